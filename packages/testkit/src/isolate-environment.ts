@@ -1,0 +1,16 @@
+// Runs before every test file, so that no test sees the developer's home folder, keys or proxies.
+import { mkdtempSync, realpathSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll } from 'vitest';
+import { isInheritedVariable } from './clean-environment';
+
+for (const name of Object.keys(process.env)) {
+  if (!isInheritedVariable(name) && !/^(VITEST|NODE_ENV$|NO_COLOR$)/.test(name)) delete process.env[name];
+}
+
+const home = realpathSync(mkdtempSync(join(tmpdir(), 'ostral-home-')));
+process.env.HOME = home;
+process.env.USERPROFILE = home;
+
+afterAll(() => rmSync(home, { recursive: true, force: true, maxRetries: 5 }));

@@ -1,0 +1,28 @@
+import { defineConfig } from 'vitest/config';
+
+export default defineConfig({
+  test: {
+    testTimeout: 30_000,
+    hookTimeout: 30_000,
+    projects: [
+      {
+        extends: true,
+        test: {
+          name: 'node',
+          include: ['{packages,apps,resources,scripts}/**/*.test.ts'],
+          exclude: ['**/node_modules/**', 'apps/desktop/{pages,bridge}/**'],
+          setupFiles: ['packages/testkit/src/isolate-environment.ts'],
+        },
+      },
+      {
+        extends: true,
+        oxc: { jsx: { runtime: 'automatic' } },
+        test: {
+          name: 'pages',
+          include: ['apps/desktop/{pages,bridge}/**/*.test.{ts,tsx}'],
+          environment: 'happy-dom',
+        },
+      },
+    ],
+  },
+});
