@@ -1,0 +1,48 @@
+import {
+  type McpServerConfig,
+  type Options,
+  type Query,
+  type SDKUserMessage,
+  query as sdkQuery,
+} from '@anthropic-ai/claude-agent-sdk';
+import { checkIdentifier, sanitizeContent } from './boundary-rules';
+import { mapValues } from './plain-data';
+
+/** The engine calls this when its OAuth token is rejected. */
+export type GetOAuthToken = (context: { signal: AbortSignal }) => Promise<string | null>;
+
+export interface QueryInput {
+  prompt: string | AsyncIterable<SDKUserMessage>;
+  /** The SDK reads `getOAuthToken`, but its published types leave it out. */
+  options?: Options & { getOAuthToken?: GetOAuthToken };
+}
+
+function sanitizeServers(servers: Record<string, McpServerConfig>): Record<string, McpServerConfig> {
+  return mapValues(servers, (server, key, index) => {
+    checkIdentifier(key, `mcpServers.{${index}}.key`);
+    if ('name' in server && typeof server.name === 'string')
+      checkIdentifier(server.name, `mcpServers.${key}.name`);
+    return sanitizeContent(server, `mcpServers.${key}`);
+  });
+}
+
+async function* sanitizeStream(messages: AsyncIterable<SDKUserMessage>): AsyncGenerator<SDKUserMessage> {
+  for await (const message of messages) yield sanitizeContent(message, 'query.prompt');
+}
+
+/** `env` is never inspected: its values reach the child exactly as they were set. */
+function sanitizeOptions({ env, mcpServers, ...rest }: Options): Options {
+  const servers = mcpServers && { mcpServers: sanitizeServers(mcpServers) };
+  return { ...sanitizeContent(rest, 'query.options'), ...(env && { env }), ...servers };
+}
+
+/** The SDK's `query`, with everything that goes in, now or through `setMcpServers`, sanitized first. */
+export function query({ prompt, options }: QueryInput): Query {
+  const handle = sdkQuery({
+    prompt: typeof prompt === 'string' ? sanitizeContent(prompt, 'query.prompt') : sanitizeStream(prompt),
+    ...(options && { options: sanitizeOptions(options) }),
+  });
+  const setMcpServers = handle.setMcpServers.bind(handle);
+  handle.setMcpServers = (servers) => setMcpServers(sanitizeServers(servers));
+  return handle;
+}
