@@ -1,0 +1,22 @@
+import { existsSync, renameSync } from 'node:fs';
+import { getErrorCode } from '@ostral/core/errors/error-code';
+import { mainLog } from '../logging/logger';
+
+/**
+ * Renames an unreadable file to `<name>.corrupt-<time>` so that a fresh one can take its place and the
+ * user can still recover the old content. Returns the new path, or null when there was no file.
+ * Throws when the file cannot be moved: the caller must then not overwrite it.
+ */
+export function setAside(filePath: string): string | null {
+  const base = `${filePath}.corrupt-${new Date().toISOString().replace(/[:.]/g, '-')}`;
+  let target = base;
+  for (let counter = 2; existsSync(target); counter++) target = `${base}-${counter}`;
+  try {
+    renameSync(filePath, target);
+  } catch (error) {
+    if (getErrorCode(error) === 'ENOENT') return null;
+    throw error;
+  }
+  mainLog.warn(`Could not read ${filePath}; it was kept as ${target}`);
+  return target;
+}

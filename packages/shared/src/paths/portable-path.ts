@@ -1,0 +1,34 @@
+import { homedir } from 'node:os';
+import { isAbsolute, join, normalize, resolve } from 'node:path';
+
+// biome-ignore lint/suspicious/noTemplateCurlyInString: the shell's spelling, as users write it in settings
+const BRACED_HOME = '${HOME}';
+
+/** Makes a path absolute: `~` and `$HOME` become the home folder, the rest is resolved against `basePath`. */
+export function expandPath(inputPath: string, basePath?: string): string {
+  if (!inputPath) return inputPath;
+  const home = homedir();
+  if (inputPath === '~') return home;
+  const expanded = (inputPath.startsWith('~/') ? join(home, inputPath.slice(2)) : inputPath)
+    .replaceAll(BRACED_HOME, () => home)
+    .replace(/\$HOME(?=\/|$)/g, () => home);
+  return isAbsolute(expanded) ? normalize(expanded) : resolve(basePath || process.cwd(), expanded);
+}
+
+/** The form in which paths are stored: `~/…` inside the home folder, so that settings survive a move. */
+export function toPortablePath(absolutePath: string): string {
+  if (!absolutePath) return absolutePath;
+  const home = homedir();
+  const normalized = normalize(absolutePath);
+  if (normalized === home) return '~';
+  const isInsideHome = normalized.startsWith(`${home}/`) || normalized.startsWith(`${home}\\`);
+  return isInsideHome ? `~/${normalized.slice(home.length + 1)}` : normalized;
+}
+
+export function hasPathVariables(path: string): boolean {
+  return path.startsWith('~') || path.includes(BRACED_HOME) || path.includes('$HOME/');
+}
+
+export function isPortablePath(path: string): boolean {
+  return path !== '' && !isAbsolute(path);
+}
