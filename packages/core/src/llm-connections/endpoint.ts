@@ -1,0 +1,14 @@
+export function stripTrailingSlashes(text: string): string {
+  return text.replace(/\/+$/, '');
+}
+
+/** Two base URLs denote the same endpoint exactly when their normalised forms are equal. */
+export function normalizeEndpoint(baseUrl?: string | null): string | null {
+  const text = baseUrl?.trim();
+  if (!text) return null;
+  if (!URL.canParse(text)) return stripTrailingSlashes(text);
+  const url = new URL(text);
+  url.hash = '';
+  url.search = '';
+  return stripTrailingSlashes(url.href);
+}
