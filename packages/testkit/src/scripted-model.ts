@@ -1,5 +1,5 @@
 import type { IncomingHttpHeaders } from 'node:http';
-import type { MessageCreateParams } from '@anthropic-ai/sdk/resources/messages';
+import type { MessageCreateParams, ToolResultBlockParam } from '@anthropic-ai/sdk/resources/messages';
 import { type LoopbackServer, readBody, startLoopbackServer } from './loopback-server';
 import { apiError, blocksOf, isErrorReply, type Reply } from './scripted-model/reply';
 import { writeError, writeJson, writeMessage, writeStream } from './scripted-model/write-reply';
@@ -124,7 +124,7 @@ export async function startScriptedModel({ apiKey }: { apiKey?: string } = {}): 
 
 /** The text of the newest tool results in a request: what the model was told its calls returned. */
 export function lastToolResults({ body }: ModelRequest): string[] {
-  const resultsByMessage = body.messages.map(({ content }) =>
+  const resultsByMessage = body.messages.map(({ content }): ToolResultBlockParam[] =>
     typeof content === 'string' ? [] : content.filter((block) => block.type === 'tool_result'),
   );
   return (resultsByMessage.findLast((results) => results.length > 0) ?? []).map(({ content = '' }) =>
