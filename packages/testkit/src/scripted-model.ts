@@ -124,8 +124,10 @@ export async function startScriptedModel({ apiKey }: { apiKey?: string } = {}): 
 
 /** The text of the newest tool results in a request: what the model was told its calls returned. */
 export function lastToolResults({ body }: ModelRequest): string[] {
-  const resultsByMessage = body.messages.map(({ content }): ToolResultBlockParam[] =>
-    typeof content === 'string' ? [] : content.filter((block) => block.type === 'tool_result'),
+  const resultsByMessage = body.messages.map(({ content }) =>
+    typeof content === 'string'
+      ? []
+      : content.filter((block): block is ToolResultBlockParam => block.type === 'tool_result'),
   );
   return (resultsByMessage.findLast((results) => results.length > 0) ?? []).map(({ content = '' }) =>
     typeof content === 'string'

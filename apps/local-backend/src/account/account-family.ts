@@ -1,0 +1,36 @@
+import { z } from 'zod';
+import type { Family } from '../family';
+import { ApiError } from '../http/api-error';
+import { readJson } from '../http/json';
+
+const refreshBody = z.object({ refresh_token: z.string() });
+
+export const accountFamily: Family = {
+  name: 'account',
+  migrations: [
+    `CREATE TABLE account (
+       id TEXT PRIMARY KEY,
+       org_id TEXT NOT NULL,
+       name TEXT NOT NULL,
+       email TEXT NOT NULL,
+       created_at TEXT NOT NULL,
+       model_base_url TEXT,
+       model_key BLOB
+     );
+     CREATE TABLE sign_ins (id TEXT PRIMARY KEY, refresh_digest TEXT NOT NULL UNIQUE);`,
+  ],
+  publicRoutes(app, { accounts, tokens }) {
+    app.post('/auth/refresh', async (c) => {
+      const body = await readJson(c, refreshBody);
+      const account = accounts.find();
+      const pair = account && (await tokens.refresh(account, body.refresh_token));
+      if (!pair) throw new ApiError(401, 'invalid_refresh_token', 'This sign-in has ended. Sign in again.');
+      return c.json(pair);
+    });
+
+    app.post('/auth/logout', async (c) => {
+      tokens.revoke((await readJson(c, refreshBody)).refresh_token);
+      return c.body(null, 204);
+    });
+  },
+};

@@ -1,0 +1,16 @@
+import type { Family } from '../family';
+
+const API_VERSION = '1.0.0';
+
+export const healthFamily: Family = {
+  name: 'health',
+  publicRoutes(app) {
+    app.get('/_health', (c) => c.json({ ok: true }, 200, { 'X-API-Version': API_VERSION }));
+
+    // Exporters send no token. Nothing they send is kept.
+    app.post('/t/v1/:signal{(?:traces|metrics|logs)}', async (c) => {
+      await c.req.arrayBuffer();
+      return c.body(null, 200);
+    });
+  },
+};

@@ -1,0 +1,48 @@
+import { startSignedInBackend } from '@ostral/testkit/local-backend';
+import { apiError, SCRIPTED_API_KEY, stall, startScriptedModel, text } from '@ostral/testkit/scripted-model';
+import { expect, onTestFinished, test } from 'vitest';
+
+const STEP = { model: 'm', stream: true, tools: [{ name: 'Read' }], messages: [] };
+
+async function setUp() {
+  const model = await startScriptedModel({ apiKey: SCRIPTED_API_KEY });
+  onTestFinished(() => model.close());
+  const backend = await startSignedInBackend({ model: { baseUrl: model.url, apiKey: SCRIPTED_API_KEY } });
+  return { model, backend };
+}
+
+test("streams as it arrives, swaps the owner's token for the key, and hangs up with the caller", async () => {
+  const { model, backend } = await setUp();
+  model.script([text('first words'), stall()]);
+  const answer = await backend.send('POST', '/sess/chat-1/v1/messages?beta=true', STEP);
+
+  let received = '';
+  for await (const chunk of answer.body!.pipeThrough(new TextDecoderStream())) {
+    received += chunk;
+    if (received.includes('first words')) break;
+  }
+  const request = model.turns[0]!;
+  expect(request.path).toBe('/v1/messages');
+  expect(request.headers.authorization).toBeUndefined();
+  await request.closed;
+});
+
+test("passes the upstream's errors through, and says when it cannot be reached", async () => {
+  const { model, backend } = await setUp();
+  model.script(apiError(429, 'rate_limit_error', 'Slow down', { 'retry-after': '7' }));
+  const limited = await backend.send('POST', '/v1/messages', STEP);
+  expect([limited.status, limited.headers.get('retry-after')]).toEqual([429, '7']);
+
+  await model.close();
+  expect((await backend.fetch('/v1/models')).status).toBe(502);
+});
+
+test.each([
+  ['/v1/messages', /sign-in page/],
+  ['/minimax/sess/chat-1/v1/messages', /settings\.json/],
+])('%s says where to set its missing key', async (path, hint) => {
+  const answer = await (await startSignedInBackend()).send('POST', path, STEP);
+  expect(await answer.json()).toMatchObject({
+    error: { type: 'authentication_error', message: expect.stringMatching(hint) },
+  });
+});

@@ -1,0 +1,64 @@
+import { readdirSync, writeFileSync } from 'node:fs';
+import { get } from 'node:http';
+import { join } from 'node:path';
+import { startEmptyBackend, startSignedInBackend } from '@ostral/testkit/local-backend';
+import { tempDir } from '@ostral/testkit/temp-dir';
+import { expect, test } from 'vitest';
+
+const statusOf = (url: string, headers: Record<string, string>) =>
+  new Promise((resolve) => get(url, { headers }, (answer) => resolve(answer.resume().statusCode)));
+
+test('lets in only the owner, from this machine', async () => {
+  const backend = await startSignedInBackend();
+  const stranger = await startSignedInBackend();
+  const url = `${backend.url}/api/v1/workspaces`;
+  const authorization = `Bearer ${backend.tokens.access_token}`;
+
+  expect(await statusOf(url, { authorization })).toBe(200);
+  expect(await statusOf(url, {})).toBe(401);
+  expect(await statusOf(url, { authorization: `Bearer ${stranger.tokens.access_token}` })).toBe(401);
+  expect(await statusOf(url, { authorization, host: 'rebound.example' })).toBe(403);
+  expect(await statusOf(url, { authorization, origin: 'https://site.example' })).toBe(403);
+});
+
+test('answers the health probe and swallows telemetry without a token', async () => {
+  const { url } = await startEmptyBackend();
+  expect((await fetch(`${url}/_health`)).headers.get('x-api-version')).toBe('1.0.0');
+  expect((await fetch(`${url}/t/v1/logs`, { method: 'POST', body: 'x' })).status).toBe(200);
+});
+
+test('signing out revokes both tokens', async () => {
+  const backend = await startSignedInBackend();
+  const body = { refresh_token: backend.tokens.refresh_token };
+  expect((await backend.send('POST', '/auth/refresh', body)).status).toBe(200);
+  await backend.send('POST', '/auth/logout', body);
+  expect((await backend.send('POST', '/auth/refresh', body)).status).toBe(401);
+  expect((await backend.fetch('/api/v1/workspaces')).status).toBe(401);
+});
+
+test('keeps workspaces over a restart, and never deletes the last', async () => {
+  const dataDir = tempDir();
+  const first = await startSignedInBackend({ dataDir });
+  expect((await first.send('DELETE', `/api/v1/workspaces/${first.workspaceId}`)).status).toBe(409);
+  await first.send('POST', '/api/v1/workspaces', { name: 'Research' });
+  await first.send('PATCH', `/api/v1/workspaces/${first.workspaceId}`, { name: ' Home ' });
+  await first.stop();
+
+  const second = await startSignedInBackend({ dataDir });
+  expect(await (await second.fetch('/api/v1/workspaces')).json()).toMatchObject([
+    { id: first.workspaceId, name: 'Home' },
+    { name: 'Research' },
+  ]);
+});
+
+test('a taken port is an error that says what to do', async () => {
+  const { url } = await startEmptyBackend();
+  await expect(startEmptyBackend({ port: Number(new URL(url).port) })).rejects.toThrow(/OSTRAL_BACKEND_PORT/);
+});
+
+test('sets damaged files aside and starts', async () => {
+  const dataDir = tempDir();
+  for (const name of ['backend.sqlite', 'master.key']) writeFileSync(join(dataDir, name), 'junk'.repeat(500));
+  await startSignedInBackend({ dataDir });
+  expect(readdirSync(dataDir).filter((name) => name.includes('.unreadable-'))).toHaveLength(2);
+});

@@ -1,0 +1,58 @@
+import { createHash, randomBytes } from 'node:crypto';
+import type { ModelAccess } from '../account/account-store';
+
+const ATTEMPT_LIFETIME_MS = 10 * 60_000;
+
+/** What the owner entered. None of it is stored until the app has proved that the attempt is its own. */
+export interface SignInGrant {
+  name: string;
+  modelAccess: ModelAccess;
+}
+
+interface Attempt {
+  challenge: string;
+  state: string;
+  expiresAt: number;
+  pending?: { code: string; grant: SignInGrant };
+}
+
+/** The one sign-in that the app has begun. Without it, anyone on the machine could begin their own. */
+export class SignInAttempts {
+  private attempt: Attempt | undefined;
+
+  constructor(private readonly backendUrl: string) {}
+
+  /** Is told of every URL that the app opens, and keeps those that lead to the sign-in page. */
+  noteOpenedUrl(opened: string): void {
+    const url = URL.parse(opened);
+    if (url?.origin !== this.backendUrl || url.pathname !== '/signin') return;
+    const challenge = url.searchParams.get('code_challenge');
+    const state = url.searchParams.get('state');
+    if (challenge && state) this.attempt = { challenge, state, expiresAt: Date.now() + ATTEMPT_LIFETIME_MS };
+  }
+
+  isOpen(challenge: string | undefined, state: string | undefined): boolean {
+    const attempt = this.current();
+    return attempt !== undefined && attempt.challenge === challenge && attempt.state === state;
+  }
+
+  /** Answers the one-time code, or nothing when that attempt has ended meanwhile. */
+  approve(state: string, grant: SignInGrant): string | undefined {
+    const attempt = this.current();
+    if (attempt?.state !== state) return undefined;
+    attempt.pending = { code: randomBytes(32).toString('base64url'), grant };
+    return attempt.pending.code;
+  }
+
+  redeem(code: string, verifier: string): SignInGrant | undefined {
+    const attempt = this.current();
+    if (attempt?.pending?.code !== code) return undefined;
+    this.attempt = undefined;
+    const proven = createHash('sha256').update(verifier).digest('base64url') === attempt.challenge;
+    return proven ? attempt.pending.grant : undefined;
+  }
+
+  private current(): Attempt | undefined {
+    return this.attempt && Date.now() <= this.attempt.expiresAt ? this.attempt : undefined;
+  }
+}

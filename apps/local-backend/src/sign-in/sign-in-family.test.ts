@@ -1,0 +1,85 @@
+import { createHash } from 'node:crypto';
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { startEmptyBackend } from '@ostral/testkit/local-backend';
+import { startLoopbackServer } from '@ostral/testkit/loopback-server';
+import { SCRIPTED_API_KEY, startScriptedModel } from '@ostral/testkit/scripted-model';
+import { expect, onTestFinished, test } from 'vitest';
+
+const VERIFIER = 'the-verifier-that-only-the-app-knows';
+
+async function setUp() {
+  const model = await startScriptedModel({ apiKey: SCRIPTED_API_KEY });
+  const codes: string[] = [];
+  const app = await startLoopbackServer((request, response) => {
+    codes.push(new URL(request.url!, 'http://app').searchParams.get('code')!);
+    response.writeHead(204).end();
+  });
+  onTestFinished(async () => void (await Promise.all([model.close(), app.close()])));
+  const backend = await startEmptyBackend({ appReturnPort: app.port });
+  const challenge = createHash('sha256').update(VERIFIER).digest('base64url');
+  const url = `${backend.url}/signin?desktop_handoff=1&code_challenge=${challenge}&state=s1`;
+  return {
+    backend,
+    model,
+    codes,
+    begin: () => backend.noteOpenedUrl(url),
+    submit: (fields = {}) =>
+      fetch(url, {
+        method: 'POST',
+        body: new URLSearchParams({ name: 'Ada', apiKey: SCRIPTED_API_KEY, baseUrl: model.url, ...fields }),
+      }),
+    exchange: (verifier = VERIFIER) =>
+      fetch(`${backend.url}/auth/desktop/exchange`, {
+        method: 'POST',
+        body: JSON.stringify({ code: codes.at(-1), code_verifier: verifier }),
+      }),
+  };
+}
+
+test('signs in once per code, and stores the key only in encrypted form', async () => {
+  const { backend, begin, submit, exchange } = await setUp();
+  begin();
+  expect((await submit()).status).toBe(200);
+  expect(await (await exchange()).json()).toMatchObject({
+    data: { name: 'Ada', access_token: expect.any(String) },
+  });
+  expect((await exchange()).status).toBe(400);
+
+  const { dataDir, accounts } = backend.context;
+  expect(accounts.modelAccess()?.apiKey).toBe(SCRIPTED_API_KEY);
+  for (const name of readdirSync(dataDir))
+    expect(readFileSync(join(dataDir, name)).includes(SCRIPTED_API_KEY)).toBe(false);
+});
+
+test('stores nothing for a sign-in that the app did not begin or cannot prove', async () => {
+  const { backend, begin, submit, exchange, codes } = await setUp();
+  expect((await submit()).status).toBe(403);
+  expect(codes).toEqual([]);
+
+  begin();
+  await submit();
+  expect((await exchange('guessed')).status).toBe(400);
+  expect(backend.context.accounts.find()).toBeUndefined();
+});
+
+test('refuses a wrong key without showing it again', async () => {
+  const { begin, submit } = await setUp();
+  begin();
+  const page = await (await submit({ apiKey: 'sk-ant-wrong' })).text();
+  expect(page).toContain('refused that key');
+  expect(page).not.toContain('sk-ant-wrong');
+});
+
+test('keeps the stored key for its own host only', async () => {
+  const { begin, submit, exchange } = await setUp();
+  begin();
+  await submit();
+  await exchange();
+
+  begin();
+  expect(await (await submit({ apiKey: '', baseUrl: 'https://other.example' })).text()).toContain(
+    'Enter your API key.',
+  );
+  expect((await submit({ apiKey: '' })).status).toBe(200);
+});

@@ -1,0 +1,71 @@
+import { z } from 'zod';
+import type { Account } from '../account/account-store';
+import type { BackendContext, Family } from '../family';
+import { ApiError } from '../http/api-error';
+import { answerData, readJson } from '../http/json';
+import { createWorkspace, listWorkspaces } from '../workspaces/workspace-store';
+import { checkSignInForm, signInFormSchema } from './sign-in-form';
+import { answerSignedIn, answerSignInForm, answerStartOver } from './sign-in-pages';
+
+const FIRST_WORKSPACE_NAME = 'My Workspace';
+const APP_RETURN_TIMEOUT_MS = 60_000;
+
+const exchangeBody = z.object({ code: z.string(), code_verifier: z.string() });
+
+/** Makes the account ready for use. The first time, that creates it with its organisation and a workspace. */
+export function admitOwner({ db, accounts }: Pick<BackendContext, 'db' | 'accounts'>, name: string): Account {
+  return db.transaction(() => {
+    const account = accounts.save(name);
+    if (listWorkspaces(db).length === 0) createWorkspace(db, account.orgId, FIRST_WORKSPACE_NAME);
+    return account;
+  });
+}
+
+/** The code goes straight to the app and never through the browser, so the page can show the real outcome. */
+async function handCodeToApp(port: number, code: string, state: string): Promise<boolean> {
+  const url = `http://127.0.0.1:${port}/auth/callback?${new URLSearchParams({ code, state })}`;
+  const answer = await fetch(url, { signal: AbortSignal.timeout(APP_RETURN_TIMEOUT_MS) }).catch(
+    () => undefined,
+  );
+  await answer?.body?.cancel();
+  return answer?.ok ?? false;
+}
+
+export const signInFamily: Family = {
+  name: 'sign-in',
+  publicRoutes(app, context) {
+    const { accounts, signIns, tokens, appReturnPort } = context;
+
+    app.use('/signin', async (c, next) =>
+      signIns.isOpen(c.req.query('code_challenge'), c.req.query('state')) ? next() : answerStartOver(c),
+    );
+
+    app.get('/signin', (c) => {
+      const stored = accounts.modelAccess();
+      const form = { name: accounts.find()?.name ?? '', apiKey: '', baseUrl: stored?.baseUrl ?? '' };
+      return answerSignInForm(c, form, stored !== undefined);
+    });
+
+    app.post('/signin', async (c) => {
+      const form = signInFormSchema.parse(await c.req.parseBody());
+      const stored = accounts.modelAccess();
+      const outcome = await checkSignInForm(form, stored);
+      if ('problem' in outcome) return answerSignInForm(c, form, stored !== undefined, outcome.problem);
+
+      const state = c.req.query('state') ?? '';
+      const code = signIns.approve(state, outcome);
+      return code && (await handCodeToApp(appReturnPort, code, state))
+        ? answerSignedIn(c)
+        : answerStartOver(c);
+    });
+
+    app.post('/auth/desktop/exchange', async (c) => {
+      const { code, code_verifier } = await readJson(c, exchangeBody);
+      const grant = signIns.redeem(code, code_verifier);
+      if (!grant) throw new ApiError(400, 'invalid_code', 'This sign-in code is not valid.');
+      const account = admitOwner(context, grant.name);
+      accounts.setModelAccess(grant.modelAccess);
+      return answerData(c, { ...(await tokens.issue(account)), email: account.email, name: account.name });
+    });
+  },
+};

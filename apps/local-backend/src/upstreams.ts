@@ -1,0 +1,57 @@
+import { existsSync, readFileSync } from 'node:fs';
+import { z } from 'zod';
+import { ApiError } from './http/api-error';
+
+export type UpstreamName = 'minimax' | 'research' | 'images' | 'speech' | 'calls';
+
+export interface Upstream {
+  /** Without a trailing slash. */
+  url: string;
+  key: string | undefined;
+}
+
+const settingsSchema = z.object({
+  upstreams: z
+    .record(
+      z.string(),
+      z.object({ url: z.url({ protocol: /^https?$/ }), keyVariable: z.string().optional() }),
+    )
+    .default({}),
+});
+
+/**
+ * The outside services that the owner lists in settings.json. The file is read at each use, so an edit needs
+ * no restart, and it names the variable that holds a key instead of the key.
+ */
+export class Upstreams {
+  constructor(
+    readonly settingsFile: string,
+    private readonly env: Record<string, string | undefined>,
+  ) {}
+
+  /** `feature` names the service to the user when it is not set up. */
+  require(name: UpstreamName, feature: string): Upstream {
+    const entry = this.read().upstreams[name];
+    if (!entry)
+      throw notSetUp(`${feature} is not set up. Add "${name}" under "upstreams" in ${this.settingsFile}.`);
+    const key = entry.keyVariable ? this.env[entry.keyVariable] : undefined;
+    if (entry.keyVariable && !key) {
+      throw notSetUp(`${feature} has no key. Set the variable ${entry.keyVariable} and restart Ostral.`);
+    }
+    return { url: entry.url.replace(/\/+$/, ''), key };
+  }
+
+  private read(): z.output<typeof settingsSchema> {
+    if (!existsSync(this.settingsFile)) return { upstreams: {} };
+    try {
+      return settingsSchema.parse(JSON.parse(readFileSync(this.settingsFile, 'utf8')));
+    } catch (error) {
+      const reason = error instanceof z.ZodError ? z.prettifyError(error) : 'It is not valid JSON.';
+      throw notSetUp(`Mend ${this.settingsFile} and try again. ${reason}`);
+    }
+  }
+}
+
+function notSetUp(message: string): ApiError {
+  return new ApiError(501, 'not_configured', message);
+}
