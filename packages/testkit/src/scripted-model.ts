@@ -1,5 +1,5 @@
 import type { IncomingHttpHeaders } from 'node:http';
-import type { MessageCreateParams, ToolResultBlockParam } from '@anthropic-ai/sdk/resources/messages';
+import type { MessageCreateParams, MessageParam } from '@anthropic-ai/sdk/resources/messages';
 import { type LoopbackServer, readBody, startLoopbackServer } from './loopback-server';
 import { apiError, blocksOf, isErrorReply, type Reply } from './scripted-model/reply';
 import { writeError, writeJson, writeMessage, writeStream } from './scripted-model/write-reply';
@@ -122,16 +122,21 @@ export async function startScriptedModel({ apiKey }: { apiKey?: string } = {}): 
   };
 }
 
+function toolResultsOf({ content }: MessageParam): string[] {
+  const results: string[] = [];
+  for (const block of typeof content === 'string' ? [] : content) {
+    if (block.type !== 'tool_result') continue;
+    const parts = block.content ?? '';
+    results.push(
+      typeof parts === 'string'
+        ? parts
+        : parts.map((part) => (part.type === 'text' ? part.text : '')).join(''),
+    );
+  }
+  return results;
+}
+
 /** The text of the newest tool results in a request: what the model was told its calls returned. */
 export function lastToolResults({ body }: ModelRequest): string[] {
-  const resultsByMessage = body.messages.map(({ content }) =>
-    typeof content === 'string'
-      ? []
-      : content.filter((block): block is ToolResultBlockParam => block.type === 'tool_result'),
-  );
-  return (resultsByMessage.findLast((results) => results.length > 0) ?? []).map(({ content = '' }) =>
-    typeof content === 'string'
-      ? content
-      : content.map((part) => (part.type === 'text' ? part.text : '')).join(''),
-  );
+  return body.messages.map(toolResultsOf).findLast((results) => results.length > 0) ?? [];
 }
