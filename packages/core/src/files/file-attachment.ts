@@ -1,0 +1,38 @@
+const MIB = 1024 * 1024;
+
+export type FileAttachmentType = 'image' | 'pdf' | 'office' | 'text';
+
+/** A file that has been read for a message but not yet stored in a session. */
+export interface FileAttachment {
+  type: FileAttachmentType;
+  /** Absolute, or "clipboard" for a pasted picture. */
+  path: string;
+  name: string;
+  mimeType: string;
+  /** Bytes on disk. */
+  size: number;
+  /** The whole file, for every type but "text". */
+  base64?: string;
+  /** The content of a "text" file, cut when it is long. */
+  text?: string;
+  /** A 200 by 200 PNG preview. */
+  thumbnailBase64?: string;
+}
+
+export const FILE_ATTACHMENT_LIMITS = {
+  MAX_FILE_SIZE: 20 * MIB,
+  /** Higher, because an image is scaled down before it is stored. */
+  MAX_RAW_IMAGE_FILE_SIZE: 100 * MIB,
+} as const;
+
+/** A text file of more bytes than this is cut to this many code points. */
+export const MAX_TEXT_SIZE = 100 * 1024;
+
+/** What a stored image is re-encoded to fit. */
+export const IMAGE_LIMITS = {
+  MAX_SIZE: 5 * MIB,
+  MAX_DIMENSION: 8000,
+  OPTIMAL_EDGE: 1568,
+  JPEG_QUALITY_HIGH: 90,
+  JPEG_QUALITY_FALLBACK: 75,
+} as const;

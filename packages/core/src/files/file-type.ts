@@ -1,0 +1,55 @@
+import type { FileAttachmentType } from './file-attachment';
+import { getFileExtension } from './file-extensions';
+
+const IMAGE_MIME_TYPES = new Map([
+  ['png', 'image/png'],
+  ['jpg', 'image/jpeg'],
+  ['jpeg', 'image/jpeg'],
+  ['gif', 'image/gif'],
+  ['webp', 'image/webp'],
+  ['bmp', 'image/bmp'],
+  ['tiff', 'image/tiff'],
+  ['tif', 'image/tiff'],
+  ['ico', 'image/x-icon'],
+  ['icns', 'image/x-icns'],
+  ['heic', 'image/heic'],
+  ['heif', 'image/heif'],
+  ['svg', 'image/svg+xml'],
+]);
+
+const OFFICE_MIME_TYPES = new Map([
+  ['docx', 'application/vnd.openxmlformats-officedocument.wordprocessingml.document'],
+  ['xlsx', 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'],
+  ['pptx', 'application/vnd.openxmlformats-officedocument.presentationml.presentation'],
+  ['doc', 'application/msword'],
+  ['xls', 'application/vnd.ms-excel'],
+  ['ppt', 'application/vnd.ms-powerpoint'],
+]);
+
+const PLAIN_TEXT_EXTENSIONS =
+  `txt md json js ts tsx jsx py rb go rs java c cpp h css scss html xml yaml yml toml
+  sh bash zsh fish sql graphql env gitignore dockerfile makefile csv log conf ini cfg`.split(/\s+/);
+
+const MIME_TYPES = new Map<string, string>([
+  ...IMAGE_MIME_TYPES,
+  ...OFFICE_MIME_TYPES,
+  ...PLAIN_TEXT_EXTENSIONS.map((extension) => [extension, 'text/plain'] as const),
+  ['pdf', 'application/pdf'],
+  ['rtf', 'application/rtf'],
+]);
+
+function extensionOf(filePath: string): string {
+  return getFileExtension(filePath.replaceAll('\\', '/'));
+}
+
+/** Whatever is not known to be binary is read as text. */
+export function getFileType(filePath: string): FileAttachmentType {
+  const extension = extensionOf(filePath);
+  if (IMAGE_MIME_TYPES.has(extension)) return 'image';
+  if (OFFICE_MIME_TYPES.has(extension)) return 'office';
+  return extension === 'pdf' ? 'pdf' : 'text';
+}
+
+export function getMimeType(filePath: string): string {
+  return MIME_TYPES.get(extensionOf(filePath)) ?? 'application/octet-stream';
+}

@@ -1,0 +1,12 @@
+/** Names one of several accounts of an app: "gmail", then "gmail-2". */
+export function toDisplaySlug(slug: string, accountIndex: number): string {
+  return accountIndex === 0 ? slug : `${slug}-${accountIndex + 1}`;
+}
+
+/** Null for a slug that carries no account number. */
+export function parseDisplaySlug(rawSlug: string): { slug: string; accountIndex: number } | null {
+  const [, slug, digits] = /^(.+)-(\d+)$/.exec(rawSlug) ?? [];
+  const accountNumber = Number(digits);
+  if (!slug || !Number.isSafeInteger(accountNumber) || accountNumber < 1) return null;
+  return { slug, accountIndex: accountNumber - 1 };
+}

@@ -1,0 +1,36 @@
+import { isRecord } from '../json/is-record';
+import { trimmedText } from '../text/trimmed-text';
+import { matchesToolName } from '../tools/qualified-tool-name';
+
+export const PRESENT_WORK_RESULT_TOOL_NAME = 'present_work_result';
+
+/** A finished deliverable. `filePath` is absolute until the file is copied into the session, then a session file reference. */
+export type WorkResultArtifact = (
+  | { variant: 'file'; filePath: string }
+  | { variant: 'link'; url: string }
+) & {
+  title?: string;
+  summary?: string;
+};
+
+export function matchesWorkResultToolName(toolName: string | undefined): boolean {
+  return matchesToolName(toolName, PRESENT_WORK_RESULT_TOOL_NAME);
+}
+
+export function isLikelyHttpUrl(value: string): boolean {
+  return /^https?:\/\//i.test(value);
+}
+
+/** Null unless the call names exactly one of a file and a web address. */
+export function parseWorkResultToolCall(
+  toolName: string | undefined,
+  input: unknown,
+): WorkResultArtifact | null {
+  if (!matchesWorkResultToolName(toolName) || !isRecord(input)) return null;
+  const [filePath, url, title, summary] = [input.filePath, input.url, input.title, input.summary].map(
+    trimmedText,
+  );
+  const labels = { ...(title && { title }), ...(summary && { summary }) };
+  if (filePath) return url ? null : { variant: 'file', filePath, ...labels };
+  return url && isLikelyHttpUrl(url) ? { variant: 'link', url, ...labels } : null;
+}
