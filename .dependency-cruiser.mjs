@@ -1,0 +1,60 @@
+// The layer table of ARCHITECTURE.md. Tests may import anything.
+const PURE = 'packages/(ids|core|action-cards-core|mermaid)/';
+const NODE_PACKAGES = 'packages/(shared|claude-agent-sdk|session-tools-core)/';
+const CONTRACT = 'apps/desktop/shared/';
+const HOST = 'apps/desktop/host/';
+const LAUNCHER = 'apps/desktop/launcher/';
+const TESTS = '\\.(test|fixture)\\.tsx?$';
+
+function layer(name, folder, ...allowed) {
+  return {
+    name: `layer-${name}`,
+    severity: 'error',
+    from: { path: `^${folder}`, pathNot: TESTS },
+    to: {
+      path: '^(apps|packages|e2e|bench|scripts)/',
+      pathNot: [folder, ...allowed].map((path) => `^${path}`),
+    },
+  };
+}
+
+export default {
+  forbidden: [
+    layer('pure', PURE),
+    layer('node-packages', NODE_PACKAGES, PURE),
+    layer('contract', CONTRACT, PURE),
+    layer('host', HOST, CONTRACT, PURE),
+    layer('main', 'apps/desktop/main/', PURE, NODE_PACKAGES, CONTRACT, `${HOST}(?!chromium/|electron/)`),
+    layer('launcher', LAUNCHER, 'apps/(desktop/(host|main|shared)|local-backend)/', PURE, NODE_PACKAGES),
+    layer('bridge', 'apps/desktop/bridge/', CONTRACT),
+    layer('pages', 'apps/desktop/pages/', PURE, CONTRACT),
+    layer('local-backend', 'apps/local-backend/', PURE),
+    {
+      name: 'no-node-in-pages',
+      severity: 'error',
+      from: { path: `^(${PURE}|${CONTRACT}|apps/desktop/(pages|bridge)/)`, pathNot: TESTS },
+      to: { dependencyTypes: ['core'] },
+    },
+    {
+      name: 'electron-only-in-its-host',
+      severity: 'error',
+      from: { pathNot: `^${HOST}electron/` },
+      to: { path: '^(node_modules/)?electron(-updater)?(/|$)' },
+    },
+    {
+      name: 'no-cycles',
+      severity: 'error',
+      from: {},
+      to: { circular: true, viaOnly: { dependencyTypesNot: ['type-only', 'dynamic-import'] } },
+    },
+  ],
+  options: {
+    doNotFollow: { path: 'node_modules' },
+    tsPreCompilationDeps: true,
+    enhancedResolveOptions: {
+      exportsFields: ['exports'],
+      conditionNames: ['import', 'node', 'default'],
+      extensions: ['.ts', '.tsx', '.js', '.mjs'],
+    },
+  },
+};
