@@ -1,0 +1,136 @@
+import type { AuthStatus } from '@ostral/core/account/auth-status';
+import type { CredentialHealthStatus } from '@ostral/core/account/credential-health';
+import type { SessionEvent } from '@ostral/core/sessions/session-event';
+import type { IpcRequest, IpcResponse } from './envelope';
+import type { GitBashPathOutcome, GitBashStatus } from './git-bash';
+import type { FileSearchResult, PickedFile } from './local-files';
+import type {
+  AutomationEnabledChange,
+  BadgeDrawRequest,
+  IntegrationConnectResolved,
+  WebHandoffFailure,
+} from './pushed-events';
+import type { Rectangle } from './rectangle';
+import type { ResourceOperations } from './resource-operations';
+import type { UpdateInfo, UpdateInstallOutcome } from './update-info';
+import type { WindowContext } from './window-context';
+
+/** What a page sends on each request channel, and what it is answered. */
+interface Requests {
+  IPC(request: IpcRequest): IpcResponse;
+
+  GET_WINDOW_CONTEXT(): WindowContext;
+  GET_WINDOW_MODE(): 'main';
+  OPEN_WORKSPACE(workspaceId: string): void;
+  SWITCH_WORKSPACE(workspaceId: string): WindowContext;
+  SET_WINDOW_ROUTE(route: string): void;
+  CLOSE_WINDOW(): void;
+  WINDOW_CONFIRM_CLOSE(): void;
+  WINDOW_SET_TRAFFIC_LIGHTS(visible: boolean): void;
+
+  READ_FILE(path: string): string;
+  READ_FILE_IF_EXISTS(path: string): string | null;
+  READ_FILE_DATA_URL(path: string): string;
+  READ_FILE_BINARY(path: string): Uint8Array;
+  READ_FILE_STATS(path: string): { size: number };
+  OPEN_FILE_DIALOG(): PickedFile[];
+  GENERATE_THUMBNAIL(base64: string, mimeType: string): string | null;
+  FS_SEARCH(basePath: string, query: string): FileSearchResult[];
+  OPEN_FOLDER_DIALOG(): string | null;
+
+  GET_SYSTEM_THEME(): boolean;
+  GET_HOME_DIR(): string;
+  IS_DEBUG_MODE(): boolean;
+
+  UPDATE_CHECK(): UpdateInfo;
+  UPDATE_DOWNLOAD(): UpdateInfo;
+  UPDATE_GET_INFO(): UpdateInfo;
+  UPDATE_INSTALL(): UpdateInstallOutcome;
+  UPDATE_DISMISS(version: string): void;
+  UPDATE_GET_DISMISSED(): string | null;
+  UPDATE_CLEAR_CACHE(): void;
+  UPDATE_SCHEDULE_IDLE_INSTALL(version: string): void;
+
+  OPEN_URL(url: string): void;
+  OPEN_FILE(path: string): void;
+  SHOW_IN_FOLDER(path: string): void;
+
+  APP_RESET(): void;
+  SHOW_LOGOUT_CONFIRMATION(): boolean;
+  SHOW_DELETE_SESSION_CONFIRMATION(sessionName: string): boolean;
+  CREDENTIAL_HEALTH_CHECK(): CredentialHealthStatus;
+
+  INTRO_SHOW(): void;
+  INTRO_HANDOFF(rectangle: Rectangle): void;
+
+  GET_GIT_BRANCH(folder: string): string | null;
+  GITBASH_CHECK(): GitBashStatus;
+  GITBASH_BROWSE(): string | null;
+  GITBASH_SET_PATH(path: string): GitBashPathOutcome;
+
+  MENU_QUIT(): void;
+  MENU_MINIMIZE(): void;
+  MENU_MAXIMIZE(): void;
+  MENU_ZOOM_IN(): void;
+  MENU_ZOOM_OUT(): void;
+  MENU_ZOOM_RESET(): void;
+  MENU_TOGGLE_DEVTOOLS(): void;
+  MENU_UNDO(): void;
+  MENU_REDO(): void;
+  MENU_CUT(): void;
+  MENU_COPY(): void;
+  MENU_PASTE(): void;
+  MENU_SELECT_ALL(): void;
+
+  TELEMETRY_FLUSH_SPANS(): void;
+  ANNOUNCEMENT_ACK(announcementId: string): void;
+}
+
+/** The arguments of each one-way message. */
+interface Messages {
+  DEBUG_LOG: unknown[];
+  START_DRAG: [path: string];
+  RENDERER_SMOKE_BEACON: [];
+}
+
+/** What the main process pushes on each event channel. */
+interface Events {
+  WINDOW_CONTEXT_CHANGED: [context: WindowContext];
+  WINDOW_CLOSE_REQUESTED: [];
+  WINDOW_FOCUS_STATE: [focused: boolean];
+  SYSTEM_THEME_CHANGED: [dark: boolean];
+  BADGE_DRAW: [request: BadgeDrawRequest];
+
+  SESSION_EVENT: [event: SessionEvent];
+  SESSION_FILES_CHANGED: [sessionId: string];
+  RESOURCE_INVALIDATED: [resource: keyof ResourceOperations];
+
+  UPDATE_AVAILABLE: [info: UpdateInfo];
+  UPDATE_DOWNLOAD_PROGRESS: [percent: number];
+
+  MENU_CHECK_FOR_UPDATES: [];
+  MENU_NEW_CHAT: [];
+  MENU_OPEN_SETTINGS: [];
+  MENU_KEYBOARD_SHORTCUTS: [];
+  MENU_SHOW_SIGNUP_FLOW: [];
+  MENU_TOGGLE_FOCUS_MODE: [];
+  MENU_TOGGLE_SIDEBAR: [];
+  MENU_FIND: [];
+
+  AUTH_CHANGED: [status: AuthStatus];
+  WEB_HANDOFF_RESOLVED: [failure: WebHandoffFailure];
+  TEAM_MEMORIES_CHANGED: [];
+  INTEGRATION_CONNECT_RESOLVED: [outcome: IntegrationConnectResolved];
+  AUTOMATION_ENABLED_CHANGED: [change: AutomationEnabledChange];
+  FLOATING_SPRITE_VISIBILITY: [visible: boolean];
+}
+
+export type RequestKey = keyof Requests;
+export type RequestArgs<Key extends RequestKey> = Parameters<Requests[Key]>;
+export type RequestResult<Key extends RequestKey> = ReturnType<Requests[Key]>;
+
+export type MessageKey = keyof Messages;
+export type MessageArgs<Key extends MessageKey> = Messages[Key];
+
+export type EventKey = keyof Events;
+export type EventPayload<Key extends EventKey> = Events[Key];

@@ -1,0 +1,24 @@
+export interface IntegrationConnectResolved {
+  integrationId: string;
+  status: 'connected' | 'failed' | 'timeout' | 'cancelled';
+  sourceId?: string;
+}
+
+export interface WebHandoffFailure {
+  reason: 'no_pending' | 'expired' | 'state_mismatch' | 'exchange_failed' | 'session_failed';
+}
+
+export interface AutomationEnabledChange {
+  workspaceId: string;
+  automationId: string;
+  name: string;
+  enabled: boolean;
+  source: 'user' | 'agent' | 'seed';
+  /** Milliseconds since the epoch. */
+  at: number;
+}
+
+export interface BadgeDrawRequest {
+  count: number;
+  iconDataUrl: string;
+}

@@ -1,0 +1,5 @@
+/** What a window shows. The main process is the authority for it. */
+export interface WindowContext {
+  workspaceId: string | null;
+  route: string;
+}
