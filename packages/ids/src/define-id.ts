@@ -1,3 +1,4 @@
+import { v7 as createUuidV7 } from 'uuid';
 import { z } from 'zod';
 import {
   addParseIssue,
@@ -11,7 +12,6 @@ import {
 } from './id-errors';
 import {
   CANONICAL_UUID_SOURCE,
-  createUuidV7,
   inspectCanonicalUuid,
   inspectUuidV7,
   parseCanonicalUuid,

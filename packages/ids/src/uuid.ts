@@ -31,9 +31,3 @@ export function inspectUuidV7(value: unknown): Inspection {
 export function parseCanonicalUuid(value: unknown): string {
   return valueOrThrow(inspectCanonicalUuid(value));
 }
-
-/** A version-7 UUID (RFC 9562): the time in milliseconds, then the random bits and variant of a version 4. */
-export function createUuidV7(): string {
-  const time = Date.now().toString(16).padStart(12, '0');
-  return `${time.slice(0, 8)}-${time.slice(8)}-7${crypto.randomUUID().slice(VERSION_INDEX + 1)}`;
-}

@@ -1,0 +1,50 @@
+import { readFileSync, statSync } from 'node:fs';
+import { basename, resolve } from 'node:path';
+import {
+  FILE_ATTACHMENT_LIMITS,
+  type FileAttachment,
+  MAX_TEXT_SIZE,
+} from '@ostral/core/files/file-attachment';
+import { getFileType, getMimeType } from '@ostral/core/files/file-type';
+import { truncate } from '@ostral/core/text/truncate';
+
+const toKb = (bytes: number) => Math.round(bytes / 1024);
+const toMb = (bytes: number) => Math.round(bytes / 1024 ** 2);
+
+class AttachmentTooLargeError extends Error {}
+
+export function resolvePath(filePath: string): string {
+  if (!filePath.startsWith('~/')) return resolve(filePath);
+  return resolve(process.env.HOME || process.env.USERPROFILE || '', filePath.slice(2));
+}
+
+function read(path: string): FileAttachment | null {
+  const stats = statSync(path);
+  if (!stats.isFile()) return null;
+  const { size } = stats;
+  const type = getFileType(path);
+  const name = basename(path);
+  const [label, limit] =
+    type === 'image'
+      ? ['Image', FILE_ATTACHMENT_LIMITS.MAX_RAW_IMAGE_FILE_SIZE]
+      : ['File', FILE_ATTACHMENT_LIMITS.MAX_FILE_SIZE];
+  if (size > limit) {
+    throw new AttachmentTooLargeError(
+      `${label} too large: ${name} (${toMb(size)}MB > ${toMb(limit)}MB limit)`,
+    );
+  }
+  const attachment = { type, path, name, mimeType: getMimeType(path), size };
+  if (type !== 'text') return { ...attachment, base64: readFileSync(path, 'base64') };
+  const note = `\n\n[File truncated - showing first ${toKb(MAX_TEXT_SIZE)}KB of ${toKb(size)}KB]`;
+  return { ...attachment, text: truncate(readFileSync(path, 'utf8'), MAX_TEXT_SIZE, note) };
+}
+
+/** Null when there is no readable file. An oversized one throws, with a message that is meant for the user. */
+export function readFileAttachment(filePath: string): FileAttachment | null {
+  try {
+    return read(resolvePath(filePath));
+  } catch (error) {
+    if (error instanceof AttachmentTooLargeError) throw error;
+    return null;
+  }
+}

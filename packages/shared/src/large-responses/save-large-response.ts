@@ -1,0 +1,52 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { getErrorCode } from '@ostral/core/errors/error-code';
+import { toErrorMessage } from '@ostral/core/errors/error-message';
+import { debug } from '../logging/debug';
+
+const LONG_RESPONSES_DIR = 'long_responses';
+const MAX_LABEL_LENGTH = 30;
+
+export interface SavedResponse {
+  absolutePath: string;
+  /** A session file reference, so with forward slashes on every platform. */
+  relativePath: string;
+}
+
+function fileStem(toolName: string, label: string): string {
+  const time = new Date().toISOString().replace(/[:.]/g, '-').replace('Z', '');
+  return `${time}_${toolName.replace(/[^\w-]/g, '_')}_${label.replace(/\W/g, '_').slice(0, MAX_LABEL_LENGTH)}`;
+}
+
+/** Parallel calls of one tool can end in the same millisecond, and must not replace each other's data. */
+function writeUnderFreeName(dir: string, stem: string, content: string): string {
+  for (let counter = 1; ; counter++) {
+    const name = counter === 1 ? `${stem}.txt` : `${stem}-${counter}.txt`;
+    try {
+      writeFileSync(join(dir, name), content, { flag: 'wx' });
+      return name;
+    } catch (error) {
+      if (getErrorCode(error) !== 'EEXIST') throw error;
+    }
+  }
+}
+
+/** Writes a tool result into the session's folder. Null when that fails. */
+export function saveLargeResponse(
+  sessionPath: string,
+  toolName: string,
+  label: string,
+  content: string,
+): SavedResponse | null {
+  try {
+    const dir = join(sessionPath, LONG_RESPONSES_DIR);
+    mkdirSync(dir, { recursive: true });
+    const name = writeUnderFreeName(dir, fileStem(toolName, label), content);
+    const relativePath = `${LONG_RESPONSES_DIR}/${name}`;
+    debug('large-response', `Saved ${content.length} bytes to ${relativePath}`);
+    return { absolutePath: join(dir, name), relativePath };
+  } catch (error) {
+    debug('large-response', `Failed to save: ${toErrorMessage(error)}`);
+    return null;
+  }
+}
