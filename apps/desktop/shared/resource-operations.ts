@@ -1,4 +1,22 @@
+import type { AuthResource } from './resources/auth';
+import type { ChangelogResource } from './resources/changelog';
+import type { ConfigResource } from './resources/config';
+import type { LabelsResource } from './resources/labels';
+import type { MobileCompanionResource } from './resources/mobile-companion';
+import type { ProfileResource } from './resources/profile';
+import type { SkillsResource } from './resources/skills';
+import type { ThemeResource } from './resources/theme';
+import type { ViewsResource } from './resources/views';
 
 /** Every resource with its operations. Each is declared in `resources/`. */
 export interface ResourceOperations {
+  changelog: ChangelogResource;
+  config: ConfigResource;
+  labels: LabelsResource;
+  skills: SkillsResource;
+  theme: ThemeResource;
+  views: ViewsResource;
+  auth: AuthResource;
+  mobileCompanion: MobileCompanionResource;
+  profile: ProfileResource;
 }

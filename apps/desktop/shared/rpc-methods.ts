@@ -1,4 +1,19 @@
+import type { AuthRpc } from './rpc/auth';
+import type { MemoryRpc } from './rpc/memory';
+import type { ReferralsRpc } from './rpc/referrals';
+import type { SkillsRpc } from './rpc/skills';
+import type { SyncToWebRpc } from './rpc/sync-to-web';
+import type { TeamMemoryRpc } from './rpc/team-memory';
+import type { ThemeRpc } from './rpc/theme';
+import type { WorkspaceRpc } from './rpc/workspace';
 
 /** Every RPC method, by name. Each family declares its own in `rpc/`. */
-export type RpcMethods = unknown
-  ;
+export type RpcMethods = unknown &
+  WorkspaceRpc &
+  ThemeRpc &
+  SkillsRpc &
+  MemoryRpc &
+  AuthRpc &
+  ReferralsRpc &
+  SyncToWebRpc &
+  TeamMemoryRpc;

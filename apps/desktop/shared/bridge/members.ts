@@ -84,6 +84,40 @@ export const BRIDGE_MEMBERS = {
   onAuthChanged: subscription('AUTH_CHANGED'),
   onWebHandoffResolved: subscription('WEB_HANDOFF_RESOLVED'),
 
+  readWorkspaceImage: rpc('workspace.readImage', (workspaceId: string, relativePath: string) => ({
+    workspaceId,
+    relativePath,
+  })),
+  writeWorkspaceImage: rpc(
+    'workspace.writeImage',
+    (workspaceId: string, relativePath: string, base64: string, mimeType: string) => ({
+      workspaceId,
+      relativePath,
+      base64,
+      mimeType,
+    }),
+  ),
+
+  getAppTheme: rpc('theme.getApp'),
+  loadPresetThemes: rpc('theme.getPresets'),
+  loadPresetTheme: rpc('theme.loadPreset', (themeId: string) => ({ themeId })),
+
+  exportWorkflowToken: rpc(
+    'skills.exportToken',
+    (workspaceId: string, skillSlug: string, skillName?: string) => ({ workspaceId, skillSlug, skillName }),
+  ),
+  importWorkflowToken: rpc('skills.importToken', (workspaceId: string, pngBase64: string) => ({
+    workspaceId,
+    pngBase64,
+  })),
+
+  memoryList: rpc('memory.list'),
+  memoryRead: rpc('memory.read', (path: string) => ({ path })),
+  memoryWrite: rpc('memory.write', (path: string, content: string) => ({ path, content })),
+  memoryDelete: rpc('memory.delete', (path: string) => ({ path })),
+  memorySetIcon: rpc('memory.setIcon', (path: string, icon: string | null) => ({ path, icon })),
+  memorySetName: rpc('memory.setName', (path: string, name: string) => ({ path, name })),
+
   teamMemoryList: rpc('teamMemory.list'),
   teamMemoryRead: rpc('teamMemory.read', (slug: string) => ({ slug })),
   teamMemoryWrite: rpc(

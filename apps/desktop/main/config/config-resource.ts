@@ -1,0 +1,48 @@
+import { fail, ok } from '@ostral/contract/envelope';
+import type { ConfigResource } from '@ostral/contract/resources/config';
+import { ipcLog } from '@ostral/shared/logging/logger';
+import { z } from 'zod';
+import { failureMessage } from '../ipc/failure-message';
+import type { ResourceHandlers } from '../ipc/handlers';
+import { readSettings } from './read-settings';
+import { requireStoredConfig } from './require-stored-config';
+import { createSettingWriters, type SettingEffects } from './setting-writers';
+
+interface ConfigDeps extends SettingEffects {
+  hasStoredVapiApiKey(): Promise<boolean>;
+  broadcastInvalidation(resource: 'config'): void;
+}
+
+const updateParams = z.object({ key: z.string().min(1), value: z.unknown().optional() });
+
+/** `update` is to be registered behind the "sessionRuntime" gate. */
+export function createConfigHandler(deps: ConfigDeps): ResourceHandlers<ConfigResource> {
+  const writers = createSettingWriters(deps);
+
+  const get = async () => {
+    try {
+      return ok(readSettings(await deps.hasStoredVapiApiKey()));
+    } catch (error) {
+      return fail('internal', failureMessage(error, 'Failed to load config'), { kind: 'retry' });
+    }
+  };
+
+  return {
+    get,
+    list: get,
+    update: async (params) => {
+      const { key, value } = updateParams.parse(params);
+      const write = writers.get(key);
+      if (!write) return fail('input_invalid', `Unknown config key: ${key}`);
+      try {
+        requireStoredConfig();
+        write(value);
+        ipcLog.info(`config.update: ${key} updated`);
+        deps.broadcastInvalidation('config');
+        return ok(null);
+      } catch (error) {
+        return fail('internal', failureMessage(error, 'Failed to update config'));
+      }
+    },
+  };
+}

@@ -1,0 +1,104 @@
+import { fail, ok } from '@ostral/contract/envelope';
+import type { LabelsResource } from '@ostral/contract/resources/labels';
+import { listLabels } from '@ostral/shared/config/labels';
+import { getWorkspaceByNameOrId } from '@ostral/shared/config/workspace-list';
+import { ipcLog } from '@ostral/shared/logging/logger';
+import { z } from 'zod';
+import { failureMessage } from '../ipc/failure-message';
+import type { ResourceHandlers } from '../ipc/handlers';
+import { createLabel, deleteLabel, reorderLabels, updateLabel } from './label-operations';
+
+interface LabelsDeps {
+  /** Takes the label off every session of the workspace and answers how many had it. */
+  sessionManager: { clearDeletedLabel(workspaceId: string, labelId: string): Promise<number> };
+  broadcastInvalidation(resource: 'labels' | 'sessions'): void;
+}
+
+const text = (maxLength: number) => z.string().trim().min(1).max(maxLength);
+const labelId = text(128);
+const labelInput = z.object({ name: text(80), icon: text(64).optional() });
+
+const workspaceParams = z.object({ workspaceId: z.string().min(1) });
+const createParams = workspaceParams.extend({ input: labelInput });
+const deleteParams = workspaceParams.extend({ labelId });
+const updateParams = z.discriminatedUnion('type', [
+  workspaceParams.extend({
+    type: z.literal('update'),
+    labelId,
+    input: labelInput
+      .partial()
+      .refine(({ name, icon }) => name ?? icon, 'At least one label field must be provided.'),
+  }),
+  workspaceParams.extend({ type: z.literal('reorder'), orderedIds: z.array(labelId) }),
+]);
+
+function requireWorkspace(workspaceId: string) {
+  const workspace = getWorkspaceByNameOrId(workspaceId);
+  if (!workspace) throw new Error(`Workspace '${workspaceId}' not found`);
+  return workspace;
+}
+
+function changeFailed(op: 'create' | 'update' | 'delete', error: unknown) {
+  ipcLog.warn(`labels.${op} failed`, error);
+  return fail('internal', failureMessage(error, `Failed to ${op} label`));
+}
+
+export function createLabelsHandler({
+  sessionManager,
+  broadcastInvalidation,
+}: LabelsDeps): ResourceHandlers<LabelsResource> {
+  return {
+    list: async (params) => {
+      try {
+        return ok(listLabels(requireWorkspace(workspaceParams.parse(params).workspaceId).rootPath));
+      } catch (error) {
+        ipcLog.warn('labels.list failed', error);
+        const message = failureMessage(error, 'Failed to load labels');
+        return fail('provider_unavailable', message, { kind: 'retry', backoff: true });
+      }
+    },
+
+    create: async (params) => {
+      try {
+        const { workspaceId, input } = createParams.parse(params);
+        const label = createLabel(requireWorkspace(workspaceId).rootPath, input);
+        broadcastInvalidation('labels');
+        return ok(label);
+      } catch (error) {
+        return changeFailed('create', error);
+      }
+    },
+
+    update: async (params) => {
+      try {
+        const change = updateParams.parse(params);
+        const { rootPath } = requireWorkspace(change.workspaceId);
+        const result =
+          change.type === 'reorder'
+            ? reorderLabels(rootPath, change.orderedIds)
+            : updateLabel(rootPath, change.labelId, change.input);
+        broadcastInvalidation('labels');
+        return ok(result);
+      } catch (error) {
+        return changeFailed('update', error);
+      }
+    },
+
+    delete: async (params) => {
+      try {
+        const { workspaceId, labelId } = deleteParams.parse(params);
+        const workspace = requireWorkspace(workspaceId);
+        deleteLabel(workspace.rootPath, labelId);
+        try {
+          return ok({ strippedSessions: await sessionManager.clearDeletedLabel(workspace.id, labelId) });
+        } finally {
+          // The label is gone even when some sessions could not be updated.
+          broadcastInvalidation('labels');
+          broadcastInvalidation('sessions');
+        }
+      } catch (error) {
+        return changeFailed('delete', error);
+      }
+    },
+  };
+}

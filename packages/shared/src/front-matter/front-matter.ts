@@ -1,0 +1,28 @@
+import { parse, stringify } from 'yaml';
+
+export interface FrontMatterDocument {
+  /** An empty record without front matter. YAML allows a list or a scalar here, so callers check the shape. */
+  data: unknown;
+  body: string;
+}
+
+// Only YAML is read: a language tag such as "---js" opens no block, so nothing is ever evaluated.
+const OPENING_LINE = /^\uFEFF?---[ \t]*(?:ya?ml[ \t]*)?\r?\n/;
+const CLOSING_LINE = /(?<=^|\n)---[^\n]*(?:\n|$)/;
+
+/** Splits Markdown into its YAML front matter and its body. Throws when the YAML does not parse. */
+export function parseFrontMatter(text: string): FrontMatterDocument {
+  const opening = OPENING_LINE.exec(text);
+  if (!opening) return { data: {}, body: text };
+
+  const rest = text.slice(opening[0].length);
+  const closing = CLOSING_LINE.exec(rest);
+  return {
+    data: parse(rest.slice(0, closing?.index), { logLevel: 'error' }) ?? {},
+    body: closing ? rest.slice(closing.index + closing[0].length) : '',
+  };
+}
+
+export function stringifyFrontMatter(data: Record<string, unknown>, body: string): string {
+  return `---\n${stringify(data, { lineWidth: 0 })}---\n${body}`;
+}

@@ -1,0 +1,44 @@
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import type { SkillSource } from '@ostral/core/skills/skill';
+import { expandPath } from '../paths/portable-path';
+import { extractWorkspaceSlug, readPluginName } from '../paths/workspace-slug';
+import { getWorkspaceSkillsPath } from '../workspaces/workspace-paths';
+
+export const AGENTS_PLUGIN_NAME = '.agents';
+
+/** The folders, in the home folder and in a project, that other agent tools share; the later one wins. */
+export const SHARED_PLUGIN_FOLDERS = [AGENTS_PLUGIN_NAME, '.claude'] as const;
+
+export interface SkillRoot {
+  dir: string;
+  source: SkillSource;
+  /** What the agent engine puts before the slugs of this root's skills. */
+  pluginName: string;
+}
+
+function sharedRoots(parent: string, source: SkillSource): SkillRoot[] {
+  return SHARED_PLUGIN_FOLDERS.map((folder) => ({
+    dir: join(parent, folder, 'skills'),
+    source,
+    pluginName: readPluginName(join(parent, folder)) ?? folder,
+  }));
+}
+
+export function getWorkspaceSkillRoot(workspaceRoot: string): SkillRoot {
+  const root = expandPath(workspaceRoot);
+  return {
+    dir: getWorkspaceSkillsPath(root),
+    source: 'workspace',
+    pluginName: extractWorkspaceSlug(root, 'workspace'),
+  };
+}
+
+/** Every place that holds skills, from the lowest precedence to the highest. */
+export function getSkillRoots(workspaceRoot: string, projectRoot?: string): SkillRoot[] {
+  return [
+    ...sharedRoots(process.env.HOME || homedir(), 'global'),
+    getWorkspaceSkillRoot(workspaceRoot),
+    ...(projectRoot ? sharedRoots(expandPath(projectRoot), 'project') : []),
+  ];
+}

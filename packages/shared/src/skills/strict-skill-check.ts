@@ -1,0 +1,50 @@
+import { toErrorMessage } from '@ostral/core/errors/error-message';
+import { INVALID_SLUG_MESSAGE, STRICT_SLUG_PATTERN } from '@ostral/core/skills/skill-slug';
+import { slugify } from '@ostral/core/workspaces/workspace-slug';
+import { z } from 'zod';
+import { type FrontMatterDocument, parseFrontMatter } from '../front-matter/front-matter';
+
+export interface SkillFault {
+  path: string;
+  message: string;
+  suggestion?: string;
+}
+
+export const EMPTY_SKILL_FAULT: SkillFault = {
+  path: 'content',
+  message: 'Skill content is empty (nothing after frontmatter)',
+  suggestion: 'Add instructions after the frontmatter describing what the skill should do',
+};
+
+const strictMetadata = z.object({
+  name: z.string().min(1, "Add a 'name' field with a human-readable title"),
+  description: z.string().min(1, "Add a 'description' field explaining what this skill does"),
+  globs: z.array(z.string()).optional(),
+  alwaysAllow: z.array(z.string()).optional(),
+  previewId: z
+    .string()
+    .regex(STRICT_SLUG_PATTERN, "Use lowercase letters, numbers, and hyphens for 'previewId'")
+    .optional(),
+});
+
+/** Checks a skill that is being authored or imported. Unlike loading, it forgives no wrongly typed field. */
+export function findSkillFaults(text: string, slug: string): SkillFault[] {
+  let document: FrontMatterDocument;
+  try {
+    document = parseFrontMatter(text);
+  } catch (error) {
+    const message = `Invalid YAML frontmatter: ${toErrorMessage(error)}`;
+    return [{ path: 'frontmatter', message, suggestion: 'Check YAML syntax in frontmatter section' }];
+  }
+
+  const faults: SkillFault[] = [];
+  if (!STRICT_SLUG_PATTERN.test(slug)) {
+    const suggestion = `Suggested: '${slugify(slug) || 'valid-slug-name'}'`;
+    faults.push({ path: 'slug', message: INVALID_SLUG_MESSAGE, suggestion });
+  }
+  for (const { path, message } of strictMetadata.safeParse(document.data).error?.issues ?? []) {
+    faults.push({ path: path.join('.') || 'SKILL.md', message });
+  }
+  if (!document.body.trim()) faults.push(EMPTY_SKILL_FAULT);
+  return faults;
+}

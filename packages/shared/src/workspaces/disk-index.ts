@@ -1,0 +1,40 @@
+import { existsSync, mkdirSync, renameSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
+import { firstFreeSlug } from '@ostral/core/workspaces/workspace-slug';
+import { mergeWorkspaceContent } from './merge-workspace';
+import { loadWorkspaceConfig } from './workspace-config';
+import { workspaceContentScore } from './workspace-folders';
+
+/** Has no settings file of its own, so discovery passes it by. */
+const MERGED_FOLDER = '.merged';
+
+/** A merge leaves things behind (labels, tables, edits of same-named skills), so the folder is kept. */
+function moveOutOfDiscovery(folder: string): void {
+  const parent = join(dirname(folder), MERGED_FOLDER);
+  mkdirSync(parent, { recursive: true });
+  renameSync(
+    folder,
+    join(
+      parent,
+      firstFreeSlug(basename(folder), (name) => existsSync(join(parent, name))),
+    ),
+  );
+}
+
+/** One folder per workspace id. Where several claim an id, the fullest takes in the others' content. */
+export function buildDeduplicatedDiskIndex(folders: readonly string[]): Map<string, string> {
+  const index = new Map<string, string>();
+  for (const [id, claimants] of Map.groupBy(new Set(folders), (folder) => loadWorkspaceConfig(folder)?.id)) {
+    if (!id) continue;
+    const [winner, ...losers] = claimants.toSorted(
+      (a, b) => workspaceContentScore(b) - workspaceContentScore(a),
+    );
+    if (!winner) continue;
+    for (const loser of losers) {
+      mergeWorkspaceContent(loser, winner);
+      moveOutOfDiscovery(loser);
+    }
+    index.set(id, winner);
+  }
+  return index;
+}
