@@ -1,0 +1,77 @@
+import { expect, test } from 'vitest';
+import { parseDiagram, parseMermaid } from './parse';
+
+const flowchart = (...lines: string[]) => parseMermaid(['graph TD', ...lines].join('\n'));
+
+test.each([
+  ['A-->B', { style: 'solid', hasArrowEnd: true }],
+  ['A -- text --> B', { label: 'text', hasArrowEnd: true }],
+  ['A --> |x| B', { label: 'x' }],
+  ['A-. maybe .->B', { label: 'maybe', style: 'dotted' }],
+  ['A == yes ==> B', { label: 'yes', style: 'thick' }],
+  ['A ---> B;', { style: 'solid', hasArrowEnd: true }],
+  ['A <--> B', { hasArrowStart: true, hasArrowEnd: true }],
+  ['A === B', { style: 'thick', hasArrowEnd: false }],
+  ['A["f(x) [1]"]:::hot-->B', { hasArrowEnd: true }],
+])('reads the edge %s', (line, edge) => {
+  expect(flowchart(line).edges).toMatchObject([{ source: 'A', target: 'B', ...edge }]);
+});
+
+test('joins groups pair by pair, and keeps hyphens in ids', () => {
+  const { edges } = flowchart('a-1 & B --> C --> D & E');
+  expect(edges.map(({ source, target }) => source + target)).toEqual(['a-1C', 'BC', 'CD', 'CE']);
+});
+
+test.each([
+  ['A(((x)))', 'doublecircle', 'x'],
+  ['A[(x)]', 'cylinder', 'x'],
+  ['A[/x/]', 'rectangle', '/x/'],
+  ['A{"one<br/>two"}', 'diamond', 'one\ntwo'],
+])('reads the node %s', (line, shape, label) => {
+  expect(flowchart(line).nodes.get('A')).toEqual({ id: 'A', shape, label });
+});
+
+test('nests subgraphs, merges styles and makes no node of a statement it does not draw', () => {
+  const graph = flowchart(
+    'subgraph My Group',
+    'subgraph sg [Title]',
+    'direction lr',
+    'A',
+    'end',
+    'B',
+    'end',
+    'style A fill:#f9f',
+    'style A stroke:#333',
+    'linkStyle 0 stroke:#f00',
+    'click A cb',
+  );
+  expect(graph.subgraphs).toMatchObject([
+    { id: 'My_Group', nodeIds: ['B'], children: [{ id: 'sg', label: 'Title', direction: 'LR' }] },
+  ]);
+  expect(graph.nodeStyles.get('A')).toEqual({ fill: '#f9f', stroke: '#333' });
+  expect([...graph.nodes.keys()]).toEqual(['A', 'B']);
+});
+
+test('gives each [*] its own state, and a composite no node', () => {
+  const graph = parseMermaid('stateDiagram-v2\n[*]-->Busy\nstate Busy {\n[*] --> A: go\n}\nBusy --> [*]');
+  expect([...graph.nodes.keys()]).toEqual(['_start', '_start2', 'A', '_end']);
+  expect(graph.subgraphs).toMatchObject([{ id: 'Busy', nodeIds: ['_start2', 'A'] }]);
+});
+
+test('reads sequence messages between hyphenated names', () => {
+  expect(parseDiagram('sequenceDiagram\nweb-xhr-->>+api: a->b\napi-xweb-xhr: no')).toMatchObject({
+    steps: [
+      { from: 'web-xhr', to: 'api', label: 'a->b', lineStyle: 'dashed', arrowHead: 'filled' },
+      { type: 'activate', participant: 'api' },
+      { from: 'api', to: 'web-xhr', arrowHead: 'open' },
+    ],
+  });
+});
+
+test.each([
+  [' \n%% comment', 'Empty mermaid diagram'],
+  ['pie', 'Invalid mermaid header: "pie". Expected "graph TD", "flowchart LR", "stateDiagram-v2", etc.'],
+  ['classDiagram\n???', 'no classes'],
+])('refuses %j', (text, message) => {
+  expect(() => parseDiagram(text)).toThrow(message);
+});
