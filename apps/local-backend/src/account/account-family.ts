@@ -19,6 +19,10 @@ export const accountFamily: Family = {
      );
      CREATE TABLE sign_ins (id TEXT PRIMARY KEY, refresh_digest TEXT NOT NULL UNIQUE);`,
   ],
+  routes(app) {
+    // A local account is complete from its first sign-in, so there is nothing further to record.
+    app.post('/api/v1/desktop-complete-registration', (c) => c.body(null, 204));
+  },
   publicRoutes(app, { accounts, tokens }) {
     app.post('/auth/refresh', async (c) => {
       const body = await readJson(c, refreshBody);

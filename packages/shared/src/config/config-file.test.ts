@@ -1,0 +1,78 @@
+import { existsSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { loadWorkspaceConfig } from '../workspaces/workspace-config';
+import { getConfigDir } from './config-dir';
+import { loadStoredConfig, saveConfig, withConfig } from './config-file';
+import {
+  inConfigDir,
+  put,
+  putConfig,
+  read,
+  setAsideCopies,
+  useFreshConfigFolder,
+  workspaceEntry,
+} from './config-folder.fixture';
+
+useFreshConfigFolder();
+
+test('the folder follows the environment', () => {
+  vi.stubEnv('OSTRAL_CONFIG_DIR', '');
+  vi.stubEnv('OSTRAL_DEV', '1');
+  expect(getConfigDir()).toBe(join(homedir(), '.ostral-dev'));
+  vi.stubEnv('OSTRAL_CONFIG_DIR', '/elsewhere');
+  expect(getConfigDir()).toBe('/elsewhere');
+});
+
+test('without a file nothing is changed or created', () => {
+  expect(withConfig(() => 'called')).toBeNull();
+  expect(existsSync(getConfigDir())).toBe(false);
+});
+
+test.each(['{ "workspaces": [], }', '{}', 'null', '{"workspaces":[{"id":"a"}]}'])(
+  'the unusable file %s is left alone by a load and set aside by a save',
+  (text) => {
+    put('config.json', text);
+    expect(loadStoredConfig()).toBeNull();
+    expect(read('config.json')).toBe(text);
+
+    saveConfig({ workspaces: [], defaultWorkspaceId: null });
+    expect(setAsideCopies('config.json')).toEqual([text]);
+    expect(loadStoredConfig()).not.toBeNull();
+  },
+);
+
+test('an older file is migrated and written back with portable paths and its unknown keys', () => {
+  const workspaces = [workspaceEntry('a', '~/a'), workspaceEntry('b', '~/b')];
+  put(
+    'config.json',
+    `\uFEFF${JSON.stringify({ workspaces, activeWorkspaceId: 'b', onboardingStep: 'intake', future: 1 })}`,
+  );
+
+  expect(loadStoredConfig()?.workspaces[0]?.rootPath).toBe(join(homedir(), 'a'));
+  expect(JSON.parse(read('config.json'))).toEqual({
+    workspaces,
+    defaultWorkspaceId: 'b',
+    onboardingStep: 'persona',
+    future: 1,
+  });
+});
+
+test.each([
+  ['gone', 'a'],
+  [null, null],
+])('the default %j falls to the first entry and is stored as %j', (defaultWorkspaceId, stored) => {
+  putConfig({ workspaces: [workspaceEntry('a')], defaultWorkspaceId });
+  expect(loadStoredConfig()?.defaultWorkspaceId).toBe('a');
+  expect(JSON.parse(read('config.json')).defaultWorkspaceId).toBe(stored);
+});
+
+test("a lost folder comes back under the entry's id, whatever becomes of the other folders", () => {
+  put('a-file', '');
+  const lost = workspaceEntry('b');
+  putConfig({ workspaces: [workspaceEntry('a', inConfigDir('a-file', 'below')), lost] });
+
+  expect(loadStoredConfig()?.workspaces).toHaveLength(2);
+  expect(loadWorkspaceConfig(lost.rootPath)?.id).toBe('b');
+});

@@ -1,0 +1,112 @@
+import { rmSync } from 'node:fs';
+import { join } from 'node:path';
+import type { OnboardingStep, StoredConfig, Workspace } from '@ostral/core/config/stored-config';
+import { isRecord } from '@ostral/core/json/is-record';
+import { debug } from '../logging/debug';
+import { expandPath, toPortablePath } from '../paths/portable-path';
+import { isValidWorkspace } from '../workspaces/workspace-config';
+import { createWorkspaceAtPath } from '../workspaces/workspace-folders';
+import { getDefaultWorkspacesDir } from '../workspaces/workspace-paths';
+import { getConfigDir, getConfigFilePath } from './config-dir';
+import { ensureConfigDir } from './ensure-config-dir';
+import { readSettingsFile, writeSettingsFile } from './settings-file';
+
+/** The file as any version of the application may have left it. */
+interface ConfigOnDisk extends Omit<StoredConfig, 'defaultWorkspaceId' | 'onboardingStep'> {
+  defaultWorkspaceId?: string | null;
+  activeWorkspaceId?: string | null;
+  onboardingStep?: OnboardingStep | 'intake';
+}
+
+/** Checks only what loading depends on; reporting the rest is the validator's job. */
+function isUsable(content: unknown): content is ConfigOnDisk {
+  return (
+    isRecord(content) &&
+    Array.isArray(content.workspaces) &&
+    content.workspaces.every(
+      (entry) => isRecord(entry) && typeof entry.rootPath === 'string' && entry.rootPath !== '',
+    )
+  );
+}
+
+function migrate(file: ConfigOnDisk): { config: StoredConfig; changed: boolean } {
+  const { activeWorkspaceId, defaultWorkspaceId, onboardingStep, ...rest } = file;
+  const workspaces = file.workspaces.map((entry) => ({ ...entry, rootPath: expandPath(entry.rootPath) }));
+  const storedDefault = defaultWorkspaceId ?? activeWorkspaceId ?? null;
+  const defaultExists = workspaces.some(({ id }) => id === storedDefault);
+  return {
+    config: {
+      ...rest,
+      workspaces,
+      defaultWorkspaceId: defaultExists ? storedDefault : (workspaces[0]?.id ?? null),
+      onboardingStep: onboardingStep === 'intake' ? 'persona' : onboardingStep,
+    },
+    changed:
+      defaultWorkspaceId === undefined ||
+      activeWorkspaceId !== undefined ||
+      onboardingStep === 'intake' ||
+      (storedDefault !== null && !defaultExists),
+  };
+}
+
+function repairFolder({ id, name, rootPath }: Workspace): void {
+  try {
+    if (!isValidWorkspace(rootPath)) createWorkspaceAtPath(rootPath, name, undefined, id);
+  } catch (error) {
+    // One folder on an unplugged drive must not make every setting look absent.
+    debug(`[config] Could not recreate the workspace folder ${rootPath}:`, error);
+  }
+}
+
+/**
+ * The migrated and repaired configuration, with absolute workspace paths; null when there is no usable file.
+ * Nothing is cached, so a hand edit applies at the next call.
+ */
+export function loadStoredConfig(): StoredConfig | null {
+  const file = readSettingsFile(getConfigFilePath());
+  if (!isUsable(file)) return null;
+
+  const { config, changed } = migrate(file);
+  config.workspaces.forEach(repairFolder);
+  try {
+    if (changed) saveConfig(config);
+  } catch (error) {
+    debug('[config] Could not write back the migrated configuration:', error);
+  }
+  return config;
+}
+
+/** Writes the whole configuration. An unusable file in its place is set aside first. */
+export function saveConfig(config: StoredConfig): void {
+  ensureConfigDir();
+  const workspaces = config.workspaces.map((entry) => ({
+    ...entry,
+    rootPath: toPortablePath(entry.rootPath),
+  }));
+  writeSettingsFile(getConfigFilePath(), { ...config, workspaces }, isUsable);
+}
+
+/** Loads, lets `mutate` change the object in place, and saves. Null, without a call, when there is no configuration. */
+export function withConfig<T>(mutate: (config: StoredConfig) => T): T | null {
+  const config = loadStoredConfig();
+  if (!config) return null;
+  const result = mutate(config);
+  saveConfig(config);
+  return result;
+}
+
+/** Stores one key; `undefined` removes it. False when there is no configuration. */
+export function setConfigValue<Key extends keyof StoredConfig>(key: Key, value: StoredConfig[Key]): boolean {
+  const stored = withConfig((config) => {
+    config[key] = value;
+    return true;
+  });
+  return stored ?? false;
+}
+
+/** Removes the configuration, the credential store and the workspaces folder. */
+export async function clearAllConfig(): Promise<void> {
+  rmSync(getConfigFilePath(), { force: true });
+  rmSync(join(getConfigDir(), 'credentials.enc'), { force: true });
+  rmSync(getDefaultWorkspacesDir(), { recursive: true, force: true });
+}
