@@ -90,6 +90,8 @@ interface Requests {
 interface Messages {
   DEBUG_LOG: unknown[];
   START_DRAG: [path: string];
+  /** A JSON array of `SerializedSpan`. */
+  TELEMETRY_EXPORT_SPANS: [serializedSpans: string];
   RENDERER_SMOKE_BEACON: [];
 }
 

@@ -142,6 +142,7 @@ export const BRIDGE_MEMBERS = {
   browseForGitBash: request('GITBASH_BROWSE'),
   setGitBashPath: request('GITBASH_SET_PATH'),
 
+  sendTraceSpans: message('TELEMETRY_EXPORT_SPANS'),
   flushTraceSpans: request('TELEMETRY_FLUSH_SPANS'),
   smokeRendererBeacon: message('RENDERER_SMOKE_BEACON'),
   introShow: request('INTRO_SHOW'),

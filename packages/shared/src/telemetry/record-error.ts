@@ -5,6 +5,12 @@ import { isTransientNetworkError } from '@ostral/core/errors/transient-network';
 import { generateExceptionFingerprint } from './fingerprint';
 import { getTracer } from './tracer';
 
+const failedSpans = new WeakSet<Span>();
+
+export function hasRecordedError(span: Span): boolean {
+  return failedSpans.has(span);
+}
+
 function rootCauseAttribute(error: unknown): Attributes {
   const rootCause = getRootCauseMessage(error);
   return rootCause === undefined ? {} : { 'error.root_cause': rootCause };
@@ -13,6 +19,7 @@ function rootCauseAttribute(error: unknown): Attributes {
 /** Fails a span. A passing network condition is flagged instead of being recorded as an exception. */
 export function markSpanError(span: Span, thrown: unknown): void {
   const error = toError(thrown);
+  failedSpans.add(span);
   span.setStatus({ code: SpanStatusCode.ERROR, message: error.message });
   span.setAttributes(rootCauseAttribute(error));
   if (isTransientNetworkError(error)) {

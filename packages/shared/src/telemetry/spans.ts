@@ -1,5 +1,5 @@
 import { type Attributes, type Span, SpanStatusCode } from '@opentelemetry/api';
-import { markSpanError } from './record-error';
+import { hasRecordedError, markSpanError } from './record-error';
 import { getTracer } from './tracer';
 
 /** Runs the work inside a new active span, which ends when the work settles. */
@@ -11,7 +11,8 @@ export function withSpan<T>(
   return getTracer().startActiveSpan(name, { attributes }, async (span): Promise<T> => {
     try {
       const result = await work(span);
-      span.setStatus({ code: SpanStatusCode.OK });
+      // OK is final: it would hide an error that the work handled and recorded.
+      if (!hasRecordedError(span)) span.setStatus({ code: SpanStatusCode.OK });
       return result;
     } catch (error) {
       markSpanError(span, error);

@@ -1,0 +1,24 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { withDeadline } from './with-deadline';
+import { withRetry } from './with-retry';
+
+beforeEach(() => void vi.useFakeTimers({ now: 0 }));
+afterEach(() => void vi.useRealTimers());
+
+test('retries with the given waits and throws the last failure', async () => {
+  const times: number[] = [];
+  const fail = () => Promise.reject(new Error(`attempt ${times.push(Date.now())}`));
+  const outcome = expect(withRetry(fail, { delay: (attempt) => 250 * attempt })).rejects.toThrow('attempt 3');
+  await vi.runAllTimersAsync();
+  await outcome;
+  expect(times).toEqual([0, 250, 750]);
+  await expect(withRetry(fail, { shouldRetry: () => false })).rejects.toThrow('attempt 4');
+});
+
+test('a deadline gives up on a hung operation and leaves no timer behind a finished one', async () => {
+  const hung = withDeadline(new Promise(() => undefined), 10);
+  await expect(withDeadline(Promise.reject(new Error('no')), 1000)).rejects.toThrow('no');
+  await vi.advanceTimersByTimeAsync(10);
+  expect(await hung).toBeUndefined();
+  expect(vi.getTimerCount()).toBe(0);
+});

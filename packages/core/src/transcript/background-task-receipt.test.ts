@@ -1,0 +1,14 @@
+import { expect, test } from 'vitest';
+import { parseBackgroundTaskReceiptText } from './background-task-receipt';
+
+test.each([
+  ['Command running in background with ID: bash_7.', { id: 'bash_7', source: 'command_background_id' }],
+  ['shell_id: s1\n  agentId: a-1 \r\nmore', { id: 'a-1', source: 'agent_id' }],
+  ['x {"backgroundTaskId": "b2"} y', { id: 'b2', source: 'background_task_id' }],
+])('recognises %j', (text, receipt) => {
+  expect(parseBackgroundTaskReceiptText(text)).toMatchObject(receipt);
+});
+
+test('ignores an id that is only mentioned', () => {
+  expect(parseBackgroundTaskReceiptText('see agentId: a1')).toBeNull();
+});

@@ -1,0 +1,30 @@
+import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { tempDir } from '@ostral/testkit/temp-dir';
+import { expect, test } from 'vitest';
+import { atomicWriteJson, atomicWriteJsonSync } from './atomic-write';
+import { setAside } from './set-aside';
+
+test.each([atomicWriteJson, atomicWriteJsonSync])(
+  'an atomic write sets the mode and cleans up after a failure (%#)',
+  async (write) => {
+    const dir = join(tempDir(), 'new');
+    await write(join(dir, 'a.json'), { a: 1 }, { mode: 0o600, createParents: true });
+    expect(readFileSync(join(dir, 'a.json'), 'utf8')).toBe('{\n  "a": 1\n}\n');
+    expect(statSync(join(dir, 'a.json')).mode & 0o777).toBe(0o600);
+
+    mkdirSync(join(dir, 'folder'));
+    await expect(async () => write(join(dir, 'folder'), {})).rejects.toThrow();
+    expect(readdirSync(dir)).toEqual(['a.json', 'folder']);
+  },
+);
+
+test('setting aside keeps every earlier copy', () => {
+  const path = join(tempDir(), 'config.json');
+  const kept = ['one', 'two'].map((content) => {
+    writeFileSync(path, content);
+    return setAside(path)!;
+  });
+  expect(kept.map((copy) => readFileSync(copy, 'utf8'))).toEqual(['one', 'two']);
+  expect(setAside(path)).toBeNull();
+});
