@@ -1,3 +1,5 @@
+import type { HandoffFailureReason } from '@ostral/core/account/auth-status';
+
 export interface IntegrationConnectResolved {
   integrationId: string;
   status: 'connected' | 'failed' | 'timeout' | 'cancelled';
@@ -5,7 +7,7 @@ export interface IntegrationConnectResolved {
 }
 
 export interface WebHandoffFailure {
-  reason: 'no_pending' | 'expired' | 'state_mismatch' | 'exchange_failed' | 'session_failed';
+  reason: HandoffFailureReason;
 }
 
 export interface AutomationEnabledChange {

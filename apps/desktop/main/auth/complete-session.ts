@@ -1,0 +1,116 @@
+import { trace } from '@opentelemetry/api';
+import { loadPreferences, savePreferences } from '@ostral/shared/config/preferences';
+import { ensureBackendWorkspacesLocal } from '@ostral/shared/config/workspace-sync';
+import { getWorkspaces } from '@ostral/shared/config/workspaces';
+import { sessionLog } from '@ostral/shared/logging/logger';
+import { setMainTelemetryContext } from '@ostral/shared/telemetry/main-context';
+import { jsonRequest } from '../backend/api-client';
+import type { BackendFetch } from '../backend/backend-fetch';
+import { type BackendWorkspace, fetchBackendWorkspaces, findOrgId } from '../backend/backend-workspaces';
+import type { AccountServices } from './account-services';
+
+export interface SignIn {
+  accessToken: string;
+  refreshToken: string;
+  email: string;
+  name?: string;
+  ipHash?: string;
+  authMethod: string;
+}
+
+const LOGIN_SYNC_INVALIDATION_RESOURCES = [
+  'workspaces',
+  'skills',
+  'integrations',
+  'labels',
+  'views',
+  'automations',
+  'localMcpConfig',
+  'projects',
+  'tasks',
+  'taskListItems',
+  'taskLabels',
+  'reviewItems',
+  'scheduledDispatches',
+  'taskSweepSummary',
+  'actionCards',
+  'awaitedReplies',
+  'sessions',
+  'llmConnections',
+] as const;
+
+/** Runs a step whose failure must not fail the sign-in. */
+async function attempt(failure: string, step: () => unknown): Promise<void> {
+  try {
+    await step();
+  } catch (error) {
+    sessionLog.warn(`[Auth] ${failure}: `, error);
+  }
+}
+
+export function saveUserName(name: string): void {
+  savePreferences({ ...loadPreferences(), name });
+}
+
+async function reportTimezone(backendFetch: BackendFetch): Promise<void> {
+  const timezone = Intl.DateTimeFormat().resolvedOptions().timeZone;
+  if (!timezone) return;
+  const response = await backendFetch('/api/v1/me/timezone', jsonRequest('PUT', { timezone }));
+  if (!response.ok) sessionLog.warn(`[Auth] Timezone sync failed: ${response.status}`);
+}
+
+async function adoptWorkspaces(services: AccountServices, workspaces: BackendWorkspace[]): Promise<void> {
+  ensureBackendWorkspacesLocal(workspaces);
+  await services.sessionManager.reloadSessions();
+  const ids = getWorkspaces().map((workspace) => workspace.id);
+  services.workspaceContextController.reconcileInvalidWindowContexts(new Set(ids), ids[0] ?? null);
+  for (const resource of LOGIN_SYNC_INVALIDATION_RESOURCES) services.broadcastInvalidation(resource);
+  trace.getActiveSpan()?.setAttribute('workspace.sync.count', workspaces.length);
+  sessionLog.info(`[Auth] Synced ${workspaces.length} workspace(s) from backend`);
+}
+
+/** Brings the local workspaces in line with the backend's. Never fails. */
+export function syncWorkspacesAfterManagedLogin(services: AccountServices): Promise<void> {
+  return attempt('Workspace sync failed (non-fatal)', async () => {
+    services.sessionManager.invalidateUserScopedCaches();
+    const listing = await fetchBackendWorkspaces(services.backendFetch);
+    if (listing.ok) return adoptWorkspaces(services, listing.workspaces);
+    trace.getActiveSpan()?.setAttribute('workspace.sync.error', `HTTP ${listing.status}`);
+    sessionLog.warn(`[Auth] Workspace sync failed: ${listing.status}`);
+  });
+}
+
+async function startTeamMemory({ backendFetch, teamMemorySync }: AccountServices): Promise<void> {
+  if (!teamMemorySync) return;
+  const listing = await fetchBackendWorkspaces(backendFetch);
+  const orgId = listing.ok && findOrgId(listing.workspaces);
+  if (orgId) await teamMemorySync.start(orgId);
+}
+
+/**
+ * Turns fresh tokens into a working application, and only then tells the windows. Fails only when the
+ * tokens cannot be stored.
+ */
+export async function completeAuthenticatedSession(services: AccountServices, signIn: SignIn): Promise<void> {
+  const { authProvider, analytics } = services;
+  const { accessToken, refreshToken, email, name } = signIn;
+  await authProvider.storeCredentials({ jwt: accessToken, refreshToken, email });
+  setMainTelemetryContext({ userEmail: email });
+  if (name) await attempt('Failed to persist name to preferences', () => saveUserName(name));
+  void attempt('Timezone sync error', () => reportTimezone(services.backendFetch));
+  await attempt('Failed to identify the user', () => {
+    analytics?.setAuthenticatedUserFromJwt(accessToken);
+    analytics?.identifyUser(name ?? '', email, signIn.ipHash, signIn.authMethod);
+  });
+  await syncWorkspacesAfterManagedLogin(services);
+  await attempt('Team memory sync start after login failed (non-fatal)', () => startTeamMemory(services));
+  await attempt('Writing-style sync start after login failed (non-fatal)', () => {
+    // After an expired sign-in it is still running, and would not fetch this user's styles for hours.
+    services.writingStyleSync?.stop();
+    return services.writingStyleSync?.start();
+  });
+  await attempt('Announcement poller start after login failed (non-fatal)', () =>
+    services.announcementPoller?.start(),
+  );
+  await authProvider.broadcastAuthStatus();
+}

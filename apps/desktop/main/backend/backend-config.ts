@@ -1,0 +1,58 @@
+/** Where the backend, its model proxy and its web app are. Fixed for the life of the process. */
+export interface BackendConfig {
+  backendUrl: string;
+  /** The base URL of the managed LLM connection. */
+  proxyUrl: string;
+  /** The web app that holds the sign-in page. */
+  webUrl: string;
+  desktopResourceBridgeEnabled: boolean;
+}
+
+interface BackendSettings {
+  isPackaged: boolean;
+  env?: NodeJS.ProcessEnv;
+}
+
+const DEFAULT_DEV_BACKEND_PORT = '3000';
+const DEFAULT_DEV_WEB_PORT = '8000';
+
+/** The hosted service of packaged builds. It has no default: without it they run the local backend. */
+function productionUrls(env: NodeJS.ProcessEnv) {
+  return { backend: env.OSTRAL_PROD_BACKEND_URL || undefined, web: env.OSTRAL_PROD_WEB_URL || undefined };
+}
+
+function externalBackendUrl({ isPackaged, env = process.env }: BackendSettings): string | undefined {
+  return env.BACKEND_URL || (isPackaged ? productionUrls(env).backend : undefined);
+}
+
+/** Whether the application has to start the local backend, because no other is named. */
+export function usesLocalBackend(settings: BackendSettings): boolean {
+  return externalBackendUrl(settings) === undefined;
+}
+
+/** `localBackendUrl` is the address of the local backend when it runs; it also serves the sign-in page. */
+export function resolveBackendConfig(
+  settings: BackendSettings & { localBackendUrl?: string },
+): BackendConfig {
+  const { isPackaged, localBackendUrl, env = process.env } = settings;
+  const production = productionUrls(env);
+  const backendUrl = withoutTrailingSlash(
+    externalBackendUrl(settings) ??
+      localBackendUrl ??
+      `http://localhost:${env.OSTRAL_BACKEND_PORT || DEFAULT_DEV_BACKEND_PORT}`,
+  );
+  const defaultWebUrl = isPackaged
+    ? (production.web ?? backendUrl)
+    : `http://localhost:${env.OSTRAL_WEB_PORT || DEFAULT_DEV_WEB_PORT}`;
+  return {
+    backendUrl,
+    proxyUrl: withoutTrailingSlash(env.PROXY_URL || backendUrl),
+    webUrl: env.OSTRAL_WEB_SITE_URL || (localBackendUrl ?? defaultWebUrl),
+    desktopResourceBridgeEnabled:
+      !localBackendUrl && backendUrl !== withoutTrailingSlash(production.backend ?? ''),
+  };
+}
+
+function withoutTrailingSlash(url: string): string {
+  return url.replace(/\/+$/, '');
+}

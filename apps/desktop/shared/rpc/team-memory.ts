@@ -1,0 +1,17 @@
+import type { TeamMemory } from '@ostral/core/account/team-memory';
+
+export interface TeamMemoryRpc {
+  'teamMemory.list': { params: void; result: { enabled: boolean; memories: TeamMemory[] } };
+  'teamMemory.read': { params: { slug: string }; result: TeamMemory };
+  'teamMemory.write': {
+    params: {
+      slug: string;
+      name: string;
+      description?: string | null;
+      type?: string | null;
+      content: string;
+    };
+    result: TeamMemory;
+  };
+  'teamMemory.delete': { params: { slug: string }; result: Record<string, never> };
+}
