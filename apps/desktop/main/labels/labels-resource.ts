@@ -1,7 +1,7 @@
 import { fail, ok } from '@ostral/contract/envelope';
 import type { LabelsResource } from '@ostral/contract/resources/labels';
 import { listLabels } from '@ostral/shared/config/labels';
-import { getWorkspaceByNameOrId } from '@ostral/shared/config/workspace-list';
+import { getWorkspaceByNameOrId } from '@ostral/shared/config/workspaces';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { z } from 'zod';
 import { failureMessage } from '../ipc/failure-message';

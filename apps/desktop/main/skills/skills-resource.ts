@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { fail, ok } from '@ostral/contract/envelope';
 import type { SkillsResource } from '@ostral/contract/resources/skills';
 import { filterLibrarySkills } from '@ostral/core/skills/library-skills';
-import { getWorkspaceByNameOrId } from '@ostral/shared/config/workspace-list';
+import { getWorkspaceByNameOrId } from '@ostral/shared/config/workspaces';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { deleteSkill, loadAllSkills } from '@ostral/shared/skills/skill-storage';
 import { getWorkspaceSkillsPath } from '@ostral/shared/workspaces/workspace-paths';

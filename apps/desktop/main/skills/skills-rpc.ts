@@ -2,7 +2,7 @@ import { existsSync, writeFileSync } from 'node:fs';
 import { fail, ok } from '@ostral/contract/envelope';
 import type { SkillsRpc } from '@ostral/contract/rpc/skills';
 import type { DialogsFacet } from '@ostral/host/facets/dialogs';
-import { getWorkspaceByNameOrId } from '@ostral/shared/config/workspace-list';
+import { getWorkspaceByNameOrId } from '@ostral/shared/config/workspaces';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { type CommandRunner, runCommand } from '@ostral/shared/process/command-runner';
 import { loadSkillBySlug } from '@ostral/shared/skills/skill-storage';

@@ -10,7 +10,7 @@ import {
   setThemeFont,
   setThemeMode,
 } from '@ostral/shared/config/settings';
-import { getWorkspaces } from '@ostral/shared/config/workspace-list';
+import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { getWorkspaceColorTheme, setWorkspaceColorTheme } from '@ostral/shared/workspaces/workspace-config';
 import { z } from 'zod';

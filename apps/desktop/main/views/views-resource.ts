@@ -2,7 +2,7 @@ import { fail, ok } from '@ostral/contract/envelope';
 import type { ViewsResource } from '@ostral/contract/resources/views';
 import { isRecord } from '@ostral/core/json/is-record';
 import type { SessionListView } from '@ostral/core/sessions/session-list-view';
-import { getWorkspaceByNameOrId } from '@ostral/shared/config/workspace-list';
+import { getWorkspaceByNameOrId } from '@ostral/shared/config/workspaces';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { listViews, saveViews } from '@ostral/shared/views/views-storage';
 import { z } from 'zod';

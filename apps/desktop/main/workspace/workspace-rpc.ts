@@ -2,7 +2,7 @@ import { existsSync, readdirSync, readFileSync, unlinkSync } from 'node:fs';
 import { basename, dirname, join, sep } from 'node:path';
 import { fail, type IpcResponse, ok } from '@ostral/contract/envelope';
 import type { WorkspaceRpc } from '@ostral/contract/rpc/workspace';
-import { getWorkspaceByNameOrId } from '@ostral/shared/config/workspace-list';
+import { getWorkspaceByNameOrId } from '@ostral/shared/config/workspaces';
 import { atomicWriteFileSync } from '@ostral/shared/files/atomic-write';
 import { getWorkspacePath } from '@ostral/shared/workspaces/workspace-paths';
 import { z } from 'zod';

@@ -5,7 +5,7 @@ import { z } from 'zod';
 const text = z.string().min(1);
 const timestamp = z.int().min(0);
 
-const mcpConfig = z
+const McpConnectorConfigSchema = z
   .object({
     transport: z.enum(['http', 'sse', 'stdio']).optional(),
     url: z.url().optional(),
@@ -22,7 +22,7 @@ const mcpConfig = z
     'MCP config requires either (url + authType) for HTTP/SSE or (command) for stdio transport',
   );
 
-const cardAction = z.object({
+const ConnectorCardActionSchema = z.object({
   label: text,
   variant: z.enum(['primary', 'secondary']),
   handler: z.discriminatedUnion('type', [
@@ -37,7 +37,7 @@ const entityColor = z.unknown().superRefine((value, context) => {
 });
 
 /** "config.json" in the folder of a connected source. */
-export const connectorConfigSchema = z
+export const ConnectorConfigSchema = z
   .object({
     id: text,
     name: text,
@@ -46,10 +46,10 @@ export const connectorConfigSchema = z
     templateSlug: z.string().regex(SLUG_PATTERN).optional(),
     provider: text,
     type: z.literal('mcp'),
-    mcp: mcpConfig.optional(),
+    mcp: McpConnectorConfigSchema.optional(),
     brand: z.object({ color: entityColor.optional() }).optional(),
     cards: z
-      .array(z.object({ type: text, label: text, icon: text, actions: z.array(cardAction) }))
+      .array(z.object({ type: text, label: text, icon: text, actions: z.array(ConnectorCardActionSchema) }))
       .optional(),
     isAuthenticated: z.boolean().optional(),
     lastTestedAt: timestamp.optional(),

@@ -11,16 +11,16 @@ import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { schemaIssues, validateJsonText } from '../config/json-validation';
 import { readJsonFileSync } from '../files/read-json';
 import { getWorkspaceConnectorsPath } from '../workspaces/workspace-paths';
-import { connectorConfigSchema } from './connector-schema';
+import { ConnectorConfigSchema } from './connector-schema';
 import { validateFolders } from './validate-folders';
 
 export function validateSourceConfig(value: unknown): ConfigValidationResult {
-  const { error } = connectorConfigSchema.safeParse(value);
+  const { error } = ConnectorConfigSchema.safeParse(value);
   return toValidationResult(error && schemaIssues('config.json', error));
 }
 
 export function validateSourceConfigContent(text: string): ConfigValidationResult {
-  return validateJsonText(text, 'config.json', connectorConfigSchema);
+  return validateJsonText(text, 'config.json', ConnectorConfigSchema);
 }
 
 /** Checks "connectors/<slug>". Findings call that folder "sources/<slug>", as the agent's tools do. */

@@ -1,0 +1,62 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { setUpWorkspace, writeFiles } from '@ostral/shared/workspaces/workspace.fixture';
+import { expect, test } from 'vitest';
+import { createMemoryRpcs } from './memory-rpc';
+
+const rpcs = createMemoryRpcs();
+
+function setUp(files: Record<string, string>) {
+  const dir = join(setUpWorkspace().configDir, 'memory');
+  writeFiles(dir, files);
+  return { dir, read: (name: string) => readFileSync(join(dir, name), 'utf8') };
+}
+
+test('lists the index first, with names from the front matter', async () => {
+  setUp({
+    'a.md': '---\nname: "Plan: Q3"\nicon: star\n---\n',
+    'MEMORY.md': '',
+    'log.jsonl': '',
+    '.seeded-defaults': '',
+  });
+  expect(await rpcs['memory.list']({})).toMatchObject({
+    data: { files: [{ name: 'MEMORY' }, { name: 'Plan: Q3', icon: 'star' }, { name: 'log' }] },
+  });
+});
+
+test('text and fields are edited without disturbing each other', async () => {
+  const { dir, read } = setUp({ 'a.md': '---\r\ndescription: Note: odd\r\nicon: star\r\n---\r\n\r\nOld' });
+  const path = join(dir, 'a.md');
+  expect(await rpcs['memory.read']({ path })).toEqual({ ok: true, data: { content: 'Old' } });
+  await rpcs['memory.write']({ path, content: 'New' });
+  await rpcs['memory.setName']({ path, name: ' To:\ndo ' });
+  await rpcs['memory.setIcon']({ path, icon: null });
+  expect(read('a.md')).toBe('---\r\ndescription: Note: odd\r\nname: "To: do"\r\n---\r\nNew');
+});
+
+test('clearing the only field does not swallow the text up to its next rule', async () => {
+  const { dir } = setUp({ 'a.md': 'One\n---\nTwo' });
+  const path = join(dir, 'a.md');
+  await rpcs['memory.setIcon']({ path, icon: 'star' });
+  await rpcs['memory.setIcon']({ path, icon: null });
+  expect(await rpcs['memory.read']({ path })).toMatchObject({ data: { content: 'One\n---\nTwo' } });
+});
+
+test('deleting a file drops its lines from the index', async () => {
+  const { dir, read } = setUp({ 'a.md': '', 'MEMORY.md': '- [A](a.md)\n- [B](ba.md)\n- [A](./a.md)\n' });
+  await rpcs['memory.delete']({ path: join(dir, 'a.md') });
+  expect(read('MEMORY.md')).toBe('- [B](ba.md)\n');
+});
+
+test.each([
+  ['memory.write', '/../x.md', 'outside the memory directory'],
+  ['memory.read', '-other/x.md', 'outside the memory directory'],
+  ['memory.delete', '/.seeded-defaults', 'Unsupported memory file type'],
+  ['memory.write', '/log.jsonl', 'does not allow edit'],
+  ['memory.setName', '/MEMORY.md', 'does not allow rename'],
+] as const)('%s refuses memory%s', async (method, suffix, reason) => {
+  const answer = await rpcs[method]({ path: setUp({}).dir + suffix, content: '', name: 'x' });
+  expect(answer).toMatchObject({
+    error: { category: 'permission_denied', message: expect.stringContaining(reason) },
+  });
+});

@@ -1,0 +1,58 @@
+import { existsSync, readFileSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { setUpWorkspace, writeFiles } from '../workspaces/workspace.fixture';
+import {
+  buildContactsFileContent,
+  formatContactsRow,
+  healContactsTable,
+  parseContactsRow,
+} from './contacts-table';
+import { seedDefaultMemories } from './default-memories';
+import { readAllContactRows, readPromptTemplate } from './prompt-templates';
+
+test('a legacy contacts file is moved and healed into the current table', () => {
+  const { configDir } = setUpWorkspace();
+  const legacy = [
+    '## People',
+    '| Mention | Canonical Name | Role | Note | Confidence | Updated |',
+    '|:---|---|---|---|---|---|',
+    '| Cy | Cy Lo |',
+    '| Al | Al Ng | boss | tall | high | 2026-01-02 |',
+    '| AL | Duplicate | | | | 2026-09-09 |',
+    '| Bo | Bo Yu | friend | gym | iMessage: +1 (555) 010-2030, email: bo@x.io, @bo | high | 2026-03-04 |',
+  ];
+  writeFiles(configDir, { 'prompts/RELATIONSHIP.md': legacy.join('\n') });
+
+  const rows = readAllContactRows();
+  expect(rows.map(formatContactsRow)).toEqual([
+    '| Bo | Bo Yu | +1 (555) 010-2030 | bo@x.io | friend | gym | @bo | high | 2026-03-04 |',
+    '| Al | Al Ng |  |  | boss | tall |  | high | 2026-01-02 |',
+    '| Cy | Cy Lo |  |  |  |  |  |  |  |',
+  ]);
+  const text = readPromptTemplate('relationship');
+  expect(text).toBe(buildContactsFileContent(rows));
+  expect(healContactsTable(text).text).toBe(text);
+  expect(existsSync(join(configDir, 'prompts/RELATIONSHIP.md'))).toBe(false);
+  expect(parseContactsRow(formatContactsRow({ ...rows[0]!, context: 'a|b\nc' }))?.context).toBe('a/b c');
+});
+
+test('a new release updates only the default memories that the user left alone', () => {
+  const { configDir, resources } = setUpWorkspace();
+  const memory = join(configDir, 'memory');
+  const names = ['untouched.md', 'edited.md', 'deleted.md', 'own.md'];
+  const release = (text: string) => {
+    for (const name of names) writeFiles(resources, { [`default-memories/${name}`]: text });
+    seedDefaultMemories();
+  };
+  writeFiles(memory, { 'own.md': 'first' });
+  release('first');
+  writeFiles(memory, { 'edited.md': 'mine' });
+  rmSync(join(memory, 'deleted.md'));
+  release('second');
+
+  const texts = names.map(
+    (name) => existsSync(join(memory, name)) && readFileSync(join(memory, name), 'utf8'),
+  );
+  expect(texts).toEqual(['second', 'mine', false, 'first']);
+});

@@ -1,0 +1,77 @@
+import { existsSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { setUpWorkspace, skillText, writeFiles } from '../workspaces/workspace.fixture';
+import { CONNECTOR_CODE_MODE_PREAMBLE } from './code-mode-preamble';
+import { getConnectorSkillsDir, renderConnectorSkills } from './connector-skills';
+import { deleteSkill, listSkillSlugs, loadAllSkills, loadSkill, loadSkillBySlug } from './skill-storage';
+import { seedStarterWorkflows } from './starter-workflows';
+
+test('a project skill wins over the workspace, and that over the home folder', () => {
+  const { home, root } = setUpWorkspace();
+  const project = join(home, 'project');
+  for (const slug of ['a', 'b', 'c'])
+    writeFiles(home, { [`.agents/skills/${slug}/SKILL.md`]: skillText(slug) });
+  writeFiles(root, { 'skills/b/skill.md': skillText('b'), 'skills/c/SKILL.md': skillText('c') });
+  writeFiles(project, {
+    '.claude/skills/c/SKILL.md': skillText('c'),
+    '.claude/skills/b/SKILL.md': '---\nname: [\n---',
+  });
+
+  const skills = loadAllSkills(root, project);
+  expect(skills.map(({ sdkCommand }) => sdkCommand)).toEqual(['.agents:a', 'ostral-sales:b', '.claude:c']);
+  for (const skill of skills) expect(loadSkillBySlug(root, skill.slug, project)).toEqual(skill);
+});
+
+test('front matter is read leniently', () => {
+  const { root } = setUpWorkspace();
+  const fields =
+    'globs: "*.md"\npersona: ceo\nicon: ./x.png\nrequiredSources: gmail\nrequiredCapabilities: [Full_Disk_Access, camera]\nuser-invocable: false';
+  writeFiles(root, { 'skills/a/SKILL.md': skillText('a', fields).replaceAll('\n', '\r\n') });
+  expect(loadSkill(root, 'a')?.metadata).toEqual({
+    name: 'a',
+    description: 'About a',
+    requiredSources: ['gmail'],
+    requiredCapabilities: ['full_disk_access'],
+    userInvocable: false,
+  });
+});
+
+test.each(['', '.', '..', '../sessions'])('the slug %j deletes nothing', (slug) => {
+  const { root } = setUpWorkspace();
+  expect(deleteSkill(root, slug)).toBe(false);
+  expect(existsSync(join(root, 'skills')) && existsSync(join(root, 'sessions'))).toBe(true);
+});
+
+test('seeding respects deletions and edits, but renews utility skills', () => {
+  const { root, resources } = setUpWorkspace();
+  for (const slug of ['create-workflow', 'meeting-prep', 'mine', 'order-lunch']) {
+    writeFiles(resources, { [`starter-workflows/${slug}/SKILL.md`]: skillText('bundled') });
+  }
+  writeFiles(root, { 'skills/.starter-seeded': 'seeded', 'skills/mine/SKILL.md': skillText('own') });
+  seedStarterWorkflows(root);
+  expect(listSkillSlugs(root).sort()).toEqual(['create-workflow', 'mine', 'order-lunch']);
+
+  deleteSkill(root, 'order-lunch');
+  writeFiles(root, { 'skills/create-workflow/SKILL.md': skillText('edited') });
+  seedStarterWorkflows(root);
+  const names = Object.fromEntries(loadAllSkills(root).map(({ slug, metadata }) => [slug, metadata.name]));
+  expect(names).toEqual({ 'create-workflow': 'bundled', mine: 'own' });
+});
+
+test('code mode adds its preamble to the affected guides only, and switching back removes it', () => {
+  const { resources } = setUpWorkspace();
+  const guide = skillText('guide');
+  writeFiles(join(resources, 'connector-skills/skills'), {
+    'gmail-guidance/SKILL.md': guide,
+    'jira-guidance/SKILL.md': guide,
+  });
+  const read = (app: string) =>
+    readFileSync(join(getConnectorSkillsDir(), `skills/${app}-guidance/SKILL.md`), 'utf8');
+
+  renderConnectorSkills({ codeModeEnabled: true });
+  expect(read('gmail')).toBe(guide.replace('Do guide', `\n${CONNECTOR_CODE_MODE_PREAMBLE}\n\nDo guide`));
+  expect(read('jira')).toBe(guide);
+  renderConnectorSkills();
+  expect(read('gmail')).toBe(guide);
+});
