@@ -1,0 +1,12 @@
+function isTextControl(target: unknown): target is HTMLInputElement | HTMLTextAreaElement {
+  return target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
+}
+
+export function isTypingTarget(target: EventTarget | null): boolean {
+  return isTextControl(target) || (target instanceof HTMLElement && target.isContentEditable);
+}
+
+export function hasTextSelection(field: EventTarget | null): boolean {
+  if (isTextControl(field)) return field.selectionStart !== field.selectionEnd;
+  return document.getSelection()?.isCollapsed === false;
+}

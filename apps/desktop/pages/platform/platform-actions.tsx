@@ -1,0 +1,31 @@
+import { createContext, type ReactNode, useContext } from 'react';
+
+/** What a screen may ask of its window. A page can lack any of them; leave out what needs an absent one. */
+export interface PlatformActions {
+  onOpenFile?: (path: string) => void;
+  onOpenUrl?: (url: string) => void;
+  onOpenFileExternal?: (path: string) => void;
+  onReadFile?: (path: string) => Promise<string>;
+  onReadFileBinary?: (path: string) => Promise<Uint8Array>;
+  onReadFileDataUrl?: (path: string) => Promise<string>;
+  onRevealInFinder?: (path: string) => void;
+  onSaveFileAs?: (path: string) => void;
+  onOpenFolderDialog?: () => Promise<string | null>;
+  onSetTrafficLightsVisible?: (visible: boolean) => void;
+}
+
+const PlatformActionsContext = createContext<PlatformActions>({});
+
+export function PlatformActionsProvider({
+  actions,
+  children,
+}: {
+  actions: PlatformActions;
+  children: ReactNode;
+}) {
+  return <PlatformActionsContext value={actions}>{children}</PlatformActionsContext>;
+}
+
+export function usePlatformActionsContext(): PlatformActions {
+  return useContext(PlatformActionsContext);
+}

@@ -1,0 +1,52 @@
+import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+
+const LAZY_RENDER_MARGIN_PX = 300;
+
+function isNearViewport(box: Element): boolean {
+  const { top, bottom } = box.getBoundingClientRect();
+  return bottom > -LAZY_RENDER_MARGIN_PX && top < window.innerHeight + LAZY_RENDER_MARGIN_PX;
+}
+
+interface LazyRenderProps {
+  children: ReactNode;
+  placeholder: ReactNode;
+  rootMargin?: string;
+  className?: string;
+}
+
+/** Creates its content when it first comes near the viewport, and keeps it from then on. */
+export function LazyRender({
+  children,
+  placeholder,
+  rootMargin = `${LAZY_RENDER_MARGIN_PX}px`,
+  className,
+}: LazyRenderProps) {
+  const boxRef = useRef<HTMLDivElement>(null);
+  const [shown, setShown] = useState(false);
+
+  useLayoutEffect(() => {
+    const box = boxRef.current;
+    if (shown || !box) return;
+    if (typeof IntersectionObserver === 'undefined' || isNearViewport(box)) return setShown(true);
+    const observer = new IntersectionObserver(
+      (entries) => entries.some((entry) => entry.isIntersecting) && setShown(true),
+      { rootMargin },
+    );
+    observer.observe(box);
+    return () => observer.disconnect();
+  }, [shown, rootMargin]);
+
+  return (
+    <div ref={boxRef} className={className}>
+      {shown ? children : placeholder}
+    </div>
+  );
+}
+
+export function BlockLoadingPlaceholder({ label }: { label: string }) {
+  return (
+    <div className="flex min-h-20 select-none items-center justify-center rounded-lg border bg-foreground/2 text-muted-foreground text-xs">
+      {label}
+    </div>
+  );
+}

@@ -1,0 +1,45 @@
+import type { Parent, Root, RootContent } from 'mdast';
+
+interface Section extends Parent {
+  type: 'section';
+  depth: number;
+}
+
+declare module 'mdast' {
+  interface RootContentMap {
+    section: Section;
+  }
+}
+
+function depthOf(node: RootContent): number {
+  return node.type === 'heading' || node.type === 'section' ? node.depth : Number.POSITIVE_INFINITY;
+}
+
+function wrapSections(root: Root): void {
+  let count = 0;
+  // Deepest first, so that a shallower section takes in the finished ones below it.
+  for (let depth = 6; depth >= 1; depth--) {
+    const children: RootContent[] = [];
+    let section: Section | undefined;
+    for (const node of root.children) {
+      if (depthOf(node) <= depth) section = undefined;
+      if (node.type === 'heading' && node.depth === depth) {
+        count += 1;
+        const hProperties = {
+          dataSectionId: `section-${count}`,
+          dataHeadingLevel: depth,
+          className: ['markdown-section'],
+        };
+        section = { type: 'section', depth, children: [], data: { hName: 'div', hProperties } };
+        children.push(section);
+      }
+      (section?.children ?? children).push(node);
+    }
+    root.children = children;
+  }
+}
+
+/** Wraps each top-level heading, with everything up to the next heading of its rank or higher, in a section. */
+export function remarkCollapsibleSections() {
+  return wrapSections;
+}

@@ -1,0 +1,46 @@
+import { type ComponentProps, type MouseEvent, useContext } from 'react';
+import { usePlatformActionsContext } from '../../platform/platform-actions';
+import { MarkdownOptionsContext } from './markdown-options';
+import { FILE_LINK_PATTERN } from './text-links';
+
+const WEB_OR_MAIL = /^(https?|mailto):/i;
+
+/** Footnotes. The sanitiser puts a prefix before every id. */
+function scrollToFragment(link: Element, fragment: string): void {
+  const id = CSS.escape(`user-content-${fragment.slice(1)}`);
+  link.closest('.markdown-content')?.querySelector(`#${id}`)?.scrollIntoView({ block: 'nearest' });
+}
+
+/** A link in agent-written text. Whatever its target, a click never navigates the window. */
+export function MarkdownLink({ href, id, title, children }: ComponentProps<'a'>) {
+  const { onUrlClick, onFileClick, renderLink } = useContext(MarkdownOptionsContext);
+  const { onOpenUrl, onOpenFile } = usePlatformActionsContext();
+  const target = href ?? '';
+  const isFile = FILE_LINK_PATTERN.test(target);
+  const isFragment = target.startsWith('#');
+
+  if (target && renderLink && !isFragment && !(isFile && onFileClick)) return renderLink(target, children);
+
+  function follow(event: MouseEvent) {
+    const open = isFile ? (onFileClick ?? onUrlClick ?? onOpenFile) : (onUrlClick ?? onOpenUrl);
+    // The shell hands a new window for such an address to the system.
+    if (!open && WEB_OR_MAIL.test(target)) return;
+    event.preventDefault();
+    if (isFragment) scrollToFragment(event.currentTarget, target);
+    else if (target) open?.(target);
+  }
+
+  return (
+    <a
+      href={target || undefined}
+      id={id}
+      title={title}
+      target="_blank"
+      rel="noreferrer"
+      onClick={follow}
+      onAuxClick={(event) => event.button === 1 && follow(event)}
+    >
+      {children}
+    </a>
+  );
+}

@@ -1,0 +1,123 @@
+import { type ComponentProps, memo, type ReactNode, useContext, useMemo } from 'react';
+import Markdown, { type Components, type ExtraProps, type Options } from 'react-markdown';
+import rehypeRaw from 'rehype-raw';
+import rehypeSanitize from 'rehype-sanitize';
+import remarkGfm from 'remark-gfm';
+import remarkMath from 'remark-math';
+import { cn } from '../../ui/cn';
+import { remarkCollapsibleSections } from './collapsible-sections';
+import { renderMarkdownCode } from './markdown-code';
+import { MarkdownLink } from './markdown-link';
+import type { MarkdownMode } from './markdown-mode';
+import { type MarkdownLinkOptions, MarkdownOptionsContext } from './markdown-options';
+import { CollapsibleMarkdownSection } from './markdown-section';
+import { SAFE_HTML_SCHEMA, safeUrl, withLiteralUnknownTags } from './safe-html';
+
+type Plugins = NonNullable<Options['remarkPlugins']>;
+
+// A single dollar sign is money, not math.
+const REMARK_PLUGINS: Plugins = [
+  remarkGfm,
+  [remarkMath, { singleDollarTextMath: false }],
+  withLiteralUnknownTags,
+];
+const COLLAPSIBLE_REMARK_PLUGINS: Plugins = [...REMARK_PLUGINS, remarkCollapsibleSections];
+const REHYPE_PLUGINS: Plugins = [rehypeRaw, [rehypeSanitize, SAFE_HTML_SCHEMA]];
+
+function MarkdownDiv({ node, ...props }: ComponentProps<'div'> & ExtraProps) {
+  const { collapsible } = useContext(MarkdownOptionsContext);
+  const { dataSectionId, dataHeadingLevel } = node?.properties ?? {};
+  if (!collapsible || !dataSectionId || !dataHeadingLevel) return <div {...props} />;
+  return (
+    <CollapsibleMarkdownSection sectionId={String(dataSectionId)} headingLevel={Number(dataHeadingLevel)}>
+      {props.children}
+    </CollapsibleMarkdownSection>
+  );
+}
+
+const TERMINAL_ELEMENTS: Components = {
+  a: MarkdownLink,
+  div: MarkdownDiv,
+  pre: ({ children }) => <pre className="my-1 whitespace-pre-wrap">{children}</pre>,
+};
+
+const RICH_ELEMENTS: Components = {
+  a: MarkdownLink,
+  div: MarkdownDiv,
+  code: renderMarkdownCode,
+  pre: ({ children }) => children,
+  table: ({ children }) => (
+    <div className="my-3 overflow-x-auto rounded-lg border">
+      <table>{children}</table>
+    </div>
+  ),
+};
+
+interface MarkdownRendererProps extends MarkdownLinkOptions {
+  children: string;
+  mode?: MarkdownMode;
+  className?: string;
+  /** Lets the reader fold the sections under headings. */
+  collapsible?: boolean;
+  hideFirstMermaidExpand?: boolean;
+}
+
+function findLeadingDiagram(text: string): string | undefined {
+  return /^\s*```mermaid\n(.*?)\n?```/s.exec(text)?.[1] || undefined;
+}
+
+/** The one place where agent-written text becomes a view. It takes its type size from its surroundings. */
+export function MarkdownRenderer({
+  children: text,
+  mode = 'minimal',
+  className,
+  collapsible = false,
+  hideFirstMermaidExpand = true,
+  onUrlClick,
+  onFileClick,
+  renderLink,
+}: MarkdownRendererProps) {
+  const leadingDiagram = hideFirstMermaidExpand ? findLeadingDiagram(text) : undefined;
+  const options = useMemo(
+    () => ({ collapsible, leadingDiagram, onUrlClick, onFileClick, renderLink }),
+    [collapsible, leadingDiagram, onUrlClick, onFileClick, renderLink],
+  );
+  const content = useMemo(
+    () => (
+      <Markdown
+        remarkPlugins={collapsible ? COLLAPSIBLE_REMARK_PLUGINS : REMARK_PLUGINS}
+        rehypePlugins={REHYPE_PLUGINS}
+        urlTransform={safeUrl}
+        components={mode === 'terminal' ? TERMINAL_ELEMENTS : RICH_ELEMENTS}
+      >
+        {text}
+      </Markdown>
+    ),
+    [text, mode, collapsible],
+  );
+
+  return (
+    <div data-mode={mode} className={cn('markdown-content leading-relaxed', className)}>
+      <MarkdownOptionsContext value={options}>{content}</MarkdownOptionsContext>
+    </div>
+  );
+}
+
+/** For long transcripts: only a new id, text or mode draws it again, never a new callback or class. */
+export const MemoizedMarkdown = memo<(props: MarkdownRendererProps & { id?: string }) => ReactNode>(
+  MarkdownRenderer,
+  (before, after) =>
+    before.children === after.children &&
+    before.mode === after.mode &&
+    (!before.id || !after.id || before.id === after.id),
+);
+
+/** Small text for lists and cards. */
+export function CompactMarkdown({
+  className,
+  ...props
+}: Pick<MarkdownRendererProps, 'children' | 'className' | 'renderLink'>) {
+  return (
+    <MarkdownRenderer className={cn('text-[0.85rem]/relaxed text-foreground/85', className)} {...props} />
+  );
+}

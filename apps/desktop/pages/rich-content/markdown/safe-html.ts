@@ -1,0 +1,62 @@
+import type { Parent } from 'mdast';
+import { defaultUrlTransform } from 'react-markdown';
+import { defaultSchema, type Options } from 'rehype-sanitize';
+
+const LITERAL_TAG_CLASS = 'text-muted-foreground';
+
+/** The tags and attributes that HTML inside markdown may use. */
+export const SAFE_HTML_SCHEMA: Options = {
+  ...defaultSchema,
+  tagNames: [
+    ...(defaultSchema.tagNames ?? []).filter((name) => name !== 'picture' && name !== 'source'),
+    'u',
+    'mark',
+    'small',
+    'caption',
+  ],
+  attributes: {
+    ...defaultSchema.attributes,
+    '*': ['align', 'colSpan', 'rowSpan', 'dir', 'lang', 'id', 'title'],
+    code: [['className', /^language-./, 'math-inline', 'math-display']],
+    details: ['open'],
+    div: ['dataSectionId', 'dataHeadingLevel', ['className', 'markdown-section']],
+    img: ['src', 'alt', 'width', 'height'],
+    input: [['type', 'checkbox'], 'disabled', 'checked'],
+    ol: ['start', ['className', 'contains-task-list']],
+    span: [['className', LITERAL_TAG_CLASS]],
+  },
+  // Addresses are judged by `safeUrl`, which knows the deep-link scheme.
+  protocols: {},
+};
+
+export function safeUrl(url: string): string {
+  return url.startsWith('ostral://') ? url : defaultUrlTransform(url);
+}
+
+/** A "markdown" wrapper is let through, and the sanitiser then leaves only its content. */
+const PARSED_TAGS = new Set([...(SAFE_HTML_SCHEMA.tagNames ?? []), 'markdown']);
+const TAG = /<\/?([a-z][^\s/<>]*)[^<>]*>?/gi;
+
+function literalTag(tag: string): string {
+  const escaped = tag.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
+  return `<span class="${LITERAL_TAG_CLASS}">${escaped}</span>`;
+}
+
+function showUnknownTags(parent: Parent): void {
+  for (const node of parent.children) {
+    if ('children' in node) showUnknownTags(node);
+    else if (node.type === 'html') {
+      node.value = node.value.replace(TAG, (tag, name: string) =>
+        PARSED_TAGS.has(name.toLowerCase()) ? tag : literalTag(tag),
+      );
+    }
+  }
+}
+
+/**
+ * Turns every tag outside the allow-list into visible text, exactly as it was written, where the sanitiser
+ * would silently drop it. This is presentation only: the sanitiser still decides what reaches the page.
+ */
+export function withLiteralUnknownTags() {
+  return showUnknownTags;
+}

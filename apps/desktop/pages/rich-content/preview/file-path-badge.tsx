@@ -1,0 +1,45 @@
+import { ExternalLink, FolderOpen } from 'lucide-react';
+import { usePlatformActionsContext } from '../../platform/platform-actions';
+import { ContextMenu, ContextMenuPanel, ContextMenuRow, ContextMenuTrigger } from '../../ui/context-menu';
+import { DropdownItem, DropdownMenu, DropdownPanel, DropdownTrigger } from '../../ui/dropdown-menu';
+import { PreviewHeaderBadge } from './preview-header-badge';
+
+/** The file's name with its parent folder. */
+export function shortPathLabel(path: string): string {
+  return path.endsWith('/') ? path : path.split('/').slice(-2).join('/');
+}
+
+export function FilePathBadge({ filePath }: { filePath: string }) {
+  const { onOpenFileExternal, onRevealInFinder } = usePlatformActionsContext();
+  const badge = <PreviewHeaderBadge label={shortPathLabel(filePath)} title={filePath} shrinkable />;
+  if (!onOpenFileExternal && !onRevealInFinder) return badge;
+
+  const items = (Item: typeof DropdownItem | typeof ContextMenuRow) => (
+    <>
+      {onOpenFileExternal && (
+        <Item onSelect={() => onOpenFileExternal(filePath)}>
+          <ExternalLink /> Open
+        </Item>
+      )}
+      {onRevealInFinder && (
+        <Item onSelect={() => onRevealInFinder(filePath)}>
+          <FolderOpen /> Reveal in Finder
+        </Item>
+      )}
+    </>
+  );
+
+  return (
+    <ContextMenu>
+      <DropdownMenu>
+        <ContextMenuTrigger asChild>
+          <DropdownTrigger asChild>{badge}</DropdownTrigger>
+        </ContextMenuTrigger>
+        <DropdownPanel align="center" sideOffset={6}>
+          {items(DropdownItem)}
+        </DropdownPanel>
+      </DropdownMenu>
+      <ContextMenuPanel>{items(ContextMenuRow)}</ContextMenuPanel>
+    </ContextMenu>
+  );
+}

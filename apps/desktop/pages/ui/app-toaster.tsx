@@ -1,0 +1,33 @@
+import { Toaster } from 'sonner';
+
+const NO_ICONS = { success: null, info: null, warning: null, error: null, loading: null };
+
+export function AppToaster({ theme }: { theme: 'light' | 'dark' }) {
+  return (
+    <Toaster
+      theme={theme}
+      position="top-right"
+      closeButton
+      swipeDirections={['right']}
+      icons={NO_ICONS}
+      // An open dialog turns pointer events off on the body.
+      className="titlebar-no-drag pointer-events-auto font-sans!"
+      style={{
+        '--normal-bg': 'var(--popover-solid)',
+        '--normal-text': 'var(--foreground)',
+        '--normal-border': 'var(--border)',
+        '--border-radius': '10px',
+      }}
+      toastOptions={{
+        classNames: {
+          toast:
+            'titlebar-no-drag data-[styled=true]:border-0! data-[styled=true]:px-3.5! data-[styled=true]:py-3! data-[styled=true]:shadow-floating!',
+          icon: 'hidden!',
+          description: 'text-muted-foreground!',
+          actionButton: 'rounded-md!',
+          closeButton: 'border-border! bg-popover-solid! text-muted-foreground!',
+        },
+      }}
+    />
+  );
+}

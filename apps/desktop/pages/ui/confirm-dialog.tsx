@@ -1,0 +1,59 @@
+import type { ReactNode } from 'react';
+import { Button } from './button';
+import { Dialog, DialogDescription, DialogFooter, DialogHeader, DialogPanel, DialogTitle } from './dialog';
+import { Spinner } from './spinner';
+
+interface ConfirmDialogProps {
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+  title: ReactNode;
+  description: ReactNode;
+  /** The owner closes the dialog, so that it can stay open when the action fails. */
+  onConfirm: () => void;
+  confirmLabel?: string;
+  cancelLabel?: string;
+  destructive?: boolean;
+  /** While true the dialog shows a spinner and cannot be dismissed. */
+  pending?: boolean;
+  confirmDisabled?: boolean;
+  children?: ReactNode;
+}
+
+export function ConfirmDialog({
+  open,
+  onOpenChange,
+  title,
+  description,
+  onConfirm,
+  confirmLabel = 'Confirm',
+  cancelLabel = 'Cancel',
+  destructive,
+  pending,
+  confirmDisabled,
+  children,
+}: ConfirmDialogProps) {
+  return (
+    <Dialog open={open} onOpenChange={pending ? undefined : onOpenChange}>
+      <DialogPanel role="alertdialog" showCloseButton={false} className="max-w-105">
+        <DialogHeader>
+          <DialogTitle>{title}</DialogTitle>
+          <DialogDescription>{description}</DialogDescription>
+        </DialogHeader>
+        {children}
+        <DialogFooter>
+          <Button variant="outline" disabled={pending} onClick={() => onOpenChange(false)}>
+            {cancelLabel}
+          </Button>
+          <Button
+            variant={destructive ? 'destructive' : 'default'}
+            disabled={pending || confirmDisabled}
+            onClick={() => onConfirm()}
+          >
+            {pending && <Spinner />}
+            {confirmLabel}
+          </Button>
+        </DialogFooter>
+      </DialogPanel>
+    </Dialog>
+  );
+}

@@ -1,0 +1,152 @@
+import { type ReactNode, useId } from 'react';
+import { cn } from '../cn';
+import { Label } from '../label';
+import { SearchableSelect, type SearchableSelectProps } from '../searchable-select';
+import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '../select';
+import { Switch } from '../switch';
+
+export interface SettingProps {
+  label: ReactNode;
+  description?: ReactNode;
+  className?: string;
+  /** Inside a `SettingsCard` a row brings its own padding at the sides. */
+  inCard?: boolean;
+}
+
+export function settingPadding(inCard: boolean): string {
+  return inCard ? 'px-4 py-3.5' : 'py-3';
+}
+
+function rowClasses(inCard = true): string {
+  return cn('flex w-full items-center justify-between gap-4 text-left', settingPadding(inCard));
+}
+
+export const SettingsLabel = Label;
+
+export function SettingsDescription({ children, className }: { children: ReactNode; className?: string }) {
+  return children ? (
+    <span className={cn('block font-normal text-muted-foreground text-sm', className)}>{children}</span>
+  ) : null;
+}
+
+interface SettingsRowProps extends SettingProps {
+  children?: ReactNode;
+  action?: ReactNode;
+  /** Makes the whole row a button. */
+  onClick?: () => void;
+}
+
+export function SettingsRow({
+  label,
+  description,
+  children,
+  action,
+  onClick,
+  className,
+  inCard,
+}: SettingsRowProps) {
+  const content = (
+    <>
+      <span className="min-w-0 flex-1">
+        <span className="block font-medium text-sm">{label}</span>
+        <SettingsDescription className="truncate">{description}</SettingsDescription>
+      </span>
+      {(children != null || action != null) && (
+        <span className="flex shrink-0 items-center gap-3">
+          {children}
+          {action}
+        </span>
+      )}
+    </>
+  );
+  if (!onClick) return <div className={cn(rowClasses(inCard), className)}>{content}</div>;
+  return (
+    <button
+      type="button"
+      className={cn(rowClasses(inCard), 'cursor-pointer transition-colors hover:bg-foreground/3', className)}
+      onClick={() => onClick()}
+    >
+      {content}
+    </button>
+  );
+}
+
+interface SettingsToggleProps extends SettingProps {
+  checked: boolean;
+  onCheckedChange: (checked: boolean) => void;
+  disabled?: boolean;
+}
+
+export function SettingsToggle({ label, description, className, inCard, ...control }: SettingsToggleProps) {
+  const id = useId();
+  return (
+    <div className={cn(rowClasses(inCard), control.disabled && 'opacity-50', className)}>
+      <SettingsLabel htmlFor={id} className="min-w-0 flex-1">
+        {label}
+        <SettingsDescription>{description}</SettingsDescription>
+      </SettingsLabel>
+      <Switch id={id} className="disabled:opacity-100" {...control} />
+    </div>
+  );
+}
+
+export function SettingsSelect<Value extends string>({
+  label,
+  description,
+  className,
+  inCard,
+  ...select
+}: SettingProps & SearchableSelectProps<Value>) {
+  const labelId = useId();
+  return (
+    <div className={cn(rowClasses(inCard), className)}>
+      <div className="min-w-0 flex-1">
+        <div id={labelId} className="font-medium text-sm">
+          {label}
+        </div>
+        <SettingsDescription>{description}</SettingsDescription>
+      </div>
+      <SearchableSelect aria-describedby={labelId} {...select} />
+    </div>
+  );
+}
+
+interface SettingsSelectFieldProps<Value extends string> extends SettingProps {
+  value: Value | undefined;
+  onValueChange: (value: Value) => void;
+  options: readonly { value: Value; label: string }[];
+  placeholder?: string;
+  disabled?: boolean;
+}
+
+export function SettingsSelectField<Value extends string>({
+  label,
+  description,
+  className,
+  inCard,
+  options,
+  placeholder = 'Select...',
+  ...select
+}: SettingsSelectFieldProps<Value>) {
+  const id = useId();
+  return (
+    <div className={cn(rowClasses(inCard), className)}>
+      <div className="min-w-0 flex-1">
+        <SettingsLabel htmlFor={id}>{label}</SettingsLabel>
+        <SettingsDescription>{description}</SettingsDescription>
+      </div>
+      <Select {...select}>
+        <SelectTrigger id={id} className="w-45 shrink-0 bg-foreground/3">
+          <SelectValue placeholder={placeholder} />
+        </SelectTrigger>
+        <SelectContent>
+          {options.map((option) => (
+            <SelectItem key={option.value} value={option.value}>
+              {option.label}
+            </SelectItem>
+          ))}
+        </SelectContent>
+      </Select>
+    </div>
+  );
+}
