@@ -1,3 +1,4 @@
+import { saveConfig } from '@ostral/shared/config/config-file';
 import { loadPreferences } from '@ostral/shared/config/preferences';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import { startEmptyBackend } from '@ostral/testkit/local-backend';
@@ -13,6 +14,7 @@ async function startApp() {
   const port = await findFreePort();
   const backend = await startEmptyBackend({ appReturnPort: port });
   const account = createAccount(backend.url);
+  saveConfig({ workspaces: [], defaultWorkspaceId: null });
   const teamMemorySync = new TeamMemorySync(account.backendFetch, vi.fn());
   const emitFailure = vi.fn();
   let signInUrl = '';
