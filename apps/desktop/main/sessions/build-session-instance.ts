@@ -1,0 +1,158 @@
+import type { Workspace } from '@ostral/core/config/stored-config';
+import { resolveAdaptiveSessionContextWindowBeforeCompaction } from '@ostral/core/models/context-windows';
+import { pick } from '@ostral/core/records/pick';
+import { hydratePersistedPendingUserActionRequests } from '@ostral/core/sessions/pending-user-action-request';
+import { CURRENT_SESSION_SCHEMA_VERSION } from '@ostral/core/sessions/session-binding';
+import type { StoredSessionRecord } from '@ostral/shared/sessions/create-session';
+import type { SessionMetadata } from '@ostral/shared/sessions/session-metadata';
+import { normalizeSessionBinding } from './runtime/normalize-session-binding';
+import type { SessionInstance, SessionRuntimeState } from './session-instance';
+import { localClaudeSdkRuntimeBindingFromFields } from './store/runtime-binding';
+
+const COPIED_METADATA_KEYS = [
+  'name',
+  'preview',
+  'createdAt',
+  'messageCount',
+  'isArchived',
+  'archivedAt',
+  'tokenUsage',
+  'lastReadMessageId',
+  'hasUnread',
+  'label',
+  'projectId',
+  'todoTaskId',
+  'sourceOverrides',
+  'model',
+  'advisorModel',
+  'effort',
+  'imageModel',
+  'contextWindowBeforeCompaction',
+  'sharedUrl',
+  'sharedId',
+  'hidden',
+  'triggeredBy',
+  'description',
+  'lastDescriptionAt',
+  'scheduledAt',
+  'contextBundleId',
+] as const;
+
+/** Everything that a discovered session knows from disk, except its compaction count. */
+const REFRESHED_KEYS = [
+  ...COPIED_METADATA_KEYS,
+  'workspace',
+  'runtimeBinding',
+  'lastMessageAt',
+  'isFlagged',
+  'workingDirectory',
+  'sessionSchemaVersion',
+  'connectionBinding',
+] as const;
+
+function createRuntimeDefaults(): SessionRuntimeState {
+  return {
+    agent: null,
+    entries: [],
+    sessionState: 'idle',
+    streamingText: '',
+    processingGeneration: 0,
+    pendingInputs: [],
+    pendingUserActionRequests: [],
+    backgroundTasks: [],
+    backgroundTaskIdsByToolUseId: new Map(),
+    activeAuthAnchorToolUseIdsByServer: new Map(),
+    backgroundShellCommands: new Map(),
+  };
+}
+
+/** Gives a session that keeps compacting a larger window, and tells its agent when the window is not `previous`. */
+export function adaptContextWindow(session: SessionInstance, previous?: number): void {
+  const window = resolveAdaptiveSessionContextWindowBeforeCompaction({
+    modelId: session.model,
+    contextWindowBeforeCompaction: session.contextWindowBeforeCompaction,
+    compactionCount: session.compactionCount,
+  });
+  session.contextWindowBeforeCompaction = window;
+  if (window !== previous) session.agent?.setContextWindowBeforeCompaction(window);
+}
+
+export function buildSessionInstanceFromMetadata(
+  workspace: Workspace,
+  metadata: SessionMetadata,
+  workspaceDefaultWorkingDirectory: string | undefined,
+): SessionInstance {
+  const session: SessionInstance = {
+    ...createRuntimeDefaults(),
+    ...pick(metadata, COPIED_METADATA_KEYS),
+    ...pick(normalizeSessionBinding(metadata), ['connectionBinding', 'sessionSchemaVersion']),
+    id: metadata.id,
+    workspace,
+    runtimeBinding: localClaudeSdkRuntimeBindingFromFields(metadata),
+    lastMessageAt: metadata.lastMessageAt ?? metadata.lastUsedAt,
+    compactionCount: metadata.compactionCount ?? 0,
+    isFlagged: metadata.isFlagged ?? false,
+    workingDirectory: metadata.workingDirectory ?? workspaceDefaultWorkingDirectory,
+    pendingUserActionRequests: hydratePersistedPendingUserActionRequests(metadata.pendingUserActionRequests),
+    messagesLoaded: false,
+    pendingInputsRestored: false,
+  };
+  adaptContextWindow(session);
+  return session;
+}
+
+type NewSessionSettings = Pick<
+  SessionInstance,
+  | 'workingDirectory'
+  | 'model'
+  | 'advisorModel'
+  | 'connectionBinding'
+  | 'effort'
+  | 'contextWindowBeforeCompaction'
+  | 'systemPromptPreset'
+  | 'hidden'
+  | 'triggeredBy'
+>;
+
+/** The instance of a session that the store has just created. */
+export function buildNewSessionInstance(
+  workspace: Workspace,
+  record: StoredSessionRecord,
+  settings: NewSessionSettings,
+): SessionInstance {
+  const session: SessionInstance = {
+    ...createRuntimeDefaults(),
+    ...pick(record, [
+      'id',
+      'name',
+      'label',
+      'projectId',
+      'todoTaskId',
+      'sourceOverrides',
+      'contextBundleId',
+      'compactionCount',
+    ]),
+    ...settings,
+    workspace,
+    runtimeBinding: localClaudeSdkRuntimeBindingFromFields(record),
+    lastMessageAt: record.lastUsedAt,
+    isFlagged: record.isFlagged ?? false,
+    sessionSchemaVersion: CURRENT_SESSION_SCHEMA_VERSION,
+    messagesLoaded: true,
+    pendingInputsRestored: true,
+  };
+  adaptContextWindow(session);
+  return session;
+}
+
+/** Re-applies what is on disk to a live session, leaving its agent, turn, queue and transcript alone. */
+export function refreshSessionInstanceFromDiscovery(
+  target: SessionInstance,
+  discovered: SessionInstance,
+): void {
+  const previousWindow = target.contextWindowBeforeCompaction;
+  Object.assign(target, pick(discovered, REFRESHED_KEYS));
+  target.compactionCount = Math.max(target.compactionCount, discovered.compactionCount);
+  target.activeAuthAnchorToolUseIdsByServer = new Map();
+  adaptContextWindow(target, previousWindow);
+}

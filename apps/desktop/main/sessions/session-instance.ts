@@ -1,0 +1,85 @@
+import type { StopCause } from '@ostral/core/agent/stop-cause';
+import type { Workspace } from '@ostral/core/config/stored-config';
+import type { PendingInput } from '@ostral/core/sessions/pending-input';
+import type { PendingUserActionRequest } from '@ostral/core/sessions/pending-user-action-request';
+import type { SessionBinding } from '@ostral/core/sessions/session-binding';
+import type { SessionFields, SessionProgress } from '@ostral/core/sessions/session-fields';
+import type { TranscriptImportFailure } from '@ostral/core/sessions/session-list-item';
+import type {
+  BackgroundTask,
+  SessionDebugDiagnostics,
+  SessionStatus,
+} from '@ostral/core/sessions/session-runtime-projection';
+import type { WorkflowCard } from '@ostral/core/tools/workflow-cards';
+import type { SessionEntry } from '@ostral/core/transcript/session-entry';
+import type { EntryExtensionsByUuid } from '@ostral/shared/sessions/transcript/entry-extensions';
+import type { SessionRuntimeAgent } from './runtime/session-runtime-agent';
+import type { AccountLabels } from './store/account-labels';
+import type { SessionRuntimeBinding } from './store/runtime-binding';
+
+/** The state of a session that lasts only as long as the process. */
+export interface SessionRuntimeState {
+  /** Created before the first turn. */
+  agent: SessionRuntimeAgent | null;
+  entries: SessionEntry[];
+  /** "idle", "running", or another state that the agent engine reports. */
+  sessionState: string;
+  /** The text block that is streaming now. */
+  streamingText: string;
+  streamingTargetUuid?: string;
+  streamingParentToolUseId?: string;
+  /** Raised at each turn start, so that late work can tell that its turn is over. */
+  processingGeneration: number;
+  pendingInputs: PendingInput[];
+  pendingUserActionRequests: PendingUserActionRequest[];
+  backgroundTasks: BackgroundTask[];
+  backgroundTaskIdsByToolUseId: Map<string, string>;
+  /** By MCP server, the tool call that is running on it now. */
+  activeAuthAnchorToolUseIdsByServer: Map<string, string>;
+  /** Command lines by shell id. */
+  backgroundShellCommands: Map<string, string>;
+  currentStatus?: SessionStatus;
+  pendingWorkflowPicker?: WorkflowCard[];
+}
+
+/** What a session keeps of its folder and sidecar. */
+export interface SessionStoredState extends SessionFields, SessionProgress {
+  /** The name of the session's folder. */
+  readonly id: string;
+  workspace: Workspace;
+  runtimeBinding: SessionRuntimeBinding;
+  name?: string;
+  compactionCount: number;
+  isFlagged: boolean;
+  todoTaskId?: string;
+  sessionSchemaVersion: number;
+  connectionBinding: SessionBinding;
+}
+
+/** The one in-memory record of a session, which the session manager changes in place. */
+export interface SessionInstance extends SessionStoredState, SessionRuntimeState {
+  /** Whether `entries` is the whole transcript. */
+  messagesLoaded: boolean;
+  /** Whether `pendingInputs` includes the messages that were queued in an earlier run. */
+  pendingInputsRestored: boolean;
+  systemPromptPreset?: 'default' | 'mini';
+  entryExtensionsByUuid?: EntryExtensionsByUuid;
+  /** Set when a turn is stopped, and cleared at the start of the next. */
+  stopCause?: StopCause;
+  /** Settles when the creation of the agent has finished. */
+  agentReady?: Promise<void>;
+  agentReadyResolve?: () => void;
+  envOverrides?: Record<string, string>;
+  /** The MCP server set last built for the session. */
+  lastAdditionalServers?: { accountLabels: AccountLabels };
+  lastCodeModeHiddenUserServerSignature?: string;
+  debugDiagnostics?: SessionDebugDiagnostics;
+  pendingBrowserWait?: { requestId: string; resolve(): void; reject(error: Error): void } | null;
+  pendingWakeAfterTurn?: boolean;
+  /** The first message, kept until a title is generated from it. */
+  pendingAiTitleMessage?: string;
+  onboardingNextStepsHint?: string;
+  chromeErrorWarned?: boolean;
+  isAsyncOperationOngoing?: boolean;
+  etlFailed?: TranscriptImportFailure;
+}

@@ -1,0 +1,116 @@
+import { pickDefined } from '@ostral/core/records/pick';
+import { materializePersistedPendingUserActionRequests } from '@ostral/core/sessions/pending-user-action-request';
+import { deriveLastMessageRole, deriveSessionPreview } from '@ostral/core/sessions/session-preview';
+import { findLastFinalMessageId } from '@ostral/core/transcript/last-final-message';
+import { OSTRAL_SIDECAR_VERSION, type OstralSidecar } from '@ostral/shared/sessions/sidecar';
+import { type StoredPendingInput, toStoredPendingInput } from '@ostral/shared/sessions/stored-pending-input';
+import { buildLocalSdkTranscriptConvergenceSignature } from '@ostral/shared/sessions/transcript/convergence-signature';
+import { buildOstralTranscriptExtensions } from '@ostral/shared/sessions/transcript/entry-extensions';
+import { buildSessionFileRefOverrides } from '@ostral/shared/sessions/transcript/file-ref-overrides';
+import { buildOstralTranscriptInsertions } from '@ostral/shared/sessions/transcript/insertions';
+import type { SessionInstance } from '../session-instance';
+import { localClaudeSdkSidecarBindingFields } from './runtime-binding';
+
+const SESSION_OWNED_KEYS = [
+  'hasUnread',
+  'lastReadMessageId',
+  'isFlagged',
+  'label',
+  'projectId',
+  'todoTaskId',
+  'isArchived',
+  'archivedAt',
+  'hidden',
+  'triggeredBy',
+  'contextBundleId',
+  'connectionBinding',
+  'workingDirectory',
+  'sourceOverrides',
+  'sharedUrl',
+  'sharedId',
+  'model',
+  'advisorModel',
+  'effort',
+  'contextWindowBeforeCompaction',
+  'imageModel',
+] as const;
+
+type StoredFields = Partial<OstralSidecar>;
+
+function buildSidecarTranscriptMetadataFromLoadedMessages(session: SessionInstance): StoredFields {
+  const { entries } = session;
+  return {
+    customTitle: session.name,
+    preview: deriveSessionPreview(entries) ?? session.preview,
+    messageCount: entries.length,
+    compactionCount: session.compactionCount,
+    lastMessageAt: session.lastMessageAt,
+    ...localClaudeSdkSidecarBindingFields(session),
+    lastMessageRole: deriveLastMessageRole(entries),
+    tokenUsage: session.tokenUsage,
+    lastFinalMessageId: findLastFinalMessageId(entries),
+    entryExtensionsByUuid: buildOstralTranscriptExtensions(entries, session.entryExtensionsByUuid),
+    ostralTranscriptInsertions: buildOstralTranscriptInsertions(entries),
+    sessionFileRefsByToolUseId: buildSessionFileRefOverrides(entries),
+    runtimeTranscriptSignature: buildLocalSdkTranscriptConvergenceSignature(entries),
+  };
+}
+
+/** What only the transcript can tell stays as stored; what the session can know without it is the session's. */
+function preserveSidecarTranscriptMetadataWithoutLoadedMessages(
+  session: SessionInstance,
+  stored: StoredFields,
+): StoredFields {
+  const binding = localClaudeSdkSidecarBindingFields(session);
+  return {
+    customTitle: session.name ?? stored.customTitle,
+    preview: session.preview ?? stored.preview ?? deriveSessionPreview(session.entries),
+    messageCount: stored.messageCount ?? session.messageCount ?? 0,
+    compactionCount: stored.compactionCount ?? session.compactionCount,
+    lastMessageAt: stored.lastMessageAt ?? session.lastMessageAt,
+    sdkSessionId: binding.sdkSessionId ?? stored.sdkSessionId,
+    sdkCwd: binding.sdkCwd ?? stored.sdkCwd,
+    lastMessageRole: stored.lastMessageRole,
+    tokenUsage: session.tokenUsage ?? stored.tokenUsage,
+    ...pickDefined(stored, [
+      'lastFinalMessageId',
+      'entryExtensionsByUuid',
+      'ostralTranscriptInsertions',
+      'sessionFileRefsByToolUseId',
+      'runtimeTranscriptSignature',
+    ]),
+  };
+}
+
+/** Messages queued in an earlier run are in memory only once the session has been loaded. */
+function pendingInputsToStore(session: SessionInstance, stored: StoredFields): StoredPendingInput[] {
+  const own = session.pendingInputs.map(toStoredPendingInput);
+  if (session.pendingInputsRestored) return own;
+  const earlier = (stored.pendingInputs ?? []).filter((input) => !own.some(({ id }) => id === input.id));
+  return [...earlier, ...own];
+}
+
+/** The whole sidecar of a session. Unless `hasTranscript`, the session's entries are not its conversation. */
+export function rebuildSidecar(
+  session: SessionInstance,
+  stored: StoredFields,
+  hasTranscript: boolean,
+): OstralSidecar {
+  const now = Date.now();
+  return {
+    sidecarVersion: OSTRAL_SIDECAR_VERSION,
+    sessionId: session.id,
+    createdAt: session.createdAt ?? stored.createdAt ?? now,
+    lastUsedAt: session.lastUsedAt ?? stored.lastUsedAt ?? now,
+    ...(hasTranscript
+      ? buildSidecarTranscriptMetadataFromLoadedMessages(session)
+      : preserveSidecarTranscriptMetadataWithoutLoadedMessages(session, stored)),
+    ...pickDefined(session, SESSION_OWNED_KEYS),
+    pendingInputs: pendingInputsToStore(session, stored),
+    pendingUserActionRequests: materializePersistedPendingUserActionRequests(
+      session.pendingUserActionRequests,
+    ),
+    ...pickDefined(stored, ['transcriptState', 'legacyDraftsNoticeShownAt']),
+    ...pickDefined(session, ['description', 'lastDescriptionAt', 'scheduledAt']),
+  };
+}

@@ -1,0 +1,199 @@
+import { existsSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { deriveSessionPreview } from '@ostral/core/sessions/session-preview';
+import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
+import type { CreateStoredSessionOptions } from '@ostral/shared/sessions/create-session';
+import {
+  assistantEntry,
+  noticeEntry,
+  userEntry,
+  writeRecords,
+} from '@ostral/shared/sessions/entries.fixture';
+import { sessionPersistenceQueue } from '@ostral/shared/sessions/persistence-queue';
+import { getSessionPath, ostralSidecarPath } from '@ostral/shared/sessions/session-paths';
+import { type OstralSidecar, readOstralSidecar } from '@ostral/shared/sessions/sidecar';
+import { buildLocalSdkTranscriptConvergenceSignature } from '@ostral/shared/sessions/transcript/convergence-signature';
+import { buildOstralTranscriptInsertions } from '@ostral/shared/sessions/transcript/insertions';
+import { tempDir } from '@ostral/testkit/temp-dir';
+import { describe, expect, test, vi } from 'vitest';
+import { recoverSdkSessionBindingFromCandidates } from './recovery/recovery-pass';
+import {
+  clearRuntimeResumeBinding,
+  localClaudeSdkSidecarBindingFields,
+  resolveLocalClaudeSdkTranscriptPath,
+  retargetRuntimeBindingForWorkingDirectory,
+  setLocalClaudeSdkRuntimeBinding,
+} from './runtime-binding';
+import { ensureLocalClaudeSdkCwdBinding } from './sdk-cwd-integrity';
+import { SidecarStore } from './sidecar-store';
+import { setUpStore, writeEngineTranscript } from './store.fixture';
+
+const conversation = [userEntry('u', 'Question'), assistantEntry('a', 'Answer')];
+const attachment: StoredAttachment = {
+  id: 'f',
+  type: 'text',
+  name: 'a',
+  mimeType: 'text/plain',
+  size: 1,
+  storedPath: '/a',
+  wasResized: false,
+};
+
+async function storedConversation(options?: CreateStoredSessionOptions) {
+  const store = setUpStore();
+  const session = await store.create(options);
+  const { sdkCwd } = localClaudeSdkSidecarBindingFields(session);
+  const sdkSessionId = writeEngineTranscript(sdkCwd!, conversation);
+  setLocalClaudeSdkRuntimeBinding(session, { sdkSessionId, sdkCwd });
+  session.entries = [...conversation];
+  store.service.persistSidecar(session);
+  const address = { workspaceRootPath: store.workspace.rootPath, sessionId: session.id };
+  const change = (fields: Partial<OstralSidecar>) =>
+    new SidecarStore(sessionPersistenceQueue).update(address, (stored) => ({ ...stored, ...fields }));
+  return { ...store, session, sdkSessionId, address, change };
+}
+
+test('a queued message with its attachments and a fresh rename survive restarts, loaded or not', async () => {
+  const { service, session, address, restart } = await storedConversation();
+  const queued = {
+    id: 'q',
+    content: 'Next',
+    queuedAt: 1,
+    priority: 'next' as const,
+    storedAttachments: [attachment],
+  };
+  session.pendingInputs.push(queued);
+  service.persistSidecar(session);
+  await service.persistSessionMetadataPatch({ ...address, updates: { name: 'Renamed' } });
+
+  service.persistSidecar(await restart(session));
+  const reopened = await restart(session);
+  await service.ensureMessagesLoaded(reopened);
+  expect(reopened).toMatchObject({
+    name: 'Renamed',
+    preview: 'Answer',
+    pendingInputs: [queued],
+    entries: conversation,
+  });
+
+  reopened.pendingInputs = [];
+  service.persistSidecar(reopened);
+  expect(service.readSessionSidecar(address.workspaceRootPath, session.id)?.pendingInputs).toEqual([]);
+});
+
+test('a change made during a load is not undone by it', async () => {
+  const { service, session, restart } = await storedConversation();
+  const reopened = await restart(session);
+  const loading = service.ensureMessagesLoaded(reopened);
+  reopened.name = 'Meanwhile';
+  service.persistSidecar(reopened);
+  await loading;
+  expect(reopened.name).toBe('Meanwhile');
+});
+
+test('a missing transcript gives the retry notice and keeps the counts', async () => {
+  const { service, session, restart } = await storedConversation();
+  rmSync((await resolveLocalClaudeSdkTranscriptPath(session))!);
+  const reopened = await restart(session);
+  await service.ensureMessagesLoaded(reopened);
+  expect(reopened).toMatchObject({
+    messagesLoaded: false,
+    entries: [{ canRetry: true, message: expect.stringContaining('expected 2 entries') }],
+  });
+  service.persistSidecar(reopened);
+  service.persistSidecar({ ...reopened, messagesLoaded: true, entries: [] });
+  expect((await restart(session)).messageCount).toBe(2);
+});
+
+describe('recovery', () => {
+  test.each([
+    ['its own', false],
+    ['a shared', true],
+  ])('finds a lost transcript in %s folder and stores the link', async (_, isShared) => {
+    const store = await storedConversation({ workingDirectory: isShared ? tempDir() : 'none' });
+    await store.change({ sdkSessionId: undefined });
+    const { entries } = await store.service.readHydratedProductTranscript(store.address);
+    expect(entries).toEqual(conversation);
+    expect(readOstralSidecar(store.workspace.rootPath, store.session.id)?.sdkSessionId).toBe(
+      store.sdkSessionId,
+    );
+  });
+
+  test('a second session in the same folder opens empty', async () => {
+    const workingDirectory = tempDir();
+    const { service, create, restart } = await storedConversation({ workingDirectory });
+    const second = await restart(await create({ workingDirectory }));
+    await service.ensureMessagesLoaded(second);
+    expect(second).toMatchObject({ messagesLoaded: true, entries: [] });
+  });
+
+  const live = [...conversation, noticeEntry('n', 'unknown')];
+  const other = [userEntry('x', 'Other'), assistantEntry('y', 'Chat')];
+  const sameWords = [userEntry('x', 'Question'), assistantEntry('y', 'Answer')];
+  test.each([
+    ['exact_signature', live, [other, conversation]],
+    ['exact_signature_ambiguous', live, [conversation, conversation]],
+    ['durable_shape', conversation, [other, [userEntry('u', 'Edited'), assistantEntry('a', 'Too')]]],
+    ['sidecar_metadata', conversation, [other, sameWords]],
+    ['ostral_only_tail_drift', conversation, [[...sameWords, userEntry('z', 'More')]]],
+    ['all_candidates_rejected', live, [other]],
+    ['candidate_import_empty', live, [[]]],
+  ])('answers %s', async (reason, entries, transcripts) => {
+    const sdkCwd = tempDir();
+    const sidecar = {
+      sidecarVersion: 1,
+      sessionId: 's',
+      preview: deriveSessionPreview(reason === 'ostral_only_tail_drift' ? entries.slice(0, 1) : entries),
+      ostralTranscriptInsertions: buildOstralTranscriptInsertions(entries),
+      runtimeTranscriptSignature: buildLocalSdkTranscriptConvergenceSignature(entries),
+    };
+    const candidates = transcripts.map((rows) => ({
+      sdkCwd,
+      sdkSessionId: writeEngineTranscript(sdkCwd, rows),
+    }));
+    const result = await recoverSdkSessionBindingFromCandidates(sidecar, candidates, {
+      allowOstralOnlyTailDriftFallback: true,
+    });
+    expect(result.reason).toBe(reason);
+  });
+});
+
+test('hidden drafts are announced once', async () => {
+  const { service, address } = await storedConversation();
+  writeRecords(join(getSessionPath(address.workspaceRootPath, address.sessionId), 'drafts', 'a.json'), {
+    status: 'draft',
+  });
+  await service.readHydratedProductTranscript(address);
+  const { entries } = await service.readHydratedProductTranscript(address);
+  expect(entries.slice(2)).toMatchObject([{ message: expect.stringMatching(/^1 pending draft /) }]);
+});
+
+test('an unreadable sidecar is kept beside the rebuilt one', async () => {
+  const { service, workspace, create } = setUpStore();
+  const session = await create();
+  writeFileSync(ostralSidecarPath(workspace.rootPath, session.id), '{');
+  service.persistSidecar(session);
+  expect(readdirSync(getSessionPath(workspace.rootPath, session.id)).join()).toContain('.corrupt-');
+});
+
+test('a deleted session stays deleted, and a deletion that fails says so', async () => {
+  const { service, session, address, restart } = await storedConversation();
+  await service.discardSessionPersistence({ ...address, deleteFromDisk: true });
+  expect(await restart(session)).toBeUndefined();
+
+  // No file system takes a name this long.
+  const blocked = { ...address, sessionId: 'x'.repeat(300), deleteFromDisk: true };
+  await expect(service.discardSessionPersistence(blocked)).rejects.toThrow('Could not delete');
+});
+
+test('the engine folder follows the working directory only before the first turn, and is recreated', async () => {
+  const session = await setUpStore().create();
+  const sdkCwd = join(tempDir(), 'gone');
+  expect(retargetRuntimeBindingForWorkingDirectory(session, sdkCwd).retargetRuntimeCwd).toBe(true);
+  setLocalClaudeSdkRuntimeBinding(session, { sdkSessionId: 'E', sdkCwd });
+  expect(retargetRuntimeBindingForWorkingDirectory(session, '/other').retargetRuntimeCwd).toBe(false);
+  await ensureLocalClaudeSdkCwdBinding(session, { log: { warn: vi.fn() } });
+  expect(existsSync(sdkCwd)).toBe(true);
+  expect(clearRuntimeResumeBinding(session)).toBe('E');
+  expect(session.runtimeBinding).toEqual({ provider: 'local-claude-sdk', sdkCwd });
+});

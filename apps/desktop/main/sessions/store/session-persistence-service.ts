@@ -1,0 +1,207 @@
+import type { Workspace } from '@ostral/core/config/stored-config';
+import { pick, pickDefined } from '@ostral/core/records/pick';
+import type { SessionBinding } from '@ostral/core/sessions/session-binding';
+import { getWorkspaces } from '@ostral/shared/config/workspaces';
+import { setAside } from '@ostral/shared/files/set-aside';
+import { type Logger, sessionLog } from '@ostral/shared/logging/logger';
+import {
+  type CreateStoredSessionOptions,
+  createSession,
+  type StoredSessionRecord,
+} from '@ostral/shared/sessions/create-session';
+import type { SdkTranscriptBinding } from '@ostral/shared/sessions/engine/sdk-session-store';
+import { migrateLegacySessionJsonl } from '@ostral/shared/sessions/legacy/jsonl-migration';
+import {
+  type SessionPersistenceQueue,
+  sessionPersistenceQueue,
+} from '@ostral/shared/sessions/persistence-queue';
+import { getExistingSessionIds } from '@ostral/shared/sessions/session-id';
+import { getSessionPath, ostralSidecarPath } from '@ostral/shared/sessions/session-paths';
+import { expectedTranscriptEntryCount, type OstralSidecar } from '@ostral/shared/sessions/sidecar';
+import { deleteSession, listSessions } from '@ostral/shared/sessions/storage';
+import { loadWorkspaceConfig } from '@ostral/shared/workspaces/workspace-config';
+import { buildSessionInstanceFromMetadata } from '../build-session-instance';
+import type { SessionInstance } from '../session-instance';
+import { applyLoadedSessionState, type HydratedProductTranscript } from './hydration-state';
+import { applyMetadataPatch, type SessionMetadataPatch } from './metadata-patch';
+import { type PersistedSessionProjection, persistedProjectionFromSidecar } from './persisted-projection';
+import { rebuildSidecar } from './rebuild-sidecar';
+import {
+  type LocalClaudeSdkBindingFields,
+  localClaudeSdkSidecarBindingFields,
+  setLocalClaudeSdkRuntimeBinding,
+} from './runtime-binding';
+import {
+  type PersistOutcome,
+  type RecoveredBindingOutcome,
+  type SessionAddress,
+  SidecarStore,
+} from './sidecar-store';
+import { type ToolDisplayDeps, TranscriptLoader, type TranscriptLoadInput } from './transcript-loader';
+
+interface SessionPersistenceDeps extends ToolDisplayDeps {
+  getWorkspaces?(): Workspace[];
+  queue?: SessionPersistenceQueue;
+  log?: Pick<Logger, 'debug' | 'warn'>;
+}
+
+/**
+ * Carries sessions to and from disk. The conversation is the engine's file and is only ever read.
+ * A method that waits for its write rejects when the write fails.
+ */
+export class SessionPersistenceService {
+  private readonly workspaces: () => Workspace[];
+  private readonly queue: SessionPersistenceQueue;
+  private readonly log: Pick<Logger, 'debug' | 'warn'>;
+  private readonly sidecars: SidecarStore;
+  private readonly loader: TranscriptLoader;
+
+  constructor(deps: SessionPersistenceDeps = {}) {
+    this.workspaces = deps.getWorkspaces ?? getWorkspaces;
+    this.queue = deps.queue ?? sessionPersistenceQueue;
+    this.log = deps.log ?? sessionLog;
+    this.sidecars = new SidecarStore(this.queue);
+    this.loader = new TranscriptLoader({
+      ...deps,
+      sidecars: this.sidecars,
+      resolveWorkspace: (rootPath) => this.resolveWorkspace(rootPath),
+      log: this.log,
+    });
+  }
+
+  /** The id is free in every workspace, because the session manager and the pages know a session by its id alone. */
+  createSession(
+    workspaceRootPath: string,
+    options: CreateStoredSessionOptions = {},
+  ): Promise<StoredSessionRecord> {
+    const reservedIds = this.workspaces().flatMap(({ rootPath }) => [...getExistingSessionIds(rootPath)]);
+    return createSession(workspaceRootPath, { ...options, reservedIds });
+  }
+
+  /** Every stored session of every workspace, hidden and archived ones included, without their transcripts. */
+  discoverSessions(): SessionInstance[] {
+    return this.workspaces().flatMap((workspace) => {
+      const defaultDirectory = loadWorkspaceConfig(workspace.rootPath)?.defaults?.workingDirectory;
+      return listSessions(workspace.rootPath).map((metadata) =>
+        buildSessionInstanceFromMetadata(workspace, metadata, defaultDirectory),
+      );
+    });
+  }
+
+  /** Rebuilds the sidecar from the session and queues its write. Also refreshes the session's summary fields. */
+  persistSidecar(session: SessionInstance): PersistedSessionProjection {
+    const address = { workspaceRootPath: session.workspace.rootPath, sessionId: session.id };
+    const stored = this.sidecars.read(address);
+    if (!stored) setAside(ostralSidecarPath(address.workspaceRootPath, session.id));
+
+    const expectedEntryCount = expectedTranscriptEntryCount(stored);
+    const isLoadedEmpty = session.messagesLoaded && session.entries.length === 0 && expectedEntryCount > 0;
+    if (isLoadedEmpty) {
+      this.log.warn('Preserving existing transcript metadata after loaded-empty sidecar write', {
+        sessionId: session.id,
+        expectedEntryCount,
+      });
+    }
+    const sidecar = rebuildSidecar(session, stored ?? {}, session.messagesLoaded && !isLoadedEmpty);
+
+    session.name = sidecar.customTitle;
+    Object.assign(
+      session,
+      pick(sidecar, [
+        'createdAt',
+        'lastUsedAt',
+        'lastMessageAt',
+        'preview',
+        'messageCount',
+        'compactionCount',
+      ]),
+    );
+    if (session.runtimeBinding.provider === 'local-claude-sdk')
+      setLocalClaudeSdkRuntimeBinding(session, sidecar);
+    this.queue.enqueue({ ...address, sidecar });
+    return persistedProjectionFromSidecar(
+      sidecar,
+      session.workspace,
+      session.entries,
+      session.messagesLoaded,
+    );
+  }
+
+  persistSessionMetadataPatch(
+    input: SessionAddress & { updates: SessionMetadataPatch },
+  ): Promise<PersistOutcome> {
+    return this.sidecars.update(input, (stored) => applyMetadataPatch(stored, input.updates));
+  }
+
+  persistSessionConnectionRebind(
+    input: SessionAddress & LocalClaudeSdkBindingFields & { connectionBinding: SessionBinding },
+  ): Promise<PersistOutcome> {
+    const binding = pickDefined(input, ['sdkSessionId', 'sdkCwd', 'connectionBinding']);
+    return this.sidecars.update(input, (stored) => ({ ...stored, ...binding }));
+  }
+
+  persistRecoveredSdkTranscriptBinding(
+    input: SessionAddress & SdkTranscriptBinding,
+  ): Promise<RecoveredBindingOutcome> {
+    return this.sidecars.storeRecoveredBinding(input);
+  }
+
+  persistNormalizedBinding({
+    connectionBinding,
+    ...address
+  }: SessionAddress & { connectionBinding: SessionBinding }): Promise<PersistOutcome> {
+    migrateLegacySessionJsonl(address.workspaceRootPath, address.sessionId);
+    return this.persistSessionMetadataPatch({ ...address, updates: { connectionBinding } });
+  }
+
+  /** Drops the session's pending writes and, when asked, its folder. Rejects when the folder stays. */
+  async discardSessionPersistence(input: SessionAddress & { deleteFromDisk: boolean }): Promise<void> {
+    const { workspaceRootPath, sessionId } = input;
+    await this.queue.cancelAndWait(sessionId, workspaceRootPath);
+    if (input.deleteFromDisk && !deleteSession(workspaceRootPath, sessionId)) {
+      throw new Error(
+        `Could not delete the folder ${getSessionPath(workspaceRootPath, sessionId)}. Close any program that uses its files and try again.`,
+      );
+    }
+  }
+
+  flushSession(sessionId: string): Promise<void> {
+    return this.queue.flush(sessionId);
+  }
+
+  flushAllSessions(): Promise<void> {
+    return this.queue.flushAll();
+  }
+
+  readSessionSidecar(workspaceRootPath: string, sessionId: string): OstralSidecar | null {
+    return this.sidecars.read({ workspaceRootPath, sessionId });
+  }
+
+  resolveWorkspace(workspaceRootPath: string): Workspace | null {
+    return this.workspaces().find(({ rootPath }) => rootPath === workspaceRootPath) ?? null;
+  }
+
+  resolveWorkspaceId(workspaceRootPath: string): string | undefined {
+    return this.resolveWorkspace(workspaceRootPath)?.id;
+  }
+
+  async ensureMessagesLoaded(session: SessionInstance): Promise<void> {
+    if (session.messagesLoaded) return;
+    const result = await this.loader.hydrate({
+      workspaceRootPath: session.workspace.rootPath,
+      workspaceId: session.workspace.id,
+      sessionId: session.id,
+      ...localClaudeSdkSidecarBindingFields(session),
+      workingDirectory: session.workingDirectory,
+      accountLabels: session.lastAdditionalServers?.accountLabels,
+    });
+    // A caller that shared this load may have applied it, and added rows since.
+    if (!session.messagesLoaded) applyLoadedSessionState(session, result);
+  }
+
+  /** Loads a transcript for reading only; no session in memory is changed. */
+  async readHydratedProductTranscript(input: TranscriptLoadInput): Promise<HydratedProductTranscript> {
+    const workspaceId = this.resolveWorkspaceId(input.workspaceRootPath);
+    return (await this.loader.hydrate({ ...input, workspaceId })).transcript;
+  }
+}

@@ -1,0 +1,46 @@
+import { randomUUID } from 'node:crypto';
+import { join } from 'node:path';
+import type { Workspace } from '@ostral/core/config/stored-config';
+import type { SessionEntry } from '@ostral/core/transcript/session-entry';
+import { getOstralSdkConfigDir } from '@ostral/shared/agent/launch/sdk-config';
+import type { CreateStoredSessionOptions } from '@ostral/shared/sessions/create-session';
+import { sdkProjectKeyFromCwd } from '@ostral/shared/sessions/engine/sdk-session-store';
+import { writeRecords } from '@ostral/shared/sessions/entries.fixture';
+import { tempDir } from '@ostral/testkit/temp-dir';
+import { onTestFinished } from 'vitest';
+import { buildNewSessionInstance } from '../build-session-instance';
+import type { SessionInstance } from '../session-instance';
+import { SessionPersistenceService } from './session-persistence-service';
+
+/** A workspace with a service over it; `restart` forgets everything that is not on disk. */
+export function setUpStore() {
+  const workspace: Workspace = { id: 'w', name: 'Work', rootPath: tempDir(), createdAt: 0 };
+  const service = new SessionPersistenceService({ getWorkspaces: () => [workspace] });
+  onTestFinished(() => service.flushAllSessions());
+  return {
+    workspace,
+    service,
+    async create(options?: CreateStoredSessionOptions): Promise<SessionInstance> {
+      const record = await service.createSession(workspace.rootPath, options);
+      const { workingDirectory } = record;
+      return buildNewSessionInstance(workspace, record, {
+        workingDirectory,
+        connectionBinding: { kind: 'inherited' },
+      });
+    },
+    async restart(session: SessionInstance): Promise<SessionInstance> {
+      await service.flushAllSessions();
+      return service.discoverSessions().find(({ id }) => id === session.id)!;
+    },
+  };
+}
+
+/** Puts rows where the engine would keep them, and returns the engine session id. */
+export function writeEngineTranscript(cwd: string, rows: SessionEntry[]): string {
+  const sdkSessionId = randomUUID();
+  writeRecords(
+    join(getOstralSdkConfigDir(), 'projects', sdkProjectKeyFromCwd(cwd), `${sdkSessionId}.jsonl`),
+    ...rows,
+  );
+  return sdkSessionId;
+}

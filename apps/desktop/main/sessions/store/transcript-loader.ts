@@ -1,0 +1,240 @@
+import type { SlashSkillReference } from '@ostral/core/agent/slash-commands';
+import { withDeadline } from '@ostral/core/async/with-deadline';
+import type { Workspace } from '@ostral/core/config/stored-config';
+import { pickDefined } from '@ostral/core/records/pick';
+import { generateMessageId } from '@ostral/core/transcript/message-id';
+import type { SessionEntry } from '@ostral/core/transcript/session-entry';
+import type { Logger } from '@ostral/shared/logging/logger';
+import { readSdkTranscriptFromBinding } from '@ostral/shared/sessions/engine/read-transcript';
+import {
+  LEGACY_TRANSCRIPT_DISPLAY_FALLBACK_EVENT,
+  readLegacyTranscriptDisplayFallback,
+} from '@ostral/shared/sessions/legacy/display-fallback';
+import { applyLegacyDraftsRecoveryToSidecar } from '@ostral/shared/sessions/legacy/drafts';
+import { expandStoredPath } from '@ostral/shared/sessions/session-metadata';
+import { getSessionPath } from '@ostral/shared/sessions/session-paths';
+import { expectedTranscriptEntryCount, type OstralSidecar } from '@ostral/shared/sessions/sidecar';
+import {
+  buildLocalSdkTranscriptConvergenceSignature,
+  compareLocalSdkTranscriptConvergenceSignatures,
+  type TranscriptConvergenceSignature,
+} from '@ostral/shared/sessions/transcript/convergence-signature';
+import { hydrateOstralTranscript } from '@ostral/shared/sessions/transcript/hydrate-transcript';
+import { loadAllSkills } from '@ostral/shared/skills/skill-storage';
+import { type AccountLabels, accountLabelsFromCatalog, type CatalogAccounts } from './account-labels';
+import { type SessionHydrationResult, sessionHydrationStateFromSidecar } from './hydration-state';
+import { persistedProjectionFromSidecar } from './persisted-projection';
+import { recoverSdkSessionBindingFromSidecar } from './recovery/recover-binding';
+import { type LocalClaudeSdkBindingFields, localClaudeSdkRuntimeBindingFromFields } from './runtime-binding';
+import type { SessionAddress, SidecarStore } from './sidecar-store';
+
+/** Labels only decorate tool calls, so a slow backend must not hold up a transcript. */
+const ACCOUNT_LABELS_DEADLINE_MS = 1500;
+
+export interface TranscriptLoadInput extends SessionAddress, LocalClaudeSdkBindingFields {
+  workspaceId?: string;
+  workingDirectory?: string;
+  accountLabels?: AccountLabels;
+}
+
+export interface ToolDisplayDeps {
+  /** Answers an empty list while nobody is signed in. */
+  fetchIntegrationsCatalog?(workspaceId: string): Promise<readonly CatalogAccounts[]>;
+  attachToolDisplayMeta?(
+    entries: SessionEntry[],
+    workspaceRootPath: string,
+    accountLabels: AccountLabels,
+  ): SessionEntry[] | Promise<SessionEntry[]>;
+}
+
+interface TranscriptLoaderDeps extends ToolDisplayDeps {
+  sidecars: SidecarStore;
+  resolveWorkspace(workspaceRootPath: string): Workspace | null;
+  log: Pick<Logger, 'debug' | 'warn'>;
+}
+
+function buildTranscriptMissingNotice(sessionId: string, expectedEntryCount: number): SessionEntry {
+  return {
+    type: 'system',
+    subtype: 'ostral_notice',
+    level: 'error',
+    canRetry: true,
+    message: `This transcript could not be loaded from local SDK storage. Ostral expected ${expectedEntryCount} entries and will retry when the session is opened again.`,
+    uuid: generateMessageId(),
+    session_id: sessionId,
+  };
+}
+
+function loadSkillReferences(
+  workspaceRootPath: string,
+  workingDirectory: string | undefined,
+): SlashSkillReference[] {
+  return loadAllSkills(workspaceRootPath, workingDirectory).map(({ slug, sdkCommand, metadata }) => ({
+    slug,
+    sdkCommand,
+    displayLabel: metadata.name,
+  }));
+}
+
+/** Reads a session's conversation from the engine's files and merges the application's own rows into it. */
+export class TranscriptLoader {
+  private readonly loads = new Map<string, Promise<SessionHydrationResult>>();
+
+  constructor(private readonly deps: TranscriptLoaderDeps) {}
+
+  /** Callers that overlap share one load; nothing is cached beyond that. */
+  hydrate(input: TranscriptLoadInput): Promise<SessionHydrationResult> {
+    const hydrationKey = `${input.workspaceRootPath}\0${input.sessionId}`;
+    const load =
+      this.loads.get(hydrationKey) ?? this.loadMessages(input).finally(() => this.loads.delete(hydrationKey));
+    this.loads.set(hydrationKey, load);
+    return load;
+  }
+
+  private async loadMessages(input: TranscriptLoadInput): Promise<SessionHydrationResult> {
+    const { sidecars, log } = this.deps;
+    const { workspaceRootPath, sessionId } = input;
+    const sessionDir = getSessionPath(workspaceRootPath, sessionId);
+    const sidecar = sidecars.read(input);
+    const binding = await this.resolveBinding(input, sidecar, sessionDir);
+    const { sdkSessionId, sdkCwd } = binding;
+
+    const workingDirectory = expandStoredPath(sidecar?.workingDirectory) ?? input.workingDirectory;
+    let rows = sdkSessionId
+      ? await readSdkTranscriptFromBinding(
+          { sdkSessionId, sdkCwd },
+          { skills: loadSkillReferences(workspaceRootPath, workingDirectory) },
+        )
+      : [];
+
+    const expectedEntryCount = expectedTranscriptEntryCount(sidecar);
+    if (rows.length === 0 && expectedEntryCount > 0) {
+      const details = { sessionId, sdkSessionId, sdkCwd, expectedEntryCount };
+      const fallback = readLegacyTranscriptDisplayFallback(sessionDir, sidecar);
+      if (!fallback) {
+        log.warn('Refusing to mark expected transcript as loaded empty', details);
+        const notice = buildTranscriptMissingNotice(sdkSessionId ?? sessionId, expectedEntryCount);
+        return this.buildResult(input, binding, [notice], false);
+      }
+      rows = fallback.entries;
+      log.warn(LEGACY_TRANSCRIPT_DISPLAY_FALLBACK_EVENT, {
+        ...details,
+        legacyMessageCount: fallback.legacyMessageCount,
+        fallbackEntryCount: rows.length,
+      });
+    }
+
+    const displayed = await this.attachToolDisplay(hydrateOstralTranscript(rows, sidecar), input);
+    const entries = await this.appendLegacyDraftsNotice(displayed, input, sdkSessionId ?? sessionId);
+    this.checkSignatureLater(sessionId, sidecar?.runtimeTranscriptSignature, entries);
+    log.debug(`Lazy-loaded ${rows.length} entries for session ${sessionId}`);
+    return this.buildResult(input, binding, entries, true);
+  }
+
+  private async resolveBinding(
+    input: TranscriptLoadInput,
+    sidecar: OstralSidecar | null,
+    sessionDir: string,
+  ): Promise<LocalClaudeSdkBindingFields> {
+    const { sidecars, log } = this.deps;
+    const known = {
+      sdkSessionId: sidecar?.sdkSessionId ?? input.sdkSessionId,
+      sdkCwd: expandStoredPath(sidecar?.sdkCwd) ?? input.sdkCwd,
+    };
+    const recovered = known.sdkSessionId ? null : await recoverSdkSessionBindingFromSidecar(sessionDir);
+    if (!recovered) return known;
+    await sidecars.storeRecoveredBinding({ ...input, ...recovered }).catch(ignoreFailedWrite);
+    log.debug(`Recovered SDK transcript binding for session ${input.sessionId}: ${recovered.sdkSessionId}`);
+    return recovered;
+  }
+
+  private async attachToolDisplay(
+    entries: SessionEntry[],
+    input: TranscriptLoadInput,
+  ): Promise<SessionEntry[]> {
+    if (!this.deps.attachToolDisplayMeta || entries.length === 0) return entries;
+    const labels = input.accountLabels ?? (await this.resolveToolDisplayAccountLabels(input.workspaceId));
+    return this.deps.attachToolDisplayMeta(entries, input.workspaceRootPath, labels);
+  }
+
+  private async resolveToolDisplayAccountLabels(workspaceId: string | undefined): Promise<AccountLabels> {
+    if (!workspaceId || !this.deps.fetchIntegrationsCatalog) return {};
+    try {
+      const catalog = await withDeadline(
+        this.deps.fetchIntegrationsCatalog(workspaceId),
+        ACCOUNT_LABELS_DEADLINE_MS,
+      );
+      return accountLabelsFromCatalog(catalog ?? []);
+    } catch (error) {
+      this.deps.log.warn('[tool-display] Failed to resolve account labels for transcript display:', error);
+      return {};
+    }
+  }
+
+  private async appendLegacyDraftsNotice(
+    entries: SessionEntry[],
+    address: SessionAddress,
+    sessionIdForEntry: string,
+  ): Promise<SessionEntry[]> {
+    const sidecar = this.deps.sidecars.read(address);
+    if (!sidecar) return entries;
+    const recovery = applyLegacyDraftsRecoveryToSidecar({
+      sidecar,
+      entries,
+      sessionDir: getSessionPath(address.workspaceRootPath, address.sessionId),
+      sessionIdForEntry,
+      noticeUuid: generateMessageId(),
+      now: Date.now(),
+    });
+    if (!recovery) return entries;
+    await this.deps.sidecars.update(address, () => recovery.updatedSidecar).catch(ignoreFailedWrite);
+    return [...entries, recovery.notice];
+  }
+
+  /** Hashing costs more than reading and only feeds a log line, so the transcript does not wait for it. */
+  private checkSignatureLater(
+    sessionId: string,
+    expected: TranscriptConvergenceSignature | undefined,
+    entries: readonly SessionEntry[],
+  ): void {
+    if (!expected) return;
+    setImmediate(() => {
+      const actual = buildLocalSdkTranscriptConvergenceSignature(entries);
+      const difference = compareLocalSdkTranscriptConvergenceSignatures(expected, actual);
+      if (!difference) return;
+      this.deps.log.warn('Reloaded transcript product signature differs from last runtime signature', {
+        sessionId,
+        ...difference,
+      });
+    });
+  }
+
+  private buildResult(
+    address: SessionAddress,
+    binding: LocalClaudeSdkBindingFields,
+    entries: SessionEntry[],
+    messagesLoaded: boolean,
+  ): SessionHydrationResult {
+    // Read again: a rename or a queued message that came during the load must not be undone by applying it.
+    const sidecar = this.deps.sidecars.read(address);
+    const workspace = this.deps.resolveWorkspace(address.workspaceRootPath);
+    const isBound = Boolean(binding.sdkSessionId || binding.sdkCwd);
+    const stored = sidecar
+      ? sessionHydrationStateFromSidecar(sidecar)
+      : { pendingInputs: [], pendingUserActionRequests: [] };
+    return {
+      messagesLoaded,
+      transcript: {
+        entries,
+        runtimeBinding: isBound ? localClaudeSdkRuntimeBindingFromFields(binding) : undefined,
+        metadata:
+          sidecar && workspace && persistedProjectionFromSidecar(sidecar, workspace, entries, messagesLoaded),
+      },
+      sessionState:
+        sidecar || isBound ? { ...stored, ...pickDefined(binding, ['sdkSessionId', 'sdkCwd']) } : null,
+    };
+  }
+}
+
+/** The queue has reported the failure and will write again; a full disk is no reason not to show a chat. */
+function ignoreFailedWrite(): void {}

@@ -1,0 +1,39 @@
+import type { OstralContextBlock } from '../agent/context-block';
+import type { ContentBadge } from '../transcript/content-badge';
+import type { StoredAttachment } from '../transcript/stored-attachment';
+
+/** "now" interrupts the running turn; the other two wait for its end. */
+export type SendPriority = 'now' | 'next' | 'later';
+
+export interface OnboardingNextStep {
+  slug: string;
+  name: string;
+  description: string;
+  requiredApps: string[];
+}
+
+export interface SendMessageOptions {
+  ultrathinkEnabled?: boolean;
+  skillSlugs?: string[];
+  badges?: ContentBadge[];
+  priority?: SendPriority;
+  isRetry?: boolean;
+  onboardingNextSteps?: OnboardingNextStep[];
+  /** The remaining options are set by the main process alone; a page cannot send them. */
+  internalCaller?: boolean;
+  modelContextBlocks?: OstralContextBlock[];
+  bypassPreconditions?: boolean;
+  /** Nobody is watching this send, as with automations and scheduled dispatches. */
+  unattended?: boolean;
+  attachmentRecoveryAttempt?: boolean;
+}
+
+/** A user message that waits for the running turn to end. */
+export interface PendingInput {
+  id: string;
+  content: string;
+  queuedAt: number;
+  priority?: SendPriority;
+  storedAttachments?: StoredAttachment[];
+  options?: SendMessageOptions;
+}

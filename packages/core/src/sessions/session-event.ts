@@ -1,0 +1,89 @@
+import type { EffortLevel } from '../models/effort';
+import type { WorkflowCard } from '../tools/workflow-cards';
+import type { SessionEntry } from '../transcript/session-entry';
+import type { OstralUserPresentation } from '../transcript/user-presentation';
+import type { PendingInput } from './pending-input';
+import type {
+  BrowserWaitScreenshot,
+  PendingUserActionRequest,
+  SessionPermissionRequest,
+  SessionUserInputRequest,
+} from './pending-user-action-request';
+import type { SessionBinding } from './session-binding';
+import type { SessionTokenUsage } from './session-fields';
+import type { SessionSnapshot } from './session-list-item';
+import type {
+  AuthElicitationView,
+  BackgroundTask,
+  SessionDebugDiagnostics,
+  SessionStatus,
+  SessionUsageUpdate,
+} from './session-runtime-projection';
+
+/** An absent field is unchanged; null clears it. */
+export interface SessionFlagsPatch {
+  isFlagged?: boolean;
+  hasUnread?: boolean;
+  lastReadMessageId?: string | null;
+  isArchived?: boolean;
+  archivedAt?: number | null;
+  hidden?: boolean;
+}
+
+/** An absent field is unchanged; null clears it. */
+export interface SessionBasicsPatch {
+  name?: string | null;
+  label?: string | null;
+  projectId?: string | null;
+  scheduledAt?: number | null;
+  effort?: EffortLevel | null;
+  contextWindowBeforeCompaction?: number | null;
+  imageModel?: string;
+  workingDirectory?: string;
+  description?: string;
+  lastDescriptionAt?: number;
+}
+
+export type SessionUpdatePatch =
+  | {
+      kind: 'session_state';
+      state: string;
+      currentStatus?: SessionStatus;
+      lastMessageAt?: number;
+      tokenUsage?: SessionTokenUsage;
+      asyncOperationOngoing?: boolean;
+    }
+  | { kind: 'usage_update'; tokenUsage: SessionUsageUpdate }
+  | { kind: 'session_replaced'; session: SessionSnapshot }
+  | { kind: 'session_deleted' }
+  | { kind: 'pending_inputs'; pendingInputs: PendingInput[] }
+  | { kind: 'pending_user_action_requests'; requests: PendingUserActionRequest[] }
+  | { kind: 'request_user_input'; request: SessionUserInputRequest }
+  | { kind: 'permission_request'; request: SessionPermissionRequest }
+  | { kind: 'browser_wait_for_user'; requestId: string; reason: string; screenshot: BrowserWaitScreenshot }
+  | { kind: 'metadata_flags'; patch: SessionFlagsPatch }
+  | { kind: 'metadata_basics'; patch: SessionBasicsPatch }
+  | { kind: 'connection_binding'; connectionBinding: SessionBinding }
+  | { kind: 'share_status'; sharedUrl: string | null; sharedId: string | null }
+  | { kind: 'pending_auth_requests'; requests: AuthElicitationView[] }
+  | { kind: 'pending_workflow_picker'; cards: WorkflowCard[] | null }
+  | {
+      kind: 'skill_precondition_failed';
+      skillSlugs: string[];
+      missingSlugs: string[];
+      missingCapabilities: string[];
+    }
+  | { kind: 'entry_ostral_presentation'; entryUuid: string; ostral: OstralUserPresentation }
+  | { kind: 'debug_diagnostics'; diagnostics: SessionDebugDiagnostics }
+  | { kind: 'background_task_upserted'; task: BackgroundTask }
+  | { kind: 'background_task_removed'; taskId: string };
+
+/** What the main process pushes to the windows of a session's workspace. `sessionId` is the session's own id. */
+export type SessionEvent =
+  | { type: 'transcript_entry'; sessionId: string; entry: SessionEntry }
+  | { type: 'text_delta'; sessionId: string; targetUuid: string; delta: string; parentToolUseId?: string }
+  | { type: 'ostral_update'; sessionId: string; patch: SessionUpdatePatch };
+
+export function buildTranscriptEntrySessionEvent(sessionId: string, entry: SessionEntry): SessionEvent {
+  return { type: 'transcript_entry', sessionId, entry };
+}

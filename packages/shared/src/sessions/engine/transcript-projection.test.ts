@@ -1,0 +1,77 @@
+import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
+import { expect, test } from 'vitest';
+import { sdkProjectKeyFromCwd } from './sdk-session-store';
+import { projectSdkStoreRowToOstralTranscriptEntry } from './transcript-projection';
+
+const user = (content: unknown, extra = {}) => ({
+  type: 'user',
+  uuid: 'u',
+  message: { role: 'user', content },
+  ...extra,
+});
+const project = (row: unknown) =>
+  projectSdkStoreRowToOstralTranscriptEntry(row, 'E', {
+    skills: [{ slug: 'review', sdkCommand: 'ws:review' }],
+  });
+const DATE = "**USER'S DATE AND TIME: now**\n<sources></sources>";
+
+test.each([
+  user('x', { isMeta: true }),
+  user('x', { isCompactSummary: true }),
+  user('x', { teamName: '' }),
+  user('x', { origin: { kind: 'coordinator' } }),
+  user('<command-name>/compact</command-name>'),
+  user('see <local-command-stdout>'),
+  user('<task-notification>no id'),
+  user('<session_state>x'),
+  user(DATE),
+  { type: 'assistant', message: {} },
+  { type: 'system', uuid: 's', subtype: 'toString' },
+  { type: 'system', uuid: 's', subtype: 'compact_boundary' },
+  { type: 'attachment', uuid: 'g', attachment: { type: 'goal_status', condition: 'c', met: false } },
+  null,
+])('hides %j', (row) => expect(project(row)).toBeNull());
+
+test.each([
+  ['<b>bold</b>', '<b>bold</b>'],
+  ['<command-name>goal</command-name><command-args>ship it</command-args>', '/goal ship it'],
+  ['<command-name>/review</command-name><command-args>the plan</command-args>', '/review the plan'],
+  [`${DATE}\n[Attached file: a]\n[Stored at: /a]\n\n[Attached file: b]\n[Session file: b]\n\nHello`, 'Hello'],
+])('shows %j as %j', (content, expected) =>
+  expect(visibleSessionEntryText(project(user(content))!)).toBe(expected),
+);
+
+test.each(['<command-name>/x</command-name>', '<local-command-stdout>', '<skill>', '/review '])(
+  'keeps tool output that reads %j',
+  (content) => {
+    const row = user([{ type: 'tool_result', tool_use_id: 't', content }]);
+    expect(project(row)).toEqual({ ...row, session_id: 'E', parent_tool_use_id: null });
+  },
+);
+
+test.each([
+  [user('/review x'), { ostral: { badges: [{ type: 'skill', start: 0 }] } }],
+  [
+    user('<task-notification><task-id>7</task-id><usage><total_tokens>1200</total_tokens></usage>', {
+      sessionId: 'S',
+    }),
+    { subtype: 'task_notification', session_id: 'S', taskId: '7', usage: { totalTokens: 1200 } },
+  ],
+  [
+    {
+      type: 'system',
+      uuid: 's',
+      subtype: 'compact_boundary',
+      compactMetadata: { preTokens: 5, trigger: 'auto' },
+    },
+    { compact_metadata: { pre_tokens: 5, trigger: 'auto' } },
+  ],
+  [
+    { type: 'attachment', uuid: 'g', attachment: { type: 'goal_status', condition: 'c', met: true } },
+    { goalKind: 'complete', reason: '' },
+  ],
+])('projects %j', (row, expected) => expect(project(row)).toMatchObject(expected));
+
+test('names long working folders as the engine does', () => {
+  expect(sdkProjectKeyFromCwd(`/data/${'x'.repeat(250)}`)).toBe(`-data-${'x'.repeat(194)}-3kzjp2`);
+});

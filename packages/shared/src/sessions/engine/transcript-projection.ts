@@ -1,0 +1,191 @@
+import { buildSlashSkillBadges, type SlashSkillReference } from '@ostral/core/agent/slash-commands';
+import { isRecord } from '@ostral/core/json/is-record';
+import { buildGoalStatusEntry } from '@ostral/core/sessions/goal-commands';
+import type { ContentBadge } from '@ostral/core/transcript/content-badge';
+import type { SessionEntry } from '@ostral/core/transcript/session-entry';
+import { isSystemSubtype } from '@ostral/core/transcript/system-subtypes';
+import { asText, classifySdkUserEntry, type EngineRow, messageText, tagText } from './classify-user-row';
+
+export interface ProjectionContext {
+  /** Known skills; a slash command that names one gets a badge. */
+  skills?: readonly SlashSkillReference[];
+}
+
+const COMPACT_METADATA_KEYS = {
+  preTokens: 'pre_tokens',
+  postTokens: 'post_tokens',
+  durationMs: 'duration_ms',
+  preservedSegment: 'preserved_segment',
+};
+
+/**
+ * Engine rows keep every field they came with, so past the checks of each kind below their shape is the
+ * engine's promise. This is the one place where that promise is taken on trust.
+ */
+const asEntry = (row: object) => row as SessionEntry;
+
+const asFiniteNumber = (value: unknown) =>
+  typeof value === 'number' && Number.isFinite(value) ? value : undefined;
+
+function withoutAbsent(record: EngineRow): EngineRow {
+  return Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined));
+}
+
+function sessionIdOf(row: EngineRow, sdkSessionId: string): string {
+  return asText(row.session_id) ?? asText(row.sessionId) ?? sdkSessionId;
+}
+
+function normalizeCommonTranscriptFields(row: EngineRow, sdkSessionId: string): EngineRow {
+  const { sessionId: _camelCase, parentToolUseId, ...normalized } = row;
+  normalized.session_id = sessionIdOf(row, sdkSessionId);
+  if (!('parent_tool_use_id' in row)) normalized.parent_tool_use_id = asText(parentToolUseId) ?? null;
+  return normalized;
+}
+
+function normalizeCompactMetadata(metadata: EngineRow): EngineRow {
+  const normalized = { ...metadata };
+  for (const [camelCase, snakeCase] of Object.entries(COMPACT_METADATA_KEYS)) {
+    if (normalized[snakeCase] === undefined) normalized[snakeCase] = metadata[camelCase];
+    normalized[camelCase] = undefined;
+  }
+  return withoutAbsent(normalized);
+}
+
+function parseTaskNotificationUsage(text: string): EngineRow | undefined {
+  const usageText = tagText(text, 'usage') ?? '';
+  const count = (tag: string) => asFiniteNumber(Number.parseInt(tagText(usageText, tag) ?? '', 10));
+  const usage = withoutAbsent({
+    totalTokens: count('total_tokens'),
+    toolUses: count('tool_uses'),
+    durationMs: count('duration_ms'),
+  });
+  return Object.keys(usage).length > 0 ? usage : undefined;
+}
+
+function projectTaskNotification(row: EngineRow, text: string, sdkSessionId: string): EngineRow | null {
+  const taskId = tagText(text, 'task-id');
+  if (!asText(row.uuid) || !taskId) return null;
+  return withoutAbsent({
+    type: 'system',
+    subtype: 'task_notification',
+    uuid: row.uuid,
+    session_id: sessionIdOf(row, sdkSessionId),
+    taskId,
+    originToolUseId: tagText(text, 'tool-use-id'),
+    outputFile: tagText(text, 'output-file'),
+    status: tagText(text, 'status'),
+    summary: tagText(text, 'summary'),
+    usage: parseTaskNotificationUsage(text),
+  });
+}
+
+function mergeBadges(existing: readonly unknown[], added: readonly ContentBadge[]): unknown[] {
+  const keyOf = (badge: EngineRow | ContentBadge) =>
+    [badge.type, badge.start, badge.end, badge.rawText].join(':');
+  const present = new Set(existing.filter(isRecord).map(keyOf));
+  return [...existing, ...added.filter((badge) => !present.has(keyOf(badge)))];
+}
+
+function applyProjectedUserBadges(row: EngineRow, text: string, { skills }: ProjectionContext): EngineRow {
+  const badges = skills?.length ? buildSlashSkillBadges(text, skills) : [];
+  if (badges.length === 0) return row;
+  const ostral = isRecord(row.ostral) ? row.ostral : {};
+  return {
+    ...row,
+    ostral: { ...ostral, badges: mergeBadges(Array.isArray(ostral.badges) ? ostral.badges : [], badges) },
+  };
+}
+
+function projectUserRow(row: EngineRow, sdkSessionId: string, context: ProjectionContext): EngineRow | null {
+  const { message } = row;
+  if (!isRecord(message)) return null;
+  const rowClass = classifySdkUserEntry(row, message);
+  switch (rowClass.kind) {
+    case 'hidden':
+      return null;
+    case 'task-notification':
+      return projectTaskNotification(row, rowClass.text, sdkSessionId);
+    case 'tool-result':
+      return normalizeCommonTranscriptFields(row, sdkSessionId);
+    case 'visible-user':
+      return applyProjectedUserBadges(
+        normalizeCommonTranscriptFields(row, sdkSessionId),
+        messageText(message),
+        context,
+      );
+    case 'visible-command':
+    case 'legacy-context': {
+      const rewritten = { ...row, message: { ...message, content: [{ type: 'text', text: rowClass.text }] } };
+      return applyProjectedUserBadges(
+        normalizeCommonTranscriptFields(rewritten, sdkSessionId),
+        rowClass.text,
+        context,
+      );
+    }
+  }
+}
+
+function projectSystemRow(row: EngineRow, sdkSessionId: string): EngineRow | null {
+  if (!asText(row.uuid) || !isSystemSubtype(row.subtype)) return null;
+  const { parent_tool_use_id: _parent, ...normalized } = normalizeCommonTranscriptFields(row, sdkSessionId);
+  if (row.subtype !== 'compact_boundary') return normalized;
+  const { compactMetadata, ...boundary } = normalized;
+  const metadata = [boundary.compact_metadata, compactMetadata].find(isRecord);
+  return metadata ? { ...boundary, compact_metadata: normalizeCompactMetadata(metadata) } : null;
+}
+
+function projectGoalStatusRow(row: EngineRow, sdkSessionId: string): SessionEntry | null {
+  const report = row.attachment;
+  if (!isRecord(report) || report.type !== 'goal_status') return null;
+  const uuid = asText(row.uuid);
+  const condition = asText(report.condition);
+  if (!uuid || !condition || typeof report.met !== 'boolean') return null;
+  const entry = buildGoalStatusEntry({
+    uuid,
+    sessionId: sessionIdOf(row, sdkSessionId),
+    condition,
+    met: report.met,
+    sentinel: report.sentinel === true,
+    reason: asText(report.reason),
+    iterations: asFiniteNumber(report.iterations),
+    durationMs: asFiniteNumber(report.durationMs),
+    tokens: asFiniteNumber(report.tokens),
+    timestamp: asText(row.timestamp),
+  });
+  return entry ?? null;
+}
+
+function projectRow(row: EngineRow, sdkSessionId: string, context: ProjectionContext): object | null {
+  switch (row.type) {
+    case 'user':
+      return projectUserRow(row, sdkSessionId, context);
+    case 'assistant':
+      return asText(row.uuid) && isRecord(row.message)
+        ? normalizeCommonTranscriptFields(row, sdkSessionId)
+        : null;
+    case 'system':
+      return projectSystemRow(row, sdkSessionId);
+    case 'attachment':
+      return projectGoalStatusRow(row, sdkSessionId);
+    default:
+      return null;
+  }
+}
+
+/** Null for a row that is not shown, or that lacks what its kind needs. */
+export function projectSdkStoreRowToOstralTranscriptEntry(
+  row: unknown,
+  sdkSessionId: string,
+  context: ProjectionContext = {},
+): SessionEntry | null {
+  const projected = isRecord(row) ? projectRow(row, sdkSessionId, context) : null;
+  return projected && asEntry(projected);
+}
+
+export function projectSdkStoreRowsToOstralTranscript(
+  rows: readonly unknown[],
+  sdkSessionId: string,
+  context: ProjectionContext = {},
+): SessionEntry[] {
+  return rows.flatMap((row) => projectSdkStoreRowToOstralTranscriptEntry(row, sdkSessionId, context) ?? []);
+}

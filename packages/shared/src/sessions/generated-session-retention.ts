@@ -1,0 +1,90 @@
+import type { SessionFields } from '@ostral/core/sessions/session-fields';
+import { isAgentActive } from '@ostral/core/transcript/agent-state';
+
+export type SessionRetentionRule =
+  | { source: 'automation'; workspaceId: string; automationId: string; keepLatest: number }
+  | { source: 'heartbeat'; label: string; keepLatest: number };
+
+type RetainedSession = SessionFields & {
+  id: string;
+  workspaceId: string;
+  runtime?: { sessionState?: string };
+};
+
+export interface GeneratedSessionBucket {
+  key: string;
+  source: SessionRetentionRule['source'];
+  workspaceId: string;
+  automationId?: string;
+}
+
+interface ClassifiedSession {
+  session: RetainedSession;
+  rule: SessionRetentionRule;
+  bucket: GeneratedSessionBucket;
+}
+
+export interface GeneratedSessionJanitorPlan {
+  deletions: {
+    sessionId: string;
+    bucket: GeneratedSessionBucket;
+    reason: 'retention_overflow';
+    keepLatest: number;
+    /** Position among the bucket's unprotected sessions, the newest being 1. */
+    rank: number;
+  }[];
+}
+
+export function classifyGeneratedSession(
+  session: RetainedSession,
+  rules: readonly SessionRetentionRule[],
+): ClassifiedSession | undefined {
+  const { workspaceId } = session;
+  const automationId = session.triggeredBy?.automationId;
+  if (automationId) {
+    const rule = rules.find(
+      (it) =>
+        it.source === 'automation' && it.workspaceId === workspaceId && it.automationId === automationId,
+    );
+    const key = `${workspaceId}:automation:${automationId}`;
+    return rule && { session, rule, bucket: { key, source: 'automation', workspaceId, automationId } };
+  }
+  const rule = rules.find(
+    (it) => it.source === 'heartbeat' && session.hidden === true && it.label === session.label,
+  );
+  return (
+    rule && { session, rule, bucket: { key: `${workspaceId}:heartbeat`, source: 'heartbeat', workspaceId } }
+  );
+}
+
+/** Running, flagged and shared sessions are neither counted nor deleted. */
+export function isGeneratedSessionProtected(session: RetainedSession): boolean {
+  const isActive = isAgentActive(session.runtime?.sessionState ?? 'idle');
+  return isActive || session.isFlagged === true || Boolean(session.sharedUrl || session.sharedId);
+}
+
+const ageKey = (session: RetainedSession) =>
+  session.createdAt ?? session.lastMessageAt ?? session.lastUsedAt ?? 0;
+
+export function planGeneratedSessionJanitor(input: {
+  sessions: readonly RetainedSession[];
+  rules: readonly SessionRetentionRule[];
+}): GeneratedSessionJanitorPlan {
+  const managed = input.sessions.flatMap((session) => classifyGeneratedSession(session, input.rules) ?? []);
+  const deletions: GeneratedSessionJanitorPlan['deletions'] = [];
+  for (const members of Map.groupBy(managed, ({ bucket }) => bucket.key).values()) {
+    const [first] = members;
+    if (!first) continue;
+    const { keepLatest } = first.rule;
+    const overflow = members
+      .map(({ session }) => session)
+      .filter((session) => !isGeneratedSessionProtected(session))
+      .sort((a, b) => ageKey(b) - ageKey(a) || b.id.localeCompare(a.id))
+      .slice(keepLatest);
+    for (const [index, { id }] of overflow.entries()) {
+      const rank = keepLatest + index + 1;
+      deletions.push({ sessionId: id, bucket: first.bucket, reason: 'retention_overflow', keepLatest, rank });
+    }
+  }
+  return { deletions };
+}

@@ -1,0 +1,40 @@
+import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { SESSION_FILE_REF_PREFIXES } from '@ostral/core/transcript/session-file-ref';
+import { getWorkspaceSessionsPath } from '../workspaces/workspace-paths';
+import { sanitizeSessionId } from './session-id';
+
+export const OSTRAL_SIDECAR_FILENAME = 'session.ostral.json';
+export const LEGACY_SESSION_RECORD_FILENAME = 'session.record.json';
+export const LEGACY_SESSION_JSONL_FILENAME = 'session.jsonl';
+
+export function ensureSessionsDir(workspaceRootPath: string): string {
+  const sessionsDir = getWorkspaceSessionsPath(workspaceRootPath);
+  mkdirSync(sessionsDir, { recursive: true });
+  return sessionsDir;
+}
+
+/** Always a direct child of the sessions folder, because a session is deleted by removing this path whole. */
+export function getSessionPath(workspaceRootPath: string, sessionId: string): string {
+  const name = sanitizeSessionId(sessionId);
+  if (name === '' || name === '.' || name === '..')
+    throw new Error('Security Error: Invalid session ID format');
+  return join(getWorkspaceSessionsPath(workspaceRootPath), name);
+}
+
+/** Creates what is missing of the session folder and its file folders. */
+export function ensureSessionDir(workspaceRootPath: string, sessionId: string): string {
+  const sessionDir = getSessionPath(workspaceRootPath, sessionId);
+  ensureSessionsDir(workspaceRootPath);
+  for (const folder of SESSION_FILE_REF_PREFIXES) mkdirSync(join(sessionDir, folder), { recursive: true });
+  return sessionDir;
+}
+
+const inSession = (name: string) => (workspaceRootPath: string, sessionId: string) =>
+  join(getSessionPath(workspaceRootPath, sessionId), name);
+
+export const ostralSidecarPath = inSession(OSTRAL_SIDECAR_FILENAME);
+export const getLegacySessionFilePath = inSession(LEGACY_SESSION_JSONL_FILENAME);
+export const getSessionPlansPath = inSession('plans');
+export const getSessionDataPath = inSession('data');
+export const getSessionDownloadsPath = inSession('downloads');

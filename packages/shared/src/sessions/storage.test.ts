@@ -1,0 +1,177 @@
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { tempDir } from '@ostral/testkit/temp-dir';
+import { describe, expect, test, vi } from 'vitest';
+import { createSession } from './create-session';
+import { writeRecords } from './entries.fixture';
+import { planGeneratedSessionJanitor } from './generated-session-retention';
+import { computeOrphanedSessionRecoveryPlan } from './orphan-recovery';
+import { SessionPersistenceQueue, sessionPersistenceQueue } from './persistence-queue';
+import { generateUniqueSessionId, validateSessionId } from './session-id';
+import { ensureSessionDir, getSessionPath, getSessionPlansPath, ostralSidecarPath } from './session-paths';
+import { type OstralSidecar, readOstralSidecar, writeOstralSidecar } from './sidecar';
+import { deleteSession, getOrCreateLatestSession, listSessions, updateSessionMetadata } from './storage';
+import { ADJECTIVES, NOUNS } from './word-lists';
+
+const sidecarOf = (sessionId: string, customTitle?: string): OstralSidecar => ({
+  sidecarVersion: 1,
+  sessionId,
+  customTitle,
+});
+
+describe('ids', () => {
+  test('are the date and two words from lists of plain words', () => {
+    expect(generateUniqueSessionId([], new Date(2031, 0, 1))).toMatch(/^310101-[a-z]+-[a-z]+$/);
+    expect([new Set(ADJECTIVES).size, new Set(NOUNS).size]).toEqual([100, 220]);
+    expect([...ADJECTIVES, ...NOUNS].filter((word) => !/^[a-z]{3,9}$/.test(word))).toEqual([]);
+    const everyPair = ADJECTIVES.flatMap((adjective) => NOUNS.map((noun) => `310101-${adjective}-${noun}`));
+    expect(generateUniqueSessionId(everyPair, new Date(2031, 0, 1))).toMatch(/-2$/);
+  });
+
+  test.each([
+    ['', 'required'],
+    [7, 'required'],
+    ['../x', 'path traversal'],
+    ['a.b', 'format'],
+    ['é', 'format'],
+  ])('refuses %j from outside', (id, message) => expect(() => validateSessionId(id)).toThrow(message));
+
+  test.each(['', '.', '..', 'a/..'])('deletes nothing for the id %j', async (id) => {
+    const root = tempDir();
+    await createSession(root);
+    expect(deleteSession(root, id)).toBe(false);
+    expect(listSessions(root)).toHaveLength(1);
+  });
+});
+
+describe('storage', () => {
+  test.each([
+    [undefined, '/default'],
+    ['user_default', '/default'],
+    ['/chosen', '/chosen'],
+    ['none', undefined],
+  ])('a session asked to work in %j works in %j', async (workingDirectory, expected) => {
+    const root = tempDir();
+    const { id } = await createSession(root, {
+      workingDirectory,
+      workspaceDefaultWorkingDirectory: '/default',
+    });
+    expect(listSessions(root)).toMatchObject([
+      { workingDirectory: expected, sdkCwd: expected ?? getSessionPath(root, id) },
+    ]);
+  });
+
+  test('lists readable sessions, last used first, and opens the latest that is not archived', async () => {
+    const root = tempDir();
+    writeOstralSidecar(root, 'old', { ...sidecarOf('old'), lastUsedAt: 5 });
+    writeOstralSidecar(root, 'new', { ...sidecarOf('new'), lastUsedAt: 9, isArchived: true });
+    writeRecords(ostralSidecarPath(root, 'broken'), []);
+    for (const name of ['a.md', 'b.txt']) writeFileSync(join(getSessionPlansPath(root, 'old'), name), '');
+    expect(listSessions(root).map(({ id, planCount }) => [id, planCount])).toEqual([
+      ['new', undefined],
+      ['old', 1],
+    ]);
+    expect((await getOrCreateLatestSession(root)).id).toBe('old');
+  });
+
+  test('a patch builds on the sidecar that still waits in the queue', async () => {
+    const root = tempDir();
+    const { id } = await createSession(root);
+    const sidecar = { ...sidecarOf(id, 'Queued'), label: 'x' };
+    sessionPersistenceQueue.enqueue({ sessionId: id, workspaceRootPath: root, sidecar });
+    await updateSessionMetadata(root, id, { name: undefined, label: undefined, hasUnread: true });
+    expect(readOstralSidecar(root, id)).toEqual({ ...sidecarOf(id, 'Queued'), hasUnread: true });
+  });
+});
+
+describe('the persistence queue', () => {
+  const payload = (workspaceRootPath: string, title: string) => ({
+    sessionId: 's',
+    workspaceRootPath,
+    sidecar: sidecarOf('s', title),
+  });
+  const titleIn = (root: string) => readOstralSidecar(root, 's')?.customTitle;
+
+  test('writes by itself, and keeps equal ids of two workspaces apart', async () => {
+    const [queue, a, b] = [new SessionPersistenceQueue(1), tempDir(), tempDir()];
+    for (const it of [payload(a, 'first'), payload(a, 'A'), payload(b, 'B')]) queue.enqueue(it);
+    await vi.waitFor(() => expect([titleIn(a), titleIn(b)]).toEqual(['A', 'B']));
+  });
+
+  test('flushes that overlap a write end with the newest sidecar', async () => {
+    const [queue, root] = [new SessionPersistenceQueue(), tempDir()];
+    const first = queue.writeNow(payload(root, 'one'));
+    queue.enqueue(payload(root, 'two'));
+    await Promise.race([queue.flush('s'), queue.flushAll()]);
+    expect(titleIn(root)).toBe('two');
+    await first;
+    expect(queue.pendingCount).toBe(0);
+  });
+
+  test('a failed write is reported, keeps the old file and is made good by the next flush', async () => {
+    vi.spyOn(console, 'error').mockImplementation(() => {});
+    const [queue, root] = [new SessionPersistenceQueue(), tempDir()];
+    await queue.writeNow(payload(root, 'old'));
+    const obstacle = `${ostralSidecarPath(root, 's')}.tmp`;
+    mkdirSync(obstacle);
+    await expect(queue.writeNow(payload(root, 'new'))).rejects.toThrow();
+    await queue.flush('s');
+    expect(titleIn(root)).toBe('old');
+    rmSync(obstacle, { recursive: true });
+    await queue.flushAll();
+    expect(titleIn(root)).toBe('new');
+  });
+
+  test('cancelling waits for the running write and drops the next', async () => {
+    const [queue, root] = [new SessionPersistenceQueue(), tempDir()];
+    void queue.writeNow(payload(root, 'running'));
+    queue.enqueue(payload(root, 'dropped'));
+    await queue.cancelAndWait('s');
+    expect([titleIn(root), queue.hasPending('s')]).toEqual(['running', false]);
+  });
+});
+
+test('plans the deletion of the oldest unprotected generated sessions', () => {
+  const heartbeat = (id: string, createdAt: number) => ({
+    id,
+    createdAt,
+    workspaceId: 'w',
+    hidden: true,
+    label: 'heartbeat',
+  });
+  const { deletions } = planGeneratedSessionJanitor({
+    rules: [{ source: 'heartbeat', label: 'heartbeat', keepLatest: 1 }],
+    sessions: [
+      heartbeat('a', 5),
+      heartbeat('b', 5),
+      heartbeat('c', 4),
+      { ...heartbeat('flagged', 1), isFlagged: true },
+      { ...heartbeat('running', 1), runtime: { sessionState: 'running' } },
+      { ...heartbeat('visible', 1), hidden: false },
+      { ...heartbeat('run', 1), triggeredBy: { automationId: 'x' } },
+    ],
+  });
+  expect(deletions.map(({ sessionId, rank }) => [sessionId, rank])).toEqual([
+    ['a', 2],
+    ['c', 3],
+  ]);
+});
+
+test('plans the recovery of sessions in unlisted workspace folders', () => {
+  const parent = tempDir();
+  const [active, lost] = [join(parent, 'active'), join(parent, 'lost')];
+  for (const [root, id] of [
+    [active, 'both'],
+    [lost, 'both'],
+    [lost, 'only'],
+  ] as const)
+    writeOstralSidecar(root, id, sidecarOf(id));
+  ensureSessionDir(lost, 'empty');
+  expect(
+    computeOrphanedSessionRecoveryPlan(parent, [{ id: 'w', rootPath: `${active}/` }], 'w'),
+  ).toMatchObject({
+    recoveries: [{ sessionId: 'only' }],
+    skippedDuplicates: [{ sessionId: 'both' }],
+    orphanedWorkspacePaths: [lost],
+  });
+});

@@ -1,0 +1,110 @@
+import { existsSync, readdirSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { pickDefined, pickPresent } from '@ostral/core/records/pick';
+import { sessionLog } from '../logging/logger';
+import { perf } from '../perf/perf';
+import { getWorkspaceSessionsPath } from '../workspaces/workspace-paths';
+import { createSession } from './create-session';
+import { readLatestSidecar } from './latest-sidecar';
+import { sessionPersistenceQueue } from './persistence-queue';
+import { readStoredSessionMetadata, type SessionMetadata } from './session-metadata';
+import { getSessionPath, LEGACY_SESSION_JSONL_FILENAME } from './session-paths';
+import type { OstralSidecar } from './sidecar';
+
+function cleanupLegacyTmpFiles(sessionDir: string): void {
+  const staleFile = join(sessionDir, `${LEGACY_SESSION_JSONL_FILENAME}.tmp`);
+  try {
+    if (existsSync(staleFile)) rmSync(staleFile);
+  } catch {
+    // A leftover that cannot be removed does no harm.
+  }
+}
+
+/** The workspace's stored sessions, last used first. No transcript is read. */
+export function listSessions(workspaceRootPath: string): SessionMetadata[] {
+  const timing = perf.span('session.listSessions');
+  try {
+    const sessionsDir = getWorkspaceSessionsPath(workspaceRootPath);
+    if (!existsSync(sessionsDir)) return [];
+    const folders = readdirSync(sessionsDir, { withFileTypes: true }).filter((entry) => entry.isDirectory());
+    timing.mark('readdir');
+    const sessions = folders.flatMap(({ name }) => {
+      const sessionDir = join(sessionsDir, name);
+      cleanupLegacyTmpFiles(sessionDir);
+      return readStoredSessionMetadata(workspaceRootPath, name, sessionDir) ?? [];
+    });
+    timing.mark('parsed');
+    timing.setMetadata('count', sessions.length);
+    return sessions.sort((a, b) => b.lastUsedAt - a.lastUsedAt);
+  } finally {
+    timing.end();
+  }
+}
+
+export function listActiveSessions(workspaceRootPath: string): SessionMetadata[] {
+  return listSessions(workspaceRootPath).filter((session) => session.isArchived !== true);
+}
+
+const LATEST_SESSION_KEYS = [
+  'id',
+  'sdkSessionId',
+  'workspaceRootPath',
+  'name',
+  'createdAt',
+  'lastUsedAt',
+] as const;
+
+export async function getOrCreateLatestSession(
+  workspaceRootPath: string,
+): Promise<Pick<SessionMetadata, (typeof LATEST_SESSION_KEYS)[number]>> {
+  const [latest] = listActiveSessions(workspaceRootPath);
+  return latest ? pickDefined(latest, LATEST_SESSION_KEYS) : createSession(workspaceRootPath);
+}
+
+const KEYS_NEEDING_A_VALUE = ['isFlagged', 'sdkCwd', 'connectionBinding', 'isArchived'] as const;
+const CLEARABLE_KEYS = [
+  'label',
+  'projectId',
+  'lastReadMessageId',
+  'hasUnread',
+  'sharedUrl',
+  'sharedId',
+  'model',
+  'advisorModel',
+  'archivedAt',
+  'triggeredBy',
+  'contextWindowBeforeCompaction',
+] as const;
+
+export type StoredMetadataPatch = Pick<
+  OstralSidecar,
+  (typeof KEYS_NEEDING_A_VALUE)[number] | (typeof CLEARABLE_KEYS)[number]
+> & { name?: string };
+
+/** Does nothing for a session without metadata, and rejects when the patch could not be written. */
+export async function updateSessionMetadata(
+  workspaceRootPath: string,
+  sessionId: string,
+  patch: StoredMetadataPatch,
+): Promise<void> {
+  const stored = readLatestSidecar(workspaceRootPath, sessionId);
+  if (!stored) return;
+  const sidecar = {
+    ...stored,
+    customTitle: patch.name ?? stored.customTitle,
+    ...pickDefined(patch, KEYS_NEEDING_A_VALUE),
+    ...pickPresent(patch, CLEARABLE_KEYS),
+  };
+  await sessionPersistenceQueue.writeNow({ sessionId, workspaceRootPath, sidecar });
+}
+
+/** Whether the session's folder is gone. Cancel its queued writes first, or they bring it back. */
+export function deleteSession(workspaceRootPath: string, sessionId: string): boolean {
+  try {
+    rmSync(getSessionPath(workspaceRootPath, sessionId), { recursive: true, force: true });
+    return true;
+  } catch (error) {
+    sessionLog.warn(`Could not delete the folder of session ${sessionId}:`, error);
+    return false;
+  }
+}

@@ -1,0 +1,48 @@
+import type { ContentBlock, ToolUseBlock } from '@ostral/core/transcript/content-block';
+import type { SessionEntry } from '@ostral/core/transcript/session-entry';
+import { isSessionFileRef } from '@ostral/core/transcript/session-file-ref';
+import { parseWorkResultToolCall } from '@ostral/core/work-results/work-result';
+import { contentBlocksOf } from './entry-content';
+
+/**
+ * By tool-use id, the session file that a work result shows. The engine's transcript keeps the absolute path
+ * that the agent gave, from before the file was copied into the session.
+ */
+export type SessionFileRefOverrides = Record<string, { ref: string }>;
+
+function workResultFilePath(block: ToolUseBlock): string | undefined {
+  const result = parseWorkResultToolCall(block.name, block.input);
+  return result?.variant === 'file' ? result.filePath : undefined;
+}
+
+export function buildSessionFileRefOverrides(
+  entries: readonly SessionEntry[],
+): SessionFileRefOverrides | undefined {
+  const overrides: SessionFileRefOverrides = {};
+  for (const block of entries.flatMap(contentBlocksOf)) {
+    if (block.type !== 'tool_use' || typeof block.id !== 'string') continue;
+    const ref = workResultFilePath(block);
+    if (ref && isSessionFileRef(ref)) overrides[block.id] = { ref };
+  }
+  return Object.keys(overrides).length > 0 ? overrides : undefined;
+}
+
+function overrideBlock(block: ContentBlock, overrides: SessionFileRefOverrides): ContentBlock {
+  if (block?.type !== 'tool_use') return block;
+  const ref = overrides[block.id]?.ref;
+  const filePath = ref && workResultFilePath(block);
+  return filePath && filePath !== ref ? { ...block, input: { ...block.input, filePath: ref } } : block;
+}
+
+export function applySessionFileRefOverrides(
+  entries: readonly SessionEntry[],
+  overrides: SessionFileRefOverrides | undefined,
+): SessionEntry[] {
+  if (!overrides) return [...entries];
+  return entries.map((entry) => {
+    if (entry.type !== 'assistant' || !Array.isArray(entry.message.content)) return entry;
+    const content = entry.message.content.map((block) => overrideBlock(block, overrides));
+    const isChanged = content.some((block, index) => block !== entry.message.content[index]);
+    return isChanged ? { ...entry, message: { ...entry.message, content } } : entry;
+  });
+}

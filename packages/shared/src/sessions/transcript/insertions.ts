@@ -1,0 +1,93 @@
+import { isRecord } from '@ostral/core/json/is-record';
+import type { SessionEntry } from '@ostral/core/transcript/session-entry';
+import type { SystemSubtype } from '@ostral/core/transcript/system-subtypes';
+import { contentBlocksOf } from './entry-content';
+
+type Placement = 'before' | 'after';
+
+/** A row that only the application knows, with its place among the engine's rows. */
+export interface OstralTranscriptInsertion {
+  /** Tool-use anchors come from the legacy migration only. */
+  anchor: { uuid: string; placement: Placement } | { toolUseId: string; placement: Placement };
+  entry: SessionEntry;
+}
+
+export const OSTRAL_TRANSCRIPT_INSERTION_SUBTYPES: ReadonlySet<string> = new Set<SystemSubtype>([
+  'action_card_resolution',
+  'awaited_reply_resolution',
+  'task_contract_confirmation',
+  'task_contract_confirmation_resolution',
+  'ostral_error',
+  'ostral_notice',
+  'ostral_plan_resolution',
+]);
+
+export function isOstralTranscriptInsertionEntry(entry: SessionEntry): boolean {
+  return entry.type === 'system' && OSTRAL_TRANSCRIPT_INSERTION_SUBTYPES.has(entry.subtype);
+}
+
+function entryContainsToolUseId(entry: SessionEntry, toolUseId: string): boolean {
+  return contentBlocksOf(entry).some(
+    (block) =>
+      (block.type === 'tool_use' && block.id === toolUseId) ||
+      (block.type === 'tool_result' && block.tool_use_id === toolUseId),
+  );
+}
+
+function findSdkUuidByToolUseId(
+  entries: readonly SessionEntry[],
+  toolUseId: string,
+  placement: Placement,
+): string | undefined {
+  const holdsCall = (entry: SessionEntry) => Boolean(entry.uuid) && entryContainsToolUseId(entry, toolUseId);
+  return (placement === 'before' ? entries.find(holdsCall) : entries.findLast(holdsCall))?.uuid;
+}
+
+/** Anchors each application row after the engine row before it, or else before the first engine row. */
+export function buildOstralTranscriptInsertions(
+  entries: readonly SessionEntry[],
+): OstralTranscriptInsertion[] | undefined {
+  const firstEngineRow = entries.find((entry) => entry.uuid && !isOstralTranscriptInsertionEntry(entry));
+  if (!firstEngineRow) return undefined;
+  let anchor: OstralTranscriptInsertion['anchor'] = { uuid: firstEngineRow.uuid, placement: 'before' };
+  const insertions: OstralTranscriptInsertion[] = [];
+  for (const entry of entries) {
+    if (isOstralTranscriptInsertionEntry(entry)) insertions.push({ anchor, entry });
+    else if (entry.uuid) anchor = { uuid: entry.uuid, placement: 'after' };
+  }
+  return insertions.length > 0 ? insertions : undefined;
+}
+
+/** Places the application's rows. One whose anchor is gone goes to the end; none is shown twice. */
+export function applyOstralTranscriptInsertions(
+  entries: readonly SessionEntry[],
+  insertions: readonly OstralTranscriptInsertion[] | undefined,
+): SessionEntry[] {
+  if (!Array.isArray(insertions) || insertions.length === 0) return [...entries];
+  const present = new Set(entries.map((entry) => entry.uuid).filter(Boolean));
+  const groups = new Map<string, Record<Placement, SessionEntry[]>>();
+  const orphans: SessionEntry[] = [];
+  for (const { anchor, entry } of insertions.filter(isWellFormedInsertion)) {
+    if (present.has(entry.uuid)) continue;
+    const uuid =
+      'uuid' in anchor ? anchor.uuid : findSdkUuidByToolUseId(entries, anchor.toolUseId, anchor.placement);
+    if (!uuid || !present.has(uuid)) {
+      orphans.push(entry);
+      continue;
+    }
+    const group = groups.get(uuid) ?? { before: [], after: [] };
+    groups.set(uuid, group);
+    group[anchor.placement === 'before' ? 'before' : 'after'].push(entry);
+  }
+  const placed = entries.flatMap((entry) => {
+    const group = groups.get(entry.uuid);
+    // The engine can repeat a uuid, and the group belongs to its first row.
+    groups.delete(entry.uuid);
+    return group ? [...group.before, entry, ...group.after] : entry;
+  });
+  return [...placed, ...orphans];
+}
+
+export function isWellFormedInsertion(insertion: OstralTranscriptInsertion): boolean {
+  return isRecord(insertion) && isRecord(insertion.anchor) && isRecord(insertion.entry);
+}

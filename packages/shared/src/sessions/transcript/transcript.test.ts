@@ -1,0 +1,62 @@
+import type { SessionEntry } from '@ostral/core/transcript/session-entry';
+import { expect, test } from 'vitest';
+import { assistantEntry, noticeEntry, userEntry } from '../entries.fixture';
+import { buildLocalSdkTranscriptConvergenceSignature, fnv1a64 } from './convergence-signature';
+import { buildOstralTranscriptExtensions } from './entry-extensions';
+import { buildSessionFileRefOverrides } from './file-ref-overrides';
+import { hydrateOstralTranscript } from './hydrate-transcript';
+import { applyOstralTranscriptInsertions, buildOstralTranscriptInsertions } from './insertions';
+
+const uuids = (entries: SessionEntry[]) => entries.map(({ uuid }) => uuid);
+const work = (filePath: string) =>
+  assistantEntry('a', [
+    { type: 'tool_use', id: 't', name: 'mcp__session__present_work_result', input: { filePath } },
+  ]);
+
+test('what the sidecar keeps restores the transcript from the engine rows', () => {
+  const user = { ...userEntry('u', 'hi'), ostral: { internal: true as const } };
+  const live = [noticeEntry('n1'), user, noticeEntry('n2'), noticeEntry('n3'), work('data/x.csv')];
+  const sidecar = {
+    sidecarVersion: 1,
+    sessionId: 's',
+    entryExtensionsByUuid: buildOstralTranscriptExtensions(live),
+    ostralTranscriptInsertions: buildOstralTranscriptInsertions(live),
+    sessionFileRefsByToolUseId: buildSessionFileRefOverrides(live),
+  };
+  expect(hydrateOstralTranscript([userEntry('u', 'hi'), work('/tmp/x.csv')], sidecar)).toEqual(live);
+});
+
+test('places rows by tool call, orphans last, and none twice', () => {
+  const rows = [work('x'), userEntry('r', [{ type: 'tool_result', tool_use_id: 't' }]), noticeEntry('shown')];
+  const placed = applyOstralTranscriptInsertions(rows, [
+    { anchor: { uuid: 'gone', placement: 'after' }, entry: noticeEntry('orphan') },
+    { anchor: { toolUseId: 't', placement: 'after' }, entry: noticeEntry('after') },
+    { anchor: { toolUseId: 't', placement: 'before' }, entry: noticeEntry('before') },
+    { anchor: { uuid: 'a', placement: 'after' }, entry: noticeEntry('shown') },
+  ]);
+  expect(uuids(placed)).toEqual(['before', 'a', 'r', 'after', 'shown', 'orphan']);
+});
+
+test('the hash is the one that stored sidecars hold', () => {
+  expect(['abc', 'é', '[]'].map(fnv1a64)).toEqual([
+    'e71fa2190541574b',
+    'af64644c8602d3a4',
+    '09612b07b5ecb5a5',
+  ]);
+  const row = JSON.parse(
+    '{"uuid":"u1","type":"user","message":{"role":"user","content":[{"type":"text","text":"hi"}]}}',
+  );
+  expect(buildLocalSdkTranscriptConvergenceSignature([row])).toEqual({
+    version: 1,
+    entryCount: 1,
+    entriesHash: '0b1f6fe5ea2bcb0d',
+    lastEntryUuid: 'u1',
+    lastEntryKind: 'user',
+  });
+
+  const text = '漢字😀\uffff'.repeat(500);
+  let expected = 14695981039346656037n;
+  for (const unit of text.split(''))
+    expected = BigInt.asUintN(64, (expected ^ BigInt(unit.charCodeAt(0))) * 1099511628211n);
+  expect(fnv1a64(text)).toBe(expected.toString(16).padStart(16, '0'));
+});
