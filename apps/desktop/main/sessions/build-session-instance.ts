@@ -81,11 +81,15 @@ export function buildSessionInstanceFromMetadata(
   workspace: Workspace,
   metadata: SessionMetadata,
   workspaceDefaultWorkingDirectory: string | undefined,
+  connectionSlugs?: ReadonlySet<string>,
 ): SessionInstance {
   const session: SessionInstance = {
     ...createRuntimeDefaults(),
     ...pick(metadata, COPIED_METADATA_KEYS),
-    ...pick(normalizeSessionBinding(metadata), ['connectionBinding', 'sessionSchemaVersion']),
+    ...pick(normalizeSessionBinding(metadata, connectionSlugs), [
+      'connectionBinding',
+      'sessionSchemaVersion',
+    ]),
     id: metadata.id,
     workspace,
     runtimeBinding: localClaudeSdkRuntimeBindingFromFields(metadata),

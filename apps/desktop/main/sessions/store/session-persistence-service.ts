@@ -21,6 +21,7 @@ import { expectedTranscriptEntryCount, type OstralSidecar } from '@ostral/shared
 import { deleteSession, listSessions } from '@ostral/shared/sessions/storage';
 import { loadWorkspaceConfig } from '@ostral/shared/workspaces/workspace-config';
 import { buildSessionInstanceFromMetadata } from '../build-session-instance';
+import { readConnectionSlugs } from '../runtime/normalize-session-binding';
 import type { SessionInstance } from '../session-instance';
 import { applyLoadedSessionState, type HydratedProductTranscript } from './hydration-state';
 import { applyMetadataPatch, type SessionMetadataPatch } from './metadata-patch';
@@ -80,10 +81,11 @@ export class SessionPersistenceService {
 
   /** Every stored session of every workspace, hidden and archived ones included, without their transcripts. */
   discoverSessions(): SessionInstance[] {
+    const connectionSlugs = readConnectionSlugs();
     return this.workspaces().flatMap((workspace) => {
       const defaultDirectory = loadWorkspaceConfig(workspace.rootPath)?.defaults?.workingDirectory;
       return listSessions(workspace.rootPath).map((metadata) =>
-        buildSessionInstanceFromMetadata(workspace, metadata, defaultDirectory),
+        buildSessionInstanceFromMetadata(workspace, metadata, defaultDirectory, connectionSlugs),
       );
     });
   }
