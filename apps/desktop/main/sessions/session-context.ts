@@ -1,0 +1,39 @@
+import type { FileAttachment } from '@ostral/core/files/file-attachment';
+import type { SendMessageOptions } from '@ostral/core/sessions/pending-input';
+import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
+import type { Logger } from '@ostral/shared/logging/logger';
+import type { ActiveViewingTracker } from '@ostral/shared/sessions/active-viewing-tracker';
+import type { SessionEvents } from './session-events';
+import type { SessionInstance } from './session-instance';
+import type { SessionRegistry } from './session-registry';
+import type { SessionServices } from './session-services';
+import type { SessionPersistenceService } from './store/session-persistence-service';
+
+/**
+ * What the modules of the session manager share. An operation is a function that takes this as its first
+ * argument; `SessionManager` only forwards to those functions.
+ */
+export interface SessionContext {
+  readonly sessions: SessionRegistry;
+  readonly store: SessionPersistenceService;
+  readonly events: SessionEvents;
+  readonly services: SessionServices;
+  readonly viewingTracker: ActiveViewingTracker;
+  readonly log: Logger;
+  /** Epoch milliseconds, made strictly increasing. */
+  monotonic(): number;
+  /** Queues a debounced write of the sidecar and updates the search entry. Never throws. */
+  persistSession(session: SessionInstance): void;
+  flushSession(sessionId: string): Promise<void>;
+  /** Loads the transcript if it is not in memory, and refreshes the description from it. */
+  ensureMessagesLoaded(session: SessionInstance): Promise<void>;
+  stopGoalConvergenceWatch(sessionId: string): void;
+  /** The one door into a session. It is here because a turn's end leads to the next send. */
+  sendMessage(
+    sessionId: string,
+    message: string,
+    attachments?: FileAttachment[],
+    storedAttachments?: StoredAttachment[],
+    options?: SendMessageOptions,
+  ): Promise<void>;
+}
