@@ -56,8 +56,9 @@ function scan(root: unknown, label: string, scope: 'all' | 'keys'): PayloadScan 
   const findings = new MalformedUtf16Findings(label);
   const visit = (value: unknown, path: string): void => {
     if (typeof value === 'string' && scope === 'all') findings.inspect(value, path);
-    else if (Array.isArray(value)) value.forEach((item, index) => visit(item, `${path}[${index}]`));
-    else if (isPlainRecord(value)) {
+    else if (Array.isArray(value)) {
+      for (const [index, item] of value.entries()) visit(item, `${path}[${index}]`);
+    } else if (isPlainRecord(value)) {
       Object.entries(value).forEach(([key, entry], index) => {
         findings.inspect(key, `${path}.{${index}}<key>`);
         visit(entry, `${path}.{${index}}`);

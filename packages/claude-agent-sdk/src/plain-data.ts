@@ -9,7 +9,9 @@ export function mapItems<T>(items: T[], change: (item: T, index: number) => T): 
   let copy: T[] | undefined;
   items.forEach((item, index) => {
     const changed = change(item, index);
-    if (!Object.is(changed, item)) (copy ??= [...items])[index] = changed;
+    if (Object.is(changed, item)) return;
+    copy ??= [...items];
+    copy[index] = changed;
   });
   return copy ?? items;
 }

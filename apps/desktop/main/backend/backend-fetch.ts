@@ -1,5 +1,6 @@
 import { type Span, SpanStatusCode } from '@opentelemetry/api';
 import { endTurnSpan, failTurnSpan, startTurnSpan } from '@ostral/shared/agent/turn-timing';
+import type { BackendFetch } from '@ostral/shared/backend/backend-fetch';
 import { getDeviceId } from '@ostral/shared/config/device-id';
 import { getMainTelemetryContext } from '@ostral/shared/telemetry/main-context';
 import { injectTraceContext } from '@ostral/shared/telemetry/propagation';
@@ -8,15 +9,7 @@ import { getTracer } from '@ostral/shared/telemetry/tracer';
 import { APP_VERSION } from '@ostral/shared/version';
 import type { AuthProvider } from '../auth/auth-provider';
 
-/**
- * The way to the backend. Error statuses are returned; a missing sign-in and network failures are thrown.
- * A 401 is retried once with a fresh token, so a request body must be one that can be sent twice.
- */
-export type BackendFetch = (
-  path: string,
-  init?: RequestInit,
-  options?: { auth?: boolean },
-) => Promise<Response>;
+export type { BackendFetch };
 
 type TokenSource = Pick<AuthProvider, 'resolveCredential'>;
 

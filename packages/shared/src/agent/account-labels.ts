@@ -1,0 +1,7 @@
+/** Tells the model which account stands behind each MCP server key. */
+export function formatAccountLabels(labels: Record<string, string>): string | undefined {
+  const lines = Object.keys(labels)
+    .sort()
+    .flatMap((key) => (labels[key] ? `${key}: ${labels[key]}` : []));
+  return lines.length > 0 ? ['<accounts>', ...lines, '</accounts>'].join('\n') : undefined;
+}

@@ -1,0 +1,81 @@
+import type { SDKCompactBoundaryMessage, SDKTaskNotificationMessage } from '@anthropic-ai/claude-agent-sdk';
+import type { AgentEvent } from '@ostral/core/agent/agent-event';
+import { withoutUndefined } from '@ostral/core/records/without-undefined';
+import type { AttachmentMessage } from './engine-message';
+
+export interface TokenUsage {
+  input_tokens: number;
+  cache_read_input_tokens?: number | null;
+  cache_creation_input_tokens?: number | null;
+}
+
+const asText = (value: unknown) => (typeof value === 'string' ? value : undefined);
+const asNumber = (value: unknown) => (typeof value === 'number' ? value : undefined);
+
+export function usageEventFromAssistantUsage(usage: TokenUsage): AgentEvent {
+  const cacheReadTokens = usage.cache_read_input_tokens ?? 0;
+  const cacheCreationTokens = usage.cache_creation_input_tokens ?? 0;
+  const inputTokens = usage.input_tokens + cacheReadTokens + cacheCreationTokens;
+  return {
+    type: 'usage_update',
+    usage: {
+      inputTokens,
+      rawInputTokens: usage.input_tokens,
+      cacheReadTokens,
+      cacheCreationTokens,
+      contextInputTokens: inputTokens,
+    },
+  };
+}
+
+export function compactBoundaryEvent(message: SDKCompactBoundaryMessage): AgentEvent {
+  const metadata: Partial<SDKCompactBoundaryMessage['compact_metadata']> = message.compact_metadata ?? {};
+  return {
+    type: 'compact_boundary',
+    message: 'Compacted Conversation',
+    uuid: message.uuid,
+    compactMetadata: withoutUndefined({
+      trigger: metadata.trigger || undefined,
+      preTokens: metadata.pre_tokens,
+      postTokens: metadata.post_tokens,
+      durationMs: metadata.duration_ms,
+    }),
+  };
+}
+
+export function taskNotificationEvent(message: SDKTaskNotificationMessage): AgentEvent {
+  const { usage } = message;
+  return withoutUndefined({
+    type: 'task_notification',
+    taskId: message.task_id,
+    originToolUseId: message.tool_use_id,
+    status: message.status,
+    outputFile: message.output_file,
+    summary: message.summary,
+    usage: usage && {
+      totalTokens: usage.total_tokens,
+      toolUses: usage.tool_uses,
+      durationMs: usage.duration_ms,
+    },
+    skipTranscript: message.skip_transcript,
+  });
+}
+
+export function goalStatusEvents({ attachment = {}, uuid, timestamp }: AttachmentMessage): AgentEvent[] {
+  const { type, condition, met, sentinel } = attachment;
+  if (type !== 'goal_status' || typeof condition !== 'string' || typeof met !== 'boolean') return [];
+  return [
+    withoutUndefined({
+      type: 'goal_status',
+      condition,
+      met,
+      sentinel: typeof sentinel === 'boolean' ? sentinel : undefined,
+      reason: asText(attachment.reason),
+      iterations: asNumber(attachment.iterations),
+      durationMs: asNumber(attachment.durationMs),
+      tokens: asNumber(attachment.tokens),
+      uuid: asText(uuid),
+      timestamp: asText(timestamp),
+    }),
+  ];
+}

@@ -1,0 +1,22 @@
+import type { OstralContextBlock } from '@ostral/core/agent/context-block';
+import type { SendPriority } from '@ostral/core/sessions/pending-input';
+import type { McpServerMap } from './launch/mcp-servers';
+import type { TurnPolicyContext } from './turn-policy/classification-input';
+
+/** The options of one send. */
+export interface ChatOptions {
+  /** The product's in-process tool servers. A live engine keeps the instances that it already has under these keys. */
+  sessionMcpServers?: McpServerMap;
+  /** Stands for the tools those servers offer. When it changes, a live engine swaps its instances for the new ones. */
+  sessionToolsFingerprint?: string;
+  modelContextBlocks?: OstralContextBlock[];
+  /** The id of the turn. */
+  userMessageUuid?: string;
+  contextMessageUuid?: string;
+  priority?: SendPriority;
+  /** Starts a fresh engine session instead of resuming. */
+  isRetry?: boolean;
+  turnPolicyContext?: TurnPolicyContext;
+  /** How long the turn may stay silent; absent means for ever. */
+  idleTimeoutMs?: number;
+}

@@ -1,0 +1,254 @@
+import { randomUUID } from 'node:crypto';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { createSdkMcpServer, tool } from '@ostral/claude-agent-sdk/tools';
+import type { UserInputRequest } from '@ostral/core/agent/user-input-request';
+import { apiError, lastToolResults, stall, text, toolUse } from '@ostral/testkit/scripted-model';
+import { describe, expect, test, vi } from 'vitest';
+import { ensurePluginManifest } from '../workspaces/plugin-manifest';
+import { isFailure, lifecycleOf, ofType, startAgent } from './agent.fixture';
+import { createRealClaudeRuntime } from './claude-runtime';
+
+vi.setConfig({ testTimeout: 60_000 });
+
+const askColour = toolUse('AskUserQuestion', {
+  questions: [
+    {
+      question: 'Which colour?',
+      header: 'Colour',
+      multiSelect: true,
+      options: [
+        { label: 'Red', description: 'warm' },
+        { label: 'Teal', description: 'cool' },
+      ],
+    },
+  ],
+});
+
+describe('a conversation', () => {
+  test('streams and writes a file, reuses its process, and resumes after the process is killed', async () => {
+    const { agent, model, rootPath, turn, lastRequest } = await startAgent();
+    const file = join(rootPath, 'note.txt');
+    const userMessageUuid = randomUUID();
+    model.script(
+      [text('Writing.'), toolUse('Write', { file_path: file, content: 'hello' })],
+      text(['All ', 'done.']),
+    );
+
+    const first = await turn('Remember the word quince \ud83d', { userMessageUuid });
+    expect(readFileSync(file, 'utf8')).toBe('hello');
+    expect(lastRequest().raw).toContain('quince \ufffd');
+    expect(ofType(first, 'user_message_received')).toContainEqual({
+      type: 'user_message_received',
+      uuid: userMessageUuid,
+    });
+    expect(ofType(first, 'text_delta').map((delta) => delta.text)).toEqual(['Writing.', 'All ', 'done.']);
+    expect(ofType(first, 'text_complete')).toMatchObject([
+      { text: 'Writing.', isIntermediate: true },
+      { text: 'All done.', isIntermediate: false },
+    ]);
+    expect(ofType(first, 'tool_result')).toMatchObject([{ toolName: 'Write', isError: false }]);
+    expect(
+      ofType(first, 'usage_update').every(({ usage }) => usage.inputTokens && usage.contextMaxTokens),
+    ).toBe(true);
+    expect(agent.isProcessing()).toBe(false);
+
+    model.script(toolUse('Bash', { command: 'kill -9 $PPID' }));
+    const second = await turn('Second', {}, isFailure);
+    expect(lifecycleOf(second)).toEqual(['query_reused', 'query_error']);
+
+    expect(lifecycleOf(await turn('Third'))).toEqual(['query_started']);
+    expect(lastRequest().raw).toContain('quince');
+
+    await turn('Afresh', { isRetry: true });
+    expect(lastRequest().raw).not.toContain('quince');
+  });
+
+  test('runs a skill by slash command, and refuses one that carries context', async () => {
+    const { agent, rootPath, turn, lastRequest } = await startAgent();
+    ensurePluginManifest(rootPath, 'studio');
+    mkdirSync(join(rootPath, 'skills/brew'), { recursive: true });
+    writeFileSync(
+      join(rootPath, 'skills/brew/SKILL.md'),
+      '---\nname: brew\ndescription: Makes tea\n---\nWarm the pot first.',
+    );
+    const command = `/${JSON.parse(readFileSync(join(rootPath, '.claude-plugin/plugin.json'), 'utf8')).name}:brew`;
+
+    await turn(command);
+    expect(lastRequest().raw).toContain('Warm the pot first.');
+    const block = { kind: 'cwd', scope: 'turn', provenance: 'ostral', content: 'x', maxChars: 9 } as const;
+    await expect(agent.send('/compact', [], { modelContextBlocks: [block] })).rejects.toThrow(
+      'slash-command',
+    );
+    expect(await turn('  ', {}, isFailure)).toEqual([
+      { type: 'error', message: 'Cannot send empty message' },
+    ]);
+  });
+
+  test('reports shells and sub-agents that move to the background', async () => {
+    const { model, turn } = await startAgent();
+    model.script([
+      toolUse('Bash', { command: 'true', description: 'Wait', run_in_background: true }),
+      toolUse('Agent', { description: 'Research', prompt: 'Look', run_in_background: true }),
+    ]);
+    const events = await turn('Go');
+    expect(ofType(events, 'shell_backgrounded')).toMatchObject([{ intent: 'Wait', command: 'true' }]);
+    expect(ofType(events, 'task_backgrounded')).toMatchObject([{ intent: 'Research' }]);
+  });
+});
+
+describe('changes between turns', () => {
+  const notes = (answer: string) => ({
+    notes: createSdkMcpServer({
+      name: 'notes',
+      alwaysLoad: true,
+      tools: [tool('read', 'Reads', {}, async () => ({ content: [{ type: 'text', text: answer }] }))],
+    }),
+  });
+
+  test('model, effort, tool servers and sources reach the live process', async () => {
+    const { agent, model, turn, lastRequest } = await startAgent({ effort: 'low' });
+    const sourceNames = async () => (await agent.getMcpServerStatuses()).map(({ name }) => name).sort();
+    const source = (token: string) => ({
+      type: 'http' as const,
+      url: `${model.url}/mcp`,
+      headers: { authorization: token },
+    });
+    agent.setSourceServers({ mail: source('old'), chat: source('old') });
+    await turn('One', { sessionMcpServers: notes('old'), sessionToolsFingerprint: 'a' });
+    expect(await sourceNames()).toEqual(['chat', 'mail', 'notes']);
+
+    agent.setModel('claude-opus-4-7');
+    agent.setUltrathinkOverride(true);
+    agent.setSourceServers({ mail: source('old') });
+    model.script(toolUse('mcp__notes__read', {}));
+    expect(
+      lifecycleOf(await turn('Two', { sessionMcpServers: notes('new'), sessionToolsFingerprint: 'b' })),
+    ).toEqual(['query_reused']);
+    expect(lastRequest().body).toMatchObject({ model: 'claude-opus-4-7', output_config: { effort: 'max' } });
+    expect(lastToolResults(lastRequest())).toEqual([expect.stringContaining('new')]);
+    expect(await sourceNames()).toEqual(['mail', 'notes']);
+
+    agent.setSourceServers({ mail: source('fresh') });
+    expect(
+      lifecycleOf(await turn('Three', { sessionMcpServers: notes('new'), sessionToolsFingerprint: 'b' })),
+    ).toEqual(['query_reused']);
+    expect(lastRequest().body).toMatchObject({ output_config: { effort: 'low' } });
+    expect(model.seen.some(({ headers }) => headers.authorization === 'fresh')).toBe(true);
+  });
+
+  test('a blocked tool or a new prompt replaces the process, and repeating the value does not', async () => {
+    const { agent, turn, lastRequest } = await startAgent();
+    await turn('One');
+    agent.setDisallowedTools(['Bash']);
+    agent.setOnboardingNextStepsHint('Offer the workflows.');
+    expect(lifecycleOf(await turn('Two'))).toEqual(['query_started']);
+    expect(agent.getSdkTools()).not.toContain('Bash');
+    expect(JSON.stringify(lastRequest().body.system)).toContain('Offer the workflows.');
+
+    agent.setDisallowedTools(['Bash']);
+    agent.setCodeModeEnabled(false);
+    expect(lifecycleOf(await turn('Three'))).toEqual(['query_reused']);
+  });
+});
+
+describe('guards and questions', () => {
+  test('an answer reaches the model, and a stop cancels an open question', async () => {
+    const { agent, model, turn, lastRequest } = await startAgent();
+    agent.onUserInputRequest = ({ requestId }) =>
+      void agent.respondToUserInput(requestId, { answers: { question_1: { answers: ['Red', 'Teal'] } } });
+    model.script(askColour);
+    await turn('Ask me');
+    expect(lastToolResults(lastRequest())).toEqual([expect.stringContaining('Red,Teal')]);
+
+    const asked = Promise.withResolvers<UserInputRequest>();
+    agent.onUserInputRequest = asked.resolve;
+    model.script(askColour);
+    await agent.send('Ask again');
+    const { requestId } = await asked.promise;
+    expect(agent.isWaitingForUserInput()).toBe(true);
+    agent.forceAbort();
+    expect(await agent.respondToUserInput(requestId, { answers: {} })).toBe(false);
+    expect(ofType(await turn('Carry on'), 'text_complete')).toMatchObject([{ text: 'Done.' }]);
+  });
+
+  test('an invalid configuration write is refused, and the model is told why', async () => {
+    const { model, rootPath, turn, lastRequest } = await startAgent();
+    const file = join(rootPath, 'permissions.json');
+    writeFileSync(file, '{}');
+    model.script(
+      toolUse('Read', { file_path: file }),
+      toolUse('Write', { file_path: file, content: '{ broken' }),
+    );
+    await turn('Break it');
+    expect(readFileSync(file, 'utf8')).toBe('{}');
+    expect(lastToolResults(lastRequest())).toEqual([
+      expect.stringContaining('Cannot write invalid config to permissions.json.'),
+    ]);
+  });
+});
+
+describe('failures', () => {
+  test('each refusal of the API gives one typed error, and the next send works', async () => {
+    const { model, turn } = await startAgent();
+    const refusals = {
+      invalid_api_key: apiError(401, 'authentication_error', 'invalid x-api-key'),
+      rate_limited: apiError(429, 'rate_limit_error', 'Slow down'),
+      provider_error: apiError(529, 'overloaded_error', 'Overloaded'),
+      context_window_exceeded: apiError(
+        400,
+        'invalid_request_error',
+        'prompt is too long: 250000 tokens > 200000 maximum',
+      ),
+    };
+    for (const [code, refusal] of Object.entries(refusals)) {
+      const recover = model.intercept(() => refusal);
+      expect((await turn('Hello')).filter(isFailure)).toMatchObject([{ error: { code } }]);
+      recover();
+      expect(ofType(await turn('Again'), 'text_complete')).toMatchObject([{ text: 'Done.' }]);
+    }
+  });
+
+  test('a stalled stream times out, and the next send gets a new process', async () => {
+    const { model, turn } = await startAgent();
+    await turn('Warm up');
+    const recover = model.intercept(() => [text('Half'), stall()]);
+    const events = await turn('Hello', { idleTimeoutMs: 300 }, isFailure);
+    expect(events.slice(-2)).toMatchObject([
+      { event: 'idle_timeout' },
+      { error: { title: 'Response Timed Out' } },
+    ]);
+    recover();
+    expect(lifecycleOf(await turn('Again'))).toEqual(['query_started']);
+  });
+
+  test.each([
+    [
+      'is silent from the start',
+      'process.stdin.resume().on("end", process.exit)',
+      50,
+      { error: { originalError: 'idle_timeout:unknown_timeout' } },
+    ],
+    [
+      'crashes',
+      'process.stdin.once("data", () => process.stderr.write("boom", () => process.exit(3)))',
+      undefined,
+      { error: { code: 'service_unavailable' } },
+    ],
+    ['exits quietly', 'process.stdin.once("data", () => process.exit(0))', undefined, { type: 'error' }],
+  ])('an engine that %s ends the turn with an error', async (_name, script, idleTimeoutMs, expected) => {
+    const real = createRealClaudeRuntime();
+    const { rootPath, turn } = await startAgent({
+      idleTimeoutConnectivityProbe: async () => ({ reachability: 'reachable' }),
+      runtime: {
+        startQuery: (input) =>
+          real.startQuery({
+            ...input,
+            options: { ...input.options, pathToClaudeCodeExecutable: join(rootPath, 'engine.js') },
+          }),
+      },
+    });
+    writeFileSync(join(rootPath, 'engine.js'), script);
+    expect((await turn('Hello', { idleTimeoutMs }, isFailure)).at(-1)).toMatchObject(expected);
+  });
+});

@@ -1,0 +1,455 @@
+import { mkdirSync } from 'node:fs';
+import { isDeepStrictEqual } from 'node:util';
+import type { CanUseTool, McpServerStatus, Options } from '@anthropic-ai/claude-agent-sdk';
+import type { Attributes } from '@opentelemetry/api';
+import type { GetOAuthToken } from '@ostral/claude-agent-sdk/query';
+import type { AgentEvent } from '@ostral/core/agent/agent-event';
+import type { PermissionRequest, PermissionResponse } from '@ostral/core/agent/permission-request';
+import type { StopCause } from '@ostral/core/agent/stop-cause';
+import type { UserInputRequest, UserInputResponse } from '@ostral/core/agent/user-input-request';
+import type { FileAttachment } from '@ostral/core/files/file-attachment';
+import { resolveSdkAutoCompactWindowForModel } from '@ostral/core/models/context-windows';
+import type { EffortLevel } from '@ostral/core/models/effort';
+import { ASK_USER_QUESTION_TOOL_NAME } from '@ostral/core/tools/ask-user-question';
+import { type ConfigWatcher, createConfigWatcher } from '../config/watcher/config-watcher';
+import { debug } from '../logging/debug';
+import { expandPath } from '../paths/portable-path';
+import {
+  getSessionScopedToolCallbacks,
+  registerSessionScopedToolCallbacks,
+  type SessionScopedToolCallbacks,
+  unregisterSessionScopedToolCallbacks,
+} from '../session-tools/session-scoped-tool-callbacks';
+import { getSessionPath } from '../sessions/session-paths';
+import { renderConnectorSkills } from '../skills/connector-skills';
+import type { AgentCollaborators } from './agent-collaborators';
+import {
+  type BackendConfig,
+  type ClaudeAgentInput,
+  clampCompactionWindow,
+  resolveBackendConfig,
+  sessionWorkingDirectory,
+} from './backend-config';
+import type { ChatOptions } from './chat-options';
+import { type ClaudeRuntime, createRealClaudeRuntime } from './claude-runtime';
+import type { LiveSettings } from './engine/engine-process';
+import { EngineSession } from './engine/engine-session';
+import { buildAgentHooks } from './hooks/agent-hooks';
+import { isProjectClaudeOwnedWrite } from './hooks/file-writes';
+import { buildTurnMcpServers, type McpServerMap } from './launch/mcp-servers';
+import { isMiniAgent } from './launch/mini-agent';
+import { resolveClaudeSdkModelForRuntime, resolveRuntimeModelId } from './launch/sdk-model';
+import { buildSpawnOptions } from './launch/spawn-options';
+import { buildThinkingConfig } from './launch/thinking-config';
+import { buildGetOAuthTokenCallback } from './oauth-token-callback';
+import { PinnedPreferences } from './pinned-preferences';
+import { UserRequests } from './requests/user-requests';
+import { buildTurnMessages } from './turn-messages';
+import {
+  buildTurnPolicyTelemetryAttributes,
+  createTurnPolicyState,
+  recordTurnPolicyTelemetry,
+} from './turn-policy/turn-policy';
+import { logTurnStep } from './turn-timing';
+import { createIdleTimeoutConnectivityProbe } from './watchdog/connectivity-probe';
+
+/**
+ * The driver of one session's agent. It keeps one engine process alive across turns and reports everything through
+ * `onEvent`. ARCHITECTURE.md lists which changes reach that process and which replace it.
+ */
+export class ClaudeAgent {
+  onEvent?: (event: AgentEvent) => void;
+  onPermissionRequest?: (request: PermissionRequest) => void;
+  onUserInputRequest?: (request: UserInputRequest) => void;
+  onPlanSubmitted?: (planPath: string) => void;
+  onDebug?: (message: string) => void;
+  onConfigValidationError?: (fileName: string, errors: string[]) => void;
+
+  private readonly config: BackendConfig;
+  private readonly modeSessionId: string;
+  private readonly runtime: ClaudeRuntime;
+  private readonly oauthTokenCallback?: GetOAuthToken;
+  private readonly engine: EngineSession;
+  private readonly requests: UserRequests;
+  private readonly toolCallbacks: SessionScopedToolCallbacks;
+  private configWatcher?: ConfigWatcher;
+  private preferences = new PinnedPreferences();
+  private turnPolicyState = createTurnPolicyState({ prompt: '' });
+  private sourceMcpServers: McpServerMap = {};
+  private accountLabels: Record<string, string> = {};
+  private ultrathinkOverride = false;
+  private destroyed = false;
+
+  constructor(
+    input: ClaudeAgentInput,
+    private readonly collaborators: AgentCollaborators,
+  ) {
+    const config = resolveBackendConfig(input);
+    this.config = config;
+    this.modeSessionId = config.session?.id ?? `temp-${Date.now()}`;
+    this.runtime = input.runtime ?? createRealClaudeRuntime();
+    this.oauthTokenCallback =
+      config.oauthTokenRefresh &&
+      buildGetOAuthTokenCallback(config.oauthTokenRefresh, {
+        sessionId: config.session?.id,
+        connectionSlug: config.session?.llmConnection,
+      });
+
+    this.requests = new UserRequests({
+      host: this,
+      pauseWatchdog: () => this.engine.clearIdleWatchdog(),
+      resumeWatchdog: () => this.engine.armIdleWatchdog(),
+    });
+    this.engine = new EngineSession({
+      config,
+      startQuery: (prompt, options) =>
+        this.runtime.startQuery({ prompt, options, getOAuthToken: this.oauthTokenCallback }),
+      probe:
+        input.idleTimeoutConnectivityProbe ??
+        createIdleTimeoutConnectivityProbe(config.envOverrides?.ANTHROPIC_BASE_URL),
+      isWaitingForUserInput: () => this.requests.isWaitingForUserInput(),
+      diagnose: (rawError) => collaborators.diagnoseFailure(rawError, config),
+      onProcessClosed: () => this.requests.cancelAll(),
+      emit: (event) => this.onEvent?.(event),
+      debug: (message) => this.debug(message),
+    });
+
+    debug(`Using model: ${config.model}`);
+    this.toolCallbacks = this.buildToolCallbacks(input);
+    registerSessionScopedToolCallbacks(this.modeSessionId, this.toolCallbacks);
+    if (!config.isHeadless && !input.skipConfigWatcher) this.startConfigWatcher();
+  }
+
+  /** Hands one turn to the engine and returns; the answer arrives through `onEvent`. Await it before the next. */
+  async send(text: string, attachments: FileAttachment[] = [], options: ChatOptions = {}): Promise<void> {
+    if (this.destroyed) throw new Error('Cannot send to an agent that has been destroyed');
+    logTurnStep('agent.send-entry', this.config.session?.id, { reuse: Boolean(this.engine.live) });
+    this.turnPolicyState = createTurnPolicyState({ prompt: text, context: options.turnPolicyContext });
+    recordTurnPolicyTelemetry(this.turnPolicyState, 'turn_policy.classified');
+
+    const preferences = this.preferences.read();
+    if (preferences.driftNote) this.onEvent?.({ type: 'info', message: preferences.driftNote });
+    if (!text.trim() && attachments.length === 0 && !options.modelContextBlocks?.length) {
+      this.onEvent?.({ type: 'error', message: 'Cannot send empty message' });
+      return;
+    }
+
+    renderConnectorSkills({ codeModeEnabled: this.config.codeModeEnabled });
+    await this.engine.deliver({
+      messages: buildTurnMessages(
+        { text, attachments, options, accountLabels: this.accountLabels },
+        this.config,
+        this.collaborators,
+      ),
+      settings: this.liveSettings(options),
+      spawnOptions: () => this.spawnOptions(preferences.prompt),
+      isRetry: options.isRetry,
+      idleTimeoutMs: options.idleTimeoutMs,
+    });
+    this.ultrathinkOverride = false;
+  }
+
+  isProcessing(): boolean {
+    return this.engine.isTurnOpen;
+  }
+
+  isWaitingForUserInput(): boolean {
+    return this.requests.isWaitingForUserInput();
+  }
+
+  /** False when no such request is pending. */
+  respondToPermissionRequest(response: PermissionResponse): boolean {
+    return this.requests.respondToPermissionRequest(response);
+  }
+
+  /** False when no such question is pending. */
+  async respondToUserInput(requestId: string, response: UserInputResponse): Promise<boolean> {
+    return this.requests.respondToUserInput(requestId, response);
+  }
+
+  /** Stops the running turn and releases everything that waits on the user. */
+  forceAbort(cause: StopCause = 'user_stop'): void {
+    this.requests.cancelAll();
+    this.engine.stop(cause);
+  }
+
+  async abort(): Promise<void> {
+    this.forceAbort();
+  }
+
+  async close(): Promise<void> {
+    this.forceAbort();
+  }
+
+  /** Ends the agent for good: it emits nothing more. */
+  destroy(): void {
+    this.destroyed = true;
+    this.onEvent = undefined;
+    this.onConfigValidationError = undefined;
+    this.forceAbort('silent_stop');
+    this.engine.sessionId = undefined;
+    // The session's next agent may have registered already.
+    if (getSessionScopedToolCallbacks(this.modeSessionId) === this.toolCallbacks)
+      unregisterSessionScopedToolCallbacks(this.modeSessionId);
+    this.stopConfigWatcher();
+    this.debug('Base agent destroyed');
+  }
+
+  dispose(): void {
+    this.destroy();
+  }
+
+  // Changes that reach the live process at the next send.
+
+  getModel(): string {
+    return this.config.model;
+  }
+
+  setModel(model: string): void {
+    const { config } = this;
+    config.model = resolveRuntimeModelId(model);
+    if (config.session) config.session.model = config.model;
+    config.contextWindowBeforeCompaction = clampCompactionWindow(
+      config.model,
+      config.contextWindowBeforeCompaction,
+    );
+  }
+
+  getEffort(): EffortLevel | undefined {
+    return this.config.effort;
+  }
+
+  setEffort(effort: EffortLevel | undefined): void {
+    this.config.effort = effort;
+    this.debug(`Effort set to: ${effort}`);
+  }
+
+  /** Gives the next turn, and only that one, the highest effort. */
+  setUltrathinkOverride(enabled: boolean): void {
+    this.ultrathinkOverride = enabled;
+    this.debug(`Ultrathink override: ${enabled ? 'ENABLED' : 'disabled'}`);
+  }
+
+  setContextWindowBeforeCompaction(value: number | undefined): void {
+    this.config.contextWindowBeforeCompaction = clampCompactionWindow(this.config.model, value);
+    // A live process can be given another window, but not be relieved of one.
+    if (this.autoCompactWindow() === undefined && this.engine.live?.autoCompactWindow !== undefined)
+      this.engine.closeActiveQuery();
+  }
+
+  /** `labels` names the account behind each server key. */
+  setSourceServers(servers: McpServerMap, labels: Record<string, string> = {}): void {
+    this.sourceMcpServers = servers;
+    this.accountLabels = labels;
+    this.debug(`Source MCP servers set: ${Object.keys(servers).join(', ') || 'none'}`);
+  }
+
+  updateWorkingDirectory(path: string): void {
+    if (this.config.session) this.config.session.workingDirectory = expandPath(path);
+    this.debug(`Working directory updated: ${path}`);
+  }
+
+  /** Only the next process sees this. */
+  updateSdkCwd(path: string): void {
+    if (this.config.session) this.config.session.sdkCwd = path;
+    this.debug(`SDK cwd updated: ${path}`);
+  }
+
+  // Changes that end the live process. The host repeats these before every send, so an unchanged value costs nothing.
+
+  prepareModelSwitch(model: string, effort?: EffortLevel): void {
+    const { config } = this;
+    this.engine.closeActiveQuery();
+    config.model = resolveRuntimeModelId(model);
+    config.effort = effort ?? config.effort;
+    debug(
+      `[prepareModelSwitch] Closed subprocess, next turn uses model=${config.model}, effort=${config.effort}`,
+    );
+  }
+
+  setAdvisorModel(model: string | undefined): void {
+    const { session } = this.config;
+    this.closeOnChange(session?.advisorModel, model);
+    if (session) session.advisorModel = model;
+  }
+
+  setOnboardingNextStepsHint(hint: string | undefined): void {
+    this.closeOnChange(this.config.onboardingNextStepsHint, hint);
+    this.config.onboardingNextStepsHint = hint;
+  }
+
+  setCodeModeEnabled(enabled: boolean): void {
+    this.closeOnChange(this.config.codeModeEnabled ?? false, enabled);
+    this.config.codeModeEnabled = enabled;
+  }
+
+  setDisallowedTools(toolNames: readonly string[]): void {
+    this.closeOnChange(new Set(this.config.disallowedTools), new Set(toolNames));
+    this.config.disallowedTools = [...toolNames];
+  }
+
+  getSessionId(): string | undefined {
+    return this.engine.sessionId;
+  }
+
+  /** Names the engine session that the next process resumes. */
+  setSessionId(sdkSessionId: string | undefined): void {
+    this.closeOnChange(this.engine.sessionId, sdkSessionId);
+    this.engine.sessionId = sdkSessionId;
+  }
+
+  getWorkspace(): BackendConfig['workspace'] {
+    return this.config.workspace;
+  }
+
+  setWorkspace(workspace: BackendConfig['workspace']): void {
+    this.config.workspace = workspace;
+    this.forgetEngineSession();
+  }
+
+  clearHistory(): void {
+    this.forgetEngineSession();
+    this.preferences = new PinnedPreferences();
+    this.debug('History cleared');
+  }
+
+  // Reads and controls of the live process. None of them starts one.
+
+  getSdkTools(): string[] {
+    return this.engine.adapter.sdkTools;
+  }
+
+  async getMcpServerStatuses(): Promise<McpServerStatus[]> {
+    return this.engine.live?.query.mcpServerStatus() ?? [];
+  }
+
+  /** Moves a running tool call to the background. */
+  async backgroundTasks(toolUseId?: string): Promise<boolean> {
+    return this.engine.live?.query.backgroundTasks(toolUseId) ?? false;
+  }
+
+  async stopTask(taskId: string): Promise<boolean> {
+    const { live } = this.engine;
+    await live?.query.stopTask(taskId);
+    return live !== undefined;
+  }
+
+  getTurnPolicyTelemetryAttributes(): Attributes {
+    return buildTurnPolicyTelemetryAttributes(this.turnPolicyState);
+  }
+
+  startConfigWatcher(): void {
+    if (this.configWatcher) return;
+    this.configWatcher = createConfigWatcher(
+      sessionWorkingDirectory(this.config) ?? this.config.workspace.rootPath,
+      {
+        onValidationError: (fileName, { errors }) => {
+          this.debug(`[config-watcher] Config validation error: ${fileName}`);
+          this.onConfigValidationError?.(
+            fileName,
+            errors.map(({ message }) => message),
+          );
+        },
+      },
+    );
+    this.debug('[config-watcher] Config watcher started');
+  }
+
+  stopConfigWatcher(): void {
+    if (!this.configWatcher) return;
+    this.configWatcher.stop();
+    this.configWatcher = undefined;
+    this.debug('[config-watcher] Config watcher stopped');
+  }
+
+  private debug(message: string): void {
+    this.onDebug?.(message);
+  }
+
+  private closeOnChange<Value>(previous: Value, next: Value): void {
+    if (!isDeepStrictEqual(previous, next)) this.engine.closeActiveQuery();
+  }
+
+  private forgetEngineSession(): void {
+    this.engine.closeActiveQuery();
+    this.engine.sessionId = undefined;
+  }
+
+  private autoCompactWindow(): number | undefined {
+    const { model, contextWindowBeforeCompaction } = this.config;
+    return resolveSdkAutoCompactWindowForModel({ modelId: model, contextWindowBeforeCompaction });
+  }
+
+  private liveSettings({ sessionMcpServers, sessionToolsFingerprint }: ChatOptions): LiveSettings {
+    const { config } = this;
+    const effort = this.ultrathinkOverride ? 'max' : config.effort;
+    return {
+      model: resolveClaudeSdkModelForRuntime(config),
+      ...buildThinkingConfig({ model: config.model, effort, minimizeThinking: isMiniAgent(config) }),
+      autoCompactWindow: this.autoCompactWindow(),
+      mcpServers: buildTurnMcpServers(config, sessionMcpServers, this.sourceMcpServers),
+      sessionToolsFingerprint,
+    };
+  }
+
+  private spawnOptions(pinnedPreferencesPrompt: string): Options {
+    const { config } = this;
+    const sdkCwd = config.session?.sdkCwd ?? getSessionPath(config.workspace.rootPath, this.modeSessionId);
+    // The SDK reports a missing working folder as a missing executable.
+    mkdirSync(sdkCwd, { recursive: true });
+
+    const hookContext = () => ({
+      workspaceRootPath: config.workspace.rootPath,
+      workspaceId: config.workspace.id,
+      sessionWorkingDirectory: sessionWorkingDirectory(config),
+      sdkCwd,
+      onChromeNeeded: config.onChromeNeeded,
+      onDebug: this.onDebug,
+    });
+    return {
+      ...buildSpawnOptions(config, pinnedPreferencesPrompt, this.collaborators),
+      cwd: sdkCwd,
+      canUseTool: this.buildCanUseTool(sdkCwd),
+      hooks: buildAgentHooks(hookContext, () => this.turnPolicyState),
+    };
+  }
+
+  /** Even with permissions bypassed, the engine asks about questions and about writes to sensitive paths. */
+  private buildCanUseTool(sdkCwd: string): CanUseTool {
+    return async (toolName, input, { toolUseID, signal }) => {
+      if (toolName === ASK_USER_QUESTION_TOOL_NAME) {
+        const threadId = this.engine.sessionId ?? this.config.session?.id ?? 'claude-session';
+        return this.requests.askQuestions(threadId, toolUseID, input, signal);
+      }
+      if (isProjectClaudeOwnedWrite(toolName, input, sdkCwd))
+        return { behavior: 'allow', updatedInput: input };
+      return this.requests.requestPermission(this.modeSessionId, toolName, input, signal);
+    };
+  }
+
+  private buildToolCallbacks(input: ClaudeAgentInput): SessionScopedToolCallbacks {
+    const {
+      searchIntegrations,
+      getTeamMemories,
+      onAuthRequest,
+      onWorkflowCardsPresented,
+      onBrowserWaitForUser,
+    } = input;
+    return {
+      searchIntegrations,
+      getTeamMemories,
+      onAuthRequest,
+      onWorkflowCardsPresented,
+      backendFetch:
+        input.backendFetch ?? (() => Promise.reject(new Error('Managed backend fetch callback unavailable'))),
+      onBrowserWaitForUser:
+        onBrowserWaitForUser &&
+        ((reason) =>
+          this.requests.waitInBrowser(() => onBrowserWaitForUser(reason), this.engine.live?.signal)),
+      onPlanSubmitted: (planPath) => {
+        this.debug(`[ClaudeAgent] onPlanSubmitted received: ${planPath}`);
+        this.onPlanSubmitted?.(planPath);
+      },
+    };
+  }
+}

@@ -1,0 +1,142 @@
+import { isDeepStrictEqual } from 'node:util';
+import type { McpSetServersResult, Options, Query, SDKUserMessage } from '@anthropic-ai/claude-agent-sdk';
+import type { StopCause } from '@ostral/core/agent/stop-cause';
+import { isRecord } from '@ostral/core/json/is-record';
+import { buildAutoCompactSettings } from '@ostral/core/models/context-windows';
+import { withoutUndefined } from '@ostral/core/records/without-undefined';
+import { debug } from '../../logging/debug';
+import type { McpServerMap } from '../launch/mcp-servers';
+import type { ThinkingOptions } from '../launch/thinking-config';
+import { createMessageQueue } from '../message-queue';
+import { logTurnStep } from '../turn-timing';
+
+/** What a send can change on a process that is already running. */
+export interface LiveSettings extends ThinkingOptions {
+  model: string;
+  autoCompactWindow?: number;
+  mcpServers?: McpServerMap;
+  sessionToolsFingerprint?: string;
+}
+
+export type StartQuery = (prompt: AsyncIterable<SDKUserMessage>, options: Options) => Query;
+
+function externalServers(servers: McpServerMap): McpServerMap {
+  return Object.fromEntries(Object.entries(servers).filter(([, server]) => server.type !== 'sdk'));
+}
+
+/** In-process servers are built anew for every send, so only their keys are compared. */
+function isSameServerSet(a: McpServerMap, b: McpServerMap): boolean {
+  return (
+    isDeepStrictEqual(new Set(Object.keys(a)), new Set(Object.keys(b))) &&
+    isDeepStrictEqual(externalServers(a), externalServers(b))
+  );
+}
+
+/** One engine process, with its input queue and the settings it currently runs on. */
+export class EngineProcess {
+  readonly query: Query;
+  private readonly queue = createMessageQueue();
+  private readonly abortController = new AbortController();
+
+  constructor(
+    start: StartQuery,
+    options: Options,
+    private settings: LiveSettings,
+    private readonly sessionId: string | undefined,
+  ) {
+    const { autoCompactWindow, sessionToolsFingerprint: _fingerprint, ...live } = settings;
+    const { abortController } = this;
+    this.query = start(
+      this.queue.generator,
+      withoutUndefined({
+        ...options,
+        ...live,
+        settings: buildAutoCompactSettings(autoCompactWindow),
+        abortController,
+      }),
+    );
+  }
+
+  get signal(): AbortSignal {
+    return this.abortController.signal;
+  }
+
+  get autoCompactWindow(): number | undefined {
+    return this.settings.autoCompactWindow;
+  }
+
+  push(messages: SDKUserMessage[]): void {
+    for (const message of messages) this.queue.push(message);
+  }
+
+  /** Brings the process to the given settings. False when that takes a new process. */
+  async applySettings(next: LiveSettings): Promise<boolean> {
+    const current = this.settings;
+    // The level of adaptive thinking can change live; the kind of thinking and its budget cannot.
+    if (!isDeepStrictEqual(next.thinking, current.thinking)) return false;
+
+    const autoCompactWindow = next.autoCompactWindow ?? current.autoCompactWindow;
+    const flags = {
+      ...(autoCompactWindow !== current.autoCompactWindow && { autoCompactWindow }),
+      ...(next.effort !== current.effort && { effortLevel: next.effort }),
+    };
+    try {
+      if (next.model !== current.model)
+        await this.timed('agent.set-model', { model: next.model }, () => this.query.setModel(next.model));
+      if (Object.keys(flags).length > 0) await this.query.applyFlagSettings(flags);
+      await this.applyServers(next);
+    } catch (error) {
+      debug('[send] A live change failed, closing active query:', error);
+      return false;
+    }
+    this.settings = { ...next, autoCompactWindow };
+    return true;
+  }
+
+  abort(cause?: StopCause): void {
+    this.abortController.abort(cause);
+  }
+
+  close(): void {
+    try {
+      this.query.close();
+    } catch (error) {
+      debug('[closeActiveQuery] close() failed:', error);
+    }
+    this.queue.close();
+  }
+
+  private async applyServers({ mcpServers: next, sessionToolsFingerprint }: LiveSettings): Promise<void> {
+    const current = this.settings.mcpServers ?? {};
+    const toolsChanged = sessionToolsFingerprint !== this.settings.sessionToolsFingerprint;
+    if (!next || (!toolsChanged && isSameServerSet(current, next))) return;
+
+    await this.timed('agent.set-mcp-servers', { keyCount: Object.keys(next).length }, async () => {
+      // The engine drops a server that it was spawned with only after a call has named it, and it replaces an
+      // in-process server only after a call has left it out. One call ahead of the real one does both.
+      const external = externalServers(current);
+      const dropsServer = Object.keys(external).some((key) => !(key in next));
+      if (toolsChanged || dropsServer) await this.query.setMcpServers(toolsChanged ? external : current);
+      return countChanges(await this.query.setMcpServers(next));
+    });
+  }
+
+  private async timed(
+    step: string,
+    extra: Record<string, unknown>,
+    change: () => Promise<unknown>,
+  ): Promise<void> {
+    logTurnStep(`${step}-start`, this.sessionId, extra);
+    try {
+      const outcome = await change();
+      logTurnStep(`${step}-done`, this.sessionId, isRecord(outcome) ? outcome : undefined);
+    } catch (error) {
+      logTurnStep(`${step}-failed`, this.sessionId);
+      throw error;
+    }
+  }
+}
+
+function countChanges({ added, removed, errors }: McpSetServersResult) {
+  return { added: added.length, removed: removed.length, errors: Object.keys(errors).length };
+}

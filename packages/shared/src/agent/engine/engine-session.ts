@@ -1,0 +1,280 @@
+import { AbortError, type Options, type SDKUserMessage } from '@anthropic-ai/claude-agent-sdk';
+import type { AgentEvent, SdkLifecycleEvent } from '@ostral/core/agent/agent-event';
+import { isExplicitStop, type StopCause } from '@ostral/core/agent/stop-cause';
+import { toErrorMessage } from '@ostral/core/errors/error-message';
+import { withoutUndefined } from '@ostral/core/records/without-undefined';
+import { debug } from '../../logging/debug';
+import { reportError } from '../../logging/error-reporter';
+import { ClaudeEventAdapter } from '../adapter/claude-event-adapter';
+import type { EngineMessage } from '../adapter/engine-message';
+import type { BackendConfig } from '../backend-config';
+import { specializeConnectionError } from '../errors/claude-max-errors';
+import { mapSDKErrorToTypedError } from '../errors/sdk-error-kinds';
+import { classifyStreamFailure, type Diagnosis } from '../errors/stream-failure';
+import { logTurnStep } from '../turn-timing';
+import type { IdleTimeoutClassification, IdleTimeoutEvidence } from '../watchdog/classify-idle-timeout';
+import type { ConnectivityProbe } from '../watchdog/connectivity-probe';
+import { idleTimeoutFields, recordIdleTimeoutSpan } from '../watchdog/idle-timeout-report';
+import { IdleWatchdog } from '../watchdog/idle-watchdog';
+import { EngineProcess, type LiveSettings, type StartQuery } from './engine-process';
+import { StreamEvidence } from './stream-evidence';
+
+const ENDED_MID_TURN =
+  'The AI runtime stopped before the assistant finished. Send your message again to continue.';
+
+interface EngineSessionDeps {
+  config: BackendConfig;
+  startQuery: StartQuery;
+  probe: ConnectivityProbe;
+  isWaitingForUserInput: () => boolean;
+  diagnose: (rawError: string) => Promise<Diagnosis>;
+  /** Called when the live process is gone, for whatever reason. */
+  onProcessClosed: () => void;
+  emit: (event: AgentEvent) => void;
+  debug: (message: string) => void;
+}
+
+interface EngineTurn {
+  messages: SDKUserMessage[];
+  settings: LiveSettings;
+  /** Called only when the turn needs a new process. */
+  spawnOptions: () => Options;
+  isRetry?: boolean;
+  idleTimeoutMs?: number;
+}
+
+/** One conversation with the engine: at most one live process at a time, and the loop that reads it. */
+export class EngineSession {
+  /** The engine's session id. It outlives a process, and the next one resumes it. */
+  sessionId?: string;
+  live?: EngineProcess;
+  readonly adapter: ClaudeEventAdapter;
+
+  private readonly watchdog: IdleWatchdog;
+  private readonly evidence = new StreamEvidence();
+  private turnOpen = false;
+  private awaitingFirstSdkMessage = false;
+  private stopCount = 0;
+
+  constructor(private readonly deps: EngineSessionDeps) {
+    this.sessionId = deps.config.session?.sdkSessionId;
+    this.adapter = new ClaudeEventAdapter({
+      onDebug: deps.debug,
+      mapSDKError: (kind, text) => mapSDKErrorToTypedError(kind, text, deps.config),
+    });
+    this.watchdog = new IdleWatchdog({
+      probe: deps.probe,
+      isWaitingForUserInput: deps.isWaitingForUserInput,
+      gatherEvidence: () => this.evidence.describeSilence(),
+      onTimeout: (classification, evidence) => this.handleIdleTimeout(classification, evidence),
+    });
+  }
+
+  get isTurnOpen(): boolean {
+    return this.turnOpen;
+  }
+
+  /** Hands a turn to the live process, or to a new one. It returns once the messages are queued. */
+  async deliver(turn: EngineTurn): Promise<void> {
+    const stopsBefore = this.stopCount;
+    const candidate = this.live;
+    const isReusable = candidate && !turn.isRetry && (await candidate.applySettings(turn.settings));
+    // A stop that came during the live changes was meant for this turn.
+    if (this.stopCount !== stopsBefore) return;
+
+    this.evidence.forgetStderr();
+    const reused = isReusable && this.live === candidate;
+    (reused ? candidate : this.spawn(turn)).push(turn.messages);
+    if (reused) logTurnStep('agent.queue-pushed', this.appSessionId, { path: 'reuse' });
+
+    this.turnOpen = true;
+    this.awaitingFirstSdkMessage = true;
+    this.watchdog.idleTimeoutMs = turn.idleTimeoutMs;
+    this.armIdleWatchdog();
+    this.emitLifecycle(reused ? 'query_reused' : 'query_started');
+  }
+
+  stop(cause: StopCause): void {
+    this.stopCount += 1;
+    const { live } = this;
+    if (isExplicitStop(cause)) {
+      this.abortActiveQuery(cause);
+      return;
+    }
+    this.closeTurn();
+    live?.query.interrupt().catch(() => {
+      debug('[forceAbort] interrupt() failed, falling back to AbortController');
+      if (this.live === live) this.abortActiveQuery(cause);
+    });
+  }
+
+  /** Ends the live process, if any. Its loop then drains without effect. */
+  closeActiveQuery(): void {
+    const { live } = this;
+    if (!live) return;
+    this.live = undefined;
+    live.close();
+    this.closeTurn();
+    this.deps.onProcessClosed();
+  }
+
+  /** Between turns silence is normal, so the watchdog runs only while a turn is open. */
+  armIdleWatchdog(): void {
+    if (this.turnOpen) this.watchdog.arm();
+  }
+
+  clearIdleWatchdog(): void {
+    this.watchdog.clear();
+  }
+
+  private get appSessionId(): string | undefined {
+    return this.deps.config.session?.id;
+  }
+
+  private abortActiveQuery(cause: StopCause): void {
+    this.live?.abort(cause);
+    this.closeActiveQuery();
+  }
+
+  private closeTurn(): void {
+    this.turnOpen = false;
+    this.watchdog.clear();
+    this.evidence.forgetActiveTools();
+  }
+
+  private spawn({ spawnOptions, settings, isRetry }: EngineTurn): EngineProcess {
+    this.closeActiveQuery();
+    this.adapter.forgetInterruptedTurn();
+    logTurnStep('agent.fresh-spawn-start', this.appSessionId);
+
+    const resume = isRetry ? undefined : this.sessionId;
+    debug(
+      resume
+        ? `[ClaudeAgent] Attempting to resume SDK session: ${resume}`
+        : '[ClaudeAgent] Starting fresh SDK session (no resume)',
+    );
+    const options = {
+      ...spawnOptions(),
+      resume,
+      stderr: (chunk: string) => this.evidence.recordStderr(chunk),
+    };
+    const engine = new EngineProcess(this.deps.startQuery, options, settings, this.appSessionId);
+    this.live = engine;
+    logTurnStep('agent.fresh-spawn-done', this.appSessionId);
+
+    this.runSessionLoop(engine).catch((error: unknown) =>
+      this.deps.debug(`[runSessionLoop] unhandled error: ${toErrorMessage(error)}`),
+    );
+    return engine;
+  }
+
+  private async runSessionLoop(engine: EngineProcess): Promise<void> {
+    try {
+      for await (const message of engine.query) {
+        if (this.live === engine) await this.handleMessage(message, engine);
+      }
+    } catch (error) {
+      if (this.live === engine) await this.handleStreamFailure(error);
+      return;
+    }
+
+    // Once a newer process runs, the held text is its own.
+    if (this.live && this.live !== engine) return;
+    const heldText = this.adapter.flushPending();
+    if (heldText) this.deps.emit(heldText);
+    if (this.live === engine) this.handleStreamEnd();
+  }
+
+  private async handleMessage(message: EngineMessage, engine: EngineProcess): Promise<void> {
+    this.evidence.recordSdkMessage(message);
+    if (this.awaitingFirstSdkMessage) {
+      this.awaitingFirstSdkMessage = false;
+      logTurnStep('agent.first-sdk-msg', this.appSessionId, {
+        type: message.type,
+        subtype: this.evidence.last.lastSdkMessageSubtype,
+      });
+    }
+    if ('session_id' in message && message.session_id && message.session_id !== this.sessionId) {
+      this.sessionId = message.session_id;
+      this.deps.config.onSdkSessionIdUpdate?.(message.session_id);
+    }
+
+    for (const adapted of this.adapter.adapt(message)) {
+      const enriched = await this.attachContextMaxTokens(adapted, engine);
+      if (this.live !== engine) return;
+      this.publish(specializeConnectionError(enriched, this.deps.config));
+    }
+  }
+
+  private publish(event: AgentEvent): void {
+    this.evidence.recordAgentEvent(event);
+    const isFailure = event.type === 'error' || event.type === 'typed_error';
+    // The engine also opens turns by itself, as when a background task reports back.
+    if (event.type === 'session_state') this.turnOpen = event.state !== 'idle';
+    if (isFailure || !this.turnOpen) this.closeTurn();
+    this.armIdleWatchdog();
+    this.deps.emit(event);
+  }
+
+  private async attachContextMaxTokens(event: AgentEvent, engine: EngineProcess): Promise<AgentEvent> {
+    if (event.type !== 'usage_update') return event;
+    try {
+      // The full report would call the token-count API, with the stream waiting behind it.
+      const { maxTokens } = await engine.query.getContextUsage({ detail: 'summary' });
+      return Number.isFinite(maxTokens) && maxTokens > 0
+        ? { ...event, usage: { ...event.usage, contextMaxTokens: maxTokens } }
+        : event;
+    } catch (error) {
+      this.deps.debug(`[context-usage] getContextUsage failed: ${toErrorMessage(error)}`);
+      return event;
+    }
+  }
+
+  private handleStreamEnd(): void {
+    debug('[runSessionLoop] Query iterator done — subprocess exited');
+    const wasMidTurn = this.turnOpen;
+    this.closeActiveQuery();
+    this.emitLifecycle('query_iterator_done', this.evidence.last);
+    if (wasMidTurn) this.deps.emit({ type: 'error', message: ENDED_MID_TURN });
+  }
+
+  private async handleStreamFailure(error: unknown): Promise<void> {
+    reportError(error, { 'error.type': 'sdk_inner_catch' });
+    const wasMidTurn = this.turnOpen;
+    this.closeActiveQuery();
+    const errorName = error instanceof Error ? error.name : undefined;
+    this.emitLifecycle('query_error', {
+      ...this.evidence.last,
+      errorName,
+      errorMessage: toErrorMessage(error),
+    });
+    // Between turns nothing was lost: the next send resumes in a new process.
+    if (!wasMidTurn || error instanceof AbortError) return;
+
+    const event = await classifyStreamFailure(error, {
+      stderrTail: this.evidence.stderrTail,
+      runtimeSessionId: this.sessionId,
+      diagnose: this.deps.diagnose,
+    });
+    // The diagnosis takes seconds, and must not fail a turn that has started since.
+    if (!this.live) this.deps.emit(event);
+  }
+
+  private handleIdleTimeout(classification: IdleTimeoutClassification, evidence: IdleTimeoutEvidence): void {
+    recordIdleTimeoutSpan(classification, evidence, {
+      model: this.deps.config.model,
+      sessionId: this.appSessionId,
+    });
+    this.emitLifecycle('idle_timeout', idleTimeoutFields(classification, evidence));
+    if (!classification.terminal) return;
+    // Closed first, so that a host that answers the error with a new send gets a new process.
+    this.abortActiveQuery('timeout');
+    this.deps.emit({ type: 'typed_error', error: classification.error });
+  }
+
+  private emitLifecycle(event: SdkLifecycleEvent['event'], fields: Partial<SdkLifecycleEvent> = {}): void {
+    this.deps.emit(
+      withoutUndefined({ ...fields, type: 'sdk_lifecycle', event, runtimeSessionId: this.sessionId }),
+    );
+  }
+}

@@ -1,0 +1,66 @@
+import type { AgentEvent } from '@ostral/core/agent/agent-event';
+import { createTypedError } from '@ostral/core/agent/error-definitions';
+import type { TypedError } from '@ostral/core/agent/typed-error';
+import { withoutUndefined } from '@ostral/core/records/without-undefined';
+import { truncate } from '@ostral/core/text/truncate';
+
+export interface ConnectionKind {
+  providerType?: string;
+  authType?: string;
+}
+
+/** Advice for API plans, which would mislead a subscriber. */
+export const API_RATE_LIMIT_ADVICE = [
+  'Rate limits reset after a short period',
+  'Consider upgrading your plan for higher limits',
+];
+
+export function isClaudeMaxOAuthConnection({ providerType, authType }: ConnectionKind): boolean {
+  return providerType === 'anthropic' && authType === 'oauth';
+}
+
+function withProviderDetail(details: string[] = [], text = ''): string[] {
+  const line = `Provider message: ${truncate(text.trim(), 500, '...')}`;
+  return text.trim() && !details.includes(line) ? [...details, line] : details;
+}
+
+function extractClaudeMaxResetText(text = ''): string | undefined {
+  return /\bresets?\s+(.*)/i.exec(text)?.[1]?.trim().replace(/\.$/, '') || undefined;
+}
+
+export function buildClaudeMaxRateLimitError(base?: TypedError, sdkErrorText?: string): TypedError {
+  const originalError = sdkErrorText ?? base?.originalError;
+  const resetText = extractClaudeMaxResetText(originalError ?? base?.message);
+  const message = resetText
+    ? `Claude Max weekly limit reached. It resets ${resetText}.`
+    : 'Claude Max is temporarily rate limited by Anthropic. Retry once your Claude Max usage limit resets.';
+  const details = withProviderDetail(
+    base?.details?.filter((line) => !API_RATE_LIMIT_ADVICE.includes(line)),
+    sdkErrorText,
+  );
+  return createTypedError('claude_max_rate_limited', withoutUndefined({ message, details, originalError }));
+}
+
+export function buildClaudeMaxAuthInterruptionError(base?: TypedError, sdkErrorText?: string): TypedError {
+  const details = withProviderDetail(base?.details, sdkErrorText);
+  return createTypedError(
+    'claude_max_auth_interrupted',
+    withoutUndefined({ details, originalError: sdkErrorText ?? base?.originalError }),
+  );
+}
+
+/** Rewords rate-limit and credential errors for a Claude Max sign-in, which has no API key to mend. */
+export function specializeConnectionError(event: AgentEvent, connection: ConnectionKind): AgentEvent {
+  if (event.type !== 'typed_error' || !isClaudeMaxOAuthConnection(connection)) return event;
+  const { error } = event;
+  switch (error.code) {
+    case 'rate_limited':
+    case 'claude_max_rate_limited':
+      return { ...event, error: buildClaudeMaxRateLimitError(error, error.originalError) };
+    case 'invalid_api_key':
+    case 'expired_oauth_token':
+      return { ...event, error: buildClaudeMaxAuthInterruptionError(error, error.originalError) };
+    default:
+      return event;
+  }
+}

@@ -1,0 +1,72 @@
+import { expect, test } from 'vitest';
+import { specializeConnectionError } from './claude-max-errors';
+import { parseError } from './parse-error';
+import { classifyStreamFailure } from './stream-failure';
+
+test.each([
+  ['401 oauth rejected', 'expired_oauth_token'],
+  ['API Error: 401.', 'invalid_api_key'],
+  ['fetch failed: invalid x-api-key', 'invalid_api_key'],
+  ['connect ECONNREFUSED 127.0.0.1:402', 'network_error'],
+  ['{"status":402}', 'billing_error'],
+  ['Request rejected (429)', 'rate_limited'],
+  ['ThrottlingException', 'rate_limited'],
+  ['image dimensions exceed the limit', 'image_too_large'],
+  ['Cannot find module feature-flags', 'subprocess_bootstrap_failed'],
+  ['API Error: 400 request req_011C402x401', 'invalid_request'],
+  ['failed in 7e1f-4021-401-aa', 'unknown_error'],
+  ['used 15001, then 1,500 and 500 tokens', 'unknown_error'],
+])('%j is %s', (text, code) => {
+  expect(parseError(new Error(text)).code).toBe(code);
+});
+
+test('reads the causes, the API body and the token counts', () => {
+  const body =
+    '{"error":{"type":"invalid_request_error","message":"prompt is too long: 250000 tokens > 200,000 maximum"},"request_id":"req_1"}';
+  expect(parseError(new Error('Failed', { cause: new Error(body) }))).toMatchObject({
+    code: 'context_window_exceeded',
+    originalError: 'Failed',
+    details: [
+      'Prompt tokens: 250,000',
+      'Context limit: 200,000',
+      expect.stringMatching(/^Error: prompt/),
+      'Type: invalid_request_error',
+      'Request ID: req_1',
+    ],
+  });
+  expect(parseError('odd')).not.toHaveProperty('details');
+});
+
+test('a Claude Max limit names its reset time, however often it is specialised', () => {
+  const event = { type: 'typed_error', error: parseError('Rate limit hit. Resets Monday 9am.') } as const;
+  const max = { providerType: 'anthropic', authType: 'oauth' };
+  const once = specializeConnectionError(event, max);
+  expect(once).toMatchObject({
+    error: { message: 'Claude Max weekly limit reached. It resets Monday 9am.' },
+  });
+  expect(specializeConnectionError(once, max)).toEqual(once);
+  expect(specializeConnectionError(event, { ...max, authType: 'api_key' })).toBe(event);
+});
+
+test.each([
+  ['.claude.json is corrupted', { message: expect.stringContaining('Repaired') }],
+  [
+    "ENOENT: scandir 'D:\\skills'",
+    { error: { title: 'Windows Setup Required', message: expect.stringContaining('D:\\skills') } },
+  ],
+  [
+    'cannot be used with root/sudo privileges',
+    { error: { message: expect.stringContaining('ordinary user') } },
+  ],
+  ['boom', { error: { code: 'billing_error', canRetry: false, details: ['checked', 'SDK stderr: boom'] } }],
+])('a crash that printed %j', async (stderrTail, expected) => {
+  const diagnose = async () => ({
+    code: 'billing_error' as const,
+    title: 'Pay',
+    message: 'Pay',
+    details: ['checked'],
+  });
+  expect(
+    await classifyStreamFailure(new Error('process exited with code 1'), { stderrTail, diagnose }),
+  ).toMatchObject(expected);
+});

@@ -1,0 +1,71 @@
+/** Each rewrite gives back the very same input when it has nothing to change. */
+import { join } from 'node:path';
+import { expandPath } from '../../paths/portable-path';
+import { extractWorkspaceSlug } from '../../paths/workspace-slug';
+import { CONNECTOR_SKILLS_PLUGIN_NAME, getConnectorSkillsDir } from '../../skills/connector-skills';
+import { loadSkillBySlug, resolveSkillFile } from '../../skills/skill-storage';
+
+type ToolInput = Record<string, unknown>;
+
+export interface SkillContext {
+  workspaceRootPath: string;
+  workspaceId: string;
+  sessionWorkingDirectory?: string;
+  onDebug?: (line: string) => void;
+}
+
+export const CHROME_TOOL_PREFIX = 'mcp__chrome-browser__';
+
+const FILE_PATH_TOOLS = new Set(['Read', 'Write', 'Edit', 'MultiEdit', 'Glob', 'Grep', 'NotebookEdit']);
+const PATH_FIELD_LABELS = { file_path: 'path', notebook_path: 'notebook path', path: 'search path' };
+const CHROME_SNAPSHOT_TOOLS = new Set(
+  ['click', 'hover', 'fill', 'fill_form', 'press_key', 'drag', 'upload_file'].map(
+    (name) => CHROME_TOOL_PREFIX + name,
+  ),
+);
+
+export function expandToolPaths(
+  toolName: string,
+  input: ToolInput,
+  onDebug?: (line: string) => void,
+): ToolInput {
+  if (!FILE_PATH_TOOLS.has(toolName)) return input;
+  let expanded = input;
+  for (const [field, label] of Object.entries(PATH_FIELD_LABELS)) {
+    const path = input[field];
+    // "~$report.docx" and the like are file names, not the home folder.
+    if (typeof path !== 'string' || !/^~($|[/\\])/.test(path)) continue;
+    expanded = { ...expanded, [field]: expandPath(path) };
+    onDebug?.(`Expanding ${label}: ${path} → ${expanded[field]}`);
+  }
+  return expanded;
+}
+
+/** The user's own skills come before connector skills, and those before global ones. */
+function resolveSkillPlugin(slug: string, context: SkillContext): string {
+  const skill = loadSkillBySlug(context.workspaceRootPath, slug, context.sessionWorkingDirectory);
+  if (skill && skill.source !== 'global') return skill.sdkCommand;
+  if (resolveSkillFile(join(getConnectorSkillsDir(), 'skills', slug)))
+    return `${CONNECTOR_SKILLS_PLUGIN_NAME}:${slug}`;
+  return (
+    skill?.sdkCommand ?? `${extractWorkspaceSlug(context.workspaceRootPath, context.workspaceId)}:${slug}`
+  );
+}
+
+/** The engine knows a skill only under the name of the plugin that provides it. */
+export function qualifySkillName(toolName: string, input: ToolInput, context: SkillContext): ToolInput {
+  const slug =
+    toolName === 'Skill' && typeof input.skill === 'string' ? input.skill.split(':').at(-1) : undefined;
+  if (!slug) return input;
+  const skill = resolveSkillPlugin(slug, context);
+  if (skill === input.skill) return input;
+  context.onDebug?.(`Skill tool: qualified "${input.skill}" → "${skill}"`);
+  return { ...input, skill };
+}
+
+/** A tool that changes the page returns a fresh snapshot, which saves the model a call. */
+export function injectChromeSnapshot(toolName: string, input: ToolInput): ToolInput {
+  return CHROME_SNAPSHOT_TOOLS.has(toolName) && !('includeSnapshot' in input)
+    ? { ...input, includeSnapshot: true }
+    : input;
+}

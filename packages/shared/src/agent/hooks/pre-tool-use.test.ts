@@ -1,0 +1,55 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import { tempDir } from '@ostral/testkit/temp-dir';
+import { expect, test } from 'vitest';
+import { runPreToolUseHook } from './pre-tool-use';
+
+const denied = (reason: string) => ({
+  permissionDecision: 'deny',
+  permissionDecisionReason: expect.stringContaining(reason),
+});
+
+test.each<[string, Record<string, unknown>, object | undefined]>([
+  ['Bash', { command: `osascript -e 'tell application "Messages" to send "hi"'` }, denied('action card')],
+  [
+    'Bash',
+    { command: 'osascript -e "tell app id \\"com.apple.MobileSMS\\" to send 1"' },
+    denied('action card'),
+  ],
+  ['Bash', { command: `osascript -e 'tell application "Messages" to get chats'` }, undefined],
+  ['Glob', { path: '~/notes' }, { updatedInput: { path: join(homedir(), 'notes') } }],
+  [
+    'Edit',
+    { file_path: 'labels/../permissions.json', old_string: '}', new_string: ',' },
+    denied('permissions.json'),
+  ],
+  ['Write', { file_path: 'other/permissions.json', content: '{' }, undefined],
+  ['Write', { file_path: '.claude/skills/a/SKILL.md', content: 'x' }, { permissionDecision: 'allow' }],
+  ['Write', { file_path: '.claude/skills/../settings.json', content: 'x' }, undefined],
+  ['Skill', { skill: 'other:brew' }, { updatedInput: { skill: 'studio:brew' } }],
+  ['Skill', { skill: 'studio:brew' }, undefined],
+  ['mcp__chrome-browser__click', { uid: '1' }, { updatedInput: { uid: '1', includeSnapshot: true } }],
+  ['mcp__chrome-browser__click', { includeSnapshot: false }, undefined],
+])('%s %j', async (tool_name, tool_input, expected) => {
+  const root = join(tempDir(), 'studio');
+  mkdirSync(root);
+  writeFileSync(join(root, 'permissions.json'), '{}');
+  const output = await runPreToolUseHook(
+    { tool_name, tool_input },
+    { workspaceRootPath: root, workspaceId: 'id', sdkCwd: root },
+  );
+  expect(output).toEqual({
+    continue: true,
+    hookSpecificOutput: expected && { hookEventName: 'PreToolUse', ...expected },
+  });
+});
+
+test('a browser tool is refused when Chrome cannot start', async () => {
+  const onChromeNeeded = () => Promise.reject(new Error('not installed'));
+  const output = await runPreToolUseHook(
+    { tool_name: 'mcp__chrome-browser__click', tool_input: {} },
+    { workspaceRootPath: '/w', workspaceId: 'id', sdkCwd: '/w', onChromeNeeded },
+  );
+  expect(output.hookSpecificOutput).toMatchObject(denied('Chrome browser is not available: not installed.'));
+});

@@ -1,0 +1,78 @@
+import type { PreToolUseHookInput, SyncHookJSONOutput } from '@anthropic-ai/claude-agent-sdk';
+import { toErrorMessage } from '@ostral/core/errors/error-message';
+import { isRecord } from '@ostral/core/json/is-record';
+import { isProjectClaudeOwnedWrite, validateConfigWrite } from './file-writes';
+import {
+  CHROME_TOOL_PREFIX,
+  expandToolPaths,
+  injectChromeSnapshot,
+  qualifySkillName,
+  type SkillContext,
+} from './input-rewrites';
+import { checkRawMessageSend } from './raw-message-send';
+
+export interface PreToolUseContext extends SkillContext {
+  sdkCwd: string;
+  onChromeNeeded?: () => Promise<unknown>;
+}
+
+/** Refuses this call only. With `continue: false` the engine would end the turn before the model read the reason. */
+function block(reason: string): SyncHookJSONOutput {
+  return {
+    continue: true,
+    hookSpecificOutput: {
+      hookEventName: 'PreToolUse',
+      permissionDecision: 'deny',
+      permissionDecisionReason: reason,
+    },
+  };
+}
+
+async function startChromeIfNeeded(
+  toolName: string,
+  { onChromeNeeded, onDebug }: PreToolUseContext,
+): Promise<string | undefined> {
+  try {
+    if (toolName.startsWith(CHROME_TOOL_PREFIX)) await onChromeNeeded?.();
+    return undefined;
+  } catch (error) {
+    onDebug?.(`[chrome] Lazy acquire failed: ${toErrorMessage(error)}`);
+    return `Chrome browser is not available: ${toErrorMessage(error)}. Try again or restart Chrome.`;
+  }
+}
+
+/** The application's guard and rewriter for every tool call. It runs ahead of the engine's permission stage. */
+export async function runPreToolUseHook(
+  call: Pick<PreToolUseHookInput, 'tool_name' | 'tool_input'>,
+  context: PreToolUseContext,
+): Promise<SyncHookJSONOutput> {
+  const { tool_name: toolName, tool_input: original } = call;
+  if (!toolName || !isRecord(original)) return { continue: true };
+
+  const rawSend = checkRawMessageSend(toolName, original);
+  if (rawSend) {
+    context.onDebug?.(`[pre-tool-use] raw-send guard blocked ${toolName}`);
+    return block(rawSend);
+  }
+
+  const expanded = expandToolPaths(toolName, original, context.onDebug);
+  const refusal =
+    validateConfigWrite(toolName, expanded, context) ?? (await startChromeIfNeeded(toolName, context));
+  if (refusal) return block(refusal);
+
+  const input = injectChromeSnapshot(toolName, qualifySkillName(toolName, expanded, context));
+  const isOwnedWrite = isProjectClaudeOwnedWrite(toolName, input, context.sdkCwd);
+  if (isOwnedWrite)
+    context.onDebug?.(
+      `[pre-tool-use] short-circuiting safetyCheck for project-owned .claude write: ${input.file_path}`,
+    );
+  if (!isOwnedWrite && input === original) return { continue: true };
+  return {
+    continue: true,
+    hookSpecificOutput: {
+      hookEventName: 'PreToolUse',
+      ...(isOwnedWrite && { permissionDecision: 'allow' }),
+      ...(input !== original && { updatedInput: input }),
+    },
+  };
+}

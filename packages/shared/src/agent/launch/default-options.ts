@@ -1,0 +1,40 @@
+import type { Options } from '@anthropic-ai/claude-agent-sdk';
+import { withoutUndefined } from '@ostral/core/records/without-undefined';
+import { ensureOstralSdkProcessEnv, ensureSdkConfig, getOstralSdkConfigDir } from './sdk-config';
+import { buildClaudeCodeTelemetryOptOutEnv, buildOstralSubprocessEnv } from './subprocess-env';
+
+/** How the engine is started. With none of the executable fields, the SDK finds its own. */
+export interface SdkRuntimeConfig {
+  pathToClaudeCodeExecutable?: string;
+  /** A script runtime that runs the engine; it wins over `executableKind`. */
+  executablePath?: string;
+  executableKind?: Options['executable'];
+  executableArgs?: string[];
+  envDefaults?: Record<string, string>;
+}
+
+export interface LaunchEnvironment {
+  envOverrides?: Record<string, string>;
+  runtimeConfig?: SdkRuntimeConfig;
+}
+
+/** What every run of the engine starts from. Callers spread it first and add their own options. */
+export function getDefaultOptions({ envOverrides, runtimeConfig = {} }: LaunchEnvironment = {}): Options {
+  ensureSdkConfig();
+  ensureOstralSdkProcessEnv();
+
+  const defaults = {
+    CLAUDECODE: '',
+    ENABLE_TOOL_SEARCH: '1',
+    CLAUDE_CONFIG_DIR: getOstralSdkConfigDir(),
+    ...runtimeConfig.envDefaults,
+  };
+  const env = buildOstralSubprocessEnv(process.env, envOverrides, { argv: process.argv, defaults });
+  return withoutUndefined({
+    env: { ...env, ...buildClaudeCodeTelemetryOptOutEnv(process.env, env) },
+    executableArgs: runtimeConfig.executableArgs,
+    pathToClaudeCodeExecutable: runtimeConfig.pathToClaudeCodeExecutable || undefined,
+    // The SDK spawns this value as a command, so a path serves as well as the names that its type lists.
+    executable: (runtimeConfig.executablePath || runtimeConfig.executableKind) as Options['executable'],
+  });
+}

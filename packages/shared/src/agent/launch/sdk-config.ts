@@ -1,0 +1,84 @@
+import { existsSync, mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { getErrorCode } from '@ostral/core/errors/error-code';
+import { isRecord } from '@ostral/core/json/is-record';
+import { getConfigDir, getMemoryDir } from '../../config/config-dir';
+import { atomicWriteFileSync } from '../../files/atomic-write';
+import { readJsonFileSync } from '../../files/read-json';
+import { setAside } from '../../files/set-aside';
+import { debug } from '../../logging/debug';
+
+const WINDOWS_RETRY_DELAY_MS = 100;
+
+let preparedDir: string | undefined;
+
+/** The engine's own folder: its settings, and its transcripts under "projects". */
+export function getOstralSdkConfigDir(): string {
+  return join(getConfigDir(), 'sdk-config');
+}
+
+/** Points the SDK's in-process session functions at the folder that the engine processes use. */
+export function ensureOstralSdkProcessEnv(): void {
+  process.env.CLAUDECODE = '';
+  process.env.CLAUDE_CONFIG_DIR = getOstralSdkConfigDir();
+}
+
+/** Makes the next launch check the engine's folder again. */
+export function resetClaudeConfigCheck(): void {
+  preparedDir = undefined;
+}
+
+function retryAfterLock(path: string, content: string, code: string): void {
+  debug(`[options] Write failed with ${code}, retrying after ${WINDOWS_RETRY_DELAY_MS}ms...`);
+  Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, WINDOWS_RETRY_DELAY_MS);
+  try {
+    atomicWriteFileSync(path, content);
+    debug('[options] Retry succeeded');
+  } catch (error) {
+    debug('[options] Retry also failed:', error);
+  }
+}
+
+/** Never throws: the engine can start with whatever is on disk. */
+function writeConfigSafe(path: string, content: string): void {
+  try {
+    atomicWriteFileSync(path, content);
+  } catch (error) {
+    const code = getErrorCode(error);
+    // Virus scanners hold files on Windows for a moment.
+    if (process.platform === 'win32' && (code === 'EBUSY' || code === 'EPERM'))
+      retryAfterLock(path, content, code);
+    else debug('[options] Failed to write config:', error);
+  }
+}
+
+function readSettings(path: string): Record<string, unknown> {
+  if (!existsSync(path)) return {};
+  try {
+    const settings = readJsonFileSync(path);
+    if (isRecord(settings)) return settings;
+  } catch (error) {
+    debug('[options] Could not read SDK settings.json:', error);
+  }
+  debug('[options] SDK settings.json is corrupted, resetting');
+  setAside(path);
+  return {};
+}
+
+/** Prepares the engine's folder once, and has the engine keep its memory in the application's memory folder. */
+export function ensureSdkConfig(): void {
+  const dir = getOstralSdkConfigDir();
+  if (preparedDir === dir) return;
+  preparedDir = dir;
+
+  if (mkdirSync(dir, { recursive: true })) debug(`[options] Created SDK config dir: ${dir}`);
+  const settingsPath = join(dir, 'settings.json');
+  const settings = readSettings(settingsPath);
+  const autoMemoryDirectory = getMemoryDir();
+  if (settings.autoMemoryDirectory !== autoMemoryDirectory) {
+    writeConfigSafe(settingsPath, JSON.stringify({ ...settings, autoMemoryDirectory }, null, 2));
+    debug(`[options] Updated SDK settings: autoMemoryDirectory = ${autoMemoryDirectory}`);
+  }
+  if (mkdirSync(autoMemoryDirectory, { recursive: true }))
+    debug(`[options] Created memory directory: ${autoMemoryDirectory}`);
+}

@@ -1,0 +1,79 @@
+import { existsSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import type { Options, SdkPluginConfig } from '@anthropic-ai/claude-agent-sdk';
+import { getConnectorSkillsDir } from '../../skills/connector-skills';
+import { SHARED_PLUGIN_FOLDERS } from '../../skills/skill-roots';
+import type { AgentCollaborators } from '../agent-collaborators';
+import { type BackendConfig, sessionWorkingDirectory } from '../backend-config';
+import { getDefaultOptions } from './default-options';
+import { isMiniAgent, MINI_AGENT_TOOLS } from './mini-agent';
+
+export function sessionDisallowedTools({
+  codeModeEnabled,
+  configured = [],
+}: {
+  codeModeEnabled?: boolean;
+  configured?: string[];
+}): string[] {
+  return ['EnterPlanMode', 'ExitPlanMode', ...(codeModeEnabled ? ['ToolSearch'] : []), ...configured];
+}
+
+/** These must stay the folders from which the skill loader names skills. */
+function localPlugins(config: BackendConfig): SdkPluginConfig[] {
+  if (config.mcpMode === 'none') return [];
+  const parents = [sessionWorkingDirectory(config), process.env.HOME || homedir()];
+  const shared = parents.flatMap((parent) =>
+    parent ? SHARED_PLUGIN_FOLDERS.map((folder) => join(parent, folder)) : [],
+  );
+  const paths = [
+    config.workspace.rootPath,
+    ...[getConnectorSkillsDir(), ...shared].filter((path) => existsSync(path)),
+  ];
+  return [...new Set(paths)].map((path) => ({ type: 'local', path }));
+}
+
+// The engine would otherwise record a conversation's first prompt and ignore the one given at a respawn.
+const RENDER_AFRESH = { snapshot: false };
+
+function systemPrompt(
+  config: BackendConfig,
+  pinnedPreferencesPrompt: string,
+  prompts: AgentCollaborators,
+): Options['systemPrompt'] {
+  const workspaceRootPath = config.workspace.rootPath;
+  if (isMiniAgent(config)) return prompts.getMiniAgentSystemPrompt(workspaceRootPath);
+  const append = prompts.getSystemPrompt({
+    pinnedPreferencesPrompt,
+    debugMode: config.debugMode,
+    workingDirectory: sessionWorkingDirectory(config),
+    advisorModel: config.session?.advisorModel,
+    codeModeEnabled: config.codeModeEnabled,
+    extraSystemPromptSections: config.extraSystemPromptSections,
+    onboardingNextStepsHint: config.onboardingNextStepsHint,
+    writingStyles: config.writingStyles,
+  });
+  return { type: 'preset', preset: 'claude_code', append, ...RENDER_AFRESH };
+}
+
+/** The options that are fixed for the life of an engine process. */
+export function buildSpawnOptions(
+  config: BackendConfig,
+  pinnedPreferencesPrompt: string,
+  prompts: AgentCollaborators,
+): Options {
+  return {
+    ...getDefaultOptions(config),
+    systemPrompt: systemPrompt(config, pinnedPreferencesPrompt, prompts),
+    includePartialMessages: true,
+    tools: isMiniAgent(config) ? [...MINI_AGENT_TOOLS] : { type: 'preset', preset: 'claude_code' },
+    permissionMode: 'bypassPermissions',
+    allowDangerouslySkipPermissions: true,
+    disallowedTools: sessionDisallowedTools({
+      codeModeEnabled: config.codeModeEnabled,
+      configured: config.disallowedTools,
+    }),
+    plugins: localPlugins(config),
+    ...(config.onElicitation && { onElicitation: config.onElicitation }),
+  };
+}

@@ -1,0 +1,61 @@
+import type { SDKUserMessage } from '@anthropic-ai/claude-agent-sdk';
+import {
+  getLeadingSlashCommandName,
+  shouldBypassOstralContextForSlashInvocation,
+} from '@ostral/core/agent/slash-commands';
+import type { FileAttachment } from '@ostral/core/files/file-attachment';
+import { loadAllSkills } from '../skills/skill-storage';
+import { formatAccountLabels } from './account-labels';
+import type { AgentCollaborators } from './agent-collaborators';
+import { type BackendConfig, sessionWorkingDirectory } from './backend-config';
+import type { ChatOptions } from './chat-options';
+import { textToSDKMessage } from './message-queue';
+
+interface UserTurn {
+  text: string;
+  attachments: FileAttachment[];
+  options: ChatOptions;
+  accountLabels: Record<string, string>;
+}
+
+function isSlashInvocation({ text, attachments }: UserTurn, config: BackendConfig): boolean {
+  // Skills are read from disk, so only when the text looks like a command.
+  if (!getLeadingSlashCommandName(text)) return false;
+  const skills = loadAllSkills(config.workspace.rootPath, sessionWorkingDirectory(config));
+  return shouldBypassOstralContextForSlashInvocation(text, skills, attachments.length > 0);
+}
+
+function compile(turn: UserTurn, config: BackendConfig, collaborators: AgentCollaborators): SDKUserMessage[] {
+  const {
+    text,
+    attachments,
+    options: { modelContextBlocks, userMessageUuid, contextMessageUuid },
+  } = turn;
+  if (isSlashInvocation(turn, config)) {
+    if (modelContextBlocks?.length)
+      throw new Error('Ostral model context cannot be attached to SDK slash-command invocations');
+    return [textToSDKMessage(text.trim(), userMessageUuid)];
+  }
+  return collaborators.buildSDKUserMessages({
+    text,
+    attachments,
+    modelContextBlocks,
+    userMessageUuid,
+    contextMessageUuid,
+    workspaceRootPath: config.workspace.rootPath,
+    session: config.session && { ...config.session, workingDirectory: sessionWorkingDirectory(config) },
+    accountsBlock: formatAccountLabels(turn.accountLabels),
+  });
+}
+
+/** The messages that hand one turn to the engine. The last of them starts the turn and carries its priority. */
+export function buildTurnMessages(
+  turn: UserTurn,
+  config: BackendConfig,
+  collaborators: AgentCollaborators,
+): SDKUserMessage[] {
+  const messages = compile(turn, config, collaborators);
+  const last = messages.at(-1);
+  const { priority } = turn.options;
+  return last && priority ? messages.with(-1, { ...last, priority }) : messages;
+}

@@ -1,0 +1,45 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { classifyIdleTimeout, type IdleTimeoutEvidence } from './classify-idle-timeout';
+import { IdleWatchdog } from './idle-watchdog';
+
+test.each<[Partial<IdleTimeoutEvidence>, string]>([
+  [{ waitingForUserInput: true, activeToolName: 'Bash' }, 'waiting_for_user'],
+  [
+    { diagnosticText: 'Stream idle timeout', connectivity: { reachability: 'unreachable' } },
+    'provider_stream_idle',
+  ],
+  [{ diagnosticText: 'fetch failed', activeToolName: 'Bash' }, 'local_network_error'],
+  [
+    { diagnosticText: 'fetch failed', activeToolName: 'Bash', connectivity: { reachability: 'reachable' } },
+    'tool_hung',
+  ],
+  [{ lastAgentEventType: 'tool_result' }, 'model_idle_timeout'],
+])('%j points to %s', (evidence, cause) => {
+  expect(
+    classifyIdleTimeout({ idleTimeoutMs: 1, idleActualMs: 1, waitingForUserInput: false, ...evidence }).cause,
+  ).toBe(cause);
+});
+
+test.each([
+  ['arm', 0],
+  ['clear', 0],
+  [undefined, 1],
+] as const)('%s during the probe leaves %i firings', async (action, firings) => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const probe = Promise.withResolvers<never>();
+  const onTimeout = vi.fn();
+  const watchdog = new IdleWatchdog({
+    probe: () => probe.promise,
+    isWaitingForUserInput: () => false,
+    gatherEvidence: () => ({}),
+    onTimeout,
+  });
+  watchdog.idleTimeoutMs = 100;
+  watchdog.arm();
+  await vi.advanceTimersByTimeAsync(100);
+  if (action) watchdog[action]();
+  probe.reject(new Error('no probe'));
+  await vi.advanceTimersByTimeAsync(1);
+  expect(onTimeout).toHaveBeenCalledTimes(firings);
+});

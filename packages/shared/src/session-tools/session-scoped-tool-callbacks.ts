@@ -1,0 +1,54 @@
+import type { TeamMemory } from '@ostral/core/account/team-memory';
+import type { WorkflowCard } from '@ostral/core/tools/workflow-cards';
+import type { BackendFetch } from '../backend/backend-fetch';
+import { createLogger } from '../logging/debug';
+
+export interface IntegrationSearchItem {
+  slug: string;
+  name: string;
+  description: string;
+  icon?: string;
+}
+
+export interface SourceAuthRequest {
+  requestId: string;
+  sessionId: string;
+  sourceSlug: string;
+  sourceName: string;
+  displayName: string;
+  displayIcon?: string;
+  workspaceId: string;
+}
+
+/** How a session's tools reach their host. Tools look these up at each call, so they never go stale. */
+export interface SessionScopedToolCallbacks {
+  onPlanSubmitted?: (planPath: string) => void;
+  backendFetch?: BackendFetch;
+  /** Best match first. */
+  searchIntegrations?: (query: string) => Promise<IntegrationSearchItem[]>;
+  getTeamMemories?: () => Pick<TeamMemory, 'slug' | 'name' | 'description' | 'content'>[] | undefined;
+  onAuthRequest?: (request: SourceAuthRequest) => void | Promise<void>;
+  onWorkflowCardsPresented?: (cards: WorkflowCard[]) => void;
+  /** Resolves when the user has confirmed the step; rejects with the reason why the wait ended otherwise. */
+  onBrowserWaitForUser?: (reason: string) => Promise<void>;
+}
+
+const log = createLogger('session-scoped-tools');
+const callbacksBySession = new Map<string, SessionScopedToolCallbacks>();
+
+export function registerSessionScopedToolCallbacks(
+  sessionId: string,
+  callbacks: SessionScopedToolCallbacks,
+): void {
+  callbacksBySession.set(sessionId, callbacks);
+  log.debug(`Registered callbacks for session ${sessionId}`);
+}
+
+export function unregisterSessionScopedToolCallbacks(sessionId: string): void {
+  callbacksBySession.delete(sessionId);
+  log.debug(`Unregistered callbacks for session ${sessionId}`);
+}
+
+export function getSessionScopedToolCallbacks(sessionId: string): SessionScopedToolCallbacks | undefined {
+  return callbacksBySession.get(sessionId);
+}
