@@ -1,5 +1,6 @@
 import { accountFamily } from './account/account-family';
 import { desktopMigrationFamily } from './desktop-migration/desktop-migration-family';
+import { docsFamily } from './docs/docs-family';
 import type { Family } from './family';
 import { healthFamily } from './health/health-family';
 import { modelProxyFamily } from './model-proxy/model-proxy-family';
@@ -13,6 +14,7 @@ import { writingStyleFamily } from './writing-style/writing-style-family';
 /** In migration order: a family comes after those whose tables it refers to. */
 export const FAMILIES: readonly Family[] = [
   healthFamily,
+  docsFamily,
   accountFamily,
   workspacesFamily,
   signInFamily,

@@ -172,6 +172,23 @@ describe('guards and questions', () => {
     expect(ofType(await turn('Carry on'), 'text_complete')).toMatchObject([{ text: 'Done.' }]);
   });
 
+  test('a call that the engine holds for approval follows the decision of the user', async () => {
+    const { agent, model, rootPath, turn, lastRequest } = await startAgent();
+    mkdirSync(join(rootPath, '.claude'));
+    agent.updateSdkCwd(rootPath);
+    writeFileSync(
+      join(rootPath, '.claude/settings.json'),
+      JSON.stringify({ permissions: { ask: ['Bash(touch:*)'] } }),
+    );
+    agent.onPermissionRequest = ({ requestId, description }) =>
+      agent.respondToPermissionRequest({ requestId, decision: 'deny', reason: `Not now (${description})` });
+    model.script(toolUse('Bash', { command: 'touch a' }));
+    await turn('Go');
+    expect(lastToolResults(lastRequest())).toEqual([
+      expect.stringContaining('Not now (Run shell command: touch a)'),
+    ]);
+  });
+
   test('an invalid configuration write is refused, and the model is told why', async () => {
     const { model, rootPath, turn, lastRequest } = await startAgent();
     const file = join(rootPath, 'permissions.json');

@@ -1,0 +1,30 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { Client } from '@modelcontextprotocol/sdk/client/index.js';
+import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js';
+import { tempDir } from '@ostral/testkit/temp-dir';
+import { expect, onTestFinished, test } from 'vitest';
+import { startLocalBackend } from '../server';
+
+test('an MCP client finds the matching section of the documentation', async () => {
+  const resourcesDir = tempDir();
+  mkdirSync(join(resourcesDir, 'docs'));
+  writeFileSync(
+    join(resourcesDir, 'docs/themes.md'),
+    '# Themes\n\n## Colours\nUse hex.\n\n## Fonts\nPick a typeface.',
+  );
+  const backend = await startLocalBackend({
+    dataDir: tempDir(),
+    resourcesDir,
+    port: 0,
+    appReturnPort: 0,
+    env: {},
+  });
+  onTestFinished(() => backend.stop());
+  const client = new Client({ name: 'test', version: '1' });
+  await client.connect(new StreamableHTTPClientTransport(new URL('/docs/mcp', backend.url)));
+
+  const { content } = await client.callTool({ name: 'SearchTarnovel', arguments: { query: 'typeface' } });
+  expect(content).toEqual([{ type: 'text', text: 'Source: themes.md\n\n## Fonts\nPick a typeface.' }]);
+  await client.close();
+});
