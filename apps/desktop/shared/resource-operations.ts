@@ -4,6 +4,7 @@ import type { ConfigResource } from './resources/config';
 import type { LabelsResource } from './resources/labels';
 import type { MobileCompanionResource } from './resources/mobile-companion';
 import type { ProfileResource } from './resources/profile';
+import type { SessionsResource } from './resources/sessions';
 import type { SkillsResource } from './resources/skills';
 import type { ThemeResource } from './resources/theme';
 import type { ViewsResource } from './resources/views';
@@ -13,6 +14,7 @@ export interface ResourceOperations {
   changelog: ChangelogResource;
   config: ConfigResource;
   labels: LabelsResource;
+  sessions: SessionsResource;
   skills: SkillsResource;
   theme: ThemeResource;
   views: ViewsResource;

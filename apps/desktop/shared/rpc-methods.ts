@@ -1,6 +1,7 @@
 import type { AuthRpc } from './rpc/auth';
 import type { MemoryRpc } from './rpc/memory';
 import type { ReferralsRpc } from './rpc/referrals';
+import type { SessionRpc } from './rpc/session';
 import type { SkillsRpc } from './rpc/skills';
 import type { SyncToWebRpc } from './rpc/sync-to-web';
 import type { TeamMemoryRpc } from './rpc/team-memory';
@@ -11,6 +12,7 @@ import type { WorkspaceRpc } from './rpc/workspace';
 export type RpcMethods = unknown &
   WorkspaceRpc &
   ThemeRpc &
+  SessionRpc &
   SkillsRpc &
   MemoryRpc &
   AuthRpc &
