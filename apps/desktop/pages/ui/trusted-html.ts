@@ -12,7 +12,6 @@ function trustedElement<Tag extends 'div' | 'span'>(
   tag: Tag,
   { html, source, ...props }: TrustedHtmlProps<Tag>,
 ) {
-  // biome-ignore lint/security/noDangerouslySetInnerHtml: this is the one labelled door for ready-made markup
   return createElement(tag, {
     ...props,
     'data-trusted-html-source': source,

@@ -27,13 +27,14 @@ function isColorable(svg: Element, markup: string): boolean {
 
 /** An icon made of untrusted SVG text, free of active content; null when no safe drawing remains. */
 export function svgToIcon(text: string): IconDescriptor | null {
-  const svg = DOMPurify.sanitize(text, {
+  const fragment = DOMPurify.sanitize(text, {
     USE_PROFILES: { svg: true, svgFilters: true },
     ADD_TAGS: ['use'],
     FORBID_TAGS: ['a', 'image', 'feImage'],
     ALLOW_DATA_ATTR: false,
     RETURN_DOM_FRAGMENT: true,
-  }).querySelector('svg');
+  });
+  const svg = fragment?.querySelector('svg');
   if (!svg) return null;
   removeOutsideReferences(svg);
 
