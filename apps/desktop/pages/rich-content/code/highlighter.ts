@@ -11,7 +11,7 @@ type ThemeLoader = () => Promise<{ default: ThemeRegistration }>;
 const languageLoaders = new Map(Object.entries(bundledLanguages));
 const themeLoaders = new Map<string, ThemeLoader>(Object.entries(bundledThemes));
 
-// The pages' content policy does not allow WebAssembly, which the default engine needs.
+// The JavaScript engine spares the page the default engine's WebAssembly download.
 const highlighter = createHighlighterCoreSync({
   langs: [],
   themes: [],

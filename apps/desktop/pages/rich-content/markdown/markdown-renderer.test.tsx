@@ -1,0 +1,85 @@
+import { fireEvent, screen } from '@testing-library/react';
+import { expect, test, vi } from 'vitest';
+import { render } from '../../ui/render.fixture';
+import { MarkdownRenderer } from './markdown-renderer';
+import { detectTextLinks } from './text-links';
+
+const draw = (text: string) => render(<MarkdownRenderer>{text}</MarkdownRenderer>).container;
+
+test.each([
+  '<script>alert(1)</script>',
+  '<iframe srcdoc="<script>alert(1)</script>"></iframe>',
+  '<style>body{display:none}</style>',
+  '<meta http-equiv="refresh" content="0;url=https://example.com">',
+  '<form action="https://example.com"><button>Go</button></form>',
+  'A <my-Tag a="1">b</my-Tag> in List<String>',
+])('shows %s as text', (html) => {
+  const page = draw(html);
+  expect(page.querySelector('script, iframe, style, meta, form, button')).toBeNull();
+  expect(page.textContent).toBe(html);
+});
+
+test('keeps harmless HTML without its styles, classes and handlers', () => {
+  const page = draw(
+    '<b class="fixed inset-0" style="color:red" onclick="x()" data-slot="dialog-content">bold</b>',
+  );
+  expect(page.querySelector('b')?.outerHTML).toBe('<b>bold</b>');
+});
+
+test.each([
+  ['https://example.com/a', 'url'],
+  ['ostral://settings', 'url'],
+  ['~/notes/plan.PDF', 'file'],
+  ['javascript:alert(1)', 'nothing'],
+  ['file:///etc/passwd', 'nothing'],
+])('a click on a link to %s opens %s and never navigates', (target, kind) => {
+  const opened: string[][] = [];
+  render(
+    <MarkdownRenderer
+      onUrlClick={(url) => opened.push(['url', url])}
+      onFileClick={(path) => opened.push(['file', path])}
+    >
+      {`[link](${target})`}
+    </MarkdownRenderer>,
+  );
+  expect(fireEvent.click(screen.getByText('link'))).toBe(false);
+  expect(opened).toEqual(kind === 'nothing' ? [] : [[kind, target]]);
+});
+
+test('a code block is coloured and stays the same element while the text streams', async () => {
+  const { container, rerender } = render(<MarkdownRenderer>{'```YML\na: 1'}</MarkdownRenderer>);
+  const label = screen.getByText('yaml');
+  rerender(
+    <MarkdownRenderer onUrlClick={vi.fn()}>
+      {'```YML\na: 1\nb: 2\n```\nIt costs $5 or $6, `a\nb`.'}
+    </MarkdownRenderer>,
+  );
+  expect(screen.getByText('yaml')).toBe(label);
+  expect(container.querySelector('p')?.textContent).toBe('It costs $5 or $6, a b.');
+  await vi.waitFor(
+    () => expect(container.querySelector('[data-trusted-html-source]')?.textContent).toBe('a: 1\nb: 2'),
+    { timeout: 20_000 },
+  );
+});
+
+test('sections nest, are numbered deepest first, and fold', async () => {
+  const { container, user } = render(
+    <MarkdownRenderer collapsible>{'# A\n## B\nunder b\n## C\nunder c'}</MarkdownRenderer>,
+  );
+  const inner = container.querySelectorAll<HTMLElement>('[data-section-id="section-3"] .markdown-section');
+  expect([...inner].map((section) => section.dataset.sectionId)).toEqual(['section-1', 'section-2']);
+  await user.click(inner[0]!.querySelector('button')!);
+  expect(screen.queryByText('under b')).toBeNull();
+  screen.getByText('B');
+  screen.getByText('under c');
+});
+
+test('finds addresses and paths in plain text', () => {
+  const text = 'See ./src/app.tsx, **https://example.com/a.pdf** or me@example.com.';
+  const links = detectTextLinks(text).map(({ type, url, start, end }) => [type, url, text.slice(start, end)]);
+  expect(links).toEqual([
+    ['file', './src/app.tsx', './src/app.tsx'],
+    ['url', 'https://example.com/a.pdf', 'https://example.com/a.pdf'],
+    ['email', 'mailto:me@example.com', 'me@example.com'],
+  ]);
+});

@@ -1,0 +1,20 @@
+import { screen } from '@testing-library/react';
+import { expect, test, vi } from 'vitest';
+import { CollapsibleSection } from './collapsible-section';
+import { render } from './render.fixture';
+
+test.each([
+  ['Enter commits the trimmed name once', '  Later {Enter}', [['Later']]],
+  ['leaving the field commits', 'Later{Tab}', [['Later']]],
+  ['Escape commits nothing', 'Later{Escape}', []],
+  ['a blank name commits nothing', '  {Enter}', []],
+  ['an unchanged name commits nothing', 'Today{Enter}', []],
+])('renaming: %s', async (_name, keys, calls) => {
+  const onRename = vi.fn();
+  const { user } = render(<CollapsibleSection label="Today" count={2} onRename={onRename} />);
+  await user.dblClick(screen.getByText('Today'));
+  await vi.waitFor(() => expect(document.activeElement).toBe(screen.getByLabelText('Rename Today')));
+  await user.keyboard(keys);
+  await screen.findByRole('heading');
+  expect(onRename.mock.calls).toEqual(calls);
+});

@@ -1,0 +1,97 @@
+import { act, fireEvent, screen } from '@testing-library/react';
+import { useState } from 'react';
+import { expect, test, vi } from 'vitest';
+import { ContextMenu, ContextMenuPanel, ContextMenuRow, ContextMenuTrigger } from './context-menu';
+import { Dialog, DialogPanel, DialogTitle } from './dialog';
+import { ModalRegistryProvider, useModalRegistry } from './modal-registry';
+import { RenameDialog } from './rename-dialog';
+import { render } from './render.fixture';
+import { SearchableSelect } from './searchable-select';
+
+test('a context-menu shortcut runs its row and closes the menu, unless a modifier is held or the row is disabled', async () => {
+  const remove = vi.fn();
+  const archive = vi.fn();
+  const { user } = render(
+    <ContextMenu>
+      <ContextMenuTrigger>Chat</ContextMenuTrigger>
+      <ContextMenuPanel>
+        <ContextMenuRow shortcut="a" onClick={archive} disabled>
+          Archive
+        </ContextMenuRow>
+        <ContextMenuRow shortcut="d" onClick={remove}>
+          Delete
+        </ContextMenuRow>
+      </ContextMenuPanel>
+    </ContextMenu>,
+  );
+  fireEvent.contextMenu(screen.getByText('Chat'));
+  await user.keyboard('a{Control>}d{/Control}');
+  expect(archive).not.toHaveBeenCalled();
+  expect(remove).not.toHaveBeenCalled();
+  await user.keyboard('D');
+  expect(remove).toHaveBeenCalledOnce();
+  expect(screen.queryByRole('menu')).toBeNull();
+});
+
+test('open dialogs are closed one at a time, the highest priority first', () => {
+  let closeTop = () => false;
+  function Dialogs() {
+    const registry = useModalRegistry();
+    closeTop = () => registry.closeTopModal();
+    return [20, 0].map((priority) => (
+      <Dialog key={priority} defaultOpen priority={priority}>
+        <DialogPanel aria-describedby={undefined}>
+          <DialogTitle>Priority {priority}</DialogTitle>
+        </DialogPanel>
+      </Dialog>
+    ));
+  }
+  render(
+    <ModalRegistryProvider>
+      <Dialogs />
+    </ModalRegistryProvider>,
+  );
+  act(() => void closeTop());
+  expect(screen.getAllByText(/Priority/).map((title) => title.textContent)).toEqual(['Priority 0']);
+  act(() => void closeTop());
+  expect(closeTop()).toBe(false);
+});
+
+test('the rename dialog submits only a name that is not blank', async () => {
+  const onSubmit = vi.fn();
+  function Rename() {
+    const [value, setValue] = useState('  ');
+    return (
+      <RenameDialog
+        open
+        title="Rename"
+        value={value}
+        onValueChange={setValue}
+        onSubmit={onSubmit}
+        onOpenChange={() => {}}
+      />
+    );
+  }
+  const { user } = render(<Rename />);
+  await user.type(screen.getByRole('textbox'), '{Enter}Plan{Enter}');
+  expect(onSubmit).toHaveBeenCalledOnce();
+});
+
+test('a long select is searched by description, and opens afresh after a choice', async () => {
+  const options = [...'abcdefghi'].map((value) => ({
+    value,
+    label: `Theme ${value}`,
+    description: value === 'g' ? 'Warm' : undefined,
+  }));
+  const onValueChange = vi.fn();
+  const onHover = vi.fn();
+  const { user } = render(
+    <SearchableSelect value="unknown" options={options} onValueChange={onValueChange} onHover={onHover} />,
+  );
+  await user.click(screen.getByRole('button', { name: 'Select...' }));
+  await user.keyboard(' WARM {Enter}');
+  expect(onValueChange).toHaveBeenCalledExactlyOnceWith('g');
+  expect(onHover).toHaveBeenLastCalledWith(null);
+  await user.click(screen.getByRole('button'));
+  expect(screen.getAllByRole('option')).toHaveLength(9);
+});

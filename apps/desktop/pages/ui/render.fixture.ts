@@ -1,0 +1,10 @@
+import { cleanup, render as renderElement } from '@testing-library/react';
+import { userEvent } from '@testing-library/user-event';
+import type { ReactNode } from 'react';
+import { onTestFinished } from 'vitest';
+
+/** Draws the element until the running test ends, and gives a user to act on it. */
+export function render(element: ReactNode) {
+  onTestFinished(cleanup);
+  return { ...renderElement(element), user: userEvent.setup() };
+}
