@@ -8,7 +8,7 @@ export interface Subscribable<Events extends Record<keyof Events, unknown[]>> {
 }
 
 export class Emitter<Events extends Record<keyof Events, unknown[]>> implements Subscribable<Events> {
-  readonly #listeners: { [Name in keyof Events]?: Set<Listener<Events[Name]>> } = Object.create(null);
+  #listeners: { [Name in keyof Events]?: Set<Listener<Events[Name]>> } = Object.create(null);
 
   // Bound, so that a facet can hand it out as its own `on`.
   readonly on = <Name extends keyof Events>(name: Name, listener: Listener<Events[Name]>): Unsubscribe => {
@@ -17,6 +17,11 @@ export class Emitter<Events extends Record<keyof Events, unknown[]>> implements 
     this.#listeners[name] = listeners.add(entry);
     return () => void listeners.delete(entry);
   };
+
+  /** Drops every listener. */
+  silence(): void {
+    this.#listeners = Object.create(null);
+  }
 
   emit<Name extends keyof Events>(name: Name, ...args: Events[Name]): void {
     for (const listener of [...(this.#listeners[name] ?? [])]) listener(...args);

@@ -1,0 +1,97 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { Readable, Writable } from 'node:stream';
+import { DevToolsPipe } from './devtools-pipe';
+import { findBrowser } from './find-browser';
+
+const CLOSE_TIMEOUT_MS = 5000;
+const KEPT_ERROR_OUTPUT = 2000;
+
+const SWITCHES = [
+  '--remote-debugging-pipe',
+  // Keeps the browser running, without a window, for as long as the pipe is open.
+  '--no-startup-window',
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--class=Ostral',
+  // No bar about switches or automation above the page.
+  '--test-type',
+  '--autoplay-policy=no-user-gesture-required',
+  '--disable-background-networking',
+  '--disable-background-timer-throttling',
+  '--disable-backgrounding-occluded-windows',
+  '--disable-breakpad',
+  '--disable-component-update',
+  '--disable-extensions',
+  '--disable-sync',
+  '--disable-features=Translate,MediaRouter,BackForwardCache,OverscrollHistoryNavigation',
+  '--hide-crash-restore-bubble',
+  // The profile holds no secret, so the browser need not ask for the system's keychain.
+  '--password-store=basic',
+  '--use-mock-keychain',
+];
+
+const FIRST_PREFERENCES = {
+  credentials_enable_service: false,
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+  translate: { enabled: false },
+};
+
+/** The user's browser, run on a profile of its own. It ends by itself when this process does. */
+export class BrowserProcess {
+  readonly pipe: DevToolsPipe;
+  readonly exited: Promise<void>;
+  /** The end of what the browser printed, which says why it would not start. */
+  errorOutput = '';
+  readonly #executable = findBrowser();
+  readonly #commonArgs: string[];
+  readonly #child: ChildProcess;
+
+  constructor(profileDir: string, extraArgs: string[]) {
+    prepareProfile(profileDir);
+    // The browser cannot set up its sandbox as root, and refuses to start unless told so.
+    this.#commonArgs = [
+      `--user-data-dir=${profileDir}`,
+      ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+    ];
+    this.#child = spawn(this.#executable, [...this.#commonArgs, ...SWITCHES, ...extraArgs], {
+      stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+      // In a group of its own, so that Ctrl+C in a terminal reaches only the application, which quits in order.
+      detached: process.platform !== 'win32',
+    });
+    this.exited = new Promise((resolve) =>
+      this.#child.once('exit', () => resolve()).once('error', () => resolve()),
+    );
+    const [, , errors, output, input] = this.#child.stdio;
+    if (!(output instanceof Writable && input instanceof Readable))
+      throw new Error('The browser has no pipe');
+    this.pipe = new DevToolsPipe(output, input);
+    errors?.on('data', (text) => {
+      this.errorOutput = (this.errorOutput + text).slice(-KEPT_ERROR_OUTPUT);
+    });
+  }
+
+  /** Only the command line gives a window without tabs and address bar. The running browser takes it over. */
+  requestAppWindow(url: string, onFailure: (error: Error) => void): void {
+    spawn(this.#executable, [...this.#commonArgs, `--app=${url}`], { stdio: 'ignore' }).once(
+      'error',
+      onFailure,
+    );
+  }
+
+  /** Lets the browser write the pages' storage before it goes. */
+  async close(): Promise<void> {
+    this.pipe.root.post('Browser.close');
+    const timer = setTimeout(() => this.#child.kill('SIGKILL'), CLOSE_TIMEOUT_MS);
+    await this.exited;
+    clearTimeout(timer);
+  }
+}
+
+function prepareProfile(profileDir: string): void {
+  const preferences = join(profileDir, 'Default', 'Preferences');
+  if (existsSync(preferences)) return;
+  mkdirSync(join(profileDir, 'Default'), { recursive: true, mode: 0o700 });
+  writeFileSync(preferences, JSON.stringify(FIRST_PREFERENCES));
+}

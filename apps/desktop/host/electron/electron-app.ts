@@ -1,0 +1,65 @@
+import { join, resolve } from 'node:path';
+import { app } from 'electron';
+import { Emitter } from '../emitter';
+import type { AppEvents, AppFacet, ApplicationsFolderFacet, DeepLinksFacet } from '../facets/app';
+import type { HostOptions } from '../host-options';
+
+/** `onEnding` runs once the process is sure to end, before its windows go. */
+export function createElectronApp(options: HostOptions, onEnding: () => void): AppFacet {
+  const events = new Emitter<AppEvents>();
+  app
+    .on('before-quit', (event) => {
+      events.emit('beforeQuit', event);
+      if (!event.defaultPrevented) onEnding();
+    })
+    .on('window-all-closed', () => events.emit('allWindowsClosed'))
+    .on('activate', () => events.emit('activate'))
+    .on('second-instance', (_event, argv) => events.emit('secondInstance', argv));
+
+  return {
+    platform: process.platform,
+    isPackaged: app.isPackaged,
+    version: options.version,
+    argv: process.argv,
+    paths: { ...options.paths, packageResources: process.resourcesPath, executable: app.getPath('exe') },
+    devServerUrl: options.devServerUrl,
+    scriptRuntime: { command: process.execPath, env: { ELECTRON_RUN_AS_NODE: '1' } },
+    on: events.on,
+    setName(name) {
+      app.setName(name);
+      app.setPath('userData', join(app.getPath('appData'), name));
+    },
+    getName: () => app.getName(),
+    getUserDataPath: () => app.getPath('userData'),
+    requestSingleInstanceLock: async () => app.requestSingleInstanceLock(),
+    whenReady: () => app.whenReady(),
+    focus: () => app.focus({ steal: true }),
+    quit: () => app.quit(),
+    exit(code) {
+      onEnding();
+      app.exit(code);
+    },
+  };
+}
+
+export const deepLinks: DeepLinksFacet = {
+  registerScheme(scheme) {
+    const [, script] = process.argv;
+    if (!process.defaultApp) app.setAsDefaultProtocolClient(scheme);
+    else if (script) app.setAsDefaultProtocolClient(scheme, process.execPath, [resolve(script)]);
+  },
+  onOpenUrl(listener) {
+    const forward = (event: Electron.Event, url: string) => {
+      event.preventDefault();
+      listener(url);
+    };
+    app.on('open-url', forward);
+    return () => void app.off('open-url', forward);
+  },
+};
+
+export const applicationsFolder: ApplicationsFolderFacet = {
+  containsApplication: () => app.isInApplicationsFolder(),
+  moveApplication: () =>
+    app.moveToApplicationsFolder({ conflictHandler: (conflict) => conflict === 'exists' }),
+};

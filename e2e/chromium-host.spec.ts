@@ -1,0 +1,76 @@
+// What the Chromium host has to supply itself, where Electron leaves it to the system.
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { findExecutable } from '@ostral/host/chromium/find-executable';
+import { test as base, expect } from './fixtures';
+
+const test = base.extend({ app: ({ driver }, use) => use(driver.launch({ entry: 'bare-chromium-host' })) });
+
+test('a message box answers the chosen button, and the cancel button when dismissed', async ({ app }) => {
+  await app.window();
+  const ask = () =>
+    app.inMain(({ host }) =>
+      host.dialogs.showMessageBox({
+        type: 'warning',
+        message: 'Delete it?',
+        buttons: ['Delete', 'Archive', 'Keep'],
+        cancelId: 2,
+      }),
+    );
+
+  const chosen = ask();
+  await (await app.window('host-dialog')).getByRole('button', { name: 'Archive' }).dispatchEvent('click');
+  expect(await chosen).toBe(1);
+  await expect.poll(() => app.pages('host-dialog')).toEqual([]);
+
+  const dismissed = ask();
+  await (await app.window('host-dialog')).close();
+  expect(await dismissed).toBe(2);
+});
+
+test('a navigation that the browser itself begins leaves the page in place', async ({ page }) => {
+  const ownUrl = page.url();
+  const browser = await page.context().newCDPSession(page);
+  for (const url of ['file:///', 'https://example.com/']) await browser.send('Page.navigate', { url });
+  expect(await page.evaluate(() => [location.href, typeof window.ostral])).toEqual([ownUrl, 'object']);
+});
+
+test.describe('without a file dialog of the system', () => {
+  test.skip(process.platform !== 'linux' || findExecutable(['zenity']) !== undefined, 'this system has one');
+
+  test('the picker gives real paths', async ({ driver, app }) => {
+    const folder = join(driver.home, 'reports');
+    mkdirSync(folder);
+    for (const name of ['a.pdf', 'b.pdf', 'c.txt']) writeFileSync(join(folder, name), '');
+    await app.window();
+
+    const picked = app.inMain(({ host }) =>
+      host.dialogs.openFiles({ multiple: true, filters: [{ name: 'PDF', extensions: ['pdf'] }] }),
+    );
+    const dialog = await app.window('host-dialog');
+    const list = dialog.getByRole('listbox');
+    await list.getByRole('option', { name: 'reports/' }).dblclick();
+    await expect(list.getByRole('option')).toHaveText(['a.pdf', 'b.pdf']);
+    await list.selectOption([{ label: 'a.pdf' }, { label: 'b.pdf' }]);
+    await dialog.getByRole('button', { name: 'Open' }).dispatchEvent('click');
+
+    expect(await picked).toEqual([join(folder, 'a.pdf'), join(folder, 'b.pdf')]);
+  });
+
+  test("a page's download replaces a file only once the user agrees", async ({ driver, app, page }) => {
+    const target = join(driver.home, 'table.csv');
+    writeFileSync(target, 'old');
+    await page.evaluate(() => {
+      const href = URL.createObjectURL(new Blob(['a,b']));
+      Object.assign(document.createElement('a'), { href, download: 'table.csv' }).click();
+    });
+
+    const dialog = await app.window('host-dialog');
+    await dialog.getByRole('button', { name: 'Save' }).click();
+    await expect(dialog.getByRole('alert')).toContainText('already exists');
+    expect(readFileSync(target, 'utf8')).toBe('old');
+    await dialog.getByRole('button', { name: 'Replace' }).dispatchEvent('click');
+
+    await expect.poll(() => existsSync(target) && readFileSync(target, 'utf8')).toBe('a,b');
+  });
+});

@@ -1,0 +1,27 @@
+// `npm run package`. Builds that are given OSTRAL_UPDATE_FEED_URL update themselves from it.
+const feedUrl = process.env.OSTRAL_UPDATE_FEED_URL;
+
+/** @type {import('electron-builder').Configuration} */
+export default {
+  appId: 'app.ostral.desktop',
+  productName: 'Ostral',
+  directories: { output: 'release', buildResources: 'resources' },
+  extraMetadata: { main: 'dist/app/electron-main.js' },
+  files: ['dist/app/**', '!**/*.map'],
+  // Child processes run the agent engine and the helper scripts, and cannot read an archive.
+  asar: false,
+  npmRebuild: false,
+  protocols: [{ name: 'Ostral', schemes: ['ostral'] }],
+  publish: feedUrl ? { provider: 'generic', url: feedUrl } : null,
+  mac: {
+    target: ['dmg', 'zip'],
+    category: 'public.app-category.productivity',
+    extendInfo: {
+      NSMicrophoneUsageDescription: 'Ostral uses the microphone for dictation.',
+      NSAppleEventsUsageDescription: 'Ostral works with Messages, Notes and Contacts when you ask it to.',
+      NSContactsUsageDescription: 'Ostral reads your contacts to address the messages that you approve.',
+    },
+  },
+  win: { target: 'nsis' },
+  linux: { target: 'AppImage', category: 'Utility', artifactName: 'Ostral-x64.AppImage' },
+};

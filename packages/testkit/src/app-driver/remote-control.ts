@@ -1,0 +1,31 @@
+import type { Host } from '@ostral/host/host';
+import type { ScriptedDesktop } from '../scripted-desktop';
+
+/** What a function that a test runs in the main process is given. */
+export interface MainContext {
+  host: Host;
+  desktop: ScriptedDesktop;
+  /** Keeps what one such function leaves for the next. */
+  notes: unknown[];
+}
+
+export interface RemoteCall {
+  id: number;
+  source: string;
+  arg: unknown;
+}
+
+export type RemoteReply = { id: number; value: unknown } | { id: number; error: string };
+
+/** Lets the test that started this process run functions in it. Only the tests' own entries call this. */
+export function acceptRemoteControl(host: Host, desktop: ScriptedDesktop): void {
+  const context: MainContext = { host, desktop, notes: [] };
+  process.on('message', async ({ id, source, arg }: RemoteCall) => {
+    try {
+      process.send?.({ id, value: await new Function(`return ${source}`)()(context, arg) });
+    } catch (error) {
+      process.send?.({ id, error: String(error) });
+    }
+  });
+  process.on('disconnect', () => host.app.exit(1));
+}

@@ -1,0 +1,34 @@
+// Runs the application with its pages from a development server, which reloads them on change.
+import { execFileSync, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { join } from 'node:path';
+import { createServer } from 'vite';
+
+const root = join(import.meta.dirname, '..');
+const buildDir = join(root, process.env.OSTRAL_BUILD_DIR || 'dist/dev');
+const host = '127.0.0.1';
+
+execFileSync(process.execPath, [join(root, 'scripts/build.ts'), '--without-pages'], {
+  stdio: 'inherit',
+  env: { ...process.env, OSTRAL_BUILD_DIR: buildDir },
+});
+
+const server = await createServer({
+  configFile: join(root, 'apps/desktop/vite.config.ts'),
+  // The pages keep the application's own origin, so the reload client has to be told where the server is.
+  server: { host, hmr: { host, protocol: 'ws' } },
+});
+await server.listen();
+
+const app = spawn(
+  process.execPath,
+  ['--enable-source-maps', join(buildDir, 'main.js'), ...process.argv.slice(2)],
+  {
+    stdio: 'inherit',
+    env: { OSTRAL_DEV: '1', ...process.env, VITE_DEV_SERVER_URL: server.resolvedUrls?.local[0] },
+  },
+);
+for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => app.kill(signal));
+const [exitCode] = await once(app, 'exit');
+await server.close();
+process.exit(exitCode ?? 1);
