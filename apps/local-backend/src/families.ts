@@ -4,8 +4,10 @@ import { docsFamily } from './docs/docs-family';
 import type { Family } from './family';
 import { healthFamily } from './health/health-family';
 import { modelProxyFamily } from './model-proxy/model-proxy-family';
+import { modelRouterFamily } from './model-router/model-router-family';
 import { profileFamily } from './profile/profile-family';
 import { referralsFamily } from './referrals/referrals-family';
+import { sessionRegistryFamily } from './session-registry/session-registry-family';
 import { signInFamily } from './sign-in/sign-in-family';
 import { teamMemoryFamily } from './team-memory/team-memory-family';
 import { workspacesFamily } from './workspaces/workspaces-family';
@@ -24,4 +26,6 @@ export const FAMILIES: readonly Family[] = [
   writingStyleFamily,
   desktopMigrationFamily,
   referralsFamily,
+  modelRouterFamily,
+  sessionRegistryFamily,
 ];
