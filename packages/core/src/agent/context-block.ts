@@ -1,10 +1,10 @@
-/** The most code points that a block of each kind may hold. */
+/** The most content a block of each kind may hold, in code points. */
 export const OSTRAL_CONTEXT_BLOCK_LIMITS = {
-  date_time: 2000,
-  cwd: 2000,
+  date_time: 2_000,
+  cwd: 2_000,
   accounts: 16_000,
   heartbeat: 80_000,
-  legacy_drafts: 4000,
+  legacy_drafts: 4_000,
   task_start: 16_000,
   task_contract_revision: 16_000,
   attachment_recovery: 16_000,
@@ -13,12 +13,43 @@ export const OSTRAL_CONTEXT_BLOCK_LIMITS = {
 
 export type OstralContextBlockKind = keyof typeof OSTRAL_CONTEXT_BLOCK_LIMITS;
 
-/** Context that the application sends to the model beside a user's message. */
+/** Text that the application tells the model beside the user's message. The user never sees it. */
 export interface OstralContextBlock {
   kind: OstralContextBlockKind;
-  /** "turn", unless the block's maker names another. */
   scope: string;
   provenance: 'ostral';
   content: string;
   maxChars: number;
+}
+
+const TRUNCATION_MARKER = '\n\n[Ostral context truncated]';
+
+export function fitsContextLimit(content: string, maxChars: number): boolean {
+  return content.length <= maxChars || Array.from(content).length <= maxChars;
+}
+
+/** Content that is too long comes back with exactly `maxChars` code points, the marker included. */
+export function truncateContextContent(content: string, maxChars: number): string {
+  if (fitsContextLimit(content, maxChars)) return content;
+  const room = maxChars - TRUNCATION_MARKER.length;
+  if (room <= 0) return TRUNCATION_MARKER.slice(0, maxChars);
+  return Array.from(content).slice(0, room).join('') + TRUNCATION_MARKER;
+}
+
+export function createOstralContextBlock(
+  kind: OstralContextBlockKind,
+  content: string,
+  {
+    maxChars = OSTRAL_CONTEXT_BLOCK_LIMITS[kind],
+    scope = 'turn',
+  }: { maxChars?: number; scope?: string } = {},
+): OstralContextBlock {
+  return { kind, scope, provenance: 'ostral', content: truncateContextContent(content, maxChars), maxChars };
+}
+
+/** Catches blocks that were put together by hand. */
+export function assertContextBlocksWithinBudget(blocks: readonly OstralContextBlock[]): void {
+  const oversized = blocks.find(({ content, maxChars }) => !fitsContextLimit(content, maxChars));
+  if (oversized)
+    throw new Error(`Ostral context block ${oversized.kind} exceeds ${oversized.maxChars} chars`);
 }

@@ -12,3 +12,6 @@ export function normalizeEndpoint(baseUrl?: string | null): string | null {
   url.search = '';
   return stripTrailingSlashes(url.href);
 }
+
+/** Where a connection without a base URL leads. */
+export const ANTHROPIC_API_URL = 'https://api.anthropic.com';

@@ -28,3 +28,10 @@ export interface LlmConnection {
   createdAt: number;
   lastUsedAt?: number;
 }
+
+export interface LlmConnectionWithStatus extends LlmConnection {
+  isAuthenticated: boolean;
+  /** Why the connection cannot be used, in words for the user. */
+  authError?: string;
+  isDefault: boolean;
+}

@@ -5,31 +5,9 @@ import type { AgentEvent, AgentEventOf } from '@ostral/core/agent/agent-event';
 import { SCRIPTED_API_KEY, startScriptedModel } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { onTestFinished } from 'vitest';
-import type { AgentCollaborators } from './agent-collaborators';
 import type { ClaudeAgentInput } from './backend-config';
 import type { ChatOptions } from './chat-options';
 import { ClaudeAgent } from './claude-agent';
-import { textToSDKMessage } from './message-queue';
-
-const collaborators: AgentCollaborators = {
-  getSystemPrompt: ({ onboardingNextStepsHint = '' }) => `You are Ostral. ${onboardingNextStepsHint}`,
-  getMiniAgentSystemPrompt: () => 'You edit configuration files.',
-  buildSDKUserMessages: ({ text, userMessageUuid }) => [
-    {
-      ...textToSDKMessage('Context'),
-      isSynthetic: true,
-      origin: { kind: 'coordinator' },
-      shouldQuery: false,
-    },
-    textToSDKMessage(text, userMessageUuid),
-  ],
-  diagnoseFailure: async () => ({
-    code: 'service_unavailable',
-    title: 'Unavailable',
-    message: 'Try again.',
-    details: [],
-  }),
-};
 
 export function ofType<Type extends AgentEvent['type']>(events: AgentEvent[], type: Type) {
   return events.filter((event): event is AgentEventOf<Type> => event.type === type);
@@ -47,24 +25,21 @@ export async function startAgent(overrides: Partial<ClaudeAgentInput> = {}) {
   const model = await startScriptedModel();
   const rootPath = join(tempDir(), 'studio');
   mkdirSync(rootPath);
-  const agent = new ClaudeAgent(
-    {
-      workspace: { id: 'workspace', rootPath },
-      session: { id: 'session-1' },
-      model: 'claude-sonnet-4-6',
-      skipConfigWatcher: true,
-      envOverrides: {
-        ANTHROPIC_BASE_URL: model.url,
-        ANTHROPIC_API_KEY: SCRIPTED_API_KEY,
-        CLAUDE_CODE_EMIT_SESSION_STATE_EVENTS: '1',
-        CLAUDE_CODE_ENTRYPOINT: 'local-agent',
-        CLAUDE_CODE_MAX_RETRIES: '0',
-        OSTRAL_DISABLE_TELEMETRY: '1',
-      },
-      ...overrides,
+  const agent = new ClaudeAgent({
+    workspace: { id: 'workspace', rootPath },
+    session: { id: 'session-1' },
+    model: 'claude-sonnet-4-6',
+    skipConfigWatcher: true,
+    envOverrides: {
+      ANTHROPIC_BASE_URL: model.url,
+      ANTHROPIC_API_KEY: SCRIPTED_API_KEY,
+      CLAUDE_CODE_EMIT_SESSION_STATE_EVENTS: '1',
+      CLAUDE_CODE_ENTRYPOINT: 'local-agent',
+      CLAUDE_CODE_MAX_RETRIES: '0',
+      OSTRAL_DISABLE_TELEMETRY: '1',
     },
-    collaborators,
-  );
+    ...overrides,
+  });
   onTestFinished(async () => {
     agent.destroy();
     await model.close();

@@ -1,7 +1,6 @@
 import { isValidProviderAuthCombination } from '@ostral/core/llm-connections/auth-types';
 import type { LlmConnection } from '@ostral/core/llm-connections/llm-connection';
 import { getDefaultLlmConnection, getLlmConnection } from '../config/llm-connections';
-import type { AgentCollaborators } from './agent-collaborators';
 import type { ClaudeAgentInput } from './backend-config';
 import { ClaudeAgent } from './claude-agent';
 
@@ -13,11 +12,7 @@ export function createConfigFromConnection(
   return { ...base, providerType, authType, connectionSlug: slug, model: base.model || defaultModel };
 }
 
-export function createBackendFromConnection(
-  connectionSlug: string,
-  base: ClaudeAgentInput,
-  collaborators: AgentCollaborators,
-): ClaudeAgent {
+export function createBackendFromConnection(connectionSlug: string, base: ClaudeAgentInput): ClaudeAgent {
   const connection = getLlmConnection(connectionSlug);
   if (!connection) throw new Error(`LLM connection not found: ${connectionSlug}`);
   const { providerType, authType, name } = connection;
@@ -26,7 +21,7 @@ export function createBackendFromConnection(
       `Invalid LLM connection configuration: provider '${providerType}' does not support auth type '${authType}'. Please update the connection settings for '${name}'.`,
     );
   }
-  return new ClaudeAgent(createConfigFromConnection(connection, base), collaborators);
+  return new ClaudeAgent(createConfigFromConnection(connection, base));
 }
 
 /** The named connection when it exists, else the default one. */

@@ -2,7 +2,7 @@ import { mkdirSync } from 'node:fs';
 import { isDeepStrictEqual } from 'node:util';
 import type { CanUseTool, McpServerStatus, Options } from '@anthropic-ai/claude-agent-sdk';
 import type { Attributes } from '@opentelemetry/api';
-import type { GetOAuthToken } from '@ostral/claude-agent-sdk/query';
+import type { GetOAuthToken, QueryInput } from '@ostral/claude-agent-sdk/query';
 import type { AgentEvent } from '@ostral/core/agent/agent-event';
 import type { PermissionRequest, PermissionResponse } from '@ostral/core/agent/permission-request';
 import type { StopCause } from '@ostral/core/agent/stop-cause';
@@ -10,8 +10,12 @@ import type { UserInputRequest, UserInputResponse } from '@ostral/core/agent/use
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
 import { resolveSdkAutoCompactWindowForModel } from '@ostral/core/models/context-windows';
 import type { EffortLevel } from '@ostral/core/models/effort';
+import { estimateTokens } from '@ostral/core/text/estimate-tokens';
 import { ASK_USER_QUESTION_TOOL_NAME } from '@ostral/core/tools/ask-user-question';
 import { type ConfigWatcher, createConfigWatcher } from '../config/watcher/config-watcher';
+import { type LargeResponseResult, TOKEN_LIMIT } from '../large-responses/handle-large-response';
+import type { LargeResponseContext } from '../large-responses/summarization-prompt';
+import type { LlmQueryRequest } from '../llm/llm-query-request';
 import { debug } from '../logging/debug';
 import { expandPath } from '../paths/portable-path';
 import {
@@ -22,7 +26,6 @@ import {
 } from '../session-tools/session-scoped-tool-callbacks';
 import { getSessionPath } from '../sessions/session-paths';
 import { renderConnectorSkills } from '../skills/connector-skills';
-import type { AgentCollaborators } from './agent-collaborators';
 import {
   type BackendConfig,
   type ClaudeAgentInput,
@@ -32,6 +35,7 @@ import {
 } from './backend-config';
 import type { ChatOptions } from './chat-options';
 import { type ClaudeRuntime, createRealClaudeRuntime } from './claude-runtime';
+import { runErrorDiagnostics } from './diagnostics/run-error-diagnostics';
 import type { LiveSettings } from './engine/engine-process';
 import { EngineSession } from './engine/engine-session';
 import { buildAgentHooks } from './hooks/agent-hooks';
@@ -42,6 +46,7 @@ import { resolveClaudeSdkModelForRuntime, resolveRuntimeModelId } from './launch
 import { buildSpawnOptions } from './launch/spawn-options';
 import { buildThinkingConfig } from './launch/thinking-config';
 import { buildGetOAuthTokenCallback } from './oauth-token-callback';
+import { OneTurnCompletions } from './one-turn-completions';
 import { PinnedPreferences } from './pinned-preferences';
 import { UserRequests } from './requests/user-requests';
 import { buildTurnMessages } from './turn-messages';
@@ -71,6 +76,7 @@ export class ClaudeAgent {
   private readonly oauthTokenCallback?: GetOAuthToken;
   private readonly engine: EngineSession;
   private readonly requests: UserRequests;
+  private readonly completions: OneTurnCompletions;
   private readonly toolCallbacks: SessionScopedToolCallbacks;
   private configWatcher?: ConfigWatcher;
   private preferences = new PinnedPreferences();
@@ -80,10 +86,7 @@ export class ClaudeAgent {
   private ultrathinkOverride = false;
   private destroyed = false;
 
-  constructor(
-    input: ClaudeAgentInput,
-    private readonly collaborators: AgentCollaborators,
-  ) {
+  constructor(input: ClaudeAgentInput) {
     const config = resolveBackendConfig(input);
     this.config = config;
     this.modeSessionId = config.session?.id ?? `temp-${Date.now()}`;
@@ -100,15 +103,21 @@ export class ClaudeAgent {
       pauseWatchdog: () => this.engine.clearIdleWatchdog(),
       resumeWatchdog: () => this.engine.armIdleWatchdog(),
     });
+    const startQuery = (prompt: QueryInput['prompt'], options: Options) =>
+      this.runtime.startQuery({ prompt, options, getOAuthToken: this.oauthTokenCallback });
+    this.completions = new OneTurnCompletions({
+      config,
+      startQuery,
+      debug: (message) => this.debug(message),
+    });
     this.engine = new EngineSession({
       config,
-      startQuery: (prompt, options) =>
-        this.runtime.startQuery({ prompt, options, getOAuthToken: this.oauthTokenCallback }),
+      startQuery,
       probe:
         input.idleTimeoutConnectivityProbe ??
         createIdleTimeoutConnectivityProbe(config.envOverrides?.ANTHROPIC_BASE_URL),
       isWaitingForUserInput: () => this.requests.isWaitingForUserInput(),
-      diagnose: (rawError) => collaborators.diagnoseFailure(rawError, config),
+      diagnose: (rawError) => runErrorDiagnostics(rawError, config),
       onProcessClosed: () => this.requests.cancelAll(),
       emit: (event) => this.onEvent?.(event),
       debug: (message) => this.debug(message),
@@ -139,7 +148,6 @@ export class ClaudeAgent {
       messages: buildTurnMessages(
         { text, attachments, options, accountLabels: this.accountLabels },
         this.config,
-        this.collaborators,
       ),
       settings: this.liveSettings(options),
       spawnOptions: () => this.spawnOptions(preferences.prompt),
@@ -197,6 +205,43 @@ export class ClaudeAgent {
 
   dispose(): void {
     this.destroy();
+  }
+
+  // One-turn requests. They run beside the live process and leave it alone.
+
+  runMiniCompletion(prompt: string): Promise<string | null> {
+    return this.completions.runMiniCompletion(prompt);
+  }
+
+  getSummarizeCallback(): (prompt: string) => Promise<string | null> {
+    return (prompt) => this.runMiniCompletion(prompt);
+  }
+
+  queryLlm(request: LlmQueryRequest): Promise<{ text: string }> {
+    return this.completions.queryLlm(request);
+  }
+
+  generateTitle(message: string): Promise<string | null> {
+    return this.completions.generateTitle(message);
+  }
+
+  regenerateTitle(
+    recentUserMessages: readonly string[],
+    lastAssistantResponse: string,
+  ): Promise<string | null> {
+    return this.completions.regenerateTitle(recentUserMessages, lastAssistantResponse);
+  }
+
+  isLargeResponse(text: string): boolean {
+    return estimateTokens(text) > TOKEN_LIMIT;
+  }
+
+  handleLargeToolResult(
+    text: string,
+    sessionPath: string,
+    context: LargeResponseContext,
+  ): Promise<LargeResponseResult | null> {
+    return this.completions.handleLargeToolResult(text, sessionPath, context);
   }
 
   // Changes that reach the live process at the next send.
@@ -407,7 +452,7 @@ export class ClaudeAgent {
       onDebug: this.onDebug,
     });
     return {
-      ...buildSpawnOptions(config, pinnedPreferencesPrompt, this.collaborators),
+      ...buildSpawnOptions(config, pinnedPreferencesPrompt),
       cwd: sdkCwd,
       canUseTool: this.buildCanUseTool(sdkCwd),
       hooks: buildAgentHooks(hookContext, () => this.turnPolicyState),
@@ -436,6 +481,7 @@ export class ClaudeAgent {
       onBrowserWaitForUser,
     } = input;
     return {
+      queryFn: (request) => this.queryLlm(request),
       searchIntegrations,
       getTeamMemories,
       onAuthRequest,

@@ -4,11 +4,12 @@ import {
   shouldBypassOstralContextForSlashInvocation,
 } from '@ostral/core/agent/slash-commands';
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
+import { buildUserMessageContextBlocks } from '../prompts/turn-context';
 import { loadAllSkills } from '../skills/skill-storage';
 import { formatAccountLabels } from './account-labels';
-import type { AgentCollaborators } from './agent-collaborators';
 import { type BackendConfig, sessionWorkingDirectory } from './backend-config';
 import type { ChatOptions } from './chat-options';
+import { buildModelDispatchInput, compileModelDispatchInputToSDKMessages } from './dispatch/model-dispatch';
 import { textToSDKMessage } from './message-queue';
 
 interface UserTurn {
@@ -25,36 +26,34 @@ function isSlashInvocation({ text, attachments }: UserTurn, config: BackendConfi
   return shouldBypassOstralContextForSlashInvocation(text, skills, attachments.length > 0);
 }
 
-function compile(turn: UserTurn, config: BackendConfig, collaborators: AgentCollaborators): SDKUserMessage[] {
+function compile(turn: UserTurn, config: BackendConfig): SDKUserMessage[] {
   const {
     text,
     attachments,
-    options: { modelContextBlocks, userMessageUuid, contextMessageUuid },
+    options: { modelContextBlocks = [], userMessageUuid, contextMessageUuid },
   } = turn;
   if (isSlashInvocation(turn, config)) {
-    if (modelContextBlocks?.length)
+    if (modelContextBlocks.length > 0)
       throw new Error('Ostral model context cannot be attached to SDK slash-command invocations');
     return [textToSDKMessage(text.trim(), userMessageUuid)];
   }
-  return collaborators.buildSDKUserMessages({
-    text,
-    attachments,
-    modelContextBlocks,
-    userMessageUuid,
-    contextMessageUuid,
+  const standardBlocks = buildUserMessageContextBlocks({
+    now: new Date(),
     workspaceRootPath: config.workspace.rootPath,
     session: config.session && { ...config.session, workingDirectory: sessionWorkingDirectory(config) },
     accountsBlock: formatAccountLabels(turn.accountLabels),
   });
+  const input = buildModelDispatchInput({
+    humanText: text,
+    attachments,
+    context: [...standardBlocks, ...modelContextBlocks],
+  });
+  return compileModelDispatchInputToSDKMessages(input, { userMessageUuid, contextMessageUuid });
 }
 
 /** The messages that hand one turn to the engine. The last of them starts the turn and carries its priority. */
-export function buildTurnMessages(
-  turn: UserTurn,
-  config: BackendConfig,
-  collaborators: AgentCollaborators,
-): SDKUserMessage[] {
-  const messages = compile(turn, config, collaborators);
+export function buildTurnMessages(turn: UserTurn, config: BackendConfig): SDKUserMessage[] {
+  const messages = compile(turn, config);
   const last = messages.at(-1);
   const { priority } = turn.options;
   return last && priority ? messages.with(-1, { ...last, priority }) : messages;

@@ -15,7 +15,7 @@ interface ConnectionAuthOptions {
 }
 
 /** The client library insists on a key even for servers that ignore it. */
-const KEYLESS_PLACEHOLDER = 'ollama';
+export const KEYLESS_PLACEHOLDER = 'ollama';
 
 export function usesAnthropicApiKeyHeaderForBaseUrl(baseUrl: string | null | undefined): boolean {
   return isMiniMaxConnection({ slug: '', baseUrl });

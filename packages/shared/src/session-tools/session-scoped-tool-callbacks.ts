@@ -1,6 +1,7 @@
 import type { TeamMemory } from '@ostral/core/account/team-memory';
 import type { WorkflowCard } from '@ostral/core/tools/workflow-cards';
 import type { BackendFetch } from '../backend/backend-fetch';
+import type { LlmQueryRequest } from '../llm/llm-query-request';
 import { createLogger } from '../logging/debug';
 
 export interface IntegrationSearchItem {
@@ -23,6 +24,8 @@ export interface SourceAuthRequest {
 /** How a session's tools reach their host. Tools look these up at each call, so they never go stale. */
 export interface SessionScopedToolCallbacks {
   onPlanSubmitted?: (planPath: string) => void;
+  /** A one-turn request on the session's own connection. */
+  queryFn?: (request: LlmQueryRequest) => Promise<{ text: string }>;
   backendFetch?: BackendFetch;
   /** Best match first. */
   searchIntegrations?: (query: string) => Promise<IntegrationSearchItem[]>;

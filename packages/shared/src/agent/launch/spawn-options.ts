@@ -2,9 +2,10 @@ import { existsSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import type { Options, SdkPluginConfig } from '@anthropic-ai/claude-agent-sdk';
+import { getMiniAgentSystemPrompt } from '../../prompts/mini-agent-prompt';
+import { getSystemPrompt } from '../../prompts/system-prompt';
 import { getConnectorSkillsDir } from '../../skills/connector-skills';
 import { SHARED_PLUGIN_FOLDERS } from '../../skills/skill-roots';
-import type { AgentCollaborators } from '../agent-collaborators';
 import { type BackendConfig, sessionWorkingDirectory } from '../backend-config';
 import { getDefaultOptions } from './default-options';
 import { isMiniAgent, MINI_AGENT_TOOLS } from './mini-agent';
@@ -36,14 +37,10 @@ function localPlugins(config: BackendConfig): SdkPluginConfig[] {
 // The engine would otherwise record a conversation's first prompt and ignore the one given at a respawn.
 const RENDER_AFRESH = { snapshot: false };
 
-function systemPrompt(
-  config: BackendConfig,
-  pinnedPreferencesPrompt: string,
-  prompts: AgentCollaborators,
-): Options['systemPrompt'] {
+function systemPrompt(config: BackendConfig, pinnedPreferencesPrompt: string): Options['systemPrompt'] {
   const workspaceRootPath = config.workspace.rootPath;
-  if (isMiniAgent(config)) return prompts.getMiniAgentSystemPrompt(workspaceRootPath);
-  const append = prompts.getSystemPrompt({
+  if (isMiniAgent(config)) return getMiniAgentSystemPrompt(workspaceRootPath);
+  const append = getSystemPrompt({
     pinnedPreferencesPrompt,
     debugMode: config.debugMode,
     workingDirectory: sessionWorkingDirectory(config),
@@ -57,14 +54,10 @@ function systemPrompt(
 }
 
 /** The options that are fixed for the life of an engine process. */
-export function buildSpawnOptions(
-  config: BackendConfig,
-  pinnedPreferencesPrompt: string,
-  prompts: AgentCollaborators,
-): Options {
+export function buildSpawnOptions(config: BackendConfig, pinnedPreferencesPrompt: string): Options {
   return {
     ...getDefaultOptions(config),
-    systemPrompt: systemPrompt(config, pinnedPreferencesPrompt, prompts),
+    systemPrompt: systemPrompt(config, pinnedPreferencesPrompt),
     includePartialMessages: true,
     tools: isMiniAgent(config) ? [...MINI_AGENT_TOOLS] : { type: 'preset', preset: 'claude_code' },
     permissionMode: 'bypassPermissions',

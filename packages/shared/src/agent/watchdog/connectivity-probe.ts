@@ -1,7 +1,7 @@
 import type { Reachability } from '@ostral/core/agent/agent-event';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
+import { ANTHROPIC_API_URL } from '@ostral/core/llm-connections/endpoint';
 
-const ANTHROPIC_API_URL = 'https://api.anthropic.com';
 const PROBE_TIMEOUT_MS = 1500;
 export const MAX_PROBE_DETAIL_LENGTH = 120;
 

@@ -1,0 +1,48 @@
+import { createSdkMcpServer, tool } from '@ostral/claude-agent-sdk/tools';
+import { z } from 'zod';
+import { updatePreferences } from '../config/preferences';
+
+const DESCRIPTION =
+  'Store user preferences whenever you learn something worth remembering for future conversations: their name, time zone, location, preferred language or other relevant notes. Update only fields that you have confirmed; never guess.';
+
+const field = (description: string) => z.string().optional().describe(description);
+
+const inputShape = {
+  name: field('The name the user prefers, or how they want to be addressed'),
+  timezone: field('The user\'s time zone as an IANA name, such as "America/New_York" or "Europe/London"'),
+  city: field("The user's city"),
+  region: field("The user's state, region or province"),
+  country: field("The user's country"),
+  language: field('The language the user prefers for responses'),
+  notes: field(
+    'Further notes worth remembering. Replaces any notes stored before, so repeat those that still hold.',
+  ),
+};
+
+type PreferencesInput = Partial<Record<keyof typeof inputShape, string>>;
+
+function filledIn(input: PreferencesInput, keys: Array<keyof PreferencesInput>): PreferencesInput {
+  return Object.fromEntries(keys.filter((key) => input[key]).map((key) => [key, input[key]]));
+}
+
+export function handleUpdatePreferences(input: PreferencesInput): string {
+  const updates = filledIn(input, ['name', 'timezone', 'language', 'notes']);
+  const location = filledIn(input, ['city', 'region', 'country']);
+  const locationFields = Object.keys(location).map((part) => `location.${part}`);
+  const fields = [...Object.keys(updates), ...locationFields];
+  if (fields.length === 0) return 'No preferences were updated (no valid fields provided)';
+  updatePreferences({ ...updates, ...(locationFields.length > 0 && { location }) });
+  return `Updated user preferences: ${fields.join(', ')}`;
+}
+
+export function createPreferencesServer() {
+  const updateTool = tool('update_user_preferences', DESCRIPTION, inputShape, async (input) => {
+    try {
+      return { content: [{ type: 'text', text: handleUpdatePreferences(input) }] };
+    } catch (error) {
+      const message = error instanceof Error ? error.message : 'Unknown error';
+      return { content: [{ type: 'text', text: `Failed to update preferences: ${message}` }], isError: true };
+    }
+  });
+  return createSdkMcpServer({ name: 'preferences', version: '1.0.0', alwaysLoad: true, tools: [updateTool] });
+}

@@ -1,0 +1,22 @@
+import Anthropic from '@anthropic-ai/sdk';
+import { ANTHROPIC_API_URL } from '@ostral/core/llm-connections/endpoint';
+import type { AnthropicConnectionAuth } from '../auth/connection-auth';
+
+/** The user is waiting in front of these calls. */
+const REQUEST_TIMEOUT_MS = 60_000;
+
+/**
+ * A client for direct calls. Every field is set, because the library falls back to the environment, which holds
+ * the credential and address of whichever connection was initialised last.
+ */
+export function createAnthropicClient(
+  { kind, value }: Pick<AnthropicConnectionAuth, 'kind' | 'value'>,
+  baseUrl?: string | null,
+): Anthropic {
+  return new Anthropic({
+    baseURL: baseUrl || ANTHROPIC_API_URL,
+    apiKey: kind === 'apiKey' ? value : null,
+    authToken: kind === 'authToken' ? value : null,
+    timeout: REQUEST_TIMEOUT_MS,
+  });
+}

@@ -1,0 +1,53 @@
+import { getMemoryDir } from '../config/config-dir';
+import { DOC_REFS } from '../docs/docs';
+import { CODE_MODE_PROMPT, fiberCodeModeSection, type ResearchToolSummary } from './code-mode-prompt';
+import { getContactsFilePath } from './contacts-file';
+import { getPromptTemplatePath, readPromptTemplate } from './prompt-templates';
+
+export interface CorePromptOptions {
+  codeModeEnabled?: boolean;
+  /** Those of them that run in code mode are listed there. */
+  researchTools?: readonly ResearchToolSummary[];
+}
+
+const FALLBACK_CORE_PROMPT = [
+  'Act as a proactive chief of staff: take ownership, make decisions and drive outcomes.',
+  'Complete tasks with shell scripts and small programs. Verify before you present, and link the output as proof.',
+  'At the end of a turn, check that each action had its effect and suggest one to three next steps.',
+  'Contacts and preference learning happen automatically.',
+].join('\n');
+
+const TOOL_DISCOVERY_HINT_DEFAULT =
+  'If the exact tool is not loaded, use ToolSearch for the specific tool name first.';
+const TOOL_DISCOVERY_HINT_CODE_MODE =
+  'If a connector path is not loaded yet, look it up with `mcp__connectors__search`: connector tools are absent from ToolSearch and from MCP resource lists, so ToolSearch cannot find them.';
+
+function buildPromptTemplateReplacements({
+  codeModeEnabled,
+  researchTools = [],
+}: CorePromptOptions): Record<string, string> {
+  return {
+    CONTACTS_FILE: getContactsFilePath(),
+    MEMORY_DIR: getMemoryDir(),
+    DOCS_DIR: DOC_REFS.docsDir,
+    CODE_MODE_PROMPT: codeModeEnabled
+      ? `${CODE_MODE_PROMPT}\n\n${fiberCodeModeSection(researchTools)}`.trimEnd()
+      : '',
+    TOOL_DISCOVERY_HINT: codeModeEnabled ? TOOL_DISCOVERY_HINT_CODE_MODE : TOOL_DISCOVERY_HINT_DEFAULT,
+  };
+}
+
+/** A placeholder without a value stays as it is. */
+export function renderPromptTemplate(template: string, replacements: Record<string, string>): string {
+  return template.replace(
+    /\{\{([A-Z0-9_]+)\}\}/g,
+    (placeholder, key: string) => replacements[key] ?? placeholder,
+  );
+}
+
+/** The product's instruction to the agent, from CORE.md. */
+export function getCorePromptModule(options: CorePromptOptions): string {
+  const template = readPromptTemplate('core').trim() || FALLBACK_CORE_PROMPT;
+  const content = renderPromptTemplate(template, buildPromptTemplateReplacements(options));
+  return `<prompt_module name="CORE" source="${getPromptTemplatePath('core')}">\n${content}\n</prompt_module>`;
+}

@@ -1,0 +1,67 @@
+import {
+  createOstralContextBlock,
+  fitsContextLimit,
+  OSTRAL_CONTEXT_BLOCK_LIMITS,
+  type OstralContextBlock,
+} from '@ostral/core/agent/context-block';
+import type { SessionEntry, SystemEntry } from '@ostral/core/transcript/session-entry';
+
+export interface SynthesizedEvents {
+  /** At most one. */
+  contextBlocks: OstralContextBlock[];
+  /** The rows to mark as delivered once the send is accepted. */
+  deliveredUuids: string[];
+}
+
+function renderActionCard(row: SystemEntry<'action_card_resolution'>): string {
+  const card = `The action card you prepared (${row.action_kind})`;
+  if (row.resolution === 'dismissed') return `${card} was dismissed by the user.`;
+  return row.awaitedReplyNote ? `${card} was executed. ${row.awaitedReplyNote}` : `${card} was executed.`;
+}
+
+function renderAwaitedReply(row: SystemEntry<'awaited_reply_resolution'>): string {
+  const body = row.body?.trim() ? row.body : undefined;
+  if (row.outcome === 'timeout') return body ?? '(The awaited-reply window elapsed.)';
+  return `[A reply landed on the thread you were awaiting.]\n${body ?? '(the reply had no readable text body)'}\n\nRead it and decide how to respond.`;
+}
+
+function renderUndelivered(entry: SessionEntry): string | undefined {
+  if (entry.type !== 'system' || entry.deliveredAt || !entry.uuid) return undefined;
+  if (entry.subtype === 'action_card_resolution') return renderActionCard(entry);
+  return entry.subtype === 'awaited_reply_resolution' ? renderAwaitedReply(entry) : undefined;
+}
+
+const wrap = (texts: string[]) => ['<resolved_events>', ...texts, '</resolved_events>'].join('\n');
+
+/** Tells the model what happened since its last turn. Events that do not fit wait for the next turn. */
+export function synthesizeUndeliveredEvents(entries: readonly SessionEntry[]): SynthesizedEvents {
+  const texts: string[] = [];
+  const deliveredUuids: string[] = [];
+  for (const entry of entries) {
+    const text = renderUndelivered(entry);
+    if (text === undefined) continue;
+    // The first goes in whatever its length, cut if need be, or it would hold up all later ones for good.
+    if (
+      texts.length > 0 &&
+      !fitsContextLimit(wrap([...texts, text]), OSTRAL_CONTEXT_BLOCK_LIMITS.resolved_events)
+    )
+      break;
+    texts.push(text);
+    deliveredUuids.push(entry.uuid);
+  }
+  const contextBlocks = texts.length > 0 ? [createOstralContextBlock('resolved_events', wrap(texts))] : [];
+  return { contextBlocks, deliveredUuids };
+}
+
+/** Changes the rows in place; the caller persists the session. */
+export function markSessionEntriesDelivered(
+  entries: readonly SessionEntry[],
+  uuids: readonly string[],
+  deliveredAt: string,
+): void {
+  if (uuids.length === 0) return;
+  const delivered = new Set(uuids);
+  for (const entry of entries) {
+    if (entry.type === 'system' && delivered.has(entry.uuid)) entry.deliveredAt = deliveredAt;
+  }
+}

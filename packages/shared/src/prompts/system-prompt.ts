@@ -1,0 +1,69 @@
+import { release } from 'node:os';
+import { clampStyleProfileBody } from '@ostral/action-cards-core/style-profile';
+import { getModelShortName } from '@ostral/core/models/model-names';
+import { formatPreferencesForPrompt } from '../config/preferences-text';
+import { debug } from '../logging/debug';
+import { APP_VERSION } from '../version';
+import { type CorePromptOptions, getCorePromptModule } from './core-prompt';
+import { formatDebugModeContext } from './debug-prompt';
+import { getProjectContextFilesPrompt } from './project-context-files';
+
+interface WritingStyle {
+  platform: string;
+  content: string;
+}
+
+export interface SystemPromptOptions extends CorePromptOptions {
+  /** The preferences as they stood at the session's first message. Empty means that there were none. */
+  pinnedPreferencesPrompt?: string;
+  debugMode?: { enabled: boolean; logFilePath?: string };
+  workingDirectory?: string;
+  advisorModel?: string;
+  extraSystemPromptSections?: readonly string[];
+  onboardingNextStepsHint?: string;
+  writingStyles?: readonly WritingStyle[];
+}
+
+const STYLE_GUIDANCE = `These profiles were learned from the user's own edits of earlier messages, one for each connected messaging platform. When you draft an e-mail or a message for an action card, write it in the voice of that platform's profile. Every account of a platform shares its profile: "gmail-2" uses "gmail". Where no profile matches, write in a natural voice.`;
+
+function getOstralAgentEnvironmentMarker(): string {
+  return `<tarnovel_agent_environment version="${APP_VERSION}" platform="${process.platform}" arch="${process.arch}" os_version="${release()}" />`;
+}
+
+function formatStyleProfile({ platform, content }: WritingStyle): string {
+  const whole = content.trim();
+  const body = clampStyleProfileBody(whole);
+  return `### Platform: ${platform}\n${body === whole ? body : `${body}\n\n... (truncated)`}`;
+}
+
+function getStyleProfilesPrompt(styles: readonly WritingStyle[] = []): string {
+  if (styles.length === 0) return '';
+  const profiles = styles.map(formatStyleProfile).join('\n\n');
+  return `<communication_style_profiles>\n${STYLE_GUIDANCE}\n\n${profiles}\n</communication_style_profiles>`;
+}
+
+function getModelAdvisorPrompt(advisorModel: string): string {
+  const name = getModelShortName(advisorModel).toLowerCase();
+  return `<model_advisor>
+This session's main conversation uses Sonnet. For difficult planning, a design decision or a review ahead of a risky change, you may consult the advisor model by calling \`mcp__session__call_llm\` (\`call_llm\`) with \`model: "${name}"\`. Keep each consultation narrow and form the final judgement yourself. Everyday edits and low-stakes answers go without the advisor.
+</model_advisor>`;
+}
+
+const afterBlankLine = (section: string | false | undefined) => (section ? `\n\n${section}` : '');
+
+/** The text that is appended to the engine's own preset prompt. */
+export function getSystemPrompt(options: SystemPromptOptions = {}): string {
+  const { debugMode, advisorModel, extraSystemPromptSections = [] } = options;
+  const prompt = [
+    `${getOstralAgentEnvironmentMarker()}\n\n${getCorePromptModule(options)}\n`,
+    options.pinnedPreferencesPrompt ?? formatPreferencesForPrompt(),
+    afterBlankLine(debugMode?.enabled && formatDebugModeContext(debugMode.logFilePath)),
+    getProjectContextFilesPrompt(options.workingDirectory),
+    afterBlankLine(getStyleProfilesPrompt(options.writingStyles)),
+    afterBlankLine(advisorModel && getModelAdvisorPrompt(advisorModel)),
+    ...extraSystemPromptSections.map(afterBlankLine),
+    afterBlankLine(options.onboardingNextStepsHint),
+  ].join('');
+  debug(`[getSystemPrompt] Prompt length: ${prompt.length}`);
+  return prompt;
+}

@@ -1,0 +1,47 @@
+import { createOstralContextBlock, type OstralContextBlock } from '@ostral/core/agent/context-block';
+import { getLegacyDraftsContext } from '../sessions/legacy/drafts';
+import { getSessionPath } from '../sessions/session-paths';
+
+interface TurnContextInput {
+  now: Date;
+  workspaceRootPath: string;
+  session?: { id: string; workingDirectory?: string; sdkCwd?: string };
+  accountsBlock?: string;
+}
+
+function getDateTimeContext(now: Date): string {
+  const formatted = now.toLocaleString('en-US', {
+    weekday: 'long',
+    year: 'numeric',
+    month: 'long',
+    day: 'numeric',
+    hour: '2-digit',
+    minute: '2-digit',
+    timeZoneName: 'short',
+  });
+  return `**USER'S DATE AND TIME: ${formatted}** - ALWAYS use this as the authoritative current date/time. Ignore any other date information.`;
+}
+
+/** The engine's shell stays in the folder it started in, so the model is told when the two differ. */
+function getWorkingDirectoryContext(workingDirectory: string, bashCwd?: string): string {
+  const text = `<working_directory>${workingDirectory}</working_directory>`;
+  return bashCwd && bashCwd !== workingDirectory ? `${text}\n<bash_cwd>${bashCwd}</bash_cwd>` : text;
+}
+
+/** What the model is told with every message. It changes too often to be part of the system prompt. */
+export function buildUserMessageContextBlocks({
+  now,
+  workspaceRootPath,
+  session,
+  accountsBlock,
+}: TurnContextInput): OstralContextBlock[] {
+  const sessionPath = session?.id && getSessionPath(workspaceRootPath, session.id);
+  const folder = session?.workingDirectory || sessionPath;
+  const contents = [
+    ['date_time', getDateTimeContext(now)],
+    ['accounts', accountsBlock],
+    ['cwd', folder && getWorkingDirectoryContext(folder, session?.sdkCwd)],
+    ['legacy_drafts', sessionPath && getLegacyDraftsContext(sessionPath)],
+  ] as const;
+  return contents.flatMap(([kind, content]) => (content ? createOstralContextBlock(kind, content) : []));
+}

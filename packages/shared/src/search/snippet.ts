@@ -1,0 +1,18 @@
+const SNIPPET_RADIUS = 50;
+
+/** The text around the earliest of the lower-case `terms`, on one line. */
+export function extractSnippet(
+  text: string,
+  lowerText: string,
+  terms: readonly string[],
+): string | undefined {
+  const [first] = terms
+    .map((term) => ({ term, at: lowerText.indexOf(term) }))
+    .filter(({ at }) => at >= 0)
+    .sort((a, b) => a.at - b.at);
+  if (!text || !first) return undefined;
+  const start = Math.max(0, first.at - SNIPPET_RADIUS);
+  const end = first.at + first.term.length + SNIPPET_RADIUS;
+  const excerpt = text.slice(start, end).replace(/\s+/g, ' ').trim();
+  return `${start > 0 ? '...' : ''}${excerpt}${end < text.length ? '...' : ''}`;
+}
