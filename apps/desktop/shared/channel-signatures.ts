@@ -1,6 +1,9 @@
 import type { AuthStatus } from '@ostral/core/account/auth-status';
 import type { CredentialHealthStatus } from '@ostral/core/account/credential-health';
+import type { FileAttachment } from '@ostral/core/files/file-attachment';
 import type { SessionEvent } from '@ostral/core/sessions/session-event';
+import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
+import type { Announcement } from './announcement';
 import type { IpcRequest, IpcResponse } from './envelope';
 import type { GitBashPathOutcome, GitBashStatus } from './git-bash';
 import type { FileSearchResult, PickedFile } from './local-files';
@@ -11,7 +14,7 @@ import type {
   WebHandoffFailure,
 } from './pushed-events';
 import type { Rectangle } from './rectangle';
-import type { ResourceOperations } from './resource-operations';
+import type { UiEvent } from './ui-event';
 import type { UpdateInfo, UpdateInstallOutcome } from './update-info';
 import type { WindowContext } from './window-context';
 
@@ -26,6 +29,8 @@ interface Requests {
   SET_WINDOW_ROUTE(route: string): void;
   CLOSE_WINDOW(): void;
   WINDOW_CONFIRM_CLOSE(): void;
+  /** The page used the close request for something else, such as closing a dialog. */
+  WINDOW_CANCEL_CLOSE(): void;
   WINDOW_SET_TRAFFIC_LIGHTS(visible: boolean): void;
 
   READ_FILE(path: string): string;
@@ -33,7 +38,15 @@ interface Requests {
   READ_FILE_DATA_URL(path: string): string;
   READ_FILE_BINARY(path: string): Uint8Array;
   READ_FILE_STATS(path: string): { size: number };
+  READ_SESSION_FILE(sessionId: string, ref: string): string;
+  READ_SESSION_FILE_DATA_URL(sessionId: string, ref: string): string;
+  READ_SESSION_FILE_BINARY(sessionId: string, ref: string): Uint8Array;
+  READ_SESSION_FILE_STATS(sessionId: string, ref: string): { size: number };
+  OPEN_SESSION_FILE(sessionId: string, ref: string): void;
+  SHOW_SESSION_FILE_IN_FOLDER(sessionId: string, ref: string): void;
   OPEN_FILE_DIALOG(): PickedFile[];
+  READ_FILE_ATTACHMENT(handle: string): FileAttachment | null;
+  STORE_ATTACHMENT(sessionId: string, attachment: FileAttachment): StoredAttachment;
   GENERATE_THUMBNAIL(base64: string, mimeType: string): string | null;
   FS_SEARCH(basePath: string, query: string): FileSearchResult[];
   OPEN_FOLDER_DIALOG(): string | null;
@@ -82,7 +95,9 @@ interface Requests {
   MENU_PASTE(): void;
   MENU_SELECT_ALL(): void;
 
+  ANALYTICS_TRACK_UI(event: UiEvent): void;
   TELEMETRY_FLUSH_SPANS(): void;
+  ANNOUNCEMENT_REQUEST_CURRENT(): Announcement | null;
   ANNOUNCEMENT_ACK(announcementId: string): void;
 }
 
@@ -90,6 +105,7 @@ interface Requests {
 interface Messages {
   DEBUG_LOG: unknown[];
   START_DRAG: [path: string];
+  START_SESSION_FILE_DRAG: [sessionId: string, ref: string];
   /** A JSON array of `SerializedSpan`. */
   TELEMETRY_EXPORT_SPANS: [serializedSpans: string];
   RENDERER_SMOKE_BEACON: [];
@@ -105,7 +121,7 @@ interface Events {
 
   SESSION_EVENT: [event: SessionEvent];
   SESSION_FILES_CHANGED: [sessionId: string];
-  RESOURCE_INVALIDATED: [resource: keyof ResourceOperations];
+  RESOURCE_INVALIDATED: [resource: string];
 
   UPDATE_AVAILABLE: [info: UpdateInfo];
   UPDATE_DOWNLOAD_PROGRESS: [percent: number];
@@ -119,6 +135,7 @@ interface Events {
   MENU_TOGGLE_SIDEBAR: [];
   MENU_FIND: [];
 
+  ANNOUNCEMENT_SHOW: [announcement: Announcement | null];
   AUTH_CHANGED: [status: AuthStatus];
   WEB_HANDOFF_RESOLVED: [failure: WebHandoffFailure];
   TEAM_MEMORIES_CHANGED: [];

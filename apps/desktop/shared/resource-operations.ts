@@ -2,22 +2,26 @@ import type { AuthResource } from './resources/auth';
 import type { ChangelogResource } from './resources/changelog';
 import type { ConfigResource } from './resources/config';
 import type { LabelsResource } from './resources/labels';
+import type { LlmConnectionsResource } from './resources/llm-connections';
 import type { MobileCompanionResource } from './resources/mobile-companion';
 import type { ProfileResource } from './resources/profile';
 import type { SessionsResource } from './resources/sessions';
 import type { SkillsResource } from './resources/skills';
 import type { ThemeResource } from './resources/theme';
 import type { ViewsResource } from './resources/views';
+import type { WorkspacesResource } from './resources/workspaces';
 
 /** Every resource with its operations. Each is declared in `resources/`. */
 export interface ResourceOperations {
   changelog: ChangelogResource;
   config: ConfigResource;
   labels: LabelsResource;
+  llmConnections: LlmConnectionsResource;
   sessions: SessionsResource;
   skills: SkillsResource;
   theme: ThemeResource;
   views: ViewsResource;
+  workspaces: WorkspacesResource;
   auth: AuthResource;
   mobileCompanion: MobileCompanionResource;
   profile: ProfileResource;

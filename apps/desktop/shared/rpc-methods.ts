@@ -1,5 +1,7 @@
 import type { AuthRpc } from './rpc/auth';
+import type { LlmRpc } from './rpc/llm';
 import type { MemoryRpc } from './rpc/memory';
+import type { PlatformRpc } from './rpc/platform';
 import type { ReferralsRpc } from './rpc/referrals';
 import type { SessionRpc } from './rpc/session';
 import type { SkillsRpc } from './rpc/skills';
@@ -12,10 +14,12 @@ import type { WorkspaceRpc } from './rpc/workspace';
 export type RpcMethods = unknown &
   WorkspaceRpc &
   ThemeRpc &
+  LlmRpc &
   SessionRpc &
   SkillsRpc &
   MemoryRpc &
   AuthRpc &
+  PlatformRpc &
   ReferralsRpc &
   SyncToWebRpc &
   TeamMemoryRpc;

@@ -1,4 +1,4 @@
-import { local, message, request, rpc, rpcEnvelope, subscription } from './member-kinds';
+import { local, message, request, rpc, rpcEnvelope, rpcFire, subscription } from './member-kinds';
 
 /** Everything a page can do in the main process. Each member is one action on one channel. */
 export const BRIDGE_MEMBERS = {
@@ -11,6 +11,7 @@ export const BRIDGE_MEMBERS = {
   setWindowRoute: request('SET_WINDOW_ROUTE'),
   closeWindow: request('CLOSE_WINDOW'),
   confirmCloseWindow: request('WINDOW_CONFIRM_CLOSE'),
+  cancelCloseWindow: request('WINDOW_CANCEL_CLOSE'),
   onCloseRequested: subscription('WINDOW_CLOSE_REQUESTED'),
   onWindowContextChanged: subscription('WINDOW_CONTEXT_CHANGED'),
   setTrafficLightsVisible: request('WINDOW_SET_TRAFFIC_LIGHTS'),
@@ -26,6 +27,15 @@ export const BRIDGE_MEMBERS = {
   readFileDataUrl: request('READ_FILE_DATA_URL'),
   readFileBinary: request('READ_FILE_BINARY'),
   readFileStats: request('READ_FILE_STATS'),
+  readSessionFile: request('READ_SESSION_FILE'),
+  readSessionFileDataUrl: request('READ_SESSION_FILE_DATA_URL'),
+  readSessionFileBinary: request('READ_SESSION_FILE_BINARY'),
+  readSessionFileStats: request('READ_SESSION_FILE_STATS'),
+  openSessionFile: request('OPEN_SESSION_FILE'),
+  showSessionFileInFolder: request('SHOW_SESSION_FILE_IN_FOLDER'),
+  startSessionFileDrag: message('START_SESSION_FILE_DRAG'),
+  readFileAttachment: request('READ_FILE_ATTACHMENT'),
+  storeAttachment: request('STORE_ATTACHMENT'),
   openFileDialog: request('OPEN_FILE_DIALOG'),
   generateThumbnail: request('GENERATE_THUMBNAIL'),
   openFolderDialog: request('OPEN_FOLDER_DIALOG'),
@@ -137,15 +147,40 @@ export const BRIDGE_MEMBERS = {
   onAutomationEnabledChanged: subscription('AUTOMATION_ENABLED_CHANGED'),
   onFloatingSpriteVisibilityChange: subscription('FLOATING_SPRITE_VISIBILITY'),
 
+  showNotification: rpcFire(
+    'platform.showNotification',
+    (title: string, body: string, workspaceId: string, sessionId: string) => ({
+      title,
+      body,
+      workspaceId,
+      sessionId,
+    }),
+  ),
+  updateBadgeCount: rpcFire('platform.updateBadge', (count: number) => ({ count })),
+  clearBadgeCount: rpcFire('platform.clearBadge'),
+  setDockIconWithBadge: rpcFire('platform.setBadgeIcon', (dataUrl: string) => ({ dataUrl })),
+  getWindowFocusState: rpc('platform.getWindowFocusState'),
+  saveFileAs: rpc('platform.saveFileAs', (path: string) => ({ path })),
+  requestFullDiskAccess: rpc('platform.requestFullDiskAccess'),
+  openFullDiskAccessSettings: rpc('platform.openFullDiskAccessSettings'),
+  isAccessibilityTrusted: rpc('platform.isAccessibilityTrusted'),
+  requestAccessibilityTrust: rpc('platform.requestAccessibilityTrust'),
+  openAccessibilitySettings: rpc('platform.openAccessibilitySettings'),
+  getScreenRecordingPermissionStatus: rpc('platform.getScreenRecordingPermissionStatus'),
+  openScreenRecordingSettings: rpc('platform.openScreenRecordingSettings'),
+
   getGitBranch: request('GET_GIT_BRANCH'),
   checkGitBash: request('GITBASH_CHECK'),
   browseForGitBash: request('GITBASH_BROWSE'),
   setGitBashPath: request('GITBASH_SET_PATH'),
 
+  trackAnalyticsUiEvent: request('ANALYTICS_TRACK_UI'),
   sendTraceSpans: message('TELEMETRY_EXPORT_SPANS'),
   flushTraceSpans: request('TELEMETRY_FLUSH_SPANS'),
   smokeRendererBeacon: message('RENDERER_SMOKE_BEACON'),
   introShow: request('INTRO_SHOW'),
   introHandoff: request('INTRO_HANDOFF'),
+  onAnnouncementShow: subscription('ANNOUNCEMENT_SHOW'),
+  requestCurrentAnnouncement: request('ANNOUNCEMENT_REQUEST_CURRENT'),
   ackAnnouncement: request('ANNOUNCEMENT_ACK'),
 };

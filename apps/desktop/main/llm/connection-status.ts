@@ -1,0 +1,41 @@
+import type { LlmConnection, LlmConnectionWithStatus } from '@ostral/core/llm-connections/llm-connection';
+import { getDefaultLlmConnection, getLlmConnections } from '@ostral/shared/config/llm-connections';
+import { getCredentialManager } from '@ostral/shared/credentials/manager';
+import { isConnectionAuthFailed } from './auth-failed';
+import { hydrateModels } from './model-metadata';
+
+const EXPIRED = 'Authentication expired. Please reconnect.';
+
+function getMissingCredentialError({ authType }: LlmConnection): string {
+  if (authType === 'oauth') return 'Authentication required. Please reconnect.';
+  if (authType === 'managed') return 'Managed authentication unavailable. Sign in again.';
+  return 'API key missing. Reconnect to add credentials.';
+}
+
+/** Why the connection cannot be used now; nothing when it can. */
+async function findAuthError(connection: LlmConnection): Promise<string | undefined> {
+  const { slug, authType } = connection;
+  const credentials = getCredentialManager();
+  if (!(await credentials.hasLlmCredentials(slug, authType))) return getMissingCredentialError(connection);
+  if (isConnectionAuthFailed(slug))
+    return authType === 'oauth' ? EXPIRED : 'API key rejected. Reconnect to update credentials.';
+  const expiresAt = authType === 'oauth' ? (await credentials.getLlmOAuth(slug))?.expiresAt : undefined;
+  return expiresAt !== undefined && Date.now() >= expiresAt ? EXPIRED : undefined;
+}
+
+export function listConnectionsWithStatus(proxyUrl: string): Promise<LlmConnectionWithStatus[]> {
+  const defaultSlug = getDefaultLlmConnection();
+  return Promise.all(
+    getLlmConnections().map(async (connection) => {
+      const isDefault = connection.slug === defaultSlug;
+      const authError = await findAuthError(connection);
+      if (authError) return { ...connection, isAuthenticated: false, authError, isDefault };
+      return {
+        ...connection,
+        models: await hydrateModels(connection, proxyUrl),
+        isAuthenticated: true,
+        isDefault,
+      };
+    }),
+  );
+}
