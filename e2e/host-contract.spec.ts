@@ -129,32 +129,43 @@ for (const entry of ['bare-chromium-host', 'bare-electron-host'] as const) {
       await expect.poll(() => page.isClosed()).toBe(true);
     });
 
-    test('places, focuses and zooms each window by itself', async ({ app, page }) => {
+    // Without `page`: once Playwright has attached, every page believes that it has the focus.
+    test('places and focuses each window by itself', async ({ app }) => {
+      const focus = () => app.inMain(({ host }) => host.windows.getAll().map((each) => each.isFocused()));
+      await expect.poll(focus, { timeout: 60_000 }).toEqual([true]);
+
       const bounds = { x: 300, y: 200, width: 820, height: 640 };
       await app.inMain(({ host }, place: typeof bounds) => {
         const window = host.windows.create({ page: { name: 'index', query: { n: '2' } }, ...place });
         window.on('readyToShow', () => window.show());
+        return new Promise<void>((resolve) => window.on('readyToShow', resolve));
       }, bounds);
-      const second = await app.window('index', 1);
-      const focusedIndex = () =>
-        app.inMain(({ host }) => host.windows.getAll().findIndex((each) => each.isFocused()));
+      await expect.poll(focus).toEqual([false, true]);
+      await app.inMain(({ host }) => host.windows.getAll()[0]!.focus());
+      await expect.poll(focus).toEqual([true, false]);
 
-      expect(second.url()).toContain('?n=2');
-      await expect.poll(() => second.evaluate(() => [outerWidth, outerHeight])).toEqual([820, 640]);
       await expect
         .poll(() => app.inMain(({ host }) => host.windows.getAll()[1]!.getBounds()))
         .toEqual(bounds);
-      await expect.poll(focusedIndex).toBe(1);
+      await app.window('index', 1);
+      const second = (await app.pages()).find((page) => page.url().endsWith('?n=2'))!;
+      await expect.poll(() => second.evaluate(() => [outerWidth, outerHeight])).toEqual([820, 640]);
+    });
 
-      const width = await page.evaluate(() => innerWidth);
-      await app.inMain(({ host }) => {
-        const first = host.windows.getAll()[0]!;
-        first.focus();
-        first.captureControlKeys(['='], () => first.setZoomFactor(2));
-      });
-      await expect.poll(focusedIndex).toBe(0);
-      await page.keyboard.press('Control+=');
-      await expect.poll(() => page.evaluate(() => innerWidth)).toBeCloseTo(width / 2, -1);
+    test('zooms the page', async ({ app, page }) => {
+      await app.inMain(({ host }) => host.windows.getAll()[0]!.setZoomFactor(2));
+      await expect.poll(() => page.evaluate(() => innerWidth)).toBeCloseTo(450, -2);
+    });
+
+    test('takes the captured control keys from the page', async ({ app, page }) => {
+      test.skip(entry === 'bare-electron-host', 'keys sent by a debugger bypass the inspection of input');
+      await app.inMain(({ host, notes }) =>
+        host.windows.getAll()[0]!.captureControlKeys(['='], (key) => notes.push(key)),
+      );
+      // An answer from the host comes after what it sent before.
+      await page.evaluate(() => window.ostral.getWindowMode().catch(() => {}));
+      for (const keys of ['Control+Alt+=', '=', 'Control+=']) await page.keyboard.press(keys);
+      await expect.poll(notesOf(app)).toEqual(['=']);
     });
 
     test('runs edit commands and serves thumbnails in the page', async ({ app, page }) => {

@@ -7,6 +7,7 @@ import { createServer } from 'vite';
 const root = join(import.meta.dirname, '..');
 const buildDir = join(root, process.env.OSTRAL_BUILD_DIR || 'dist/dev');
 const host = '127.0.0.1';
+const port = 5173 + (Number(process.env.OSTRAL_INSTANCE_NUMBER) || 0);
 
 execFileSync(process.execPath, [join(root, 'scripts/build.ts'), '--without-pages'], {
   stdio: 'inherit',
@@ -16,7 +17,7 @@ execFileSync(process.execPath, [join(root, 'scripts/build.ts'), '--without-pages
 const server = await createServer({
   configFile: join(root, 'apps/desktop/vite.config.ts'),
   // The pages keep the application's own origin, so the reload client has to be told where the server is.
-  server: { host, hmr: { host, protocol: 'ws' } },
+  server: { host, port, strictPort: true, hmr: { host, clientPort: port, protocol: 'ws' } },
 });
 await server.listen();
 

@@ -53,6 +53,7 @@ export class PageServer {
           `thumbnail://file/${pathname.slice(THUMBNAIL_PATH_PREFIX.length)}`,
         );
       }
+      if (pathname === '/favicon.ico') return await this.#respondWithIcon();
       if (!devServerUrl) return await this.#respondWithFile(decodeURIComponent(pathname));
       const headers = { accept: request.headers.get('accept') ?? '*/*' };
       return await fetch(new URL(devServerUrl).origin + pathname + search, { headers });
@@ -64,6 +65,13 @@ export class PageServer {
 
   async respondWithThumbnail(url: string): Promise<Response> {
     return this.thumbnailHandler?.(url) ?? new Response(null, { status: 404 });
+  }
+
+  /** A browser takes the window's icon from here. */
+  async #respondWithIcon(): Promise<Response> {
+    const icon = await readFile(join(this.options.paths.resources, 'icon.png')).catch(() => null);
+    if (!icon) return new Response(null, { status: 204 });
+    return new Response(new Uint8Array(icon), { headers: { 'Content-Type': 'image/png' } });
   }
 
   async #respondWithFile(pathname: string): Promise<Response> {

@@ -15,8 +15,6 @@ const SWITCHES = [
   '--no-first-run',
   '--no-default-browser-check',
   '--class=Ostral',
-  // No bar about switches or automation above the page.
-  '--test-type',
   '--autoplay-policy=no-user-gesture-required',
   '--disable-background-networking',
   '--disable-background-timer-throttling',
@@ -25,7 +23,8 @@ const SWITCHES = [
   '--disable-component-update',
   '--disable-extensions',
   '--disable-sync',
-  '--disable-features=Translate,MediaRouter,BackForwardCache,OverscrollHistoryNavigation',
+  // The pages' origin looks public to the browser, which would keep them from loopback servers.
+  '--disable-features=LocalNetworkAccessChecks,Translate,MediaRouter,BackForwardCache,OverscrollHistoryNavigation',
   '--hide-crash-restore-bubble',
   // The profile holds no secret, so the browser need not ask for the system's keychain.
   '--password-store=basic',
@@ -50,9 +49,11 @@ export class BrowserProcess {
 
   constructor(profileDir: string, extraArgs: string[]) {
     prepareProfile(profileDir);
-    // The browser cannot set up its sandbox as root, and refuses to start unless told so.
     this.#commonArgs = [
       `--user-data-dir=${profileDir}`,
+      // No bar about switches or automation above the page.
+      '--test-type',
+      // The browser cannot set up its sandbox as root, and refuses to start unless told so.
       ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
     ];
     this.#child = spawn(this.#executable, [...this.#commonArgs, ...SWITCHES, ...extraArgs], {

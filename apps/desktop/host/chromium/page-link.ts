@@ -12,8 +12,8 @@ import type { AppWindow } from './app-window';
 import { PAGE_ORIGIN } from './browser';
 
 const WORLD_NAME = 'ostral-bridge';
-/** The browser drops the pipe on a message of about 100 MB, so a large one goes in pieces. */
-const PIECE_LENGTH = 8_000_000;
+/** The browser is slow to read a large message and drops the pipe on a huge one, so they go in pieces. */
+const PIECE_LENGTH = 250_000;
 
 export interface BridgeScripts {
   isolatedWorld: string;

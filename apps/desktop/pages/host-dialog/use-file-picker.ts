@@ -82,7 +82,10 @@ export function useFilePicker({ mode, folder: firstFolder, name: proposedName, f
   }
 
   function createFolder(): void {
-    if (!typed) return setError('Type a name for the new folder first.');
+    if (!typed) {
+      setError('Type a name for the new folder first.');
+      return;
+    }
     enter(callHost('createFolder', { folder, name: typed }));
     setTyped(proposedName);
   }

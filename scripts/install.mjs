@@ -1,0 +1,27 @@
+// Plain JavaScript, because a fresh clone runs it on whatever Node the machine has.
+import { execSync } from 'node:child_process';
+import { statSync } from 'node:fs';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+export const root = fileURLToPath(new URL('..', import.meta.url));
+
+/** The pinned Node, which everything but these first scripts runs on. */
+export const pinnedNode = join(
+  root,
+  'node_modules/node/bin',
+  process.platform === 'win32' ? 'node.exe' : 'node',
+);
+
+/** When the file last changed; 0 when there is none. */
+export function modifiedAt(path) {
+  return statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0;
+}
+
+/** Installs the dependencies when they are missing or older than the lock file. */
+export function ensureInstalled() {
+  const installedAt = modifiedAt(join(root, 'node_modules/.package-lock.json'));
+  if (modifiedAt(pinnedNode) > 0 && installedAt >= modifiedAt(join(root, 'package-lock.json'))) return;
+  console.log('Installing dependencies…');
+  execSync('npm install --include=dev', { cwd: root, stdio: 'inherit' });
+}

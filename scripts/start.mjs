@@ -1,0 +1,40 @@
+// Installs what is missing, builds what has changed, and opens the application. With --electron, under Electron.
+import { execFileSync, spawn } from 'node:child_process';
+import { readdirSync } from 'node:fs';
+import { join, resolve } from 'node:path';
+import { ensureInstalled, modifiedAt, pinnedNode, root } from './install.mjs';
+
+const SOURCES = ['apps', 'packages', 'resources', 'scripts'];
+const buildDir = resolve(root, process.env.OSTRAL_BUILD_DIR || 'dist/app');
+
+function changedSince(dir, time) {
+  return (
+    modifiedAt(dir) > time ||
+    readdirSync(dir, { withFileTypes: true }).some((entry) => {
+      const path = join(dir, entry.name);
+      if (!entry.isDirectory()) return modifiedAt(path) > time;
+      return entry.name !== 'node_modules' && changedSince(path, time);
+    })
+  );
+}
+
+function ensureBuilt() {
+  const builtAt = modifiedAt(join(buildDir, 'built'));
+  const isStale =
+    modifiedAt(join(root, 'package-lock.json')) > builtAt ||
+    SOURCES.some((dir) => changedSince(join(root, dir), builtAt));
+  if (!isStale) return;
+  console.log('Building…');
+  execFileSync(pinnedNode, [join(root, 'scripts/build.ts')], { stdio: 'inherit' });
+}
+
+ensureInstalled();
+ensureBuilt();
+
+const args = process.argv.slice(2).filter((arg) => arg !== '--electron');
+const command = process.argv.includes('--electron')
+  ? [join(root, 'node_modules/electron/cli.js'), join(buildDir, 'electron-main.js')]
+  : ['--enable-source-maps', join(buildDir, 'main.js')];
+const app = spawn(pinnedNode, [...command, ...args], { stdio: 'inherit' });
+for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => app.kill(signal));
+app.on('exit', (code) => process.exit(code ?? 1));
