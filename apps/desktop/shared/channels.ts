@@ -9,6 +9,7 @@ export const IPC_CHANNELS = {
   CLOSE_WINDOW: 'window:close',
   WINDOW_CLOSE_REQUESTED: 'window:closeRequested',
   WINDOW_CONFIRM_CLOSE: 'window:confirmClose',
+  WINDOW_CANCEL_CLOSE: 'window:cancelClose',
   WINDOW_SET_TRAFFIC_LIGHTS: 'window:setTrafficLights',
 
   SESSION_EVENT: 'session:event',

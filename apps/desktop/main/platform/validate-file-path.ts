@@ -1,0 +1,47 @@
+import { realpath } from 'node:fs/promises';
+import { homedir, tmpdir } from 'node:os';
+import { isAbsolute, normalize, parse, resolve, sep } from 'node:path';
+
+const SENSITIVE_PATHS = [
+  /\.(ssh|gnupg)[/\\]/,
+  /\.aws[/\\]credentials/,
+  /\.env(\.|$)/,
+  /credentials\.json$/,
+  /secrets?\./i,
+  /\.(pem|key)$/,
+];
+
+let listWorkingFolders: () => string[] = () => [];
+
+/** The folders that the user chose to work in may lie anywhere, on another disk for instance. */
+export function setWorkingFolderSource(source: () => string[]): void {
+  listWorkingFolders = source;
+}
+
+const realOrAsGiven = (path: string) => realpath(path).catch(() => path);
+
+async function liesInAny(path: string, folders: Iterable<string>): Promise<boolean> {
+  const realFolders = await Promise.all([...folders].map(realOrAsGiven));
+  // A file-system root as the working folder must not open the whole machine.
+  return realFolders.some(
+    (folder) => folder !== parse(folder).root && (path === folder || path.startsWith(folder + sep)),
+  );
+}
+
+/** Guards every path that a page names. Callers use only the real path that it answers. */
+export async function validateFilePath(filePath: string): Promise<string> {
+  const expanded = normalize(filePath).replace(/^~/, homedir);
+  if (!isAbsolute(expanded)) throw new Error('Only absolute file paths are allowed');
+  const path = await realOrAsGiven(expanded);
+  const allowed =
+    (await liesInAny(path, [homedir(), tmpdir()])) || (await liesInAny(path, new Set(listWorkingFolders())));
+  if (!allowed) throw new Error('Access denied: file path is outside allowed directories');
+  if (SENSITIVE_PATHS.some((pattern) => pattern.test(path)))
+    throw new Error('Access denied: cannot read sensitive files');
+  return path;
+}
+
+/** The same, for a path that may also be relative to the process's working folder. */
+export function resolveAndValidateFilePath(filePath: string): Promise<string> {
+  return validateFilePath(/^~([/\\]|$)/.test(filePath) ? filePath : resolve(filePath));
+}

@@ -1,0 +1,276 @@
+import type { EventKey, EventPayload } from '@ostral/contract/channel-signatures';
+import type { Rectangle } from '@ostral/contract/rectangle';
+import {
+  DEFAULT_WINDOW_ROUTE,
+  isAuthWindowRoute,
+  normalizeWindowRoute,
+} from '@ostral/contract/routes/window-route';
+import { Emitter } from '@ostral/host/emitter';
+import type { HostWindow } from '@ostral/host/facets/windows';
+import type { Host } from '@ostral/host/host';
+import { getDefaultWorkspace } from '@ostral/shared/config/workspaces';
+import { windowLog } from '@ostral/shared/logging/logger';
+import { recordEventSpan } from '../telemetry/event-span';
+import {
+  handleLinks,
+  handleZoomKeys,
+  type LaunchFlags,
+  reportCrashesAndHangs,
+  retryFailedLoads,
+  showWhenReady,
+} from './window-behaviour';
+import { mainWindowOptions } from './window-options';
+import type { SavedWindow } from './window-state';
+import type { Zoom } from './zoom';
+
+const CLOSE_FALLBACK_MS = 3000;
+
+interface CreateWindowOptions extends LaunchFlags {
+  /** Empty for the sign-in window. */
+  workspaceId: string;
+  /** Focused mode: a smaller window whose page hides its sidebars. */
+  focused?: boolean;
+  route?: string;
+  bounds?: Rectangle;
+}
+
+interface WindowRecord {
+  readonly window: HostWindow;
+  workspaceId: string;
+  route: string;
+  focusedMode: boolean;
+  /** As last seen, because a window that has closed can no longer be asked. */
+  bounds: Rectangle;
+  closeFallback?: NodeJS.Timeout;
+}
+
+interface WindowManagerEvents {
+  /** A window was created, registered or closed, or shows another workspace or route. */
+  stateChanged: [];
+  focusChanged: [windowId: number, focused: boolean];
+}
+
+function toSavedWindow({ workspaceId, bounds, route, focusedMode }: WindowRecord): SavedWindow {
+  return { type: 'main', workspaceId, bounds, route, ...(focusedMode && { focused: true }) };
+}
+
+/** Owns the main windows, and the record of which workspace and route each shows. Keyed by page id. */
+export class WindowManager {
+  private readonly records = new Map<number, WindowRecord>();
+  private readonly events = new Emitter<WindowManagerEvents>();
+  private lastClosed: WindowRecord | undefined;
+
+  readonly on = this.events.on;
+
+  constructor(
+    private readonly host: Host,
+    private readonly zoom: Zoom,
+  ) {}
+
+  createWindow({
+    workspaceId,
+    focused = false,
+    route = DEFAULT_WINDOW_ROUTE,
+    bounds,
+    ...flags
+  }: CreateWindowOptions): HostWindow {
+    const { host } = this;
+    const window = host.windows.create(mainWindowOptions(host, focused, bounds));
+    showWhenReady(host, window, flags);
+    handleZoomKeys(host, window, this.zoom);
+    handleLinks(host, window);
+    retryFailedLoads(host, window);
+    reportCrashesAndHangs(window, workspaceId);
+    this.record(window, workspaceId, normalizeWindowRoute(route), focused);
+    windowLog.info(`Created window for workspace ${workspaceId} (focused: ${focused})`);
+    recordEventSpan('window.created', {
+      'workspace.id': workspaceId,
+      'window.focused': focused,
+      'window.web_contents_id': window.id,
+    });
+    this.events.emit('stateChanged');
+    return window;
+  }
+
+  createLoginWindow(options: Pick<CreateWindowOptions, keyof LaunchFlags | 'bounds'> = {}): HostWindow {
+    return this.createWindow({ ...options, workspaceId: '', route: '/login' });
+  }
+
+  registerWindow(window: HostWindow, workspaceId: string): void {
+    const known = this.records.get(window.id);
+    if (known) known.workspaceId = workspaceId;
+    else this.record(window, workspaceId, DEFAULT_WINDOW_ROUTE, false);
+    this.events.emit('stateChanged');
+    windowLog.info(`Registered window ${window.id} for workspace ${workspaceId}`);
+  }
+
+  getWindow(id: number): HostWindow | null {
+    return this.live(id)?.window ?? null;
+  }
+
+  /** The windows that have a workspace, which leaves out the sign-in window. */
+  getAllWindows(): { window: HostWindow; workspaceId: string }[] {
+    return this.managed().map(({ window, workspaceId }) => ({ window, workspaceId }));
+  }
+
+  getWindowByWorkspace(workspaceId: string): HostWindow | null {
+    return this.managed().find((record) => record.workspaceId === workspaceId)?.window ?? null;
+  }
+
+  getAllWindowsForWorkspace(workspaceId: string): HostWindow[] {
+    return this.managed()
+      .filter((record) => record.workspaceId === workspaceId)
+      .map(({ window }) => window);
+  }
+
+  /** A window that has no workspace and is not signing in is given the default one. */
+  getWorkspaceForWindow(id: number): string | null {
+    const registered = this.records.get(id)?.workspaceId;
+    if (registered) return registered;
+    if (isAuthWindowRoute(this.getRouteForWindow(id))) return null;
+    const fallback = getDefaultWorkspace()?.id;
+    if (!fallback) return null;
+    // An overlay may ask too, but must not become a main window that is saved and restored.
+    const window = this.getWindow(id);
+    if (window) {
+      this.registerWindow(window, fallback);
+      windowLog.warn(`Window ${id} had no workspace and was given ${fallback}`);
+    }
+    return fallback;
+  }
+
+  getRouteForWindow(id: number): string {
+    return this.records.get(id)?.route ?? DEFAULT_WINDOW_ROUTE;
+  }
+
+  updateWindowRoute(id: number, route: string): boolean {
+    return this.updateWindowContext(id, { route });
+  }
+
+  /** False when the window is unknown or gone. */
+  updateWindowContext(id: number, next: { workspaceId?: string; route?: string }): boolean {
+    const record = this.live(id);
+    if (!record) return false;
+    const { workspaceId: oldWorkspaceId, route: oldRoute } = record;
+    record.workspaceId = next.workspaceId ?? oldWorkspaceId;
+    record.route = next.route === undefined ? oldRoute : normalizeWindowRoute(next.route);
+    if (record.workspaceId !== oldWorkspaceId) {
+      windowLog.info(`Updated window ${id} from workspace ${oldWorkspaceId} to ${record.workspaceId}`);
+      recordEventSpan('window.workspace_switched', {
+        'workspace.id': record.workspaceId,
+        'workspace.previous_id': oldWorkspaceId,
+        'window.web_contents_id': id,
+      });
+    }
+    if (record.route !== oldRoute)
+      windowLog.info(`Updated window ${id} route from ${oldRoute} to ${record.route}`);
+    if (record.workspaceId !== oldWorkspaceId || record.route !== oldRoute) this.events.emit('stateChanged');
+    return true;
+  }
+
+  focusOrCreateWindow(workspaceId: string): HostWindow {
+    const window = this.getWindowByWorkspace(workspaceId);
+    if (!window) return this.createWindow({ workspaceId });
+    restoreAndFocus(window);
+    return window;
+  }
+
+  /** Also reaches the sign-in window. False when no window is open. */
+  focusFirstWindow(): boolean {
+    const [first] = this.records.values();
+    if (first) restoreAndFocus(first.window);
+    return first !== undefined;
+  }
+
+  /** What the next start restores. Closing the last window is how most people quit, so that one is kept. */
+  getWindowStates(): SavedWindow[] {
+    if (!this.hasWindows() && this.lastClosed?.workspaceId) return [toSavedWindow(this.lastClosed)];
+    return this.managed().map((record) => toSavedWindow({ ...record, bounds: record.window.getBounds() }));
+  }
+
+  hasWindows(): boolean {
+    return this.records.size > 0;
+  }
+
+  /** Any window of the application, not only a main one. */
+  getFocusedWindow(): HostWindow | null {
+    return this.host.windows.getFocused() ?? null;
+  }
+
+  getLastActiveWindow(): HostWindow | null {
+    return this.getFocusedWindow() ?? this.managed()[0]?.window ?? null;
+  }
+
+  broadcastToAll<Key extends EventKey>(key: Key, ...payload: EventPayload<Key>): void {
+    for (const { window } of this.managed()) window.send(key, ...payload);
+  }
+
+  setTrafficLightsVisible(id: number, visible: boolean): void {
+    this.getWindow(id)?.setTrafficLightsVisible?.(visible);
+  }
+
+  /** The page is asked first, and answers with `forceCloseWindow` or `cancelClose`. */
+  closeWindow(id: number): void {
+    this.getWindow(id)?.close();
+  }
+
+  forceCloseWindow(id: number): void {
+    this.getWindow(id)?.destroy();
+  }
+
+  cancelClose(id: number): void {
+    clearTimeout(this.records.get(id)?.closeFallback);
+  }
+
+  private live(id: number): WindowRecord | undefined {
+    const record = this.records.get(id);
+    return record?.window.isDestroyed() ? undefined : record;
+  }
+
+  private managed(): WindowRecord[] {
+    return [...this.records.values()].filter(
+      ({ window, workspaceId }) => workspaceId && !window.isDestroyed(),
+    );
+  }
+
+  private record(window: HostWindow, workspaceId: string, route: string, focusedMode: boolean): void {
+    const record: WindowRecord = { window, workspaceId, route, focusedMode, bounds: window.getBounds() };
+    this.records.set(window.id, record);
+    const stopFollowingAppearance = this.host.appearance.on('changed', (dark) =>
+      window.send('SYSTEM_THEME_CHANGED', dark),
+    );
+    const reportFocus = (focused: boolean) => {
+      this.events.emit('focusChanged', window.id, focused);
+      window.send('WINDOW_FOCUS_STATE', focused);
+    };
+    window.on('focus', () => reportFocus(true));
+    window.on('blur', () => reportFocus(false));
+    window.on('closeRequested', (event) => {
+      record.bounds = window.getBounds();
+      if (!window.isLive()) return;
+      event.preventDefault();
+      clearTimeout(record.closeFallback);
+      // A page that hangs must not keep its window open.
+      record.closeFallback = setTimeout(() => window.destroy(), CLOSE_FALLBACK_MS);
+      window.send('WINDOW_CLOSE_REQUESTED');
+    });
+    window.on('closed', () => {
+      clearTimeout(record.closeFallback);
+      stopFollowingAppearance();
+      this.records.delete(window.id);
+      this.lastClosed = record;
+      this.events.emit('stateChanged');
+      windowLog.info(`Window closed for workspace ${workspaceId}`);
+      recordEventSpan('window.closed', {
+        'workspace.id': workspaceId,
+        'window.web_contents_id': window.id,
+        'window.remaining_count': this.records.size,
+      });
+    });
+  }
+}
+
+function restoreAndFocus(window: HostWindow): void {
+  if (window.isMinimized()) window.restore();
+  window.focus();
+}
