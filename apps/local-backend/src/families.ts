@@ -1,13 +1,18 @@
 import { accountFamily } from './account/account-family';
+import { announcementsFamily } from './announcements/announcements-family';
+import { bugReportsFamily } from './bug-reports/bug-reports-family';
 import { desktopMigrationFamily } from './desktop-migration/desktop-migration-family';
 import { docsFamily } from './docs/docs-family';
 import type { Family } from './family';
 import { healthFamily } from './health/health-family';
+import { hostedAgentFamily } from './hosted-agent/hosted-agent-family';
+import { mobileLogFamily } from './mobile-log/mobile-log-family';
 import { modelProxyFamily } from './model-proxy/model-proxy-family';
 import { modelRouterFamily } from './model-router/model-router-family';
 import { profileFamily } from './profile/profile-family';
 import { referralsFamily } from './referrals/referrals-family';
 import { sessionRegistryFamily } from './session-registry/session-registry-family';
+import { sharesFamily } from './shares/shares-family';
 import { signInFamily } from './sign-in/sign-in-family';
 import { teamMemoryFamily } from './team-memory/team-memory-family';
 import { workspacesFamily } from './workspaces/workspaces-family';
@@ -26,6 +31,11 @@ export const FAMILIES: readonly Family[] = [
   writingStyleFamily,
   desktopMigrationFamily,
   referralsFamily,
+  announcementsFamily,
   modelRouterFamily,
   sessionRegistryFamily,
+  sharesFamily,
+  bugReportsFamily,
+  mobileLogFamily,
+  hostedAgentFamily,
 ];

@@ -1,0 +1,52 @@
+import { buildSessionRoute } from '@ostral/contract/routes/window-route';
+import type { Host } from '@ostral/host/host';
+import { mainLog } from '@ostral/shared/logging/logger';
+import type { WindowManager } from '../window/window-manager';
+import type { WorkspaceContextController } from '../workspace/workspace-context-controller';
+
+export class NotificationService {
+  constructor(
+    private readonly host: Host,
+    private readonly windowManager: Pick<WindowManager, 'focusFirstWindow'>,
+    private readonly contexts: Pick<WorkspaceContextController, 'openInWorkspace'>,
+  ) {}
+
+  /** A click opens the session, or without one just brings the application forward. */
+  showNotification(title: string, body: string, workspaceId?: string, sessionId?: string): void {
+    const shown = this.show(title, body, () => {
+      mainLog.info('Notification clicked:', { workspaceId, sessionId });
+      if (workspaceId && sessionId)
+        this.contexts.openInWorkspace({ workspaceId, route: buildSessionRoute(sessionId) });
+      else this.windowManager.focusFirstWindow();
+    });
+    if (shown) mainLog.info('Notification shown:', { title, sessionId });
+  }
+
+  /** A click opens the system's settings page on which the missing permission is granted. */
+  showCapabilityBlockNotification(title: string, body: string, settingsUrl: string): void {
+    const shown = this.show(title, body, () => {
+      mainLog.info('Capability-block notification clicked:', settingsUrl);
+      this.host.shell
+        .openExternal(settingsUrl)
+        .catch((error) => mainLog.error('Failed to open settings from notification:', error));
+    });
+    if (shown) mainLog.info('Capability-block notification shown:', title);
+  }
+
+  private show(title: string, body: string, open: () => void): boolean {
+    const { app, notifications } = this.host;
+    if (!notifications.isSupported()) {
+      mainLog.info('Notifications not supported on this platform');
+      return false;
+    }
+    notifications.show({
+      title,
+      body,
+      onClick() {
+        app.focus();
+        open();
+      },
+    });
+    return true;
+  }
+}

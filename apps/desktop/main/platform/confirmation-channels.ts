@@ -1,0 +1,35 @@
+import type { Host } from '@ostral/host/host';
+
+export function registerConfirmationChannels({ channels, dialogs, windows }: Host): void {
+  async function confirm(
+    action: string,
+    texts: { title: string; message: string; detail: string },
+  ): Promise<boolean> {
+    const parent = windows.getFocused() ?? windows.getAll()[0];
+    if (!parent) return false;
+    const chosen = await dialogs.showMessageBox({
+      ...texts,
+      type: 'warning',
+      buttons: ['Cancel', action],
+      defaultId: 0,
+      cancelId: 0,
+      parentId: parent.id,
+    });
+    return chosen === 1;
+  }
+
+  channels.handle('SHOW_LOGOUT_CONFIRMATION', () =>
+    confirm('Log Out', {
+      title: 'Log Out',
+      message: 'Are you sure you want to log out?',
+      detail: 'Your conversations stay on this computer. Sign in again to continue them.',
+    }),
+  );
+  channels.handle('SHOW_DELETE_SESSION_CONFIRMATION', (_sender, name) =>
+    confirm('Delete', {
+      title: 'Delete Conversation',
+      message: `Are you sure you want to delete: "${name}"?`,
+      detail: 'This action cannot be undone.',
+    }),
+  );
+}

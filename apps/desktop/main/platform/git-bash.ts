@@ -1,0 +1,80 @@
+import { statSync } from 'node:fs';
+import { join } from 'node:path';
+import type { GitBashPathOutcome, GitBashStatus } from '@ostral/contract/git-bash';
+import { clearGitBashPath, getGitBashPath, setGitBashPath } from '@ostral/shared/config/settings';
+import { mainLog } from '@ostral/shared/logging/logger';
+import { type CommandRunner, runCommand } from '@ostral/shared/process/command-runner';
+import { findRuntimePath, type RunningBuild } from '../runtime/runtime-paths';
+
+// On Windows the agent engine runs its commands in the Git Bash that this variable names.
+const ENGINE_VARIABLE = 'CLAUDE_CODE_GIT_BASH_PATH';
+const WHERE_TIMEOUT_MS = 5000;
+
+export const DEFAULT_GIT_BIN = 'C:\\Program Files\\Git\\bin';
+
+function validateGitBashPath(
+  candidate: string,
+): { valid: true; path: string } | { valid: false; error: string } {
+  const path = candidate.trim();
+  if (!/(^|[/\\])bash\.exe$/i.test(path)) return { valid: false, error: 'Path must point to bash.exe' };
+  try {
+    return statSync(path).isFile()
+      ? { valid: true, path }
+      : { valid: false, error: 'Path must point to a file' };
+  } catch {
+    return { valid: false, error: 'File does not exist at the specified path' };
+  }
+}
+
+export function chooseGitBash(candidate: string): GitBashPathOutcome {
+  const checked = validateGitBashPath(candidate);
+  if (!checked.valid) return { success: false, error: checked.error };
+  setGitBashPath(checked.path);
+  process.env[ENGINE_VARIABLE] = checked.path;
+  return { success: true };
+}
+
+function adoptSavedPath(): void {
+  const saved = getGitBashPath();
+  if (process.env[ENGINE_VARIABLE] || !saved || chooseGitBash(saved).success) return;
+  clearGitBashPath();
+  mainLog.warn(`Cleared invalid persisted Git Bash path: ${saved}`);
+}
+
+async function discover(run: CommandRunner): Promise<void> {
+  const { LOCALAPPDATA, PROGRAMFILES } = process.env;
+  const usualFolders = [
+    DEFAULT_GIT_BIN,
+    'C:\\Program Files (x86)\\Git\\bin',
+    LOCALAPPDATA && join(LOCALAPPDATA, 'Programs/Git/bin'),
+    PROGRAMFILES && join(PROGRAMFILES, 'Git/bin'),
+  ];
+  if (usualFolders.some((folder) => folder && chooseGitBash(join(folder, 'bash.exe')).success)) return;
+  const found = await run('where', ['bash'], { timeoutMs: WHERE_TIMEOUT_MS }).catch(() => null);
+  const [first = ''] = found?.stdout.split('\n') ?? [];
+  // The bash of the Linux subsystem has the same name, and will not do.
+  if (/git/i.test(first)) chooseGitBash(first);
+}
+
+export async function checkGitBash(
+  platform: NodeJS.Platform,
+  run: CommandRunner = runCommand,
+): Promise<GitBashStatus> {
+  if (platform !== 'win32') return { found: true, path: null, platform };
+  adoptSavedPath();
+  if (!process.env[ENGINE_VARIABLE]) await discover(run);
+  const path = process.env[ENGINE_VARIABLE] || null;
+  return { found: path !== null, path, platform };
+}
+
+/** At start-up: the shipped Git, else the one that the user chose. */
+export function prepareGitBash(build: RunningBuild): void {
+  if (build.platform !== 'win32') return;
+  const shipped = build.isPackaged && findRuntimePath(build, 'gitBash');
+  if (shipped) {
+    process.env[ENGINE_VARIABLE] = shipped;
+    const commands = findRuntimePath(build, 'gitCmdDir');
+    if (commands) process.env.PATH = `${commands};${process.env.PATH ?? ''}`;
+  }
+  adoptSavedPath();
+}

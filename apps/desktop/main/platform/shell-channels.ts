@@ -1,0 +1,50 @@
+import { assertAllowedExternalUrl } from '@ostral/core/links/external-url';
+import type { Host } from '@ostral/host/host';
+import { ipcLog } from '@ostral/shared/logging/logger';
+import { z } from 'zod';
+import { withoutQuery } from '../deep-links/parse-deep-link';
+import { failureMessage } from '../ipc/failure-message';
+import { resolveAndValidateFilePath } from './validate-file-path';
+
+async function explainingFailure(
+  operation: string,
+  phrase: string,
+  work: () => Promise<void>,
+): Promise<void> {
+  try {
+    await work();
+  } catch (error) {
+    const message = failureMessage(error, 'Unknown error');
+    ipcLog.error(`${operation} error:`, message);
+    throw new Error(`${phrase}: ${message}`);
+  }
+}
+
+const guardedPath = (path: unknown) => resolveAndValidateFilePath(z.string().parse(path));
+
+/** What pages hand to the operating system: links, and files to open, reveal or drag. */
+export function registerShellChannels({ channels, shell, fileDrag }: Host): void {
+  channels.handle('OPEN_URL', (_sender, received) =>
+    explainingFailure('openUrl', 'Failed to open URL', () => {
+      const url = z.string().parse(received);
+      ipcLog.info('[OPEN_URL] Received request:', withoutQuery(url));
+      return shell.openExternal(assertAllowedExternalUrl(url).href);
+    }),
+  );
+  channels.handle('OPEN_FILE', (_sender, path) =>
+    explainingFailure('openFile', 'Failed to open file', async () => shell.openPath(await guardedPath(path))),
+  );
+  channels.handle('SHOW_IN_FOLDER', (_sender, path) =>
+    explainingFailure('showInFolder', 'Failed to show in folder', async () =>
+      shell.showItemInFolder(await guardedPath(path)),
+    ),
+  );
+  channels.on('START_DRAG', async ({ id }, path) => {
+    try {
+      if (!fileDrag) throw new Error('Files cannot be dragged out of this kind of window');
+      await fileDrag.start(id, await guardedPath(path));
+    } catch (error) {
+      ipcLog.error('startDrag error:', failureMessage(error, 'Unknown error'));
+    }
+  });
+}

@@ -1,0 +1,144 @@
+import type { WindowContext } from '@ostral/contract/window-context';
+import type { Workspace } from '@ostral/core/config/stored-config';
+import { pickWorkspaceSuccessor } from '@ostral/core/workspaces/workspace-plans';
+import { loadStoredConfig } from '@ostral/shared/config/config-file';
+import { removeWorkspace } from '@ostral/shared/config/remove-workspace';
+import { addWorkspace, setDefaultWorkspace } from '@ostral/shared/config/workspaces';
+import { ipcLog } from '@ostral/shared/logging/logger';
+import { generateUniqueWorkspacePath } from '@ostral/shared/workspaces/workspace-folders';
+import { getDefaultWorkspacesDir } from '@ostral/shared/workspaces/workspace-paths';
+import { z } from 'zod';
+import { track } from '../analytics/analytics';
+import { buildUrl, jsonRequest } from '../backend/api-client';
+import type { BackendFetch } from '../backend/backend-fetch';
+import { broadcastInvalidation } from '../ipc/broadcast';
+import { failureMessage } from '../ipc/failure-message';
+import type { WorkspaceContextController } from './workspace-context-controller';
+
+/** The backend did not delete the workspace, and nothing changed here. */
+export class RetryableTransitionError extends Error {}
+
+/** The request itself cannot be met. */
+export class RefusedTransitionError extends Error {
+  constructor(
+    readonly category: 'resource_not_found' | 'input_invalid',
+    message: string,
+  ) {
+    super(message);
+  }
+}
+
+const createdWorkspace = z.object({ id: z.string().min(1), name: z.string() });
+const refusal = z.object({
+  error: z.union([z.string(), z.object({ message: z.string() }).transform(({ message }) => message)]),
+});
+
+function logTransition(kind: string, attributes: object): void {
+  ipcLog.info(`[workspace-transition] ${kind} ${JSON.stringify(attributes)}`);
+}
+
+function planDeletion(workspaceId: string): string {
+  const config = loadStoredConfig();
+  if (!config) throw new Error('Failed to load configuration');
+  if (!config.workspaces.some(({ id }) => id === workspaceId))
+    throw new RefusedTransitionError('resource_not_found', 'Workspace not found');
+  const successorId = pickWorkspaceSuccessor(config.workspaces, workspaceId);
+  if (!successorId) throw new RefusedTransitionError('input_invalid', 'Cannot delete the last workspace');
+  return successorId;
+}
+
+/** Keeps the backend, the configuration and the windows in step when workspaces come, go or are switched. */
+export class WorkspaceTransitionCoordinator {
+  private lastDeletion: Promise<unknown> = Promise.resolve();
+
+  constructor(
+    private readonly backendFetch: BackendFetch,
+    private readonly contexts: WorkspaceContextController,
+  ) {}
+
+  switchWindowWorkspace(windowId: number, workspaceId: string): WindowContext {
+    const previousWorkspaceId = this.contexts.getWindowContext(windowId).workspaceId;
+    const context = this.contexts.switchWindowWorkspace(windowId, workspaceId);
+    if (previousWorkspaceId && previousWorkspaceId !== context.workspaceId) {
+      track('desktop_workspace_switched', {
+        from_workspace_id: previousWorkspaceId,
+        to_workspace_id: context.workspaceId,
+      });
+    }
+    logTransition('switch', {
+      windowId,
+      previousWorkspaceId,
+      nextWorkspaceId: context.workspaceId,
+      route: context.route,
+    });
+    return context;
+  }
+
+  /** The backend gives the workspace its id and final name before anything is written here. */
+  async createWorkspace(
+    requestedName: string,
+  ): Promise<{ workspace: Workspace; windowContext: WindowContext | null }> {
+    const response = await this.backendFetch(
+      '/api/v1/workspaces',
+      jsonRequest('POST', { name: requestedName }),
+    );
+    if (!response.ok) {
+      const reason = refusal.safeParse(await response.json().catch(() => null)).data?.error;
+      throw new Error(`Backend workspace create failed: ${reason ?? response.status}`);
+    }
+    const { id, name } = createdWorkspace.parse(await response.json());
+    const workspace = addWorkspace({
+      id,
+      name,
+      rootPath: generateUniqueWorkspacePath(name, getDefaultWorkspacesDir()),
+    });
+    setDefaultWorkspace(id);
+    const windowContext = this.contexts.adoptWorkspaceInFocusedWindow(id);
+    track('desktop_workspace_created', { workspace_id: id });
+    broadcastInvalidation('workspaces');
+    logTransition('create', {
+      workspaceId: id,
+      workspaceName: name,
+      rootPath: workspace.rootPath,
+      invalidation: 'workspaces',
+    });
+    return { workspace, windowContext };
+  }
+
+  /** One at a time, so that two deletions cannot both pass the last-workspace check. */
+  deleteWorkspace(workspaceId: string): Promise<{ success: true; windowContext: WindowContext | null }> {
+    const deletion = this.lastDeletion.then(() => this.deleteNow(workspaceId));
+    this.lastDeletion = deletion.catch(() => {});
+    return deletion;
+  }
+
+  private async deleteNow(workspaceId: string) {
+    const successorWorkspaceId = planDeletion(workspaceId);
+    await this.deleteOnBackend(workspaceId);
+    if (loadStoredConfig()?.defaultWorkspaceId === workspaceId) setDefaultWorkspace(successorWorkspaceId);
+    const rebound = this.contexts.rebindWindowsFromDeletedWorkspace(workspaceId, successorWorkspaceId);
+    if (!(await removeWorkspace(workspaceId))) throw new Error('Failed to delete workspace');
+    track('desktop_workspace_deleted', { workspace_id: workspaceId });
+    broadcastInvalidation('workspaces');
+    logTransition('delete', {
+      workspaceId,
+      successorWorkspaceId,
+      affectedWindowCount: rebound.length,
+      invalidation: 'workspaces',
+    });
+    return { success: true as const, windowContext: rebound[0] ?? null };
+  }
+
+  private async deleteOnBackend(id: string): Promise<void> {
+    const response = await this.backendFetch(buildUrl('/api/v1/workspaces/{id}', { id }), {
+      method: 'DELETE',
+    }).catch((error) => {
+      throw new RetryableTransitionError(failureMessage(error, 'Cannot reach server to delete workspace.'));
+    });
+    if (!response.ok && response.status !== 404) {
+      throw new RetryableTransitionError(
+        `Failed to delete workspace from server (HTTP ${response.status}). Try again later.`,
+      );
+    }
+  }
+}
