@@ -1,0 +1,22 @@
+import type { PendingUserActionRequest } from '@ostral/core/sessions/pending-user-action-request';
+import type { ReactNode, RefObject } from 'react';
+import type { ClientSession } from '../stores/session/reducer/client-session';
+import type { ComposerOwnerProps } from './composer-props';
+import type { RichInputHandle } from './rich-input/rich-input-handle';
+import type { UserActionCallbacks } from './structured/structured-input';
+
+export interface ChatInputZoneProps extends ComposerOwnerProps, UserActionCallbacks {
+  session: ClientSession;
+  /** The session's first open request. */
+  pendingUserActionRequest?: PendingUserActionRequest | null;
+  textareaRef?: RefObject<RichInputHandle | null>;
+  ultrathinkEnabled?: boolean;
+  onUltrathinkChange?: (enabled: boolean) => void;
+  onLabelChange?: (labelId: string | undefined) => void;
+  /** The height of the notice and the dock; what floats above them does not count. */
+  onComposerHeightChange?: (height: number) => void;
+  /** Each step of the input's height, in pixels, so that the transcript can stay at its bottom. */
+  onAnimatedHeightChange?: (delta: number) => void;
+  /** Floats above the dock. */
+  actionCardTray?: ReactNode;
+}

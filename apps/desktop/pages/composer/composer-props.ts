@@ -1,0 +1,101 @@
+import type { FileAttachment } from '@ostral/core/files/file-attachment';
+import type { LabelConfig } from '@ostral/core/labels/label-config';
+import type { MentionableApp } from '@ostral/core/mentions/app-mention-items';
+import type { ContextWindowBeforeCompaction } from '@ostral/core/models/context-windows';
+import type { EffortLevel } from '@ostral/core/models/effort';
+import type { SessionDebugDiagnostics } from '@ostral/core/sessions/session-runtime-projection';
+import type { LoadedSkill } from '@ostral/core/skills/skill';
+import type { ContentBadge } from '@ostral/core/transcript/content-badge';
+import type { ReactNode, RefObject } from 'react';
+import type { RichInputHandle } from './rich-input/rich-input-handle';
+
+/** Every argument but the text is absent when there is nothing to pass. */
+export type ComposerSubmitHandler = (
+  text: string,
+  attachments?: FileAttachment[],
+  skillSlugs?: string[],
+  options?: { priority: 'now' },
+  badges?: ContentBadge[],
+) => void;
+
+export interface ContextStatus {
+  isCompacting: boolean;
+  inputTokens?: number;
+  contextMaxTokens?: number;
+  debugDiagnostics?: SessionDebugDiagnostics;
+}
+
+/** What the composer hands to the popover in which the agent adds a label. */
+export interface AddLabelPopoverProps {
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+  defaultValue: string;
+  workspaceRootPath: string;
+  /** The invisible element above whose start the popover opens. */
+  trigger: ReactNode;
+}
+
+export interface ModelChoiceProps {
+  currentModel?: string;
+  onModelChange?: (modelId: string, connectionSlug?: string) => void;
+  onConnectionChange?: (connectionSlug: string) => void;
+  connectionUnavailable?: boolean;
+  /** Undefined is "No Thinking"; the control shows "High" only when the property is left out. */
+  effort?: EffortLevel;
+  onEffortChange?: (effort: EffortLevel | undefined) => void;
+  /** Undefined is "Auto". */
+  contextWindowBeforeCompaction?: number;
+  onContextWindowBeforeCompactionChange?: (window: ContextWindowBeforeCompaction | undefined) => void;
+  imageModel?: string;
+  onImageModelChange?: (imageModel: string) => void;
+}
+
+export interface WorkingDirectoryProps {
+  workingDirectory?: string;
+  /** Without it the composer has no folder control. */
+  onWorkingDirectoryChange?: (path: string) => void;
+  /** Answers whether the workspace's default was stored. */
+  onSetDefaultFolder?: (path: string) => Promise<boolean>;
+  sessionFolderPath?: string;
+}
+
+/** What a screen decides about its composer. The input zone passes these on unchanged. */
+export interface ComposerOwnerProps extends ModelChoiceProps, WorkingDirectoryProps {
+  placeholder?: string | readonly string[];
+  disabled?: boolean;
+  /** Sending is refused, but the draft can be edited. */
+  disableSend?: boolean;
+  compactMode?: boolean;
+  onSubmit?: ComposerSubmitHandler;
+  onStop?: (silent: boolean) => void;
+  onBackground?: () => void;
+  /** The composer keeps the draft and the attachments itself when these are absent. */
+  inputValue?: string;
+  onInputChange?: (text: string) => void;
+  attachmentsValue?: FileAttachment[];
+  onAttachmentsChange?: (attachments: FileAttachment[]) => void;
+  integrations?: readonly MentionableApp[];
+  skills?: readonly LoadedSkill[];
+  labels?: readonly LabelConfig[];
+  workspaceId?: string | null;
+  /** Supplied by the chat, because that popover holds a chat of its own. */
+  renderAddLabelPopover?: (props: AddLabelPopoverProps) => ReactNode;
+}
+
+export interface FreeformInputProps extends ComposerOwnerProps {
+  sessionId?: string;
+  isProcessing?: boolean;
+  isEmptySession?: boolean;
+  /** The container draws the frame. */
+  unstyled?: boolean;
+  inputRef?: RefObject<RichInputHandle | null>;
+  currentLabel?: string | null;
+  /** Called without a label to clear it. */
+  onLabelSelect?: (labelId: string | undefined) => void;
+  currentConnection?: string;
+  contextStatus?: ContextStatus;
+  /** Each increase opens the choice of the context window. */
+  compactionSettingsOpenRequest?: number;
+  onHeightChange?: (height: number) => void;
+  onFocusChange?: (focused: boolean) => void;
+}

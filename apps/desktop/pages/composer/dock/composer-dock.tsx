@@ -1,0 +1,74 @@
+import type { ReactNode } from 'react';
+import { cn } from '../../ui/cn';
+
+interface LayoutProps {
+  className?: string;
+  children: ReactNode;
+}
+
+interface ComposerDockProps extends LayoutProps {
+  railSlot?: ReactNode;
+  /** Floats above the dock and takes no part in its height. */
+  actionCardSlot?: ReactNode;
+  tone?: 'default' | 'proposal';
+}
+
+export function ComposerDock({
+  railSlot,
+  actionCardSlot,
+  tone = 'default',
+  className,
+  children,
+}: ComposerDockProps) {
+  return (
+    <div data-composer-dock data-composer-dock-tone={tone} className={cn('relative', className)}>
+      {actionCardSlot && <div className="absolute inset-x-0 bottom-full z-sticky mb-3">{actionCardSlot}</div>}
+      {railSlot && (
+        <div data-composer-rail-layer className="relative z-base mx-5 -mb-px">
+          {railSlot}
+        </div>
+      )}
+      <div
+        data-composer-surface-layer
+        className="relative z-local [--input-container-bg:var(--composer-dock-surface-bg)]"
+      >
+        {children}
+      </div>
+    </div>
+  );
+}
+
+/** With the chrome "composer" the stack sits on the input like a tab. */
+export function ComposerRailStack({
+  chrome = 'surface',
+  className,
+  children,
+}: LayoutProps & { chrome?: 'surface' | 'composer' }) {
+  return (
+    <div
+      data-composer-rail-stack
+      data-composer-rail-stack-chrome={chrome}
+      className={cn(
+        'input-container overflow-hidden [--composer-rail-row-height:2.5rem] [--composer-rail-row-padding-x:1rem] [--input-container-bg:var(--composer-dock-rail-bg)]',
+        chrome === 'composer' && 'rounded-b-none',
+        className,
+      )}
+    >
+      {children}
+    </div>
+  );
+}
+
+export function ComposerRailRow({ className, children }: LayoutProps) {
+  return (
+    <div
+      data-composer-rail-stack-row
+      className={cn(
+        'flex min-h-(--composer-rail-row-height) items-center border-foreground/6 border-t px-(--composer-rail-row-padding-x) first:border-t-0',
+        className,
+      )}
+    >
+      {children}
+    </div>
+  );
+}
