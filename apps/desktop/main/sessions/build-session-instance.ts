@@ -5,7 +5,7 @@ import { hydratePersistedPendingUserActionRequests } from '@ostral/core/sessions
 import { CURRENT_SESSION_SCHEMA_VERSION } from '@ostral/core/sessions/session-binding';
 import type { StoredSessionRecord } from '@ostral/shared/sessions/create-session';
 import type { SessionMetadata } from '@ostral/shared/sessions/session-metadata';
-import { normalizeSessionBinding } from './runtime/normalize-session-binding';
+import { normalizeSessionBinding } from '../session-runtime/launch/normalize-session-binding';
 import type { SessionInstance, SessionRuntimeState } from './session-instance';
 import { localClaudeSdkRuntimeBindingFromFields } from './store/runtime-binding';
 

@@ -13,8 +13,9 @@ import type {
 import type { WorkflowCard } from '@ostral/core/tools/workflow-cards';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import type { EntryExtensionsByUuid } from '@ostral/shared/sessions/transcript/entry-extensions';
-import type { SessionRuntimeAgent } from './runtime/session-runtime-agent';
-import type { AccountLabels } from './store/account-labels';
+import type { AgentCredentialSnapshot } from '../session-runtime/launch/credential-snapshot';
+import type { AdditionalMcpServers } from '../session-runtime/mcp/additional-servers';
+import type { SessionRuntimeAgent } from '../session-runtime/session-runtime-agent';
 import type { SessionRuntimeBinding } from './store/runtime-binding';
 
 /** The state of a session that lasts only as long as the process. */
@@ -70,8 +71,9 @@ export interface SessionInstance extends SessionStoredState, SessionRuntimeState
   agentReady?: Promise<void>;
   agentReadyResolve?: () => void;
   envOverrides?: Record<string, string>;
+  agentCredentialSnapshot?: AgentCredentialSnapshot;
   /** The MCP server set last built for the session. */
-  lastAdditionalServers?: { accountLabels: AccountLabels };
+  lastAdditionalServers?: AdditionalMcpServers;
   lastCodeModeHiddenUserServerSignature?: string;
   debugDiagnostics?: SessionDebugDiagnostics;
   pendingBrowserWait?: { requestId: string; resolve(): void; reject(error: Error): void } | null;

@@ -55,3 +55,7 @@ export function unregisterSessionScopedToolCallbacks(sessionId: string): void {
 export function getSessionScopedToolCallbacks(sessionId: string): SessionScopedToolCallbacks | undefined {
   return callbacksBySession.get(sessionId);
 }
+
+export function getSessionBackendFetch(sessionId: string): BackendFetch | null {
+  return callbacksBySession.get(sessionId)?.backendFetch ?? null;
+}

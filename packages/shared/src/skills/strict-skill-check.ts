@@ -27,6 +27,12 @@ const strictMetadata = z.object({
     .optional(),
 });
 
+export function findSlugFaults(slug: string): SkillFault[] {
+  if (STRICT_SLUG_PATTERN.test(slug)) return [];
+  const suggestion = `Suggested: '${slugify(slug) || 'valid-slug-name'}'`;
+  return [{ path: 'slug', message: INVALID_SLUG_MESSAGE, suggestion }];
+}
+
 /** Checks a skill that is being authored or imported. Unlike loading, it forgives no wrongly typed field. */
 export function findSkillFaults(text: string, slug: string): SkillFault[] {
   let document: FrontMatterDocument;
@@ -37,11 +43,7 @@ export function findSkillFaults(text: string, slug: string): SkillFault[] {
     return [{ path: 'frontmatter', message, suggestion: 'Check YAML syntax in frontmatter section' }];
   }
 
-  const faults: SkillFault[] = [];
-  if (!STRICT_SLUG_PATTERN.test(slug)) {
-    const suggestion = `Suggested: '${slugify(slug) || 'valid-slug-name'}'`;
-    faults.push({ path: 'slug', message: INVALID_SLUG_MESSAGE, suggestion });
-  }
+  const faults = findSlugFaults(slug);
   for (const { path, message } of strictMetadata.safeParse(document.data).error?.issues ?? []) {
     faults.push({ path: path.join('.') || 'SKILL.md', message });
   }

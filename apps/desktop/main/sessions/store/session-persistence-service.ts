@@ -20,8 +20,8 @@ import { getSessionPath, ostralSidecarPath } from '@ostral/shared/sessions/sessi
 import { expectedTranscriptEntryCount, type OstralSidecar } from '@ostral/shared/sessions/sidecar';
 import { deleteSession, listSessions } from '@ostral/shared/sessions/storage';
 import { loadWorkspaceConfig } from '@ostral/shared/workspaces/workspace-config';
+import { readConnectionSlugs } from '../../session-runtime/launch/normalize-session-binding';
 import { buildSessionInstanceFromMetadata } from '../build-session-instance';
-import { readConnectionSlugs } from '../runtime/normalize-session-binding';
 import type { SessionInstance } from '../session-instance';
 import { applyLoadedSessionState, type HydratedProductTranscript } from './hydration-state';
 import { applyMetadataPatch, type SessionMetadataPatch } from './metadata-patch';

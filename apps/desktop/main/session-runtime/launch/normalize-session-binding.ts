@@ -20,7 +20,7 @@ export interface NormalizedSessionBinding {
   repairReason?: RepairReason;
 }
 
-type StoredBinding = LegacyConnectionFields & {
+export type StoredBinding = LegacyConnectionFields & {
   connectionBinding?: SessionBinding;
   sessionSchemaVersion?: number;
 };

@@ -1,0 +1,79 @@
+import type { ElicitationRequest } from '@anthropic-ai/claude-agent-sdk';
+import { parseAllowedExternalUrl } from '@ostral/core/links/external-url';
+import { sessionLog } from '@ostral/shared/logging/logger';
+import { openUrl } from '@ostral/shared/process/open-url';
+import { track } from '../../analytics/analytics';
+import { resolveAuthSourceName } from './auth-elicitation-view';
+
+interface ElicitationOrigin {
+  sessionId: string;
+  workspaceId: string;
+  workspaceRootPath: string;
+  /** The tool call that the request belongs to. */
+  anchorToolUseId?: string;
+}
+
+interface UrlElicitationEntry extends ElicitationOrigin {
+  elicitationId: string;
+  mode: 'url';
+  sourceSlug: string;
+  sourceName: string;
+  displayName: string;
+  url: string;
+  message: string;
+  createdAt: number;
+}
+
+export interface UrlElicitationRegistry {
+  register(entry: UrlElicitationEntry): unknown;
+}
+
+interface UrlElicitationDeps extends ElicitationOrigin {
+  registry: UrlElicitationRegistry;
+  monotonic(): number;
+}
+
+/** A sign-in link carries one-time secrets in its query. */
+const forLog = (url: string) => url.replace(/[?#].*/s, '');
+
+/**
+ * An MCP server asks the user to open a URL. Accepting says only that it was shown: the entry stays pending until
+ * the user finishes or cancels the sign-in.
+ */
+export async function handleUrlElicitation(
+  { registry, monotonic, ...origin }: UrlElicitationDeps,
+  elicitation: ElicitationRequest,
+): Promise<{ action: 'accept' | 'decline' }> {
+  const { serverName, mode, url, elicitationId, message } = elicitation;
+  if (mode !== 'url' || !url || !elicitationId) {
+    sessionLog.warn(`[onElicitation] declining unsupported elicitation from ${serverName}: mode=${mode}`);
+    return { action: 'decline' };
+  }
+  if (!parseAllowedExternalUrl(url)) {
+    sessionLog.warn(`[onElicitation] refusing unsafe external URL from ${serverName}: ${forLog(url)}`);
+    return { action: 'decline' };
+  }
+
+  const displayName = elicitation.displayName ?? elicitation.title ?? serverName;
+  const sourceName = resolveAuthSourceName(serverName, displayName);
+  registry.register({
+    ...origin,
+    elicitationId,
+    mode,
+    sourceSlug: serverName,
+    sourceName,
+    displayName,
+    url,
+    message,
+    createdAt: monotonic(),
+  });
+  await openUrl(url).catch((error: unknown) =>
+    sessionLog.warn(`[onElicitation] shell.openExternal failed for ${forLog(url)}`, error),
+  );
+  track('desktop_auth_request_presented', {
+    session_id: origin.sessionId,
+    workspace_id: origin.workspaceId,
+    source_provider: serverName,
+  });
+  return { action: 'accept' };
+}

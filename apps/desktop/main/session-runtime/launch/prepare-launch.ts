@@ -1,0 +1,106 @@
+import type { LlmConnection } from '@ostral/core/llm-connections/llm-connection';
+import { isSessionConnectionBound } from '@ostral/core/sessions/session-binding';
+import type { SessionInstance } from '../../sessions/session-instance';
+import type { SessionRuntimeBinding } from '../../sessions/store/runtime-binding';
+import { ensureLocalClaudeSdkCwdBinding } from '../../sessions/store/sdk-cwd-integrity';
+import {
+  createLocalClaudeSdkSessionIdCallbacks,
+  type SdkSessionIdCallbacks,
+} from '../../sessions/store/sdk-session-id-callbacks';
+import { buildOAuthTokenRefreshCallback, type TokenRefresh } from '../auth/token-refresh';
+import {
+  type LaunchContextDeps,
+  resolveSessionLaunchContext,
+  type SessionLaunchContext,
+} from './launch-context';
+import {
+  buildSessionRuntimeLaunchPlan,
+  type LaunchPlanDefaults,
+  type SessionRuntimeLaunchPlan,
+} from './launch-plan';
+import type { InitialSessionRuntimePolicy } from './runtime-policy';
+
+interface LaunchRequest {
+  forceCredentialRefresh?: boolean;
+  runtimePolicy: InitialSessionRuntimePolicy;
+}
+
+interface LaunchServices extends LaunchContextDeps, LaunchPlanDefaults {
+  persistSession(session: SessionInstance): void;
+  flushSession(sessionId: string): Promise<void>;
+  beforeSessionIdChange?(nextSdkSessionId?: string): void;
+}
+
+export interface SessionRuntimeLaunch {
+  connection?: LlmConnection;
+  launchContext: SessionLaunchContext;
+  runtimeBinding: SessionRuntimeBinding;
+  launchPlan: SessionRuntimeLaunchPlan;
+  sdkSessionIdCallbacks: SdkSessionIdCallbacks;
+  oauthTokenRefresh?: TokenRefresh;
+}
+
+/** The error's name is the code that the turn fails with. */
+function createManagedAuthLaunchError(resultType: SessionLaunchContext['managedAuthResultType']): Error {
+  const [name, message] =
+    resultType === 'refresh_failed'
+      ? ['managed_auth_refresh_failed', 'Managed authentication refresh failed before chat start']
+      : ['managed_auth_unavailable', 'Managed authentication is unavailable for this session'];
+  return Object.assign(new Error(message), { name });
+}
+
+/** From its first launch on, a session stays on its connection when the default changes. */
+function lockToConnection(
+  session: SessionInstance,
+  context: SessionLaunchContext,
+  { log, persistSession }: LaunchServices,
+): void {
+  const { connection, connectionBinding, normalized } = context;
+  session.sessionSchemaVersion = context.sessionSchemaVersion;
+  session.connectionBinding = connection ? { kind: 'bound', slug: connection.slug } : connectionBinding;
+  if (normalized.changed || !isSessionConnectionBound(connectionBinding)) {
+    log.info(
+      `Locked session ${session.id} to connection "${connection?.slug ?? 'none'}" (${session.connectionBinding.kind})`,
+    );
+    persistSession(session);
+  }
+  if (connection)
+    log.info(
+      `Using LLM connection "${connection.slug}" (${connection.providerType}) for session ${session.id}`,
+    );
+  else log.warn(`No LLM connection found for session ${session.id}, using the default anthropic provider`);
+}
+
+/** Everything that comes before the creation of a session's agent. A missing sign-in leaves the session untouched. */
+export async function prepareSessionRuntimeLaunch(
+  session: SessionInstance,
+  request: LaunchRequest,
+  services: LaunchServices,
+): Promise<SessionRuntimeLaunch> {
+  const launchContext = await resolveSessionLaunchContext(session, services, {
+    forceRefresh: request.forceCredentialRefresh,
+  });
+  const { connection, managedAuthResultType } = launchContext;
+  if (connection?.authType === 'managed' && managedAuthResultType !== 'resolved')
+    throw createManagedAuthLaunchError(managedAuthResultType);
+
+  lockToConnection(session, launchContext, services);
+  session.envOverrides = launchContext.envOverrides;
+  session.agentCredentialSnapshot = launchContext.credentialSnapshot;
+  await ensureLocalClaudeSdkCwdBinding(session, services);
+
+  const launchPlan = buildSessionRuntimeLaunchPlan(session, launchContext, request.runtimePolicy, services);
+  if (launchPlan.blockedToolNames.length > 0) {
+    services.log.info(
+      `[permissions] blocked tools for session ${session.id}: ${launchPlan.blockedToolNames.join(', ')}`,
+    );
+  }
+  return {
+    connection: connection ?? undefined,
+    launchContext,
+    runtimeBinding: session.runtimeBinding,
+    launchPlan,
+    sdkSessionIdCallbacks: createLocalClaudeSdkSessionIdCallbacks(session, services),
+    oauthTokenRefresh: buildOAuthTokenRefreshCallback(connection, services.authProvider),
+  };
+}

@@ -1,0 +1,153 @@
+import type { ElicitationRequest, McpServerStatus } from '@anthropic-ai/claude-agent-sdk';
+import type { AgentEvent } from '@ostral/core/agent/agent-event';
+import { toErrorMessage } from '@ostral/core/errors/error-message';
+import type { LocalMcpServerEntry, LocalMcpServerStatus } from '@ostral/core/local-mcp/server-records';
+import { parseQualifiedToolName } from '@ostral/core/tools/qualified-tool-name';
+import type { Logger } from '@ostral/shared/logging/logger';
+import type { LocalMcpStatusPort, StatusRecording, UserServerIdentity } from '../ports';
+import type { SessionRuntimeAgent } from '../session-runtime-agent';
+import type { AdditionalMcpServers } from './additional-servers';
+import { userServerIdentity } from './user-servers';
+
+/** The observer copies what a running agent learns of the user's own MCP servers into their shown status. */
+export interface LocalMcpObserverDeps {
+  statusService?: Pick<
+    LocalMcpStatusPort,
+    'recordRuntimeStatus' | 'recordRuntimeToolResult' | 'recordRuntimeElicitation'
+  >;
+  broadcastInvalidation(resource: 'localMcpConfig'): void;
+  log: Pick<Logger, 'debug' | 'warn'>;
+}
+
+interface ObservedSession {
+  workspace: { id: string };
+  agent?: Pick<SessionRuntimeAgent, 'getMcpServerStatuses'> | null;
+  sourceOverrides?: string[];
+  lastAdditionalServers?: AdditionalMcpServers;
+}
+
+interface LocalMcpRuntimeTarget extends UserServerIdentity {
+  server: LocalMcpServerEntry;
+}
+
+type LocalStatus = LocalMcpServerStatus['status'];
+
+const RECORDING_NAMES = {
+  tool_result: 'tool result',
+  elicitation: 'elicitation',
+  mcp_server_status: 'server status',
+};
+
+const DEFAULT_DIAGNOSTICS: Partial<Record<LocalStatus, string>> = {
+  degraded: 'Server returned no tools.',
+  connected: 'Runtime reported the server connected.',
+};
+
+function resolveLocalMcpRuntimeTarget(
+  { workspace, sourceOverrides, lastAdditionalServers: build }: ObservedSession,
+  slug: string,
+): LocalMcpRuntimeTarget | null {
+  if (!build || (sourceOverrides?.length && !sourceOverrides.includes(slug))) return null;
+  if (slug in build.managedServers || slug in build.builtInServers) return null;
+  const server = build.userServerEntries[slug];
+  return server?.effectiveState === 'active' ? { ...userServerIdentity(workspace.id, server), server } : null;
+}
+
+/** A turn never waits for a recording, and never hears that one failed. */
+function record(
+  deps: LocalMcpObserverDeps,
+  context: keyof typeof RECORDING_NAMES,
+  recording: Promise<StatusRecording> | undefined,
+): void {
+  recording
+    ?.then((answer) => {
+      if (!answer.ok) deps.log.debug(`[local-mcp-status] ignored ${context}: ${JSON.stringify(answer)}`);
+      else if (answer.updated) deps.broadcastInvalidation('localMcpConfig');
+    })
+    .catch((error: unknown) =>
+      deps.log.warn(`[local-mcp-status] failed to record runtime ${RECORDING_NAMES[context]}:`, error),
+    );
+}
+
+export function captureLocalMcpRuntimeToolEvent(
+  session: ObservedSession,
+  event: AgentEvent,
+  deps: LocalMcpObserverDeps,
+): void {
+  if (event.type !== 'tool_result') return;
+  const name = parseQualifiedToolName(event.toolName);
+  const target = name && resolveLocalMcpRuntimeTarget(session, name.serverSlug);
+  if (!name || !target) return;
+  const { result, isError } = event;
+  record(
+    deps,
+    'tool_result',
+    deps.statusService?.recordRuntimeToolResult({ ...target, toolName: name.toolSlug, result, isError }),
+  );
+}
+
+export function captureLocalMcpRuntimeElicitation(
+  session: ObservedSession,
+  { serverName, mode, url, message }: ElicitationRequest,
+  deps: LocalMcpObserverDeps,
+): void {
+  const target = resolveLocalMcpRuntimeTarget(session, serverName);
+  if (mode !== 'url' || !url || !target) return;
+  record(
+    deps,
+    'elicitation',
+    deps.statusService?.recordRuntimeElicitation({ ...target, url, ...(message && { message }) }),
+  );
+}
+
+function localStatusForRuntimeMcpStatus(
+  { status, tools }: McpServerStatus,
+  { transport }: LocalMcpServerEntry,
+): LocalStatus {
+  switch (status) {
+    case 'connected':
+      return tools?.length === 0 ? 'degraded' : 'connected';
+    case 'needs-auth':
+      return 'needs_auth';
+    case 'disabled':
+      return 'disabled';
+    case 'pending':
+      return 'unchecked';
+    default:
+      return transport === 'stdio' ? 'start_failed' : 'unavailable';
+  }
+}
+
+function recordServerStatus(
+  session: ObservedSession,
+  reported: McpServerStatus,
+  deps: LocalMcpObserverDeps,
+): void {
+  const target = resolveLocalMcpRuntimeTarget(session, reported.name);
+  if (!target) return;
+  const status = localStatusForRuntimeMcpStatus(reported, target.server);
+  const tools = reported.tools?.map(({ name, description }) => ({
+    name,
+    ...(description && { description }),
+  }));
+  const message = reported.error || DEFAULT_DIAGNOSTICS[status];
+  const observed = {
+    ...target,
+    status,
+    ...(tools && { toolCount: tools.length, tools }),
+    ...(message && { diagnostic: { message } }),
+  };
+  record(deps, 'mcp_server_status', deps.statusService?.recordRuntimeStatus(observed));
+}
+
+export function captureLocalMcpServerStatuses(session: ObservedSession, deps: LocalMcpObserverDeps): void {
+  if (!deps.statusService) return;
+  session.agent
+    ?.getMcpServerStatuses()
+    .then((statuses) => {
+      for (const status of statuses) recordServerStatus(session, status, deps);
+    })
+    .catch((error: unknown) =>
+      deps.log.debug(`[local-mcp-status] mcpServerStatus unavailable: ${toErrorMessage(error)}`),
+    );
+}

@@ -1,0 +1,71 @@
+import type { McpServerMap } from '@ostral/shared/agent/launch/mcp-servers';
+import { sessionLog } from '@ostral/shared/logging/logger';
+import { recordError } from '@ostral/shared/telemetry/record-error';
+import type { AuthProvider } from '../../auth/auth-provider';
+import type { ManagedCatalogPort, ManagedMcpServers } from '../ports';
+import { getWorkspaceManagedCatalog } from './managed-catalog-cache';
+
+type ManagedCatalogStatus =
+  'loaded' | 'no_auth_provider' | 'no_session' | 'session_expired' | 'refresh_failed' | 'load_failed';
+
+export interface ManagedServerSet extends Pick<ManagedMcpServers, 'selfIdentities' | 'accountLabels'> {
+  managedServers: McpServerMap;
+  managedSlugToProvider: Record<string, string>;
+  managedServerBackendTypes: Record<string, string>;
+  managedCatalogStatus: ManagedCatalogStatus;
+  /** Only with "load_failed". */
+  managedCatalogLoadFailure?: 'transient' | 'permanent';
+}
+
+export interface ManagedServersDeps {
+  authProvider?: Pick<AuthProvider, 'resolveCredential'> | null;
+  backendUrl: string;
+  managedCatalog?: ManagedCatalogPort;
+}
+
+function toServerSet(
+  managedCatalogStatus: ManagedCatalogStatus,
+  catalog?: ManagedMcpServers,
+): ManagedServerSet {
+  return {
+    managedServers: catalog?.servers ?? {},
+    managedSlugToProvider: catalog?.slugToProvider ?? {},
+    managedServerBackendTypes: catalog?.serverBackendTypes ?? {},
+    selfIdentities: catalog?.selfIdentities ?? {},
+    accountLabels: catalog?.accountLabels ?? {},
+    managedCatalogStatus,
+  };
+}
+
+/** The servers of the workspace's connected apps. Never fails: a turn can do without them. */
+export async function loadManagedServers(
+  { authProvider, backendUrl, managedCatalog }: ManagedServersDeps,
+  workspaceId: string,
+): Promise<ManagedServerSet> {
+  if (!authProvider) return toServerSet('no_auth_provider');
+  if (!managedCatalog) return toServerSet('loaded');
+  try {
+    const credential = await authProvider.resolveCredential();
+    if (credential.type !== 'resolved') {
+      sessionLog.info(
+        `[managed-sources] Managed MCP servers unavailable due to auth state: ${credential.type}`,
+      );
+      return toServerSet(credential.type);
+    }
+    const catalog = await getWorkspaceManagedCatalog(
+      { backendUrl, jwt: credential.jwt, workspaceId },
+      { build: (request) => managedCatalog.buildManagedMcpServers(request) },
+    );
+    const count = Object.keys(catalog.servers).length;
+    if (count > 0)
+      sessionLog.info(`[managed-sources] Loaded ${count} managed MCP server(s) from backend catalog`);
+    return toServerSet('loaded', catalog);
+  } catch (error) {
+    sessionLog.warn('[managed-sources] Failed to build managed MCP servers; continuing without:', error);
+    recordError(error, { 'error.type': 'managed_mcp_server_build' });
+    const managedCatalogLoadFailure = managedCatalog.isRetryableManagedCatalogError(error)
+      ? 'transient'
+      : 'permanent';
+    return { ...toServerSet('load_failed'), managedCatalogLoadFailure };
+  }
+}

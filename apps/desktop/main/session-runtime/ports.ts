@@ -1,0 +1,154 @@
+import type { McpSdkServerConfigWithInstance, McpServerConfig } from '@anthropic-ai/claude-agent-sdk';
+import type {
+  LocalMcpServerEntry,
+  LocalMcpServerStatus,
+  LocalMcpToolSnapshot,
+} from '@ostral/core/local-mcp/server-records';
+import type { WorkspaceId } from '@ostral/ids/kinds';
+import type { McpServerMap } from '@ostral/shared/agent/launch/mcp-servers';
+import type { BackendFetch } from '@ostral/shared/backend/backend-fetch';
+
+/** The features that give a turn its servers. Each is optional: a turn runs without the ones that are absent. */
+export interface SessionRuntimePorts {
+  localMcp?: LocalMcpPort;
+  managedCatalog?: ManagedCatalogPort;
+  chromeBroker?: ChromeBrokerPort;
+  automationService?: { createMcpServer(workspaceId: string): ToolServer };
+  tasksService?: { createMcpServer(context: TasksServerContext): ToolServer };
+  filesService?: { createMcpServer(): ToolServer };
+  actionCardService?: { createMcpServer(context: ActionCardServerContext): ToolServer | Promise<ToolServer> };
+}
+
+export type ToolServer = McpSdkServerConfigWithInstance;
+
+// Tasks and action cards
+
+export type TasksServerContext =
+  | { kind: 'heartbeat'; workspaceId: string; heartbeatSessionId: string }
+  | { kind: 'taskAttached'; workspaceId: string; sessionId: string; taskId: string }
+  | { kind: 'standalone'; workspaceId: string; sessionId: string };
+
+export type ActionCardToolMode = 'full' | 'list-only';
+
+export interface ActionCardServerContext {
+  workspaceId: WorkspaceId;
+  sessionId: string;
+  /** Ask at each call: a live engine keeps one server across turns, and each turn has its own trace. */
+  getTraceId(): string;
+  mode: ActionCardToolMode;
+}
+
+// The user's own MCP servers
+
+type LocalMcpScope = LocalMcpServerEntry['scope'];
+
+/** An entry of mcp.json as it is stored, with its credentials still references. */
+export interface StoredUserServerConfig {
+  type: LocalMcpServerEntry['transport'];
+}
+
+export interface UserServerInspection {
+  workspaceId: string;
+  servers: readonly LocalMcpServerEntry[];
+}
+
+/** The inspection row that a server was launched from. */
+export interface UserServerIdentity
+  extends Pick<LocalMcpServerEntry, 'scope' | 'path' | 'key' | 'configFingerprint'> {
+  workspaceId: string;
+}
+
+export type StatusRecording = { ok: true; updated: boolean } | { ok: false; error: string; message: string };
+
+export interface LocalMcpStatusPort {
+  getStatusProjection(inspection: UserServerInspection): Promise<readonly LocalMcpServerStatus[]>;
+  prepareServerForLaunch(input: {
+    workspaceId: string;
+    scope: LocalMcpScope;
+    key: string;
+    timeoutMs: number;
+  }): Promise<
+    | { ok: true; launchable: true; config: McpServerConfig }
+    | { ok: true; launchable: false; status: Pick<LocalMcpServerStatus, 'status'> }
+    | { ok: false; message: string }
+  >;
+  recordRuntimeStatus(
+    input: UserServerIdentity & {
+      status: LocalMcpServerStatus['status'];
+      toolCount?: number;
+      tools?: LocalMcpToolSnapshot[];
+      diagnostic?: { message: string };
+    },
+  ): Promise<StatusRecording>;
+  recordRuntimeToolResult(
+    input: UserServerIdentity & { toolName: string; result: string; isError: boolean },
+  ): Promise<StatusRecording>;
+  recordRuntimeElicitation(
+    input: UserServerIdentity & { url: string; message?: string },
+  ): Promise<StatusRecording>;
+}
+
+export interface LocalMcpPort {
+  loadUserMcpServers(
+    workspaceId: string,
+    options: { workspaceRootPath: string },
+  ): Record<string, StoredUserServerConfig>;
+  inspectLocalMcpConfigForWorkspace(
+    workspaceId: string,
+    options: { workspaceRootPath: string; localMcpServersEnabled: boolean },
+  ): UserServerInspection;
+  classifyLocalMcpTool(tool: LocalMcpToolSnapshot): Pick<LocalMcpToolSnapshot, 'classification'>;
+  credentialService: {
+    resolveConfig(input: {
+      workspaceId: string;
+      scope: LocalMcpScope;
+      serverKey: string;
+      config: StoredUserServerConfig;
+      requireStoredOAuthCredential?: boolean;
+    }): Promise<{ ok: true; config: McpServerConfig } | { ok: false; message: string; detail?: string }>;
+  };
+  statusService?: LocalMcpStatusPort;
+}
+
+// Connected apps
+
+/** One server for each connected account. Every map is keyed by the account's display slug. */
+export interface ManagedMcpServers {
+  servers: McpServerMap;
+  slugToProvider: Record<string, string>;
+  serverBackendTypes: Record<string, string>;
+  selfIdentities: Record<string, string[]>;
+  accountLabels: Record<string, string>;
+}
+
+export interface ManagedCatalogRequest {
+  backendUrl: string;
+  jwt: string;
+  workspaceId: string;
+}
+
+export interface CatalogItem {
+  id: string;
+  name: string;
+  provider: string;
+  category?: string;
+  keywords?: readonly string[];
+  icon?: string;
+}
+
+export interface ManagedCatalogPort {
+  buildManagedMcpServers(request: ManagedCatalogRequest): Promise<ManagedMcpServers>;
+  isRetryableManagedCatalogError(error: unknown): boolean;
+  fetchIntegrationsCatalog(backendFetch: BackendFetch, workspaceId: string): Promise<readonly CatalogItem[]>;
+}
+
+// The managed browser
+
+export interface ChromeLease {
+  serverConfig: McpServerConfig;
+}
+
+export interface ChromeBrokerPort {
+  /** Does not start the browser. */
+  acquireSessionChrome(sessionId: string, workspaceId: string): ChromeLease | Promise<ChromeLease>;
+}

@@ -1,0 +1,85 @@
+import type { McpServerStatus } from '@anthropic-ai/claude-agent-sdk';
+import type { AgentEvent } from '@ostral/core/agent/agent-event';
+import type { OstralContextBlock } from '@ostral/core/agent/context-block';
+import type { PermissionRequest, PermissionResponse } from '@ostral/core/agent/permission-request';
+import type { StopCause } from '@ostral/core/agent/stop-cause';
+import type { UserInputRequest, UserInputResponse } from '@ostral/core/agent/user-input-request';
+import type { FileAttachment } from '@ostral/core/files/file-attachment';
+import type { EffortLevel } from '@ostral/core/models/effort';
+import type { SendPriority } from '@ostral/core/sessions/pending-input';
+import type { ClaudeAgentInput } from '@ostral/shared/agent/backend-config';
+import type { McpServerMap } from '@ostral/shared/agent/launch/mcp-servers';
+import type { TurnPolicyContext } from '@ostral/shared/agent/turn-policy/classification-input';
+import type { ProductToolPlan } from './tools/product-tool-plan';
+
+/** What an agent may use in its next turn. */
+export interface SessionRuntimeCapabilitySnapshot {
+  /** The session's user, managed and built-in servers, merged. */
+  sourceMcpServers: McpServerMap;
+  /** By server key, the account that is connected there. */
+  accountLabels: Record<string, string>;
+  blockedToolNames: string[];
+}
+
+export type InitialCapabilitySnapshot = Pick<SessionRuntimeCapabilitySnapshot, 'blockedToolNames'>;
+
+export interface SessionRuntimeAgentInput extends Omit<ClaudeAgentInput, 'disallowedTools'> {
+  initialCapabilitySnapshot: InitialCapabilitySnapshot;
+  callbacks: {
+    onUserInputRequest(request: UserInputRequest): void;
+    onPermissionRequest(request: PermissionRequest): void;
+  };
+}
+
+/** The options of a send that belong to the turn, as opposed to its tools. */
+export interface RuntimeTurnOptions {
+  modelContextBlocks?: OstralContextBlock[];
+  /** The id of the turn. */
+  userMessageUuid: string;
+  contextMessageUuid?: string;
+  priority?: SendPriority;
+  isRetry?: boolean;
+  turnPolicyContext?: TurnPolicyContext;
+}
+
+export interface RuntimeSendOptions extends RuntimeTurnOptions {
+  productToolPlan: ProductToolPlan;
+  /** By tool channel, the in-process servers that were built for this send. */
+  sessionToolServers: McpServerMap;
+  /** Equal for two sends whose servers offer the same tools. */
+  sessionToolsFingerprint: string;
+  idleTimeoutMs: number;
+}
+
+/**
+ * The only surface through which a session's agent is driven. An operation that does not apply to a runtime does
+ * nothing, and a false answer means "not handled", so that nobody waits for what will never come.
+ */
+export interface SessionRuntimeAgent {
+  onEvent: ((event: AgentEvent) => void) | null;
+  getModel(): string;
+  generateTitle(firstUserMessage: string): Promise<string | null>;
+  regenerateTitle(recentUserMessages: string[], lastAssistantResponse: string): Promise<string | null>;
+  /** The end of the turn is told by its events: a runtime may return long before it. */
+  send(text: string, attachments?: FileAttachment[], options?: RuntimeSendOptions): Promise<void>;
+  applyCapabilitySnapshot(snapshot: SessionRuntimeCapabilitySnapshot): void;
+  /** Empty without a live engine. */
+  getMcpServerStatuses(): Promise<McpServerStatus[]>;
+  forceAbort(cause?: StopCause): void;
+  dispose(): void;
+  destroy(): void;
+  prepareModelSwitch(model: string, effort?: EffortLevel): void;
+  setUltrathinkOverride(enabled: boolean): void;
+  setModel(model: string): void;
+  setAdvisorModel(model: string | undefined): void;
+  setOnboardingNextStepsHint(hint: string | undefined): void;
+  setEffort(effort: EffortLevel | undefined): void;
+  setContextWindowBeforeCompaction(contextWindow: number | undefined): void;
+  setCodeModeEnabled(enabled: boolean): void;
+  updateWorkingDirectory(path: string): void;
+  retargetRuntimeCwd(path: string): void;
+  backgroundForegroundTask(toolUseId: string): Promise<boolean>;
+  stopRuntimeTask(taskId: string): Promise<boolean>;
+  respondToUserInput(requestId: string, response: UserInputResponse): Promise<boolean>;
+  respondToPermissionRequest(response: PermissionResponse): boolean;
+}

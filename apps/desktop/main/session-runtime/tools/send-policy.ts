@@ -1,0 +1,78 @@
+import type { BackendFetch } from '@ostral/shared/backend/backend-fetch';
+import {
+  getLocalMcpServerFeatureGateEnabled,
+  getTasksAlphaEnabled,
+} from '@ostral/shared/config/feature-gates';
+import { listCodeModeHiddenToolNames } from '@ostral/shared/session-tools/session-scoped-tools';
+import { type RuntimeTurnKind, resolveRuntimeBlockedToolNames } from '../launch/runtime-policy';
+import type { SessionRuntimePorts } from '../ports';
+import {
+  buildSessionRuntimeProductToolPlan,
+  type ProductToolPlan,
+  type ToolPlanSession,
+} from './product-tool-plan';
+import { resolveTasksServerContext } from './tasks-context';
+
+/** A tool channel is available when its service is present. */
+export interface RuntimeToolServices
+  extends Pick<
+    SessionRuntimePorts,
+    'automationService' | 'tasksService' | 'filesService' | 'actionCardService'
+  > {
+  backendFetch?: BackendFetch;
+}
+
+export interface SessionRuntimeSendPolicy {
+  runtimeBlockedToolNames: string[];
+  productToolPlan: ProductToolPlan;
+  sessionToolFilters: { hiddenToolNames: string[] };
+}
+
+interface SendPolicyInput {
+  session: ToolPlanSession;
+  traceId: string;
+  turn: RuntimeTurnKind;
+  services: RuntimeToolServices;
+  codeModeEnabled?: boolean;
+}
+
+/** Which tools one turn gets. Gates are read afresh, so a changed setting takes effect at the next turn. */
+export function composeSessionRuntimeSendPolicy({
+  session,
+  traceId,
+  turn,
+  services,
+  codeModeEnabled = false,
+}: SendPolicyInput): SessionRuntimeSendPolicy {
+  const { isHeartbeatSweep } = turn;
+  const { todoTaskId } = session;
+  return {
+    runtimeBlockedToolNames: resolveRuntimeBlockedToolNames(session, turn),
+    productToolPlan: buildSessionRuntimeProductToolPlan({
+      session,
+      traceId,
+      availableServices: {
+        automations: Boolean(services.automationService),
+        tasks: Boolean(services.tasksService),
+        backend: Boolean(services.backendFetch),
+        files: Boolean(services.filesService),
+        actionCards: Boolean(services.actionCardService),
+      },
+      featureGates: { tasks: getLocalMcpServerFeatureGateEnabled('tasks'), connectors: codeModeEnabled },
+      tasksContext: resolveTasksServerContext({
+        isHeartbeatSweep,
+        todoTaskId,
+        workspaceId: session.workspace.id,
+        sessionId: session.id,
+      }),
+      actionCardToolMode: isHeartbeatSweep && getTasksAlphaEnabled() ? 'list-only' : 'full',
+      includeMobileLog: isHeartbeatSweep,
+    }),
+    sessionToolFilters: {
+      hiddenToolNames: [
+        ...(codeModeEnabled ? listCodeModeHiddenToolNames() : []),
+        ...(todoTaskId ? ['browser_wait_for_user'] : []),
+      ],
+    },
+  };
+}

@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest';
+import { stripQuotedReply } from './quoted-reply';
+import { headerAddresses, mergeReplyAllCc, resolveReplyAllCc } from './reply-all';
+
+test.each([
+  'Yes\n\n  On 3 May 2026 at 9:00, Ada\n<ada@x.io> wrote:\n> old',
+  'Yes\n_____\nold\nOn 3 May 2026 Ada wrote:\n',
+  'Yes\nFrom: Ada\nTo: Bob\nSent: 3 May 2026\nold',
+  'Yes\n--- original message ---\nold',
+])('cuts the quote off %j', (body) => {
+  expect(stripQuotedReply(body)).toBe('Yes');
+});
+
+test.each([
+  'On 3 May 2026 Ada wrote:\n> old',
+  'Yes\nOn Monday Ada wrote:\nmore',
+  `Yes\nOn 3 May 2026 ${'x'.repeat(200)} wrote:\nmore`,
+  'Yes\n__\nmore',
+  'Yes\nFrom: Ada\nSent: today',
+])('keeps all of %j', (body) => {
+  expect(stripQuotedReply(body)).toBe(body);
+});
+
+test('finds addresses however they are wrapped', () => {
+  expect(headerAddresses('[A](MAILTO:a@x.io); <b@x.io>\nDoe, Cy <c@x.io>')).toEqual([
+    'a@x.io',
+    'b@x.io',
+    'c@x.io',
+  ]);
+});
+
+test('a reply to all copies everyone else once', () => {
+  const headers = { from: 'Ada <ada@x.io>', to: 'me@x.io, Bob@x.io', cc: 'BOB@X.IO, cy@x.io, ada@x.io' };
+  expect(resolveReplyAllCc(headers, ['ME@x.io'])).toEqual(['Bob@x.io', 'cy@x.io']);
+  expect(resolveReplyAllCc(headers, [], true)).toEqual(['cy@x.io']);
+  expect(mergeReplyAllCc('CY@x.io; me@x.io', headers, ['me@x.io'])).toBe('CY@x.io, Bob@x.io');
+  expect(mergeReplyAllCc(undefined, { to: 'me@x.io' }, ['me@x.io'])).toBeUndefined();
+});

@@ -1,0 +1,59 @@
+import { parseNormalizedRecipients } from '@ostral/action-cards-core/recipients';
+
+/** The headers of the message that is being answered. */
+export interface ReplyHeaders {
+  from?: string;
+  replyTo?: string;
+  to?: string;
+  cc?: string;
+}
+
+export function headerAddresses(header: string | undefined): string[] {
+  return parseNormalizedRecipients(header ?? '')
+    .map((token) => (/<([^>]*)>/.exec(token)?.[1] ?? token).trim())
+    .filter((address) => address.includes('@'));
+}
+
+/** Leaves out the user, whoever the reply is addressed to already, and repeats. The first spelling stays. */
+function eligibleForCc(
+  candidates: string[],
+  headers: ReplyHeaders,
+  ownAddresses: readonly string[],
+  isSelfReply: boolean,
+): string[] {
+  const addressed = [headers.from, headers.replyTo, isSelfReply ? headers.to : undefined].flatMap(
+    headerAddresses,
+  );
+  const taken = new Set([...addressed, ...ownAddresses].map((address) => address.toLowerCase()));
+  return candidates.filter((candidate) => {
+    const isNew = !taken.has(candidate.toLowerCase());
+    taken.add(candidate.toLowerCase());
+    return isNew;
+  });
+}
+
+/** `isSelfReply`: the user sent the message, so the reply goes to its recipients rather than to its sender. */
+export function resolveReplyAllCc(
+  headers: ReplyHeaders,
+  ownAddresses: readonly string[],
+  isSelfReply = false,
+): string[] {
+  return eligibleForCc([headers.to, headers.cc].flatMap(headerAddresses), headers, ownAddresses, isSelfReply);
+}
+
+/** A card's CC text with the rest of the conversation added; unchanged when there is nobody to add. */
+export function mergeReplyAllCc(
+  currentCc: string | undefined,
+  headers: ReplyHeaders,
+  ownAddresses: readonly string[],
+  isSelfReply = false,
+): string | undefined {
+  const resolved = resolveReplyAllCc(headers, ownAddresses, isSelfReply);
+  if (resolved.length === 0) return currentCc;
+  return eligibleForCc(
+    [...parseNormalizedRecipients(currentCc ?? ''), ...resolved],
+    headers,
+    ownAddresses,
+    isSelfReply,
+  ).join(', ');
+}

@@ -1,0 +1,46 @@
+import { type FileHandle, open } from 'node:fs/promises';
+import { join, parse } from 'node:path';
+import { getErrorCode } from '@ostral/core/errors/error-code';
+
+const MAX_NUMBERED_COPIES = 999;
+
+/** A name that is one path segment on every desktop system. */
+export function sanitizeFilename(name: string): string {
+  const safe = name.replace(/[<>:"/\\|?*\p{Cc}]/gu, '_').trim();
+  return ['', '.', '..'].includes(safe) ? 'download' : safe;
+}
+
+function percentDecode(value: string): string {
+  try {
+    return decodeURIComponent(value);
+  } catch {
+    return value;
+  }
+}
+
+export function parseContentDispositionFilename(header: string | null | undefined): string | null {
+  const find = (pattern: RegExp) => header?.match(pattern)?.[1];
+  const encoded = find(/filename\*=UTF-8''([^;]+)/i);
+  if (encoded) return percentDecode(encoded);
+  return find(/filename="([^"]+)"/i) ?? find(/filename=([^;]+)/i)?.trim() ?? null;
+}
+
+/**
+ * Creates `name` in `dir`, or else "name (1)" and so on. Creating the file is what reserves the name, so parallel
+ * downloads cannot overwrite each other. The caller closes the handle.
+ */
+export async function createUniqueFile(
+  dir: string,
+  name: string,
+): Promise<{ path: string; handle: FileHandle }> {
+  const { name: base, ext } = parse(name);
+  for (let copy = 0; ; copy++) {
+    const suffix = copy > MAX_NUMBERED_COPIES ? Date.now() : copy;
+    const path = join(dir, copy === 0 ? name : `${base} (${suffix})${ext}`);
+    try {
+      return { path, handle: await open(path, 'wx') };
+    } catch (error) {
+      if (getErrorCode(error) !== 'EEXIST') throw error;
+    }
+  }
+}

@@ -1,0 +1,42 @@
+import { stripBom } from '@ostral/core/json/safe-json-parse';
+
+export interface CsvTable {
+  headers: string[];
+  rows: Record<string, string>[];
+}
+
+/** A quote counts wherever it stands in a cell, and nothing is trimmed. */
+function splitCells(text: string): string[][] {
+  const lines: string[][] = [];
+  let line: string[] = [];
+  let cell = '';
+  let inQuotes = false;
+
+  for (let index = 0; index < text.length; index++) {
+    const char = text.charAt(index);
+    if (inQuotes && text.startsWith('""', index)) {
+      cell += '"';
+      index++;
+    } else if (char === '"') {
+      inQuotes = !inQuotes;
+    } else if (inQuotes || !',\r\n'.includes(char)) {
+      cell += char;
+    } else {
+      line.push(cell);
+      cell = '';
+      if (char === ',') continue;
+      lines.push(line);
+      line = [];
+    }
+  }
+  return [...lines, [...line, cell]];
+}
+
+/** The first row names the columns. Rows without any content, and columns without a name, are dropped. */
+export function parseCsv(text: string): CsvTable {
+  // A spreadsheet application puts a byte-order mark in front of a file that it saves.
+  const [headers = [], ...lines] = splitCells(stripBom(text)).filter((cells) => cells.some(Boolean));
+  const toRow = (cells: string[]) =>
+    Object.fromEntries(headers.flatMap((header, column) => (header ? [[header, cells[column] ?? '']] : [])));
+  return { headers, rows: lines.map(toRow) };
+}

@@ -1,0 +1,34 @@
+import { basename } from 'node:path';
+import { createSdkMcpServer } from '@ostral/claude-agent-sdk/tools';
+import { getPhoneCallsEnabled } from '../config/phone-settings';
+import { getFiberEnabled } from '../config/settings';
+import { SESSION_TOOL_FAMILIES } from './tool-families';
+import type { SessionToolGate } from './tool-family';
+
+export function readSessionToolGates(): Record<SessionToolGate, boolean> {
+  return {
+    macOS: process.platform === 'darwin',
+    phoneCalls: getPhoneCallsEnabled(),
+    research: getFiberEnabled(),
+  };
+}
+
+export function listCodeModeHiddenToolNames(): string[] {
+  return SESSION_TOOL_FAMILIES.flatMap(({ codeModeToolNames = [] }) => codeModeToolNames);
+}
+
+/** The "session" server for one send. The gates are read now, so a changed setting shows at the next send. */
+export function createSessionScopedTools(
+  sessionId: string,
+  workspaceRootPath: string,
+  workspaceId: string,
+  { hiddenToolNames = [] }: { hiddenToolNames?: readonly string[] } = {},
+) {
+  const scope = { sessionId, workspaceRootPath, workspaceId: workspaceId || basename(workspaceRootPath) };
+  const gates = readSessionToolGates();
+  const hidden = new Set(hiddenToolNames);
+  const tools = SESSION_TOOL_FAMILIES.filter(({ gate }) => !gate || gates[gate])
+    .flatMap((family) => family.createTools(scope))
+    .filter(({ name }) => !hidden.has(name));
+  return createSdkMcpServer({ name: 'session', version: '1.0.0', alwaysLoad: true, tools });
+}

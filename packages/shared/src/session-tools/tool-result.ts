@@ -1,0 +1,24 @@
+import type { ToolResponse } from '@ostral/session-tools-core/tool-response';
+
+/** The answer of a tool handler. An expected failure is an answer too, with `isError` set: handlers do not throw. */
+export type ToolResult = {
+  content: { type: 'text'; text: string }[];
+  isError?: boolean;
+};
+
+export function textResult(text: string): ToolResult {
+  return { content: [{ type: 'text', text }] };
+}
+
+export function jsonResult(value: unknown): ToolResult {
+  return textResult(JSON.stringify(value));
+}
+
+export function errorResult(text: string): ToolResult {
+  return { ...textResult(text), isError: true };
+}
+
+/** Drops the empty structured part of a response, which the engine would show the model in place of the text. */
+export function convertResult({ content, isError }: ToolResponse): ToolResult {
+  return { content, ...(isError && { isError }) };
+}
