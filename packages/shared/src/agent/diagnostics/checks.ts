@@ -77,7 +77,7 @@ export function checkRawError(rawError: string): DiagnosticCheckResult {
 }
 
 export async function checkApiAvailability(baseUrl?: string): Promise<DiagnosticCheckResult> {
-  const base = baseUrl?.trim() || process.env.ANTHROPIC_BASE_URL?.trim() || ANTHROPIC_API_URL;
+  const base = (baseUrl ?? process.env.ANTHROPIC_BASE_URL)?.trim() || ANTHROPIC_API_URL;
   const label = PROVIDER_LABELS.find(([word]) => base.includes(word))?.[1] ?? 'API endpoint';
   const unreachable = outage(
     `${label} Unreachable`,

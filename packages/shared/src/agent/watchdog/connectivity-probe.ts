@@ -15,7 +15,7 @@ export type ConnectivityProbe = () => Promise<ConnectivityProbeResult>;
 /** Any HTTP answer counts as reachable, so the probe needs no credentials. */
 export function createIdleTimeoutConnectivityProbe(baseUrlOverride?: string): ConnectivityProbe {
   return async () => {
-    const baseUrl = baseUrlOverride?.trim() || process.env.ANTHROPIC_BASE_URL?.trim() || ANTHROPIC_API_URL;
+    const baseUrl = (baseUrlOverride ?? process.env.ANTHROPIC_BASE_URL)?.trim() || ANTHROPIC_API_URL;
     const signal = AbortSignal.timeout(PROBE_TIMEOUT_MS);
     try {
       const { status } = await fetch(`${baseUrl.replace(/\/+$/, '')}/v1/models`, { method: 'HEAD', signal });
