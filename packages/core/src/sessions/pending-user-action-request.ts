@@ -122,3 +122,27 @@ export function hydratePersistedPendingUserActionRequests(
 ): PendingUserActionRequest[] {
   return Array.isArray(stored) ? materializePersistedPendingUserActionRequests(stored.filter(Boolean)) : [];
 }
+
+/** A request that is in the list already keeps its place. */
+export function upsertPendingUserActionRequest(
+  requests: readonly PendingUserActionRequest[],
+  request: PendingUserActionRequest,
+): PendingUserActionRequest[] {
+  const index = requests.findIndex(({ requestId }) => requestId === request.requestId);
+  return clonePendingUserActionRequests(index < 0 ? [...requests, request] : requests.with(index, request));
+}
+
+export function removePendingUserActionRequest(
+  requests: readonly PendingUserActionRequest[],
+  requestId: string,
+): PendingUserActionRequest[] {
+  return clonePendingUserActionRequests(requests.filter((request) => request.requestId !== requestId));
+}
+
+export function findPendingUserActionRequest(
+  container: { pendingUserActionRequests: readonly PendingUserActionRequest[] },
+  requestId: string,
+): PendingUserActionRequest | null {
+  const request = container.pendingUserActionRequests.find((open) => open.requestId === requestId);
+  return request ? cloneRequest(request) : null;
+}

@@ -1,0 +1,53 @@
+import type { SessionEvent } from '@ostral/core/sessions/session-event';
+import { expect, test } from 'vitest';
+import { setUpStore } from '../store/store.fixture';
+import { captureRuntimeAuthAnchorToolEvent } from './auth-anchors';
+import { SessionAuthRequestService } from './session-auth-request-service';
+
+test('a card is anchored to the running call, keeps its place when it ends, and goes at sign-out', async () => {
+  const session = await setUpStore().create();
+  const events: SessionEvent[] = [];
+  const service = new SessionAuthRequestService({
+    sendEvent: (event) => events.push(event),
+    monotonic: Date.now,
+    trackEvent: () => {},
+  });
+  const present = (requestId: string, sourceSlug: string) =>
+    service.presentAuthRequest(session, {
+      requestId,
+      sourceSlug,
+      sourceName: sourceSlug,
+      displayName: sourceSlug,
+      sessionId: session.id,
+      workspaceId: 'w',
+    });
+  const toolName = 'mcp__gmail__send';
+  captureRuntimeAuthAnchorToolEvent(session, { type: 'tool_start', toolName, toolUseId: 'old', input: {} });
+  captureRuntimeAuthAnchorToolEvent(session, { type: 'tool_start', toolName, toolUseId: 'new', input: {} });
+  captureRuntimeAuthAnchorToolEvent(session, {
+    type: 'tool_result',
+    toolName,
+    toolUseId: 'old',
+    result: '',
+    isError: false,
+  });
+
+  present('1', 'gmail');
+  present('2', 'gmail');
+  present('3', 'slack');
+  expect(() => present('3', 'slack')).toThrow('duplicate elicitationId 3');
+  service.completeAuthRequest(session, { requestId: '1', success: false, error: 'Denied' });
+  expect(service.cancelPendingAuthRequestsBySource('gmail')).toBe(1);
+  expect(events.at(-1)).toMatchObject({
+    patch: {
+      requests: [
+        { requestId: '1', status: 'failed', error: 'Denied', anchorSourceCallId: 'new' },
+        { requestId: '2', status: 'cancelled' },
+        { requestId: '3', status: 'pending' },
+      ],
+    },
+  });
+
+  service.clearRuntime();
+  expect(events.at(-1)).toMatchObject({ sessionId: session.id, patch: { requests: [] } });
+});

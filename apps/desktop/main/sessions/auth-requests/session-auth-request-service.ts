@@ -1,0 +1,118 @@
+import { pickDefined } from '@ostral/core/records/pick';
+import type { AuthRequestResult, SessionAuthRequest } from '@ostral/core/sessions/auth-request';
+import type { SessionEvent } from '@ostral/core/sessions/session-event';
+import type { AuthElicitationView } from '@ostral/core/sessions/session-runtime-projection';
+import { toAuthElicitationView } from '../../session-runtime/auth/auth-elicitation-view';
+import type { SessionInstance } from '../session-instance';
+import { findActiveAuthAnchorToolUseId } from './auth-anchors';
+import { type PendingElicitationEntry, PendingElicitationRegistry } from './pending-elicitation-registry';
+
+interface AuthRequestDeps {
+  sendEvent(event: SessionEvent, workspaceId: string): void;
+  monotonic(): number;
+  trackEvent(name: string, properties: Record<string, string | boolean>): void;
+}
+
+function cancelPending(registry: PendingElicitationRegistry, onlySourceSlug?: string): number {
+  const pending = registry
+    .list()
+    .filter(
+      ({ status, sourceSlug }) => status === 'pending' && sourceSlug === (onlySourceSlug ?? sourceSlug),
+    );
+  for (const { elicitationId, sourceSlug } of pending) {
+    registry.complete(elicitationId, {
+      requestId: elicitationId,
+      sourceSlug,
+      success: false,
+      cancelled: true,
+    });
+  }
+  return pending.length;
+}
+
+function analyticsOf(session: SessionInstance, sourceSlug: string | undefined) {
+  return {
+    session_id: session.id,
+    workspace_id: session.workspace.id,
+    source_provider: sourceSlug || 'unknown',
+  };
+}
+
+/** The sign-in cards of all sessions. They live in memory only. */
+export class SessionAuthRequestService {
+  private readonly registries = new Map<string, PendingElicitationRegistry>();
+
+  constructor(private readonly deps: AuthRequestDeps) {}
+
+  getRegistry(workspaceId: string): PendingElicitationRegistry {
+    const registry =
+      this.registries.get(workspaceId) ??
+      new PendingElicitationRegistry((event) => {
+        const { sessionId } = event.type === 'pending_elicitation_opened' ? event.entry : event;
+        this.pushCards(workspaceId, sessionId);
+      });
+    this.registries.set(workspaceId, registry);
+    return registry;
+  }
+
+  listSessionAuthRequestViews(session: SessionInstance): AuthElicitationView[] {
+    return this.listViews(session.workspace.id, session.id);
+  }
+
+  presentAuthRequest(session: SessionInstance, request: SessionAuthRequest): void {
+    this.getRegistry(session.workspace.id).register({
+      elicitationId: request.requestId,
+      anchorToolUseId: request.anchorToolUseId ?? findActiveAuthAnchorToolUseId(session, request.sourceSlug),
+      sessionId: session.id,
+      workspaceId: session.workspace.id,
+      workspaceRootPath: session.workspace.rootPath,
+      mode: 'url',
+      ...pickDefined(request, ['sourceSlug', 'sourceName', 'displayName', 'displayIcon']),
+      createdAt: this.deps.monotonic(),
+    });
+    this.deps.trackEvent('desktop_auth_request_presented', analyticsOf(session, request.sourceSlug));
+  }
+
+  completeAuthRequest(
+    session: SessionInstance,
+    result: AuthRequestResult,
+  ): PendingElicitationEntry | undefined {
+    const entry = this.getRegistry(session.workspace.id).complete(result.requestId, result);
+    if (!entry) return undefined;
+    this.deps.trackEvent('desktop_auth_request_completed', {
+      ...analyticsOf(session, result.sourceSlug),
+      success: result.success,
+      cancelled: result.cancelled === true,
+    });
+    return entry;
+  }
+
+  cancelPendingAuthRequestsBySource(sourceSlug: string): number {
+    return [...this.registries.values()].reduce(
+      (count, registry) => count + cancelPending(registry, sourceSlug),
+      0,
+    );
+  }
+
+  /** Cancels and forgets every card, as at sign-out. */
+  clearRuntime(): void {
+    for (const [workspaceId, registry] of this.registries) {
+      const sessionIds = new Set(registry.list().map(({ sessionId }) => sessionId));
+      cancelPending(registry);
+      this.registries.delete(workspaceId);
+      for (const sessionId of sessionIds) this.pushCards(workspaceId, sessionId);
+    }
+  }
+
+  private listViews(workspaceId: string, sessionId: string): AuthElicitationView[] {
+    return this.registries.get(workspaceId)?.listForSession(sessionId).map(toAuthElicitationView) ?? [];
+  }
+
+  private pushCards(workspaceId: string, sessionId: string): void {
+    const requests = this.listViews(workspaceId, sessionId);
+    this.deps.sendEvent(
+      { type: 'ostral_update', sessionId, patch: { kind: 'pending_auth_requests', requests } },
+      workspaceId,
+    );
+  }
+}

@@ -1,0 +1,52 @@
+import { withoutUndefined } from '@ostral/core/records/without-undefined';
+import type { BackgroundTask } from '@ostral/core/sessions/session-runtime-projection';
+import type { SessionContext } from '../session-context';
+import type { SessionInstance } from '../session-instance';
+
+type Context = Pick<SessionContext, 'events'>;
+
+export function upsertBackgroundTask(
+  { events }: Context,
+  session: SessionInstance,
+  task: BackgroundTask,
+): void {
+  const known = session.backgroundTasks.find(({ toolUseId }) => toolUseId === task.toolUseId);
+  if (known) Object.assign(known, withoutUndefined(task));
+  else session.backgroundTasks.push({ ...task });
+  session.backgroundTaskIdsByToolUseId.set(task.toolUseId, task.id);
+  events.sendUpdate(session, { kind: 'background_task_upserted', task });
+}
+
+/** Progress goes to the windows only; the stored task stays as it was. */
+export function updateBackgroundTaskProgress(
+  { events }: Context,
+  session: SessionInstance,
+  toolUseId: string,
+  elapsedSeconds: number,
+): void {
+  const task = session.backgroundTasks.find((candidate) => candidate.toolUseId === toolUseId);
+  // Windows merge this into their copy, so it has to carry the task's real type and start time.
+  if (task)
+    events.sendUpdate(session, { kind: 'background_task_upserted', task: { ...task, elapsedSeconds } });
+}
+
+export function removeBackgroundTaskById(
+  { events }: Context,
+  session: SessionInstance,
+  taskId: string,
+): void {
+  session.backgroundTasks = session.backgroundTasks.filter(({ id }) => id !== taskId);
+  for (const [toolUseId, id] of session.backgroundTaskIdsByToolUseId) {
+    if (id === taskId) session.backgroundTaskIdsByToolUseId.delete(toolUseId);
+  }
+  events.sendUpdate(session, { kind: 'background_task_removed', taskId });
+}
+
+export function removeBackgroundTaskByToolUseId(
+  context: Context,
+  session: SessionInstance,
+  toolUseId: string,
+): void {
+  const taskId = session.backgroundTaskIdsByToolUseId.get(toolUseId);
+  if (taskId !== undefined) removeBackgroundTaskById(context, session, taskId);
+}

@@ -1,0 +1,127 @@
+import { toErrorMessage } from '@ostral/core/errors/error-message';
+import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
+import { getLlmConnections } from '@ostral/shared/config/llm-connections';
+import { recordError } from '@ostral/shared/telemetry/record-error';
+import { markConnectionAuthFailed } from '../../llm/auth-failed';
+import type { CredentialOptions } from '../../session-runtime/auth/connection-env';
+import { reinitializeAuth as reinitializeProcessAuth } from '../../session-runtime/auth/reinitialize-auth';
+import { shouldRefreshAgentCredentialsForSend } from '../../session-runtime/launch/credential-snapshot';
+import { isSessionActive } from '../session-activity';
+import type { SessionContext } from '../session-context';
+import type { SessionInstance } from '../session-instance';
+import { clearRuntimeResumeBinding } from '../store/runtime-binding';
+import { abandonTurn } from '../turn/abandon-turn';
+import { dropAgent } from '../turn/drop-agent';
+
+function sessionsOn({ sessions }: SessionContext, connectionSlug: string): SessionInstance[] {
+  return sessions
+    .list()
+    .filter(
+      ({ connectionBinding }) => getSelectedSessionConnectionSlug(connectionBinding) === connectionSlug,
+    );
+}
+
+/** A missing snapshot counts as stale, so an agent that stays for its running turn is replaced before the next. */
+function forgetLaunchState(session: SessionInstance): void {
+  session.envOverrides = undefined;
+  session.agentCredentialSnapshot = undefined;
+  session.lastAdditionalServers = undefined;
+}
+
+async function destroyAgentAtLogout(context: SessionContext, session: SessionInstance): Promise<void> {
+  const { log, services } = context;
+  log.info(`[Auth] Destroying agent for session ${session.id} (logout)`);
+  session.pendingBrowserWait?.reject(new Error('Session destroyed'));
+  session.pendingBrowserWait = null;
+  try {
+    if (isSessionActive(session)) await abandonTurn(context, session);
+  } catch (error) {
+    log.warn(`[Auth] Failed to abort the agent of session ${session.id}:`, error);
+    recordError(error, { 'error.type': 'agent_abort_on_logout' });
+  }
+  dropAgent(session);
+  services.chromeBroker
+    ?.invalidateSessionChrome(session.id, 'logout')
+    .catch((error: unknown) => log.warn(`[chrome] Failed to end the lease of session ${session.id}:`, error));
+  context.stopGoalConvergenceWatch(session.id);
+  clearRuntimeResumeBinding(session, { log, reason: 'logout' });
+  forgetLaunchState(session);
+  context.persistSession(session);
+}
+
+/** Ends every agent that runs on the signed-in user's token. */
+export async function destroyManagedAgents(context: SessionContext): Promise<void> {
+  const managed = getLlmConnections().filter(({ authType }) => authType === 'managed');
+  const launched = managed.flatMap(({ slug }) => sessionsOn(context, slug)).filter(({ agent }) => agent);
+  await Promise.all(launched.map((session) => destroyAgentAtLogout(context, session)));
+}
+
+/** The server sets carry the previous user's token. */
+export function invalidateUserScopedCaches(context: SessionContext): void {
+  for (const session of context.sessions.values()) session.lastAdditionalServers = undefined;
+  context.log.info('[Auth] Cleared user-scoped caches');
+}
+
+export function invalidateAgentsForConnection(
+  context: SessionContext,
+  connectionSlug: string,
+  reason = 'llm_connection_changed',
+): void {
+  for (const session of sessionsOn(context, connectionSlug)) {
+    forgetLaunchState(session);
+    if (!session.agent) continue;
+    if (isSessionActive(session)) {
+      context.log.info(`[Auth] Deferring agent credential refresh for session ${session.id} (${reason})`);
+    } else {
+      context.log.info(`[Auth] Recreating idle agent for session ${session.id} (${reason})`);
+      dropAgent(session);
+    }
+  }
+}
+
+/** True when the agent was dropped, and the next launch has to force a credential refresh. */
+export function refreshIdleAgentCredentialsBeforeSend(
+  context: SessionContext,
+  session: SessionInstance,
+): boolean {
+  if (!session.agent || isSessionActive(session)) return false;
+  if (!shouldRefreshAgentCredentialsForSend(session.agentCredentialSnapshot)) return false;
+  context.log.info(
+    `[Auth] Recreating agent for ${session.id} before send because credential snapshot is stale`,
+  );
+  dropAgent(session);
+  forgetLaunchState(session);
+  return true;
+}
+
+export function reinitializeAuth(
+  { services, log }: SessionContext,
+  connectionSlug?: string,
+  options?: CredentialOptions,
+): Promise<string | undefined> {
+  return reinitializeProcessAuth(
+    connectionSlug,
+    { authProvider: services.authProvider, proxyUrl: services.proxyUrl, log },
+    options,
+  );
+}
+
+/** The first interruption forces a refresh. A second one before any turn completes marks the connection as failed. */
+export function handleConnectionAuthInterrupted(context: SessionContext, connectionSlug: string): void {
+  const { log, connectionAuthRecoveryAttempts } = context;
+  if (connectionAuthRecoveryAttempts.has(connectionSlug)) {
+    log.warn(
+      `[Auth] Connection ${connectionSlug} failed again after credential refresh; marking auth failed`,
+    );
+    markConnectionAuthFailed(connectionSlug);
+    return;
+  }
+  connectionAuthRecoveryAttempts.add(connectionSlug);
+  log.info(`[Auth] Refreshing credentials after Claude Max interruption for connection ${connectionSlug}`);
+  invalidateAgentsForConnection(context, connectionSlug, 'claude_max_auth_interrupted');
+  reinitializeAuth(context, connectionSlug, { forceRefresh: true })
+    .then(() => invalidateAgentsForConnection(context, connectionSlug, 'claude_max_auth_refreshed'))
+    .catch((error: unknown) =>
+      log.warn(`[Auth] Failed to refresh credentials for ${connectionSlug}: ${toErrorMessage(error)}`),
+    );
+}

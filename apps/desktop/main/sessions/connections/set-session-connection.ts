@@ -1,0 +1,31 @@
+import { CURRENT_SESSION_SCHEMA_VERSION } from '@ostral/core/sessions/session-binding';
+import { getLlmConnection } from '@ostral/shared/config/llm-connections';
+import type { SessionContext } from '../session-context';
+
+/** Throws when the session has started or the connection does not exist. */
+export async function setSessionConnection(
+  context: SessionContext,
+  sessionId: string,
+  slug: string,
+): Promise<void> {
+  const refusal = (message: string) => {
+    context.log.warn(`setSessionConnection: ${message}`);
+    return new Error(message);
+  };
+  const session = context.sessions.resolve(sessionId);
+  if (!session) throw refusal(`Session ${sessionId} not found`);
+  // A session that has not been opened yet holds no entries, however long its conversation is.
+  await context.ensureMessagesLoaded(session);
+  if (session.entries.length > 0) throw refusal('Cannot change connection after session has started');
+  if (!getLlmConnection(slug)) throw refusal(`LLM connection "${slug}" not found`);
+
+  session.connectionBinding = { kind: 'preferred', slug };
+  session.sessionSchemaVersion = CURRENT_SESSION_SCHEMA_VERSION;
+  context.persistSession(session);
+  await context.flushSession(session.id);
+  context.log.info(`Set LLM connection for session ${session.id} to ${slug}`);
+  context.events.sendUpdate(session, {
+    kind: 'connection_binding',
+    connectionBinding: session.connectionBinding,
+  });
+}

@@ -1,0 +1,49 @@
+import type { SessionListItem } from '@ostral/core/sessions/session-list-item';
+import { expect, test, vi } from 'vitest';
+import { SessionJanitor } from './session-janitor';
+
+const heartbeat = (createdAt: number): SessionListItem => ({
+  id: `s${createdAt}`,
+  createdAt,
+  hidden: true,
+  label: 'heartbeat',
+  workspaceId: 'w',
+  workspaceName: 'Work',
+  entries: [],
+  pendingUserActionRequests: [],
+  runtime: { sessionState: 'idle', streaming: null, pendingInputs: [], backgroundTasks: [] },
+});
+
+test('spares what became protected meanwhile, and outlives a failing provider and a failing deletion', async () => {
+  const sessions = new Map([1, 2, 3, 4, 5].map((time) => [`s${time}`, heartbeat(time)]));
+  const janitor = new SessionJanitor({
+    getSessions: () => [...sessions.values()],
+    async deleteSession(id) {
+      if (id === 's3') throw new Error('busy');
+      sessions.delete(id);
+      sessions.set('s2', { ...heartbeat(2), sharedId: 'link' });
+    },
+  });
+  janitor.registerRuleProvider('automations', () => Promise.reject(new Error('unreadable')));
+  janitor.registerRuleProvider('heartbeat', () => [
+    { source: 'heartbeat', label: 'heartbeat', keepLatest: 1 },
+  ]);
+  await janitor.kick();
+  expect([...sessions.keys()]).toEqual(['s2', 's3', 's5']);
+});
+
+test('kicks during a sweep cause one more sweep, and the backstop runs until it is stopped', async () => {
+  vi.useFakeTimers();
+  const janitor = new SessionJanitor({ getSessions: () => [], deleteSession: async () => {} }, 1000);
+  const provider = vi.fn(async () => []);
+  janitor.registerRuleProvider('heartbeat', provider);
+  janitor.start();
+  await Promise.all(Array.from({ length: 5 }, () => janitor.kick()));
+  expect(provider).toHaveBeenCalledTimes(2);
+
+  await vi.advanceTimersByTimeAsync(1000);
+  janitor.stop();
+  await vi.advanceTimersByTimeAsync(5000);
+  vi.useRealTimers();
+  expect(provider).toHaveBeenCalledTimes(3);
+});

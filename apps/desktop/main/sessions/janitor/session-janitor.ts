@@ -1,0 +1,101 @@
+import type { SessionListItem } from '@ostral/core/sessions/session-list-item';
+import { sessionLog } from '@ostral/shared/logging/logger';
+import {
+  planGeneratedSessionJanitor,
+  type SessionRetentionRule,
+} from '@ostral/shared/sessions/generated-session-retention';
+
+const DEFAULT_BACKSTOP_INTERVAL_MS = 6 * 60 * 60 * 1000;
+
+/** Asked anew at every sweep. */
+type RetentionRuleProvider = () => readonly SessionRetentionRule[] | Promise<readonly SessionRetentionRule[]>;
+
+interface SweptSessions {
+  getSessions(): SessionListItem[];
+  deleteSession(sessionId: string): Promise<void>;
+}
+
+/** Deletes the surplus of the sessions that automations and the heartbeat generate. */
+export class SessionJanitor {
+  private readonly providers = new Map<string, RetentionRuleProvider>();
+  private backstop: NodeJS.Timeout | undefined;
+  private sweepInFlight: Promise<void> | undefined;
+  private sweepAgain = false;
+
+  constructor(
+    private readonly sessionManager: SweptSessions,
+    private readonly backstopIntervalMs = DEFAULT_BACKSTOP_INTERVAL_MS,
+  ) {}
+
+  registerRuleProvider(name: string, provider: RetentionRuleProvider): () => void {
+    this.providers.set(name, provider);
+    return () => {
+      if (this.providers.get(name) === provider) this.providers.delete(name);
+    };
+  }
+
+  start(): void {
+    if (this.backstop) return;
+    const sweep = () =>
+      void this.kick().catch((error) => sessionLog.warn('SessionJanitor: backstop sweep failed', error));
+    this.backstop = setInterval(sweep, this.backstopIntervalMs).unref();
+    sweep();
+  }
+
+  stop(): void {
+    clearInterval(this.backstop);
+    this.backstop = undefined;
+  }
+
+  /** Sweeps now. Any number of kicks during a sweep cause one more after it. */
+  kick(): Promise<void> {
+    this.sweepAgain = true;
+    this.sweepInFlight ??= this.sweepUntilQuiet().finally(() => {
+      this.sweepInFlight = undefined;
+      return this.sweepAgain ? this.kick() : undefined;
+    });
+    return this.sweepInFlight;
+  }
+
+  private async sweepUntilQuiet(): Promise<void> {
+    while (this.sweepAgain) {
+      this.sweepAgain = false;
+      await this.sweep();
+    }
+  }
+
+  private async collectRules(): Promise<SessionRetentionRule[]> {
+    const rules: SessionRetentionRule[] = [];
+    for (const [name, provider] of this.providers) {
+      try {
+        rules.push(...(await provider()));
+      } catch (error) {
+        sessionLog.warn(`SessionJanitor: rule provider "${name}" failed`, error);
+      }
+    }
+    return rules.filter(({ keepLatest }) => keepLatest >= 0);
+  }
+
+  private async sweep(): Promise<void> {
+    const rules = await this.collectRules();
+    if (rules.length === 0) return;
+    const plan = () =>
+      planGeneratedSessionJanitor({ sessions: this.sessionManager.getSessions(), rules }).deletions;
+    const deletions = plan();
+    if (deletions.length > 0)
+      sessionLog.info(`SessionJanitor: deleting ${deletions.length} generated session(s)`);
+
+    for (const { sessionId, bucket, rank, keepLatest } of deletions) {
+      // While the earlier deletions ran, this session may have been flagged, shared or started.
+      if (!plan().some((deletion) => deletion.sessionId === sessionId)) continue;
+      try {
+        await this.sessionManager.deleteSession(sessionId);
+        sessionLog.info(
+          `SessionJanitor: deleted ${sessionId} (${bucket.key}, rank ${rank}, keep ${keepLatest})`,
+        );
+      } catch (error) {
+        sessionLog.warn(`SessionJanitor: failed to delete ${sessionId}`, error);
+      }
+    }
+  }
+}

@@ -1,0 +1,49 @@
+import { isSessionActive } from '../session-activity';
+import type { SessionContext } from '../session-context';
+import { abandonTurn } from '../turn/abandon-turn';
+import { flushFlags, getAutomationSessionMutationTargets, trackSessionEvent } from './session-changes';
+
+async function setFlag(context: SessionContext, sessionId: string, isFlagged: boolean): Promise<void> {
+  for (const session of getAutomationSessionMutationTargets(context, sessionId)) {
+    if (session.isFlagged === isFlagged) continue;
+    session.isFlagged = isFlagged;
+    await flushFlags(context, session, { isFlagged });
+  }
+}
+
+export function flagSession(context: SessionContext, sessionId: string): Promise<void> {
+  return setFlag(context, sessionId, true);
+}
+
+export function unflagSession(context: SessionContext, sessionId: string): Promise<void> {
+  return setFlag(context, sessionId, false);
+}
+
+/** Also stops a running turn, silently, and clears the unread mark. */
+export async function archiveSession(context: SessionContext, sessionId: string): Promise<void> {
+  const addressed = context.sessions.resolve(sessionId);
+  const archived = { isArchived: true, archivedAt: Date.now(), hasUnread: false };
+  let archivedAny = false;
+  for (const session of getAutomationSessionMutationTargets(context, sessionId)) {
+    if (!session.isArchived) {
+      if (isSessionActive(session)) await abandonTurn(context, session);
+      Object.assign(session, archived);
+      await flushFlags(context, session, archived);
+      archivedAny = true;
+    } else if (session.hasUnread) {
+      session.hasUnread = false;
+      await flushFlags(context, session, { hasUnread: false });
+    }
+  }
+  if (addressed && archivedAny) trackSessionEvent(context, addressed, 'desktop_session_archived');
+}
+
+export async function unarchiveSession(context: SessionContext, sessionId: string): Promise<void> {
+  for (const session of getAutomationSessionMutationTargets(context, sessionId)) {
+    if (!session.isArchived) continue;
+    session.isArchived = false;
+    session.archivedAt = undefined;
+    await flushFlags(context, session, { isArchived: false, archivedAt: null });
+    trackSessionEvent(context, session, 'desktop_session_unarchived');
+  }
+}

@@ -1,0 +1,57 @@
+import { mirrorSessionRuntimeTitle } from '../../session-runtime/local/metadata-mirror';
+import type { SessionContext } from '../session-context';
+import { retargetRuntimeBindingForWorkingDirectory } from '../store/runtime-binding';
+import { saveBasics } from './session-changes';
+
+export function renameSession(context: SessionContext, sessionId: string, name: string): void {
+  const session = context.sessions.resolve(sessionId);
+  if (!session) return;
+  session.name = name;
+  saveBasics(context, session, { name });
+  void mirrorSessionRuntimeTitle(session, name);
+}
+
+export function updateWorkingDirectory(context: SessionContext, sessionId: string, path: string): void {
+  const session = context.sessions.resolve(sessionId);
+  if (!session) return;
+  session.workingDirectory = path;
+  session.agent?.updateWorkingDirectory(path);
+  if (retargetRuntimeBindingForWorkingDirectory(session, path).retargetRuntimeCwd) {
+    context.log.info(
+      `Session ${session.id}: runtime cwd binding updated to ${path} (no runtime session yet)`,
+    );
+    session.agent?.retargetRuntimeCwd(path);
+  }
+  saveBasics(context, session, { workingDirectory: path });
+}
+
+export function setSessionProject(
+  context: SessionContext,
+  sessionId: string,
+  projectId: string | undefined,
+): void {
+  const session = context.sessions.resolve(sessionId);
+  if (!session) return;
+  session.projectId = projectId;
+  saveBasics(context, session, { projectId: projectId ?? null });
+}
+
+export function setSessionSchedule(
+  context: SessionContext,
+  sessionId: string,
+  scheduledAt: number | null,
+): void {
+  const session = context.sessions.resolve(sessionId);
+  if (!session) return;
+  session.scheduledAt = scheduledAt ?? undefined;
+  saveBasics(context, session, { scheduledAt });
+}
+
+export function setSessionHidden(context: SessionContext, sessionId: string, hidden: boolean): void {
+  const session = context.sessions.resolve(sessionId);
+  if (!session) return;
+  session.hidden = hidden;
+  context.persistSession(session);
+  context.events.sendUpdate(session, { kind: 'metadata_flags', patch: { hidden } });
+  context.log.info(`Session ${session.id}: hidden set to ${hidden}`);
+}

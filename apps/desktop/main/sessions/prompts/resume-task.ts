@@ -1,0 +1,87 @@
+import { createOstralContextBlock } from '@ostral/core/agent/context-block';
+import type { UserInputResponse } from '@ostral/core/agent/user-input-request';
+import {
+  type DurablePendingUserActionRequest,
+  isTaskBrowserActionRequest,
+  isTaskInputAskUserQuestionRequest,
+  type TaskBrowserActionRequest,
+  type TaskInputAskUserQuestionRequest,
+} from '@ostral/core/sessions/pending-user-action-request';
+import type { SessionContext } from '../session-context';
+import type { SessionInstance } from '../session-instance';
+import { openPrompt, removePendingUserActionRequestAndBroadcast } from './open-prompts';
+
+/** Closes the prompt and tells the agent how it ended. The prompt comes back when the agent cannot be told. */
+async function resumeTask(
+  context: SessionContext,
+  session: SessionInstance,
+  prompt: DurablePendingUserActionRequest,
+  { kind, message, event }: { kind: string; message: string; event: object },
+): Promise<boolean> {
+  removePendingUserActionRequestAndBroadcast(context, session, prompt.requestId);
+  context.persistSession(session);
+  try {
+    const block = createOstralContextBlock(
+      'resolved_events',
+      `<resolved_events>\n${JSON.stringify(event, null, 2)}\n</resolved_events>`,
+    );
+    await context.sendMessage(session.id, message, undefined, undefined, {
+      internalCaller: true,
+      modelContextBlocks: [block],
+    });
+    return true;
+  } catch (error) {
+    context.log.warn(`Failed to resume ${kind} request ${prompt.requestId}:`, error);
+    openPrompt(context, session, prompt);
+    context.persistSession(session);
+    return false;
+  }
+}
+
+export function respondToTaskInputRequest(
+  context: SessionContext,
+  session: SessionInstance,
+  prompt: TaskInputAskUserQuestionRequest,
+  response: UserInputResponse,
+): Promise<boolean> {
+  const { requestId, request, source } = prompt;
+  const question = request.questions[0]?.question ?? 'Task input request';
+  const answer =
+    Object.values(response.answers)
+      .flatMap(({ answers }) => answers.map((text) => text.trim()))
+      .filter(Boolean)
+      .join('\n') || '(No answer provided.)';
+  const remainingRequests = session.pendingUserActionRequests
+    .filter(isTaskInputAskUserQuestionRequest)
+    .filter((other) => other.source.taskId === source.taskId && other.requestId !== requestId)
+    .map((other) => ({ requestId: other.requestId, question: other.request.questions[0]?.question ?? '' }));
+  return resumeTask(context, session, prompt, {
+    kind: 'task input',
+    message: `Task input answered.\n\nQuestion: ${question}\n\nAnswer: ${answer}`,
+    event: {
+      type: 'task_input_response',
+      requestId,
+      taskId: source.taskId,
+      question,
+      answer,
+      remainingRequests,
+    },
+  });
+}
+
+export function completeTaskBrowserActionRequest(
+  context: SessionContext,
+  session: SessionInstance,
+  prompt: TaskBrowserActionRequest,
+): Promise<boolean> {
+  const { requestId, taskId, reason } = prompt;
+  const remainingRequests = session.pendingUserActionRequests
+    .filter(isTaskBrowserActionRequest)
+    .filter((other) => other.taskId === taskId && other.requestId !== requestId)
+    .map((other) => ({ requestId: other.requestId, reason: other.reason }));
+  return resumeTask(context, session, prompt, {
+    kind: 'task browser action',
+    message: `Browser action completed.\n\nAction: ${reason}`,
+    event: { type: 'task_browser_action_completed', requestId, taskId, reason, remainingRequests },
+  });
+}

@@ -1,0 +1,17 @@
+import type { SessionInstance } from './session-instance';
+import type { HydratedProductTranscript } from './store/hydration-state';
+import { localClaudeSdkSidecarBindingFields } from './store/runtime-binding';
+import type { SessionPersistenceService } from './store/session-persistence-service';
+
+/** The session's transcript as it is on disk. The session in memory is left alone. */
+export function readStoredTranscript(
+  store: SessionPersistenceService,
+  session: SessionInstance,
+): Promise<HydratedProductTranscript> {
+  return store.readHydratedProductTranscript({
+    workspaceRootPath: session.workspace.rootPath,
+    sessionId: session.id,
+    ...localClaudeSdkSidecarBindingFields(session),
+    workingDirectory: session.workingDirectory,
+  });
+}

@@ -1,0 +1,71 @@
+import type { SessionsResource } from '@ostral/contract/resources/sessions';
+import { ipcLog } from '@ostral/shared/logging/logger';
+import { z } from 'zod';
+import type { ResourceHandlers } from '../../ipc/handlers';
+import { answer, RETRY } from './answer';
+import { rendererCreateSessionOptionsSchema, sanitizeRendererCreateSessionOptions } from './renderer-options';
+import { parseSessionCommand } from './session-command-schema';
+import { handleSessionCommand, type SessionCommandDeps } from './session-commands';
+import { nonEmpty, sessionParams } from './session-params';
+
+const listParams = z.object({ workspaceId: z.string().optional() });
+const createParams = z.object({ workspaceId: nonEmpty, options: rendererCreateSessionOptionsSchema });
+
+interface SessionsDeps extends SessionCommandDeps {
+  broadcastInvalidation(resource: 'sessions'): void;
+}
+
+export function createSessionsHandler(deps: SessionsDeps): ResourceHandlers<SessionsResource> {
+  const { sessionManager, broadcastInvalidation } = deps;
+  return {
+    bootstrap: (params) =>
+      answer(
+        'Failed to bootstrap sessions',
+        () => sessionManager.getSessionHydrationPayload(listParams.parse(params).workspaceId),
+        RETRY,
+      ),
+
+    list: (params) =>
+      answer(
+        'Failed to list sessions',
+        () => sessionManager.getSessions(listParams.parse(params).workspaceId),
+        RETRY,
+      ),
+
+    get: async (params) => {
+      const { sessionId } = sessionParams.parse(params);
+      return answer('Failed to get session', () => sessionManager.getSession(sessionId), RETRY);
+    },
+
+    create: async (params) => {
+      const { workspaceId, options } = createParams.parse(params);
+      return answer('Failed to create session', async () => {
+        const session = await sessionManager.createSession(
+          workspaceId,
+          sanitizeRendererCreateSessionOptions(options),
+        );
+        ipcLog.info(`sessions.create: Created session in workspace ${workspaceId}`);
+        broadcastInvalidation('sessions');
+        return session;
+      });
+    },
+
+    delete: async (params) => {
+      const { sessionId } = sessionParams.parse(params);
+      return answer('Failed to delete session', async () => {
+        await sessionManager.deleteSession(sessionId);
+        ipcLog.info(`sessions.delete: Deleted session ${sessionId}`);
+        broadcastInvalidation('sessions');
+      });
+    },
+
+    update: async (params) => {
+      const { sessionId } = sessionParams.parse(params);
+      return answer(
+        'Failed to execute session command',
+        async () =>
+          (await handleSessionCommand(deps, sessionId, parseSessionCommand(params.command))) ?? null,
+      );
+    },
+  };
+}

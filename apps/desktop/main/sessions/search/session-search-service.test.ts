@@ -1,0 +1,38 @@
+import { assistantEntry, userEntry } from '@ostral/shared/sessions/entries.fixture';
+import { expect, test } from 'vitest';
+import { SessionRegistry } from '../session-registry';
+import { setLocalClaudeSdkRuntimeBinding } from '../store/runtime-binding';
+import { setUpStore, writeEngineTranscript } from '../store/store.fixture';
+import { SessionSearchService } from './session-search-service';
+
+test('finds stored and live text in its own workspace, however many hits the others have', async () => {
+  const { create, restart, service, workspace } = setUpStore();
+  const created = await create({ name: 'Trip' });
+  const sdkSessionId = writeEngineTranscript(workspace.rootPath, [userEntry('u', 'Book the zeppelin')]);
+  setLocalClaudeSdkRuntimeBinding(created, { sdkSessionId, sdkCwd: workspace.rootPath });
+  service.persistSidecar(created);
+  const stored = await restart(created);
+  const live = await create();
+  const foreign = Array.from({ length: 12 }, (_, index) => ({
+    ...live,
+    id: `other-${index}`,
+    name: 'Zeppelin',
+    workspace: { ...workspace, id: 'other' },
+  }));
+  const sessions = new SessionRegistry([stored, live, ...foreign].map((session) => [session.id, session]));
+  const search = new SessionSearchService(service, sessions);
+  const found = (query: string) => search.search(query, 'w').map(({ sessionId }) => sessionId);
+  search.indexAllHeaders(sessions.values());
+
+  expect(found('zeppelin')).toEqual([]);
+  await search.startBackgroundContentIndex();
+  expect(found('zeppelin')).toEqual([stored.id]);
+  expect(stored.messagesLoaded).toBe(false);
+
+  live.entries = [assistantEntry('a', 'The submarine is ready')];
+  search.updateForSession(live);
+  expect(found('submarine')).toEqual([live.id]);
+  live.isArchived = true;
+  search.updateForSession(live);
+  expect(found('submarine')).toEqual([]);
+});

@@ -1,0 +1,39 @@
+import { pickDefined } from '@ostral/core/records/pick';
+import { readStoredTranscript } from '../read-stored-transcript';
+import type { SessionInstance } from '../session-instance';
+import { localClaudeSdkRuntimeBindingFromSession } from '../store/runtime-binding';
+import type { SessionPersistenceService } from '../store/session-persistence-service';
+
+const STORED_KEYS = [
+  'isFlagged',
+  'isArchived',
+  'archivedAt',
+  'hidden',
+  'sharedUrl',
+  'sharedId',
+  'model',
+  'advisorModel',
+  'effort',
+  'contextWindowBeforeCompaction',
+  'connectionBinding',
+  'triggeredBy',
+] as const;
+
+/** Null for a session that has no stored conversation yet. */
+export async function buildSharePayload(store: SessionPersistenceService, session: SessionInstance) {
+  const { entries, metadata, runtimeBinding } = await readStoredTranscript(store, session);
+  const loadedId = runtimeBinding?.provider === 'local-claude-sdk' ? runtimeBinding.sdkSessionId : undefined;
+  const sdkSessionId = loadedId ?? localClaudeSdkRuntimeBindingFromSession(session).sdkSessionId;
+  if (!metadata || !sdkSessionId || entries.length === 0) return null;
+  return {
+    id: session.id,
+    workspaceRootPath: session.workspace.rootPath,
+    name: metadata.name,
+    createdAt: metadata.createdAt ?? session.createdAt ?? Date.now(),
+    lastUsedAt: metadata.lastMessageAt ?? metadata.lastUsedAt ?? session.lastMessageAt,
+    sdkSessionId,
+    ...pickDefined(metadata, STORED_KEYS),
+    entries,
+    tokenUsage: metadata.tokenUsage ?? session.tokenUsage,
+  };
+}

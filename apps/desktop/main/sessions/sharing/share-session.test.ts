@@ -1,0 +1,77 @@
+import type { SessionEvent } from '@ostral/core/sessions/session-event';
+import { sessionLog } from '@ostral/shared/logging/logger';
+import { assistantEntry, userEntry } from '@ostral/shared/sessions/entries.fixture';
+import { expect, test } from 'vitest';
+import { startSignedInAccount } from '../../auth/account.fixture';
+import { SessionEvents } from '../session-events';
+import { SessionRegistry } from '../session-registry';
+import { setLocalClaudeSdkRuntimeBinding } from '../store/runtime-binding';
+import { setUpStore, writeEngineTranscript } from '../store/store.fixture';
+import { revokeShare, shareToViewer, updateShare } from './share-session';
+
+async function setUp() {
+  const { backendFetch } = await startSignedInAccount();
+  const { create, restart, service: store, workspace } = setUpStore();
+  const session = await create({ name: 'Plans' });
+  const pushed: SessionEvent[] = [];
+  const events = new SessionEvents({ getPendingAuthRequests: () => [], log: sessionLog });
+  events.setWindowManager({ getSessionEventTargets: () => [(event) => pushed.push(event)] });
+  const context = {
+    sessions: new SessionRegistry([[session.id, session]]),
+    store,
+    events,
+    services: { backendFetch },
+    log: sessionLog,
+  };
+  function converse(): void {
+    const rows = [userEntry('u', '<script>alert(1)</script>'), assistantEntry('a', 'Here is the plan')];
+    setLocalClaudeSdkRuntimeBinding(session, {
+      sdkSessionId: writeEngineTranscript(workspace.rootPath, rows),
+      sdkCwd: workspace.rootPath,
+    });
+    store.persistSidecar(session);
+  }
+  return { context, session, pushed, converse, restart, backendFetch };
+}
+
+test('a session has one link however often it is shared, and the link dies when it is revoked', async () => {
+  const { context, session, pushed, converse, restart } = await setUp();
+  expect(await shareToViewer(context, session.id)).toEqual({
+    success: false,
+    error: 'Session file not found',
+  });
+  converse();
+
+  pushed.length = 0;
+  const results = await Promise.all([shareToViewer(context, session.id), shareToViewer(context, session.id)]);
+  const url = (await restart(session)).sharedUrl ?? '';
+  expect(results).toEqual([
+    { success: true, url },
+    { success: true, url },
+  ]);
+  expect(pushed.slice(0, 3)).toMatchObject([
+    { patch: { asyncOperationOngoing: true } },
+    { patch: { sharedUrl: url } },
+    { patch: { asyncOperationOngoing: false } },
+  ]);
+  const page = await (await fetch(url)).text();
+  expect(page).toContain('Here is the plan');
+  expect(page).toContain('&lt;script&gt;');
+
+  expect(await revokeShare(context, session.id)).toEqual({ success: true });
+  expect((await fetch(url)).status).toBe(404);
+  expect((await restart(session)).sharedId).toBeUndefined();
+});
+
+test('a share that the backend has lost is forgotten at the next update', async () => {
+  const { context, session, converse, backendFetch } = await setUp();
+  converse();
+  await shareToViewer(context, session.id);
+  await backendFetch(`/s/api/${session.sharedId}`, { method: 'DELETE' });
+
+  expect(await updateShare(context, session.id)).toEqual({
+    success: false,
+    error: 'Shared session no longer exists',
+  });
+  expect(await revokeShare(context, session.id)).toEqual({ success: false, error: 'Session not shared' });
+});

@@ -1,0 +1,105 @@
+import { getEmojiIcon } from '@ostral/core/icons/icon-values';
+import { isRecord } from '@ostral/core/json/is-record';
+import { parseQualifiedToolName } from '@ostral/core/tools/qualified-tool-name';
+import type { ContentBlock, ToolDisplayMeta } from '@ostral/core/transcript/content-block';
+import type { SessionEntry } from '@ostral/core/transcript/session-entry';
+import { getToolIconsDir } from '@ostral/shared/config/config-dir';
+import { encodeIconToDataUrl } from '@ostral/shared/icons/encode-icon';
+import { resolveToolIcon } from '@ostral/shared/icons/tool-icons';
+import { loadAllSkills } from '@ostral/shared/skills/skill-storage';
+import type { AccountLabels } from '../store/account-labels';
+import { resolveMcpToolDisplay } from './mcp-tool-display';
+
+const NATIVE_TOOL_NAMES = new Map(
+  Object.entries({
+    Read: 'Read',
+    Write: 'Write',
+    Edit: 'Edit',
+    Bash: 'Terminal',
+    Grep: 'Search',
+    Glob: 'Find Files',
+    Task: 'Agent',
+    Agent: 'Agent',
+    TaskCreate: 'Task Created',
+    TaskGet: 'Task Details',
+    TaskList: 'Task List',
+    TaskOutput: 'Task Output',
+    TaskStop: 'Stop Task',
+    TaskUpdate: 'Task Updated',
+    WebFetch: 'Fetch URL',
+    WebSearch: 'Web Search',
+    TodoWrite: 'Update Todos',
+    NotebookEdit: 'Edit Notebook',
+    KillShell: 'Kill Shell',
+    ToolSearch: 'Tool Search',
+  }),
+);
+
+type ToolInput = Record<string, unknown> | undefined;
+
+function resolveSkillToolDisplay(command: string, workspaceRootPath: string): ToolDisplayMeta | undefined {
+  const slug = command.slice(command.lastIndexOf(':') + 1);
+  const skill = loadAllSkills(workspaceRootPath).find((candidate) => candidate.slug === slug);
+  if (!skill) return undefined;
+  const { name, description, icon } = skill.metadata;
+  const iconDataUrl = encodeIconToDataUrl(skill.iconPath) ?? getEmojiIcon(icon);
+  return { displayName: name, iconDataUrl, description, category: 'skill' };
+}
+
+function resolveBashToolDisplay(command: string): ToolDisplayMeta | undefined {
+  const match = resolveToolIcon(command, getToolIconsDir());
+  return match && { displayName: match.displayName, iconDataUrl: match.iconDataUrl, category: 'native' };
+}
+
+function resolveFromInput(
+  toolName: string,
+  input: ToolInput,
+  workspaceRootPath: string,
+): ToolDisplayMeta | undefined {
+  try {
+    if (toolName === 'Skill' && typeof input?.skill === 'string')
+      return resolveSkillToolDisplay(input.skill, workspaceRootPath);
+    if (toolName === 'Bash' && typeof input?.command === 'string')
+      return resolveBashToolDisplay(input.command);
+  } catch {
+    // A tool call is shown without its decoration rather than not at all.
+  }
+  return undefined;
+}
+
+/** How a tool call is shown. Never throws. */
+export function resolveToolDisplayMeta(
+  toolName: string,
+  input: ToolInput,
+  workspaceRootPath: string,
+  accountLabels: AccountLabels = {},
+): ToolDisplayMeta | undefined {
+  const mcpTool = parseQualifiedToolName(toolName);
+  if (mcpTool) return resolveMcpToolDisplay(mcpTool, accountLabels);
+  const displayName = NATIVE_TOOL_NAMES.get(toolName);
+  return (
+    resolveFromInput(toolName, input, workspaceRootPath) ??
+    (displayName ? { displayName, category: 'native' } : undefined)
+  );
+}
+
+/** Entries that gain nothing are returned as the same objects. */
+export function attachToolDisplayMetaToTranscriptEntries(
+  entries: readonly SessionEntry[],
+  workspaceRootPath: string,
+  accountLabels: AccountLabels = {},
+): SessionEntry[] {
+  // Rows come from a file that the engine wrote, so their shape is checked as they are read.
+  const decorate = (block: ContentBlock): ContentBlock => {
+    if (block?.type !== 'tool_use' || typeof block.name !== 'string' || block.toolDisplayMeta) return block;
+    const input = isRecord(block.input) ? block.input : undefined;
+    const toolDisplayMeta = resolveToolDisplayMeta(block.name, input, workspaceRootPath, accountLabels);
+    return toolDisplayMeta ? { ...block, toolDisplayMeta } : block;
+  };
+  return entries.map((entry) => {
+    if (entry.type !== 'assistant' || !Array.isArray(entry.message?.content)) return entry;
+    const content = entry.message.content.map(decorate);
+    const isUnchanged = content.every((block, index) => block === entry.message.content[index]);
+    return isUnchanged ? entry : { ...entry, message: { ...entry.message, content } };
+  });
+}

@@ -1,0 +1,39 @@
+import { isAbsolute } from 'node:path';
+import { parseWorkResultToolCall } from '@ostral/core/work-results/work-result';
+import { sessionLog } from '@ostral/shared/logging/logger';
+import { sessionFileAttachmentService } from '../../attachments/session-file-attachment-service';
+import type { SessionInstance } from '../session-instance';
+
+/** Copies a deliverable that the agent names by an absolute path into the session, and points the input at the copy. */
+export async function normalizePresentWorkResultArtifactInput(
+  session: SessionInstance,
+  toolName: string,
+  input: Record<string, unknown>,
+): Promise<Record<string, unknown>> {
+  const artifact = parseWorkResultToolCall(toolName, input);
+  if (artifact?.variant !== 'file' || !isAbsolute(artifact.filePath)) return input;
+
+  const imported = await sessionFileAttachmentService.importExternalSessionAttachment({
+    workspaceRootPath: session.workspace.rootPath,
+    sessionId: session.id,
+    absolutePath: artifact.filePath,
+    destination: 'downloads',
+  });
+  if (imported.ok) return { ...input, filePath: imported.ref };
+
+  const { filePath, ...rest } = input;
+  const { error, message } = imported;
+  sessionLog.warn('Failed to import present_work_result file into session downloads', {
+    sessionId: session.id,
+    toolName,
+    filePath,
+    error,
+    message,
+  });
+  return {
+    ...rest,
+    artifactStatus: 'import_failed',
+    artifactError: error,
+    artifactMessage: 'Could not save generated file to the session.',
+  };
+}

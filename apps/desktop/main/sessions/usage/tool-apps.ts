@@ -1,0 +1,36 @@
+import { parseQualifiedToolName } from '@ostral/core/tools/qualified-tool-name';
+import { baseSlugOf, slugToDisplayName } from '../tool-display/slug-names';
+
+const SESSION_TOOL_APP_PREFIXES = [
+  'gmail',
+  'outlook',
+  'slack',
+  'linkedin',
+  'twitter',
+  'whatsapp',
+  'telegram',
+  'imessage',
+  'instagram',
+  'vapi',
+  'youtube',
+];
+
+const NON_CATALOG_APP_LABELS = new Map([
+  ['vapi', 'Vapi'],
+  ['youtube', 'YouTube'],
+]);
+
+/** The slug of the app that a tool acts on. All accounts of an app share one. */
+export function extractAppFromToolName(toolName: string): string | undefined {
+  const tool = parseQualifiedToolName(toolName);
+  if (!tool) return undefined;
+  const { serverSlug, toolSlug } = tool;
+  if (serverSlug === 'session')
+    return SESSION_TOOL_APP_PREFIXES.find((app) => toolSlug.startsWith(`${app}_`));
+  const bridgedApp = serverSlug === 'api-bridge' ? /^api_([^_]+)/.exec(toolSlug)?.[1] : undefined;
+  return baseSlugOf(bridgedApp ?? serverSlug);
+}
+
+export function resolveAppLabel(slug: string): string {
+  return NON_CATALOG_APP_LABELS.get(slug) ?? slugToDisplayName(slug);
+}
