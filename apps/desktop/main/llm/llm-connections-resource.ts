@@ -29,7 +29,7 @@ export function createLlmConnectionsHandler({
   sessionManager,
   proxyUrl,
   broadcastInvalidation,
-}: Omit<LlmDeps, 'trackEvent'>): ResourceHandlers<LlmConnectionsResource> {
+}: LlmDeps): ResourceHandlers<LlmConnectionsResource> {
   const announceChange = () => broadcastInvalidation('llmConnections');
   // The resource is served until the process ends, and so is this subscription.
   onConnectionAuthFailedChange(announceChange);

@@ -34,7 +34,8 @@ export async function collectAnthropicModelMetadata(
   { useOauthBetas = false } = {},
 ): Promise<ModelMetadata> {
   const metadata: ModelMetadata = new Map();
-  for await (const model of client.models.list(useOauthBetas ? { betas: [ANTHROPIC_OAUTH_BETA] } : {})) {
+  const headers = useOauthBetas ? { 'anthropic-beta': ANTHROPIC_OAUTH_BETA } : {};
+  for await (const model of client.models.list({}, { headers })) {
     metadata.set(normalizeModelId(model.id), model.max_input_tokens ?? undefined);
   }
   return metadata;

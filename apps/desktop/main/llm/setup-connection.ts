@@ -16,6 +16,7 @@ import {
 import { getCredentialManager } from '@ostral/shared/credentials/manager';
 import { createBuiltInConnection } from '@ostral/shared/llm/built-in-connections';
 import { ipcLog } from '@ostral/shared/logging/logger';
+import { track } from '../analytics/analytics';
 import { clearConnectionAuthFailed } from './auth-failed';
 import type { LlmDeps } from './llm-deps';
 import { invalidateNativeAnthropicModelsHydration } from './model-metadata';
@@ -122,7 +123,7 @@ export async function setupConnection(setup: LlmConnectionSetup, deps: LlmDeps):
     // The record stays stored when a later step fails.
     deps.broadcastInvalidation('llmConnections');
   }
-  deps.trackEvent('desktop_llm_connection_setup_submitted', {
+  track('desktop_llm_connection_setup_submitted', {
     auth_type: connection.authType,
     provider_type: connection.providerType,
     has_custom_endpoint: Boolean(connection.baseUrl),

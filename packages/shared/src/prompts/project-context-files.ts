@@ -1,50 +1,55 @@
-import { globSync } from 'tinyglobby';
+import { type Dirent, readdirSync } from 'node:fs';
+import { join } from 'node:path';
 import { debug } from '../logging/debug';
 
-const CONTEXT_FILE_GLOBS = ['**/{claude,claude.local}.md', '**/.claude/rules/**/*.md'];
-const EXCLUDED_DIRECTORIES = [
-  'node_modules',
-  '.git',
-  'dist',
-  'build',
-  '.next',
-  'coverage',
-  'vendor',
-  '.cache',
-  '.turbo',
-  'out',
-  '.output',
-];
+const CONTEXT_FILE = /(^|\/)(claude(\.local)?|\.claude\/rules\/.+)\.md$/i;
+/** Dot folders are skipped as well, all but ".claude". */
+const EXCLUDED_DIRECTORIES = new Set(['node_modules', 'dist', 'build', 'coverage', 'vendor', 'out']);
 const MAX_CONTEXT_FILES = 30;
+/** The search holds up the main process, and the working folder may be a whole home folder. */
+const MAX_SEARCHED_FOLDERS = 5000;
 
-const depth = (path: string) => path.split('/').length;
-
-/** Relative paths, the shallowest first. */
-function findAllProjectContextFiles(folder: string): string[] {
+function listFolder(path: string): Dirent[] {
   try {
-    const found = globSync(CONTEXT_FILE_GLOBS, {
-      cwd: folder,
-      caseSensitiveMatch: false,
-      // A link can lead to the rest of the disk.
-      followSymbolicLinks: false,
-      ignore: EXCLUDED_DIRECTORIES.map((name) => `**/${name}/**`),
-    });
-    const listed = found
-      .sort((a, b) => depth(a) - depth(b) || a.localeCompare(b))
-      .slice(0, MAX_CONTEXT_FILES);
-    debug(`[prompts] Found ${found.length} project context files, returning ${listed.length}`);
-    return listed;
+    return readdirSync(path, { withFileTypes: true });
   } catch (error) {
     debug('[prompts] Could not search for project context files:', error);
     return [];
   }
 }
 
+function isSearched(parent: string, name: string): boolean {
+  if (parent.endsWith('.claude/')) return name === 'rules';
+  return name === '.claude' || !(name.startsWith('.') || EXCLUDED_DIRECTORIES.has(name));
+}
+
+/** Relative paths, the shallowest first. The search goes level by level and ends once it has enough. */
+function findAllProjectContextFiles(root: string): string[] {
+  const found: string[] = [];
+  let level = [''];
+  let budget = MAX_SEARCHED_FOLDERS;
+  while (level.length > 0 && found.length < MAX_CONTEXT_FILES) {
+    const entries = level.flatMap((parent) =>
+      listFolder(join(root, parent)).map((entry) => ({ parent, entry, path: parent + entry.name })),
+    );
+    const files = entries.filter(({ entry, path }) => !entry.isDirectory() && CONTEXT_FILE.test(path));
+    found.push(...files.map(({ path }) => path).sort((a, b) => a.localeCompare(b)));
+    const folders = entries.filter(
+      ({ parent, entry }) =>
+        entry.isDirectory() && isSearched(parent.toLowerCase(), entry.name.toLowerCase()),
+    );
+    level = folders.slice(0, budget).map(({ path }) => `${path}/`);
+    budget -= level.length;
+  }
+  debug(`[prompts] Found ${found.length} project context files, listing at most ${MAX_CONTEXT_FILES}`);
+  return found.slice(0, MAX_CONTEXT_FILES);
+}
+
 /** Names the folder's instruction files; the agent reads those it needs. */
 export function getProjectContextFilesPrompt(workingDirectory?: string): string {
   const files = workingDirectory ? findAllProjectContextFiles(workingDirectory) : [];
   if (files.length === 0) return '';
-  const lines = files.map((path) => (depth(path) === 1 ? `- ${path} (root)` : `- ${path}`));
+  const lines = files.map((path) => (path.includes('/') ? `- ${path}` : `- ${path} (root)`));
   return [
     '',
     `<project_context_files working_directory="${workingDirectory}">`,

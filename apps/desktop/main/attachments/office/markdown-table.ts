@@ -1,0 +1,17 @@
+function formatCell(value: unknown): string {
+  return String(value ?? '')
+    .replaceAll('|', '\\|')
+    .replace(/\r?\n/g, ' ');
+}
+
+/** The first row is the header. Empty when there are no cells. */
+export function markdownTable(rows: readonly (readonly unknown[])[]): string {
+  const length = rows.reduce((longest, row) => Math.max(longest, row.length), 0);
+  if (length === 0) return '';
+  const line = (row: readonly unknown[]) =>
+    `| ${Array.from({ length }, (_, column) => formatCell(row[column])).join(' | ')} |`;
+  return rows
+    .map(line)
+    .toSpliced(1, 0, line(Array(length).fill('---')))
+    .join('\n');
+}

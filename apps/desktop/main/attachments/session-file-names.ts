@@ -1,0 +1,69 @@
+import { randomUUID } from 'node:crypto';
+import { extname, join, parse } from 'node:path';
+import { getErrorCode } from '@ostral/core/errors/error-code';
+
+const MAX_NAME_LENGTH = 200;
+const NUMBERED_CANDIDATES = 100;
+
+const PREVIEW_MIME_TYPES = new Map([
+  ['.avif', 'image/avif'],
+  ['.bmp', 'image/bmp'],
+  ['.gif', 'image/gif'],
+  ['.ico', 'image/x-icon'],
+  ['.jpeg', 'image/jpeg'],
+  ['.jpg', 'image/jpeg'],
+  ['.pdf', 'application/pdf'],
+  ['.png', 'image/png'],
+  ['.svg', 'image/svg+xml'],
+  ['.webp', 'image/webp'],
+]);
+const TEXT_MIME_TYPES = new Map([
+  ['.csv', 'text/csv'],
+  ['.html', 'text/html'],
+  ['.json', 'application/json'],
+  ['.md', 'text/markdown'],
+  ['.txt', 'text/plain'],
+]);
+
+/** Knows pictures and PDFs only. */
+export function inferPreviewMimeType(path: string): string {
+  return PREVIEW_MIME_TYPES.get(extname(path).toLowerCase()) ?? 'application/octet-stream';
+}
+
+export function inferMimeType(path: string): string {
+  return TEXT_MIME_TYPES.get(extname(path).toLowerCase()) ?? inferPreviewMimeType(path);
+}
+
+/** A name that is one path segment on every platform. */
+export function sanitizeSessionAttachmentFilename(name: string): string {
+  const printable = Array.from(name)
+    .filter((character) => character >= ' ')
+    .join('');
+  const safe = printable
+    .replace(/[/\\<>:"|?*]/g, '_')
+    .replace(/\.{2,}/g, '.')
+    .replace(/^[.\s]+|[.\s]+$/g, '');
+  return safe.slice(0, MAX_NAME_LENGTH).toWellFormed() || 'unnamed';
+}
+
+/**
+ * Creates a file under the first free one of "report.pdf", "report-2.pdf" and so on, and answers its path.
+ * `create` must fail with EEXIST on a name that is taken, which keeps simultaneous writers apart.
+ */
+export async function createUnderFreeName(
+  folder: string,
+  wantedName: string,
+  create: (path: string) => Promise<void>,
+): Promise<string> {
+  const { name: stem, ext } = parse(sanitizeSessionAttachmentFilename(wantedName));
+  for (let attempt = 1; ; attempt++) {
+    const suffix = attempt > NUMBERED_CANDIDATES ? randomUUID() : attempt;
+    const path = join(folder, attempt === 1 ? stem + ext : `${stem}-${suffix}${ext}`);
+    try {
+      await create(path);
+      return path;
+    } catch (error) {
+      if (getErrorCode(error) !== 'EEXIST') throw error;
+    }
+  }
+}

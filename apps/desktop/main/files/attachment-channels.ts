@@ -1,0 +1,76 @@
+import { toErrorMessage } from '@ostral/core/errors/error-message';
+import type { FileAttachment } from '@ostral/core/files/file-attachment';
+import type { ThumbnailsFacet } from '@ostral/host/facets/shell';
+import { readFileAttachment } from '@ostral/shared/attachments/read-file-attachment';
+import { ipcLog } from '@ostral/shared/logging/logger';
+import { recordError } from '@ostral/shared/telemetry/record-error';
+import { z } from 'zod';
+import { storeAttachmentToDisk, toStoreAttachmentError } from '../attachments/store-attachment';
+import { thumbnailOfBytes, thumbnailOfFile } from './attachment-thumbnails';
+import { type FileChannelDeps, getWorkspaceRootForSender } from './file-channel-deps';
+import { resolvePickedFile, toPickedFiles } from './picked-files';
+
+const text = z.string();
+const attachmentSchema = z.object({
+  type: z.enum(['image', 'pdf', 'office', 'text']),
+  name: text,
+  mimeType: text,
+  size: z.number().nonnegative(),
+  base64: text.optional(),
+  text: text.optional(),
+});
+
+async function readPickedAttachment(
+  thumbnails: ThumbnailsFacet,
+  handle: string,
+): Promise<FileAttachment | null> {
+  const path = resolvePickedFile(handle);
+  const attachment = path && readFileAttachment(path);
+  if (!attachment) return null;
+  const thumbnailBase64 = await thumbnailOfFile(thumbnails, path).catch((error) => {
+    ipcLog.info('Quick Look thumbnail failed (using fallback):', toErrorMessage(error));
+  });
+  return thumbnailBase64 ? { ...attachment, thumbnailBase64 } : attachment;
+}
+
+export function registerAttachmentChannels(deps: FileChannelDeps): void {
+  const { channels, dialogs, thumbnails } = deps.host;
+
+  channels.handle('OPEN_FILE_DIALOG', async (sender) =>
+    toPickedFiles(await dialogs.openFiles({ parentId: sender.id, multiple: true })),
+  );
+
+  channels.handle('READ_FILE_ATTACHMENT', async (_sender, handle) => {
+    try {
+      return await readPickedAttachment(thumbnails, text.parse(handle));
+    } catch (error) {
+      ipcLog.error('readFileAttachment error:', toErrorMessage(error));
+      return null;
+    }
+  });
+
+  channels.handle('GENERATE_THUMBNAIL', async (_sender, base64, mimeType) => {
+    try {
+      return await thumbnailOfBytes(thumbnails, text.parse(base64), text.parse(mimeType));
+    } catch (error) {
+      ipcLog.info('generateThumbnail failed:', toErrorMessage(error));
+      recordError(error, { 'error.type': 'generate_thumbnail_failure' });
+      return null;
+    }
+  });
+
+  channels.handle('STORE_ATTACHMENT', (sender, sessionId, attachment) => {
+    try {
+      const workspaceRootPath = getWorkspaceRootForSender(deps, sender, 'attachment storage');
+      // Not awaited: the store logs and words its own failures.
+      return storeAttachmentToDisk(
+        workspaceRootPath,
+        text.parse(sessionId),
+        attachmentSchema.parse(attachment),
+      );
+    } catch (error) {
+      ipcLog.error('storeAttachment error:', toErrorMessage(error));
+      throw toStoreAttachmentError(error);
+    }
+  });
+}

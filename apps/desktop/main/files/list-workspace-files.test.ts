@@ -1,0 +1,79 @@
+import { join } from 'node:path';
+import { assistantEntry } from '@ostral/shared/sessions/entries.fixture';
+import { getSessionPath } from '@ostral/shared/sessions/session-paths';
+import { type OstralSidecar, writeOstralSidecar } from '@ostral/shared/sessions/sidecar';
+import { tempDir } from '@ostral/testkit/temp-dir';
+import { expect, test } from 'vitest';
+import { writeEngineTranscript } from '../sessions/store/store.fixture';
+import { listWorkspaceFiles } from './list-workspace-files';
+
+const PRESENT = 'mcp__session__present_work_result';
+
+function putSession(
+  root: string,
+  sessionId: string,
+  calls: Array<[name: string, input: Record<string, unknown>]>,
+  members: Partial<OstralSidecar> = {},
+) {
+  const sdkCwd = getSessionPath(root, sessionId);
+  const rows = calls.map(([name, input], index) => ({
+    ...assistantEntry(`a${index}`, [{ type: 'tool_use', id: `t${index}`, name, input }]),
+    timestamp: new Date(1000 + index).toISOString(),
+  }));
+  const sdkSessionId = writeEngineTranscript(sdkCwd, rows);
+  writeOstralSidecar(root, sessionId, {
+    sidecarVersion: 1,
+    sessionId,
+    sdkSessionId,
+    sdkCwd,
+    createdAt: 1,
+    lastUsedAt: 1,
+    ...members,
+  });
+}
+
+test('lists attachments, deliverables and work results once each, newest first', async () => {
+  const root = tempDir();
+  const report = join(getSessionPath(root, 's1'), 'downloads/report.pdf');
+  const attachments = [
+    {
+      id: '1',
+      type: 'text' as const,
+      name: 'brief.txt',
+      mimeType: 'text/plain',
+      size: 3,
+      storedPath: '/brief.txt',
+    },
+  ];
+  putSession(
+    root,
+    's1',
+    [
+      ['Write', { file_path: '/work/leads.csv' }],
+      ['Write', { file_path: '/work/script.py' }],
+      ['Edit', { file_path: '/work/leads.csv' }],
+      ['Write', { file_path: report }],
+      [PRESENT, { filePath: 'downloads/report.pdf', title: 'Report' }],
+      [PRESENT, { url: 'https://www.example.com/doc' }],
+    ],
+    { isArchived: true, entryExtensionsByUuid: { u: { ostralUserPresentation: { attachments } } } },
+  );
+  putSession(root, 'hidden', [['Write', { file_path: '/work/other.csv' }]], { hidden: true });
+
+  expect(await listWorkspaceFiles(root)).toMatchObject([
+    { id: 's1:work_result_link:t5', name: 'example.com' },
+    { name: 'Report', sessionRef: 'downloads/report.pdf', storedPath: report, attachmentType: 'pdf' },
+    { id: 's1:agent_write:t2', name: 'leads.csv', mimeType: 'text/csv' },
+    { id: 's1:attached:1', source: 'attached' },
+  ]);
+});
+
+test('a transcript is read again only after new activity, but a rename shows at once', async () => {
+  const root = tempDir();
+  putSession(root, 's1', [['Write', { file_path: '/old.md' }]]);
+  await listWorkspaceFiles(root);
+  putSession(root, 's1', [['Write', { file_path: '/new.md' }]], { customTitle: 'Renamed' });
+  expect(await listWorkspaceFiles(root)).toMatchObject([{ name: 'old.md', sessionName: 'Renamed' }]);
+  putSession(root, 's1', [['Write', { file_path: '/new.md' }]], { lastMessageAt: 2 });
+  expect(await listWorkspaceFiles(root)).toMatchObject([{ name: 'new.md' }]);
+});

@@ -1,0 +1,52 @@
+import type { WorkspaceFileItem } from '@ostral/core/files/workspace-file-item';
+import { withoutUndefined } from '@ostral/core/records/without-undefined';
+import type { SessionMetadata } from '@ostral/shared/sessions/session-metadata';
+import { listSessions } from '@ostral/shared/sessions/storage';
+import { collectSessionFiles, type SessionFile } from './session-files';
+
+type SessionCache = Map<string, { stamp: number; files: SessionFile[] }>;
+
+const MAX_CACHED_WORKSPACES = 8;
+const TRANSCRIPT_READ_CONCURRENCY = 8;
+
+/** By workspace folder, the least recently listed first. */
+const caches = new Map<string, SessionCache>();
+
+function takeCache(workspaceRootPath: string, sessions: readonly SessionMetadata[]): SessionCache {
+  const cache: SessionCache = caches.get(workspaceRootPath) ?? new Map();
+  caches.delete(workspaceRootPath);
+  caches.set(workspaceRootPath, cache);
+  for (const stale of [...caches.keys()].slice(0, -MAX_CACHED_WORKSPACES)) caches.delete(stale);
+
+  const listed = new Set(sessions.map(({ id }) => id));
+  for (const id of cache.keys()) if (!listed.has(id)) cache.delete(id);
+  return cache;
+}
+
+/** Every file that was attached to or produced in the workspace's visible sessions, newest first. */
+export async function listWorkspaceFiles(workspaceRootPath: string): Promise<WorkspaceFileItem[]> {
+  const sessions = listSessions(workspaceRootPath).filter(({ hidden }) => !hidden);
+  const cache = takeCache(workspaceRootPath, sessions);
+
+  // The readers share one iterator, so each session is taken once.
+  const waiting = sessions.values();
+  async function refreshCache(): Promise<void> {
+    for (const { id, lastMessageAt, lastUsedAt } of waiting) {
+      const stamp = lastMessageAt ?? lastUsedAt;
+      if (cache.get(id)?.stamp !== stamp)
+        cache.set(id, { stamp, files: await collectSessionFiles(workspaceRootPath, id, stamp) });
+    }
+  }
+  await Promise.all(Array.from({ length: TRANSCRIPT_READ_CONCURRENCY }, refreshCache));
+
+  return sessions
+    .flatMap(({ id, name, preview, projectId }) => {
+      // Not cached, because a rename or a move does not change the stamp.
+      const sessionFields = {
+        sessionId: id,
+        ...withoutUndefined({ sessionName: name, sessionPreview: preview, projectId }),
+      };
+      return cache.get(id)?.files.map((file) => ({ ...file, ...sessionFields })) ?? [];
+    })
+    .sort((a, b) => b.attachedAt - a.attachedAt);
+}

@@ -1,0 +1,32 @@
+import { readFile, stat } from 'node:fs/promises';
+import type { ChannelRegistry, Sender } from '@ostral/host/facets/channels';
+import { ipcLog } from '@ostral/shared/logging/logger';
+import { z } from 'zod';
+import { inferPreviewMimeType } from '../attachments/session-file-names';
+import { failureMessage } from '../ipc/failure-message';
+import { validateFilePath } from '../platform/validate-file-path';
+
+function guarded<Result>(logName: string, action: string, read: (realPath: string) => Promise<Result>) {
+  return async (_sender: Sender, path: unknown): Promise<Result> => {
+    try {
+      return await read(await validateFilePath(z.string().parse(path)));
+    } catch (cause) {
+      const message = failureMessage(cause, 'Unknown error');
+      ipcLog.error(`${logName} error:`, message);
+      throw new Error(`Failed to ${action}: ${message}`, { cause });
+    }
+  };
+}
+
+const readText = (path: string) => readFile(path, 'utf8');
+const readDataUrl = async (path: string) =>
+  `data:${inferPreviewMimeType(path)};base64,${await readFile(path, 'base64')}`;
+const readBytes = async (path: string) => new Uint8Array(await readFile(path));
+const readStats = async (path: string) => ({ size: (await stat(path)).size });
+
+export function registerLocalFileChannels(channels: ChannelRegistry): void {
+  channels.handle('READ_FILE', guarded('readFile', 'read file', readText));
+  channels.handle('READ_FILE_DATA_URL', guarded('readFileDataUrl', 'read file as data URL', readDataUrl));
+  channels.handle('READ_FILE_BINARY', guarded('readFileBinary', 'read file as binary', readBytes));
+  channels.handle('READ_FILE_STATS', guarded('readFileStats', 'stat file', readStats));
+}

@@ -1,0 +1,72 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { homedir, tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { putConfig, useFreshConfigFolder, workspaceEntry } from '@ostral/shared/config/config-folder.fixture';
+import { createMemoryHost } from '@ostral/testkit/memory-host';
+import { tempDir } from '@ostral/testkit/temp-dir';
+import sharp from 'sharp';
+import { expect, test, vi } from 'vitest';
+import { thumbnailOfBytes } from './attachment-thumbnails';
+import { registerFileChannels } from './register-file-channels';
+
+useFreshConfigFolder();
+
+/** Window 1 shows a workspace; any other shows none. */
+function start() {
+  putConfig({ workspaces: [workspaceEntry('w', tempDir())] });
+  const host = createMemoryHost();
+  registerFileChannels({
+    host,
+    windowManager: { getWorkspaceForWindow: (id) => (id === 1 ? 'w' : undefined) },
+  });
+  return { host, page: host.bridgeFor(1) };
+}
+
+test('a picked picture gets a thumbnail, is stored, and is read back and opened by its reference', async () => {
+  const { host, page } = start();
+  const path = join(tempDir(), 'chart.png');
+  await sharp({ create: { width: 400, height: 200, channels: 3, background: 'teal' } }).toFile(path);
+  host.desktop.answerNextDialog([path]);
+
+  const [picked] = await page.openFileDialog();
+  const attachment = await page.readFileAttachment(picked?.handle ?? '');
+  if (!attachment) throw new Error('The picked file was not read');
+  expect(await sharp(Buffer.from(attachment.thumbnailBase64 ?? '', 'base64')).metadata()).toMatchObject({
+    width: 200,
+    height: 100,
+  });
+  expect(await page.readFileAttachment(path)).toBeNull();
+
+  const { ref = '', storedPath } = await page.storeAttachment('s1', attachment);
+  expect(await page.readSessionFileDataUrl('s1', ref)).toBe(
+    `data:image/png;base64,${readFileSync(path, 'base64')}`,
+  );
+  await page.openSessionFile('s1', ref);
+  expect(host.desktop.openedPaths).toEqual([storedPath]);
+});
+
+test('a page reads neither secrets, nor outside a session, nor without a workspace', async () => {
+  const { host, page } = start();
+  for (const name of ['plan.md', '.env']) writeFileSync(join(homedir(), name), 'text');
+  expect(await page.readFile('~/plan.md')).toBe('text');
+  await expect(page.readFile('~/.env')).rejects.toThrow(
+    'Failed to read file: Access denied: cannot read sensitive files',
+  );
+  await expect(page.readSessionFile('a b', 'data/x')).rejects.toThrow(
+    'Failed to read session file: read_failed: Security Error: Invalid session ID format',
+  );
+  await expect(page.openSessionFile('s1', '../x')).rejects.toThrow(
+    'Failed to open session file: invalid_ref',
+  );
+  await expect(host.bridgeFor(2).readSessionFileStats('s1', 'data/x')).rejects.toThrow(
+    'Cannot determine workspace for session file access',
+  );
+});
+
+test("a page's MIME type cannot steer the temporary file", async () => {
+  const createFromFile = vi.fn(async (_path: string) => null);
+  await thumbnailOfBytes({ setHandler() {}, createFromFile }, 'AAAA', 'image/..\\..\\svg+xml');
+  const path = createFromFile.mock.calls[0]?.[0] ?? '';
+  expect(dirname(path)).toBe(tmpdir());
+  expect(path).toMatch(/[\da-f]\.svg\+xml$/);
+});

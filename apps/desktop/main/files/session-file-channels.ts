@@ -1,0 +1,62 @@
+import type { Sender } from '@ostral/host/facets/channels';
+import { ipcLog } from '@ostral/shared/logging/logger';
+import { z } from 'zod';
+import { sessionFileAttachmentService as files } from '../attachments/session-file-attachment-service';
+import { unwrapSessionFile } from '../attachments/session-file-result';
+import { failureMessage } from '../ipc/failure-message';
+import { type FileChannelDeps, getWorkspaceRootForSender } from './file-channel-deps';
+
+type Call = [sender: Sender, ...args: unknown[]];
+
+const refArgs = z.tuple([z.string(), z.string()]);
+
+export function registerSessionFileChannels(deps: FileChannelDeps): void {
+  const { channels, shell, fileDrag } = deps.host;
+
+  function locate([sender, ...args]: Call) {
+    const [sessionId, ref] = refArgs.parse(args);
+    return {
+      workspaceRootPath: getWorkspaceRootForSender(deps, sender, 'session file access'),
+      sessionId,
+      ref,
+    };
+  }
+  const resolve = async (action: string, call: Call) =>
+    unwrapSessionFile(action, await files.resolveSessionAttachment(locate(call)));
+
+  channels.handle('READ_SESSION_FILE', async (...call) => {
+    const result = await files.readSessionAttachment(locate(call));
+    return unwrapSessionFile('read session file', result).content;
+  });
+  channels.handle('READ_SESSION_FILE_DATA_URL', async (...call) => {
+    const result = await files.readSessionAttachmentDataUrl(locate(call));
+    return unwrapSessionFile('read session file as data URL', result).dataUrl;
+  });
+  channels.handle('READ_SESSION_FILE_BINARY', async (...call) => {
+    const result = await files.readSessionAttachmentBinary(locate(call));
+    return unwrapSessionFile('read session file as binary', result).content;
+  });
+  channels.handle('READ_SESSION_FILE_STATS', async (...call) => {
+    const { size } = await resolve('stat session file', call);
+    return { size };
+  });
+  channels.handle('OPEN_SESSION_FILE', async (...call) => {
+    const { path } = await resolve('open session file', call);
+    await shell.openPath(path).catch((cause) => {
+      throw new Error(`Failed to open session file: ${failureMessage(cause, 'Unknown error')}`, { cause });
+    });
+  });
+  channels.handle('SHOW_SESSION_FILE_IN_FOLDER', async (...call) => {
+    const { path } = await resolve('show session file in folder', call);
+    await shell.showItemInFolder(path);
+  });
+  channels.on('START_SESSION_FILE_DRAG', async (sender, ...args) => {
+    try {
+      if (!fileDrag) throw new Error('This host cannot drag files out of a window');
+      const { path } = await resolve('start session file drag', [sender, ...args]);
+      await fileDrag.start(sender.id, path);
+    } catch (error) {
+      ipcLog.error('startSessionFileDrag error:', failureMessage(error, 'Unknown error'));
+    }
+  });
+}

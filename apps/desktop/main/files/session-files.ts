@@ -1,0 +1,149 @@
+import { basename, join } from 'node:path';
+import {
+  attachmentTypeFromPath,
+  isDeliverablePath,
+  mimeTypeFromPath,
+} from '@ostral/core/files/listed-file-types';
+import type { WorkspaceFileItem } from '@ostral/core/files/workspace-file-item';
+import { withoutUndefined } from '@ostral/core/records/without-undefined';
+import type { ToolUseBlock } from '@ostral/core/transcript/content-block';
+import type { SessionEntry } from '@ostral/core/transcript/session-entry';
+import { parseSessionFileRef, type SessionFileRef } from '@ostral/core/transcript/session-file-ref';
+import { parseWorkResultToolCall, type WorkResultArtifact } from '@ostral/core/work-results/work-result';
+import { recognizeWorkResultLink } from '@ostral/core/work-results/work-result-link';
+import { getSessionPath } from '@ostral/shared/sessions/session-paths';
+import { type OstralSidecar, readOstralSidecar } from '@ostral/shared/sessions/sidecar';
+import { hydrateOstralTranscript } from '@ostral/shared/sessions/transcript/hydrate-transcript';
+import { readSdkTranscript } from '../sessions/store/recovery/recover-binding';
+
+/** A listed file without the fields that describe its session. */
+export type SessionFile = Omit<
+  WorkspaceFileItem,
+  'sessionId' | 'sessionName' | 'sessionPreview' | 'projectId'
+>;
+
+interface Source {
+  sessionId: string;
+  sessionPath: string;
+  /** The session's last activity, which stands in for a time that is not recorded. */
+  stamp: number;
+}
+
+interface ToolCall extends ToolUseBlock {
+  time: number;
+}
+
+const WRITTEN_PATH_FIELDS = new Map([
+  ['Write', 'file_path'],
+  ['Edit', 'file_path'],
+  ['NotebookEdit', 'notebook_path'],
+]);
+
+function asSessionRef(text = ''): SessionFileRef | undefined {
+  const parsed = parseSessionFileRef(text);
+  return parsed.ok ? parsed.ref : undefined;
+}
+
+function describePath(path: string) {
+  return {
+    source: 'work_result_file',
+    name: basename(path),
+    mimeType: mimeTypeFromPath(path),
+    attachmentType: attachmentTypeFromPath(path),
+    storedPath: path,
+  } as const;
+}
+
+function collectAttachedFiles(sidecar: OstralSidecar | null, { sessionId, stamp }: Source): SessionFile[] {
+  return Object.values(sidecar?.entryExtensionsByUuid ?? {})
+    .flatMap((extension) => extension.ostralUserPresentation?.attachments ?? [])
+    .map(({ id, type, name, mimeType, size, storedPath, ref, markdownPath }) => ({
+      id: `${sessionId}:attached:${id}`,
+      source: 'attached',
+      name,
+      mimeType,
+      attachmentType: type,
+      size,
+      storedPath,
+      ...withoutUndefined({ sessionRef: asSessionRef(ref), markdownPath }),
+      attachedAt: stamp,
+    }));
+}
+
+function toolCallsOf(entry: SessionEntry, stamp: number): ToolCall[] {
+  if (entry.type !== 'assistant' || !Array.isArray(entry.message?.content)) return [];
+  const time = new Date(entry.timestamp ?? stamp).getTime() || stamp;
+  return entry.message.content
+    .filter((block) => block.type === 'tool_use')
+    .map((block) => ({ ...block, id: typeof block.id === 'string' ? block.id : String(time), time }));
+}
+
+function buildWorkResultFile(
+  result: WorkResultArtifact,
+  call: ToolCall,
+  { sessionId, sessionPath }: Source,
+): SessionFile {
+  const { title, summary } = result;
+  const common = { ...withoutUndefined({ title, summary }), attachedAt: call.time };
+  if (result.variant === 'link') {
+    const { serviceLabel } = recognizeWorkResultLink(result.url);
+    return {
+      ...common,
+      id: `${sessionId}:work_result_link:${call.id}`,
+      source: 'work_result_link',
+      name: title ?? serviceLabel,
+      mimeType: 'text/uri-list',
+      attachmentType: 'unknown',
+      url: result.url,
+      serviceLabel,
+    };
+  }
+  const sessionRef = asSessionRef(result.filePath);
+  const file = describePath(sessionRef ? join(sessionPath, sessionRef) : result.filePath);
+  return {
+    ...common,
+    ...file,
+    id: `${sessionId}:work_result_file:${call.id}`,
+    name: title ?? file.name,
+    ...(sessionRef && { sessionRef }),
+  };
+}
+
+function pickWrittenFilePath({ name, input }: ToolCall): string | undefined {
+  const field = WRITTEN_PATH_FIELDS.get(name);
+  const path = field && input?.[field];
+  return typeof path === 'string' && isDeliverablePath(path) ? path : undefined;
+}
+
+function collectAgentFiles(entries: readonly SessionEntry[], source: Source): SessionFile[] {
+  const presented: SessionFile[] = [];
+  const written = new Map<string, SessionFile>();
+  for (const call of entries.flatMap((entry) => toolCallsOf(entry, source.stamp))) {
+    const result = parseWorkResultToolCall(call.name, call.input);
+    if (result) presented.push(buildWorkResultFile(result, call, source));
+    const path = pickWrittenFilePath(call);
+    if (path)
+      written.set(path, {
+        ...describePath(path),
+        id: `${source.sessionId}:agent_write:${call.id}`,
+        attachedAt: call.time,
+      });
+  }
+  const declared = new Set(presented.flatMap(({ sessionRef, storedPath }) => [sessionRef, storedPath]));
+  return [...presented, ...[...written.values()].filter(({ storedPath }) => !declared.has(storedPath))];
+}
+
+/** What the user attached to one session, then what the agent presented or wrote in it. */
+export async function collectSessionFiles(
+  workspaceRootPath: string,
+  sessionId: string,
+  stamp: number,
+): Promise<SessionFile[]> {
+  const source = { sessionId, sessionPath: getSessionPath(workspaceRootPath, sessionId), stamp };
+  const engineEntries = await readSdkTranscript(source.sessionPath).catch(() => []);
+  const sidecar = readOstralSidecar(workspaceRootPath, sessionId);
+  return [
+    ...collectAttachedFiles(sidecar, source),
+    ...collectAgentFiles(hydrateOstralTranscript(engineEntries, sidecar), source),
+  ];
+}

@@ -1,0 +1,53 @@
+import { apiError, lastToolResults, toolUse } from '@ostral/testkit/scripted-model';
+import { expect, test } from 'vitest';
+import { loadPreferences, updatePreferences } from '../config/preferences';
+import { startAgent } from './agent.fixture';
+import { createPreferencesServer, handleUpdatePreferences } from './preferences-tool';
+
+const miniModel = 'claude-haiku-4-5-20251001';
+
+test('the model gets the product instruction, the date and the folder, and can store a preference', async () => {
+  const { model, rootPath, turn, lastRequest } = await startAgent();
+  updatePreferences({ location: { city: 'Leeds', country: 'UK' } });
+  model.script([
+    toolUse('mcp__preferences__update_user_preferences', { city: 'York', name: 'Ada', notes: '' }),
+  ]);
+
+  await turn('Call me Ada', { sessionMcpServers: { preferences: createPreferencesServer() } });
+
+  expect(JSON.stringify(lastRequest().body.system)).toContain('Outgoing messages go through action cards');
+  expect(lastRequest().raw).toContain("**USER'S DATE AND TIME: ");
+  expect(lastRequest().raw).toContain(`<working_directory>${rootPath}`);
+  expect(lastToolResults(lastRequest())).toEqual([
+    expect.stringContaining('Updated user preferences: name, location.city'),
+  ]);
+  expect(loadPreferences()).toMatchObject({ name: 'Ada', location: { city: 'York', country: 'UK' } });
+  expect(handleUpdatePreferences({ name: '' })).toMatch(/^No preferences were updated/);
+});
+
+test('a title comes from the small model, which is offered no tools', async () => {
+  const { agent, model } = await startAgent({ miniModel });
+  model.intercept(() => ' Plan the trip\n');
+  expect(await agent.generateTitle('Help me get to Rome')).toBe('Plan the trip');
+  const request = model.requests.find(({ raw }) => raw.includes('Help me get to Rome'));
+  expect(request?.body.model).toBe(miniModel);
+  expect(request?.body.tools ?? []).toEqual([]);
+});
+
+test('a direct query carries its limits', async () => {
+  const { agent, model } = await startAgent({ miniModel });
+  expect(await agent.queryLlm({ prompt: 'Classify this', maxTokens: 50, temperature: 0 })).toEqual({
+    text: 'Scripted reply',
+  });
+  expect(model.requests.at(-1)?.body).toMatchObject({ max_tokens: 50, temperature: 0 });
+});
+
+test('a refused request is no title, and fails a direct query', async () => {
+  const { agent, model } = await startAgent({ miniModel });
+  model.intercept(() => apiError(401, 'authentication_error', 'invalid x-api-key'));
+  const [title] = await Promise.all([
+    agent.generateTitle('Hello'),
+    expect(agent.queryLlm({ prompt: 'Hello' })).rejects.toThrow(),
+  ]);
+  expect(title).toBeNull();
+});

@@ -1,0 +1,53 @@
+import type { SessionEntry } from '@ostral/core/transcript/session-entry';
+import { expect, test } from 'vitest';
+import { markSessionEntriesDelivered, synthesizeUndeliveredEvents } from './resolved-events';
+
+const card = { type: 'system', session_id: 's', action_card_id: 'c', action_kind: 'gmail_send' } as const;
+const reply = (uuid: string, body: string, outcome = 'replied'): SessionEntry => ({
+  ...card,
+  uuid,
+  subtype: 'awaited_reply_resolution',
+  outcome,
+  body,
+});
+
+function deliver(entries: SessionEntry[]) {
+  const { contextBlocks, deliveredUuids } = synthesizeUndeliveredEvents(entries);
+  markSessionEntriesDelivered(entries, deliveredUuids, '2026-01-01T00:00:00Z');
+  return { content: contextBlocks[0]?.content, deliveredUuids };
+}
+
+test('each event is told once, in order', () => {
+  const entries: SessionEntry[] = [
+    { ...card, uuid: 'a', subtype: 'action_card_resolution', resolution: 'dismissed', dismissed_at: '' },
+    {
+      ...card,
+      uuid: 'b',
+      subtype: 'action_card_resolution',
+      resolution: 'executed',
+      executed_at: '',
+      awaitedReplyNote: 'Waiting.',
+    },
+    reply('c', ' ', 'timeout'),
+  ];
+  expect(deliver(entries).content?.split('\n')).toEqual([
+    '<resolved_events>',
+    'The action card you prepared (gmail_send) was dismissed by the user.',
+    'The action card you prepared (gmail_send) was executed. Waiting.',
+    '(The awaited-reply window elapsed.)',
+    '</resolved_events>',
+  ]);
+  expect(deliver(entries)).toEqual({ content: undefined, deliveredUuids: [] });
+});
+
+test('an event that does not fit waits for the next turn, and an oversized one blocks nothing', () => {
+  const entries = [reply('huge', 'x'.repeat(20_000)), reply('small', 'See you at five')];
+  expect(deliver(entries)).toEqual({
+    content: expect.stringMatching(/truncated\]$/),
+    deliveredUuids: ['huge'],
+  });
+  expect(deliver(entries)).toEqual({
+    content: expect.stringContaining('at five'),
+    deliveredUuids: ['small'],
+  });
+});
