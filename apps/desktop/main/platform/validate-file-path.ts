@@ -1,15 +1,7 @@
 import { realpath } from 'node:fs/promises';
 import { homedir, tmpdir } from 'node:os';
 import { isAbsolute, normalize, parse, resolve, sep } from 'node:path';
-
-const SENSITIVE_PATHS = [
-  /\.(ssh|gnupg)[/\\]/,
-  /\.aws[/\\]credentials/,
-  /\.env(\.|$)/,
-  /credentials\.json$/,
-  /secrets?\./i,
-  /\.(pem|key)$/,
-];
+import { isSensitivePath } from '@ostral/shared/paths/sensitive-paths';
 
 let listWorkingFolders: () => string[] = () => [];
 
@@ -36,8 +28,7 @@ export async function validateFilePath(filePath: string): Promise<string> {
   const allowed =
     (await liesInAny(path, [homedir(), tmpdir()])) || (await liesInAny(path, new Set(listWorkingFolders())));
   if (!allowed) throw new Error('Access denied: file path is outside allowed directories');
-  if (SENSITIVE_PATHS.some((pattern) => pattern.test(path)))
-    throw new Error('Access denied: cannot read sensitive files');
+  if (isSensitivePath(path)) throw new Error('Access denied: cannot read sensitive files');
   return path;
 }
 
