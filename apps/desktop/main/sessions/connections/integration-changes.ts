@@ -37,7 +37,7 @@ async function reloadAllServersForSession(context: SessionContext, session: Sess
   );
   const count = (servers: object) => Object.keys(servers).length;
   context.log.info(
-    `Integration reload complete for session ${session.id}: ${count(additional.user)} user + ${count(additional.managed)} managed MCP servers`,
+    `Integration reload complete for session ${session.id}: ${count(additional.userServers)} user + ${count(additional.managedServers)} managed MCP servers`,
   );
 }
 

@@ -1,0 +1,39 @@
+import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
+import { stall, text } from '@ostral/testkit/scripted-model';
+import { expect, test } from 'vitest';
+import { startSessionHandlers } from '../rpc/session-rpc.fixture';
+import { eventually } from '../session-manager.fixture';
+import { invalidateAgentsForConnection } from './agent-credentials';
+
+test('a changed connection lets the running turn finish, and the next one gets a new agent', async () => {
+  const { open, model, context } = await startSessionHandlers();
+  const { session, send } = await open();
+  const gate = Promise.withResolvers<void>();
+  model.script([stall(gate.promise), text('First')], 'Second');
+  await send('One');
+  await eventually(() => expect(model.turns).toHaveLength(1));
+  const { agent } = session;
+
+  invalidateAgentsForConnection(context, getSelectedSessionConnectionSlug(session.connectionBinding)!);
+  gate.resolve();
+  await eventually(() => expect(session).toMatchObject({ description: 'First', sessionState: 'idle' }));
+  expect(session.agent).toBe(agent);
+
+  await send('Two');
+  await eventually(() => expect(session.description).toBe('Second'));
+  expect(session.agent).not.toBe(agent);
+});
+
+test('signing out stops a running turn on the managed connection and forgets its engine session', async () => {
+  const { open, model, manager } = await startSessionHandlers();
+  const { session, send, patches } = await open();
+  model.script(stall());
+  await send('One');
+  await eventually(() => expect(model.turns).toHaveLength(1));
+
+  await manager.destroyManagedAgents();
+  await model.turns[0]?.closed;
+  expect(session).toMatchObject({ agent: null, envOverrides: undefined });
+  expect(session.runtimeBinding).not.toHaveProperty('sdkSessionId');
+  expect(patches().findLast(({ kind }) => kind === 'session_state')).toMatchObject({ state: 'idle' });
+});

@@ -1,0 +1,111 @@
+import { spawn } from 'node:child_process';
+import { existsSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { getSessionPath } from '@ostral/shared/sessions/session-paths';
+import { writeFiles } from '@ostral/shared/workspaces/workspace.fixture';
+import { toolUse } from '@ostral/testkit/scripted-model';
+import { tempDir } from '@ostral/testkit/temp-dir';
+import { expect, onTestFinished, test } from 'vitest';
+import { upsertTaskInputRequest } from '../prompts/task-requests';
+import { eventually } from '../session-manager.fixture';
+import { dataOf, startSessionHandlers } from './session-rpc.fixture';
+
+test('a send to an unknown session is refused rather than lost', async () => {
+  const { rpc } = await startSessionHandlers();
+  expect(await rpc['session.sendMessage']({ sessionId: 'nobody', message: 'Hi' })).toMatchObject({
+    error: { category: 'resource_not_found' },
+  });
+});
+
+test('the folder shows and reports the files of the user, not the records of the application', async () => {
+  const { rpc, open, filesChanged } = await startSessionHandlers();
+  const { sessionId, session } = await open();
+  await rpc['session.watchFiles']({ sessionId });
+  await rpc['session.setNotes']({ sessionId, content: 'Remember' });
+  writeFiles(getSessionPath(session.workspace.rootPath, sessionId), {
+    'data/table.csv': 'a,b',
+    '.secret': '',
+  });
+
+  await eventually(() => expect(filesChanged).toHaveBeenCalledWith(sessionId));
+  expect(dataOf(await rpc['session.getNotes']({ sessionId }))).toBe('Remember');
+  expect(dataOf(await rpc['session.getFiles']({ sessionId }))).toMatchObject([
+    { name: 'data', children: [{ name: 'table.csv', size: 3 }] },
+    { name: 'notes.md' },
+  ]);
+});
+
+test("the agent's question is answered once", async () => {
+  const { rpc, open, model } = await startSessionHandlers();
+  const { sessionId, session, send } = await open();
+  const options = ['Tea', 'Coffee'].map((label) => ({ label, description: label }));
+  model.script(
+    toolUse('AskUserQuestion', {
+      questions: [{ question: 'Which?', header: 'Drink', multiSelect: false, options }],
+    }),
+  );
+  await send('Ask me');
+  const { requestId, questions } = await eventually(() => {
+    const [prompt] = session.pendingUserActionRequests;
+    if (prompt?.type !== 'ask_user_question') throw new Error('Not asked yet');
+    return prompt.request;
+  });
+
+  const respond = () =>
+    rpc['session.respondToUserInput']({
+      sessionId,
+      requestId,
+      response: { answers: { [questions[0]!.id]: { answers: ['Oolong'] } } },
+    });
+  expect(dataOf(await respond())).toBe(true);
+  expect(session.pendingUserActionRequests).toEqual([]);
+  expect(dataOf(await respond())).toBe(false);
+  await eventually(() => expect(model.turns[1]?.raw).toContain('Oolong'));
+});
+
+test("a task's question needs no running agent: its answer resumes the task", async () => {
+  const { rpc, open, model, context } = await startSessionHandlers();
+  const { sessionId, session } = await open({ todoTaskId: 'task' });
+  const ask = (input: object) =>
+    upsertTaskInputRequest(context, { sessionId, taskId: 'task', message: 'Which account?', ...input });
+  expect(ask({ taskId: 'other' })).toMatchObject({ message: expect.stringContaining('not attached') });
+  expect(ask({ requestId: 'unknown' })).toMatchObject({ message: expect.stringContaining('is stale') });
+  ask({});
+
+  const requestId = session.pendingUserActionRequests[0]?.requestId;
+  expect(
+    dataOf(
+      await rpc['session.respondToUserInput']({
+        sessionId,
+        requestId,
+        response: { answers: { q: { answers: [' '] } } },
+      }),
+    ),
+  ).toBe(true);
+  await eventually(() => expect(model.turns[0]?.raw).toContain('task_input_response'));
+  expect(model.turns[0]?.raw).toContain('(No answer provided.)');
+  expect(session.pendingUserActionRequests).toEqual([]);
+});
+
+test.skipIf(process.platform === 'win32')(
+  'killing a background shell spares a stranger with the same command',
+  async () => {
+    const { rpc, open, model } = await startSessionHandlers();
+    const { sessionId, session, send } = await open();
+    const pidFile = join(tempDir(), 'pid');
+    const command = `[ -n "$STRANGER" ] || echo $$ > ${pidFile}; sleep 600; true`;
+    const stranger = spawn('sh', ['-c', command], { env: { ...process.env, STRANGER: '1' }, detached: true });
+    onTestFinished(() => void process.kill(-stranger.pid!));
+
+    model.script(toolUse('Bash', { command, run_in_background: true }));
+    await send('Start it');
+    await eventually(() => expect(session.backgroundTasks.length > 0 && existsSync(pidFile)).toBe(true));
+    expect(
+      dataOf(await rpc['session.killShell']({ sessionId, shellId: session.backgroundTasks[0]?.id })),
+    ).toEqual({ success: true });
+
+    await eventually(() => expect(() => process.kill(Number(readFileSync(pidFile, 'utf8')), 0)).toThrow());
+    expect(session.backgroundTasks).toEqual([]);
+    expect(stranger.exitCode ?? stranger.signalCode).toBeNull();
+  },
+);
