@@ -1,26 +1,97 @@
-import { assertUniqueIpcChannels, IPC_CHANNELS } from '@ostral/contract/channels';
+import { join } from 'node:path';
 import type { Host } from '@ostral/host/host';
+import { ensureOstralSdkProcessEnv } from '@ostral/shared/agent/launch/sdk-config';
+import { enableDebug } from '@ostral/shared/logging/debug';
+import { setErrorReporter } from '@ostral/shared/logging/error-reporter';
+import { getLogFilePath, initializeLogging, isDebugMode } from '@ostral/shared/logging/logger';
 import { setBundledAssetsRoot } from '@ostral/shared/paths/bundled-assets';
-import { z } from 'zod';
+import { setPerfEnabled } from '@ostral/shared/perf/perf';
+import { setMainTelemetryContext } from '@ostral/shared/telemetry/main-context';
+import { recordError } from '@ostral/shared/telemetry/record-error';
 import type { BackendConfig } from '../backend/backend-config';
+import { resolveDeepLinkScheme, withoutQuery } from '../deep-links/parse-deep-link';
+import { loadShellEnv } from '../platform/shell-env';
+import { initTelemetry } from '../telemetry/telemetry';
+import { TestControlState } from '../test-control/test-control-state';
+import { onAppReady } from './app-ready';
+import { DeepLinkQueue } from './deep-link-queue';
+import type { Launch } from './launch';
+import { readLaunchSettings } from './launch-settings';
+import { Lifecycle } from './lifecycle';
+import { handleProcessFailures } from './process-failures';
+import { handleQuit } from './quit';
+import type { Services } from './services';
+import { becomeOnlyInstance } from './single-instance';
+import { SmokeRun } from './smoke-run';
 
-/** The main process's entry. */
-export async function startApp(host: Host, backend: BackendConfig): Promise<void> {
-  const { app, channels, windows, shell } = host;
-  app.setName(process.env.OSTRAL_APP_NAME || (app.isPackaged ? 'Ostral' : 'Ostral Dev'));
+function startLogging({ app }: Host): void {
+  initializeLogging({
+    isPackaged: app.isPackaged,
+    logDir: join(app.getUserDataPath(), 'logs'),
+    argv: app.argv,
+  });
+  setErrorReporter(recordError);
+  setMainTelemetryContext({ logFilePath: getLogFilePath() });
+  if (!isDebugMode()) return;
+  process.env.OSTRAL_DEBUG = '1';
+  enableDebug();
+  setPerfEnabled(true);
+}
+
+function collectDeepLinks({ host, deepLinks }: Launch): void {
+  host.deepLinks?.registerScheme(deepLinks.scheme);
+  host.deepLinks?.onOpenUrl((url) => deepLinks.dispatchOrQueue(url, 'open-url'));
+  for (const url of deepLinks.linksIn(host.app.argv)) deepLinks.dispatchOrQueue(url, 'argv');
+}
+
+/** Nothing here may wait: the host can become ready, and deliver a deep link, at the first pause. */
+function prepareLaunch(host: Host, backend: BackendConfig): Launch {
+  const { app } = host;
+  const settings = readLaunchSettings(app);
+  app.setName(settings.appName);
+  process.env.OSTRAL_APP_IS_PACKAGED = app.isPackaged ? '1' : '0';
   setBundledAssetsRoot(app.paths.build);
-  if (!(await app.requestSingleInstanceLock())) return app.quit();
-  app.on('secondInstance', () => windows.getAll()[0]?.focus());
-  app.on('allWindowsClosed', () => app.quit());
+  startLogging(host);
+  const launch = {
+    host,
+    backend,
+    settings,
+    lifecycle: new Lifecycle(),
+    deepLinks: new DeepLinkQueue(resolveDeepLinkScheme(app.isPackaged)),
+    smoke: new SmokeRun(host, settings.smoke),
+    testControl: new TestControlState(),
+  };
+  launch.smoke.trace('bootstrap.module-evaluated', {
+    argv: app.argv.map(withoutQuery),
+    isPackaged: app.isPackaged,
+    pid: process.pid,
+    smokeQuitAfterInit: settings.smoke.quitAfterInit,
+    smokeSentinelFile: settings.smoke.sentinelFile,
+    strictSmokeMode: settings.strictSmokeMode,
+  });
+  handleProcessFailures(launch);
+  collectDeepLinks(launch);
+  return launch;
+}
+
+/** The main process's entry. Rejects only when the host cannot become ready. */
+export async function startApp(host: Host, backend: BackendConfig): Promise<void> {
+  const { app } = host;
+  const launch = prepareLaunch(host, backend);
+  if (!(await becomeOnlyInstance(launch))) return;
+
+  let services: Services | undefined;
+  handleQuit(launch, () => services);
+  const started = Promise.withResolvers<void>();
+  launch.smoke.quitAfterBeacon(started.promise);
+  await loadShellEnv(app);
+  ensureOstralSdkProcessEnv();
   await app.whenReady();
+  // Not earlier: until now, whoever listens at the local backend's address may be a stranger.
+  initTelemetry({ backendUrl: backend.backendUrl, appVersion: app.version, isPackaged: app.isPackaged });
 
-  assertUniqueIpcChannels(Object.entries(IPC_CHANNELS));
-  channels.handle('GET_WINDOW_MODE', () => 'main' as const);
-  channels.handle('OPEN_URL', (_sender, url) =>
-    shell.openExternal(z.url({ protocol: /^https?$/ }).parse(url)),
-  );
-  await fetch(`${backend.backendUrl}/_health`);
-
-  const window = windows.create({ page: { name: 'index' }, width: 1400, height: 900 });
-  window.on('readyToShow', () => window.show());
+  const succeeded = await onAppReady(launch, (built) => {
+    services = built;
+  });
+  if (succeeded) started.resolve();
 }

@@ -39,7 +39,7 @@ export class IntroOverlay {
 
   constructor(
     private readonly host: Host,
-    private readonly windowManager: Pick<WindowManager, 'createLoginWindow'>,
+    private readonly windowManager: Pick<WindowManager, 'createLoginWindow' | 'hasWindows'>,
   ) {}
 
   registerChannels(): void {
@@ -63,6 +63,11 @@ export class IntroOverlay {
     };
     const overlay = this.host.windows.createOverlay({ page: { name: 'intro', query }, bounds });
     overlay.on('readyToShow', () => overlay.show());
+    overlay.on('loadFailed', () => {
+      // The intro is an ornament: it must not stand between the user and signing in.
+      if (!this.windowManager.hasWindows()) this.windowManager.createLoginWindow();
+      overlay.destroy();
+    });
     this.overlay = overlay;
   }
 

@@ -270,7 +270,7 @@ export class WindowManager {
   }
 }
 
-function restoreAndFocus(window: HostWindow): void {
+export function restoreAndFocus(window: HostWindow): void {
   if (window.isMinimized()) window.restore();
   window.focus();
 }

@@ -1,0 +1,35 @@
+import { mainLog } from '@ostral/shared/logging/logger';
+import { type DeepLinkDeps, handleDeepLink } from '../deep-links/handle-deep-link';
+import { withoutQuery } from '../deep-links/parse-deep-link';
+
+/** Holds deep links back until the first windows exist. Their queries carry sign-in codes: never log them. */
+export class DeepLinkQueue {
+  private readonly pending: string[] = [];
+  private deps: DeepLinkDeps | undefined;
+
+  constructor(readonly scheme: string) {}
+
+  linksIn(argv: readonly string[]): string[] {
+    return argv.filter((argument) => argument.startsWith(`${this.scheme}://`));
+  }
+
+  dispatchOrQueue(url: string, origin: 'argv' | 'open-url' | 'second-instance'): void {
+    if (!this.deps) {
+      mainLog.info(`[DeepLink] Queued (${origin}) — dependencies not ready yet:`, withoutQuery(url));
+      this.pending.push(url);
+      return;
+    }
+    mainLog.info(`[DeepLink] Dispatching (${origin}):`, withoutQuery(url));
+    this.handle(url, this.deps, 'Failed to handle deep link:');
+  }
+
+  drain(deps: DeepLinkDeps): void {
+    this.deps = deps;
+    if (this.pending.length > 0) mainLog.info(`[DeepLink] Draining ${this.pending.length} queued URL(s)`);
+    for (const url of this.pending.splice(0)) this.handle(url, deps, 'Failed to drain queued deep link:');
+  }
+
+  private handle(url: string, deps: DeepLinkDeps, failure: string): void {
+    handleDeepLink(url, this.scheme, deps).catch((error) => mainLog.error(failure, error));
+  }
+}

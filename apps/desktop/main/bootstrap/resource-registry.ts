@@ -1,0 +1,56 @@
+import { getCredentialManager } from '@ostral/shared/credentials/manager';
+import { createAuthResource } from '../auth/auth-resource';
+import { createChangelogHandler } from '../config/changelog-resource';
+import { createConfigHandler } from '../config/config-resource';
+import { type ResourceRegistry, requireReadiness } from '../ipc/routes';
+import { createLabelsHandler } from '../labels/labels-resource';
+import { createLlmConnectionsHandler } from '../llm/llm-connections-resource';
+import { createMobileCompanionResource } from '../profile/mobile-companion-resource';
+import { createProfileResource } from '../profile/profile-resource';
+import { createSessionsHandler } from '../sessions/rpc/sessions-resource';
+import { createSkillsHandler } from '../skills/skills-resource';
+import { createThemeHandler } from '../theme/theme-resource';
+import { createViewsHandler } from '../views/views-resource';
+import { createWorkspacesResource } from '../workspace/workspaces-resource';
+import type { Services } from './services';
+
+const SESSION_RUNTIME = ['sessionRuntime'] as const;
+
+function createConfigResource({ notifications, powerManager, zoom, broadcastInvalidation }: Services) {
+  return createConfigHandler({
+    showNotification: (title, body) => notifications.showNotification(title, body),
+    setKeepAwake: (enabled) => powerManager.setKeepAwakeSetting(enabled),
+    applyZoom: zoom.apply,
+    hasStoredVapiApiKey: async () =>
+      Boolean((await getCredentialManager().get({ type: 'vapi_api_key' }))?.value.trim()),
+    broadcastInvalidation,
+  });
+}
+
+export function createResourceRegistry(services: Services): ResourceRegistry {
+  const { host, backend } = services;
+  return {
+    auth: createAuthResource(services),
+    changelog: createChangelogHandler(),
+    config: requireReadiness(createConfigResource(services), SESSION_RUNTIME, ['update']),
+    skills: createSkillsHandler(services),
+    labels: createLabelsHandler(services),
+    llmConnections: requireReadiness(
+      createLlmConnectionsHandler({ ...services, proxyUrl: backend.proxyUrl }),
+      SESSION_RUNTIME,
+      ['update'],
+    ),
+    profile: createProfileResource(services),
+    mobileCompanion: createMobileCompanionResource(services),
+    theme: createThemeHandler({ ...services, appearance: host.appearance }),
+    views: createViewsHandler(services),
+    sessions: requireReadiness(
+      createSessionsHandler({
+        ...services,
+        showItemInFolder: (path) => services.host.shell.showItemInFolder(path),
+      }),
+      SESSION_RUNTIME,
+    ),
+    workspaces: createWorkspacesResource(services),
+  };
+}

@@ -1,0 +1,42 @@
+import { createAuthRpcs } from '../auth/auth-rpc';
+import { broadcast } from '../ipc/broadcast';
+import { type RpcRegistry, requireReadiness } from '../ipc/routes';
+import { createLlmRpcs } from '../llm/llm-rpc';
+import { createMemoryRpcs } from '../memory/memory-rpc';
+import { createPlatformRpcs } from '../platform/platform-rpc';
+import { createReferralRpcs } from '../referrals/referrals-rpc';
+import { createSessionRpcs } from '../sessions/rpc/session-rpc';
+import { createSkillsRpcs } from '../skills/skills-rpc';
+import { createSyncToWebRpcs } from '../sync/sync-to-web-rpc';
+import { createTeamMemoryRpcs } from '../sync/team-memory-rpc';
+import { createThemeRpcs } from '../theme/theme-rpc';
+import { createWorkspaceRpcs } from '../workspace/workspace-rpc';
+import type { Services } from './services';
+
+export function createRpcRegistry(services: Services): RpcRegistry {
+  const { host, backend } = services;
+  return {
+    ...createAuthRpcs(services),
+    ...createLlmRpcs({ ...services, proxyUrl: backend.proxyUrl }),
+    ...createWorkspaceRpcs(),
+    ...createThemeRpcs(),
+    ...createMemoryRpcs(),
+    ...createTeamMemoryRpcs(services),
+    ...createPlatformRpcs(services),
+    ...createReferralRpcs(services),
+    ...createSyncToWebRpcs(services),
+    ...requireReadiness(
+      createSessionRpcs({
+        ...services,
+        backendUrl: backend.backendUrl,
+        broadcastFilesChanged: (sessionId) => broadcast('SESSION_FILES_CHANGED', sessionId),
+      }),
+      ['sessionRuntime'],
+    ),
+    ...createSkillsRpcs({
+      ...services,
+      dialogs: host.dialogs,
+      getFocusedWindowId: () => host.windows.getFocused()?.id,
+    }),
+  };
+}

@@ -1,0 +1,23 @@
+import type { Launch } from './launch';
+import { createAccountServices } from './services/account';
+import { createCoreServices } from './services/core';
+import { createDesktopServices } from './services/desktop';
+import { createSessionGroup } from './services/sessions';
+
+export type Services = ReturnType<typeof createServices>;
+
+/** Lets each group of services see everything that was built before it. */
+function building<Built extends object>(built: Built) {
+  return {
+    built,
+    add: <Group extends object>(create: (built: Built) => Group) => building({ ...built, ...create(built) }),
+  };
+}
+
+/** Every service, built once and alive until quit. Long-running ones start in this order too. */
+export function createServices(launch: Launch) {
+  return building(createCoreServices(launch))
+    .add(createSessionGroup)
+    .add(createDesktopServices)
+    .add(createAccountServices).built;
+}

@@ -1,0 +1,55 @@
+import { getWorkspaces } from '@ostral/shared/config/workspaces';
+import { getCredentialManager } from '@ostral/shared/credentials/manager';
+import { setMainTelemetryContext } from '@ostral/shared/telemetry/main-context';
+import { clearAuthenticatedUser } from '../../analytics/analytics';
+import { broadcastAnnouncement } from '../../announcements/announcement-channels';
+import { AnnouncementPoller } from '../../announcements/announcement-poller';
+import { AuthProvider } from '../../auth/auth-provider';
+import { createBackendFetch } from '../../backend/backend-fetch';
+import { broadcast, broadcastInvalidation } from '../../ipc/broadcast';
+import { StartupReadiness } from '../../ipc/startup-readiness';
+import { prepareGitBash } from '../../platform/git-bash';
+import { PowerManager } from '../../power/power-manager';
+import { TeamMemorySync } from '../../sync/team-memory-sync';
+import { WritingStyleSync } from '../../sync/writing-style-sync';
+import { WindowManager } from '../../window/window-manager';
+import { createZoom } from '../../window/zoom';
+import type { Launch } from '../launch';
+
+export type CoreServices = ReturnType<typeof createCoreServices>;
+
+/** What every other service builds on: the windows, the sign-in and the clients of the backend. */
+export function createCoreServices(launch: Launch) {
+  const { host, backend, lifecycle, testControl } = launch;
+  prepareGitBash(host.app);
+  const zoom = createZoom(host.windows);
+  const authProvider = new AuthProvider({
+    credentialManager: getCredentialManager(),
+    backendUrl: backend.backendUrl,
+    broadcastAuthChanged(status) {
+      setMainTelemetryContext({ userEmail: status.authenticated ? status.userEmail : null });
+      broadcast('AUTH_CHANGED', status);
+    },
+    broadcastInvalidation,
+    onSessionRejected: clearAuthenticatedUser,
+    consumeInjectedRefreshFailure: () => testControl.consumeScenario('refresh_fails_terminally') !== null,
+  });
+  const backendFetch = createBackendFetch(authProvider, backend.backendUrl);
+  const writingStyleSync = new WritingStyleSync(backendFetch, () => getWorkspaces().map(({ id }) => id));
+  const powerManager = new PowerManager(host.power);
+  lifecycle.add({ name: 'writing-style sync', stop: () => writingStyleSync.stop() });
+  lifecycle.add({ name: 'keep-awake', stop: () => powerManager.cleanup() });
+  return {
+    ...launch,
+    broadcastInvalidation,
+    startupReadiness: new StartupReadiness(['sessionRuntime']),
+    zoom,
+    windowManager: new WindowManager(host, zoom),
+    powerManager,
+    authProvider,
+    backendFetch,
+    teamMemorySync: new TeamMemorySync(backendFetch, () => broadcast('TEAM_MEMORIES_CHANGED')),
+    writingStyleSync,
+    announcementPoller: new AnnouncementPoller({ backendFetch, onCurrentChanged: broadcastAnnouncement }),
+  };
+}

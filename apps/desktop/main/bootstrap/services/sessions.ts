@@ -1,0 +1,50 @@
+import { track } from '../../analytics/analytics';
+import { resolveClaudeRuntimeForMain } from '../../runtime/claude-runtime';
+import { SessionJanitor } from '../../sessions/janitor/session-janitor';
+import { SessionManager } from '../../sessions/session-manager';
+import type { CoreServices } from './core';
+
+export type SessionGroup = ReturnType<typeof createSessionGroup>;
+
+/** Later groups hand their services to the manager through `sessionManager.connect`. */
+export function createSessionGroup(services: CoreServices) {
+  const { host, backend, lifecycle, windowManager, testControl, smoke } = services;
+  const sessionManager = new SessionManager({
+    windows: {
+      getSessionEventTargets: (workspaceId) =>
+        windowManager
+          .getAllWindowsForWorkspace(workspaceId)
+          .map((window) => (event) => window.send('SESSION_EVENT', event)),
+    },
+    proxyUrl: backend.proxyUrl,
+    backendUrl: backend.backendUrl,
+    isPackaged: host.app.isPackaged,
+    resolveClaudeRuntime: () => resolveClaudeRuntimeForMain(host.app),
+    broadcastInvalidation: services.broadcastInvalidation,
+    authProvider: services.authProvider,
+    backendFetch: services.backendFetch,
+    teamMemorySync: services.teamMemorySync,
+    writingStyleSync: services.writingStyleSync,
+    power: services.powerManager,
+    trackEvent: track,
+    testScenarios: {
+      consumeAuthFailureScenario: () => testControl.consumeScenario('auth_fail_once_then_refresh'),
+      consumeApiOutageScenario: () => testControl.consumeScenario('api_outage_529'),
+    },
+  });
+  smoke.trace('startup.session-manager-created');
+  lifecycle.add({
+    name: 'sessions',
+    start: () => sessionManager.initialize(),
+    flush: () => sessionManager.flushAllSessions(),
+    stop: () => sessionManager.cleanup(),
+    isBusy: () => sessionManager.hasProcessingSessions(),
+  });
+  const sessionJanitor = new SessionJanitor(sessionManager);
+  lifecycle.add({
+    name: 'the session janitor',
+    start: () => sessionJanitor.start(),
+    stop: () => sessionJanitor.stop(),
+  });
+  return { sessionManager, sessionJanitor };
+}

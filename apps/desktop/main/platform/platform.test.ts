@@ -1,0 +1,114 @@
+import { mkdirSync, readFileSync, realpathSync, symlinkSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import { getWorkspaces } from '@ostral/shared/config/workspaces';
+import type { CommandRunner } from '@ostral/shared/process/command-runner';
+import { setUpWorkspace, writeFiles } from '@ostral/shared/workspaces/workspace.fixture';
+import { createMemoryHost } from '@ostral/testkit/memory-host';
+import sharp from 'sharp';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { searchFiles } from './file-search';
+import { ensureLinuxProtocolHandler } from './linux-protocol-handler';
+import { promptMoveToApplicationsFolder } from './move-to-applications';
+import { registerShellChannels } from './shell-channels';
+import { loadShellEnv } from './shell-env';
+import { createThumbnailHandler } from './thumbnails';
+import { resolveAndValidateFilePath, setWorkingFolderSource, validateFilePath } from './validate-file-path';
+
+const printing = (stdout: string, exitCode = 0) =>
+  vi.fn<CommandRunner>(async () => ({ stdout, stderr: '', exitCode, timedOut: false }));
+const MAC = { platform: 'darwin', devServerUrl: undefined } as const;
+
+beforeEach(() => void setUpWorkspace());
+
+test.each([
+  ['notes.txt', 'Only absolute'],
+  ['/etc/hosts', 'outside allowed'],
+  ['~/link', 'outside allowed'],
+  ['~/.ssh/id_ed25519', 'sensitive'],
+  ['~/app/.env.local', 'sensitive'],
+  ['~/Secrets.yaml', 'sensitive'],
+])('the path guard refuses %s', async (path, reason) => {
+  symlinkSync('/etc/hosts', join(homedir(), 'link'));
+  await expect(validateFilePath(path)).rejects.toThrow(reason);
+});
+
+test('the path guard admits "~" and a working folder elsewhere, but not the whole disk', async () => {
+  setWorkingFolderSource(() => ['/', '/mnt/projects']);
+  expect(await resolveAndValidateFilePath('~')).toBe(realpathSync(homedir()));
+  expect(await validateFilePath('/mnt/projects/a.pdf')).toBe('/mnt/projects/a.pdf');
+  await expect(validateFilePath('/mnt/projects2/a.pdf')).rejects.toThrow('outside allowed');
+});
+
+test('a page cannot have a file link opened', async () => {
+  const host = createMemoryHost();
+  registerShellChannels(host);
+  await expect(host.bridgeFor(1).openUrl('file:///etc/hosts')).rejects.toThrow(
+    'Failed to open URL: Only http',
+  );
+  expect(host.desktop.openedUrls).toEqual([]);
+});
+
+test('file search puts folders first and skips hidden and generated ones', async () => {
+  const base = join(homedir(), 'project');
+  writeFiles(base, { 'plan.md': '', 'a/b/plans/x': '', 'node_modules/plan': '', '.git/plan': '' });
+  expect((await searchFiles(base, 'PLAN')).map(({ relativePath }) => relativePath)).toEqual([
+    'a/b/plans',
+    'a/b/plans/x',
+    'plan.md',
+  ]);
+});
+
+test('a multi-line shell variable stays whole, and a failed shell falls back to the common folders', async () => {
+  const env: NodeJS.ProcessEnv = { PATH: '/usr/local/bin:/bin' };
+  await loadShellEnv(MAC, env, printing('Hello=1\n__ENV_START__KEY=a\nPATH=/evil\0'));
+  expect(env).toEqual({ PATH: '/usr/local/bin:/bin', KEY: 'a\nPATH=/evil' });
+
+  await loadShellEnv(MAC, env, printing('', 1));
+  expect(env.PATH).toMatch(/^\/opt\/homebrew\/bin:.*\.cargo\/bin:\/bin$/);
+});
+
+test('an AppImage registers itself once, with its path escaped', async () => {
+  vi.stubEnv('APPIMAGE', '/opt/$100%.AppImage');
+  const run = printing('ostral.desktop\n');
+  for (let start = 0; start < 2; start++)
+    await ensureLinuxProtocolHandler({ platform: 'linux', isPackaged: true }, 'ostral', run);
+  expect(readFileSync(join(homedir(), '.local/share/applications/ostral.desktop'), 'utf8')).toContain(
+    'Exec="/opt/\\$100%%.AppImage" --no-sandbox %u',
+  );
+  expect(run.mock.calls.map(([, [first]]) => first)).toEqual([
+    'query',
+    expect.any(String),
+    'default',
+    'query',
+  ]);
+});
+
+test('a refused move to the Applications folder is explained', async () => {
+  const host = createMemoryHost({ platform: 'darwin', isPackaged: true });
+  host.desktop.answerNextDialog('Move to Applications Folder');
+  host.desktop.answerNextDialog('OK');
+  await promptMoveToApplicationsFolder(
+    { ...host, applicationsFolder: { containsApplication: () => false, moveApplication: () => false } },
+    printing(''),
+  );
+  expect(JSON.stringify(host.desktop.shownDialogs)).toContain('was not moved');
+});
+
+test('thumbnails are served for attachments only', async () => {
+  const session = join(getWorkspaces()[0]?.rootPath ?? '', 'sessions/s1');
+  mkdirSync(join(session, 'attachments'), { recursive: true });
+  const picture = sharp({ create: { width: 200, height: 100, channels: 3, background: 'red' } });
+  for (const name of ['attachments/a.png', 'private.png']) await picture.toFile(join(session, name));
+  symlinkSync(join(session, 'private.png'), join(session, 'attachments/link.png'));
+  writeFiles(session, { 'attachments/a.txt': '' });
+  const get = (name: string) =>
+    createThumbnailHandler({})(`thumbnail://t/${encodeURIComponent(join(session, name))}`);
+
+  expect(await sharp(await (await get('attachments/a.png')).bytes()).metadata()).toMatchObject({
+    width: 64,
+    height: 64,
+  });
+  const refused = await Promise.all(['private.png', 'attachments/link.png', 'attachments/a.txt'].map(get));
+  expect(refused.map(({ status }) => status)).toEqual([403, 403, 404]);
+});

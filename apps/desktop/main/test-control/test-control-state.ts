@@ -1,0 +1,56 @@
+import type { UiEvent } from '@ostral/contract/ui-event';
+
+type ScenarioKind = 'auth_fail_once_then_refresh' | 'api_outage_529' | 'refresh_fails_terminally';
+
+interface InstalledFixture {
+  runId: string;
+  workspaceRootPath: string;
+  sessionId: string;
+}
+
+/** What an end-to-end test has arranged. Inert unless the process was started with the test secret. */
+export class TestControlState {
+  readonly mode: 'disabled' | 'packaged' | 'dev';
+  readonly enabled: boolean;
+  activeScenario: { runId: string; kind: ScenarioKind; consumeCount: number } | null = null;
+  installedFixtures: InstalledFixture[] = [];
+  /** What the next open-file dialog answers. */
+  nextOpenFileDialogPaths: string[] | null = null;
+  analyticsEvents: (UiEvent & { timestamp: number })[] = [];
+
+  constructor(env: NodeJS.ProcessEnv = process.env) {
+    const packaged = env.OSTRAL_APP_IS_PACKAGED === '1' && env.OSTRAL_ENABLE_PACKAGED_E2E === '1';
+    // A packaged build is a production one, whether or not its environment says so.
+    const production = env.NODE_ENV === 'production' || env.OSTRAL_APP_IS_PACKAGED === '1';
+    this.enabled = Boolean(env.E2E_TEST_SECRET) && (packaged || !production);
+    const enabledMode = packaged ? 'packaged' : 'dev';
+    this.mode = this.enabled ? enabledMode : 'disabled';
+  }
+
+  /** Answers once, while that scenario is the active one. */
+  consumeScenario(kind: ScenarioKind): { runId: string } | null {
+    const scenario = this.activeScenario;
+    if (!this.enabled || scenario?.kind !== kind || scenario.consumeCount > 0) return null;
+    scenario.consumeCount++;
+    return scenario;
+  }
+
+  registerInstalledFixture(fixture: InstalledFixture): void {
+    const known = this.installedFixtures.some(
+      ({ runId, workspaceRootPath, sessionId }) =>
+        runId === fixture.runId &&
+        workspaceRootPath === fixture.workspaceRootPath &&
+        sessionId === fixture.sessionId,
+    );
+    if (!known) this.installedFixtures.push(fixture);
+  }
+
+  captureAnalyticsEvent(event: UiEvent): void {
+    if (this.enabled) this.analyticsEvents.push({ ...event, timestamp: Date.now() });
+  }
+
+  snapshot() {
+    const { enabled, mode, activeScenario, installedFixtures } = this;
+    return structuredClone({ enabled, mode, activeScenario, installedFixtures });
+  }
+}

@@ -1,0 +1,94 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { getConfigDir } from '@ostral/shared/config/config-dir';
+import { setUpWorkspace } from '@ostral/shared/workspaces/workspace.fixture';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { reopenLastWindow, restoreWindows } from './initial-windows';
+import { loadWindowState } from './window-state';
+import { setUpWindows } from './windows.fixture';
+
+beforeEach(() => void setUpWorkspace());
+afterEach(() => vi.useRealTimers());
+
+const at = (x: number) => ({ x, y: 40, width: 900, height: 700 });
+
+test('two windows of one workspace come back with their own routes and bounds', () => {
+  const { open } = setUpWindows();
+  open({ workspaceId: 'w1', route: '/skills', bounds: at(10) });
+  open({ workspaceId: 'gone' });
+  open({ workspaceId: 'w1', route: '/files', bounds: at(300), focused: true });
+  open({ workspaceId: '', route: '/login' });
+
+  const { windowManager } = setUpWindows();
+  restoreWindows(windowManager, {});
+
+  expect(windowManager.getWindowStates()).toEqual([
+    { type: 'main', workspaceId: 'w1', route: '/skills', bounds: at(10) },
+    { type: 'main', workspaceId: 'w1', route: '/files', bounds: at(300), focused: true },
+  ]);
+});
+
+test('the window closed last is remembered, and reopens on activation', () => {
+  const { open, windowManager } = setUpWindows();
+  const window = open({ workspaceId: 'w1', route: '/skills' });
+  window.setBounds(at(70));
+  window.close();
+  windowManager.forceCloseWindow(window.id);
+
+  expect(loadWindowState()?.windows).toMatchObject([{ route: '/skills', bounds: at(70) }]);
+  reopenLastWindow(windowManager);
+  expect(windowManager.getWindowStates()).toMatchObject([{ route: '/skills' }]);
+});
+
+test('a page that does not answer a close loses its window, and one that withdraws it does not', () => {
+  vi.useFakeTimers();
+  const { open, windowManager } = setUpWindows();
+  const [hung, withDialog] = [open({ workspaceId: 'w1' }), open({ workspaceId: 'w1' })];
+  hung.close();
+  withDialog.close();
+  windowManager.cancelClose(withDialog.id);
+  expect(hung.destroyed).toBe(false);
+
+  vi.advanceTimersByTime(3000);
+
+  expect([hung.destroyed, withDialog.destroyed]).toEqual([true, false]);
+});
+
+test('only web and mail links leave the application', () => {
+  const { open, host } = setUpWindows();
+  const window = open({ workspaceId: 'w1' });
+  for (const url of ['file:///etc/passwd', 'ostral://x', 'https://example.com/'])
+    window.emit('linkRefused', url);
+  expect(host.desktop.openedUrls).toEqual(['https://example.com/']);
+});
+
+test('the zoom keys change every window, in exact tenths', () => {
+  const { open } = setUpWindows();
+  const [first, second] = [open({ workspaceId: 'w1' }), open({ workspaceId: 'w1' })];
+  for (let step = 0; step < 3; step++) first.pressControlKey('-');
+  expect(second.zoomFactor).toBe(0.7);
+});
+
+test('a session counts as viewed only while its window has the focus', () => {
+  const { open, contexts, viewing } = setUpWindows();
+  const window = open({ workspaceId: 'w1' });
+  window.focus();
+  contexts.setWindowRoute(window.id, '/sessions/s1');
+  expect(viewing.get('w1')).toBe('s1');
+  window.blur();
+  expect(viewing.get('w1')).toBeNull();
+});
+
+test('reads old entries and drops broken ones alone', () => {
+  const entry = { type: 'main', workspaceId: 'w1', bounds: at(0) };
+  const windows = [
+    { ...entry, url: 'file:///index.html?route=/sessions/s1', focused: 'true' },
+    { ...entry, bounds: { x: '1' } },
+    null,
+  ];
+  writeFileSync(
+    join(getConfigDir(), 'window-state.json'),
+    JSON.stringify({ windows, lastFocusedWorkspaceId: '' }),
+  );
+  expect(loadWindowState()).toEqual({ windows: [{ ...entry, route: '/sessions/s1' }] });
+});
