@@ -94,6 +94,8 @@ export class EngineProcess {
   }
 
   abort(cause?: StopCause): void {
+    // A process that is closed has two seconds to exit, and would go on with its turn during them.
+    this.query.interrupt().catch((error: unknown) => debug('[abort] interrupt() failed:', error));
     this.abortController.abort(cause);
   }
 

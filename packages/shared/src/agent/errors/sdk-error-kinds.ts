@@ -1,5 +1,5 @@
 import type { AgentEventOf } from '@ostral/core/agent/agent-event';
-import { REAUTHENTICATE_ACTION, RETRY_ACTION } from '@ostral/core/agent/error-definitions';
+import { createTypedError, REAUTHENTICATE_ACTION, RETRY_ACTION } from '@ostral/core/agent/error-definitions';
 import type { ErrorAction, TypedError } from '@ostral/core/agent/typed-error';
 import {
   API_RATE_LIMIT_ADVICE,
@@ -96,6 +96,12 @@ const ERRORS_BY_KIND: Record<string, TypedError> = {
   overloaded: SERVER_ERROR,
 };
 
+/** The engine reports these as invalid requests, but a retry without the inline attachments can mend them. */
+const OVERSIZED_PAYLOADS = [
+  ['image_too_large', /image.*(too large|exceeds)/i],
+  ['request_too_large', /(request|pdf).*too large/i],
+] as const;
+
 function errorForKind(
   kind: string,
   sdkErrorText: string | undefined,
@@ -105,6 +111,9 @@ function errorForKind(
     if (kind === 'authentication_failed') return buildClaudeMaxAuthInterruptionError(undefined, sdkErrorText);
     if (kind === 'rate_limit') return buildClaudeMaxRateLimitError(undefined, sdkErrorText);
   }
+  const oversized =
+    kind === 'invalid_request' && OVERSIZED_PAYLOADS.find(([, pattern]) => pattern.test(sdkErrorText ?? ''));
+  if (oversized) return createTypedError(oversized[0]);
   return structuredClone(ERRORS_BY_KIND[kind] ?? UNKNOWN);
 }
 

@@ -11,6 +11,8 @@ export interface ProjectionContext {
   skills?: readonly SlashSkillReference[];
 }
 
+const INTERRUPTION_MARKER = /^\[Request interrupted by user( for tool use)?\]$/;
+
 const COMPACT_METADATA_KEYS = {
   preTokens: 'pre_tokens',
   postTokens: 'post_tokens',
@@ -155,7 +157,21 @@ function projectGoalStatusRow(row: EngineRow, sdkSessionId: string): SessionEntr
   return entry ?? null;
 }
 
+/**
+ * After a stop or a failed request the engine pads its history with rows that neither the user nor a model wrote.
+ * The application has rows of its own for both.
+ */
+function isEnginePadding({ type, message, isApiErrorMessage }: EngineRow): boolean {
+  if (!isRecord(message)) return false;
+  if (type === 'user') return INTERRUPTION_MARKER.test(messageText(message));
+  return (
+    message.model === '<synthetic>' &&
+    (isApiErrorMessage === true || messageText(message) === 'No response requested.')
+  );
+}
+
 function projectRow(row: EngineRow, sdkSessionId: string, context: ProjectionContext): object | null {
+  if (isEnginePadding(row)) return null;
   switch (row.type) {
     case 'user':
       return projectUserRow(row, sdkSessionId, context);

@@ -9,6 +9,8 @@ type Placement = 'before' | 'after';
 export interface OstralTranscriptInsertion {
   /** Tool-use anchors come from the legacy migration only. */
   anchor: { uuid: string; placement: Placement } | { toolUseId: string; placement: Placement };
+  /** The row that follows, for when the anchor never reached the engine's file, as with a stopped turn's live rows. */
+  nextUuid?: string;
   entry: SessionEntry;
 }
 
@@ -51,14 +53,22 @@ export function buildOstralTranscriptInsertions(
   if (!firstEngineRow) return undefined;
   let anchor: OstralTranscriptInsertion['anchor'] = { uuid: firstEngineRow.uuid, placement: 'before' };
   const insertions: OstralTranscriptInsertion[] = [];
+  let waiting: OstralTranscriptInsertion[] = [];
   for (const entry of entries) {
-    if (isOstralTranscriptInsertionEntry(entry)) insertions.push({ anchor, entry });
-    else if (entry.uuid) anchor = { uuid: entry.uuid, placement: 'after' };
+    if (isOstralTranscriptInsertionEntry(entry)) {
+      waiting.push({ anchor, entry });
+    } else if (entry.uuid) {
+      const nextUuid = entry.uuid;
+      insertions.push(...waiting.map((insertion) => ({ ...insertion, nextUuid })));
+      waiting = [];
+      anchor = { uuid: nextUuid, placement: 'after' };
+    }
   }
+  insertions.push(...waiting);
   return insertions.length > 0 ? insertions : undefined;
 }
 
-/** Places the application's rows. One whose anchor is gone goes to the end; none is shown twice. */
+/** Places the application's rows. One whose neighbours are both gone goes to the end; none is shown twice. */
 export function applyOstralTranscriptInsertions(
   entries: readonly SessionEntry[],
   insertions: readonly OstralTranscriptInsertion[] | undefined,
@@ -67,17 +77,19 @@ export function applyOstralTranscriptInsertions(
   const present = new Set(entries.map((entry) => entry.uuid).filter(Boolean));
   const groups = new Map<string, Record<Placement, SessionEntry[]>>();
   const orphans: SessionEntry[] = [];
-  for (const { anchor, entry } of insertions.filter(isWellFormedInsertion)) {
+  for (const { anchor, nextUuid, entry } of insertions.filter(isWellFormedInsertion)) {
     if (present.has(entry.uuid)) continue;
-    const uuid =
+    const anchorUuid =
       'uuid' in anchor ? anchor.uuid : findSdkUuidByToolUseId(entries, anchor.toolUseId, anchor.placement);
+    const isAnchored = anchorUuid !== undefined && present.has(anchorUuid);
+    const uuid = isAnchored ? anchorUuid : nextUuid;
     if (!uuid || !present.has(uuid)) {
       orphans.push(entry);
       continue;
     }
     const group = groups.get(uuid) ?? { before: [], after: [] };
     groups.set(uuid, group);
-    group[anchor.placement === 'before' ? 'before' : 'after'].push(entry);
+    group[!isAnchored || anchor.placement === 'before' ? 'before' : 'after'].push(entry);
   }
   const placed = entries.flatMap((entry) => {
     const group = groups.get(entry.uuid);
