@@ -1,13 +1,18 @@
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
 import type { SendMessageOptions } from '@ostral/core/sessions/pending-input';
 import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
+import type { ConfigWatcher } from '@ostral/shared/config/watcher/config-watcher';
 import type { Logger } from '@ostral/shared/logging/logger';
 import type { ActiveViewingTracker } from '@ostral/shared/sessions/active-viewing-tracker';
+import type { ClaudeRuntimeConfig } from '../runtime/claude-runtime';
+import type { SessionAuthRequestService } from './auth-requests/session-auth-request-service';
+import type { SessionSearchService } from './search/session-search-service';
 import type { SessionEvents } from './session-events';
 import type { SessionInstance } from './session-instance';
 import type { SessionRegistry } from './session-registry';
 import type { SessionServices } from './session-services';
 import type { SessionPersistenceService } from './store/session-persistence-service';
+import type { SessionTranscriptConvergenceService } from './turn/transcript-convergence';
 
 /**
  * What the modules of the session manager share. An operation is a function that takes this as its first
@@ -19,7 +24,18 @@ export interface SessionContext {
   readonly events: SessionEvents;
   readonly services: SessionServices;
   readonly viewingTracker: ActiveViewingTracker;
+  readonly authRequests: SessionAuthRequestService;
+  readonly search: SessionSearchService;
+  /** By workspace root. */
+  readonly configWatchers: Map<string, ConfigWatcher>;
+  /** Connections whose credential was refreshed after an interruption, and that have completed no turn since. */
+  readonly connectionAuthRecoveryAttempts: Set<string>;
+  readonly transcriptConvergence: SessionTranscriptConvergenceService;
+  /** Sessions that have left the registry, but whose folders are not gone yet. */
+  readonly deletingSessionIds: Set<string>;
   readonly log: Logger;
+  /** Resolved by `initialize`. */
+  claudeRuntimeConfig?: ClaudeRuntimeConfig;
   /** Epoch milliseconds, made strictly increasing. */
   monotonic(): number;
   /** Queues a debounced write of the sidecar and updates the search entry. Never throws. */
@@ -28,7 +44,8 @@ export interface SessionContext {
   /** Loads the transcript if it is not in memory, and refreshes the description from it. */
   ensureMessagesLoaded(session: SessionInstance): Promise<void>;
   stopGoalConvergenceWatch(sessionId: string): void;
-  /** The one door into a session. It is here because a turn's end leads to the next send. */
+  /** This and `sendMessage` start turns. They are here because a turn's end leads to the next one. */
+  requestAgentWake(session: SessionInstance): void;
   sendMessage(
     sessionId: string,
     message: string,

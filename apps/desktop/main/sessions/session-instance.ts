@@ -16,7 +16,10 @@ import type { EntryExtensionsByUuid } from '@ostral/shared/sessions/transcript/e
 import type { AgentCredentialSnapshot } from '../session-runtime/launch/credential-snapshot';
 import type { AdditionalMcpServers } from '../session-runtime/mcp/additional-servers';
 import type { SessionRuntimeAgent } from '../session-runtime/session-runtime-agent';
+import type { TurnTracker } from '../session-runtime/turn-tracker';
+import type { OutgoingMessage } from './send/outgoing-message';
 import type { SessionRuntimeBinding } from './store/runtime-binding';
+import type { TurnHandle } from './turn/turn-handle';
 
 /** The state of a session that lasts only as long as the process. */
 export interface SessionRuntimeState {
@@ -67,9 +70,19 @@ export interface SessionInstance extends SessionStoredState, SessionRuntimeState
   entryExtensionsByUuid?: EntryExtensionsByUuid;
   /** Set when a turn is stopped, and cleared at the start of the next. */
   stopCause?: StopCause;
-  /** Settles when the creation of the agent has finished. */
-  agentReady?: Promise<void>;
-  agentReadyResolve?: () => void;
+  /** Present while the agent is being created. */
+  agentReady?: Promise<SessionRuntimeAgent>;
+  /** The latest turn, also after it has settled. */
+  currentTurn?: TurnHandle;
+  /** Settles when the latest send has started its turn, or has been queued or refused. */
+  sendAdmission?: Promise<void>;
+  /** The send that a skill's unmet precondition stopped, until the user runs it anyway or dismisses it. */
+  heldBackSend?: OutgoingMessage;
+  /** Texts that became rows at a tool call, and whose completion is still to come. */
+  earlySealedTexts?: string[];
+  /** The name that was cut from the first message, which a generated title may replace. */
+  initialTitle?: string;
+  turnTracker?: TurnTracker;
   envOverrides?: Record<string, string>;
   agentCredentialSnapshot?: AgentCredentialSnapshot;
   /** The MCP server set last built for the session. */

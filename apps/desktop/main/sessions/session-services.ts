@@ -1,5 +1,7 @@
 import type { AuthProvider } from '../auth/auth-provider';
 import type { BackendFetch } from '../backend/backend-fetch';
+import type { ClaudeRuntimeConfig } from '../runtime/claude-runtime';
+import type { SessionRuntimePorts } from '../session-runtime/ports';
 import type { TeamMemorySync } from '../sync/team-memory-sync';
 import type { WritingStyleSync } from '../sync/writing-style-sync';
 import type { SessionEventWindows } from './session-events';
@@ -8,12 +10,14 @@ import type { SessionEventWindows } from './session-events';
  * What the session manager needs of the rest of the application. Services that need the manager themselves are
  * connected after it is built, so read a member when it is used and never keep it.
  */
-export interface SessionServices {
+export interface SessionServices extends SessionRuntimePorts {
   windows: SessionEventWindows;
   broadcastInvalidation(resource: string): void;
   /** Where the managed connection's model requests go. */
   proxyUrl: string;
+  backendUrl: string;
   isPackaged: boolean;
+  resolveClaudeRuntime(): ClaudeRuntimeConfig;
   authProvider?: AuthProvider;
   backendFetch?: BackendFetch;
   teamMemorySync?: TeamMemorySync;
@@ -21,4 +25,23 @@ export interface SessionServices {
   trackEvent?(name: string, properties: Record<string, string | number | boolean | null | undefined>): void;
   /** Keeps the machine awake while any session works. The calls come in pairs. */
   power?: { onSessionStarted(): void; onSessionStopped(): void };
+  /** `notifyMissing` shows a notification that leads to the system's settings. */
+  fullDiskAccess?: {
+    probe(): Promise<boolean>;
+    notifyMissing(notification: { title: string; body: string }): void;
+  };
+  markIntegrationUsed?(workspaceRootPath: string, slug: string): void;
+  /** Adds what the user said in a task's session to the task's description. */
+  appendTaskUserUpdate?(update: {
+    taskId: string;
+    sessionId: string;
+    messageId: string;
+    message: string;
+    nowMs: number;
+  }): Promise<void>;
+  /** Failures that an end-to-end run has armed. Each is given once. */
+  testScenarios?: Record<
+    'consumeAuthFailureScenario' | 'consumeApiOutageScenario',
+    () => { runId: string } | null | undefined
+  >;
 }

@@ -1,0 +1,40 @@
+import type { ContentBlock } from '@ostral/core/transcript/content-block';
+import { generateMessageId } from '@ostral/core/transcript/message-id';
+import type { AssistantEntry } from '@ostral/core/transcript/session-entry';
+import type { SessionInstance } from '../session-instance';
+import { runtimeSessionEntryId } from '../store/runtime-binding';
+
+/** A live row in the shape of the engine's own, which replaces it when the transcript is read back. */
+export function buildAssistantEntry(
+  session: SessionInstance,
+  block: ContentBlock,
+  {
+    uuid = generateMessageId(),
+    parentToolUseId,
+    isFinal,
+  }: { uuid?: string; parentToolUseId?: string; isFinal?: boolean },
+): AssistantEntry {
+  return {
+    type: 'assistant',
+    uuid,
+    session_id: runtimeSessionEntryId(session),
+    parent_tool_use_id: parentToolUseId ?? null,
+    message: {
+      id: uuid,
+      type: 'message',
+      role: 'assistant',
+      content: [block],
+      model: session.model ?? '',
+      stop_reason: isFinal ? 'end_turn' : null,
+      stop_sequence: null,
+      usage: {
+        input_tokens: 0,
+        output_tokens: 0,
+        cache_creation_input_tokens: null,
+        cache_read_input_tokens: null,
+        server_tool_use: null,
+        service_tier: null,
+      },
+    },
+  };
+}

@@ -1,0 +1,56 @@
+import type { ErrorCode, TypedError } from '@ostral/core/agent/typed-error';
+import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
+import { markConnectionAuthFailed } from '../../llm/auth-failed';
+import { handleConnectionAuthInterrupted } from '../connections/agent-credentials';
+import type { SessionContext } from '../session-context';
+import type { SessionInstance } from '../session-instance';
+import { emitOstralError } from '../turn/transcript-rows';
+
+const REFUSED_CREDENTIAL_CODES: readonly ErrorCode[] = ['invalid_api_key', 'expired_oauth_token'];
+
+/** Only a turn's first failure is counted. */
+function failTurnTracker(session: SessionInstance, name: string, message: string): void {
+  session.turnTracker?.failTurn(Object.assign(new Error(message), { name }), false);
+  session.turnTracker = undefined;
+}
+
+function markConnection(
+  context: SessionContext,
+  session: SessionInstance,
+  { code, message }: TypedError,
+): void {
+  const slug = getSelectedSessionConnectionSlug(session.connectionBinding);
+  if (!slug) return;
+  if (code === 'claude_max_auth_interrupted') handleConnectionAuthInterrupted(context, slug);
+  else if (
+    REFUSED_CREDENTIAL_CODES.includes(code) ||
+    /authentication|invalid or expired token/i.test(message)
+  )
+    markConnectionAuthFailed(slug);
+}
+
+export function processError(context: SessionContext, session: SessionInstance, message: string): void {
+  emitOstralError(context, session, { message });
+  context.persistSession(session);
+  failTurnTracker(session, 'ostral_error', message);
+}
+
+export function processTypedError(
+  context: SessionContext,
+  session: SessionInstance,
+  error: TypedError,
+): void {
+  const { code, title, message, canRetry, actions, details } = error;
+  context.log.info('typed_error:', JSON.stringify(error, null, 2));
+  markConnection(context, session, error);
+  emitOstralError(context, session, {
+    message: message || 'An error occurred',
+    errorCode: code,
+    errorTitle: title,
+    canRetry,
+    actions: actions.length > 0 ? actions : undefined,
+    details: details?.length ? details : undefined,
+  });
+  context.persistSession(session);
+  failTurnTracker(session, code, message);
+}

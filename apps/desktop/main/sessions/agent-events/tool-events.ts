@@ -1,0 +1,149 @@
+import type { AgentEventOf } from '@ostral/core/agent/agent-event';
+import { MODEL_REGISTRY } from '@ostral/core/models/model-registry';
+import { stripLoneSurrogates } from '@ostral/core/text/strip-lone-surrogates';
+import { truncate } from '@ostral/core/text/truncate';
+import { parseQualifiedToolName } from '@ostral/core/tools/qualified-tool-name';
+import { isBackgroundTaskReceiptText } from '@ostral/core/transcript/background-task-receipt';
+import type { ToolDisplayMeta, ToolUseBlock } from '@ostral/core/transcript/content-block';
+import { formatPathsToRelative, formatToolInputPaths } from '@ostral/shared/paths/display-paths';
+import { contentBlocksOf } from '@ostral/shared/sessions/transcript/entry-content';
+import { recordError } from '@ostral/shared/telemetry/record-error';
+import { removeBackgroundTaskByToolUseId } from '../background/background-task-list';
+import type { SessionContext } from '../session-context';
+import type { SessionInstance } from '../session-instance';
+import { resolveToolDisplayMeta } from '../tool-display/tool-display-meta';
+import { normalizePresentWorkResultArtifactInput } from '../tool-display/work-result-input';
+import { appendEntry, newRowIds } from '../turn/transcript-rows';
+import { buildAssistantEntry } from './assistant-entries';
+import { sealStreamingText } from './text-events';
+
+const MAX_STORED_RESULT_LENGTH = 200_000;
+const CALL_LLM_TOOL_NAME = 'mcp__session__call_llm';
+
+type ToolInput = Record<string, unknown>;
+
+/** Searches from the end, where a running call is. */
+function findToolUse(
+  { entries }: SessionInstance,
+  toolUseId: string,
+): { block: ToolUseBlock; parentToolUseId: string | null } | undefined {
+  for (let index = entries.length - 1; index >= 0; index -= 1) {
+    const entry = entries[index];
+    if (entry?.type !== 'assistant') continue;
+    const block = contentBlocksOf(entry).find(
+      (candidate) => candidate.type === 'tool_use' && candidate.id === toolUseId,
+    );
+    if (block?.type === 'tool_use') return { block, parentToolUseId: entry.parent_tool_use_id };
+  }
+  return undefined;
+}
+
+function displayMetaFor(
+  session: SessionInstance,
+  toolName: string,
+  input: ToolInput,
+): ToolDisplayMeta | undefined {
+  return resolveToolDisplayMeta(
+    toolName,
+    input,
+    session.workspace.rootPath,
+    session.lastAdditionalServers?.accountLabels,
+  );
+}
+
+/** The agent may name the model by its short or its display name. */
+function withRegisteredModelId(input: ToolInput): ToolInput {
+  if (typeof input.model !== 'string') return input;
+  const wanted = input.model.toLowerCase();
+  const known =
+    MODEL_REGISTRY.find(({ shortName }) => shortName.toLowerCase() === wanted) ??
+    MODEL_REGISTRY.find(({ name }) => name.toLowerCase() === wanted);
+  return known ? { ...input, model: known.id } : input;
+}
+
+export async function processToolStart(
+  context: SessionContext,
+  session: SessionInstance,
+  event: AgentEventOf<'tool_start'>,
+): Promise<void> {
+  const { toolName, toolUseId, parentToolUseId } = event;
+  sealStreamingText(context, session);
+  const formatted = formatToolInputPaths(
+    await normalizePresentWorkResultArtifactInput(session, toolName, event.input),
+  );
+  const input = toolName === CALL_LLM_TOOL_NAME ? withRegisteredModelId(formatted) : formatted;
+  const toolDisplayMeta = displayMetaFor(session, toolName, input);
+
+  const started = findToolUse(session, toolUseId)?.block;
+  if (!started) {
+    const block: ToolUseBlock = {
+      type: 'tool_use',
+      id: toolUseId,
+      name: toolName,
+      input,
+      ...(toolDisplayMeta && { toolDisplayMeta }),
+    };
+    appendEntry(context, session, buildAssistantEntry(session, block, { parentToolUseId }));
+    return;
+  }
+  // A call is reported again when its whole input has arrived.
+  if (Object.keys(input).length > 0) started.input = input;
+  if (toolDisplayMeta) started.toolDisplayMeta = toolDisplayMeta;
+  context.events.emitSessionReplacement(session);
+}
+
+function resultTextForStorage(result: string): string {
+  const text = formatPathsToRelative(result);
+  return stripLoneSurrogates(
+    truncate(
+      text,
+      MAX_STORED_RESULT_LENGTH,
+      `\n\n[Truncated for storage: ${text.length.toLocaleString()} chars total]`,
+    ),
+  );
+}
+
+function noteIntegrationUse({ services }: SessionContext, session: SessionInstance, toolName: string): void {
+  const tool = parseQualifiedToolName(toolName);
+  try {
+    if (tool) services.markIntegrationUsed?.(session.workspace.rootPath, tool.serverSlug);
+  } catch (error) {
+    recordError(error, { 'error.type': 'mark_integration_used' });
+  }
+}
+
+export function processToolResult(
+  context: SessionContext,
+  session: SessionInstance,
+  event: AgentEventOf<'tool_result'>,
+): void {
+  const { toolUseId, result, isError } = event;
+  const call = findToolUse(session, toolUseId);
+  const toolName = event.toolName ?? call?.block.name ?? 'unknown';
+  if (!isError) noteIntegrationUse(context, session, toolName);
+
+  appendEntry(context, session, {
+    type: 'user',
+    message: {
+      role: 'user',
+      content: [
+        {
+          type: 'tool_result',
+          tool_use_id: toolUseId,
+          content: [{ type: 'text', text: resultTextForStorage(result) }],
+          is_error: isError,
+        },
+      ],
+    },
+    parent_tool_use_id: event.parentToolUseId ?? call?.parentToolUseId ?? null,
+    ...newRowIds(session),
+  });
+  const lateDisplayMeta =
+    call && !call.block.toolDisplayMeta && displayMetaFor(session, toolName, call.block.input);
+  if (lateDisplayMeta) {
+    call.block.toolDisplayMeta = lateDisplayMeta;
+    context.events.emitSessionReplacement(session);
+  }
+  if (!isBackgroundTaskReceiptText(result)) removeBackgroundTaskByToolUseId(context, session, toolUseId);
+  context.persistSession(session);
+}

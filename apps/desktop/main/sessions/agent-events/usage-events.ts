@@ -1,0 +1,101 @@
+import type { AgentEventOf, AgentUsage, SdkLifecycleEvent } from '@ostral/core/agent/agent-event';
+import { formatContextWindowBeforeCompaction } from '@ostral/core/models/context-windows';
+import { pickDefined } from '@ostral/core/records/pick';
+import { withoutUndefined } from '@ostral/core/records/without-undefined';
+import type { SessionDebugDiagnostics } from '@ostral/core/sessions/session-runtime-projection';
+import { adaptContextWindow } from '../build-session-instance';
+import { reloadAuthoritativeSession } from '../lifecycle/read-sessions';
+import type { SessionContext } from '../session-context';
+import type { SessionInstance } from '../session-instance';
+import { isSdkQueryEvent } from '../telemetry/turn-telemetry';
+
+const NO_QUERIES: SessionDebugDiagnostics = { queryStartedCount: 0, queryReusedCount: 0 };
+const NO_USAGE = { inputTokens: 0, outputTokens: 0, totalTokens: 0, contextTokens: 0, costUsd: 0 };
+
+function updateDiagnostics(
+  { events }: SessionContext,
+  session: SessionInstance,
+  changes: Partial<SessionDebugDiagnostics>,
+): void {
+  const diagnostics = withoutUndefined({ ...NO_QUERIES, ...session.debugDiagnostics, ...changes });
+  session.debugDiagnostics = diagnostics;
+  events.sendUpdate(session, { kind: 'debug_diagnostics', diagnostics });
+}
+
+export function processSdkLifecycle(
+  context: SessionContext,
+  session: SessionInstance,
+  lifecycle: SdkLifecycleEvent,
+): void {
+  if (!isSdkQueryEvent(lifecycle)) return;
+  const { event } = lifecycle;
+  const before = session.debugDiagnostics ?? NO_QUERIES;
+  const counter = event === 'query_started' ? 'queryStartedCount' : 'queryReusedCount';
+  updateDiagnostics(context, session, {
+    [counter]: before[counter] + 1,
+    lastQueryEvent: event,
+    lastQueryAt: Date.now(),
+    firstQueryAfterCompact: before.lastCompactAt ? (before.firstQueryAfterCompact ?? event) : undefined,
+  });
+}
+
+export function processUsageUpdate(
+  context: SessionContext,
+  session: SessionInstance,
+  reported: AgentUsage,
+): void {
+  const usage = withoutUndefined(reported);
+  session.tokenUsage = {
+    ...NO_USAGE,
+    ...session.tokenUsage,
+    ...pickDefined(usage, ['inputTokens', 'cacheReadTokens', 'cacheCreationTokens']),
+  };
+  context.events.sendUpdate(session, { kind: 'usage_update', tokenUsage: usage });
+  updateDiagnostics(context, session, {
+    usage: {
+      ...session.debugDiagnostics?.usage,
+      ...usage,
+      contextInputTokens: usage.contextInputTokens ?? usage.inputTokens,
+      lastUsageUpdateAt: Date.now(),
+    },
+  });
+}
+
+function applyAdaptiveSessionCompactionWindow({ log }: SessionContext, session: SessionInstance): void {
+  const previous = session.contextWindowBeforeCompaction;
+  adaptContextWindow(session, previous);
+  if (session.contextWindowBeforeCompaction === previous) return;
+  const change = [previous, session.contextWindowBeforeCompaction]
+    .map(formatContextWindowBeforeCompaction)
+    .join(' -> ');
+  log.info(
+    `adaptive_compaction_window_applied: ${change} (model=${session.model ?? 'unknown'}, compactionCount=${session.compactionCount})`,
+  );
+}
+
+export async function processCompactBoundary(
+  context: SessionContext,
+  session: SessionInstance,
+  { uuid, compactMetadata }: AgentEventOf<'compact_boundary'>,
+): Promise<void> {
+  const nextCount = session.compactionCount + 1;
+  if (session.tokenUsage)
+    context.events.sendUpdate(session, {
+      kind: 'usage_update',
+      tokenUsage: { inputTokens: session.tokenUsage.inputTokens },
+    });
+  // The reload takes the queue and the application's own rows from the sidecar.
+  context.persistSession(session);
+  await reloadAuthoritativeSession(context, session);
+  session.compactionCount = nextCount;
+  applyAdaptiveSessionCompactionWindow(context, session);
+  context.events.emitSessionReplacement(session);
+  updateDiagnostics(context, session, {
+    firstQueryAfterCompact: undefined,
+    lastCompactAt: Date.now(),
+    lastCompactBoundaryUuid: uuid,
+    compactPreTokens: compactMetadata.preTokens,
+    compactPostTokens: compactMetadata.postTokens,
+  });
+  context.persistSession(session);
+}

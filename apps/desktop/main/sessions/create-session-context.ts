@@ -1,0 +1,89 @@
+import { sessionLog as log } from '@ostral/shared/logging/logger';
+import { ActiveViewingTracker } from '@ostral/shared/sessions/active-viewing-tracker';
+import { SessionAuthRequestService } from './auth-requests/session-auth-request-service';
+import { createMonotonicClock } from './monotonic-clock';
+import { SessionSearchService } from './search/session-search-service';
+import { sendMessage } from './send/send-message';
+import type { SessionContext } from './session-context';
+import { SessionEvents } from './session-events';
+import { SessionRegistry } from './session-registry';
+import type { SessionServices } from './session-services';
+import { SessionPersistenceService } from './store/session-persistence-service';
+import { refreshDescriptionFromEntries } from './titles/description';
+import { attachToolDisplayMetaToTranscriptEntries } from './tool-display/tool-display-meta';
+import { SessionTranscriptConvergenceService } from './turn/transcript-convergence';
+import { requestAgentWake } from './turn/wake-turn';
+
+function createStore(services: SessionServices): SessionPersistenceService {
+  return new SessionPersistenceService({
+    attachToolDisplayMeta: attachToolDisplayMetaToTranscriptEntries,
+    async fetchIntegrationsCatalog(workspaceId) {
+      const { managedCatalog, backendFetch } = services;
+      return managedCatalog && backendFetch
+        ? managedCatalog.fetchIntegrationsCatalog(backendFetch, workspaceId)
+        : [];
+    },
+  });
+}
+
+export function createSessionContext(services: SessionServices): SessionContext {
+  const sessions = new SessionRegistry();
+  const store = createStore(services);
+  const search = new SessionSearchService(store, sessions);
+  const monotonic = createMonotonicClock();
+  const authRequests = new SessionAuthRequestService({
+    sendEvent: (event, workspaceId) => events.sendEvent(event, workspaceId),
+    monotonic,
+    trackEvent: (name, properties) => services.trackEvent?.(name, properties),
+  });
+  const events: SessionEvents = new SessionEvents({
+    getPendingAuthRequests: (session) => authRequests.listSessionAuthRequestViews(session),
+    log,
+  });
+  events.setWindowManager(services.windows);
+  const transcriptConvergence = new SessionTranscriptConvergenceService({
+    sessions,
+    store,
+    log,
+    onEntriesReplaced(session) {
+      refreshDescriptionFromEntries(context, session);
+      events.emitSessionReplacement(session);
+    },
+  });
+
+  const context: SessionContext = {
+    sessions,
+    store,
+    events,
+    services,
+    search,
+    authRequests,
+    transcriptConvergence,
+    log,
+    monotonic,
+    viewingTracker: new ActiveViewingTracker(),
+    configWatchers: new Map(),
+    connectionAuthRecoveryAttempts: new Set(),
+    deletingSessionIds: new Set(),
+    persistSession(session) {
+      // Late work of a deleted session would bring its folder back.
+      if (sessions.get(session.id) !== session) return;
+      try {
+        store.persistSidecar(session);
+        search.updateForSession(session);
+      } catch (error) {
+        log.error(`Failed to queue session ${session.id} for persistence:`, error);
+      }
+    },
+    flushSession: (sessionId) => store.flushSession(sessionId),
+    async ensureMessagesLoaded(session) {
+      await store.ensureMessagesLoaded(session);
+      refreshDescriptionFromEntries(context, session);
+    },
+    stopGoalConvergenceWatch: (sessionId) => transcriptConvergence.stop(sessionId),
+    requestAgentWake: (session) => requestAgentWake(context, session),
+    sendMessage: (sessionId, message, attachments, storedAttachments, options = {}) =>
+      sendMessage(context, sessionId, { message, attachments, storedAttachments, options }),
+  };
+  return context;
+}

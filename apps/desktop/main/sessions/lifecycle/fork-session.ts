@@ -1,0 +1,51 @@
+import { pick } from '@ostral/core/records/pick';
+import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
+import type { SessionSnapshot } from '@ostral/core/sessions/session-list-item';
+import { assistantVisibleText } from '@ostral/core/sessions/session-preview';
+import type { SessionEntry } from '@ostral/core/transcript/session-entry';
+import { bindForkedSessionRuntime, forkSessionRuntimeFromMessage } from '../../session-runtime/local/fork';
+import { isSessionActive } from '../session-activity';
+import type { SessionContext } from '../session-context';
+import { buildForkSessionTitle } from '../turn/session-title';
+import { createSession } from './create-session';
+import { reloadAuthoritativeSession } from './read-sessions';
+
+function isFinalAssistantEntryUuid(entries: readonly SessionEntry[], uuid: string): boolean {
+  const entry = entries.find((candidate) => candidate.uuid === uuid);
+  if (entry?.type !== 'assistant') return false;
+  const stopReason = entry.message.stop_reason;
+  return Boolean(stopReason) && stopReason !== 'tool_use' && assistantVisibleText(entry) !== '';
+}
+
+/** Makes a new session that continues a copy of the conversation up to one of its answers. */
+export async function forkSessionAtMessage(
+  context: SessionContext,
+  sessionId: string,
+  messageUuid: string,
+): Promise<SessionSnapshot> {
+  const source = context.sessions.require(sessionId);
+  await context.ensureMessagesLoaded(source);
+  if (isSessionActive(source)) throw new Error('Cannot fork a session while it is active');
+  if (!isFinalAssistantEntryUuid(source.entries, messageUuid))
+    throw new Error(`Cannot fork from non-final assistant message: ${messageUuid}`);
+
+  const title = buildForkSessionTitle(source);
+  const runtime = await forkSessionRuntimeFromMessage(source, messageUuid, title);
+  const { id } = await createSession(context, source.workspace.id, {
+    name: title,
+    ...pick(source, ['workingDirectory', 'sourceOverrides', 'model', 'effort', 'label', 'projectId']),
+    llmConnection: getSelectedSessionConnectionSlug(source.connectionBinding),
+  });
+  const fork = context.sessions.get(id);
+  if (!fork) throw new Error(`Forked Ostral session not found after create: ${id}`);
+
+  bindForkedSessionRuntime(fork, runtime);
+  Object.assign(fork, pick(source, ['model', 'advisorModel', 'effort', 'contextWindowBeforeCompaction']));
+  fork.connectionBinding = { ...source.connectionBinding };
+  // The load finds the engine's copy through the sidecar.
+  context.persistSession(fork);
+  await reloadAuthoritativeSession(context, fork);
+  context.persistSession(fork);
+  await context.flushSession(fork.id);
+  return context.events.buildSessionSnapshot(fork);
+}

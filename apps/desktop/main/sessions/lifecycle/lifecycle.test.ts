@@ -1,0 +1,67 @@
+import { chmodSync, existsSync, rmSync } from 'node:fs';
+import { dirname } from 'node:path';
+import { stall } from '@ostral/testkit/scripted-model';
+import { expect, onTestFinished, test } from 'vitest';
+import { eventually, startSessionManager, transcriptOf } from '../session-manager.fixture';
+
+test('a session is answered, titled, forked, reopened and deleted in mid-turn', async () => {
+  const app = await startSessionManager();
+  const session = await app.create();
+  app.model.script('First answer.', 'Second answer.');
+  await app.turn(session, 'First question');
+  await eventually(() => expect(session.name).toBe('Scripted reply'));
+  await app.turn(session, 'Second question');
+
+  await expect(app.manager.forkSessionAtMessage(session.id, session.entries[0]!.uuid)).rejects.toThrow(
+    'non-final',
+  );
+  const fork = await app.manager.forkSessionAtMessage(session.id, session.entries[1]!.uuid);
+  expect(fork).toMatchObject({ name: 'Fork: Scripted reply', connectionBinding: { kind: 'bound' } });
+  expect(transcriptOf(fork)).toEqual(['user: First question', 'assistant: First answer.']);
+
+  await app.restart();
+  expect(app.manager.getSessions(app.workspace.id).map(({ id }) => id)).toEqual([fork.id, session.id]);
+  await app.turn(fork, 'Another way');
+  expect(app.model.turns.at(-1)?.raw).toContain('First answer.');
+  expect(app.model.turns.at(-1)?.raw).not.toContain('Second question');
+
+  const folder = app.manager.getSessionPath(fork.id)!;
+  app.model.script(stall());
+  await app.manager.sendMessage(fork.id, 'Take your time');
+  await app.manager.sendMessage(fork.id, 'Never sent');
+  await eventually(() => expect(app.model.turns).toHaveLength(4));
+  await app.manager.deleteSession(fork.id);
+  await app.model.turns[3]?.closed;
+  await app.manager.flushAllSessions();
+  expect(existsSync(folder)).toBe(false);
+  expect(app.pushed.at(-1)).toMatchObject({ patch: { kind: 'session_deleted' } });
+  expect(app.outcomes.at(-1)).toMatchObject({ reason: 'interrupted', interruptedBy: 'silent_stop' });
+});
+
+test('a reload keeps live sessions and drops those whose folder is gone', async () => {
+  const app = await startSessionManager();
+  const [kept, gone] = [await app.create({ llmConnection: 'ostral' }), await app.create()];
+  await app.manager.flushAllSessions();
+  rmSync(app.manager.getSessionPath(gone.id)!, { recursive: true });
+  await app.manager.reloadSessions();
+  expect(app.manager.context.sessions.list()).toEqual([kept]);
+  expect(kept.connectionBinding).toEqual({ kind: 'preferred', slug: 'ostral' });
+});
+
+test.skipIf(process.platform === 'win32' || process.getuid?.() === 0)(
+  'a folder that cannot be deleted or listed loses no session',
+  async () => {
+    const app = await startSessionManager();
+    const session = await app.create();
+    await app.manager.flushAllSessions();
+    const sessionsFolder = dirname(app.manager.getSessionPath(session.id)!);
+    onTestFinished(() => chmodSync(sessionsFolder, 0o700));
+
+    chmodSync(sessionsFolder, 0o500);
+    await expect(app.manager.deleteSession(session.id)).rejects.toThrow('Could not delete');
+    chmodSync(sessionsFolder, 0o100);
+    await app.manager.reloadSessions();
+    expect(app.manager.getSessions()).toHaveLength(1);
+    await expect(app.restart()).resolves.toBeUndefined();
+  },
+);

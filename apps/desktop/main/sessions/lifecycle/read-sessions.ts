@@ -1,0 +1,39 @@
+import type { SessionHydrationPayload } from '@ostral/contract/resources/sessions';
+import type { SessionListItem, SessionSnapshot } from '@ostral/core/sessions/session-list-item';
+import { getAllSessionDrafts } from '@ostral/shared/config/drafts';
+import type { SessionContext } from '../session-context';
+import type { SessionInstance } from '../session-instance';
+
+/** Newest first, without transcripts. */
+export function getSessions({ sessions, events }: SessionContext, workspaceId?: string): SessionListItem[] {
+  return sessions
+    .list(workspaceId)
+    .map((session) => events.buildSessionListItem(session))
+    .sort((a, b) => (b.lastMessageAt ?? 0) - (a.lastMessageAt ?? 0));
+}
+
+export function getSessionHydrationPayload(
+  context: SessionContext,
+  workspaceId?: string,
+): SessionHydrationPayload {
+  const drafts = [...getAllSessionDrafts()].filter(
+    ([id, text]) => text && context.sessions.get(id)?.workspace.id === workspaceId,
+  );
+  return { sessions: getSessions(context, workspaceId), drafts: Object.fromEntries(drafts) };
+}
+
+export async function getSession(
+  context: SessionContext,
+  sessionId: string,
+): Promise<SessionSnapshot | null> {
+  const session = context.sessions.resolve(sessionId);
+  if (!session) return null;
+  await context.ensureMessagesLoaded(session);
+  return context.events.buildSessionSnapshot(session);
+}
+
+/** Drops the entries in memory for those on disk. */
+export function reloadAuthoritativeSession(context: SessionContext, session: SessionInstance): Promise<void> {
+  session.messagesLoaded = false;
+  return context.ensureMessagesLoaded(session);
+}

@@ -1,0 +1,145 @@
+import { createOstralContextBlock, type OstralContextBlock } from '@ostral/core/agent/context-block';
+import type { ErrorAction } from '@ostral/core/agent/typed-error';
+import type { SendMessageOptions } from '@ostral/core/sessions/pending-input';
+import { truncate } from '@ostral/core/text/truncate';
+import { isOstralErrorEntry } from '@ostral/core/transcript/entry-predicates';
+import type { SessionEntry } from '@ostral/core/transcript/session-entry';
+import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
+import { getUserVisibleText } from '@ostral/core/transcript/user-text';
+
+const MAX_RECOVERY_ATTACHMENTS = 20;
+const RECENT_USER_MESSAGE_COUNT = 3;
+const RECENT_USER_MESSAGE_MAX_LENGTH = 500;
+const ATTACHMENT_PAYLOAD_RECOVERY_RETRY_ACTION: ErrorAction = {
+  key: 'r',
+  label: 'Retry with clean context',
+  action: 'retry',
+};
+
+/** The failures that a resumed engine session would repeat, as it sends the same inline history again. */
+const RECOVERY_REASONS = {
+  request_too_large:
+    'The previous attempt failed because the request, with its inline attachments, was too large for the model provider.',
+  image_too_large:
+    "The previous attempt failed because an inline image exceeded the model provider's size limit.",
+};
+
+type RecoverableCode = keyof typeof RECOVERY_REASONS;
+
+interface RetryInput {
+  message: string;
+  storedAttachments?: StoredAttachment[];
+  /** Present when the retry must start a new engine session, and tells the agent why. */
+  recoveryBlock?: OstralContextBlock;
+}
+
+function isRecoverableAttachmentPayloadErrorCode(code: string | undefined): code is RecoverableCode {
+  return code !== undefined && Object.hasOwn(RECOVERY_REASONS, code);
+}
+
+/** Those of the newest row first, each file once. */
+function collectRecentStoredAttachmentsFromTranscript(entries: readonly SessionEntry[]): StoredAttachment[] {
+  const byKey = new Map<string, StoredAttachment>();
+  for (const attachment of entries
+    .toReversed()
+    .flatMap((entry) => (entry.type === 'user' && entry.ostral?.attachments) || [])) {
+    const key = attachment.ref || attachment.storedPath || attachment.id;
+    if (!byKey.has(key)) byKey.set(key, attachment);
+  }
+  return [...byKey.values()].slice(0, MAX_RECOVERY_ATTACHMENTS);
+}
+
+function hasStoredAttachmentEvidenceForError(
+  code: RecoverableCode,
+  attachments: readonly StoredAttachment[],
+): boolean {
+  return attachments.some(
+    ({ type, mimeType }) => code === 'request_too_large' || type === 'image' || mimeType.startsWith('image/'),
+  );
+}
+
+function collectRecentUserMessages(entries: readonly SessionEntry[]): string[] {
+  return entries
+    .flatMap((entry) => (entry.type === 'user' && getUserVisibleText(entry).trim()) || [])
+    .slice(-RECENT_USER_MESSAGE_COUNT)
+    .map((text) => text.replace(/\s+/g, ' '))
+    .map((line) =>
+      [...line].length > RECENT_USER_MESSAGE_MAX_LENGTH
+        ? truncate(line, RECENT_USER_MESSAGE_MAX_LENGTH - 3, '...')
+        : line,
+    );
+}
+
+function describeAttachment({
+  name,
+  mimeType,
+  size,
+  ref,
+  storedPath,
+  markdownPath,
+}: StoredAttachment): string[] {
+  return [
+    `- ${name} (${mimeType}, ${size} bytes)`,
+    ...(ref ? [`  Session ref: ${ref}`] : []),
+    `  Stored at: ${storedPath}`,
+    ...(markdownPath ? [`  Markdown version: ${markdownPath}`] : []),
+  ];
+}
+
+function formatAttachmentRecoveryContext(
+  code: RecoverableCode,
+  attachments: readonly StoredAttachment[],
+  entries: readonly SessionEntry[],
+): string {
+  const recent = collectRecentUserMessages(entries).map((text) => `- ${text}`);
+  return [
+    '<attachment_recovery>',
+    RECOVERY_REASONS[code],
+    'The user chose to retry this turn without resuming the previous SDK transcript so poisoned inline binary history is not reused.',
+    ...(recent.length > 0 ? ['Recent user turns before recovery:', ...recent] : []),
+    'Available stored attachments:',
+    ...attachments.flatMap(describeAttachment),
+    'Use file tools to inspect only the specific pages, ranges, or excerpts needed.',
+    '</attachment_recovery>',
+  ].join('\n');
+}
+
+/** Null when attachments cannot explain the error, or when the failed send was itself a recovery. */
+export function getAttachmentPayloadRecoveryRetryActions(
+  errorCode: string,
+  entries: readonly SessionEntry[],
+  options: SendMessageOptions,
+): ErrorAction[] | null {
+  if (!isRecoverableAttachmentPayloadErrorCode(errorCode) || options.attachmentRecoveryAttempt) return null;
+  return hasStoredAttachmentEvidenceForError(errorCode, collectRecentStoredAttachmentsFromTranscript(entries))
+    ? [ATTACHMENT_PAYLOAD_RECOVERY_RETRY_ACTION]
+    : null;
+}
+
+/** What a retry sends: the newest user row that has text or attachments. */
+export function deriveRetryInput(entries: readonly SessionEntry[]): RetryInput | null {
+  const index = entries.findLastIndex(
+    (entry) =>
+      entry.type === 'user' && (getUserVisibleText(entry).trim() || entry.ostral?.attachments?.length),
+  );
+  const row = entries[index];
+  if (row?.type !== 'user') return null;
+  const message = getUserVisibleText(row).trim();
+
+  const code = entries
+    .slice(index)
+    .filter(isOstralErrorEntry)
+    .map(({ errorCode }) => errorCode)
+    .find(isRecoverableAttachmentPayloadErrorCode);
+  const candidates = collectRecentStoredAttachmentsFromTranscript(entries.slice(0, index + 1));
+  if (!code || !hasStoredAttachmentEvidenceForError(code, candidates))
+    return { message, storedAttachments: row.ostral?.attachments };
+  return {
+    message,
+    storedAttachments: candidates,
+    recoveryBlock: createOstralContextBlock(
+      'attachment_recovery',
+      formatAttachmentRecoveryContext(code, candidates, entries),
+    ),
+  };
+}

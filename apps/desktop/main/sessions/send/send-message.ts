@@ -1,0 +1,194 @@
+import { randomUUID } from 'node:crypto';
+import { withDeadline } from '@ostral/core/async/with-deadline';
+import type { SendMessageOptions } from '@ostral/core/sessions/pending-input';
+import { deriveSessionPreview } from '@ostral/core/sessions/session-preview';
+import type { LoadedSkill } from '@ostral/core/skills/skill';
+import { loadAllSkills } from '@ostral/shared/skills/skill-storage';
+import { buildOnboardingNextStepsHintText } from '../../session-runtime/onboarding-hint';
+import { unarchiveSession } from '../metadata/flag-and-archive';
+import { isSessionActive } from '../session-activity';
+import type { SessionContext } from '../session-context';
+import type { SessionInstance } from '../session-instance';
+import { sessionKind } from '../session-kind';
+import { sessionTelemetryAttributes } from '../telemetry/session-attributes';
+import { TurnTelemetryRecord } from '../telemetry/turn-telemetry';
+import { runTurn } from '../turn/run-turn';
+import { outcomeSubject, reportSendFailure } from '../turn/send-failure';
+import { emitOstralNotice } from '../turn/transcript-rows';
+import { buildSessionRuntimeTurnMessage } from '../turn/turn-message';
+import type { SessionTurnRequest } from '../turn/turn-request';
+import { applySessionTurnUserEntries, isVisibleUserMessage } from '../turn/user-entries';
+import { isMiniMaxManagedSession } from './minimax-session';
+import { prepareModelAttachmentsForSend } from './model-attachments';
+import type { OutgoingMessage } from './outgoing-message';
+import { queueSessionPendingInput } from './send-queue';
+import { passesSkillPreconditions } from './skill-preconditions';
+import { trackMessageSubmitted } from './submission-analytics';
+
+const TASK_UPDATE_WAIT_MS = 2000;
+
+function isProgrammaticSend(options: SendMessageOptions): boolean {
+  return Boolean(options.internalCaller || options.modelContextBlocks);
+}
+
+/** Only in memory: the engine keeps the turn that is retried, and it shows again once the transcript is read back. */
+function truncateForRetry({ events }: SessionContext, session: SessionInstance): void {
+  const index = session.entries.findLastIndex(isVisibleUserMessage);
+  if (index < 0) return;
+  session.entries = session.entries.slice(0, index);
+  session.preview = deriveSessionPreview(session.entries);
+  session.messageCount = session.entries.length;
+  events.emitSessionReplacement(session);
+}
+
+function buildTurnRequest(
+  session: SessionInstance,
+  outgoing: OutgoingMessage,
+  skills: LoadedSkill[],
+): SessionTurnRequest {
+  const { message, attachments, storedAttachments, options } = outgoing;
+  const turnMessage = buildSessionRuntimeTurnMessage({
+    message,
+    skills: skills.map(({ slug, sdkCommand, metadata }) => ({
+      slug,
+      sdkCommand,
+      displayLabel: metadata.name,
+    })),
+    hasAttachments: Boolean(storedAttachments?.length || attachments?.length),
+    existingBadges: options.badges,
+  });
+  const turnId = randomUUID();
+  const blocks = options.modelContextBlocks ?? [];
+  return {
+    ...outgoing,
+    ...turnMessage,
+    turnId,
+    contextMessageUuid: turnMessage.isSlashInvocation ? undefined : randomUUID(),
+    isHeartbeatSweep: sessionKind(session) === 'heartbeat' && blocks.some(({ kind }) => kind === 'heartbeat'),
+    hasUserRow: true,
+    telemetry: new TurnTelemetryRecord(turnId, {
+      ...sessionTelemetryAttributes(session),
+      'llm.user_query_length': turnMessage.runtimeText.length,
+      'llm.ostral_context_block_count': blocks.length,
+      'turn.existing_message': false,
+      'turn.retry': options.isRetry === true,
+      'turn.priority': options.priority ?? 'normal',
+    }),
+  };
+}
+
+async function recordTaskUpdate(
+  { services, monotonic, log }: SessionContext,
+  session: SessionInstance,
+  turn: SessionTurnRequest,
+): Promise<void> {
+  const { todoTaskId: taskId } = session;
+  if (
+    !taskId ||
+    !services.appendTaskUserUpdate ||
+    isProgrammaticSend(turn.options) ||
+    turn.isSlashInvocation ||
+    !turn.message.trim()
+  )
+    return;
+  const update = services.appendTaskUserUpdate({
+    taskId,
+    sessionId: session.id,
+    messageId: turn.turnId,
+    message: turn.message,
+    nowMs: monotonic(),
+  });
+  await withDeadline(
+    update.catch((error: unknown) => log.warn(`Failed to add the message to task ${taskId}:`, error)),
+    TASK_UPDATE_WAIT_MS,
+  );
+}
+
+/** Makes the message a user row, and returns the turn that is to answer it. */
+async function acceptMessage(
+  context: SessionContext,
+  session: SessionInstance,
+  outgoing: OutgoingMessage,
+  skills: LoadedSkill[],
+): Promise<SessionTurnRequest | undefined> {
+  const { isRetry, onboardingNextSteps } = outgoing.options;
+  const { attachments, unreadableNames } = await prepareModelAttachmentsForSend(session, outgoing);
+  if (isRetry) truncateForRetry(context, session);
+  if (onboardingNextSteps?.length) {
+    session.onboardingNextStepsHint = buildOnboardingNextStepsHintText(onboardingNextSteps);
+    session.agent?.setOnboardingNextStepsHint(session.onboardingNextStepsHint);
+  }
+
+  const turn = buildTurnRequest(session, { ...outgoing, attachments }, skills);
+  applySessionTurnUserEntries(context, session, turn);
+  for (const name of unreadableNames) {
+    emitOstralNotice(context, session, {
+      level: 'warning',
+      message: `"${name}" could not be read, so the message was sent without it. Attach it again to include it.`,
+    });
+  }
+  turn.telemetry?.recordPhase('user_row_persisted', {
+    'turn.context_user_uuid_present': turn.contextMessageUuid !== undefined,
+  });
+  await recordTaskUpdate(context, session, turn);
+  trackMessageSubmitted(context, session, turn);
+
+  if (!session.isArchived && context.sessions.has(session.id)) return turn;
+  turn.telemetry?.finish('superseded', { 'turn.stall_class': 'archived_before_processing' });
+  return undefined;
+}
+
+/** Gives no turn for a message that was held back or queued. */
+async function admitMessage(
+  context: SessionContext,
+  session: SessionInstance,
+  outgoing: OutgoingMessage,
+): Promise<SessionTurnRequest | undefined> {
+  const { events } = context;
+  const skills = loadAllSkills(session.workspace.rootPath, session.workingDirectory);
+  if (!(await passesSkillPreconditions(context, session, outgoing, skills))) return undefined;
+  if (!isProgrammaticSend(outgoing.options))
+    events.emitSessionActivity({ kind: 'user_replied', ...outcomeSubject(session) });
+  if (session.isArchived) await unarchiveSession(context, session.id);
+  events.clearWorkflowPicker(session);
+  await context.ensureMessagesLoaded(session);
+
+  if (!isSessionActive(session) || outgoing.options.priority === 'now')
+    return acceptMessage(context, session, outgoing, skills);
+  queueSessionPendingInput(context, session, outgoing);
+  return undefined;
+}
+
+/**
+ * Resolves when the agent has taken the message, or when it was queued, held back or shown as failed.
+ * It rejects only for an unknown session.
+ */
+export async function sendMessage(
+  context: SessionContext,
+  sessionId: string,
+  outgoing: OutgoingMessage,
+): Promise<void> {
+  const session = context.sessions.resolve(sessionId);
+  if (!session) throw new Error(`Session ${sessionId} not found`);
+  const mustWait = outgoing.options.priority === 'now' && isMiniMaxManagedSession(session);
+  const options: SendMessageOptions = mustWait ? { ...outgoing.options, priority: 'next' } : outgoing.options;
+
+  // One message is admitted at a time. Otherwise a second would find the session idle while the first still
+  // prepares its attachments, and the two turns would replace each other.
+  const earlier = session.sendAdmission;
+  const admission = Promise.withResolvers<void>();
+  session.sendAdmission = admission.promise;
+  let running: Promise<void> | undefined;
+  try {
+    await earlier;
+    const turn = await admitMessage(context, session, { ...outgoing, options });
+    running = turn && runTurn(context, session, turn);
+  } catch (error) {
+    context.events.emitSessionTerminalOutcome(
+      reportSendFailure(context, session, error, 'chat-startup').outcome,
+    );
+  } finally {
+    admission.resolve();
+  }
+  await running;
+}

@@ -1,0 +1,190 @@
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { apiError, stall, text, toolUse } from '@ostral/testkit/scripted-model';
+import sharp from 'sharp';
+import { expect, test } from 'vitest';
+import { storeAttachmentToDisk } from '../../attachments/store-attachment';
+import { readStoredTranscript } from '../read-stored-transcript';
+import type { SessionInstance } from '../session-instance';
+import { eventually, startSessionManager, transcriptOf } from '../session-manager.fixture';
+
+const SONNET = { model: 'claude-sonnet-4-6' };
+
+async function storeImage({ id, workspace }: SessionInstance) {
+  const png = await sharp({ create: { width: 8, height: 8, channels: 3, background: 'red' } })
+    .png()
+    .toBuffer();
+  return storeAttachmentToDisk(workspace.rootPath, id, {
+    type: 'image',
+    name: 'red.png',
+    mimeType: 'image/png',
+    size: png.length,
+    base64: png.toString('base64'),
+  });
+}
+
+const queueOf = (session: { pendingInputs: { content: string }[] }) =>
+  session.pendingInputs.map(({ content }) => content);
+
+test('messages sent together queue behind the first and drain in order', async () => {
+  const app = await startSessionManager();
+  const session = await app.create(SONNET);
+  const gate = Promise.withResolvers<void>();
+  app.model.script([stall(gate.promise), text('1')], '2', '3');
+  await Promise.all([
+    app.manager.sendMessage(session.id, 'one', undefined, [await storeImage(session)]),
+    app.manager.sendMessage(session.id, 'two', undefined, undefined, { priority: 'later' }),
+    app.manager.sendMessage(session.id, 'dropped'),
+    app.manager.sendMessage(session.id, 'three'),
+  ]);
+  expect(queueOf(session)).toEqual(['two', 'dropped', 'three']);
+  app.manager.pendingInputDelete(session.id, session.pendingInputs[1]!.id);
+  gate.resolve();
+
+  await app.settled(3);
+  expect(transcriptOf(session)).toEqual([
+    'user: one',
+    'assistant: 1',
+    'user: two',
+    'assistant: 2',
+    'user: three',
+    'assistant: 3',
+  ]);
+  expect(session.entries[0]).toMatchObject({ ostral: { attachments: [{ name: 'red.png' }] } });
+});
+
+test('a stop during a long command leaves one notice and the queue, also over a restart', async () => {
+  const app = await startSessionManager();
+  const session = await app.create(SONNET);
+  app.model.script(toolUse('Bash', { command: 'tail -f /dev/null' }));
+  await app.manager.sendMessage(session.id, 'Wait');
+  await app.manager.sendMessage(session.id, 'Then this', undefined, [await storeImage(session)]);
+  await eventually(() => expect(transcriptOf(session)).toContain('tool_use: Bash'));
+  await Promise.all([app.manager.cancelProcessing(session.id), app.manager.cancelProcessing(session.id)]);
+
+  expect(transcriptOf(session)).toEqual([
+    'user: Wait',
+    'tool_use: Bash',
+    'ostral_notice: Response interrupted',
+  ]);
+  expect(app.outcomes).toMatchObject([{ reason: 'interrupted', interruptedBy: 'user_stop' }]);
+  // The engine writes its last rows as it exits.
+  await eventually(async () =>
+    expect(transcriptOf(await readStoredTranscript(app.manager.context.store, session))).toContain(
+      'tool_result',
+    ),
+  );
+  await app.restart();
+  const restored = (await app.manager.getSession(session.id))!;
+  expect(transcriptOf(restored)).toEqual(
+    expect.arrayContaining(['user: Wait', 'ostral_notice: Response interrupted']),
+  );
+  expect(restored.runtime.pendingInputs).toMatchObject([
+    { content: 'Then this', storedAttachments: [{ name: 'red.png' }] },
+  ]);
+
+  app.manager.pendingInputPromoteNow(session.id, restored.runtime.pendingInputs[0]!.id);
+  expect(await app.settled(2)).toMatchObject({ reason: 'complete' });
+  expect(app.model.turns.at(-1)?.raw).toContain('red.png');
+  const shown = transcriptOf((await app.manager.getSession(session.id))!).filter(
+    (row) => !row.startsWith('tool_'),
+  );
+  expect(shown).toEqual([
+    'user: Wait',
+    'ostral_notice: Response interrupted',
+    'user: Then this',
+    'assistant: Done.',
+  ]);
+});
+
+test('"send now" ends the running turn and gets its own answer', async () => {
+  const app = await startSessionManager();
+  const session = await app.create(SONNET);
+  app.model.script([text('Thinking aloud'), stall()], 'Changed course.');
+  await app.manager.sendMessage(session.id, 'Slow');
+  await app.manager.sendMessage(session.id, 'Urgent');
+  await eventually(() => expect(session.streamingText).toBe('Thinking aloud'));
+  app.manager.pendingInputPromoteNow(session.id, session.pendingInputs[0]!.id);
+
+  expect(await app.settled(1)).toMatchObject({ reason: 'complete' });
+  expect(transcriptOf(session).slice(-2)).toEqual(['user: Urgent', 'assistant: Changed course.']);
+  expect(transcriptOf(session).join()).not.toContain('ostral_error');
+});
+
+test('an oversized image offers a clean retry, which runs in a new engine session', async () => {
+  const app = await startSessionManager();
+  const session = await app.create(SONNET);
+  const allowRequests = app.model.intercept(() =>
+    apiError(413, 'request_too_large', 'Request exceeds the maximum size'),
+  );
+  await app.manager.sendMessage(session.id, 'Describe it', undefined, [await storeImage(session)]);
+  await app.manager.sendMessage(session.id, 'Queued');
+  await app.settled(1);
+  expect(session.entries.at(-1)).toMatchObject({
+    canRetry: true,
+    actions: [{ label: 'Retry with clean context' }],
+  });
+  const failedBinding = session.runtimeBinding;
+
+  allowRequests();
+  await app.manager.retryLastMessage(session.id);
+  expect(await app.settled(2)).toMatchObject({ reason: 'complete' });
+  await app.settled(3);
+  expect(session.runtimeBinding).not.toEqual(failedBinding);
+  expect(app.model.turns.at(-1)?.raw).toMatch(/<attachment_recovery>.*red\.png/);
+  expect(transcriptOf(session)).toEqual([
+    'user: Describe it',
+    'assistant: Done.',
+    'user: Queued',
+    'assistant: Done.',
+  ]);
+});
+
+test('an attachment that cannot be read is named in a warning', async () => {
+  const app = await startSessionManager();
+  const session = await app.create(SONNET);
+  const image = await storeImage(session);
+  rmSync(image.storedPath);
+  await app.manager.sendMessage(session.id, 'Look', undefined, [image]);
+  await app.settled(1);
+  expect(transcriptOf(session)).toEqual([
+    'user: Look',
+    expect.stringContaining('"red.png" could not be read'),
+    'assistant: Done.',
+  ]);
+});
+
+test('a skill without its app is held back until the user runs it anyway', async () => {
+  const app = await startSessionManager({
+    managedCatalog: {
+      fetchIntegrationsCatalog: async () => [],
+      buildManagedMcpServers: async () => ({
+        servers: {},
+        slugToProvider: {},
+        serverBackendTypes: {},
+        selfIdentities: {},
+        accountLabels: {},
+      }),
+      isRetryableManagedCatalogError: () => false,
+    },
+  });
+  const folder = join(app.workspace.rootPath, 'skills', 'triage');
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(
+    join(folder, 'SKILL.md'),
+    '---\nname: Triage\ndescription: Sorts mail\nrequiredSources: [gmail]\n---\nSort the inbox by urgency.',
+  );
+  const session = await app.create(SONNET);
+
+  await app.manager.sendMessage(session.id, '/triage today');
+  expect(app.pushed.at(-1)).toMatchObject({
+    patch: { kind: 'skill_precondition_failed', missingSlugs: ['gmail'] },
+  });
+  expect(session.entries).toEqual([]);
+
+  await app.manager.retryPreconditionFailure(session.id);
+  expect(await app.settled(1)).toMatchObject({ reason: 'complete' });
+  expect(app.model.turns[0]?.raw).toContain('Sort the inbox by urgency.');
+  expect(session.initialTitle).toBe('Triage today');
+  expect(session.entries[0]).toMatchObject({ ostral: { badges: [{ label: 'Triage' }] } });
+});

@@ -1,0 +1,119 @@
+import { withDeadline } from '@ostral/core/async/with-deadline';
+import { getMissingRequiredSources } from '@ostral/core/skills/required-sources';
+import type { LoadedSkill, SkillCapability } from '@ostral/core/skills/skill';
+import { SkillPreconditionFailedError } from '@ostral/core/skills/skill-precondition-error';
+import {
+  collectRequiredCapabilities,
+  collectRequiredSources,
+  resolveActiveSkillSlugs,
+} from '@ostral/core/skills/skill-requirements';
+import type { SessionContext } from '../session-context';
+import type { SessionInstance } from '../session-instance';
+import type { OutgoingMessage } from './outgoing-message';
+
+const CATALOG_WAIT_MS = 3000;
+
+async function probeMissingCapabilities(
+  { services }: SessionContext,
+  required: SkillCapability[],
+): Promise<SkillCapability[]> {
+  if (!required.includes('full_disk_access') || !services.fullDiskAccess) return [];
+  return (await services.fullDiskAccess.probe().catch(() => false)) ? [] : ['full_disk_access'];
+}
+
+/** A catalog that cannot be had blocks nothing. */
+async function findMissingSources(
+  { services, log }: SessionContext,
+  workspaceId: string,
+  required: string[],
+): Promise<string[]> {
+  const { managedCatalog, backendFetch } = services;
+  if (required.length === 0 || !managedCatalog || !backendFetch) return [];
+  try {
+    const catalog = await withDeadline(
+      managedCatalog.fetchIntegrationsCatalog(backendFetch, workspaceId),
+      CATALOG_WAIT_MS,
+    );
+    return catalog ? getMissingRequiredSources(required, catalog) : [];
+  } catch (error) {
+    log.warn('Could not check the sources that a skill requires:', error);
+    return [];
+  }
+}
+
+async function checkSkillPreconditions(
+  context: SessionContext,
+  session: SessionInstance,
+  { message, options }: OutgoingMessage,
+  skills: LoadedSkill[],
+): Promise<SkillPreconditionFailedError | undefined> {
+  const skillSlugs = resolveActiveSkillSlugs(message, skills, options.skillSlugs);
+  const missingCapabilities = await probeMissingCapabilities(
+    context,
+    collectRequiredCapabilities(skillSlugs, skills),
+  );
+  const missingSlugs = options.bypassPreconditions
+    ? []
+    : await findMissingSources(context, session.workspace.id, collectRequiredSources(skillSlugs, skills));
+  if (missingCapabilities.length + missingSlugs.length === 0) return undefined;
+  return new SkillPreconditionFailedError({ skillSlugs, missingSlugs, missingCapabilities });
+}
+
+function notifyUnattendedPreconditionBlock(
+  { services, log }: SessionContext,
+  session: SessionInstance,
+  { skillSlugs, missingCapabilities }: SkillPreconditionFailedError,
+): void {
+  if (missingCapabilities.length === 0) return;
+  const label = session.name?.trim() || 'A scheduled automation';
+  services.fullDiskAccess?.notifyMissing({
+    title: `${label} needs Full Disk Access`,
+    body: `"${label}" needs Full Disk Access — it didn't run. Grant access in System Settings.`,
+  });
+  log.warn('Unattended send blocked by a missing capability', {
+    sessionId: session.id,
+    skillSlugs,
+    missingCapabilities,
+  });
+}
+
+/** False when a skill of the message lacks something. The user is then told, and may run it anyway. */
+export async function passesSkillPreconditions(
+  context: SessionContext,
+  session: SessionInstance,
+  outgoing: OutgoingMessage,
+  skills: LoadedSkill[],
+): Promise<boolean> {
+  const failure = await checkSkillPreconditions(context, session, outgoing, skills);
+  if (!failure) {
+    session.heldBackSend = undefined;
+  } else if (outgoing.options.unattended) {
+    notifyUnattendedPreconditionBlock(context, session, failure);
+  } else {
+    session.heldBackSend = outgoing;
+    const { skillSlugs, missingSlugs, missingCapabilities } = failure;
+    context.events.sendUpdate(session, {
+      kind: 'skill_precondition_failed',
+      skillSlugs,
+      missingSlugs,
+      missingCapabilities,
+    });
+  }
+  return !failure;
+}
+
+/** "Run anyway" overlooks missing apps; a missing capability holds the message back again. */
+export async function retryPreconditionFailure(context: SessionContext, sessionId: string): Promise<void> {
+  const held = context.sessions.resolve(sessionId)?.heldBackSend;
+  if (!held) return;
+  dismissPreconditionFailure(context, sessionId);
+  await context.sendMessage(sessionId, held.message, undefined, held.storedAttachments, {
+    ...held.options,
+    bypassPreconditions: true,
+  });
+}
+
+export function dismissPreconditionFailure(context: SessionContext, sessionId: string): void {
+  const session = context.sessions.resolve(sessionId);
+  if (session) session.heldBackSend = undefined;
+}

@@ -1,0 +1,90 @@
+import { dispatchSessionRuntimeSend } from '../../session-runtime/dispatch-send';
+import { composeSessionRuntimeSendPolicy } from '../../session-runtime/tools/send-policy';
+import { TurnTracker } from '../../session-runtime/turn-tracker';
+import type { SessionContext } from '../session-context';
+import type { SessionInstance } from '../session-instance';
+import { RuntimeChatTrace } from '../telemetry/chat-trace';
+import { registerModelCallUserMessageTraceForTurn } from './backend-registrations';
+import { applySessionTurnInitialTitle } from './initial-title';
+import type { PreparedTurn } from './prepare-turn';
+import { dispatchSessionRuntimeTestInjections } from './scenario-injection';
+import { RuntimeTurnEventObserver } from './turn-observer';
+import { buildTurnPolicyContext } from './turn-policy-context';
+
+/** Opens the turn's trace and makes its observer, which does not hear the agent yet. */
+async function startSessionRuntimeTurn(
+  context: SessionContext,
+  session: SessionInstance,
+  { request, lifecycle, agent, servers }: PreparedTurn,
+) {
+  const { turnId, telemetry } = request;
+  const model = agent.getModel();
+  const trace = new RuntimeChatTrace(session, {
+    turnId,
+    model,
+    userQuery: request.runtimeText,
+    ostralContextBlockCount: request.options.modelContextBlocks?.length ?? 0,
+  });
+  const tracker = new TurnTracker({
+    sessionId: session.id,
+    workspaceId: session.workspace.id,
+    sourceSlugToProvider: servers.sourceSlugToProvider,
+    model: model || session.model || null,
+    monotonic: context.monotonic,
+  });
+  const observer = new RuntimeTurnEventObserver(context, session, { request, lifecycle, trace, tracker });
+  session.turnTracker = tracker;
+  lifecycle.bindRuntime({ trace, tracker, findings: observer.findings });
+  trace.injectTraceContextIntoEnv();
+  telemetry?.recordPhase('chat_span_started');
+
+  const traceId = trace.traceId();
+  const isRegistered = await registerModelCallUserMessageTraceForTurn(context, session, turnId, traceId);
+  telemetry?.recordPhase('model_call_user_message_trace_registered', {
+    'model_call_user_message_trace.registered': isRegistered,
+  });
+  return { observer, traceId };
+}
+
+/** Hands the turn to the agent, whose events end it later. False when it ended before that. */
+export async function dispatchTurn(
+  context: SessionContext,
+  session: SessionInstance,
+  turn: PreparedTurn,
+): Promise<boolean> {
+  const { request, lifecycle, agent, contextBlocks, codeModeEnabled } = turn;
+  const { services, log } = context;
+  log.info(`Starting chat for session ${session.id}`);
+  if (request.hasUserRow) await applySessionTurnInitialTitle(context, session, request);
+  if (lifecycle.isSettled) return false;
+
+  const { observer, traceId } = await startSessionRuntimeTurn(context, session, turn);
+  if (lifecycle.isSettled || (await dispatchSessionRuntimeTestInjections(context, observer))) return false;
+
+  let isSent = false;
+  await dispatchSessionRuntimeSend({
+    ...composeSessionRuntimeSendPolicy({ session, traceId, turn: request, services, codeModeEnabled }),
+    session,
+    services,
+    log,
+    runtimeText: request.runtimeText,
+    attachments: request.attachments,
+    modelContextBlocks: contextBlocks.length > 0 ? contextBlocks : undefined,
+    userMessageUuid: request.turnId,
+    contextMessageUuid: request.contextMessageUuid,
+    priority: request.options.priority,
+    turnPolicyContext: buildTurnPolicyContext(session, contextBlocks, request),
+    recordPhase: (phase, attributes) => request.telemetry?.recordPhase(phase, attributes),
+    agent: {
+      // Building the tool servers is the last wait in which a stop can come.
+      async send(...message) {
+        if (lifecycle.isSettled) return;
+        isSent = true;
+        agent.onEvent = (event) => observer.handle(event);
+        if (request.options.ultrathinkEnabled) agent.setUltrathinkOverride(true);
+        await agent.send(...message);
+      },
+    },
+  });
+  return isSent;
+}

@@ -1,0 +1,127 @@
+import type { OstralContextBlock } from '@ostral/core/agent/context-block';
+import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
+import { resolveSessionConnection } from '@ostral/shared/agent/backend-factory';
+import { getCodeModeEnabled } from '@ostral/shared/config/feature-gates';
+import type { SessionRuntimeAgent } from '../../session-runtime/session-runtime-agent';
+import { rebuildAndSwapServers } from '../connections/integration-changes';
+import {
+  applySessionTurnModelRouting,
+  type SessionTurnModelRouting,
+  startSessionTurnModelRouting,
+} from '../routing/turn-routing';
+import type { SessionContext } from '../session-context';
+import type { SessionInstance } from '../session-instance';
+import { runtimeTraceAttributes } from '../store/runtime-binding';
+import { getOrCreateAgent } from './session-agent';
+import type { SessionRuntimeSourceSnapshot } from './source-snapshot';
+import { emitOstralNotice } from './transcript-rows';
+import type { SessionTurnLifecycleController } from './turn-lifecycle';
+import type { SessionTurnRequest } from './turn-request';
+import { resolveUnattendedCatalogDecline } from './unattended-gate';
+import { updateUserEntryOstralPresentation } from './user-entries';
+
+export interface StartedTurn {
+  request: SessionTurnRequest;
+  lifecycle: SessionTurnLifecycleController;
+  /** The caller's blocks, and then the events that the agent has not been told of. */
+  contextBlocks: OstralContextBlock[];
+  forceCredentialRefresh: boolean;
+}
+
+export interface PreparedTurn extends StartedTurn {
+  agent: SessionRuntimeAgent;
+  servers: SessionRuntimeSourceSnapshot;
+  codeModeEnabled: boolean;
+}
+
+function startRouting(
+  { services, log }: SessionContext,
+  session: SessionInstance,
+  { request, contextBlocks }: StartedTurn,
+): SessionTurnModelRouting {
+  return startSessionTurnModelRouting(
+    session,
+    {
+      connection:
+        resolveSessionConnection(getSelectedSessionConnectionSlug(session.connectionBinding)) ?? undefined,
+      backendFetch: services.backendFetch,
+      userText: request.runtimeText,
+      attachmentCount: request.attachments?.length ?? 0,
+      modelContextBlockCount: contextBlocks.length,
+      isSlashInvocation: request.isSlashInvocation,
+    },
+    log,
+  );
+}
+
+function reportServers(
+  context: SessionContext,
+  session: SessionInstance,
+  { additional, merged }: SessionRuntimeSourceSnapshot,
+): void {
+  const keys = Object.keys(merged);
+  if (keys.length > 0) {
+    const [user, managed, builtIn] = [
+      additional.userServers,
+      additional.managedServers,
+      additional.builtInServers,
+    ].map((servers) => Object.keys(servers).length);
+    context.log.info(
+      `Applied ${user} user + ${managed} managed + ${builtIn} built-in MCP servers to session ${session.id} [keys: ${keys.join(', ')}]`,
+    );
+  }
+  const { chromeError } = additional.builtInMeta;
+  if (chromeError && !session.chromeErrorWarned) {
+    session.chromeErrorWarned = true;
+    emitOstralNotice(context, session, {
+      level: 'warning',
+      message: `Chrome browser tools unavailable: ${chromeError}`,
+    });
+  }
+  if (Object.keys(additional.skippedUserServerEntries).length > 0)
+    context.services.broadcastInvalidation('localMcpConfig');
+}
+
+/** Readies the agent, its model and its servers. Gives nothing when the turn was stopped, replaced or declined. */
+export async function prepareTurn(
+  context: SessionContext,
+  session: SessionInstance,
+  turn: StartedTurn,
+): Promise<PreparedTurn | undefined> {
+  const { request, lifecycle, forceCredentialRefresh } = turn;
+  const { turnId, telemetry, isHeartbeatSweep } = request;
+  const routing = startRouting(context, session, turn);
+
+  const agent = await getOrCreateAgent(context, session, { forceCredentialRefresh, turnId });
+  if (lifecycle.isSettled) return undefined;
+  lifecycle.span.mark('agent.ready');
+  telemetry?.recordPhase('agent_ready', runtimeTraceAttributes(session));
+
+  lifecycle.stage = 'model_routing';
+  const decision = await routing.decisionPromise;
+  if (lifecycle.isSettled) return undefined;
+  lifecycle.stage = undefined;
+  const { presentation, telemetryAttributes } = applySessionTurnModelRouting(
+    session,
+    agent,
+    routing,
+    decision,
+  );
+  if (presentation && request.hasUserRow)
+    updateUserEntryOstralPresentation(context, session, turnId, { modelRouting: presentation });
+  lifecycle.span.mark('model.routing');
+  telemetry?.recordPhase('model_routing_selected', telemetryAttributes);
+
+  const codeModeEnabled = getCodeModeEnabled();
+  const servers = await rebuildAndSwapServers(context, session, agent, { isHeartbeatSweep }, codeModeEnabled);
+  if (lifecycle.isSettled) return undefined;
+  reportServers(context, session, servers);
+  lifecycle.span.mark('servers.applied');
+  telemetry?.recordPhase('servers_applied', servers.telemetryAttributes);
+
+  const decline = resolveUnattendedCatalogDecline(request.options.unattended, servers.additional);
+  if (!decline) return { ...turn, agent, servers, codeModeEnabled };
+  emitOstralNotice(context, session, decline.notice);
+  await lifecycle.decline(decline.gate, decline.telemetry);
+  return undefined;
+}

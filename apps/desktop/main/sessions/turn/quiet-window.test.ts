@@ -1,0 +1,27 @@
+import type { AgentEvent } from '@ostral/core/agent/agent-event';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { QUIET_WINDOW_FAST_BACKSTOP_MS, QuietWindowBackstop } from './quiet-window';
+import { TurnOutputTracker } from './terminal-state';
+
+const answer: AgentEvent = { type: 'text_complete', text: 'Done.' };
+const call: AgentEvent = { type: 'tool_start', toolName: 'Bash', toolUseId: 'a', input: {} };
+const result: AgentEvent = { type: 'tool_result', toolUseId: 'a', result: '', isError: false };
+
+test.each<[string, AgentEvent[], number]>([
+  ['a final answer', [call, result, answer], 1],
+  ['an intermediate text', [{ ...answer, isIntermediate: true }], 0],
+  ['an answer while a tool runs', [call, answer], 0],
+  ['a tool result that follows an answer', [answer, call, result], 0],
+])('silence after %s', (_name, events, settledCount) => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const onQuiet = vi.fn();
+  const backstop = new QuietWindowBackstop(onQuiet);
+  const output = new TurnOutputTracker();
+  for (const event of events) {
+    output.observe(event);
+    backstop.arm(output);
+  }
+  vi.advanceTimersByTime(QUIET_WINDOW_FAST_BACKSTOP_MS);
+  expect(onQuiet).toHaveBeenCalledTimes(settledCount);
+});

@@ -1,0 +1,38 @@
+import { RETRY_ACTION } from '@ostral/core/agent/error-definitions';
+import type { SessionContext } from '../session-context';
+import type { RuntimeTurnEventObserver } from './turn-observer';
+
+/** Plays the failure that an end-to-end run has armed. True when it ends the turn, which must then not be sent. */
+export async function dispatchSessionRuntimeTestInjections(
+  { services: { testScenarios }, log }: SessionContext,
+  observer: RuntimeTurnEventObserver,
+): Promise<boolean> {
+  const authFailure = testScenarios?.consumeAuthFailureScenario();
+  if (authFailure) {
+    log.warn(`[E2E] Injecting auth failure before chat dispatch for run ${authFailure.runId}`);
+    await observer.dispatchSerializedRuntimeEvent({
+      type: 'typed_error',
+      error: {
+        code: 'invalid_api_key',
+        title: 'Authentication Failed',
+        message: 'Injected E2E auth failure before chat dispatch',
+        actions: [],
+        canRetry: false,
+      },
+    });
+  }
+  const outage = testScenarios?.consumeApiOutageScenario();
+  if (!outage) return false;
+  log.warn(`[E2E] Injecting API outage (529) before chat dispatch for run ${outage.runId}`);
+  observer.handle({
+    type: 'typed_error',
+    error: {
+      code: 'provider_error',
+      title: 'API Overloaded',
+      message: 'Injected E2E API outage (529)',
+      actions: [RETRY_ACTION],
+      canRetry: true,
+    },
+  });
+  return true;
+}

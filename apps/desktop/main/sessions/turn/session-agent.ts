@@ -1,0 +1,132 @@
+import { FACTORY_DEFAULT_MODEL } from '@ostral/core/models/model-registry';
+import { getCodeModeEnabled } from '@ostral/shared/config/feature-gates';
+import { getLogFilePath, isDebugMode } from '@ostral/shared/logging/logger';
+import { perf } from '@ostral/shared/perf/perf';
+import { withSpan } from '@ostral/shared/telemetry/spans';
+import { createSessionRuntimeAgent } from '../../session-runtime/create-session-runtime-agent';
+import { createSessionRuntimeHostCallbacks } from '../../session-runtime/host-callbacks';
+import {
+  prepareSessionRuntimeLaunch,
+  type SessionRuntimeLaunch,
+} from '../../session-runtime/launch/prepare-launch';
+import { composeInitialSessionRuntimePolicy } from '../../session-runtime/launch/runtime-policy';
+import { searchCatalogIntegrations } from '../../session-runtime/mcp/catalog-search';
+import type { LocalMcpObserverDeps } from '../../session-runtime/mcp/local-mcp-observer';
+import type {
+  SessionRuntimeAgent,
+  SessionRuntimeAgentInput,
+} from '../../session-runtime/session-runtime-agent';
+import { createBrowserRuntimeCallbacks } from '../prompts/browser-callbacks';
+import type { SessionContext } from '../session-context';
+import type { SessionInstance } from '../session-instance';
+import { localClaudeSdkRuntimeBindingFromSession } from '../store/runtime-binding';
+import { sessionTelemetryAttributes, turnIdAttributes } from '../telemetry/session-attributes';
+
+interface AgentRequest {
+  forceCredentialRefresh: boolean;
+  turnId: string;
+}
+
+export function localMcpRuntimeObserverDeps({ services, log }: SessionContext): LocalMcpObserverDeps {
+  return {
+    statusService: services.localMcp?.statusService,
+    broadcastInvalidation: services.broadcastInvalidation,
+    log,
+  };
+}
+
+function prepareLaunch(
+  context: SessionContext,
+  session: SessionInstance,
+  forceCredentialRefresh: boolean,
+): Promise<SessionRuntimeLaunch> {
+  const { authProvider, proxyUrl, backendUrl, isPackaged } = context.services;
+  return prepareSessionRuntimeLaunch(
+    session,
+    { forceCredentialRefresh, runtimePolicy: composeInitialSessionRuntimePolicy(session) },
+    {
+      authProvider,
+      proxyUrl,
+      backendUrl,
+      isPackaged,
+      log: context.log,
+      defaultModel: FACTORY_DEFAULT_MODEL,
+      defaultModesEnabled: true,
+      debugMode: isDebugMode() ? { enabled: true, logFilePath: getLogFilePath() } : undefined,
+      persistSession: context.persistSession,
+      flushSession: context.flushSession,
+      beforeSessionIdChange: () => context.stopGoalConvergenceWatch(session.id),
+    },
+  );
+}
+
+/** The application's tool servers are not given here: every send builds its own. */
+function buildAgentInput(
+  context: SessionContext,
+  session: SessionInstance,
+  launch: SessionRuntimeLaunch,
+): SessionRuntimeAgentInput {
+  const { services, events, authRequests, claudeRuntimeConfig } = context;
+  const { backendFetch, managedCatalog } = services;
+  if (!claudeRuntimeConfig) throw new Error('Claude runtime config is not initialized');
+  return {
+    ...launch.launchPlan.runtimeInput,
+    runtimeConfig: claudeRuntimeConfig,
+    providerType: launch.connection?.providerType,
+    authType: launch.connection?.authType,
+    connectionSlug: launch.connection?.slug,
+    backendFetch,
+    searchIntegrations:
+      backendFetch &&
+      managedCatalog &&
+      ((query) => searchCatalogIntegrations(managedCatalog, backendFetch, session.workspace.id, query)),
+    codeModeEnabled: getCodeModeEnabled(),
+    writingStyles: services.writingStyleSync?.stylesFor(session.workspace.id),
+    onboardingNextStepsHint: session.onboardingNextStepsHint,
+    onSdkSessionIdUpdate: launch.sdkSessionIdCallbacks.onSdkSessionIdUpdate,
+    oauthTokenRefresh: launch.oauthTokenRefresh,
+    ...createBrowserRuntimeCallbacks(context, session),
+    ...createSessionRuntimeHostCallbacks(session, {
+      sendEvent: (event, workspaceId) => events.sendEvent(event, workspaceId),
+      presentWorkflowCards: (target, cards) => events.presentWorkflowCards(target, cards),
+      presentAuthRequest: (target, request) => authRequests.presentAuthRequest(target, request),
+      getPendingElicitationRegistry: (workspaceId) => authRequests.getRegistry(workspaceId),
+      monotonic: context.monotonic,
+      localMcpDeps: localMcpRuntimeObserverDeps(context),
+      listTeamMemories: () => services.teamMemorySync?.list(),
+    }),
+  };
+}
+
+async function createAgent(
+  context: SessionContext,
+  session: SessionInstance,
+  forceCredentialRefresh: boolean,
+): Promise<SessionRuntimeAgent> {
+  const launch = await prepareLaunch(context, session, forceCredentialRefresh);
+  if (!context.sessions.has(session.id)) throw new Error('Session disposed');
+  session.agent = createSessionRuntimeAgent(buildAgentInput(context, session, launch));
+  const suffix = localClaudeSdkRuntimeBindingFromSession(session).sdkSessionId ? ' (resuming)' : '';
+  context.log.info(`Created Claude agent for session ${session.id}${suffix}`);
+  return session.agent;
+}
+
+/** Turns that overlap share one creation, so a session never has two agents. */
+export async function getOrCreateAgent(
+  context: SessionContext,
+  session: SessionInstance,
+  { forceCredentialRefresh, turnId }: AgentRequest,
+): Promise<SessionRuntimeAgent> {
+  if (session.agent) return session.agent;
+  if (!session.agentReady) {
+    const mark = perf.span('agent.create', { sessionId: session.id });
+    const attributes = { ...sessionTelemetryAttributes(session), ...turnIdAttributes(turnId) };
+    session.agentReady = withSpan('agent.create', attributes, () =>
+      createAgent(context, session, forceCredentialRefresh),
+    ).finally(() => {
+      session.agentReady = undefined;
+      mark.end();
+    });
+  }
+  return session.agentReady;
+}

@@ -1,0 +1,116 @@
+import type { Attributes } from '@opentelemetry/api';
+import { pickDefined } from '@ostral/core/records/pick';
+import type { McpServerMap } from '@ostral/shared/agent/launch/mcp-servers';
+import { loadAggregatedBlockedToolNames } from '@ostral/shared/config/permissions';
+import { withSpan } from '@ostral/shared/telemetry/spans';
+import { loadWorkspaceConfig } from '@ostral/shared/workspaces/workspace-config';
+import { buildSessionRuntimeCapabilitySnapshot } from '../../session-runtime/launch/capability-snapshot';
+import {
+  type AdditionalMcpServers,
+  buildAdditionalMcpServers,
+  CHROME_SERVER_KEY,
+  describeAdditionalMcpServers,
+} from '../../session-runtime/mcp/additional-servers';
+import { filterAdditionalMcpServers } from '../../session-runtime/mcp/filter-servers';
+import type { SessionRuntimeAgent } from '../../session-runtime/session-runtime-agent';
+import type { SessionContext } from '../session-context';
+import type { SessionInstance } from '../session-instance';
+
+const TURN_ATTRIBUTES = [
+  'mcp.managed_server_count',
+  'mcp.user_server_count',
+  'mcp.user_server_skipped_count',
+  'mcp.built_in_server_count',
+  'mcp.user_server_manifest',
+];
+
+export interface SessionRuntimeSourceSnapshot {
+  additional: AdditionalMcpServers;
+  merged: McpServerMap;
+  sourceSlugToProvider: Record<string, string>;
+  telemetryAttributes: Attributes;
+}
+
+/** Logs once for each change, not once for each turn. */
+function noteServersHiddenByCodeMode(
+  { log }: SessionContext,
+  session: SessionInstance,
+  keys: string[],
+): void {
+  const signature = keys.join(',') || undefined;
+  if (signature && signature !== session.lastCodeModeHiddenUserServerSignature) {
+    log.info(
+      `[mcp-config] Code-mode hides ${keys.length} user mcp.json server(s) from context: ${keys.join(', ')}. Turn code-mode off to use them.`,
+    );
+  }
+  session.lastCodeModeHiddenUserServerSignature = signature;
+}
+
+function describeMergedServers(merged: McpServerMap): Attributes {
+  const chrome = merged[CHROME_SERVER_KEY];
+  return {
+    'mcp.merged_server_keys': Object.keys(merged).join(','),
+    'mcp.merged_server_types': Object.entries(merged)
+      .map(([key, { type }]) => `${key}:${type ?? 'in-process'}`)
+      .join(','),
+    ...(chrome && 'command' in chrome && { 'mcp.chrome_proxy_command': chrome.command }),
+  };
+}
+
+/** Builds the session's MCP servers afresh and hands them to its agent, with the tools that stay blocked. */
+export function applySessionRuntimeSourceSnapshot(
+  context: SessionContext,
+  session: SessionInstance,
+  agent: SessionRuntimeAgent,
+  {
+    runtimeBlockedToolNames,
+    codeModeEnabled = false,
+  }: { runtimeBlockedToolNames: string[]; codeModeEnabled?: boolean },
+): Promise<SessionRuntimeSourceSnapshot> {
+  const { services } = context;
+  const { id: workspaceId, rootPath } = session.workspace;
+  return withSpan('mcp.rebuild_servers', { 'workspace.id': workspaceId }, async (span) => {
+    const additional = await buildAdditionalMcpServers({
+      workspaceId,
+      workspaceRootPath: rootPath,
+      sessionId: session.id,
+      ports: services,
+      authProvider: services.authProvider,
+      backendUrl: services.backendUrl,
+    });
+    session.lastAdditionalServers = additional;
+    const { merged } = filterAdditionalMcpServers(additional, session.sourceOverrides, {
+      codeModeManagedConnectorsOnly: codeModeEnabled,
+    });
+    const hiddenKeys = codeModeEnabled ? Object.keys(additional.userServers) : [];
+    noteServersHiddenByCodeMode(context, session, hiddenKeys);
+
+    agent.setCodeModeEnabled(codeModeEnabled);
+    agent.applyCapabilitySnapshot(
+      buildSessionRuntimeCapabilitySnapshot({
+        sourceMcpServers: merged,
+        accountLabels: additional.accountLabels,
+        workspaceBlockedToolNames: loadAggregatedBlockedToolNames(rootPath),
+        localMcpBlockedToolNames: additional.localMcpDisallowedTools,
+        runtimeBlockedToolNames,
+      }),
+    );
+
+    const buildAttributes = describeAdditionalMcpServers(additional);
+    span.setAttributes({
+      ...buildAttributes,
+      ...describeMergedServers(merged),
+      'mcp.code_mode_hidden_user_server_count': hiddenKeys.length,
+      'mcp.local_mcp_enabled': loadWorkspaceConfig(rootPath)?.localMcpServers?.enabled ?? true,
+    });
+    return {
+      additional,
+      merged,
+      sourceSlugToProvider: { ...additional.managedSlugToProvider },
+      telemetryAttributes: {
+        'mcp.server_count': Object.keys(merged).length,
+        ...pickDefined(buildAttributes, TURN_ATTRIBUTES),
+      },
+    };
+  });
+}

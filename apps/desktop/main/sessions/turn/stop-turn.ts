@@ -1,0 +1,45 @@
+import { isSessionActive } from '../session-activity';
+import type { SessionContext } from '../session-context';
+import type { SessionInstance } from '../session-instance';
+import { emitOstralNotice } from './transcript-rows';
+import { onProcessingStopped } from './turn-end';
+
+/** The session is idle by the time this returns its promise, which settles when the turn's end has been handled. */
+export async function stopSessionTurnProcessing(
+  context: SessionContext,
+  session: SessionInstance,
+  { silent, drainQueue }: { silent: boolean; drainQueue: boolean },
+): Promise<void> {
+  if (!isSessionActive(session)) return;
+  context.log.info('Cancelling processing for session:', session.id, silent ? '(silent)' : '');
+  // Set first, so that whatever the agent reports while it aborts already counts as late.
+  session.stopCause = silent ? 'silent_stop' : 'user_stop';
+  session.agent?.forceAbort(session.stopCause);
+  if (!silent) {
+    emitOstralNotice(context, session, {
+      message: 'Response interrupted',
+      level: 'info',
+      actions: [{ key: 'r', label: 'Retry', action: 'retry' }],
+      canRetry: true,
+    });
+  }
+  await Promise.all([
+    session.currentTurn?.finalize('interrupted', drainQueue),
+    // Does something only for a session that is active without a turn of its own.
+    onProcessingStopped(context, session, {
+      reason: 'interrupted',
+      generation: session.processingGeneration,
+      drainQueue,
+    }),
+  ]);
+}
+
+/** After the user's stop the queued messages wait; after a silent one the next is sent. */
+export async function cancelProcessing(
+  context: SessionContext,
+  sessionId: string,
+  silent = false,
+): Promise<void> {
+  const session = context.sessions.resolve(sessionId);
+  if (session) await stopSessionTurnProcessing(context, session, { silent, drainQueue: silent });
+}

@@ -1,0 +1,76 @@
+import type { SessionEntry } from '@ostral/core/transcript/session-entry';
+import type { SessionContext } from '../session-context';
+import type { SessionInstance } from '../session-instance';
+import { appendEntry, newRowIds } from './transcript-rows';
+
+interface CardEvent {
+  sessionId: string;
+  cardId: string;
+  actionKind: string;
+}
+
+export interface ActionCardResolutionEvent extends CardEvent {
+  resolution: 'executed' | 'dismissed';
+  wakesAgent?: boolean;
+  awaitedReplyNote?: string;
+}
+
+export interface AwaitedReplyResolutionEvent extends CardEvent {
+  outcome: string;
+  body?: string;
+}
+
+function cardRow(session: SessionInstance, { cardId, actionKind }: CardEvent) {
+  return { type: 'system', action_card_id: cardId, action_kind: actionKind, ...newRowIds(session) } as const;
+}
+
+/** The row is on disk before the wake, whose end rebuilds the entries from there. */
+async function commitSystemEvent(
+  context: SessionContext,
+  session: SessionInstance,
+  entry: SessionEntry,
+  wakesAgent: boolean,
+): Promise<void> {
+  appendEntry(context, session, entry);
+  context.persistSession(session);
+  await context.flushSession(session.id);
+  if (wakesAgent) context.requestAgentWake(session);
+}
+
+/** Tells a session what became of an action card that its agent prepared. */
+export async function dispatchSystemEvent(
+  context: SessionContext,
+  event: ActionCardResolutionEvent,
+): Promise<void> {
+  const session = context.sessions.resolve(event.sessionId);
+  if (!session) return;
+  await context.ensureMessagesLoaded(session);
+  const { resolution, awaitedReplyNote, wakesAgent = false } = event;
+  const now = new Date().toISOString();
+  const details =
+    resolution === 'executed'
+      ? { resolution, executed_at: now, ...(awaitedReplyNote && { awaitedReplyNote }) }
+      : { resolution, dismissed_at: now };
+  await commitSystemEvent(
+    context,
+    session,
+    { ...cardRow(session, event), subtype: 'action_card_resolution', ...details },
+    wakesAgent,
+  );
+}
+
+export async function dispatchAwaitedReplyResolution(
+  context: SessionContext,
+  event: AwaitedReplyResolutionEvent,
+): Promise<void> {
+  const session = context.sessions.resolve(event.sessionId);
+  if (!session) throw new Error(`Session ${event.sessionId} not found`);
+  await context.ensureMessagesLoaded(session);
+  const { outcome, body } = event;
+  await commitSystemEvent(
+    context,
+    session,
+    { ...cardRow(session, event), subtype: 'awaited_reply_resolution', outcome, ...(body && { body }) },
+    true,
+  );
+}

@@ -1,0 +1,61 @@
+import { appendFileSync } from 'node:fs';
+import { sessionLog } from '@ostral/shared/logging/logger';
+import { assistantEntry, userEntry } from '@ostral/shared/sessions/entries.fixture';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { SessionRegistry } from '../session-registry';
+import {
+  localClaudeSdkSidecarBindingFields,
+  resolveLocalClaudeSdkTranscriptPath,
+  setLocalClaudeSdkRuntimeBinding,
+} from '../store/runtime-binding';
+import { setUpStore, writeEngineTranscript } from '../store/store.fixture';
+import { SessionTranscriptConvergenceService } from './transcript-convergence';
+
+async function setUp() {
+  const { create, service } = setUpStore();
+  const session = await create();
+  const { sdkCwd = '' } = localClaudeSdkSidecarBindingFields(session);
+  setLocalClaudeSdkRuntimeBinding(session, {
+    sdkCwd,
+    sdkSessionId: writeEngineTranscript(sdkCwd, [userEntry('u', 'Go'), assistantEntry('a', 'Went')]),
+  });
+  const onEntriesReplaced = vi.fn();
+  const convergence = new SessionTranscriptConvergenceService({
+    sessions: new SessionRegistry([[session.id, session]]),
+    store: service,
+    onEntriesReplaced,
+    log: sessionLog,
+  });
+  onTestFinished(() => convergence.stop(session.id));
+  return { session, convergence, onEntriesReplaced };
+}
+
+test('a turn that starts during the read wins over the file, and equal entries are left alone', async () => {
+  const { session, convergence, onEntriesReplaced } = await setUp();
+  const refresh = convergence.refreshAfterComplete(session);
+  session.processingGeneration += 1;
+  await refresh;
+  expect(session.entries).toEqual([]);
+
+  await convergence.refreshAfterComplete(session);
+  await convergence.refreshAfterComplete(session);
+  expect(session.entries).toHaveLength(2);
+  expect(onEntriesReplaced).toHaveBeenCalledOnce();
+});
+
+test('an open goal is watched until the engine has written its outcome', async () => {
+  const { session, convergence } = await setUp();
+  const path = (await resolveLocalClaudeSdkTranscriptPath(session))!;
+  const report = (uuid: string, fields: object) =>
+    appendFileSync(
+      path,
+      `${JSON.stringify({ type: 'attachment', uuid, attachment: { type: 'goal_status', condition: 'Tests pass', ...fields } })}\n`,
+    );
+  report('set', { met: false, sentinel: true });
+  await convergence.refreshAfterComplete(session);
+  expect(convergence.hasActiveWatch(session.id)).toBe(true);
+
+  report('met', { met: true });
+  await vi.waitFor(() => expect(convergence.hasActiveWatch(session.id)).toBe(false), 10_000);
+  expect(session.entries.at(-1)).toMatchObject({ goalKind: 'complete' });
+});

@@ -1,0 +1,148 @@
+import { isDurablePendingUserActionRequest } from '@ostral/core/sessions/pending-user-action-request';
+import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
+import { lastFinalAssistantUuid } from '@ostral/shared/search/transcript-text';
+import { clearConnectionAuthFailed } from '../../llm/auth-failed';
+import { markSessionRead } from '../metadata/read-marks';
+import { isMiniMaxManagedSession } from '../send/minimax-session';
+import { processNextPendingInput } from '../send/send-queue';
+import { isSessionActive } from '../session-activity';
+import type { SessionContext } from '../session-context';
+import type { SessionInstance } from '../session-instance';
+import { refreshDescriptionFromEntries } from '../titles/description';
+import { generateTitle } from '../titles/generate-title';
+import type { TerminalReason } from './terminal-state';
+import { clearStreamingText } from './turn-start';
+
+interface TurnEnd {
+  reason: TerminalReason;
+  /** The `processingGeneration` of the turn that ended. */
+  generation: number;
+  drainQueue: boolean;
+}
+
+function closeOpenPrompts(
+  { events }: SessionContext,
+  session: SessionInstance,
+  reason: TerminalReason,
+): void {
+  session.pendingBrowserWait?.reject(
+    new Error(`Processing stopped before browser wait completed: ${reason}`),
+  );
+  session.pendingBrowserWait = null;
+  const requests = session.pendingUserActionRequests.filter(isDurablePendingUserActionRequest);
+  if (requests.length === session.pendingUserActionRequests.length) return;
+  session.pendingUserActionRequests = requests;
+  events.sendUpdate(session, { kind: 'pending_user_action_requests', requests: [...requests] });
+}
+
+async function confirmCompletedTurn(context: SessionContext, session: SessionInstance): Promise<void> {
+  const slug = getSelectedSessionConnectionSlug(session.connectionBinding);
+  if (slug) {
+    context.connectionAuthRecoveryAttempts.delete(slug);
+    clearConnectionAuthFailed(slug);
+  }
+  if (isMiniMaxManagedSession(session))
+    context.log.info('Skipping SDK transcript convergence refresh for MiniMax session after turn complete');
+  else await context.transcriptConvergence.refreshAfterComplete(session);
+}
+
+async function updateReadState(context: SessionContext, session: SessionInstance): Promise<void> {
+  if (context.viewingTracker.isBeingViewed(session.id, session.workspace.id))
+    return markSessionRead(context, session.id);
+  if (session.hasUnread) return;
+  session.hasUnread = true;
+  await context.store.persistSessionMetadataPatch({
+    workspaceRootPath: session.workspace.rootPath,
+    sessionId: session.id,
+    updates: { hasUnread: true },
+  });
+}
+
+function generateDeferredTitle(context: SessionContext, session: SessionInstance): void {
+  const message = session.pendingAiTitleMessage;
+  session.pendingAiTitleMessage = undefined;
+  if (!message) return;
+  setImmediate(() => {
+    generateTitle(context, session, message).catch((error: unknown) =>
+      context.log.warn(`Deferred title generation failed for session ${session.id}:`, error),
+    );
+  });
+}
+
+/** What waits for a turn end that no queued message follows. `answeredAt` is set when the turn gave an answer. */
+function finishIdleState(
+  context: SessionContext,
+  session: SessionInstance,
+  reason: TerminalReason,
+  answeredAt?: number,
+): void {
+  const { tokenUsage, hasUnread } = session;
+  context.events.sendUpdate(session, {
+    kind: 'session_state',
+    state: 'idle',
+    tokenUsage,
+    lastMessageAt: answeredAt,
+  });
+  if (hasUnread !== undefined)
+    context.events.sendUpdate(session, { kind: 'metadata_flags', patch: { hasUnread } });
+  if (reason !== 'complete') session.pendingAiTitleMessage = undefined;
+  if (!answeredAt) return;
+  generateDeferredTitle(context, session);
+  refreshDescriptionFromEntries(context, session);
+}
+
+function startFollowUps(
+  context: SessionContext,
+  session: SessionInstance,
+  { reason, drainQueue }: TurnEnd,
+  answeredAt?: number,
+): void {
+  const wantsWake = session.pendingWakeAfterTurn;
+  session.pendingWakeAfterTurn = false;
+  if (drainQueue && session.pendingInputs.length > 0) {
+    processNextPendingInput(context, session);
+    return;
+  }
+  finishIdleState(context, session, reason, answeredAt);
+  if (wantsWake && reason === 'complete') context.requestAgentWake(session);
+}
+
+/**
+ * The one handler that makes a session idle, which it does before its first wait. It has no effect for a turn that
+ * has already ended or been replaced, and it never rejects.
+ */
+export async function onProcessingStopped(
+  context: SessionContext,
+  session: SessionInstance,
+  end: TurnEnd,
+): Promise<void> {
+  const { reason, generation } = end;
+  if (!isSessionActive(session) || generation !== session.processingGeneration) return;
+  const { events, services, log } = context;
+  log.info(`Processing stopped for session ${session.id}: ${reason}`);
+
+  const answeredAt =
+    reason === 'complete' && lastFinalAssistantUuid(session.entries) ? Date.now() : undefined;
+  if (answeredAt) session.lastMessageAt = answeredAt;
+  session.sessionState = 'idle';
+  session.currentStatus = undefined;
+  clearStreamingText(session);
+  closeOpenPrompts(context, session, reason);
+  events.sendUpdate(session, { kind: 'session_state', state: 'idle', lastMessageAt: answeredAt });
+  services.power?.onSessionStopped();
+  // Before the transcript is read back, which takes the application's own rows from the sidecar.
+  context.persistSession(session);
+
+  // Tidying that fails must not strand the queue.
+  const logFailure = (error: unknown) =>
+    log.warn(`Failed to tidy up after a turn of session ${session.id}:`, error);
+  await services.chromeBroker?.releaseSessionChrome(session.id).catch(logFailure);
+  if (reason === 'complete') await confirmCompletedTurn(context, session).catch(logFailure);
+  if (session.isArchived || !context.sessions.has(session.id)) return;
+  if (answeredAt) await updateReadState(context, session).catch(logFailure);
+
+  // A turn that began during the waits has its own end, which starts what follows.
+  if (!isSessionActive(session) && generation === session.processingGeneration)
+    startFollowUps(context, session, end, answeredAt);
+  context.persistSession(session);
+}

@@ -1,0 +1,20 @@
+import type { FileAttachment } from '@ostral/core/files/file-attachment';
+import type { SendMessageOptions } from '@ostral/core/sessions/pending-input';
+import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
+import type { TurnTelemetryRecord } from '../telemetry/turn-telemetry';
+import type { TurnMessage } from './turn-message';
+
+export interface SessionTurnRequest extends TurnMessage {
+  /** The uuid of the user's message. */
+  turnId: string;
+  contextMessageUuid?: string;
+  /** As the caller gave it. */
+  message: string;
+  attachments?: FileAttachment[];
+  storedAttachments?: StoredAttachment[];
+  options: SendMessageOptions;
+  isHeartbeatSweep: boolean;
+  /** False for a wake turn, which only tells the agent of events, and has no telemetry record either. */
+  hasUserRow: boolean;
+  telemetry?: TurnTelemetryRecord;
+}

@@ -1,0 +1,170 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { apiError, stall, text, toolUse } from '@ostral/testkit/scripted-model';
+import { expect, test, vi } from 'vitest';
+import { eventually, startSessionManager, transcriptOf } from '../session-manager.fixture';
+
+const SONNET = { model: 'claude-sonnet-4-6' };
+
+test('a turn with text and a tool streams, settles once and converges on the engine transcript', async () => {
+  const power = { onSessionStarted: vi.fn(), onSessionStopped: vi.fn() };
+  const app = await startSessionManager({ power });
+  const session = await app.create(SONNET);
+  app.model.script(
+    [text(['Let me ', 'look.']), toolUse('Bash', { command: 'echo hi' })],
+    text(['It says ', 'hi.']),
+  );
+
+  expect(await app.turn(session, 'What does echo say?')).toMatchObject({
+    reason: 'complete',
+    producedFinalAssistant: true,
+  });
+  const expected = [
+    'user: What does echo say?',
+    'assistant: Let me look.',
+    'tool_use: Bash',
+    'tool_result',
+    'assistant: It says hi.',
+  ];
+  const live = app.pushed.flatMap((event) => (event.type === 'transcript_entry' ? event.entry : []));
+  expect(transcriptOf({ entries: live })).toEqual(expected);
+  expect(app.pushed.flatMap((event) => (event.type === 'text_delta' ? event.delta : [])).join('')).toBe(
+    'Let me look.It says hi.',
+  );
+  expect(transcriptOf(session)).toEqual(expected);
+  expect(session.entries[0]?.uuid).toBe(live[0]?.uuid);
+  expect(session.entries.at(-1)?.uuid).not.toBe(live.at(-1)?.uuid);
+  expect(session).toMatchObject({ sessionState: 'idle', hasUnread: true, description: 'It says hi.' });
+
+  await app.turn(session, 'Again');
+  expect(transcriptOf(session)).toEqual([...expected, 'user: Again', 'assistant: Done.']);
+  expect(session.debugDiagnostics).toMatchObject({ queryStartedCount: 1, queryReusedCount: 1 });
+  expect(app.outcomes).toHaveLength(2);
+  expect([power.onSessionStarted.mock.calls.length, power.onSessionStopped.mock.calls.length]).toEqual([
+    2, 2,
+  ]);
+  expect(app.backend.context.db.all('SELECT session_id FROM user_message_traces')).toHaveLength(2);
+});
+
+test('a refused request ends the turn as an error, and a retry answers it', async () => {
+  const app = await startSessionManager();
+  const session = await app.create(SONNET);
+  const allowRequests = app.model.intercept(() =>
+    apiError(400, 'invalid_request_error', 'The upload was aborted'),
+  );
+  app.model.script('Here you are.');
+
+  expect(await app.turn(session, 'Hello')).toMatchObject({ reason: 'error' });
+  expect(session.entries.at(-1)).toMatchObject({ subtype: 'ostral_error' });
+  allowRequests();
+  await app.manager.retryLastMessage(session.id);
+  expect(await app.settled(2)).toMatchObject({ reason: 'complete' });
+  expect(transcriptOf(session).filter((row) => row.startsWith('assistant'))).toEqual([
+    'assistant: Here you are.',
+  ]);
+});
+
+test('a stop during preparation keeps the message from the engine', async () => {
+  const app = await startSessionManager();
+  const session = await app.create(SONNET);
+  const stopAtOnce = {
+    onSessionStarted: () => queueMicrotask(() => void app.manager.cancelProcessing(session.id)),
+    onSessionStopped() {},
+  };
+  app.manager.connect({ power: stopAtOnce });
+
+  expect(await app.turn(session, 'Never mind')).toMatchObject({
+    reason: 'interrupted',
+    interruptedBy: 'user_stop',
+  });
+  expect(transcriptOf(session)).toEqual(['user: Never mind', 'ostral_notice: Response interrupted']);
+  app.manager.connect({ power: undefined });
+  await app.turn(session, 'Now for real');
+  expect(app.model.turns.map(({ raw }) => raw.includes('Never mind'))).toEqual([false]);
+});
+
+test('a failure before the engine starts is shown, and leaves the session idle', async () => {
+  const app = await startSessionManager({ authProvider: undefined });
+  const session = await app.create(SONNET);
+  expect(await app.turn(session, 'Hello')).toMatchObject({
+    reason: 'error',
+    errorCode: 'managed_auth_unavailable',
+  });
+  expect(session.sessionState).toBe('idle');
+  expect(transcriptOf(session).at(-1)).toBe(
+    'ostral_error: Managed authentication is unavailable for this session',
+  );
+});
+
+test('an event during a turn wakes the agent after it, without a user row', async () => {
+  const app = await startSessionManager();
+  const session = await app.create(SONNET);
+  const gate = Promise.withResolvers<void>();
+  app.model.script([stall(gate.promise), text('Drafted.')], 'Sent, then.');
+  await app.manager.sendMessage(session.id, 'Draft it');
+  await app.manager.dispatchSystemEvent({
+    sessionId: session.id,
+    cardId: 'card',
+    actionKind: 'email',
+    resolution: 'executed',
+    wakesAgent: true,
+  });
+  gate.resolve();
+
+  await app.settled(2);
+  expect(app.model.turns[1]?.raw).toContain('The action card you prepared (email) was executed.');
+  expect(transcriptOf(session)).toEqual([
+    'user: Draft it',
+    'action_card_resolution',
+    'assistant: Drafted.',
+    'assistant: Sent, then.',
+  ]);
+  expect(session.entries[1]).toHaveProperty('deliveredAt');
+});
+
+test('work that the engine starts by itself ends idle too', async () => {
+  const app = await startSessionManager();
+  const session = await app.create(SONNET);
+  const command = 'until [ -e go ]; do sleep 0.05; done';
+  app.model.script(toolUse('Bash', { command, run_in_background: true }), 'Started.', 'It has finished.');
+  await app.turn(session, 'Run it in the background');
+  writeFileSync(join(app.manager.getSessionPath(session.id)!, 'go'), '');
+
+  await eventually(() =>
+    expect([transcriptOf(session).at(-1), session.sessionState]).toEqual([
+      'assistant: It has finished.',
+      'idle',
+    ]),
+  );
+  expect(app.outcomes).toHaveLength(1);
+});
+
+test('without its catalog an unattended send is declined, while the user can go on', async () => {
+  const unreachable = () => Promise.reject(new Error('Catalog fetch failed: 500'));
+  const app = await startSessionManager({
+    managedCatalog: {
+      buildManagedMcpServers: unreachable,
+      fetchIntegrationsCatalog: unreachable,
+      isRetryableManagedCatalogError: () => true,
+    },
+  });
+  const session = await app.create(SONNET);
+  await app.manager.sendMessage(session.id, 'Daily digest', undefined, undefined, { unattended: true });
+  expect(transcriptOf(session).at(-1)).toContain(
+    "Couldn't load your connected apps (temporary network issue)",
+  );
+  expect([session.sessionState, app.outcomes, app.model.turns]).toEqual(['idle', [], []]);
+
+  expect(await app.turn(session, 'Hello')).toMatchObject({ reason: 'complete' });
+});
+
+test('an armed outage fails one turn without reaching the engine', async () => {
+  const consumeApiOutageScenario = vi.fn().mockReturnValueOnce({ runId: 'run' });
+  const app = await startSessionManager({
+    testScenarios: { consumeApiOutageScenario, consumeAuthFailureScenario: () => null },
+  });
+  const session = await app.create(SONNET);
+  expect(await app.turn(session, 'Hello')).toMatchObject({ reason: 'error', errorTitle: 'API Overloaded' });
+  expect(app.model.turns).toEqual([]);
+  expect(await app.turn(session, 'Hello')).toMatchObject({ reason: 'complete' });
+});

@@ -1,0 +1,22 @@
+import type { AdditionalMcpServers } from '../../session-runtime/mcp/additional-servers';
+
+const DECLINE_MESSAGES = {
+  transient:
+    "Couldn't load your connected apps (temporary network issue), so this scheduled run didn't start. Try running it again.",
+  permanent:
+    "Couldn't load your connected apps (sign-in or permission needed), so this scheduled run didn't start. Reconnect in Settings, then run it again.",
+};
+
+/** A run that nobody watches does not start without its connected apps: it would do the wrong work unnoticed. */
+export function resolveUnattendedCatalogDecline(
+  unattended: boolean | undefined,
+  servers: Pick<AdditionalMcpServers, 'managedCatalogStatus' | 'managedCatalogLoadFailure'>,
+) {
+  if (!unattended || servers.managedCatalogStatus !== 'load_failed') return undefined;
+  const failure = servers.managedCatalogLoadFailure ?? 'transient';
+  return {
+    gate: 'managed_catalog_unavailable',
+    notice: { message: DECLINE_MESSAGES[failure], level: 'warning' },
+    telemetry: { 'mcp.managed_catalog_load_failure': failure },
+  };
+}

@@ -1,0 +1,106 @@
+import { isGoalTerminalArg } from '@ostral/core/sessions/goal-commands';
+import { stripLoneSurrogates } from '@ostral/core/text/strip-lone-surrogates';
+import type { ContentBadge } from '@ostral/core/transcript/content-badge';
+import type { SessionEntry, UserEntry } from '@ostral/core/transcript/session-entry';
+import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
+import type { OstralUserPresentation } from '@ostral/core/transcript/user-presentation';
+import { userTextBlocks } from '@ostral/core/transcript/user-text';
+import { projectStoredAttachmentsForPresentation } from '@ostral/shared/sessions/transcript/entry-extensions';
+import { composeSessionRuntimeUserEntryPolicy } from '../../session-runtime/launch/runtime-policy';
+import type { SessionContext } from '../session-context';
+import type { SessionInstance } from '../session-instance';
+import { appendEntry, newRowIds } from './transcript-rows';
+
+interface UserMessage {
+  turnId: string;
+  runtimeText: string;
+  userBadges: ContentBadge[];
+  storedAttachments?: StoredAttachment[];
+}
+
+/** A user row with text, as opposed to one that carries a tool result or only attachments. */
+export function isVisibleUserMessage(entry: SessionEntry): entry is UserEntry {
+  return entry.type === 'user' && userTextBlocks(entry).length > 0;
+}
+
+function parseGoalSetCondition(text: string): string | undefined {
+  const condition = /^\s*\/goal\s(.*)$/s.exec(text)?.[1]?.trim() ?? '';
+  const [firstWord] = condition.split(/\s/, 1);
+  return firstWord && !isGoalTerminalArg(firstWord) ? condition : undefined;
+}
+
+function buildOstralUserPresentation({
+  userBadges,
+  storedAttachments,
+}: UserMessage): OstralUserPresentation | undefined {
+  const presentation = {
+    ...(userBadges.length > 0 && { badges: [...userBadges] }),
+    ...(storedAttachments?.length
+      ? { attachments: projectStoredAttachmentsForPresentation(storedAttachments) }
+      : {}),
+  };
+  return Object.keys(presentation).length > 0 ? presentation : undefined;
+}
+
+/** The engine's transcript knows nothing of presentations, so the sidecar keeps them by the row's uuid. */
+function storePresentation(
+  session: SessionInstance,
+  uuid: string,
+  ostralUserPresentation: OstralUserPresentation,
+): void {
+  const extensions = session.entryExtensionsByUuid;
+  session.entryExtensionsByUuid = {
+    ...extensions,
+    [uuid]: { ...extensions?.[uuid], ostralUserPresentation },
+  };
+}
+
+/** Adds and shows the user's row and, in a session that works on a task, the goal that the message sets. */
+export function applySessionTurnUserEntries(
+  context: SessionContext,
+  session: SessionInstance,
+  message: UserMessage,
+): void {
+  const { turnId, runtimeText } = message;
+  const ostral = buildOstralUserPresentation(message);
+  if (ostral) storePresentation(session, turnId, ostral);
+  appendEntry(context, session, {
+    type: 'user',
+    message: {
+      role: 'user',
+      content: runtimeText.trim() ? [{ type: 'text', text: stripLoneSurrogates(runtimeText) }] : [],
+    },
+    parent_tool_use_id: null,
+    ...newRowIds(session),
+    uuid: turnId,
+    ...(ostral && { ostral }),
+  });
+
+  const { goalStatusRecording } = composeSessionRuntimeUserEntryPolicy(session);
+  const condition = goalStatusRecording === 'enabled' && parseGoalSetCondition(runtimeText);
+  if (!condition) return;
+  appendEntry(context, session, {
+    type: 'system',
+    subtype: 'goal_status',
+    goalKind: 'set',
+    condition,
+    timestamp: new Date().toISOString(),
+    ...newRowIds(session),
+  });
+}
+
+export function updateUserEntryOstralPresentation(
+  context: SessionContext,
+  session: SessionInstance,
+  entryUuid: string,
+  patch: OstralUserPresentation,
+): void {
+  const index = session.entries.findLastIndex(({ uuid }) => uuid === entryUuid);
+  const entry = session.entries[index];
+  if (entry?.type !== 'user') return;
+  const ostral = { ...entry.ostral, ...patch };
+  session.entries[index] = { ...entry, ostral };
+  storePresentation(session, entryUuid, ostral);
+  context.events.sendUpdate(session, { kind: 'entry_ostral_presentation', entryUuid, ostral });
+  context.persistSession(session);
+}

@@ -1,0 +1,28 @@
+import { randomUUID } from 'node:crypto';
+import { synthesizeUndeliveredEvents } from '@ostral/shared/prompts/resolved-events';
+import { isSessionActive } from '../session-activity';
+import type { SessionContext } from '../session-context';
+import type { SessionInstance } from '../session-instance';
+import { runTurn } from './run-turn';
+
+/** Tells the agent of the events it has not heard of: now, or when the running turn has completed. */
+export function requestAgentWake(context: SessionContext, session: SessionInstance): void {
+  if (isSessionActive(session)) {
+    session.pendingWakeAfterTurn = true;
+    return;
+  }
+  if (session.isArchived || !context.sessions.has(session.id)) return;
+  if (synthesizeUndeliveredEvents(session.entries).deliveredUuids.length === 0) return;
+  const turnId = randomUUID();
+  void runTurn(context, session, {
+    turnId,
+    contextMessageUuid: turnId,
+    message: '',
+    runtimeText: '',
+    userBadges: [],
+    options: {},
+    isSlashInvocation: false,
+    isHeartbeatSweep: false,
+    hasUserRow: false,
+  });
+}
