@@ -31,6 +31,7 @@ export const uiEventSchema = z.discriminatedUnion('type', [
   event('desktop_onboarding_skill_selected', { skill_slug: text }),
   event('desktop_onboarding_skill_run', { skill_slug: text }),
   event('desktop_onboarding_skipped', { persona: text }),
+  event('desktop_update_card_action', { action: z.enum(['shown', 'dismiss']), version: text }),
   event('referral_code_viewed', { referral_code: text }),
   event('referral_link_copied', { referral_code: text }),
   event('heartbeat_follow_enabled', {}),

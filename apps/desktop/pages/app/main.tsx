@@ -1,6 +1,19 @@
 import { createRoot } from 'react-dom/client';
-import '../styles/index.css';
+import { DiffWorkerPoolProvider } from '../rich-content/diff/diff-worker-pool';
+import { initRendererTelemetry } from '../telemetry/renderer-telemetry';
+import { crossWindowBus } from '../theme/cross-window-bus';
+import { AppRoot } from './app-root';
+import { RootCrashBoundary } from './root-crash-boundary';
 
-const mode = await window.ostral.getWindowMode();
-const root = document.getElementById('root');
-if (root) createRoot(root).render(<main className="p-8">Ostral: {mode} window</main>);
+initRendererTelemetry();
+crossWindowBus.init();
+
+const container = document.getElementById('root');
+if (!container) throw new Error('The page has no root element');
+createRoot(container).render(
+  <RootCrashBoundary>
+    <DiffWorkerPoolProvider>
+      <AppRoot />
+    </DiffWorkerPoolProvider>
+  </RootCrashBoundary>,
+);

@@ -6,7 +6,7 @@ import { IpcCallError } from './errors';
 import { ipcClient } from './ipc-client';
 
 /** The parameters of an operation as an argument list. They may be left out when none is required. */
-type ParamsArgs<Op> =
+export type ParamsArgs<Op> =
   undefined extends ParamsOf<Op>
     ? [params?: ParamsOf<Op>]
     : Record<never, never> extends ParamsOf<Op>

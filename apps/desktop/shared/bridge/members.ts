@@ -86,6 +86,7 @@ export const BRIDGE_MEMBERS = {
   menuPaste: request('MENU_PASTE'),
   menuSelectAll: request('MENU_SELECT_ALL'),
 
+  resetApp: request('APP_RESET'),
   showLogoutConfirmation: request('SHOW_LOGOUT_CONFIRMATION'),
   showDeleteSessionConfirmation: request('SHOW_DELETE_SESSION_CONFIRMATION'),
   logout: rpcEnvelope('auth.logout'),

@@ -7,6 +7,7 @@ export type PageBridge = { readonly [Name in keyof Members]: ReturnType<Members[
 
 export interface OstralEnv {
   readonly telemetryDisabled: boolean;
+  readonly turnTiming?: boolean;
 }
 
 /** The two objects that a page finds before its first script runs. */
@@ -25,5 +26,8 @@ export function createPageBridge(transport: PageTransport): PageBridge {
 }
 
 export function readOstralEnv(env: Record<string, string | undefined>): OstralEnv {
-  return { telemetryDisabled: env.OSTRAL_DISABLE_TELEMETRY === '1' };
+  return {
+    telemetryDisabled: env.OSTRAL_DISABLE_TELEMETRY === '1',
+    ...(env.OSTRAL_TURN_TIMING === '1' && { turnTiming: true }),
+  };
 }

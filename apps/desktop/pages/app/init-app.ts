@@ -1,0 +1,57 @@
+import { initAuth } from '../stores/app/account-actions';
+import { initAnnouncements } from '../stores/app/announcement-store';
+import { useAppStore } from '../stores/app/app-store';
+import { enforceRouteGuard, initRouteGuard } from '../stores/app/route-guard';
+import { runStartupWithRetry } from '../stores/app/startup';
+import { initUpdateChecker } from '../stores/app/update-actions';
+import { initAppAssets } from '../stores/data/app-assets';
+import { dataStore } from '../stores/data/data-store';
+import { sessionStore } from '../stores/session/session-store';
+import { type Unsubscribe, unsubscribeAll, watch } from '../stores/subscriptions';
+import { useWorkspaceStore } from '../stores/workspace/workspace-state';
+import { workspaceStore } from '../stores/workspace/workspace-store';
+import { setRendererTelemetryContext } from '../telemetry/telemetry-context';
+import { useThemeStore } from '../theme/theme-store';
+import { initBadge } from './listeners/dock-badge';
+import { initNavigationListener } from './listeners/navigation-listener';
+import { showSessionNotification } from './listeners/session-notification';
+import {
+  initAutomationNotices,
+  initIntroTrigger,
+  initMenuListeners,
+  initWindowFocus,
+} from './listeners/window-listeners';
+
+function followWorkspace(workspaceId: string | null): void {
+  useThemeStore.getState().setActiveWorkspaceId(workspaceId);
+  setRendererTelemetryContext({ workspaceId });
+}
+
+/** Starts every store's listeners, then the shell. A feature that listens for the life of the window adds itself here. */
+export function initApp(): Unsubscribe {
+  const stop = unsubscribeAll(
+    initAuth(),
+    initMenuListeners(),
+    initWindowFocus(),
+    initUpdateChecker(),
+    initBadge(),
+    sessionStore.initEventBridge({ showSessionNotification }),
+    workspaceStore.initWorkspaceListeners(enforceRouteGuard),
+    dataStore.init(),
+    initAppAssets(),
+    useThemeStore.getState().init(),
+    initRouteGuard(),
+    initNavigationListener(),
+    initAnnouncements(),
+    initAutomationNotices(),
+    initIntroTrigger(),
+    watch(useWorkspaceStore, (state) => state.workspaceId, followWorkspace),
+    watch(
+      useAppStore,
+      (state) => state.auth.userEmail ?? null,
+      (userEmail) => setRendererTelemetryContext({ userEmail }),
+    ),
+  );
+  void runStartupWithRetry();
+  return stop;
+}

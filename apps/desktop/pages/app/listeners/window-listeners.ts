@@ -1,0 +1,56 @@
+import { ipcClient } from '../../bridge-client/ipc-client';
+import { platformServices } from '../../bridge-client/platform-services';
+import { navigate, routedSessionId, useLocation } from '../../routes/navigation';
+import { appActions } from '../../stores/app/app-actions';
+import { useAppStore } from '../../stores/app/app-store';
+import { checkForUpdates } from '../../stores/app/update-actions';
+import { sessionStore } from '../../stores/session/session-store';
+import { type Unsubscribe, unsubscribeAll } from '../../stores/subscriptions';
+import { appToast } from '../../ui/app-toast';
+
+export function initMenuListeners(): Unsubscribe {
+  const { toggleFocusMode, toggleSidebarVisible } = useAppStore.getState();
+  return unsubscribeAll(
+    ipcClient.onMenuCheckForUpdates(() => void checkForUpdates()),
+    ipcClient.onMenuNewChat(() => void sessionStore.openNewChat()),
+    ipcClient.onMenuOpenSettings(appActions.onOpenSettings),
+    ipcClient.onMenuKeyboardShortcuts(appActions.onOpenKeyboardShortcuts),
+    ipcClient.onMenuShowSignUpFlow(() => navigate({ kind: 'login' })),
+    ipcClient.onMenuToggleFocusMode(toggleFocusMode),
+    ipcClient.onMenuToggleSidebar(toggleSidebarVisible),
+  );
+}
+
+export function initWindowFocus(): Unsubscribe {
+  const { windowControls } = platformServices;
+  windowControls.getWindowFocusState().then(
+    (windowFocused) => useAppStore.setState({ windowFocused }),
+    (error: unknown) => console.warn('[AppStore] Failed to get window focus state:', error),
+  );
+  return windowControls.onWindowFocusChange((windowFocused) => {
+    useAppStore.setState({ windowFocused });
+    const sessionId = routedSessionId(useLocation.getState());
+    if (windowFocused && sessionId) sessionStore.onNavigateToSession(sessionId);
+  });
+}
+
+/** Ctrl or Cmd with Alt, Shift and I plays the first-run intro again. */
+export function initIntroTrigger(): Unsubscribe {
+  const onKeyDown = ({ code, altKey, shiftKey, ctrlKey, metaKey }: KeyboardEvent) => {
+    if (code !== 'KeyI' || !altKey || !shiftKey || !(ctrlKey || metaKey)) return;
+    ipcClient.introShow().catch((error: unknown) => console.warn('[App] Failed to show the intro:', error));
+  };
+  window.addEventListener('keydown', onKeyDown);
+  return () => window.removeEventListener('keydown', onKeyDown);
+}
+
+const CHANGED_BY = { agent: 'itself', seed: 'by an app update' };
+
+/** Tells the user when something other than they themselves paused or resumed an automation. */
+export function initAutomationNotices(): Unsubscribe {
+  return ipcClient.onAutomationEnabledChanged(({ name, enabled, source }) => {
+    if (source === 'user') return;
+    if (enabled) appToast.info(`${name} resumed ${CHANGED_BY[source]}`);
+    else appToast.warning(`${name} paused ${CHANGED_BY[source]}`);
+  });
+}

@@ -1,0 +1,87 @@
+import { lazy, Suspense, useEffect } from 'react';
+import { platformServices } from '../bridge-client/platform-services';
+import { ActionRegistryProvider } from '../keyboard/action-registry-provider';
+import { FocusProvider } from '../keyboard/focus-zones';
+import { PlatformActionsProvider } from '../platform/platform-actions';
+import { CodeThemeContext } from '../rich-content/code/use-highlighted-code';
+import { RouteOutlet } from '../routes/route-outlet';
+import { executeReset } from '../stores/app/account-actions';
+import { useAnnouncement } from '../stores/app/announcement-store';
+import { useAppStore } from '../stores/app/app-store';
+import { errorBoundaryReporter } from '../telemetry/error-reporter';
+import { useThemeStore } from '../theme/theme-store';
+import { ModalRegistryProvider, useModalRegistry } from '../ui/modal-registry';
+import { SectionErrorBoundary } from '../ui/section-error-boundary';
+import { TooltipProvider } from '../ui/tooltip';
+import { closePreview, usePreviewState } from './links/file-preview';
+import { platformActions } from './links/platform-actions';
+import { ResetAppDialog } from './reset-app-dialog';
+
+const AnnouncementModal = lazy(async () => ({
+  default: (await import('./announcement-modal')).AnnouncementModal,
+}));
+const FilePreviewOverlay = lazy(async () => ({
+  default: (await import('./links/file-preview-overlay')).FilePreviewOverlay,
+}));
+
+/** A request to close the window closes the top dialog instead, while there is one. */
+function useWindowCloseHandling(): void {
+  const modals = useModalRegistry();
+  useEffect(() => {
+    const { onCloseRequested, confirmCloseWindow, cancelCloseWindow } = platformServices.windowControls;
+    return onCloseRequested(() => {
+      void (modals.closeTopModal() ? cancelCloseWindow() : confirmCloseWindow());
+    });
+  }, [modals]);
+}
+
+function WindowOverlays() {
+  useWindowCloseHandling();
+  const resetDialogOpen = useAppStore((state) => state.resetDialogOpen);
+  const setResetDialogOpen = useAppStore((state) => state.setResetDialogOpen);
+  const announcement = useAnnouncement('modal');
+  const preview = usePreviewState();
+  return (
+    <>
+      {resetDialogOpen && (
+        <ResetAppDialog onConfirm={executeReset} onCancel={() => setResetDialogOpen(false)} />
+      )}
+      <Suspense>{announcement && <AnnouncementModal announcement={announcement} />}</Suspense>
+      {preview && (
+        <SectionErrorBoundary
+          variant="overlay"
+          retryLabel="Close"
+          onReset={closePreview}
+          onError={errorBoundaryReporter('file-preview')}
+        >
+          <Suspense>
+            <FilePreviewOverlay key={preview.filePath} state={preview} onClose={closePreview} />
+          </Suspense>
+        </SectionErrorBoundary>
+      )}
+    </>
+  );
+}
+
+/** The providers that every screen relies on, the routed screen, and the window-wide overlays. */
+export function ReadyShell() {
+  const codeTheme = useThemeStore((state) => state.codeTheme);
+  return (
+    <PlatformActionsProvider actions={platformActions}>
+      <CodeThemeContext value={codeTheme}>
+        <ActionRegistryProvider>
+          <FocusProvider>
+            <ModalRegistryProvider>
+              <TooltipProvider delayDuration={0}>
+                <div className="flex h-full flex-col">
+                  <RouteOutlet />
+                </div>
+                <WindowOverlays />
+              </TooltipProvider>
+            </ModalRegistryProvider>
+          </FocusProvider>
+        </ActionRegistryProvider>
+      </CodeThemeContext>
+    </PlatformActionsProvider>
+  );
+}

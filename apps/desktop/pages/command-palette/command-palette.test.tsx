@@ -1,0 +1,44 @@
+import { ok } from '@ostral/contract/envelope';
+import { screen, waitFor } from '@testing-library/react';
+import { expect, test } from 'vitest';
+import { ActionRegistryProvider } from '../keyboard/action-registry-provider';
+import { useLocation } from '../routes/navigation';
+import { heldAnswer, installMainProcess } from '../stores/main-process.fixture';
+import { useWorkspaceStore } from '../stores/workspace/workspace-state';
+import { render } from '../ui/render.fixture';
+import { CommandPalette } from './command-palette';
+import { findTextRanges } from './find/find-text-ranges';
+
+test('finds a session by its transcript, whatever an older query answers later', async () => {
+  const slow = heldAnswer();
+  const main = installMainProcess({
+    'memory.list': () => ok({ files: [] }),
+    'teamMemory.list': () => ok({ enabled: false }),
+    'session.search': ({ query }) =>
+      query === 'zebra' ? ok([{ sessionId: 'new', title: 'Safari' }]) : slow.answer(),
+  });
+  useWorkspaceStore.setState({ workspaceId: 'one' });
+  const { user } = render(
+    <ActionRegistryProvider>
+      <CommandPalette />
+    </ActionRegistryProvider>,
+  );
+  await user.keyboard('{Control>}k{/Control}ze');
+  await waitFor(() => expect(main.sent('session.search')).not.toEqual([]));
+  await user.keyboard('bra');
+  await screen.findByText('Safari');
+  await slow.release(ok([{ sessionId: 'old', title: 'Stale' }]));
+  expect(screen.queryByText('Stale')).toBeNull();
+  await user.keyboard('{Enter}');
+  await waitFor(() => expect(useLocation.getState().route).toBe('/sessions/new'));
+});
+
+test('find takes its query literally and in any case, and skips its own bar', () => {
+  render(
+    <>
+      <p>A.B( a.b( axb(</p>
+      <p data-find-bar>a.b(</p>
+    </>,
+  );
+  expect(findTextRanges('a.b(').map(String)).toEqual(['A.B(', 'a.b(']);
+});

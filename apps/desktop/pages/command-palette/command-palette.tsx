@@ -1,0 +1,90 @@
+import { useEffect, useRef, useState } from 'react';
+import { useRegisterAction } from '../keyboard/action-registry-provider';
+import {
+  CommandDialog,
+  CommandEmpty,
+  CommandGroup,
+  CommandInput,
+  CommandItem,
+  CommandList,
+} from '../ui/command';
+import { mergeContentResults, useContentSearch } from './content-search';
+import { filterPaletteItems } from './palette-filter';
+import type { PaletteItem } from './palette-item';
+import { usePaletteItems } from './use-palette-items';
+
+/** A workspace can hold thousands of sessions; past this many rows, typing on is quicker than scrolling. */
+const MAX_MATCHES = 50;
+
+interface ResultsProps {
+  query: string;
+  onSelect: (item: PaletteItem) => void;
+}
+
+/** Mounted only while the palette is open, so that a closed one follows no store. */
+function PaletteResults({ query, onSelect }: ResultsProps) {
+  const { defaultItems, searchItems } = usePaletteItems();
+  const { hits, isSearching } = useContentSearch(query);
+  const list = useRef<HTMLDivElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every new query starts at the top.
+  useEffect(() => void list.current?.scrollTo({ top: 0 }), [query]);
+
+  const matches = query ? filterPaletteItems(searchItems, query).slice(0, MAX_MATCHES) : [];
+  const groups = query
+    ? new Map([['', [...matches, ...mergeContentResults(hits, matches)]]])
+    : Map.groupBy(defaultItems, (item) => item.category);
+
+  return (
+    <CommandList ref={list}>
+      <CommandEmpty>{isSearching ? 'Searching…' : 'No results found.'}</CommandEmpty>
+      {[...groups].map(([heading, items]) => (
+        <CommandGroup key={heading} heading={heading || undefined}>
+          {items.map((item) => (
+            <CommandItem key={item.id} value={`${heading} ${item.id}`} onSelect={() => onSelect(item)}>
+              <item.icon />
+              <span className="max-w-[70%] shrink-0 truncate">{item.label}</span>
+              <span className="min-w-0 flex-1 truncate text-muted-foreground text-xs">
+                {item.description}
+              </span>
+              <span className="shrink-0 text-muted-foreground text-xs">
+                {item.shortcut ?? (query && item.category)}
+              </span>
+            </CommandItem>
+          ))}
+        </CommandGroup>
+      ))}
+    </CommandList>
+  );
+}
+
+export function CommandPalette() {
+  const [open, setOpen] = useState(false);
+  const [query, setQuery] = useState('');
+  // The hotkey only hides the palette: the query is still there at the next opening.
+  useRegisterAction('app.commandPalette', () => setOpen(!open));
+
+  function close(): void {
+    setOpen(false);
+    setQuery('');
+  }
+
+  function select(item: PaletteItem): void {
+    close();
+    // Some actions move the focus, which the dialog holds until it has closed.
+    requestAnimationFrame(item.onSelect);
+  }
+
+  return (
+    <CommandDialog
+      title="Command palette"
+      open={open}
+      onOpenChange={close}
+      shouldFilter={false}
+      vimBindings={false}
+      loop
+    >
+      <CommandInput placeholder="Type a command or search..." value={query} onValueChange={setQuery} />
+      <PaletteResults query={query.trim()} onSelect={select} />
+    </CommandDialog>
+  );
+}

@@ -1,0 +1,47 @@
+import { delay } from '@ostral/core/async/delay';
+import type { SessionSearchResult } from '@ostral/core/sessions/session-search-result';
+import { useEffect, useState } from 'react';
+import { rpc } from '../bridge-client/requests';
+import { useWorkspaceId } from '../stores/workspace/workspace-state';
+import type { PaletteItem } from './palette-item';
+import { sessionItem } from './palette-sources';
+
+const CONTENT_SEARCH_MIN_QUERY_LENGTH = 2;
+const CONTENT_SEARCH_DEBOUNCE_MS = 150;
+const CONTENT_SEARCH_MAX_RESULTS = 8;
+
+/** The sessions whose transcripts hold the query. Hits for any other query are never answered. */
+export function useContentSearch(query: string): { hits: SessionSearchResult[]; isSearching: boolean } {
+  const workspaceId = useWorkspaceId();
+  const [reply, setReply] = useState<{ query: string; hits: SessionSearchResult[] }>();
+  const isSearchable = query.length >= CONTENT_SEARCH_MIN_QUERY_LENGTH;
+
+  useEffect(() => {
+    if (!workspaceId || !isSearchable) return;
+    let superseded = false;
+    const cancel = delay(async () => {
+      const hits = await rpc('session.search', { query, workspaceId }).catch(() => []);
+      if (!superseded) setReply({ query, hits });
+    }, CONTENT_SEARCH_DEBOUNCE_MS);
+    return () => {
+      superseded = true;
+      cancel();
+    };
+  }, [query, workspaceId, isSearchable]);
+
+  if (reply?.query === query) return { hits: reply.hits, isSearching: false };
+  return { hits: [], isSearching: isSearchable && workspaceId !== null };
+}
+
+/** Rows for the hits that add something: not a session shown already, nor a title that another hit has. */
+export function mergeContentResults(hits: SessionSearchResult[], shown: PaletteItem[]): PaletteItem[] {
+  const shownIds = new Set(shown.map(({ id }) => id));
+  const titles = new Set<string>();
+  return hits
+    .map(({ sessionId, title, snippet }) => sessionItem(sessionId, title, snippet))
+    .filter(
+      ({ id, label }) =>
+        !shownIds.has(id) && !titles.has(label.toLowerCase()) && titles.add(label.toLowerCase()),
+    )
+    .slice(0, CONTENT_SEARCH_MAX_RESULTS);
+}

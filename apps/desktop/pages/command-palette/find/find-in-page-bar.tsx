@@ -1,0 +1,104 @@
+import { ChevronDown, ChevronUp, X } from 'lucide-react';
+import { type KeyboardEvent, useCallback, useEffect, useRef, useState } from 'react';
+import { ipcClient } from '../../bridge-client/ipc-client';
+import { useRegisterAction } from '../../keyboard/action-registry-provider';
+import { ownsEscape } from '../../keyboard/owns-escape';
+import { IconButton } from '../../ui/icon-button';
+import { findTextRanges } from './find-text-ranges';
+import './find-highlights.css';
+
+interface Search {
+  query: string;
+  ranges: Range[];
+  activeIndex: number;
+}
+
+const NO_SEARCH: Search = { query: '', ranges: [], activeIndex: 0 };
+
+/** Paints through the browser's highlight registry, so that the page's elements stay as they are. */
+function useHighlights({ ranges, activeIndex }: Search): void {
+  useEffect(() => {
+    const active = ranges[activeIndex];
+    if (!active) return;
+    const all = new Highlight();
+    for (const range of ranges) all.add(range);
+    CSS.highlights.set('find-match', all).set('find-active', new Highlight(active));
+    active.startContainer.parentElement?.scrollIntoView({ block: 'center' });
+    return () => {
+      CSS.highlights.delete('find-match');
+      CSS.highlights.delete('find-active');
+    };
+  }, [ranges, activeIndex]);
+}
+
+export function FindInPageBar() {
+  const [open, setOpen] = useState(false);
+  const [search, setSearch] = useState(NO_SEARCH);
+  const input = useRef<HTMLInputElement>(null);
+  const returnFocusTo = useRef<Element | null>(null);
+  const count = search.ranges.length;
+
+  const show = useCallback(() => {
+    if (!input.current) returnFocusTo.current = document.activeElement;
+    setOpen(true);
+    input.current?.focus();
+    input.current?.select();
+  }, []);
+  useRegisterAction('app.find', show);
+  useEffect(() => ipcClient.onMenuFind(show), [show]);
+  useEffect(() => {
+    if (open) input.current?.focus();
+  }, [open]);
+  useHighlights(search);
+
+  function close(): void {
+    setOpen(false);
+    setSearch(NO_SEARCH);
+    if (returnFocusTo.current instanceof HTMLElement) returnFocusTo.current.focus();
+  }
+
+  function step(direction: 1 | -1): void {
+    if (count > 0) setSearch({ ...search, activeIndex: (search.activeIndex + direction + count) % count });
+  }
+
+  function onKeyDown(event: KeyboardEvent): void {
+    if (event.nativeEvent.isComposing) return;
+    if (event.key === 'Enter' && event.target === input.current) step(event.shiftKey ? -1 : 1);
+    if (event.key !== 'Escape') return;
+    event.stopPropagation();
+    close();
+  }
+
+  if (!open) return null;
+  return (
+    <search
+      data-find-bar
+      {...ownsEscape}
+      onKeyDown={onKeyDown}
+      className="titlebar-no-drag fixed top-14 right-5 z-floating-menu flex animate-pop-in items-center gap-0.5 rounded-lg bg-popover-solid py-1 pr-1 pl-3 shadow-floating"
+    >
+      <input
+        ref={input}
+        aria-label="Find in page"
+        placeholder="Find…"
+        value={search.query}
+        onChange={({ target }) =>
+          setSearch({ query: target.value, ranges: findTextRanges(target.value), activeIndex: 0 })
+        }
+        className="w-44 bg-transparent text-sm outline-none placeholder:text-muted-foreground"
+      />
+      <output className="min-w-14 pr-1.5 text-right text-muted-foreground text-xs tabular-nums">
+        {search.query && `${count > 0 ? search.activeIndex + 1 : 0} of ${count}`}
+      </output>
+      <IconButton label="Previous match" size="sm" disabled={count === 0} onClick={() => step(-1)}>
+        <ChevronUp />
+      </IconButton>
+      <IconButton label="Next match" size="sm" disabled={count === 0} onClick={() => step(1)}>
+        <ChevronDown />
+      </IconButton>
+      <IconButton label="Close find bar" size="sm" onClick={close}>
+        <X />
+      </IconButton>
+    </search>
+  );
+}

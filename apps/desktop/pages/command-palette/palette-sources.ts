@@ -1,0 +1,121 @@
+import { SETTINGS_PAGES } from '@ostral/contract/routes/settings-pages';
+import type { TeamMemory } from '@ostral/core/account/team-memory';
+import type { Workspace } from '@ostral/core/config/stored-config';
+import { MEMORY_INDEX_FILE, type MemoryListEntry } from '@ostral/core/memory/memory-file';
+import type { LoadedSkill } from '@ostral/core/skills/skill';
+import { Brain, Command, LayoutGrid, MessageSquare, Settings, Sparkles, Users, Zap } from 'lucide-react';
+import { formatHotkey } from '../keyboard/hotkey';
+import { type ActionId, keyboardActions } from '../keyboard/keyboard-actions';
+import { navigate, navigateToSession } from '../routes/navigation';
+import { sessionStore } from '../stores/session/session-store';
+import { tryWorkflow } from '../stores/session/try-workflow';
+import { workspaceStore } from '../stores/workspace/workspace-store';
+import type { PaletteItem } from './palette-item';
+
+const TEAM_MEMORY_INDEX = 'TEAM_MEMORY';
+
+/** Actions that only make sense as a key press, repeat another, or have items of their own. */
+const KEY_ONLY_ACTIONS =
+  /^(app\.commandPalette|nav\.(switchWorkspace|nextZone|returnTo|go\w+Alt)|sessionList\.|chat\.)/;
+
+export function sessionItem(
+  sessionId: string,
+  name: string | undefined,
+  description: string | undefined,
+): PaletteItem {
+  return {
+    id: `session:${sessionId}`,
+    label: name || 'Untitled',
+    description,
+    category: 'Session',
+    icon: MessageSquare,
+    onSelect: () => navigateToSession(sessionId),
+  };
+}
+
+export function actionItems(execute: (id: ActionId) => void): PaletteItem[] {
+  return keyboardActions
+    .filter(({ id }) => !KEY_ONLY_ACTIONS.test(id))
+    .map(({ id, label, description, defaultHotkey }) => ({
+      id: `action:${id}`,
+      label,
+      description,
+      category: 'Action',
+      icon: Command,
+      shortcut: defaultHotkey && formatHotkey(defaultHotkey),
+      onSelect: () => execute(id),
+    }));
+}
+
+export function ultrathinkItem(sessionId: string, enabled: boolean): PaletteItem {
+  return {
+    id: 'session:toggle-ultrathink',
+    label: enabled ? 'Disable Ultrathink' : 'Enable Ultrathink',
+    description: 'Extended reasoning for complex problems',
+    category: 'Action',
+    icon: Sparkles,
+    onSelect: () => sessionStore.updateOptions(sessionId, { ultrathinkEnabled: !enabled }),
+  };
+}
+
+export const SETTINGS_ITEMS: PaletteItem[] = SETTINGS_PAGES.filter(({ hidden }) => !hidden).map(
+  ({ id, label, description }) => ({
+    id: `settings:${id}`,
+    label,
+    description,
+    category: 'Setting',
+    icon: Settings,
+    keywords: ['settings', id],
+    onSelect: () => navigate({ kind: 'settings-subpage', subpage: id }),
+  }),
+);
+
+export function skillItem(skill: LoadedSkill): PaletteItem {
+  const { slug, metadata } = skill;
+  return {
+    id: `skill:${slug}`,
+    label: metadata.name || slug,
+    description: metadata.description,
+    category: 'Workflow',
+    icon: Zap,
+    keywords: [`/${slug}`, slug.replaceAll('-', ' ')],
+    onSelect: () => void tryWorkflow(skill),
+  };
+}
+
+export function memoryItems(files: MemoryListEntry[]): PaletteItem[] {
+  return files
+    .filter(({ filename }) => filename !== MEMORY_INDEX_FILE)
+    .map(({ filename, name, description }) => ({
+      id: `memory:${filename}`,
+      label: name,
+      description,
+      category: 'Memory',
+      icon: Brain,
+      onSelect: () => navigate({ kind: 'memory', selection: { filename } }),
+    }));
+}
+
+export function teamMemoryItems(memories: TeamMemory[]): PaletteItem[] {
+  return memories
+    .filter(({ slug }) => slug !== TEAM_MEMORY_INDEX)
+    .map(({ slug, name, description }) => ({
+      id: `team-memory:${slug}`,
+      label: name,
+      description,
+      category: 'Team memory',
+      icon: Users,
+      onSelect: () => navigate({ kind: 'memory', selection: { teamMemory: slug } }),
+    }));
+}
+
+export function workspaceItem({ id, name }: Pick<Workspace, 'id' | 'name'>): PaletteItem {
+  return {
+    id: `workspace:${id}`,
+    label: name,
+    category: 'Workspace',
+    icon: LayoutGrid,
+    keywords: ['workspace'],
+    onSelect: () => void workspaceStore.select(id),
+  };
+}

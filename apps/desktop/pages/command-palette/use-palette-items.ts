@@ -1,0 +1,71 @@
+import { useEffect, useState } from 'react';
+import { rpc } from '../bridge-client/requests';
+import { useActionRegistry } from '../keyboard/action-registry-provider';
+import { useRoutedSessionId } from '../routes/navigation';
+import { useResource } from '../stores/data/data-hooks';
+import { useSessionIds, useSessionMetaMap, useSessionOptions } from '../stores/session/session-hooks';
+import type { SessionListMeta } from '../stores/session/session-list-meta';
+import { useWorkspaces } from '../stores/workspace/workspace-hooks';
+import type { PaletteItem } from './palette-item';
+import {
+  actionItems,
+  memoryItems,
+  SETTINGS_ITEMS,
+  sessionItem,
+  skillItem,
+  teamMemoryItems,
+  ultrathinkItem,
+  workspaceItem,
+} from './palette-sources';
+
+const SHORT_LIST = 5;
+
+/** Memories are not cached, so they are read at each opening. The palette works without them. */
+function useMemoryItems(): PaletteItem[] {
+  const [personal, setPersonal] = useState<PaletteItem[]>([]);
+  const [team, setTeam] = useState<PaletteItem[]>([]);
+  useEffect(() => {
+    const warn = (error: unknown) => console.warn('[CommandPalette] Failed to load memories:', error);
+    rpc('memory.list').then(({ files }) => setPersonal(memoryItems(files)), warn);
+    rpc('teamMemory.list').then(
+      ({ enabled, memories }) => setTeam(enabled ? teamMemoryItems(memories) : []),
+      warn,
+    );
+  }, []);
+  return [...personal, ...team];
+}
+
+const toItem = ({ id, name, preview }: SessionListMeta) => sessionItem(id, name, preview);
+
+function shortList(sessions: SessionListMeta[], category: string): PaletteItem[] {
+  return sessions.slice(0, SHORT_LIST).map((session) => ({ ...toItem(session), category }));
+}
+
+/** What an open palette offers: before anything is typed, and to a query. */
+export function usePaletteItems(): { defaultItems: PaletteItem[]; searchItems: PaletteItem[] } {
+  const meta = useSessionMetaMap();
+  const sessions = useSessionIds()
+    .flatMap((id) => meta.get(id) ?? [])
+    .filter(({ isArchived, hidden }) => !isArchived && !hidden);
+  const skills = useResource('skills').data;
+  const memories = useMemoryItems();
+  const actions = actionItems(useActionRegistry().execute);
+  const routedSessionId = useRoutedSessionId();
+  const { ultrathinkEnabled } = useSessionOptions(routedSessionId);
+  const { workspaces, activeWorkspaceId } = useWorkspaces();
+
+  const unread = sessions.filter(({ hasUnread }) => hasUnread);
+  return {
+    defaultItems:
+      sessions.length > 0 ? [...shortList(unread, 'Unread'), ...shortList(sessions, 'Recent')] : actions,
+    searchItems: [
+      ...sessions.map(toItem),
+      ...skills.map(skillItem),
+      ...memories,
+      ...actions,
+      ...(routedSessionId ? [ultrathinkItem(routedSessionId, ultrathinkEnabled)] : []),
+      ...SETTINGS_ITEMS,
+      ...workspaces.filter(({ id }) => id !== activeWorkspaceId).map(workspaceItem),
+    ],
+  };
+}

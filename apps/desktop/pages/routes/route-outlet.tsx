@@ -1,0 +1,21 @@
+import { MainLayout } from '../layout/main-layout';
+import { useAppStore } from '../stores/app/app-store';
+import { useWorkspaceId } from '../stores/workspace/workspace-state';
+import { useRouteMatch } from './navigation';
+import { RouteScreen } from './route-screen';
+
+/** Sign-in and onboarding fill the window. Every other screen stands in the main layout, and needs a ready shell. */
+export function RouteOutlet() {
+  const match = useRouteMatch();
+  const isReady = useAppStore((state) => state.shellPhase === 'ready');
+  const workspaceId = useWorkspaceId();
+  if (!match) return null;
+  if (match.kind === 'login' || match.kind === 'onboarding') return <RouteScreen match={match} />;
+  if (!isReady) return null;
+  return (
+    <MainLayout>
+      {/* No screen carries its state into another workspace. */}
+      <RouteScreen key={workspaceId} match={match} />
+    </MainLayout>
+  );
+}

@@ -1,0 +1,14 @@
+import type { WindowRouteMatch } from '@ostral/contract/routes/window-route';
+import { type ComponentType, lazy } from 'react';
+
+type RouteKind = WindowRouteMatch['kind'];
+
+/** What a screen is given: its route, typed by kind. Where the user came from is in `useLocation`. */
+export interface RouteScreenProps<Kind extends RouteKind> {
+  match: Extract<WindowRouteMatch, { kind: Kind }>;
+}
+
+/** The screen of each kind of route, loaded when it is first shown. Kinds may share one, which then stays mounted. */
+export const ROUTE_SCREENS: { [Kind in RouteKind]?: ComponentType<RouteScreenProps<Kind>> } = {
+  sessions: lazy(async () => ({ default: (await import('./sessions-start-screen')).SessionsStartScreen })),
+};

@@ -1,0 +1,97 @@
+import type { AuthStatus } from '@ostral/core/account/auth-status';
+import { getUserErrorMessage } from '../../bridge-client/errors';
+import { ipcClient } from '../../bridge-client/ipc-client';
+import { rpc } from '../../bridge-client/requests';
+import { useLocation } from '../../routes/navigation';
+import { sessionSwitchTracker } from '../../telemetry/session-switch-tracker';
+import { appToast } from '../../ui/app-toast';
+import type { Unsubscribe } from '../subscriptions';
+import { reportAppFailure, setAuth, useAppStore } from './app-store';
+import { completeLoginTransition, transitionToUnauthenticatedShell } from './shell-transitions';
+
+function showFailure(title: string, error: unknown): void {
+  appToast.error(title, { description: getUserErrorMessage(error) || 'Unknown error' });
+}
+
+/** Signs out and deletes nothing else. When that fails the token is still stored, so the shell stays as it is. */
+export async function logout(): Promise<void> {
+  try {
+    await rpc('auth.logout');
+    await transitionToUnauthenticatedShell();
+  } catch (error) {
+    reportAppFailure('[AppStore] Logout RPC failed', 'logout', error);
+    showFailure('Failed to sign out', error);
+  }
+}
+
+/** Deletes what the reset dialog lists. Only that dialog's confirmation may call this. */
+export async function executeReset(): Promise<void> {
+  try {
+    await ipcClient.resetApp();
+    localStorage.clear();
+    location.reload();
+  } catch (error) {
+    reportAppFailure('[AppStore] Reset failed', 'reset', error);
+    showFailure('Failed to reset the app', error);
+  }
+}
+
+/** For a credential store that cannot be read. Rejects, having changed nothing, when the main process refuses. */
+export async function resetCredentialStore(): Promise<void> {
+  await rpc('auth.reset-credentials');
+  useAppStore.setState({ credentialHealthIssues: [] });
+  await transitionToUnauthenticatedShell({ closeResetDialog: false }).catch((error: unknown) =>
+    reportAppFailure(
+      '[AppStore] Credential store reset succeeded but navigation failed',
+      'resetCredentialStore.navigate',
+      error,
+    ),
+  );
+  appToast.success('Stored credentials cleared. Sign in again.');
+}
+
+async function onAuthChanged(status: AuthStatus): Promise<void> {
+  if (!status.authenticated) return transitionToUnauthenticatedShell();
+  setAuth(status);
+  const { shellPhase } = useAppStore.getState();
+  const awaitsSignIn =
+    shellPhase === 'unauthenticated' ||
+    (shellPhase === 'ready' && useLocation.getState().pathname === '/login');
+  if (awaitsSignIn)
+    await completeLoginTransition().catch((error: unknown) =>
+      showFailure('Could not finish signing in', error),
+    );
+}
+
+export function initAuth(): Unsubscribe {
+  ipcClient.isDebugMode().then(
+    (debugMode) => {
+      useAppStore.setState({ debugMode });
+      sessionSwitchTracker.init(debugMode);
+    },
+    (error: unknown) => console.warn('[AppStore] Failed to load debug mode:', error),
+  );
+  ipcClient.getCredentialHealth().then(
+    ({ healthy, issues }) => useAppStore.setState({ credentialHealthIssues: healthy ? [] : issues }),
+    (error: unknown) => console.warn('[AppStore] Credential health check failed:', error),
+  );
+  return ipcClient.onAuthChanged((status) => {
+    onAuthChanged(status).catch((error: unknown) =>
+      reportAppFailure('[AppStore] Sign-in change failed', 'initAuth', error),
+    );
+  });
+}
+
+export function useAuthState() {
+  const auth = useAppStore((state) => state.auth);
+  return {
+    ...auth,
+    isAuthenticated: auth.status === 'authenticated',
+    isLoading: auth.status === 'loading',
+    logout,
+  };
+}
+
+export function useCredentialHealthIssues() {
+  return useAppStore((state) => state.credentialHealthIssues);
+}

@@ -1,0 +1,76 @@
+import type { UpdateInfo } from '@ostral/contract/update-info';
+import type { AuthStatus } from '@ostral/core/account/auth-status';
+import type { CredentialStoreIssue } from '@ostral/core/account/credential-health';
+import { create } from 'zustand';
+import { storageKeys } from '../../storage/storage-keys';
+import { readStoredValue, writeStoredValue } from '../../storage/stored-value';
+import { rendererErrorReporter } from '../../telemetry/error-reporter';
+
+export type AuthState =
+  | { status: 'loading' | 'unauthenticated'; userEmail?: undefined }
+  | { status: 'authenticated'; userEmail: string };
+
+interface AppStore {
+  shellPhase: 'booting' | 'reconciling_context' | 'ready' | 'unauthenticated';
+  /** Set when start-up has failed for good. Only a reload clears it. */
+  initError: string | null;
+  auth: AuthState;
+  credentialHealthIssues: CredentialStoreIssue[];
+  fullscreenOverlayOpen: boolean;
+  resetDialogOpen: boolean;
+  windowFocused: boolean;
+  isFocusModeActive: boolean;
+  isSidebarVisible: boolean;
+  updateInfo: UpdateInfo | null;
+  dismissedUpdateVersion: string | null;
+  /** True in builds that are not packaged. */
+  debugMode: boolean;
+
+  setFullscreenOverlayOpen: (open: boolean) => void;
+  setResetDialogOpen: (open: boolean) => void;
+  toggleFocusMode: () => void;
+  toggleSidebarVisible: () => void;
+}
+
+export const useAppStore = create<AppStore>((set, get) => ({
+  shellPhase: 'booting',
+  initError: null,
+  auth: { status: 'loading' },
+  credentialHealthIssues: [],
+  fullscreenOverlayOpen: false,
+  resetDialogOpen: false,
+  windowFocused: true,
+  isFocusModeActive: readStoredValue(storageKeys.focusModeEnabled, false),
+  isSidebarVisible: readStoredValue(storageKeys.sidebarVisible, true),
+  updateInfo: null,
+  dismissedUpdateVersion: null,
+  debugMode: false,
+
+  setFullscreenOverlayOpen: (fullscreenOverlayOpen) => set({ fullscreenOverlayOpen }),
+  setResetDialogOpen: (resetDialogOpen) => set({ resetDialogOpen }),
+  toggleFocusMode() {
+    set({ isFocusModeActive: !get().isFocusModeActive });
+    writeStoredValue(storageKeys.focusModeEnabled, get().isFocusModeActive);
+  },
+  toggleSidebarVisible() {
+    set({ isSidebarVisible: !get().isSidebarVisible });
+    writeStoredValue(storageKeys.sidebarVisible, get().isSidebarVisible);
+  },
+}));
+
+export function setAuth(status: AuthStatus): void {
+  useAppStore.setState({
+    auth: status.authenticated
+      ? { status: 'authenticated', userEmail: status.userEmail }
+      : { status: 'unauthenticated' },
+  });
+}
+
+export function reportAppFailure(
+  name: string,
+  op: string,
+  error: unknown,
+  attributes?: Record<string, string>,
+): void {
+  rendererErrorReporter.reportError(name, error, { store: 'app', op, ...attributes });
+}

@@ -1,0 +1,64 @@
+import {
+  isLocalFeatureGateEnabledFromConfig,
+  type LocalFeatureGateId,
+} from '@ostral/core/gates/local-feature-gates';
+import { useCallback, useEffect, useMemo } from 'react';
+import type { CachedResource, ResourceSlices } from './cached-resources';
+import { useDataStore } from './data-state';
+import { dataStore } from './data-store';
+
+/**
+ * A cached resource; a workspace-scoped one is that of the window's workspace. It is fetched here when nothing has
+ * asked for it yet. `loading` is true during every fetch, `loaded` from the first answer on: show a skeleton by that.
+ */
+export function useResource<Name extends CachedResource>(name: Name) {
+  const data: ResourceSlices[Name] = useDataStore((state) => state[name]);
+  const loading = useDataStore((state) => state.loading[name] ?? false);
+  const error = useDataStore((state) => state.errors[name]);
+  const refetch = useCallback(() => dataStore.invalidate(name), [name]);
+  useEffect(() => {
+    if (useDataStore.getState().errors[name] === undefined) void dataStore.fetchResource(name);
+  }, [name]);
+  return useMemo(
+    () => ({ data, loading, loaded: error !== undefined, error: error ?? null, refetch }),
+    [data, loading, error, refetch],
+  );
+}
+
+/** For what changes on the backend without a push: asks again whenever the user comes back to the window. */
+function useRefetchedOnReturn<Name extends CachedResource>(name: Name) {
+  useEffect(() => {
+    const refetch = () => {
+      if (document.visibilityState === 'visible') void dataStore.fetchResource(name);
+    };
+    window.addEventListener('focus', refetch);
+    document.addEventListener('visibilitychange', refetch);
+    return () => {
+      window.removeEventListener('focus', refetch);
+      document.removeEventListener('visibilitychange', refetch);
+    };
+  }, [name]);
+  return useResource(name);
+}
+
+export const useConfig = () => useResource('config');
+export const useProfile = () => useRefetchedOnReturn('profile');
+export const useMobileCompanion = () => useRefetchedOnReturn('mobileCompanion');
+export const useHomeDir = () => useDataStore((state) => state.homeDir);
+
+export function useFeatureGate(id: LocalFeatureGateId): boolean {
+  return useDataStore((state) => isLocalFeatureGateEnabledFromConfig(id, state.config));
+}
+
+export function useLabels() {
+  const { data, loading, error, refetch } = useResource('labels');
+  return useMemo(
+    () => ({ labels: data, isLoading: loading, error: error?.message ?? null, refresh: refetch }),
+    [data, loading, error, refetch],
+  );
+}
+
+export function useLlmConnections() {
+  const { data, refetch } = useResource('llmConnections');
+  return useMemo(() => ({ llmConnections: data, refreshLlmConnections: refetch }), [data, refetch]);
+}

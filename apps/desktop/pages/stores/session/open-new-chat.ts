@@ -1,0 +1,41 @@
+import { navigateToSession } from '../../routes/navigation';
+import { createSingleFlight } from '../../telemetry/single-flight';
+import { getWorkspaceId } from '../workspace/workspace-state';
+import { setInput } from './session-drafts';
+import { showFailure } from './session-failures';
+import { createSession } from './session-lifecycle';
+import { sendMessage } from './session-messaging';
+
+interface NewChatRequest {
+  name?: string;
+  label?: string;
+  /** Sent at once. */
+  initialMessage?: string;
+  /** Put into the composer. */
+  input?: string;
+}
+
+const opening = createSingleFlight();
+
+/** Creates a chat and shows it. Never rejects: a failure is shown to the user. A call during another does nothing. */
+export async function openNewChat({
+  name,
+  label,
+  initialMessage,
+  input,
+}: NewChatRequest = {}): Promise<void> {
+  const workspaceId = getWorkspaceId();
+  if (!workspaceId) {
+    console.warn('[SessionStore] Cannot open new chat: no workspace ID');
+    return;
+  }
+  await opening
+    .run(async () => {
+      const { id } = await createSession(workspaceId, { name, label });
+      if (workspaceId !== getWorkspaceId()) return;
+      if (input && !initialMessage) setInput(id, input);
+      navigateToSession(id);
+      if (initialMessage && !(await sendMessage(id, initialMessage))) setInput(id, initialMessage);
+    })
+    .catch((error: unknown) => showFailure('Failed to create chat', error));
+}

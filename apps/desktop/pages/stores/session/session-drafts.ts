@@ -1,0 +1,53 @@
+import type { FileAttachment } from '@ostral/core/files/file-attachment';
+import { rpc } from '../../bridge-client/requests';
+import { reportFailure } from './session-failures';
+import { sessionIdOf } from './session-handles';
+import { withEntry } from './session-maps';
+import { EMPTY_DRAFT, type SessionDraft, useSessionStore } from './session-state';
+
+const DRAFT_SAVE_DELAY_MS = 500;
+
+const pendingSaves = new Map<string, { text: string; timer: ReturnType<typeof setTimeout> }>();
+
+export function cancelDraftSave(sessionId: string): void {
+  clearTimeout(pendingSaves.get(sessionId)?.timer);
+  pendingSaves.delete(sessionId);
+}
+
+function saveDraft(sessionId: string, text: string): void {
+  cancelDraftSave(sessionId);
+  const saved = text
+    ? rpc('session.setDraft', { sessionId, text })
+    : rpc('session.deleteDraft', { sessionId });
+  saved.catch((error: unknown) => reportFailure('Failed to persist draft', error));
+}
+
+/** Saves now what was typed in the last moments, before the page or the workspace goes away. */
+export function flushDraftSaves(): void {
+  for (const [sessionId, { text }] of pendingSaves) saveDraft(sessionId, text);
+}
+
+function changeDraft(sessionId: string, change: Partial<SessionDraft>): void {
+  useSessionStore.setState(({ drafts }) => ({
+    drafts: withEntry(drafts, sessionId, { ...(drafts.get(sessionId) ?? EMPTY_DRAFT), ...change }),
+  }));
+}
+
+export function setInput(handle: string, text: string): void {
+  const sessionId = sessionIdOf(handle);
+  changeDraft(sessionId, { input: text });
+  cancelDraftSave(sessionId);
+  if (text)
+    pendingSaves.set(sessionId, {
+      text,
+      timer: setTimeout(() => saveDraft(sessionId, text), DRAFT_SAVE_DELAY_MS),
+    });
+  else saveDraft(sessionId, text);
+}
+
+/** Attachments stay in the page; only a draft's text is saved. */
+export function setAttachments(handle: string, attachments?: readonly FileAttachment[]): void {
+  changeDraft(sessionIdOf(handle), {
+    attachments: attachments?.length ? attachments : EMPTY_DRAFT.attachments,
+  });
+}

@@ -1,0 +1,113 @@
+import type { SessionEvent } from '@ostral/core/sessions/session-event';
+import { isCompactBoundaryEntry, isOstralErrorEntry } from '@ostral/core/transcript/entry-predicates';
+import type { SystemEntry } from '@ostral/core/transcript/session-entry';
+import { ipcClient } from '../../bridge-client/ipc-client';
+import { navigateToSession } from '../../routes/navigation';
+import { rendererErrorReporter } from '../../telemetry/error-reporter';
+import { logTurnTiming } from '../../telemetry/turn-timing';
+import { appToast } from '../../ui/app-toast';
+import { type Unsubscribe, unsubscribeAll } from '../subscriptions';
+import { useApiOutageStore } from './api-outage-store';
+import { applySessionEvent, type SessionSideEffect } from './reducer/apply-session-event';
+import type { ClientSession } from './reducer/client-session';
+import { flushDraftSaves } from './session-drafts';
+import { reportFailure } from './session-failures';
+import { getSession, sessionIdOf } from './session-handles';
+import { hydrateWorkspace, reloadSession, removeSessionLocally, setSession } from './session-loading';
+import { browserWaitToastId } from './session-prompts';
+import { useSessionStore } from './session-state';
+
+/** A window event whose detail is `{ sessionId }`. */
+export const COMPACTION_COMPLETE_EVENT = 'tarnovel:compaction-complete';
+
+type Notify = (session: ClientSession, preview: string | undefined) => void;
+
+let preconditionFailures = 0;
+
+function reportAgentError(
+  { errorTitle, errorCode, message }: SystemEntry<'ostral_error'>,
+  sessionId: string,
+): void {
+  rendererErrorReporter.reportError(
+    `${errorTitle ?? 'Agent Error'}: ${message}`,
+    new Error(message || 'Agent error'),
+    {
+      'error.type': 'agent_typed_error',
+      'error.code': errorCode ?? 'unknown',
+      sessionId,
+    },
+  );
+}
+
+function logTurnProgress({ runtime: before }: ClientSession, { id, runtime: after }: ClientSession): void {
+  if (after.streaming && !before.streaming) logTurnTiming('renderer.first-text', id);
+  if (after.currentStatus?.status === 'requesting' && before.currentStatus?.status !== 'requesting')
+    logTurnTiming('renderer.thinking-shown', id);
+}
+
+/** The toast has no time-out, so it has to go when its wait ends, also when that happens elsewhere. */
+function dismissEndedBrowserWaits(before: ClientSession, after: ClientSession): void {
+  for (const { type, requestId } of before.pendingUserActionRequests) {
+    const isOpen = after.pendingUserActionRequests.some((request) => request.requestId === requestId);
+    if (type === 'browser_wait_for_user' && !isOpen) appToast.dismiss(browserWaitToastId(requestId));
+  }
+}
+
+function carryOut(effect: SessionSideEffect, session: ClientSession, notify: Notify): void {
+  if (effect.type === 'set_api_outage') useApiOutageStore.getState().setApiOutage(effect.active);
+  else if (effect.type === 'notify_unread') notify(session, effect.preview);
+  else {
+    notify(session, `Action needed in Chrome: ${effect.reason}`);
+    appToast.warning('Action needed in Chrome', {
+      id: browserWaitToastId(effect.requestId),
+      description: effect.reason,
+      duration: Number.POSITIVE_INFINITY,
+      action: { label: 'Go to chat', onClick: () => navigateToSession(session.id) },
+    });
+  }
+}
+
+function applyToLoaded(session: ClientSession, event: SessionEvent, notify: Notify): void {
+  if (event.type === 'transcript_entry' && isOstralErrorEntry(event.entry))
+    reportAgentError(event.entry, session.id);
+  const { nextSession, sideEffects } = applySessionEvent(session, event);
+  setSession(session.id, nextSession);
+  logTurnProgress(session, nextSession);
+  dismissEndedBrowserWaits(session, nextSession);
+  for (const effect of sideEffects) carryOut(effect, nextSession, notify);
+}
+
+function handleSessionEvent(event: SessionEvent, notify: Notify): void {
+  const sessionId = sessionIdOf(event.sessionId);
+  if (event.type === 'transcript_entry' && isCompactBoundaryEntry(event.entry))
+    window.dispatchEvent(new CustomEvent(COMPACTION_COMPLETE_EVENT, { detail: { sessionId } }));
+
+  const patch = event.type === 'ostral_update' ? event.patch : undefined;
+  const session = useSessionStore.getState().loadedSessions.has(sessionId)
+    ? getSession(sessionId)
+    : undefined;
+  if (patch?.kind === 'skill_precondition_failed') {
+    const { kind: _kind, ...missing } = patch;
+    useSessionStore.setState({ preconditionFailure: { id: ++preconditionFailures, sessionId, ...missing } });
+  } else if (!session) {
+    // The snapshot holds whatever this event changed.
+    void reloadSession(sessionId);
+  } else if (patch?.kind === 'session_deleted') removeSessionLocally(sessionId);
+  else applyToLoaded(session, event, notify);
+}
+
+export function initEventBridge({
+  showSessionNotification,
+}: {
+  showSessionNotification: Notify;
+}): Unsubscribe {
+  window.addEventListener('pagehide', flushDraftSaves);
+  return unsubscribeAll(
+    () => window.removeEventListener('pagehide', flushDraftSaves),
+    ipcClient.onSessionEvent((event) => handleSessionEvent(event, showSessionNotification)),
+    ipcClient.onResourceInvalidated((name) => {
+      if (name === 'sessions')
+        hydrateWorkspace().catch((error: unknown) => reportFailure('Failed to refresh sessions', error));
+    }),
+  );
+}

@@ -1,0 +1,28 @@
+import { findLastFinalMessageId } from '@ostral/core/transcript/last-final-message';
+import type { ClientSession } from './reducer/client-session';
+
+/** What a list needs of a session: all but its transcript, so that streaming leaves the list alone. */
+export interface SessionListMeta
+  extends Omit<ClientSession, 'entries' | 'runtime' | 'pendingUserActionRequests'> {
+  sessionState: string;
+  messageCount: number;
+  hasPendingUserActionRequest: boolean;
+  /** A question or a browser step awaits the user. A permission request alone does not count. */
+  hasReviewableUserActionRequest: boolean;
+  hasReviewableAuthRequest: boolean;
+}
+
+export function toSessionListMeta(session: ClientSession): SessionListMeta {
+  const { entries, runtime, pendingUserActionRequests: requests, ...fields } = session;
+  return {
+    ...fields,
+    sessionState: runtime.sessionState,
+    lastFinalMessageId: fields.lastFinalMessageId ?? findLastFinalMessageId(entries),
+    messageCount: fields.messageCount ?? entries.length,
+    hasPendingUserActionRequest: requests.length > 0,
+    hasReviewableUserActionRequest: requests.some(({ type }) => type !== 'permission_request'),
+    hasReviewableAuthRequest: (runtime.pendingAuthRequests ?? []).some(
+      ({ status }) => status === 'pending' || status === 'failed',
+    ),
+  };
+}

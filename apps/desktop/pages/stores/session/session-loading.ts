@@ -1,0 +1,78 @@
+import { resource } from '../../bridge-client/requests';
+import { RequestMerger } from '../data/request-merger';
+import { getWorkspaceId } from '../workspace/workspace-state';
+import { type ClientSession, normalizeSession } from './reducer/client-session';
+import { cancelDraftSave, flushDraftSaves } from './session-drafts';
+import { reportFailure } from './session-failures';
+import { getSession, sessionIdOf } from './session-handles';
+import { buildSessionMaps, withLoadedSession, withoutSession } from './session-maps';
+import { NO_SESSIONS, useSessionStore } from './session-state';
+
+let generation = 0;
+const loads = new RequestMerger();
+
+/** Answers a test that turns true once the store has been cleared or the window shows another workspace. */
+export function takeLoadToken(): () => boolean {
+  const taken = { generation, workspaceId: getWorkspaceId() };
+  return () => taken.generation !== generation || taken.workspaceId !== getWorkspaceId();
+}
+
+export function clearTransientState(): void {
+  flushDraftSaves();
+  generation += 1;
+  loads.forget();
+  useSessionStore.setState({ ...NO_SESSIONS, isHydrated: false, preconditionFailure: null });
+}
+
+export function setSession(handle: string, session: ClientSession): void {
+  const key = sessionIdOf(handle);
+  useSessionStore.setState((state) => withLoadedSession(state, session, key));
+}
+
+export function removeSessionLocally(handle: string): void {
+  const sessionId = sessionIdOf(handle);
+  cancelDraftSave(sessionId);
+  useSessionStore.setState((state) => withoutSession(state, sessionId));
+}
+
+/** Fills the store with the sessions and saved drafts of the window's workspace. */
+export async function hydrateWorkspace(): Promise<void> {
+  const workspaceId = getWorkspaceId();
+  if (!workspaceId) return;
+  const isStale = takeLoadToken();
+  const knownBefore = useSessionStore.getState().sessions;
+  const { sessions, drafts } = await resource('sessions', 'bootstrap', { workspaceId });
+  if (isStale()) return;
+  useSessionStore.setState((state) => {
+    // A session that arrived while the list was on its way may be too new to be in it.
+    const listed = new Set(sessions.map(({ id }) => id));
+    const newer = [...state.sessions.values()].filter(({ id }) => !knownBefore.has(id) && !listed.has(id));
+    return { ...buildSessionMaps([...newer, ...sessions], drafts, state), isHydrated: true };
+  });
+}
+
+async function loadSessionFromMain(sessionId: string): Promise<void> {
+  const isStale = takeLoadToken();
+  try {
+    const record = await resource('sessions', 'get', { sessionId });
+    if (isStale()) return;
+    if (!record) removeSessionLocally(sessionId);
+    else if (record.workspaceId === getWorkspaceId()) setSession(sessionId, normalizeSession(record));
+  } catch (error) {
+    // The session may well exist, so it stays, and its draft with it.
+    reportFailure('Failed to load session', error);
+  }
+}
+
+/** The session with its transcript; null when it is unknown, another workspace's, or could not be loaded. */
+export async function ensureSessionMessagesLoaded(handle: string): Promise<ClientSession | null> {
+  const isLoaded = () => useSessionStore.getState().loadedSessions.has(sessionIdOf(handle));
+  const sessionId = sessionIdOf(handle);
+  if (!isLoaded()) await loads.join(sessionId, () => loadSessionFromMain(sessionId));
+  return (isLoaded() && getSession(handle)) || null;
+}
+
+/** However many calls come during a load, they cause one more. */
+export function reloadSession(sessionId: string): Promise<void> {
+  return loads.refresh(sessionId, () => loadSessionFromMain(sessionId));
+}

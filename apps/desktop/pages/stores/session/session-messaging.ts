@@ -1,0 +1,63 @@
+import type { RendererSendMessageOptions } from '@ostral/contract/rpc/session';
+import type { FileAttachment } from '@ostral/core/files/file-attachment';
+import { rpc } from '../../bridge-client/requests';
+import { logTurnTiming } from '../../telemetry/turn-timing';
+import { useDataStore } from '../data/data-state';
+import { getWorkspaceId } from '../workspace/workspace-state';
+import { buildMessageBadges } from './message-badges';
+import { showFailure } from './session-failures';
+import { getSession, sessionIdOf } from './session-handles';
+import { updateOptions } from './session-lifecycle';
+import { useSessionStore } from './session-state';
+import { storeAttachments } from './store-attachments';
+
+export interface MessageExtras
+  extends Pick<RendererSendMessageOptions, 'skillSlugs' | 'badges' | 'priority' | 'onboardingNextSteps'> {
+  attachments?: readonly FileAttachment[];
+}
+
+/** Hands a message to the main process, and rejects when it is refused. What comes of it arrives as session events. */
+export async function deliverMessage(
+  handle: string,
+  message: string,
+  extras: MessageExtras = {},
+): Promise<void> {
+  const { attachments, badges: callerBadges = [], ...sendOptions } = extras;
+  const sessionId = sessionIdOf(handle);
+  const workspaceId = getWorkspaceId() ?? '';
+  const ultrathinkEnabled = useSessionStore.getState().options.get(sessionId)?.ultrathinkEnabled ?? false;
+  logTurnTiming('renderer.submit', sessionId, { msgLen: message.length });
+
+  const badges = buildMessageBadges(message, callerBadges, useDataStore.getState().skills);
+  const files = attachments?.length ? await storeAttachments(sessionId, attachments) : undefined;
+  const options = { ...sendOptions, ultrathinkEnabled, ...(badges.length > 0 && { badges }) };
+  logTurnTiming('renderer.ipc-out-start', sessionId);
+  await rpc('session.sendMessage', { sessionId, workspaceId, message, ...files, options });
+  logTurnTiming('renderer.ipc-out-done', sessionId);
+  if (ultrathinkEnabled) updateOptions(sessionId, { ultrathinkEnabled: false });
+}
+
+/** Never rejects. False means that the user has been shown why, and the caller should give them their text back. */
+export async function sendMessage(handle: string, message: string, extras?: MessageExtras): Promise<boolean> {
+  try {
+    await deliverMessage(handle, message, extras);
+    return true;
+  } catch (error) {
+    showFailure('Failed to send message', error);
+    return false;
+  }
+}
+
+export async function retryLastMessage(handle: string): Promise<void> {
+  const session = getSession(handle);
+  if (session?.runtime.sessionState !== 'idle') return;
+  await rpc('session.retryLastMessage', { sessionId: session.id }).catch((error: unknown) =>
+    showFailure('Failed to retry message', error),
+  );
+}
+
+export async function cancelProcessing(handle: string, { silent = false } = {}): Promise<void> {
+  await rpc('session.cancel', { sessionId: sessionIdOf(handle), silent }).catch((error: unknown) =>
+    showFailure('Failed to stop the agent', error),
+  );
+}

@@ -1,0 +1,137 @@
+import { fail, ok } from '@ostral/contract/envelope';
+import type { SessionEvent } from '@ostral/core/sessions/session-event';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { useLocation } from '../../routes/navigation';
+import { appToast } from '../../ui/app-toast';
+import { heldAnswer, installMainProcess, sessionRecord, settle } from '../main-process.fixture';
+import { workspaceStore } from '../workspace/workspace-store';
+import { useSessionStore } from './session-state';
+import { sessionStore } from './session-store';
+import { startChatWithMessage } from './start-chat';
+
+const state = () => useSessionStore.getState();
+const delta = (text: string): SessionEvent => ({
+  type: 'text_delta',
+  sessionId: 'a',
+  targetUuid: 'u',
+  delta: text,
+});
+const refuse = () => fail('internal', 'Not now');
+
+/** A window on workspace "one", whose list holds the session "a" with a saved draft. */
+async function openWindow(...[answers, members]: Parameters<typeof installMainProcess>) {
+  let push: (event: SessionEvent) => void = () => {};
+  const record = sessionRecord('a', { legacyRouteHandles: ['engine-a'] });
+  const main = installMainProcess(
+    {
+      'sessions.bootstrap': ({ workspaceId }) =>
+        ok(
+          workspaceId === 'one'
+            ? { sessions: [record], drafts: { a: 'unsent' } }
+            : { sessions: [], drafts: {} },
+        ),
+      'sessions.get': () => ok(record),
+      ...answers,
+    },
+    {
+      getWindowContext: async () => ({ workspaceId: 'one', route: '/home' }),
+      switchWorkspace: async (workspaceId) => ({ workspaceId, route: '/skills' }),
+      onSessionEvent(listener) {
+        push = listener;
+        return () => {};
+      },
+      ...members,
+    },
+  );
+  onTestFinished(sessionStore.initEventBridge({ showSessionNotification: () => {} }));
+  await workspaceStore.reconcileFromMain();
+  const errorToast = vi.spyOn(appToast, 'error');
+  onTestFinished(() => errorToast.mockRestore());
+  return { ...main, push, errorToast };
+}
+
+test('a delta changes neither the transcript nor anything that the list reads', async () => {
+  const { push } = await openWindow();
+  expect(useLocation.getState().route).toBe('/sessions');
+  const loaded = await sessionStore.ensureSessionMessagesLoaded('engine-a');
+  const before = state();
+  push(delta('Hel'));
+  push(delta('lo'));
+  expect(sessionStore.getSession('a')?.runtime.streaming?.text).toBe('Hello');
+  expect(sessionStore.getSession('a')?.entries).toBe(loaded?.entries);
+  for (const key of ['meta', 'sessionIds', 'options', 'loadedSessions'] as const)
+    expect(state()[key]).toBe(before[key]);
+});
+
+test('events for an unloaded session cause one load, and one more after it', async () => {
+  const get = heldAnswer();
+  const main = await openWindow({ 'sessions.get': get.answer });
+  for (let count = 0; count < 10; count++) main.push(delta('x'));
+  await get.release(ok(sessionRecord('a')));
+  await get.release(ok(sessionRecord('a')));
+  expect(main.sent('sessions.get')).toHaveLength(2);
+});
+
+test.each([
+  ['fails keeps', refuse(), true],
+  ['finds nothing removes', ok(null), false],
+])('a load that %s the session and its draft', async (_name, reply, kept) => {
+  await openWindow({ 'sessions.get': () => reply });
+  expect(await sessionStore.ensureSessionMessagesLoaded('a')).toBeNull();
+  expect([state().sessionIds.includes('a'), state().drafts.has('a')]).toEqual([kept, kept]);
+});
+
+test('a failed delete keeps the session and its draft', async () => {
+  const main = await openWindow({ 'sessions.delete': refuse });
+  expect(await sessionStore.delete('a')).toBe(false);
+  expect(state().drafts.get('a')?.input).toBe('unsent');
+  expect(main.sent('session.deleteDraft')).toEqual([]);
+  expect(main.errorToast).toHaveBeenCalledOnce();
+});
+
+test('a workspace switch saves the draft and drops late replies', async () => {
+  const get = heldAnswer();
+  const main = await openWindow({ 'sessions.get': get.answer });
+  sessionStore.onNavigateToSession('a');
+  sessionStore.setInput('a', 'h');
+  sessionStore.setInput('a', 'hi');
+  await workspaceStore.select('two');
+  await get.release(ok(sessionRecord('a')));
+  expect(main.sent('session.setDraft')).toEqual([{ sessionId: 'a', text: 'hi' }]);
+  expect(state().sessions.size).toBe(0);
+  expect(useLocation.getState().route).toBe('/skills');
+});
+
+test('a refused send is a failure, and a chat that it was to start keeps the text', async () => {
+  const main = await openWindow({
+    'session.sendMessage': refuse,
+    'sessions.create': () => ok(sessionRecord('b')),
+  });
+  expect(await sessionStore.sendMessage('a', 'Hello')).toBe(false);
+  expect(main.errorToast).toHaveBeenCalledWith('Failed to send message', { description: 'Not now' });
+  await expect(startChatWithMessage('one', 'Begin')).rejects.toThrow('Not now');
+  expect(state().drafts.get('b')?.input).toBe('Begin');
+});
+
+test('a send carries its badges, ultrathink once, and the attachments that could be stored', async () => {
+  const main = await openWindow(undefined, {
+    async storeAttachment(_sessionId, file) {
+      if (file.name === 'bad') throw new Error('Disk full');
+      return { ...file, id: file.name, storedPath: `/stored/${file.name}` };
+    },
+  });
+  const file = (name: string) =>
+    ({ type: 'text', name, path: name, mimeType: 'text/plain', size: 1 }) as const;
+  sessionStore.updateOptions('a', { ultrathinkEnabled: true });
+  await sessionStore.sendMessage('a', '/COMPACT now', { attachments: [file('bad'), file('good')] });
+  await sessionStore.sendMessage('a', 'Read the plan at /p/x.md and execute it.');
+  await settle();
+  expect(main.errorToast).toHaveBeenCalledWith('Could not attach file', { description: 'bad' });
+  expect(main.sent('session.sendMessage')).toMatchObject([
+    {
+      attachments: [{ storedPath: '/stored/good' }],
+      options: { ultrathinkEnabled: true, badges: [{ start: 0, end: 8 }] },
+    },
+    { options: { ultrathinkEnabled: false, badges: [{ label: 'x.md', start: 17 }] } },
+  ]);
+});

@@ -1,0 +1,42 @@
+import type { FileAttachment } from '@ostral/core/files/file-attachment';
+import { ipcClient } from '../../bridge-client/ipc-client';
+import { appToast } from '../../ui/app-toast';
+
+const namesOf = (files: readonly { name: string }[]) => files.map(({ name }) => name).join(', ');
+
+async function storeOne(sessionId: string, attachment: FileAttachment) {
+  try {
+    return { attachment, stored: await ipcClient.storeAttachment(sessionId, attachment) };
+  } catch (error) {
+    console.warn(`Failed to store attachment "${attachment.name}":`, error);
+    return { attachment, stored: null };
+  }
+}
+
+/** Writes a message's attachments into its session. Those that fail are left out, and the user is told which. */
+export async function storeAttachments(sessionId: string, files: readonly FileAttachment[]) {
+  const outcomes = await Promise.all(files.map((file) => storeOne(sessionId, file)));
+  const kept = outcomes.filter((outcome) => outcome.stored !== null);
+  const failed = outcomes.flatMap(({ attachment, stored }) => (stored ? [] : attachment));
+  const unreadable = kept.flatMap(({ attachment, stored }) => (stored.conversionFailed ? attachment : []));
+
+  if (failed.length > 0) {
+    console.warn(`${failed.length} attachment(s) failed to store`);
+    const what = failed.length === 1 ? 'file' : `${failed.length} files`;
+    appToast.error(`Could not attach ${what}`, { description: namesOf(failed) });
+  }
+  if (unreadable.length > 0) {
+    const what = unreadable.length === 1 ? 'Attachment' : `${unreadable.length} attachments`;
+    appToast.warning(`${what} sent without a readable preview`, { description: namesOf(unreadable) });
+  }
+  return {
+    attachments: kept.map(({ attachment, stored: { mimeType, storedPath, ref, markdownPath } }) => ({
+      ...attachment,
+      mimeType,
+      storedPath,
+      ref,
+      markdownPath,
+    })),
+    storedAttachments: kept.map(({ stored }) => stored),
+  };
+}

@@ -1,0 +1,100 @@
+import { extractSessionIdFromRoute } from '@ostral/contract/routes/window-route';
+import type { WindowContext } from '@ostral/contract/window-context';
+import { getUserErrorMessage } from '../../bridge-client/errors';
+import { ipcClient } from '../../bridge-client/ipc-client';
+import { resolveAvailableRoute } from '../../routes/available-route';
+import { navigate, useLocation } from '../../routes/navigation';
+import { appToast } from '../../ui/app-toast';
+import { useDataStore } from '../data/data-state';
+import { dataStore } from '../data/data-store';
+import { sessionStore } from '../session/session-store';
+import { useTodoExpansionStore } from '../session/todo-expansion-store';
+import { type Unsubscribe, unsubscribeAll, watch } from '../subscriptions';
+import { getWorkspaceId, useWorkspaceStore } from './workspace-state';
+
+interface ApplyOptions {
+  hydrateSessions?: boolean;
+}
+
+let applications = 0;
+/** The session list of the current workspace, on its way or arrived. Unset until asked for, and after a failure. */
+let hydration: Promise<void> | undefined;
+
+function updateSlug(): void {
+  const workspace = useDataStore.getState().workspaces.find(({ id }) => id === getWorkspaceId());
+  useWorkspaceStore.setState({ workspaceSlug: workspace?.slug ?? null });
+}
+
+function hydrateOnce(): Promise<void> {
+  if (hydration) return hydration;
+  const attempt = sessionStore.hydrateWorkspace();
+  hydration = attempt;
+  attempt.catch(() => {
+    if (hydration === attempt) hydration = undefined;
+  });
+  return attempt;
+}
+
+/** The one step by which a window takes on a context. It ends once the window shows the context's route. */
+async function applyWorkspaceContext(
+  { workspaceId, route }: WindowContext,
+  { hydrateSessions = true }: ApplyOptions = {},
+): Promise<void> {
+  const application = ++applications;
+  if (workspaceId !== getWorkspaceId()) {
+    sessionStore.clearTransientState();
+    useTodoExpansionStore.getState().setExpandedTodoId(null);
+    hydration = undefined;
+    useWorkspaceStore.setState({ workspaceId });
+  }
+  dataStore.onWorkspaceChange(workspaceId);
+  updateSlug();
+
+  if (workspaceId && hydrateSessions) await hydrateOnce();
+  // Whether a gated route may be shown is up to the configuration.
+  if (!useDataStore.getState().config) await dataStore.fetchResource('config');
+  const target = resolveAvailableRoute(route, useDataStore.getState().config);
+  const sessionId = extractSessionIdFromRoute(target);
+  if (workspaceId && hydrateSessions && sessionId && application === applications)
+    await sessionStore.ensureSessionMessagesLoaded(sessionId);
+
+  // A newer context has overtaken this one, and its route is the one to show.
+  if (application !== applications) return;
+  if (useLocation.getState().route !== target) navigate(target);
+}
+
+function reportSwitchFailure(error: unknown): void {
+  appToast.error('Could not open the workspace', { description: getUserErrorMessage(error) });
+}
+
+export const workspaceStore = {
+  /** Switches this window, or opens the workspace in its own. A failure is shown to the user and answers false. */
+  async select(workspaceId: string, { openInNewWindow = false } = {}): Promise<boolean> {
+    try {
+      if (openInNewWindow) await ipcClient.openWorkspace(workspaceId);
+      else if (workspaceId !== getWorkspaceId())
+        await applyWorkspaceContext(await ipcClient.switchWorkspace(workspaceId));
+      return true;
+    } catch (error) {
+      reportSwitchFailure(error);
+      return false;
+    }
+  },
+
+  async reconcileFromMain(options?: ApplyOptions): Promise<WindowContext> {
+    const context = await ipcClient.getWindowContext();
+    await applyWorkspaceContext(context, options);
+    return context;
+  },
+
+  /** `onApplied` runs after each context that the main process pushes. */
+  initWorkspaceListeners(onApplied: () => void): Unsubscribe {
+    return unsubscribeAll(
+      ipcClient.onWindowContextChanged((context) => {
+        void dataStore.invalidate('workspaces');
+        applyWorkspaceContext(context).then(onApplied, reportSwitchFailure);
+      }),
+      watch(useDataStore, (state) => state.workspaces, updateSlug),
+    );
+  },
+};
