@@ -9,7 +9,7 @@ export interface PlatformActions {
   onReadFileBinary?: (path: string) => Promise<Uint8Array>;
   onReadFileDataUrl?: (path: string) => Promise<string>;
   onRevealInFinder?: (path: string) => void;
-  onSaveFileAs?: (path: string) => void;
+  onSaveFileAs?: (path: string) => Promise<{ saved: boolean }>;
   onOpenFolderDialog?: () => Promise<string | null>;
   onSetTrafficLightsVisible?: (visible: boolean) => void;
 }

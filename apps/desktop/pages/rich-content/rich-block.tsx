@@ -2,20 +2,24 @@ import { Suspense } from 'react';
 import { BlockBoundary } from './block-boundary';
 import { CodeBlock } from './code/code-block';
 import { BlockLoadingPlaceholder, LazyRender } from './lazy-render';
-import { RICH_BLOCKS, type RichBlockKind, type RichBlockProps } from './rich-blocks';
+import type { RichBlockProps } from './rich-block-props';
+import { RICH_BLOCKS, type RichBlockKind } from './rich-blocks';
 
 export function RichBlock({
   kind,
   code,
   showExpandButton,
 }: Omit<RichBlockProps, 'className'> & { kind: RichBlockKind }) {
-  const { label, view: View } = RICH_BLOCKS[kind];
-  const source = <CodeBlock code={code} language={kind} className="my-2" />;
-  if (!View) return source;
+  const { label, name, language, view: View } = RICH_BLOCKS[kind];
+  const source = <CodeBlock code={code} language={language} className="my-2" />;
 
   const placeholder = label && <BlockLoadingPlaceholder label={label} />;
   const block = (
-    <BlockBoundary code={code} fallback={source}>
+    <BlockBoundary
+      code={code}
+      fallback={source}
+      onError={(error) => console.warn(`[${name}] Render failed, falling back to CodeBlock:`, error)}
+    >
       <Suspense fallback={placeholder}>
         <View code={code} className={label ? undefined : 'my-2'} showExpandButton={showExpandButton} />
       </Suspense>

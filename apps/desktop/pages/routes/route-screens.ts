@@ -10,5 +10,6 @@ export interface RouteScreenProps<Kind extends RouteKind> {
 
 /** The screen of each kind of route, loaded when it is first shown. Kinds may share one, which then stays mounted. */
 export const ROUTE_SCREENS: { [Kind in RouteKind]?: ComponentType<RouteScreenProps<Kind>> } = {
+  files: lazy(async () => ({ default: (await import('../files/files-page')).FilesPage })),
   sessions: lazy(async () => ({ default: (await import('./sessions-start-screen')).SessionsStartScreen })),
 };

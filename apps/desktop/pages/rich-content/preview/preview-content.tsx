@@ -29,7 +29,7 @@ interface PreviewContentProps {
 /** The scrolling area of a preview. Its edges fade out, and short content is centred. */
 export function PreviewContent({ error, underHeader, children }: PreviewContentProps) {
   return (
-    <div className="fade-edges-y min-h-0 flex-1">
+    <div className="fade-edges-y relative min-h-0 flex-1">
       <div
         className={cn(
           'h-full overflow-auto pb-6 outline-none',

@@ -1,0 +1,80 @@
+import { ok } from '@ostral/contract/envelope';
+import type { WorkspaceFileItem } from '@ostral/core/files/workspace-file-item';
+import { fireEvent, screen } from '@testing-library/react';
+import { expect, test, vi } from 'vitest';
+import { installBridge } from '../bridge-client/bridge.fixture';
+import { PlatformActionsProvider } from '../platform/platform-actions';
+import { useLocation } from '../routes/navigation';
+import { useWorkspaceStore } from '../stores/workspace/workspace-state';
+import { render } from '../ui/render.fixture';
+import { FilesPage } from './files-page';
+
+function file(name: string, fields: Partial<WorkspaceFileItem>): WorkspaceFileItem {
+  const chat = { sessionId: 'budget', sessionName: 'Budget review' };
+  return {
+    id: name,
+    name,
+    source: 'work_result_file',
+    mimeType: '',
+    attachmentType: 'text',
+    attachedAt: 0,
+    ...chat,
+    ...fields,
+  };
+}
+
+const FILES = [
+  file('costs.csv', {
+    source: 'attached',
+    sessionRef: 'attachments/costs.csv',
+    storedPath: '/old/costs.csv',
+  }),
+  file('notes.md', { storedPath: '/work/notes.md' }),
+  file('Launch plan', {
+    source: 'work_result_link',
+    url: 'http://docs.example/plan',
+    sessionId: 'launch',
+    sessionName: undefined,
+  }),
+];
+
+async function showPage() {
+  const bridge = { openSessionFile: vi.fn(async () => {}), showInFolder: vi.fn(async () => {}) };
+  const actions = { onOpenFile: vi.fn(), onOpenUrl: vi.fn() };
+  installBridge({ ...bridge, ipc: vi.fn().mockResolvedValue(ok({ files: FILES })) });
+  useWorkspaceStore.setState({ workspaceId: 'workspace' });
+  const { user } = render(
+    <PlatformActionsProvider actions={actions}>
+      <FilesPage />
+    </PlatformActionsProvider>,
+  );
+  await screen.findByText('3 of 3');
+  return { user, ...bridge, ...actions };
+}
+
+test('opens each kind of record its own way, and leads back to its chat', async () => {
+  const { user, openSessionFile, showInFolder, onOpenFile, onOpenUrl } = await showPage();
+  for (const name of ['costs.csv', 'notes.md', 'Launch plan']) await user.click(screen.getByText(name));
+  fireEvent.contextMenu(screen.getByText('notes.md'));
+  await user.click(screen.getByRole('button', { name: 'Open chat "Untitled session"' }));
+
+  expect(openSessionFile.mock.calls).toEqual([['budget', 'attachments/costs.csv']]);
+  expect(onOpenFile.mock.calls).toEqual([['/work/notes.md']]);
+  expect(showInFolder.mock.calls).toEqual([['/work/notes.md']]);
+  expect(onOpenUrl.mock.calls).toEqual([['http://docs.example/plan']]);
+  expect(useLocation.getState().route).toBe('/sessions/launch');
+});
+
+test('narrows by chat, type and search', async () => {
+  const { user } = await showPage();
+  await user.click(screen.getByRole('button', { name: 'Show only files from this chat' }));
+  await user.click(screen.getByRole('button', { name: 'Filter by type' }));
+  const types = screen.getAllByRole('menuitemradio').map((item) => item.textContent);
+  expect(types).toEqual(['All types2', 'Documents1', 'Spreadsheets1']);
+
+  await user.click(screen.getByText('Spreadsheets'));
+  await user.type(screen.getByRole('searchbox'), 'BUDGET attach');
+  expect(screen.getByText('1 of 3')).toBeTruthy();
+  await user.type(screen.getByRole('searchbox'), ' launch');
+  expect(screen.getByText('No files match the current filters.')).toBeTruthy();
+});

@@ -1,0 +1,77 @@
+import type { WorkspaceFileItem } from '@ostral/core/files/workspace-file-item';
+import { ExternalLink, FolderOpen, MessageSquare } from 'lucide-react';
+import { cn } from '../ui/cn';
+import { IconButton } from '../ui/icon-button';
+import { fileButtonProps, useFileGestures } from './file-gestures';
+import { fileMetaText, isLink, openChatLabel } from './file-record';
+import { FileTile } from './file-tile';
+
+interface SessionFileRowProps {
+  file: WorkspaceFileItem;
+  size?: 'compact' | 'comfortable';
+  showRelativeTime?: boolean;
+  onNavigateToSession?: (sessionId: string) => void;
+}
+
+export function SessionFileRow({
+  file,
+  size = 'compact',
+  showRelativeTime = true,
+  onNavigateToSession,
+}: SessionFileRowProps) {
+  const gestures = useFileGestures(file);
+  const large = size === 'comfortable';
+  const buttonSize = large ? 'md' : 'sm';
+  const smallText = cn('text-muted-foreground', large ? 'text-xs' : 'text-2xs');
+  const hasButtons = Boolean(gestures.open || onNavigateToSession);
+
+  return (
+    <div className="group/file flex items-center rounded-lg pr-2 hover:bg-foreground/5">
+      <button
+        type="button"
+        className="focus-ring flex min-w-0 flex-1 items-center gap-3 rounded-lg px-2 py-1.5 text-left"
+        {...fileButtonProps(file, gestures)}
+      >
+        <FileTile file={file} large={large} />
+        <span className="min-w-0">
+          <span className={cn('block truncate font-medium', large ? 'text-base' : 'text-sm')}>
+            {file.name}
+          </span>
+          {file.summary && <span className={cn('block truncate', smallText)}>{file.summary}</span>}
+        </span>
+      </button>
+      {/* The meta text and the buttons share one cell, so that the row does not shift when they swap. */}
+      <div className="grid shrink-0 items-center justify-items-end *:col-start-1 *:row-start-1">
+        <span
+          className={cn(
+            smallText,
+            hasButtons && 'group-hover/file:invisible group-has-focus-visible/file:invisible',
+          )}
+        >
+          {fileMetaText(file, showRelativeTime)}
+        </span>
+        <div className="flex opacity-0 group-hover/file:opacity-100 group-has-focus-visible/file:opacity-100">
+          {onNavigateToSession && (
+            <IconButton
+              label={openChatLabel(file)}
+              size={buttonSize}
+              onClick={() => onNavigateToSession(file.sessionId)}
+            >
+              <MessageSquare />
+            </IconButton>
+          )}
+          {gestures.reveal && (
+            <IconButton label="Reveal in Finder" size={buttonSize} onClick={gestures.reveal}>
+              <FolderOpen />
+            </IconButton>
+          )}
+          {isLink(file) && gestures.open && (
+            <IconButton label="Open in browser" size={buttonSize} onClick={gestures.open}>
+              <ExternalLink />
+            </IconButton>
+          )}
+        </div>
+      </div>
+    </div>
+  );
+}

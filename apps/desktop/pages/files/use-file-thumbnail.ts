@@ -1,0 +1,28 @@
+import type { WorkspaceFileItem } from '@ostral/core/files/workspace-file-item';
+import { useEffect, useState } from 'react';
+import { ipcClient } from '../bridge-client/ipc-client';
+
+type FileReference = Partial<Pick<WorkspaceFileItem, 'storedPath' | 'sessionId' | 'sessionRef'>>;
+
+/** An image file as a data URL; undefined until it has been read, and when it cannot be. */
+export function useFileThumbnail(reference: FileReference | undefined): string | undefined {
+  const { storedPath, sessionId, sessionRef } = reference ?? {};
+  const [dataUrl, setDataUrl] = useState<string>();
+
+  useEffect(() => {
+    let wanted = true;
+    const read = () => {
+      if (sessionId && sessionRef) return ipcClient.readSessionFileDataUrl(sessionId, sessionRef);
+      return storedPath ? ipcClient.readFileDataUrl(storedPath) : undefined;
+    };
+    read()?.then(
+      (url) => wanted && setDataUrl(url),
+      (error) => console.debug('Failed to read a thumbnail:', error),
+    );
+    return () => {
+      wanted = false;
+    };
+  }, [storedPath, sessionId, sessionRef]);
+
+  return dataUrl;
+}

@@ -1,0 +1,61 @@
+import { ChartColumn, CircleAlert } from 'lucide-react';
+import { lazy, Suspense, useMemo, useState } from 'react';
+import { cn } from '../../ui/cn';
+import { Skeleton } from '../../ui/skeleton';
+import { CodeBlock } from '../code/code-block';
+import { BlockFrame, FullscreenButton } from '../frame/block-frame';
+import { PreviewOverlay } from '../preview/preview-overlay';
+import type { RichBlockProps } from '../rich-block-props';
+import { type ChartSpec, parseChartSpec } from './chart-spec';
+
+const MarkdownChartRenderer = lazy(() => import('./markdown-chart-renderer'));
+
+function Chart({ spec, height }: { spec: ChartSpec; height: number }) {
+  return (
+    <Suspense fallback={<Skeleton style={{ height }} />}>
+      <MarkdownChartRenderer spec={spec} height={height} />
+    </Suspense>
+  );
+}
+
+function InvalidChart({ code, className }: RichBlockProps) {
+  return (
+    <div className={cn('overflow-hidden rounded-lg border border-destructive/20', className)}>
+      <div className="flex items-center gap-1.5 bg-destructive-5 px-3 py-2 font-sans text-destructive-text text-xs">
+        <CircleAlert className="size-3.5 shrink-0" />
+        Chart could not be rendered: expected valid JSON matching the chart schema
+      </div>
+      <CodeBlock code={code} language="json" className="rounded-none border-0" />
+    </div>
+  );
+}
+
+export default function MarkdownChartBlock({ code, className }: RichBlockProps) {
+  const spec = useMemo(() => parseChartSpec(code), [code]);
+  const [expanded, setExpanded] = useState(false);
+  if (!spec) return <InvalidChart code={code} className={className} />;
+  return (
+    <BlockFrame
+      title={spec.title}
+      actions={<FullscreenButton onClick={() => setExpanded(true)} />}
+      className={className}
+    >
+      <div className="pl-3">
+        <Chart spec={spec} height={280} />
+      </div>
+      <PreviewOverlay
+        isOpen={expanded}
+        onClose={() => setExpanded(false)}
+        typeBadge={{ icon: ChartColumn, label: 'Chart', variant: 'blue' }}
+        title={spec.title}
+        subtitle={`${spec.type} · ${spec.data.length} points`}
+      >
+        <div className="px-6">
+          <div className="mx-auto max-w-6xl rounded-xl bg-background p-4 shadow-minimal">
+            <Chart spec={spec} height={500} />
+          </div>
+        </div>
+      </PreviewOverlay>
+    </BlockFrame>
+  );
+}

@@ -1,0 +1,120 @@
+import {
+  Area,
+  AreaChart,
+  Bar,
+  BarChart,
+  CartesianGrid,
+  Legend,
+  Line,
+  LineChart,
+  ResponsiveContainer,
+  Scatter,
+  ScatterChart,
+  Tooltip,
+  type TooltipContentProps,
+  XAxis,
+  YAxis,
+} from 'recharts';
+import type { ChartSeries, ChartSpec } from './chart-spec';
+import { formatChartTick } from './format-chart-tick';
+
+const CHARTS = { line: LineChart, area: AreaChart, bar: BarChart, scatter: ScatterChart };
+const MARGIN = { top: 20, right: 16, left: 0, bottom: 8 };
+const AXIS_STYLE = {
+  tick: { fontSize: 12, fill: 'var(--muted-foreground)' },
+  axisLine: { stroke: 'var(--foreground-10)' },
+  tickLine: false,
+};
+
+function tickFormatter(unit: string | undefined) {
+  // A blank that does not break keeps the library from wrapping the unit onto a line of its own.
+  return (value: unknown) => (unit ? `${formatChartTick(value)}\u00a0${unit}` : formatChartTick(value));
+}
+
+function ChartTooltip({ active, label, payload }: TooltipContentProps) {
+  if (!active || payload.length === 0) return null;
+  return (
+    <div className="flex min-w-32 flex-col gap-1 rounded-lg bg-popover-solid px-2.5 py-2 text-xs shadow-medium">
+      {label !== undefined && <div className="font-medium">{label}</div>}
+      {payload.map(({ name, value, color }) => (
+        <div key={name} className="flex items-center gap-1.5">
+          {color && <span className="size-2 rounded-full" style={{ background: color }} />}
+          <span className="text-muted-foreground">{name}</span>
+          <span className="ml-auto pl-3 tabular-nums">
+            {typeof value === 'number' ? value.toLocaleString() : String(value)}
+          </span>
+        </div>
+      ))}
+    </div>
+  );
+}
+
+function ChartLegend({ series }: { series: ChartSeries[] }) {
+  return (
+    <div className="flex flex-wrap justify-center gap-x-4 pt-1 text-muted-foreground text-xs">
+      {series.map(({ key, label, color }) => (
+        <span key={key} className="flex items-center gap-1.5">
+          <span className="size-2.5 rounded-[3px]" style={{ background: color }} />
+          {label}
+        </span>
+      ))}
+    </div>
+  );
+}
+
+function drawSeries(type: ChartSpec['type'], { key, label, color }: ChartSeries) {
+  const common = { name: label, isAnimationActive: false };
+  const curve = {
+    ...common,
+    dataKey: key,
+    type: 'monotone',
+    stroke: color,
+    strokeWidth: 1.5,
+    dot: false,
+    activeDot: { r: 4 },
+  } as const;
+  switch (type) {
+    case 'line':
+      return <Line key={key} {...curve} />;
+    case 'area':
+      return <Area key={key} {...curve} fill={color} fillOpacity={0.08} />;
+    case 'bar':
+      return <Bar key={key} {...common} dataKey={key} fill={color} radius={[2, 2, 0, 0]} />;
+    case 'scatter':
+      return <Scatter key={key} {...common} fill={color} />;
+  }
+}
+
+export default function MarkdownChartRenderer({ spec, height }: { spec: ChartSpec; height: number }) {
+  const { type, xAxis, yAxis, series, data } = spec;
+  const Chart = CHARTS[type];
+  const scatterKey = type === 'scatter' ? series[0]?.key : undefined;
+  return (
+    <ResponsiveContainer width="100%" height={height}>
+      <Chart data={data} margin={MARGIN} aria-label={spec.title}>
+        <CartesianGrid strokeDasharray="3 3" stroke="var(--foreground-10)" />
+        <XAxis
+          {...AXIS_STYLE}
+          dataKey={xAxis.key}
+          type={type === 'scatter' ? 'number' : 'category'}
+          name={xAxis.label || xAxis.key}
+          tickFormatter={tickFormatter(xAxis.unit)}
+        />
+        <YAxis
+          {...AXIS_STYLE}
+          dataKey={scatterKey}
+          name={yAxis.label || scatterKey}
+          width="auto"
+          tickFormatter={tickFormatter(yAxis.unit)}
+        />
+        <Tooltip
+          cursor={{ fill: 'var(--foreground-5)', stroke: 'none' }}
+          content={ChartTooltip}
+          isAnimationActive={false}
+        />
+        {series.length > 1 && <Legend content={<ChartLegend series={series} />} />}
+        {series.map((entry) => drawSeries(type, entry))}
+      </Chart>
+    </ResponsiveContainer>
+  );
+}

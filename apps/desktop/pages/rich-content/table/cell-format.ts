@@ -1,0 +1,63 @@
+import { displayText, isEmpty, isTrue, toNumber } from './cell-value';
+import type { Alignment, ColumnType } from './data-table-spec';
+
+export type CellTone = 'plain' | 'muted' | 'success' | 'destructive';
+
+export interface CellDisplay {
+  text: string;
+  tone: CellTone;
+  pill?: boolean;
+}
+
+export const LOCALE_NUMBER = new Intl.NumberFormat();
+const DOLLARS = new Intl.NumberFormat('en-US', {
+  style: 'currency',
+  currency: 'USD',
+  maximumFractionDigits: 0,
+});
+
+export function isQuantityType(type: ColumnType): boolean {
+  return type === 'number' || type === 'currency' || type === 'percent';
+}
+
+export function badgeTone(value: unknown): Exclude<CellTone, 'plain'> {
+  const text = displayText(value).toLowerCase();
+  if (['active', 'passing', 'success', 'done'].includes(text)) return 'success';
+  return ['revoked', 'failed', 'error'].includes(text) ? 'destructive' : 'muted';
+}
+
+function formatPercent(fraction: number): CellDisplay {
+  const text = `${(fraction * 100).toFixed(1)}%`;
+  if (fraction > 0) return { text: `+${text}`, tone: 'success' };
+  return { text, tone: fraction < 0 ? 'destructive' : 'plain' };
+}
+
+export function formatCellValue(value: unknown, type: ColumnType): CellDisplay {
+  if (isEmpty(value)) return { text: '–', tone: 'muted' };
+  if (type === 'boolean')
+    return isTrue(value) ? { text: 'Yes', tone: 'success' } : { text: 'No', tone: 'muted' };
+  if (type === 'badge') return { text: displayText(value), tone: badgeTone(value), pill: true };
+  const number = isQuantityType(type) ? toNumber(value) : undefined;
+  if (number === undefined) return { text: displayText(value), tone: 'plain' };
+  if (type === 'percent') return formatPercent(number);
+  return { text: (type === 'currency' ? DOLLARS : LOCALE_NUMBER).format(number), tone: 'plain' };
+}
+
+export function cellAlignment(type: ColumnType, align?: Alignment): Alignment {
+  return align ?? (isQuantityType(type) ? 'right' : 'left');
+}
+
+export function isNumericColumnType(type: ColumnType): boolean {
+  return isQuantityType(type) || type === 'formula';
+}
+
+/** A spreadsheet formats numbers only, and counts the result of a formula as one. */
+export function formatSpreadsheetCell(value: unknown, type: ColumnType): CellDisplay {
+  if (type === 'formula') return formatCellValue(value, 'number');
+  return formatCellValue(value, isQuantityType(type) ? type : 'text');
+}
+
+export function looksNumeric(value: unknown): boolean {
+  if (typeof value !== 'string') return typeof value === 'number';
+  return /^-?[\d,]+(\.\d*)?%?$/.test(value.replace(/[$€£¥]/g, ''));
+}

@@ -1,0 +1,35 @@
+import type { DataTableRow } from './data-table-spec';
+
+/** Own fields only, so that a column called "constructor" is not filled from the prototype. */
+export function cellOf(row: DataTableRow, key: string): unknown {
+  return Object.hasOwn(row, key) ? row[key] : undefined;
+}
+
+export function isEmpty(value: unknown): value is null | undefined {
+  return value === null || value === undefined;
+}
+
+export function displayText(value: unknown): string {
+  if (Array.isArray(value)) return value.map(displayText).join(',');
+  if (isEmpty(value)) return '';
+  // A field of the data could shadow `toString`.
+  return typeof value === 'object' ? Object.prototype.toString.call(value) : String(value);
+}
+
+export function toNumber(value: unknown): number | undefined {
+  const number = typeof value === 'object' ? Number.NaN : Number(value);
+  return Number.isNaN(number) ? undefined : number;
+}
+
+const BARE_DATE = /^\d{4}(-\d{2}){0,2}$/;
+
+export function toDate(value: unknown): Date | undefined {
+  if (typeof value !== 'number' && typeof value !== 'string') return undefined;
+  // A bare date would be read as midnight UTC, which west of Greenwich is still the day before.
+  const date = new Date(typeof value === 'string' && BARE_DATE.test(value) ? `${value}T00:00` : value);
+  return Number.isNaN(date.getTime()) ? undefined : date;
+}
+
+export function isTrue(value: unknown): boolean {
+  return typeof value === 'string' ? !/^(false|no|0|)$/i.test(value.trim()) : Boolean(value);
+}

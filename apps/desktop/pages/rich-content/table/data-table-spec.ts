@@ -1,0 +1,105 @@
+import { isRecord } from '@ostral/core/json/is-record';
+import { optionalText, parseJsonObject } from '../parse-json-object';
+
+const COLUMN_TYPES = [
+  'text',
+  'number',
+  'currency',
+  'percent',
+  'date',
+  'boolean',
+  'badge',
+  'formula',
+] as const;
+const ALIGNMENTS = ['left', 'center', 'right'] as const;
+
+export type ColumnType = (typeof COLUMN_TYPES)[number];
+export type Alignment = (typeof ALIGNMENTS)[number];
+export type DataTableRow = Record<string, unknown>;
+
+export interface DataTableColumn {
+  key: string;
+  label: string;
+  type: ColumnType;
+  align?: Alignment;
+}
+
+export interface DataTableData {
+  /** Names a data table. */
+  title?: string;
+  /** With `sheetName`, names a spreadsheet. */
+  filename?: string;
+  sheetName?: string;
+  columns: DataTableColumn[];
+  rows: DataTableRow[];
+}
+
+/** The body of a "datatable" or "spreadsheet" block. With `src`, the rows come from that JSON file. */
+interface DataTableSpec extends DataTableData {
+  src?: string;
+}
+
+function readColumn(entry: unknown): DataTableColumn | undefined {
+  if (!isRecord(entry) || typeof entry.key !== 'string') return undefined;
+  return {
+    key: entry.key,
+    label: String(entry.label ?? entry.key),
+    type: COLUMN_TYPES.find((type) => type === entry.type) ?? 'text',
+    align: ALIGNMENTS.find((align) => align === entry.align),
+  };
+}
+
+/** Undefined when a row or a column is malformed: leaving it out would hide data without a word. */
+function readTable(body: Record<string, unknown>): DataTableData | undefined {
+  const columns = Array.isArray(body.columns) ? body.columns.map(readColumn) : [];
+  const rows: unknown[] = Array.isArray(body.rows) ? body.rows : [];
+  if (!columns.every((column) => column !== undefined) || !rows.every(isRecord)) return undefined;
+  return {
+    title: optionalText(body.title),
+    filename: optionalText(body.filename),
+    sheetName: optionalText(body.sheetName),
+    columns,
+    rows,
+  };
+}
+
+export function parseDataTableSpec(text: string): DataTableSpec | undefined {
+  const body = parseJsonObject(text) ?? {};
+  const src = optionalText(body.src) || undefined;
+  if (!src && !(Array.isArray(body.columns) && Array.isArray(body.rows))) return undefined;
+  const table = readTable(body);
+  return table && { ...table, src };
+}
+
+export type TableKind = 'datatable' | 'spreadsheet';
+
+/** Reads a bare list of rows, or an object like a block's body. Throws with the sentence that the block shows. */
+export function parseDataTableFile(text: string, kind: TableKind): DataTableData {
+  let value: unknown;
+  try {
+    value = JSON.parse(text);
+  } catch (cause) {
+    throw new Error('Failed to parse data file as JSON', { cause });
+  }
+  const body = Array.isArray(value) ? { rows: value } : value;
+  const table = isRecord(body) ? readTable(body) : undefined;
+  if (!table) throw new Error(`File does not contain valid ${kind} data`);
+  return table;
+}
+
+/** What the block says wins over what its file says, except for the rows. */
+export function resolveDataTable(
+  spec: DataTableSpec | undefined,
+  file: DataTableData | undefined,
+): DataTableData | undefined {
+  if (!spec?.src) return spec;
+  return (
+    file && {
+      title: spec.title ?? file.title,
+      filename: spec.filename ?? file.filename,
+      sheetName: spec.sheetName ?? file.sheetName,
+      columns: spec.columns.length > 0 ? spec.columns : file.columns,
+      rows: file.rows,
+    }
+  );
+}

@@ -1,0 +1,122 @@
+import { isQuantityType, LOCALE_NUMBER } from './cell-format';
+import { cellOf, displayText, isEmpty, toDate, toNumber } from './cell-value';
+import type { ColumnType, DataTableColumn, DataTableData, DataTableRow } from './data-table-spec';
+import { bucketWidths, formatBucket, formatBucketWidth } from './number-buckets';
+
+export interface TableGroupState {
+  key?: string;
+  /** "exact", "hour", "day", "month", "year", or the width of a bucket. */
+  granularity: string;
+  collapsed: ReadonlySet<string>;
+}
+
+interface GroupingOption {
+  label: string;
+  value: string;
+}
+
+export type GroupingOptions = ReadonlyMap<string, GroupingOption[]>;
+
+export interface TableGroup {
+  value: string;
+  rows: DataTableRow[];
+}
+
+const DAY_MS = 86_400_000;
+const TWO_YEARS_MS = 2 * 365 * DAY_MS;
+const DAY_FORMAT = new Intl.DateTimeFormat();
+const MONTH_FORMAT = new Intl.DateTimeFormat(undefined, { month: 'long', year: 'numeric' });
+
+/** Each is offered for dates that span at least `from` and less than `until`. */
+const DATE_GRANULARITIES = [
+  {
+    label: 'Hour',
+    value: 'hour',
+    from: 0,
+    until: TWO_YEARS_MS,
+    format: (date: Date) => `${DAY_FORMAT.format(date)} ${date.getHours()}:00`,
+  },
+  { label: 'Day', value: 'day', from: 2 * DAY_MS, until: TWO_YEARS_MS, format: DAY_FORMAT.format },
+  { label: 'Month', value: 'month', from: 60 * DAY_MS, until: Infinity, format: MONTH_FORMAT.format },
+  {
+    label: 'Year',
+    value: 'year',
+    from: TWO_YEARS_MS,
+    until: Infinity,
+    format: (date: Date) => String(date.getFullYear()),
+  },
+];
+
+function spanOf(values: number[]): number {
+  return (
+    values.reduce((a, b) => Math.max(a, b), -Infinity) - values.reduce((a, b) => Math.min(a, b), Infinity)
+  );
+}
+
+function dateGranularityOptions(instants: number[]): GroupingOption[] {
+  const span = spanOf(instants);
+  return DATE_GRANULARITIES.filter(
+    ({ from, until }) => instants.length < 2 || (span >= from && span < until),
+  );
+}
+
+function bucketOptions(values: number[], type: ColumnType): GroupingOption[] {
+  const span = spanOf(values.filter(Number.isFinite));
+  if (span <= 0) return [];
+  const buckets = bucketWidths(span).map((width) => ({
+    label: formatBucketWidth(width, type),
+    value: String(width),
+  }));
+  return [{ label: 'Exact', value: 'exact' }, ...buckets];
+}
+
+function columnOptions({ key, type }: DataTableColumn, rows: DataTableRow[]): GroupingOption[] {
+  if (type === 'date')
+    return dateGranularityOptions(rows.flatMap((row) => toDate(cellOf(row, key))?.getTime() ?? []));
+  return isQuantityType(type)
+    ? bucketOptions(
+        rows.flatMap((row) => toNumber(cellOf(row, key)) ?? []),
+        type,
+      )
+    : [];
+}
+
+/** The granularities of each column that has any. The other columns group by plain value. */
+export function groupingOptions({ columns, rows }: DataTableData): GroupingOptions {
+  const entries = columns.map((column) => [column.key, columnOptions(column, rows)] as const);
+  return new Map(entries.filter(([, options]) => options.length > 0));
+}
+
+export function formatGroupLabel(value: unknown, type: ColumnType, granularity: string): string {
+  if (isEmpty(value)) return '—';
+  if (type === 'date') {
+    const date = toDate(value);
+    const format = DATE_GRANULARITIES.find((option) => option.value === granularity)?.format;
+    return date && format ? format(date) : displayText(value);
+  }
+  const number = isQuantityType(type) ? toNumber(value) : undefined;
+  if (number === undefined) return displayText(value);
+  if (granularity !== 'exact')
+    return Number(granularity) > 0 ? formatBucket(number, Number(granularity), type) : String(number);
+  if (type === 'percent') return `${(number * 100).toFixed(1)}%`;
+  return `${type === 'currency' ? '$' : ''}${LOCALE_NUMBER.format(number)}`;
+}
+
+/** Groups stand in the order of their first rows. Undefined when the table is not grouped. */
+export function groupRows(
+  { columns }: DataTableData,
+  rows: DataTableRow[],
+  { key, granularity }: Omit<TableGroupState, 'collapsed'>,
+  options: GroupingOptions,
+): TableGroup[] | undefined {
+  if (key === undefined) return undefined;
+  const column = options.has(key) ? columns.find((candidate) => candidate.key === key) : undefined;
+  const groups = new Map<string, TableGroup>();
+  for (const row of rows) {
+    const value = formatGroupLabel(cellOf(row, key), column?.type ?? 'text', granularity);
+    const group = groups.get(value);
+    if (group) group.rows.push(row);
+    else groups.set(value, { value, rows: [row] });
+  }
+  return [...groups.values()];
+}

@@ -1,0 +1,98 @@
+import { read, utils } from '@e965/xlsx';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { formatCellValue } from './cell-format';
+import { columnLetters } from './column-letters';
+import { type ColumnType, type DataTableColumn, parseDataTableSpec } from './data-table-spec';
+import { formatGroupLabel, groupingOptions } from './group-rows';
+import { sortRows } from './sort-rows';
+import { tableToCsv, tableToMarkdown } from './table-text';
+import { buildXlsx } from './xlsx-export';
+
+const rowsOf = (values: unknown[]) => values.map((value) => ({ value }));
+
+test.each(['{"columns": [', '[]', '{"src": ""}', '{"columns": []}', '{"columns": [], "rows": [null]}'])(
+  'refuses the body %s',
+  (body) => {
+    expect(parseDataTableSpec(body)).toBeUndefined();
+  },
+);
+
+test.each<[ColumnType, unknown, string]>([
+  ['currency', -1234.5, '-$1,235'],
+  ['currency', '$5', '$5'],
+  ['percent', 0.125, '+12.5%'],
+  ['percent', 0, '0.0%'],
+  ['number', null, '–'],
+  ['boolean', 'False', 'No'],
+  ['boolean', '0', 'No'],
+  ['boolean', 'yes', 'Yes'],
+  ['text', [1, { toString: 1 }], '1,[object Object]'],
+])('shows the %s cell %j as %s', (type, value, text) => {
+  expect(formatCellValue(value, type).text).toBe(text);
+});
+
+test('sorts empty cells last in both directions', () => {
+  const rows = rowsOf([null, 10, 9]);
+  expect(sortRows(rows, { key: 'value', dir: 'asc' })).toEqual(rowsOf([9, 10, null]));
+  expect(sortRows(rows, { key: 'value', dir: 'desc' })).toEqual(rowsOf([10, 9, null]));
+});
+
+test.each<[ColumnType, unknown[], string[] | undefined]>([
+  ['number', [0, 100], ['Exact', '50', '20', '10']],
+  ['number', [3, null, 7], ['Exact', '2', '1', '0.50']],
+  ['number', [5, 5], undefined],
+  ['percent', [-0.05, 0.12], ['Exact', '10%', '5%', '2%', '1%']],
+  ['currency', [1200, 87_000], ['Exact', '$50K', '$20K', '$10K']],
+  ['date', ['2024-01-01'], ['Hour', 'Day', 'Month', 'Year']],
+  ['date', ['2024-01-01', '2024-01-11'], ['Hour', 'Day']],
+  ['date', ['2021-01-01', '2024-01-11'], ['Month', 'Year']],
+])('offers to group the %s values %j by %j', (type, values, labels) => {
+  const options = groupingOptions({
+    columns: [{ key: 'value', label: 'Value', type }],
+    rows: rowsOf(values),
+  });
+  expect(options.get('value')?.map(({ label }) => label)).toEqual(labels);
+});
+
+test.each<[ColumnType, unknown, string, string]>([
+  ['number', 37, '20', '20–40'],
+  ['number', 4.7, '0.5', '4.5–5.0'],
+  ['number', 0.3, '0.1', '0.3–0.4'],
+  ['number', 12_345, '50', '12.3K–12,350'],
+  ['currency', 1200, '500', '$1K–$1.5K'],
+  ['percent', 0.012, '0.005', '1.0%–1.5%'],
+  ['date', '2024-03-01', 'year', '2024'],
+])('labels the %s %j, grouped by %s, as %s', (type, value, granularity, label) => {
+  expect(formatGroupLabel(value, type, granularity)).toBe(label);
+});
+
+test('keeps a bare date in its own year west of Greenwich', () => {
+  vi.stubEnv('TZ', 'America/Los_Angeles');
+  onTestFinished(() => void vi.unstubAllEnvs());
+  expect(formatGroupLabel('2024-01-01', 'date', 'year')).toBe('2024');
+});
+
+const COLUMNS: DataTableColumn[] = [
+  { key: 'name', label: 'R&D', type: 'text' },
+  { key: 'share', label: 'Share', type: 'percent' },
+  { key: 'paid', label: 'Paid', type: 'boolean' },
+];
+
+test('copies text that keeps its cells apart', () => {
+  const rows = [{ name: 'a|b, "c"', share: 0.25 }];
+  expect(tableToMarkdown(COLUMNS, rows)).toBe(
+    '| R&D | Share | Paid |\n| --- | --- | --- |\n| a\\|b, "c" | 0.25 |  |',
+  );
+  expect(tableToCsv(COLUMNS, rows)).toBe('R&D,Share,Paid\r\n"a|b, ""c""",0.25,');
+});
+
+test('writes a workbook that another reader opens with the same values', () => {
+  const bytes = buildXlsx(COLUMNS, [{ name: '<a>\u0007 é😀', share: 0.25, paid: 'no' }, { paid: true }]);
+  const sheet = read(bytes).Sheets.Sheet1 ?? {};
+  expect(utils.sheet_to_json(sheet)).toEqual([
+    { 'R&D': '<a> é😀', Share: 0.25, Paid: 'No' },
+    { Paid: 'Yes' },
+  ]);
+  expect(sheet.B2.w).toBe('25.0%');
+  expect([25, 26, 701, 702].map(columnLetters)).toEqual(['Z', 'AA', 'ZZ', 'AAA']);
+});

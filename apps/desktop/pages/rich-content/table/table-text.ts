@@ -1,0 +1,21 @@
+import { cellOf, displayText } from './cell-value';
+import type { DataTableColumn, DataTableRow } from './data-table-spec';
+
+function cellTexts(columns: DataTableColumn[], rows: DataTableRow[]): string[][] {
+  return rows.map((row) => columns.map(({ key }) => displayText(cellOf(row, key))));
+}
+
+export function tableToMarkdown(columns: DataTableColumn[], rows: DataTableRow[]): string {
+  const body = cellTexts(columns, rows).map((cells) => cells.map((text) => text.replaceAll('|', '\\|')));
+  return [columns.map(({ label }) => label), columns.map(() => '---'), ...body]
+    .map((cells) => `| ${cells.join(' | ')} |`)
+    .join('\n');
+}
+
+/** RFC 4180, led by a line of the labels. */
+export function tableToCsv(columns: DataTableColumn[], rows: DataTableRow[]): string {
+  const quote = (text: string) => (/[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text);
+  return [columns.map(({ label }) => label), ...cellTexts(columns, rows)]
+    .map((cells) => cells.map(quote).join(','))
+    .join('\r\n');
+}

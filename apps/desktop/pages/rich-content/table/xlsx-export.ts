@@ -1,0 +1,93 @@
+import { strToU8, zipSync } from 'fflate';
+import { badgeTone } from './cell-format';
+import { cellOf, displayText, isEmpty, isTrue, toNumber } from './cell-value';
+import { columnLetters } from './column-letters';
+import type { DataTableColumn, DataTableRow } from './data-table-spec';
+import { SPREADSHEET_NAMESPACE, XLSX_MEDIA_TYPE, XLSX_STYLE, XML_DECLARATION, xlsxParts } from './xlsx-parts';
+
+const BADGE_STYLES = {
+  success: XLSX_STYLE.BADGE_SUCCESS,
+  destructive: XLSX_STYLE.BADGE_ERROR,
+  muted: XLSX_STYLE.BADGE_DEFAULT,
+};
+
+/** One of these in a cell would make the whole workbook unreadable. */
+const FORBIDDEN_IN_XML = /[^\t\n\r\u0020-\ud7ff\ue000-\ufffd\u{10000}-\u{10ffff}]/gu;
+
+function xmlEscape(text: string): string {
+  return text
+    .replace(FORBIDDEN_IN_XML, '')
+    .replaceAll('&', '&amp;')
+    .replaceAll('<', '&lt;')
+    .replaceAll('>', '&gt;')
+    .replaceAll('"', '&quot;')
+    .replaceAll("'", '&apos;');
+}
+
+function xlsxCellStyle({ type }: DataTableColumn, value: unknown): number {
+  switch (type) {
+    case 'currency':
+      return XLSX_STYLE.CURRENCY;
+    case 'percent': {
+      const fraction = toNumber(value);
+      if (!fraction) return XLSX_STYLE.PERCENT_ZERO;
+      return fraction > 0 ? XLSX_STYLE.PERCENT_POS : XLSX_STYLE.PERCENT_NEG;
+    }
+    case 'number':
+    case 'formula':
+      return XLSX_STYLE.NUMBER;
+    case 'boolean':
+      return isTrue(value) ? XLSX_STYLE.BOOL_YES : XLSX_STYLE.BOOL_NO;
+    case 'badge':
+      return BADGE_STYLES[badgeTone(value)];
+    default:
+      return XLSX_STYLE.DEFAULT;
+  }
+}
+
+function cellXml(reference: string, style: number, content: string | number): string {
+  const start = `<c r="${reference}"${style ? ` s="${style}"` : ''}`;
+  return typeof content === 'number'
+    ? `${start} t="n"><v>${content}</v></c>`
+    : `${start} t="inlineStr"><is><t>${xmlEscape(content)}</t></is></c>`;
+}
+
+function cellContent({ type }: DataTableColumn, value: unknown): string | number {
+  if (typeof value === 'number' && Number.isFinite(value)) return value;
+  if (type === 'boolean') return isTrue(value) ? 'Yes' : 'No';
+  return displayText(value);
+}
+
+function buildSheetXml(columns: DataTableColumn[], rows: DataTableRow[]): string {
+  const labels = columns.map(({ label }, index) =>
+    cellXml(`${columnLetters(index)}1`, XLSX_STYLE.BOLD, label),
+  );
+  const body = rows.map((row, position) =>
+    columns.map((column, index) => {
+      const value = cellOf(row, column.key);
+      if (isEmpty(value)) return '';
+      return cellXml(
+        `${columnLetters(index)}${position + 2}`,
+        xlsxCellStyle(column, value),
+        cellContent(column, value),
+      );
+    }),
+  );
+  const sheetData = [labels, ...body]
+    .map((cells, index) => `<row r="${index + 1}">${cells.join('')}</row>`)
+    .join('');
+  return `${XML_DECLARATION}<worksheet xmlns="${SPREADSHEET_NAMESPACE}"><sheetData>${sheetData}</sheetData></worksheet>`;
+}
+
+export function buildXlsx(columns: DataTableColumn[], rows: DataTableRow[]): Uint8Array<ArrayBuffer> {
+  const parts = Object.entries(xlsxParts(buildSheetXml(columns, rows)));
+  return new Uint8Array(zipSync(Object.fromEntries(parts.map(([path, xml]) => [path, strToU8(xml)]))));
+}
+
+export function downloadXlsx(columns: DataTableColumn[], rows: DataTableRow[], filename: string): void {
+  const link = document.createElement('a');
+  link.href = URL.createObjectURL(new Blob([buildXlsx(columns, rows)], { type: XLSX_MEDIA_TYPE }));
+  link.download = filename.endsWith('.xlsx') ? filename : `${filename}.xlsx`;
+  link.click();
+  URL.revokeObjectURL(link.href);
+}

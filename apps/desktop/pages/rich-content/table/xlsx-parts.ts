@@ -1,0 +1,107 @@
+export const XML_DECLARATION = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>';
+export const SPREADSHEET_NAMESPACE = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main';
+
+const PACKAGE_NAMESPACE = 'http://schemas.openxmlformats.org/package/2006';
+const RELATIONSHIP_TYPES = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships';
+const SPREADSHEET_TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml';
+
+export const XLSX_MEDIA_TYPE = `${SPREADSHEET_TYPE}.sheet`;
+
+/** Positions in `cellXfs` below. */
+export const XLSX_STYLE = {
+  DEFAULT: 0,
+  CURRENCY: 1,
+  PERCENT_POS: 2,
+  PERCENT_NEG: 3,
+  PERCENT_ZERO: 4,
+  NUMBER: 5,
+  BOLD: 6,
+  BOOL_YES: 7,
+  BOOL_NO: 8,
+  BADGE_SUCCESS: 9,
+  BADGE_ERROR: 10,
+  BADGE_DEFAULT: 11,
+};
+
+const FONT = { plain: 0, green: 1, red: 2, bold: 3, grey: 4 };
+const FORMAT = { general: 0, currency: 164, percent: 165, number: 166 };
+
+function font(extra = ''): string {
+  return `<font><sz val="11"/><name val="Calibri"/>${extra}</font>`;
+}
+
+function cellFormat(formatId: number, fontId: number): string {
+  const flags = (formatId ? ' applyNumberFormat="1"' : '') + (fontId ? ' applyFont="1"' : '');
+  return `<xf numFmtId="${formatId}" fontId="${fontId}" fillId="0" borderId="0" xfId="0"${flags}/>`;
+}
+
+const STYLES = `${XML_DECLARATION}
+<styleSheet xmlns="${SPREADSHEET_NAMESPACE}">
+  <numFmts count="3">
+    <numFmt numFmtId="${FORMAT.currency}" formatCode="$#,##0"/>
+    <numFmt numFmtId="${FORMAT.percent}" formatCode="0.0%"/>
+    <numFmt numFmtId="${FORMAT.number}" formatCode="#,##0"/>
+  </numFmts>
+  <fonts count="5">
+    ${font()}
+    ${font('<color rgb="FF16A34A"/>')}
+    ${font('<color rgb="FFDC2626"/>')}
+    ${font('<b/>')}
+    ${font('<color rgb="FF737373"/>')}
+  </fonts>
+  <fills count="2">
+    <fill><patternFill patternType="none"/></fill>
+    <fill><patternFill patternType="gray125"/></fill>
+  </fills>
+  <borders count="1">
+    <border><left/><right/><top/><bottom/><diagonal/></border>
+  </borders>
+  <cellStyleXfs count="1">
+    <xf numFmtId="0" fontId="0" fillId="0" borderId="0"/>
+  </cellStyleXfs>
+  <cellXfs count="12">
+    ${cellFormat(FORMAT.general, FONT.plain)}
+    ${cellFormat(FORMAT.currency, FONT.plain)}
+    ${cellFormat(FORMAT.percent, FONT.green)}
+    ${cellFormat(FORMAT.percent, FONT.red)}
+    ${cellFormat(FORMAT.percent, FONT.plain)}
+    ${cellFormat(FORMAT.number, FONT.plain)}
+    ${cellFormat(FORMAT.general, FONT.bold)}
+    ${cellFormat(FORMAT.general, FONT.green)}
+    ${cellFormat(FORMAT.general, FONT.grey)}
+    ${cellFormat(FORMAT.general, FONT.green)}
+    ${cellFormat(FORMAT.general, FONT.red)}
+    ${cellFormat(FORMAT.general, FONT.grey)}
+  </cellXfs>
+</styleSheet>`;
+
+/** The files of a workbook with one sheet, by their paths in the archive. */
+export function xlsxParts(sheetXml: string): Record<string, string> {
+  return {
+    '[Content_Types].xml': `${XML_DECLARATION}
+<Types xmlns="${PACKAGE_NAMESPACE}/content-types">
+  <Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>
+  <Default Extension="xml" ContentType="application/xml"/>
+  <Override PartName="/xl/workbook.xml" ContentType="${SPREADSHEET_TYPE}.sheet.main+xml"/>
+  <Override PartName="/xl/worksheets/sheet1.xml" ContentType="${SPREADSHEET_TYPE}.worksheet+xml"/>
+  <Override PartName="/xl/styles.xml" ContentType="${SPREADSHEET_TYPE}.styles+xml"/>
+</Types>`,
+    '_rels/.rels': `${XML_DECLARATION}
+<Relationships xmlns="${PACKAGE_NAMESPACE}/relationships">
+  <Relationship Id="rId1" Type="${RELATIONSHIP_TYPES}/officeDocument" Target="xl/workbook.xml"/>
+</Relationships>`,
+    'xl/workbook.xml': `${XML_DECLARATION}
+<workbook xmlns="${SPREADSHEET_NAMESPACE}" xmlns:r="${RELATIONSHIP_TYPES}">
+  <sheets>
+    <sheet name="Sheet1" sheetId="1" r:id="rId1"/>
+  </sheets>
+</workbook>`,
+    'xl/_rels/workbook.xml.rels': `${XML_DECLARATION}
+<Relationships xmlns="${PACKAGE_NAMESPACE}/relationships">
+  <Relationship Id="rId1" Type="${RELATIONSHIP_TYPES}/worksheet" Target="worksheets/sheet1.xml"/>
+  <Relationship Id="rId2" Type="${RELATIONSHIP_TYPES}/styles" Target="styles.xml"/>
+</Relationships>`,
+    'xl/worksheets/sheet1.xml': sheetXml,
+    'xl/styles.xml': STYLES,
+  };
+}
