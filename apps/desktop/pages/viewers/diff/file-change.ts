@@ -1,0 +1,80 @@
+import { isRecord } from '@ostral/core/json/is-record';
+import { structuredPatch } from 'diff';
+import { type FileDiff, parseUnifiedDiff } from '../../rich-content/diff/unified-diff';
+
+export interface FileChange {
+  id: string;
+  filePath: string;
+  toolType: 'Edit' | 'Write';
+  original: string;
+  modified: string;
+  /** Shown in place of the two versions. */
+  unifiedDiff?: string;
+  error?: string;
+}
+
+interface FileCall {
+  id: string;
+  toolName: string;
+  toolInput?: Record<string, unknown>;
+  error?: string;
+}
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
+const pathOf = (value: unknown) => textOf(value) || 'unknown';
+
+function changesOf({ id, toolName, toolInput: input, error }: FileCall): FileChange[] {
+  if (!input || (toolName !== 'Edit' && toolName !== 'Write')) return [];
+  const change: FileChange = {
+    id,
+    filePath: pathOf(input.file_path),
+    toolType: toolName,
+    original: '',
+    modified: '',
+    error,
+  };
+  if (toolName === 'Write') return [{ ...change, modified: textOf(input.content) }];
+  if (!Array.isArray(input.changes))
+    return [{ ...change, original: textOf(input.old_string), modified: textOf(input.new_string) }];
+  return input.changes
+    .filter(isRecord)
+    .map(({ path, diff }) => ({
+      ...change,
+      id: `${id}-${pathOf(path)}`,
+      filePath: pathOf(path),
+      unifiedDiff: textOf(diff),
+    }));
+}
+
+export function collectFileChanges(calls: readonly FileCall[]): FileChange[] {
+  return calls.flatMap(changesOf);
+}
+
+/** One group per file when consolidated, otherwise one per change. */
+export function groupFileChanges(changes: readonly FileChange[], consolidated: boolean): FileChange[][] {
+  const groups = new Map<string, FileChange[]>();
+  for (const change of changes) {
+    const key = consolidated ? change.filePath : change.id;
+    groups.set(key, [...(groups.get(key) ?? []), change]);
+  }
+  return [...groups.values()];
+}
+
+/** An edit quotes a piece of a file, and whether that piece ends a line is no change. */
+const asLines = (text: string) => (text === '' || text.endsWith('\n') ? text : `${text}\n`);
+
+/** Undefined for a failed change, and for a unified diff that cannot be read. */
+export function diffOfChange({
+  filePath,
+  original,
+  modified,
+  unifiedDiff,
+  error,
+}: FileChange): FileDiff | undefined {
+  if (error) return undefined;
+  if (unifiedDiff !== undefined) return parseUnifiedDiff(unifiedDiff, filePath);
+  const patch = structuredPatch(filePath, filePath, asLines(original), asLines(modified)).hunks.flatMap(
+    (hunk) => [`@@ -${hunk.oldStart},${hunk.oldLines} +${hunk.newStart},${hunk.newLines} @@`, ...hunk.lines],
+  );
+  return parseUnifiedDiff(patch.join('\n'), filePath) ?? { name: filePath, hunks: [] };
+}

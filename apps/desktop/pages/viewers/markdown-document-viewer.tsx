@@ -1,0 +1,55 @@
+import { ListTodo } from 'lucide-react';
+import { MarkdownRenderer } from '../rich-content/markdown/markdown-renderer';
+import { FullscreenOverlay } from '../rich-content/preview/fullscreen-overlay';
+import type { PreviewTypeBadge } from '../rich-content/preview/preview-header-badge';
+import { errorBanner, type ViewerProps } from './viewer-props';
+
+interface MarkdownDocumentViewerProps extends ViewerProps {
+  content: string;
+  variant?: 'response' | 'plan';
+  filePath?: string;
+  /** For a document that is no file. */
+  title?: string;
+  typeBadge?: PreviewTypeBadge;
+  errorLabel?: string;
+  onOpenUrl?: (url: string) => void;
+  onOpenFile?: (path: string) => void;
+}
+
+export function MarkdownDocumentViewer({
+  content,
+  variant = 'response',
+  error,
+  errorLabel = 'Write Failed',
+  onOpenUrl,
+  onOpenFile,
+  ...overlay
+}: MarkdownDocumentViewerProps) {
+  return (
+    <FullscreenOverlay
+      {...overlay}
+      accessibleTitle={overlay.filePath ?? overlay.title ?? 'Document'}
+      copyContent={content}
+      error={errorBanner(errorLabel, error)}
+    >
+      <div className="px-6 py-2">
+        <article className="mx-auto max-w-[960px] overflow-hidden rounded-2xl bg-card shadow-floating">
+          {variant === 'plan' && (
+            <div className="flex items-center gap-2 border-b bg-success-5 px-4 py-2.5 font-medium text-success-text">
+              <ListTodo className="size-3.5" />
+              Plan
+            </div>
+          )}
+          <MarkdownRenderer
+            className="px-10 py-8 text-base"
+            hideFirstMermaidExpand={false}
+            onUrlClick={onOpenUrl}
+            onFileClick={onOpenFile}
+          >
+            {content}
+          </MarkdownRenderer>
+        </article>
+      </div>
+    </FullscreenOverlay>
+  );
+}

@@ -1,0 +1,39 @@
+import { FileSearch, Search, Terminal } from 'lucide-react';
+import { PreviewOverlay } from '../../rich-content/preview/preview-overlay';
+import { ViewerContentFrame } from '../viewer-content-frame';
+import { errorBanner, type ViewerProps } from '../viewer-props';
+import { TerminalOutput, type TerminalOutputProps } from './terminal-output';
+
+const TOOL_BADGES = {
+  bash: { icon: Terminal, label: 'Bash', variant: 'gray' },
+  grep: { icon: Search, label: 'Grep', variant: 'green' },
+  glob: { icon: FileSearch, label: 'Glob', variant: 'purple' },
+} as const;
+
+interface TerminalViewerProps extends ViewerProps, TerminalOutputProps {
+  toolType?: keyof typeof TOOL_BADGES;
+  description?: string;
+}
+
+export function TerminalViewer({
+  isOpen,
+  onClose,
+  error,
+  toolType = 'bash',
+  description,
+  ...session
+}: TerminalViewerProps) {
+  return (
+    <PreviewOverlay
+      isOpen={isOpen}
+      onClose={onClose}
+      typeBadge={TOOL_BADGES[toolType]}
+      title={description}
+      error={errorBanner('Command Failed', error)}
+    >
+      <ViewerContentFrame title="Terminal">
+        <TerminalOutput {...session} />
+      </ViewerContentFrame>
+    </PreviewOverlay>
+  );
+}

@@ -1,0 +1,39 @@
+import { isRecord } from '@ostral/core/json/is-record';
+import { tryParseJson } from '@ostral/core/json/try-parse-json';
+
+export function parseJsonRecord(text: string): Record<string, unknown> | undefined {
+  const value = tryParseJson(text);
+  return isRecord(value) ? value : undefined;
+}
+
+/** The list or object that a text holds, else the text itself. */
+export function parseIfStructured(text: string): unknown {
+  return (/^\s*[[{]/.test(text) && tryParseJson(text)) || text;
+}
+
+export function asText(value: unknown): string | undefined {
+  return typeof value === 'string' && value !== '' ? value : undefined;
+}
+
+export function asNumber(value: unknown): number | undefined {
+  return typeof value === 'number' && Number.isFinite(value) ? value : undefined;
+}
+
+/** The first of these fields that holds more than white space. */
+export function firstText(record: Record<string, unknown>, keys: readonly string[]): string | undefined {
+  return keys.map((key) => asText(record[key])).find((text) => text?.trim());
+}
+
+export function oneLine(text: string): string {
+  return text.replace(/\s+/g, ' ').trim();
+}
+
+/** At most `max` characters, the ellipsis included. */
+export function truncateText(text: string, max: number): string {
+  return text.length > max ? `${text.slice(0, max - 1)}…` : text;
+}
+
+export function humanizeKey(key: string): string {
+  const words = oneLine(key.replace(/[-_]+/g, ' ').replace(/([a-z\d])([A-Z])/g, '$1 $2'));
+  return words.toLowerCase().replace(/(^| )\S/g, (start) => start.toUpperCase());
+}
