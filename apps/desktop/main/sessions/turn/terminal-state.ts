@@ -32,10 +32,10 @@ export function isAbortLikeAgentError(event: AgentEvent): boolean {
   return /aborted|AbortError/.test(texts.join(' '));
 }
 
-/** An idle report before any output is left over from the turn before, and ends nothing. */
-export function getTerminalTurnReason(event: AgentEvent, hadOutput: boolean): TerminalReason | undefined {
+/** An idle report that comes before the engine has begun the turn is left over from the one before. */
+export function getTerminalTurnReason(event: AgentEvent, hasBegun: boolean): TerminalReason | undefined {
   if (isAgentErrorEvent(event)) return 'error';
-  return event.type === 'session_state' && event.state === 'idle' && hadOutput ? 'complete' : undefined;
+  return event.type === 'session_state' && event.state === 'idle' && hasBegun ? 'complete' : undefined;
 }
 
 export function interruptedByFromStopCause(

@@ -63,7 +63,8 @@ export class RuntimeTurnEventObserver {
 
     this.output.observe(event);
     if (isTurnOutputEvent(event)) this.turn.lifecycle.armQuietWindowBackstop(this.output);
-    const reason = getTerminalTurnReason(event, this.output.hasOutput());
+    // A command such as "/clear" is taken up and finished without any output.
+    const reason = getTerminalTurnReason(event, this.accepted || this.output.hasOutput());
     void this.dispatchSerializedRuntimeEvent(event).then(() => {
       if (!reason || this.session.stopCause) return;
       this.context.log.info(`Chat settled via terminal event (${reason})`);

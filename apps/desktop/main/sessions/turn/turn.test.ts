@@ -168,3 +168,23 @@ test('an armed outage fails one turn without reaching the engine', async () => {
   expect(app.model.turns).toEqual([]);
   expect(await app.turn(session, 'Hello')).toMatchObject({ reason: 'complete' });
 });
+
+test('a compaction is counted and shown, and keeps the earlier rows', async () => {
+  const app = await startSessionManager();
+  const session = await app.create(SONNET);
+  await app.turn(session, 'One');
+  await app.turn(session, 'Two');
+  expect(await app.turn(session, '/compact')).toMatchObject({ reason: 'complete' });
+  expect(session.compactionCount).toBe(1);
+  await app.turn(session, 'Three');
+  expect(transcriptOf(session)).toEqual(
+    expect.arrayContaining(['user: One', 'compact_boundary', 'user: Three']),
+  );
+});
+
+test('a command that the engine answers without the model ends its turn', async () => {
+  const app = await startSessionManager();
+  const session = await app.create(SONNET);
+  for (const command of ['/no-such-command', '/clear']) await app.turn(session, command);
+  expect(session.sessionState).toBe('idle');
+});
