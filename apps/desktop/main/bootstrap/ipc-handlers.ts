@@ -9,6 +9,7 @@ import { registerMenuChannels } from '../menu/menu-channels';
 import { registerConfirmationChannels } from '../platform/confirmation-channels';
 import { registerShellChannels } from '../platform/shell-channels';
 import { registerSystemChannels } from '../platform/system-channels';
+import { registerResetChannel } from '../reset/reset-channel';
 import { registerRendererTelemetryIpc } from '../telemetry/telemetry';
 import { registerWorkspaceChannels } from '../workspace/workspace-channels';
 import { createResourceRegistry } from './resource-registry';
@@ -35,6 +36,7 @@ export function registerIpcHandlers(services: Services): void {
   registerFileChannels(services);
   registerMenuChannels(host, services.zoom);
   registerRendererTelemetryIpc(channels);
+  registerResetChannel(services);
   registerShellChannels(host);
   registerSystemChannels(host);
   registerUpdateChannels(channels, services);

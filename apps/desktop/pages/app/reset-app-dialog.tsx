@@ -59,6 +59,9 @@ export function ResetAppDialog({
         <InfoBox variant="warning">
           <strong>Back up any important data first!</strong> This action cannot be undone.
         </InfoBox>
+        <p className="text-muted-foreground">
+          Ostral will close, and start afresh the next time you open it.
+        </p>
         <form noValidate onSubmit={submit} className="flex flex-col gap-2">
           <Label htmlFor={fieldId}>
             To confirm, solve: {a} + {b} =

@@ -26,7 +26,7 @@ function PaletteResults({ query, onSelect }: ResultsProps) {
   const { defaultItems, searchItems } = usePaletteItems();
   const { hits, isSearching } = useContentSearch(query);
   const list = useRef<HTMLDivElement>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: every new query starts at the top.
+  // Every new query starts at the top.
   useEffect(() => void list.current?.scrollTo({ top: 0 }), [query]);
 
   const matches = query ? filterPaletteItems(searchItems, query).slice(0, MAX_MATCHES) : [];

@@ -75,7 +75,7 @@ export function FindInPageBar() {
       data-find-bar
       {...ownsEscape}
       onKeyDown={onKeyDown}
-      className="titlebar-no-drag fixed top-14 right-5 z-floating-menu flex animate-pop-in items-center gap-0.5 rounded-lg bg-popover-solid py-1 pr-1 pl-3 shadow-floating"
+      className="titlebar-no-drag fixed top-14 right-5 z-dropdown flex animate-pop-in items-center gap-0.5 rounded-lg bg-popover-solid py-1 pr-1 pl-3 shadow-floating"
     >
       <input
         ref={input}

@@ -24,12 +24,11 @@ export async function logout(): Promise<void> {
   }
 }
 
-/** Deletes what the reset dialog lists. Only that dialog's confirmation may call this. */
+/** Deletes what the reset dialog lists, and ends the application. Only that dialog's confirmation may call this. */
 export async function executeReset(): Promise<void> {
   try {
-    await ipcClient.resetApp();
     localStorage.clear();
-    location.reload();
+    await ipcClient.resetApp();
   } catch (error) {
     reportAppFailure('[AppStore] Reset failed', 'reset', error);
     showFailure('Failed to reset the app', error);

@@ -67,7 +67,7 @@ export function createKeyedCache<Key extends string[], Value>({
     const id = key && idOf(key);
     const entry = useStore((state) => (id ? state.entries.get(id) : undefined));
     const generation = useStore((state) => state.generation);
-    // biome-ignore lint/correctness/useExhaustiveDependencies: `id` stands for `key`, and an emptied cache loads anew.
+    // `id` stands for `key`, and an emptied cache loads anew.
     const stableKey = useMemo(() => key, [id, generation]);
     const refetch = useCallback(async () => {
       if (stableKey) await fetch(...stableKey);

@@ -44,7 +44,7 @@ function own<Value>(table: Record<string, Value>, name: unknown): Value {
 function evaluate(expression: jsep.Expression | undefined, variables: Record<string, unknown>): unknown {
   // Without plug-ins the parser gives only its core nodes.
   const node = expression as jsep.CoreExpression | undefined;
-  const valueOf = (operand: jsep.Expression | undefined) => evaluate(operand, variables);
+  const operandValue = (operand: jsep.Expression | undefined) => evaluate(operand, variables);
   switch (node?.type) {
     case undefined:
       return undefined;
@@ -53,15 +53,18 @@ function evaluate(expression: jsep.Expression | undefined, variables: Record<str
     case 'Identifier':
       return own(variables, node.name);
     case 'MemberExpression': {
-      const owner = valueOf(node.object);
+      const owner = operandValue(node.object);
       return own(isRecord(owner) ? owner : {}, node.property.name);
     }
     case 'UnaryExpression':
-      return node.operator === '-' ? -Number(valueOf(node.argument)) : !valueOf(node.argument);
+      return node.operator === '-' ? -Number(operandValue(node.argument)) : !operandValue(node.argument);
     case 'BinaryExpression':
-      return own(OPERATORS, node.operator)(valueOf(node.left), valueOf(node.right));
+      return own(OPERATORS, node.operator)(operandValue(node.left), operandValue(node.right));
     case 'CallExpression':
-      return own(FUNCTIONS, node.callee.name)(valueOf(node.arguments[0]), valueOf(node.arguments[1]));
+      return own(FUNCTIONS, node.callee.name)(
+        operandValue(node.arguments[0]),
+        operandValue(node.arguments[1]),
+      );
     default:
       throw new Error(`Unsupported expression: ${node?.type}`);
   }
