@@ -1,31 +1,20 @@
-import { BlockList, isIP } from 'node:net';
+import { isIP } from 'node:net';
+import { addressRanges, withoutBrackets } from '../../network/address-ranges';
 
 const LOCALHOST = 'localhost';
 const METADATA = 'cloud metadata services';
-
-const familyOf = (address: string) => (isIP(address) === 6 ? 'ipv6' : 'ipv4');
-
-/** An IPv4 range also covers the IPv4-mapped form of its addresses. */
-function ranges(...subnets: string[]): BlockList {
-  const list = new BlockList();
-  for (const subnet of subnets) {
-    const [address = '', prefix] = subnet.split('/');
-    list.addSubnet(address, Number(prefix), familyOf(address));
-  }
-  return list;
-}
 
 const REFUSED_NAMES = new Map([
   ['localhost', LOCALHOST],
   ['metadata.google.internal', METADATA],
 ]);
 
-const REFUSED_RANGES: [target: string, addresses: BlockList][] = [
-  [LOCALHOST, ranges('127.0.0.0/8', '0.0.0.0/8', '::1/128', '::/128')],
-  [METADATA, ranges('169.254.169.254/32', 'fd00:ec2::254/128')],
+const REFUSED_RANGES: [target: string, contains: (address: string) => boolean][] = [
+  [LOCALHOST, addressRanges('127.0.0.0/8', '0.0.0.0/8', '::1/128', '::/128')],
+  [METADATA, addressRanges('169.254.169.254/32', 'fd00:ec2::254/128')],
   [
     'private/internal networks',
-    ranges(
+    addressRanges(
       '10.0.0.0/8',
       '172.16.0.0/12',
       '192.168.0.0/16',
@@ -42,13 +31,13 @@ const REFUSED_RANGES: [target: string, addresses: BlockList][] = [
 
 /** The URL's host as a resolver or a socket takes it: an IPv6 address loses its brackets. */
 export function bareHost(url: URL): string {
-  return url.hostname.replace(/^\[|\]$/g, '');
+  return withoutBrackets(url.hostname);
 }
 
 /** Throws for a name or an address that leads into the user's own machine or network. */
 export function assertPublicHost(host: string): void {
   const refused = isIP(host)
-    ? REFUSED_RANGES.find(([, addresses]) => addresses.check(host, familyOf(host)))?.[0]
+    ? REFUSED_RANGES.find(([, contains]) => contains(host))?.[0]
     : REFUSED_NAMES.get(host.replace(/\.$/, ''));
   if (refused) throw new Error(`Attachment URL must not point to ${refused}`);
 }

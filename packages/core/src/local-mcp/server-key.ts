@@ -1,0 +1,24 @@
+export function validateMcpServerKey(key: string): { ok: true } | { ok: false; error: string } {
+  const trimmed = key.trim();
+  if (!trimmed) return { ok: false, error: 'Server key is required' };
+  return /^[A-Za-z0-9._-]+$/.test(trimmed)
+    ? { ok: true }
+    : { ok: false, error: 'Server key can only contain letters, numbers, dots, underscores, and hyphens' };
+}
+
+function normalizeMcpServerKeyPart(label: string): string {
+  return label
+    .trim()
+    .toLowerCase()
+    .replace(/[^a-z0-9._-]+/g, '-')
+    .replace(/-{2,}/g, '-')
+    .replace(/^-|-$/g, '');
+}
+
+export function generateMcpServerKey(label: string, existingKeys: Iterable<string>): string {
+  const taken = new Set(existingKeys);
+  const base = normalizeMcpServerKeyPart(label) || 'mcp-server';
+  let key = base;
+  for (let suffix = 1; taken.has(key); suffix++) key = `${base}-${suffix}`;
+  return key;
+}

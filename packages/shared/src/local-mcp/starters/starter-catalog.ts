@@ -1,0 +1,4 @@
+import type { LocalMcpStarter } from './starter-builders';
+
+/** The only source from which the settings add a local command. */
+export const LOCAL_MCP_STARTERS: readonly LocalMcpStarter[] = [];

@@ -1,0 +1,50 @@
+import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js';
+import { killProcessTree } from '../process/kill-process-tree';
+import { isBlockedEnvVar } from '../session-tools/blocked-env-vars';
+
+interface StdioServer {
+  command: string;
+  args?: string[];
+  env?: Record<string, string>;
+}
+
+/** The application's environment without its credentials. A server's own entries win and are never filtered. */
+export function buildStdioMcpEnvironment(extraEnv: Record<string, string> = {}): Record<string, string> {
+  const inherited: Record<string, string> = {};
+  for (const [name, value] of Object.entries(process.env))
+    if (value !== undefined && !isBlockedEnvVar(name)) inherited[name] = value;
+  return { ...inherited, ...extraEnv };
+}
+
+const running = new Set<OwnedStdioTransport>();
+process.on('exit', () => {
+  for (const { pid } of running) killProcessTree(pid ?? undefined);
+});
+
+/** Ends the server's whole process tree: behind "npx" or a shell, the server is not the process that was started. */
+export class OwnedStdioTransport extends StdioClientTransport {
+  /** The end of what the server has written to standard error. */
+  errorOutput = '';
+  private closing: Promise<void> | undefined;
+
+  constructor({ command, args, env }: StdioServer, keptErrorChars = 2000) {
+    super({ command, args, env: buildStdioMcpEnvironment(env), stderr: 'pipe' });
+    this.stderr?.on('data', (chunk: Buffer) => {
+      this.errorOutput = (this.errorOutput + chunk.toString()).slice(-keptErrorChars);
+    });
+  }
+
+  override start(): Promise<void> {
+    running.add(this);
+    return super.start();
+  }
+
+  override close(): Promise<void> {
+    if (!this.closing) {
+      killProcessTree(this.pid ?? undefined, 'SIGTERM');
+      running.delete(this);
+      this.closing = super.close();
+    }
+    return this.closing;
+  }
+}
