@@ -1,0 +1,16 @@
+import type { AttachmentRef } from '@ostral/action-cards-core/params/attachments';
+
+export interface StageAttachmentInput {
+  /** Both ids in their typed form, as a listed card carries them. */
+  actionCardId: string;
+  workspaceId: string;
+  /** From the file dialog: a page never names a path. */
+  handle: string;
+  filename?: string;
+  mimeType?: string;
+}
+
+export interface ActionCardsRpc {
+  /** Uploads the file. It is on the card only once the page has run "commitAttachment". */
+  'actionCards.stageAttachment': { params: StageAttachmentInput; result: { ref: AttachmentRef } };
+}

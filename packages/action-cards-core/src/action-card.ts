@@ -1,0 +1,56 @@
+import type { ActionCardId, WorkspaceId } from '@ostral/ids/kinds';
+import type { ContextMessage } from './context-message';
+import type { SendError } from './send-error';
+import type { ActionCardStatus } from './status';
+
+/** What a card does, such as "gmail_send". The backend may hold kinds that this version does not know. */
+export type ActionKind = string;
+
+/** The display slug of a connected account: "gmail", then "gmail-2". */
+export type AccountSlug = string;
+
+export type CardParams = Record<string, unknown>;
+
+export interface ThreadContext {
+  /** Oldest first. */
+  messages: ContextMessage[];
+  conversationLabel: string | null;
+}
+
+/** Mail cards hold a bare list, messaging cards a `ThreadContext`. */
+export type CardContext = ContextMessage[] | ThreadContext;
+
+export interface ActionCardPresentation {
+  platformName: string;
+  action: 'email' | 'reply' | 'message' | 'invite' | 'action';
+  targetLabel: string | null;
+  subject: string | null;
+  title: string;
+}
+
+/** One outgoing action that the agent drafted and the user has to approve. */
+export interface ActionCard {
+  id: ActionCardId;
+  workspaceId: WorkspaceId;
+  sessionId: string | null;
+  kind: ActionKind;
+  status: ActionCardStatus;
+  /** Normalised when they fit the kind's schema, and as they were stored when they do not. */
+  params: CardParams;
+  context: CardContext | null;
+  /** Null for kinds that use no account. */
+  accountSlug: AccountSlug | null;
+  /** Set while the status is "failed". */
+  sendError: SendError | null;
+  createdAt: Date;
+  latestEventCreatedAt: Date;
+  presentation: ActionCardPresentation;
+}
+
+export function contextMessages(context: CardContext | null): ContextMessage[] {
+  return Array.isArray(context) ? context : (context?.messages ?? []);
+}
+
+export function conversationLabel(context: CardContext | null): string | null {
+  return Array.isArray(context) ? null : (context?.conversationLabel ?? null);
+}

@@ -1,0 +1,22 @@
+import { z } from 'zod';
+
+const text = z.string().trim().min(1);
+
+/** Also the arguments of the calendar's tool, which is what judges the times. */
+export const googleCalendarCreateEventParams = z.object({
+  summary: text.describe('Event title'),
+  start_time: text.describe('ISO datetime for start'),
+  end_time: text.describe('ISO datetime for end'),
+  timezone: text.optional().describe('IANA timezone. Omit to use the calendar default.'),
+  allow_conflict: z.boolean().optional(),
+  description: text.optional().describe('Event description'),
+  location: text.optional().describe('Event location'),
+  attendees: z.array(text).optional().describe('Attendee email addresses'),
+  add_google_meet: z.boolean().optional(),
+  recurrence: z.array(text).optional(),
+  visibility: z.enum(['default', 'public', 'private']).optional(),
+  transparency: z.enum(['opaque', 'transparent']).optional(),
+  send_updates: z.enum(['all', 'externalOnly', 'none']).optional(),
+  calendar_id: text.optional().describe('Calendar ID. Omit to use primary.'),
+  request_key: text.optional().describe('Idempotency key. Omit to use the tool-generated event fingerprint.'),
+});

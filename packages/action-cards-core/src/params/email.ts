@@ -1,0 +1,41 @@
+import { z } from 'zod';
+import { emailAttachmentsSchema } from './attachments';
+import { emailDestination, reviveLegacyEmailParams } from './email-destination';
+
+function emailBodySchema(provider: string) {
+  return z.object({
+    destination: emailDestination.describe(
+      'Where the email goes. Use { mode: "reply", messageId } to answer a message inside its thread, or { mode: "new_thread", to, subject } to start a new one. A "Re:" subject without a messageId silently breaks threading — pick the mode explicitly.',
+    ),
+    message: z
+      .string()
+      .default('')
+      .describe(
+        'The email body. You cannot attach files here — the user adds attachments via the card’s attach UI. If the user asks you to attach something, draft the message, then tell them to attach the files using the paperclip on the card.',
+      ),
+    cc: z.string().optional(),
+    bcc: z.string().optional(),
+    sender: z
+      .string()
+      .optional()
+      .describe(
+        `The connected ${provider} account to send from, given as that account's own email address. Required when multiple ${provider} accounts are connected — omitting it then fails create as \`ambiguous_account\`. Omit it only when a single ${provider} account is connected.`,
+      ),
+    attachments: emailAttachmentsSchema.optional(),
+  });
+}
+
+export const gmailSendBodySchema = emailBodySchema('Gmail').extend({
+  /** HTML, for the preview only: the send looks it up again. */
+  signature: z.string().optional(),
+});
+
+export const outlookSendBodySchema = emailBodySchema('Outlook').extend({
+  /** Who gets a reply to the user's own message. */
+  toOverride: z.string().optional(),
+});
+
+export const gmailSendParamsSchema = z.preprocess(reviveLegacyEmailParams, gmailSendBodySchema);
+export const outlookSendParamsSchema = z.preprocess(reviveLegacyEmailParams, outlookSendBodySchema);
+
+export type EmailParams = z.infer<ReturnType<typeof emailBodySchema>>;

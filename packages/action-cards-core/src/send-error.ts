@@ -1,0 +1,53 @@
+import { withoutUndefined } from '@ostral/core/records/without-undefined';
+import { z } from 'zod';
+
+export const sendErrorSchema = z.discriminatedUnion('class', [
+  z.object({
+    class: z.literal('vendor_rejected'),
+    vendorCode: z.string().optional(),
+    message: z.string().optional(),
+  }),
+  // Ran out of time on a kind whose send is safe to repeat.
+  z.object({ class: z.literal('mcp_timeout') }),
+  // Dispatched but never confirmed: sending again may send twice.
+  z.object({ class: z.literal('outcome_unknown') }),
+  z.object({ class: z.literal('vendor_rate_limit'), retryAfterMs: z.int().nonnegative().optional() }),
+  z.object({ class: z.literal('network_transient') }),
+  // Proven not to have arrived on this channel, so another channel may be offered.
+  z.object({ class: z.literal('not_delivered') }),
+  z.object({ class: z.literal('auth_revoked') }),
+  z.object({ class: z.literal('validation_rejected'), reason: z.string() }),
+  // No free text: send errors are stored unencrypted, and a thrown message may hold anything.
+  z.object({ class: z.literal('unknown') }),
+]);
+
+export type SendError = z.infer<typeof sendErrorSchema>;
+
+/** The failure of one tool call on the managed MCP server of an account. */
+export type McpDispatchError =
+  | { class: 'timeout' }
+  | { class: 'transport_error'; cause: string }
+  | { class: 'auth_revoked' }
+  | { class: 'rate_limited'; retryAfterMs?: number }
+  | { class: 'vendor_rejected'; message: string; vendorCode?: string };
+
+export function mcpErrorToSendError(error: McpDispatchError): SendError {
+  switch (error.class) {
+    case 'auth_revoked':
+      return { class: 'auth_revoked' };
+    case 'rate_limited':
+      return withoutUndefined({ class: 'vendor_rate_limit', retryAfterMs: error.retryAfterMs });
+    case 'vendor_rejected':
+      return withoutUndefined({
+        class: 'vendor_rejected',
+        vendorCode: error.vendorCode,
+        message: error.message,
+      });
+    case 'timeout':
+      return { class: 'outcome_unknown' };
+    case 'transport_error':
+      return { class: 'network_transient' };
+    default:
+      return { class: 'unknown' };
+  }
+}
