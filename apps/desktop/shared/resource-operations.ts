@@ -1,6 +1,7 @@
 import type { AuthResource } from './resources/auth';
 import type { ChangelogResource } from './resources/changelog';
 import type { ConfigResource } from './resources/config';
+import type { IntegrationsResource } from './resources/integrations';
 import type { LabelsResource } from './resources/labels';
 import type { LlmConnectionsResource } from './resources/llm-connections';
 import type { MobileCompanionResource } from './resources/mobile-companion';
@@ -15,6 +16,7 @@ import type { WorkspacesResource } from './resources/workspaces';
 export interface ResourceOperations {
   changelog: ChangelogResource;
   config: ConfigResource;
+  integrations: IntegrationsResource;
   labels: LabelsResource;
   llmConnections: LlmConnectionsResource;
   sessions: SessionsResource;

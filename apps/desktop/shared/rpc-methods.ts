@@ -1,4 +1,8 @@
 import type { AuthRpc } from './rpc/auth';
+import type { ConfigRpc } from './rpc/config';
+import type { ConnectorsRpc } from './rpc/connectors';
+import type { IntegrationsRpc } from './rpc/integrations';
+import type { LegalRpc } from './rpc/legal';
 import type { LlmRpc } from './rpc/llm';
 import type { MemoryRpc } from './rpc/memory';
 import type { PlatformRpc } from './rpc/platform';
@@ -14,11 +18,15 @@ import type { WorkspaceRpc } from './rpc/workspace';
 export type RpcMethods = unknown &
   WorkspaceRpc &
   ThemeRpc &
+  ConfigRpc &
   LlmRpc &
   SessionRpc &
   SkillsRpc &
   MemoryRpc &
+  ConnectorsRpc &
+  IntegrationsRpc &
   AuthRpc &
+  LegalRpc &
   PlatformRpc &
   ReferralsRpc &
   SyncToWebRpc &

@@ -1,11 +1,14 @@
 import { accountFamily } from './account/account-family';
 import { announcementsFamily } from './announcements/announcements-family';
 import { bugReportsFamily } from './bug-reports/bug-reports-family';
+import { connectorsFamily } from './connectors/connectors-family';
 import { desktopMigrationFamily } from './desktop-migration/desktop-migration-family';
+import { dictationFamily } from './dictation/dictation-family';
 import { docsFamily } from './docs/docs-family';
 import type { Family } from './family';
 import { healthFamily } from './health/health-family';
 import { hostedAgentFamily } from './hosted-agent/hosted-agent-family';
+import { legalFamily } from './legal/legal-family';
 import { mobileLogFamily } from './mobile-log/mobile-log-family';
 import { modelProxyFamily } from './model-proxy/model-proxy-family';
 import { modelRouterFamily } from './model-router/model-router-family';
@@ -25,6 +28,7 @@ export const FAMILIES: readonly Family[] = [
   accountFamily,
   workspacesFamily,
   signInFamily,
+  legalFamily,
   modelProxyFamily,
   profileFamily,
   teamMemoryFamily,
@@ -36,6 +40,8 @@ export const FAMILIES: readonly Family[] = [
   sessionRegistryFamily,
   sharesFamily,
   bugReportsFamily,
+  dictationFamily,
   mobileLogFamily,
+  connectorsFamily,
   hostedAgentFamily,
 ];

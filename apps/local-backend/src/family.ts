@@ -14,6 +14,8 @@ export interface BackendContext {
   appReturnPort: number;
   /** Set only in test runs, where it opens the seeding endpoints. */
   testSecret: string | undefined;
+  /** Where the variables that the owner's settings name are looked up. */
+  env: Record<string, string | undefined>;
   db: Database;
   accounts: AccountStore;
   tokens: TokenService;

@@ -89,6 +89,7 @@ function openContext(options: LocalBackendOptions, url: string, stopped: AbortSi
     resourcesDir,
     appReturnPort,
     testSecret,
+    env,
     db,
     accounts: new AccountStore(db, vault),
     tokens: new TokenService(db, vault.signingKey),

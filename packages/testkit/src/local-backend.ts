@@ -7,6 +7,7 @@ import { admitOwner } from '@ostral/local-backend/sign-in/sign-in-family';
 import type { UpstreamName } from '@ostral/local-backend/upstreams';
 import { listWorkspaces } from '@ostral/local-backend/workspaces/workspace-store';
 import { onTestFinished } from 'vitest';
+import { type LoopbackApp, startLoopbackApp } from './connected-app';
 import { tempDir } from './temp-dir';
 
 export interface SignedInBackend extends LocalBackend {
@@ -17,6 +18,8 @@ export interface SignedInBackend extends LocalBackend {
   fetch(path: string, init?: RequestInit): Promise<Response>;
   /** A JSON request with the owner's token. */
   send(method: string, path: string, body?: unknown): Promise<Response>;
+  /** Lists a loopback MCP server as an app and connects one account of it. */
+  connectApp(options: Parameters<typeof startLoopbackApp>[1]): Promise<LoopbackApp>;
   setUpstreams(upstreams: Partial<Record<UpstreamName, { url: string; keyVariable?: string }>>): void;
 }
 
@@ -50,18 +53,23 @@ export async function startSignedInBackend({
     headers.set('authorization', `Bearer ${tokens.access_token}`);
     return fetch(new URL(path, backend.url), { ...init, headers });
   };
+  const workspaceId = listWorkspaces(context.db)[0]?.id ?? '';
+  const send = (method: string, path: string, body?: unknown) =>
+    authorized(path, { method, headers: { 'content-type': 'application/json' }, body: JSON.stringify(body) });
   return {
     ...backend,
     account,
     tokens,
-    workspaceId: listWorkspaces(context.db)[0]?.id ?? '',
+    workspaceId,
     fetch: authorized,
-    send: (method, path, body) =>
-      authorized(path, {
-        method,
-        headers: { 'content-type': 'application/json' },
-        body: JSON.stringify(body),
-      }),
+    send,
+    async connectApp(options) {
+      const app = await startLoopbackApp(context.dataDir, options);
+      onTestFinished(app.close);
+      const response = await send('POST', '/api/v1/connect', { workspaceId, slug: options.slug });
+      if (!response.ok) throw new Error(await response.text());
+      return app;
+    },
     setUpstreams: (upstreams) => writeFileSync(context.upstreams.settingsFile, JSON.stringify({ upstreams })),
   };
 }

@@ -2,6 +2,7 @@ import { getCredentialManager } from '@ostral/shared/credentials/manager';
 import { createAuthResource } from '../auth/auth-resource';
 import { createChangelogHandler } from '../config/changelog-resource';
 import { createConfigHandler } from '../config/config-resource';
+import { createIntegrationsHandler } from '../integrations/integrations-resource';
 import { type ResourceRegistry, requireReadiness } from '../ipc/routes';
 import { createLabelsHandler } from '../labels/labels-resource';
 import { createLlmConnectionsHandler } from '../llm/llm-connections-resource';
@@ -34,6 +35,7 @@ export function createResourceRegistry(services: Services): ResourceRegistry {
     changelog: createChangelogHandler(),
     config: requireReadiness(createConfigResource(services), SESSION_RUNTIME, ['update']),
     skills: createSkillsHandler(services),
+    integrations: createIntegrationsHandler(services),
     labels: createLabelsHandler(services),
     llmConnections: requireReadiness(
       createLlmConnectionsHandler({ ...services, proxyUrl: backend.proxyUrl }),

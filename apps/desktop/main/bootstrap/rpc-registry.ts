@@ -1,4 +1,7 @@
 import { createAuthRpcs } from '../auth/auth-rpc';
+import { createLegalRpcs } from '../auth/legal-rpc';
+import { createConnectorRpcs } from '../integrations/connectors-rpc';
+import { createIntegrationRpcs } from '../integrations/integrations-rpc';
 import { broadcast } from '../ipc/broadcast';
 import { type RpcRegistry, requireReadiness } from '../ipc/routes';
 import { createLlmRpcs } from '../llm/llm-rpc';
@@ -17,10 +20,13 @@ export function createRpcRegistry(services: Services): RpcRegistry {
   const { host, backend } = services;
   return {
     ...createAuthRpcs(services),
+    ...createLegalRpcs(services),
     ...createLlmRpcs({ ...services, proxyUrl: backend.proxyUrl }),
     ...createWorkspaceRpcs(),
     ...createThemeRpcs(),
     ...createMemoryRpcs(),
+    ...createConnectorRpcs({ ...services, backendUrl: backend.backendUrl }),
+    ...createIntegrationRpcs(services),
     ...createTeamMemoryRpcs(services),
     ...createPlatformRpcs(services),
     ...createReferralRpcs(services),

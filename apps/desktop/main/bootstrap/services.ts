@@ -2,6 +2,7 @@ import type { Launch } from './launch';
 import { createAccountServices } from './services/account';
 import { createCoreServices } from './services/core';
 import { createDesktopServices } from './services/desktop';
+import { createIntegrationServices } from './services/integrations';
 import { createSessionGroup } from './services/sessions';
 
 export type Services = ReturnType<typeof createServices>;
@@ -19,5 +20,6 @@ export function createServices(launch: Launch) {
   return building(createCoreServices(launch))
     .add(createSessionGroup)
     .add(createDesktopServices)
+    .add(createIntegrationServices)
     .add(createAccountServices).built;
 }

@@ -10,3 +10,8 @@ export function parseDisplaySlug(rawSlug: string): { slug: string; accountIndex:
   if (!slug || !Number.isSafeInteger(accountNumber) || accountNumber < 1) return null;
   return { slug, accountIndex: accountNumber - 1 };
 }
+
+/** The app and the account that a display slug names. One without a number names the first account. */
+export function readDisplaySlug(displaySlug: string): { slug: string; accountIndex: number } {
+  return parseDisplaySlug(displaySlug) ?? { slug: displaySlug, accountIndex: 0 };
+}

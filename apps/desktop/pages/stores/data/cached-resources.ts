@@ -33,6 +33,7 @@ export const CACHED_RESOURCES = {
   profile: { ...record, scope: 'account' },
   mobileCompanion: { ...record, scope: 'account', onDemand: true },
   skills: { ...list, scope: 'workspace' },
+  integrations: { ...list, scope: 'workspace' },
   labels: { ...list, scope: 'workspace' },
   views: { ...list, scope: 'workspace' },
 } as const satisfies { [Name in ResourceName]?: CachedResourceDefinition<keyof ResourceOperations[Name]> };

@@ -62,3 +62,5 @@ export function useLlmConnections() {
   const { data, refetch } = useResource('llmConnections');
   return useMemo(() => ({ llmConnections: data, refreshLlmConnections: refetch }), [data, refetch]);
 }
+
+export const useIntegrations = () => useResource('integrations');

@@ -1,0 +1,221 @@
+import { fail, type IpcResponse, ok } from '@ostral/contract/envelope';
+import type { IntegrationConnectResolved } from '@ostral/contract/pushed-events';
+import type { ConnectIntegrationParams, ConnectIntegrationResult } from '@ostral/contract/rpc/integrations';
+import { readDisplaySlug } from '@ostral/core/integrations/display-slug';
+import { getWorkspaceByNameOrId } from '@ostral/shared/config/workspaces';
+import { ipcLog } from '@ostral/shared/logging/logger';
+import type { SessionManager } from '../sessions/session-manager';
+import { type AccountIdentity, BackendConnectError, type ConnectApi } from './connect-api';
+import {
+  classifyBackendConnectError,
+  mapBackendConnectError,
+  TRANSIENT_CONNECT_FAILURE,
+} from './connect-failure';
+import { type ConnectTiming, pollConnect, watchForLateConnect } from './connect-polling';
+
+/** The backend may still complete a request with this prefix after it was cancelled. */
+const LATE_COMPLETING_REQUEST = 'wsrc_';
+
+const AUTH_RESULTS = {
+  connected: { success: true },
+  cancelled: { success: false, cancelled: true },
+  timeout: { success: false, error: 'Connection timed out' },
+  failed: { success: false, error: 'Connection failed' },
+};
+
+type Ending = IntegrationConnectResolved['status'];
+
+interface ConnectFlowDeps {
+  api: ConnectApi;
+  timing: ConnectTiming;
+  sessionManager: Pick<SessionManager, 'completeAuthRequest' | 'cancelPendingAuthRequestsBySource'>;
+  resolveIdentity(slug: string): Promise<AccountIdentity | null>;
+  openUrl(url: string): Promise<void>;
+  onConnected(workspaceId: string, slug: string, accountIndex?: number): void;
+  broadcastInvalidation(resource: 'integrations'): void;
+  broadcastConnectResolved(resolution: IntegrationConnectResolved): void;
+}
+
+interface Attempt extends Pick<ConnectIntegrationParams, 'workspaceId' | 'sessionContext'> {
+  /** The base slug. */
+  integrationId: string;
+  /** Aborted when the attempt has ended, so that whatever the backend answers later is dropped. */
+  active: AbortController;
+  sourceId?: string;
+  /** Known once the sign-in page has been opened. */
+  requestId?: string;
+}
+
+/** Takes each attempt to connect an app from the request to its one resolution. Nothing outlives the process. */
+export class ConnectFlow {
+  /** By the id as it was requested. */
+  private readonly attempts = new Map<string, Attempt>();
+  private readonly cooldownUntil = new Map<string, number>();
+  /** By source id. */
+  private readonly passiveWatchers = new Map<string | undefined, AbortController>();
+
+  constructor(private readonly deps: ConnectFlowDeps) {}
+
+  async connect(params: ConnectIntegrationParams): Promise<IpcResponse<ConnectIntegrationResult>> {
+    const { id, workspaceId, sessionContext } = params;
+    if (this.attempts.has(id)) return ok({ status: 'pending', id });
+    if ((this.cooldownUntil.get(id) ?? 0) > Date.now()) return TRANSIENT_CONNECT_FAILURE;
+    this.cooldownUntil.delete(id);
+    const workspace = getWorkspaceByNameOrId(workspaceId);
+    if (!workspace) return fail('resource_not_found', `Workspace not found: ${workspaceId}`);
+
+    const attempt: Attempt = {
+      integrationId: readDisplaySlug(id).slug,
+      workspaceId: workspace.id,
+      sessionContext,
+      active: new AbortController(),
+    };
+    this.attempts.set(id, attempt);
+    try {
+      return await this.start(attempt, params.sourceId);
+    } catch (error) {
+      this.retire(attempt);
+      if (!(error instanceof BackendConnectError)) throw error;
+      const { status, code, detail } = error;
+      const classification = classifyBackendConnectError(error);
+      ipcLog.warn('integration connect failed', {
+        slug: attempt.integrationId,
+        status,
+        code,
+        detail,
+        classification,
+      });
+      if (classification === 'transient')
+        this.cooldownUntil.set(id, Date.now() + this.deps.timing.transientCooldownMs);
+      return mapBackendConnectError(error);
+    }
+  }
+
+  async cancel(integrationId: string): Promise<void> {
+    const attempt =
+      this.attempts.get(integrationId) ??
+      [...this.attempts.values()].find((candidate) => candidate.integrationId === integrationId);
+    if (attempt?.requestId) return this.giveUp(attempt, attempt.requestId, 'cancelled');
+    if (attempt) this.retire(attempt);
+    const count = this.deps.sessionManager.cancelPendingAuthRequestsBySource(integrationId);
+    if (count > 0) ipcLog.info(`integration auth requests cancelled: ${integrationId} (${count})`);
+  }
+
+  /** Forgets everything without telling the backend, the chats or the windows. */
+  clear(): void {
+    for (const attempt of this.attempts.values()) this.retire(attempt);
+    for (const watcher of this.passiveWatchers.values()) watcher.abort();
+    this.passiveWatchers.clear();
+    this.cooldownUntil.clear();
+  }
+
+  private async start(
+    attempt: Attempt,
+    reconnectId?: string,
+  ): Promise<IpcResponse<ConnectIntegrationResult>> {
+    const { api, resolveIdentity, openUrl } = this.deps;
+    const { integrationId: slug, workspaceId, active } = attempt;
+    const { status, sourceId, requestId, redirectUrl, accountIndex } = await api.start({
+      slug,
+      workspaceId,
+      ...(await resolveIdentity(slug)),
+      sourceId: reconnectId,
+    });
+    attempt.sourceId = sourceId;
+    if (status === 'connected') {
+      await this.succeed(attempt, accountIndex);
+      return ok({ status, id: slug, sourceId });
+    }
+    if (!requestId || !redirectUrl?.startsWith('https://')) {
+      this.retire(attempt);
+      return fail('internal', 'Unexpected redirect URL scheme');
+    }
+    attempt.requestId = requestId;
+    if (active.signal.aborted) {
+      // Cancelled while the backend was still answering: the user no longer expects a sign-in page.
+      await this.cancelAtBackend(attempt, requestId);
+    } else {
+      await openUrl(redirectUrl);
+      void this.follow(attempt, requestId);
+    }
+    return ok({ status: 'pending', id: slug, sourceId });
+  }
+
+  private async follow(attempt: Attempt, requestId: string): Promise<void> {
+    const { integrationId, active } = attempt;
+    const { status, accountIndex } = await pollConnect({
+      ...this.deps,
+      integrationId,
+      requestId,
+      signal: active.signal,
+    });
+    if (active.signal.aborted) return;
+    await (status === 'connected'
+      ? this.succeed(attempt, accountIndex)
+      : this.giveUp(attempt, requestId, status));
+  }
+
+  private async watchPassively(attempt: Attempt, requestId: string): Promise<void> {
+    const { integrationId, sourceId } = attempt;
+    if (!requestId.startsWith(LATE_COMPLETING_REQUEST) || this.passiveWatchers.has(sourceId)) return;
+    const watcher = new AbortController();
+    this.passiveWatchers.set(sourceId, watcher);
+    const outcome = await watchForLateConnect({
+      ...this.deps,
+      integrationId,
+      requestId,
+      signal: watcher.signal,
+    });
+    if (watcher.signal.aborted) return;
+    this.passiveWatchers.delete(sourceId);
+    if (outcome.status !== 'connected') return;
+    await this.succeed(attempt, outcome.accountIndex);
+    ipcLog.info(`passive watch activated late: ${integrationId} → connected`);
+  }
+
+  private async succeed(attempt: Attempt, accountIndex?: number): Promise<void> {
+    this.retire(attempt);
+    this.deps.onConnected(attempt.workspaceId, attempt.integrationId, accountIndex);
+    await this.resolve(attempt, 'connected');
+  }
+
+  private async giveUp(
+    attempt: Attempt,
+    requestId: string,
+    ending: Exclude<Ending, 'connected'>,
+  ): Promise<void> {
+    this.retire(attempt);
+    await this.cancelAtBackend(attempt, requestId);
+    this.deps.broadcastInvalidation('integrations');
+    if (ending !== 'failed') void this.watchPassively(attempt, requestId);
+    await this.resolve(attempt, ending);
+  }
+
+  private cancelAtBackend({ integrationId }: Attempt, requestId: string): Promise<void> {
+    return this.deps.api
+      .cancel(requestId)
+      .catch((error: unknown) =>
+        ipcLog.warn(`Failed to cancel backend connect for ${integrationId}:`, error),
+      );
+  }
+
+  private async resolve({ integrationId, sourceId, sessionContext }: Attempt, status: Ending): Promise<void> {
+    if (sessionContext) {
+      const { sessionId, authRequestId: requestId } = sessionContext;
+      await this.deps.sessionManager
+        .completeAuthRequest(sessionId, { requestId, sourceSlug: integrationId, ...AUTH_RESULTS[status] })
+        .catch((error: unknown) =>
+          ipcLog.warn(`Failed to complete the auth request for ${integrationId}:`, error),
+        );
+    }
+    this.deps.broadcastConnectResolved({ integrationId, status, sourceId });
+    ipcLog.info(`integration connect resolved: ${integrationId} → ${status}`);
+  }
+
+  private retire(attempt: Attempt): void {
+    attempt.active.abort();
+    for (const [id, candidate] of this.attempts) if (candidate === attempt) this.attempts.delete(id);
+    this.passiveWatchers.get(attempt.sourceId)?.abort();
+    this.passiveWatchers.delete(attempt.sourceId);
+  }
+}

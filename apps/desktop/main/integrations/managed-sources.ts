@@ -1,0 +1,75 @@
+import { withRetry } from '@ostral/core/async/with-retry';
+import { toDisplaySlug } from '@ostral/core/integrations/display-slug';
+import type { IntegrationCatalogItem } from '@ostral/core/integrations/integration';
+import type { ManagedCatalogRequest, ManagedMcpServers } from '../session-runtime/ports';
+import { readCatalog } from './catalog-schema';
+
+const CATALOG_FETCH_MAX_ATTEMPTS = 3;
+const CATALOG_FETCH_BASE_DELAY_MS = 250;
+
+class ManagedCatalogFetchError extends Error {
+  constructor(readonly status: number) {
+    super(`Managed catalog fetch failed (${status})`);
+  }
+}
+
+export function isRetryableManagedCatalogError(error: unknown): boolean {
+  return !(error instanceof ManagedCatalogFetchError) || error.status === 429 || error.status >= 500;
+}
+
+/** Where the backend serves one connected account, and how to be let in. */
+export function managedMcpEndpoint(
+  { backendUrl, jwt, workspaceId }: ManagedCatalogRequest,
+  displaySlug: string,
+) {
+  return {
+    url: `${backendUrl}/mcp/${encodeURIComponent(workspaceId)}/${encodeURIComponent(displaySlug)}`,
+    headers: { Authorization: `Bearer ${jwt}` },
+  };
+}
+
+async function fetchManagedCatalog({
+  backendUrl,
+  jwt,
+  workspaceId,
+}: ManagedCatalogRequest): Promise<IntegrationCatalogItem[]> {
+  const response = await fetch(`${backendUrl}/api/v1/catalog?workspaceId=${workspaceId}`, {
+    headers: { Authorization: `Bearer ${jwt}` },
+  });
+  if (!response.ok) throw new ManagedCatalogFetchError(response.status);
+  return readCatalog(response);
+}
+
+export async function buildManagedMcpServers({
+  retryDelayMs = CATALOG_FETCH_BASE_DELAY_MS,
+  ...request
+}: ManagedCatalogRequest & { retryDelayMs?: number }): Promise<ManagedMcpServers> {
+  const catalog = await withRetry(() => fetchManagedCatalog(request), {
+    label: 'managed-catalog-fetch',
+    maxAttempts: CATALOG_FETCH_MAX_ATTEMPTS,
+    shouldRetry: isRetryableManagedCatalogError,
+    delay: (attempt) => retryDelayMs * 2 ** (attempt - 1),
+  });
+
+  const managed: ManagedMcpServers = {
+    servers: {},
+    slugToProvider: {},
+    serverBackendTypes: {},
+    selfIdentities: {},
+    accountLabels: {},
+  };
+  for (const { slug, provider, backendType, connectedAccounts } of catalog) {
+    for (const { accountIndex, accountLabel, label = accountLabel, selfIdentifiers } of connectedAccounts) {
+      const key = toDisplaySlug(slug, accountIndex);
+      if (selfIdentifiers?.length) managed.selfIdentities[key] = selfIdentifiers;
+      else if (accountLabel) managed.selfIdentities[key] = [accountLabel];
+      if (label) managed.accountLabels[key] = label;
+      if (backendType === 'local') continue;
+
+      managed.servers[key] = { type: 'http', ...managedMcpEndpoint(request, key) };
+      managed.slugToProvider[key] = provider;
+      managed.serverBackendTypes[key] = backendType ?? 'unknown';
+    }
+  }
+  return managed;
+}

@@ -1,0 +1,93 @@
+import { randomUUID } from 'node:crypto';
+import type { ConnectedAccount } from '@ostral/core/integrations/integration';
+import { z } from 'zod';
+import type { Database } from '../storage/database';
+
+export const APP_ACCOUNTS_TABLE = `CREATE TABLE app_accounts (
+  id TEXT PRIMARY KEY,
+  workspace_id TEXT NOT NULL REFERENCES workspaces(id) ON DELETE CASCADE,
+  slug TEXT NOT NULL,
+  account_index INTEGER NOT NULL,
+  state TEXT NOT NULL,
+  label TEXT,
+  account_label TEXT,
+  self_identifiers TEXT NOT NULL,
+  UNIQUE (workspace_id, slug, account_index)
+);`;
+
+interface Row extends Pick<ConnectedAccount, 'id' | 'accountIndex' | 'state'> {
+  label: string | null;
+  accountLabel: string | null;
+  selfIdentifiers: string;
+}
+
+type Identity = Pick<ConnectedAccount, 'accountLabel' | 'selfIdentifiers'>;
+
+/** The accounts of one app in one workspace. */
+export class AppAccounts {
+  constructor(
+    private readonly db: Database,
+    private readonly workspaceId: string,
+    private readonly slug: string,
+  ) {}
+
+  list(): ConnectedAccount[] {
+    return this.db
+      .all<Row>(
+        `SELECT id, account_index AS accountIndex, state, label, account_label AS accountLabel,
+                self_identifiers AS selfIdentifiers
+         FROM app_accounts WHERE workspace_id = ? AND slug = ? ORDER BY account_index`,
+        this.workspaceId,
+        this.slug,
+      )
+      .map((row) => ({
+        ...row,
+        label: row.label ?? undefined,
+        accountLabel: row.accountLabel ?? undefined,
+        selfIdentifiers: z.array(z.string()).parse(JSON.parse(row.selfIdentifiers)),
+      }));
+  }
+
+  at(accountIndex: number): ConnectedAccount | undefined {
+    return this.list().find((account) => account.accountIndex === accountIndex);
+  }
+
+  /** Renews the account with that id, or else adds one under the lowest free index. */
+  connect(
+    { accountLabel, selfIdentifiers = [] }: Identity,
+    id?: string,
+  ): { id: string; accountIndex: number } {
+    const existing = this.list();
+    let freeIndex = 0;
+    while (existing[freeIndex]?.accountIndex === freeIndex) freeIndex++;
+    const account = existing.find((other) => other.id === id) ?? {
+      id: randomUUID(),
+      accountIndex: freeIndex,
+    };
+    this.db.run(
+      `INSERT INTO app_accounts (id, workspace_id, slug, account_index, state, account_label, self_identifiers)
+       VALUES (?, ?, ?, ?, 'connected', ?, ?)
+       ON CONFLICT (id) DO UPDATE SET
+         state = excluded.state, account_label = excluded.account_label, self_identifiers = excluded.self_identifiers`,
+      account.id,
+      this.workspaceId,
+      this.slug,
+      account.accountIndex,
+      accountLabel ?? null,
+      JSON.stringify(selfIdentifiers),
+    );
+    return account;
+  }
+
+  setState(id: string, state: ConnectedAccount['state']): void {
+    this.db.run('UPDATE app_accounts SET state = ? WHERE id = ?', state, id);
+  }
+
+  setLabel(id: string, label: string | null): void {
+    this.db.run('UPDATE app_accounts SET label = ? WHERE id = ?', label, id);
+  }
+
+  remove(id: string): void {
+    this.db.run('DELETE FROM app_accounts WHERE id = ?', id);
+  }
+}

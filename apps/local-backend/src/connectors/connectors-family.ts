@@ -1,0 +1,124 @@
+import { readDisplaySlug } from '@ostral/core/integrations/display-slug';
+import type { Context } from 'hono';
+import { z } from 'zod';
+import type { Family } from '../family';
+import { ApiError, notFound } from '../http/api-error';
+import { readJson } from '../http/json';
+import { requireWorkspace } from '../workspaces/workspace-store';
+import { APP_ACCOUNTS_TABLE, AppAccounts } from './app-account-store';
+import { listApps, toCatalogItem } from './catalog';
+import { CredentialsRefused, checkConnector, forwardToConnector } from './connector-access';
+import { readConnectors } from './connectors-file';
+
+const appBody = z.object({ workspaceId: z.string(), slug: z.string() });
+const connectBody = appBody.extend({
+  sourceId: z.string().optional(),
+  accountLabel: z.string().optional(),
+  selfIdentifiers: z.array(z.string()).optional(),
+});
+const accountBody = appBody.extend({ accountIndex: z.number().int().default(0) });
+const labelBody = accountBody.extend({ label: z.string().trim().max(200).nullable() });
+
+/** These endpoints answer without the envelope, also when they fail. */
+function bare(handler: (c: Context) => Promise<object>) {
+  return async (c: Context) => {
+    try {
+      return c.json(await handler(c));
+    } catch (error) {
+      if (error instanceof ApiError)
+        return c.json({ error: error.code, detail: error.message }, error.status);
+      throw error;
+    }
+  };
+}
+
+/** Connected apps: the MCP servers that the owner lists, each fronted once for every account. */
+export const connectorsFamily: Family = {
+  name: 'connectors',
+  migrations: [APP_ACCOUNTS_TABLE],
+  routes(app, { db, dataDir, env }) {
+    const accountsOf = (workspaceId: string, slug: string) =>
+      new AppAccounts(db, requireWorkspace(db, workspaceId).id, slug);
+
+    function requireAccount({ workspaceId, slug, accountIndex }: z.output<typeof accountBody>) {
+      const accounts = accountsOf(workspaceId, slug);
+      const account = accounts.at(accountIndex);
+      if (!account) throw notFound('The account');
+      return { accounts, account };
+    }
+
+    app.get('/api/v1/catalog', (c) => {
+      const { id } = requireWorkspace(db, c.req.query('workspaceId') ?? '');
+      return c.json(
+        listApps(readConnectors(dataDir)).map((item) =>
+          toCatalogItem(item, accountsOf(id, item.slug).list()),
+        ),
+      );
+    });
+
+    app.post(
+      '/api/v1/connect',
+      bare(async (c) => {
+        const { workspaceId, slug, sourceId, ...identity } = await readJson(c, connectBody);
+        const accounts = accountsOf(workspaceId, slug);
+        const connectors = readConnectors(dataDir);
+        if (!listApps(connectors).some((item) => item.slug === slug))
+          throw new ApiError(
+            404,
+            'connector_unusable',
+            `Add "${slug}" to connectors.json first: see Connected apps.`,
+          );
+        const connector = connectors.find((candidate) => candidate.slug === slug);
+        if (connector) await checkConnector(connector, env);
+
+        const existing = accounts.list();
+        // An app on this machine has one account, and a refused account is renewed rather than doubled.
+        const renewed = connector ? existing.find(({ state }) => state === 'auth_required') : existing[0];
+        const { id, accountIndex } = accounts.connect(identity, sourceId ?? renewed?.id);
+        return { status: 'connected', sourceId: id, accountIndex };
+      }),
+    );
+
+    // A connect here ends within its own request, so no request id is ever pending.
+    app.post('/api/v1/connect/status', (c) => c.json({ status: 'failed' }));
+    app.post('/api/v1/connect/cancel', (c) => c.json({}));
+
+    app.post(
+      '/api/v1/disconnect',
+      bare(async (c) => {
+        const { accounts, account } = requireAccount(await readJson(c, accountBody));
+        accounts.remove(account.id);
+        return {};
+      }),
+    );
+
+    app.patch(
+      '/api/v1/workspace-source/label',
+      bare(async (c) => {
+        const body = await readJson(c, labelBody);
+        const { accounts, account } = requireAccount(body);
+        accounts.setLabel(account.id, body.label || null);
+        return {};
+      }),
+    );
+
+    app.all('/mcp/:workspaceId/:displaySlug', async (c) => {
+      const { slug, accountIndex } = readDisplaySlug(c.req.param('displaySlug'));
+      const { accounts, account } = requireAccount({
+        workspaceId: c.req.param('workspaceId'),
+        slug,
+        accountIndex,
+      });
+      const connector = readConnectors(dataDir).find((candidate) => candidate.slug === slug);
+      if (!connector) throw notFound('The app');
+      try {
+        const answer = await forwardToConnector(c, connector, env);
+        if (answer.ok && account.state !== 'connected') accounts.setState(account.id, 'connected');
+        return answer;
+      } catch (error) {
+        if (error instanceof CredentialsRefused) accounts.setState(account.id, 'auth_required');
+        throw error;
+      }
+    });
+  },
+};
