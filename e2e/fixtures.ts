@@ -4,6 +4,7 @@ import type { RunningApp } from '@ostral/testkit/app-driver/running-app';
 import { startVirtualDisplay, type VirtualDisplay } from '@ostral/testkit/app-driver/virtual-display';
 import { type ScriptedModel, startScriptedModel } from '@ostral/testkit/scripted-model';
 import { test as base, type TestInfo } from '@playwright/test';
+import { type SignedInApp, signIn } from './sign-in';
 
 export { expect } from '@playwright/test';
 
@@ -15,6 +16,8 @@ interface Fixtures {
   /** The application, started on a fresh home. `page` is its first window. */
   app: RunningApp;
   model: ScriptedModel;
+  /** `app` and `page`, signed in and past onboarding, with `model` behind the proxy. */
+  signedIn: SignedInApp;
 }
 
 async function keepEvidence(driver: AppDriver, testInfo: TestInfo): Promise<void> {
@@ -59,4 +62,5 @@ export const test = base.extend<Fixtures, { display: VirtualDisplay }>({
     await use(model);
     await model.close();
   },
+  signedIn: async ({ app, model }, use) => use(await signIn(app, model.url)),
 });

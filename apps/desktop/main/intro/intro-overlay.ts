@@ -60,6 +60,7 @@ export class IntroOverlay {
       topInset: String(Math.round(topInset)),
       bottomInset: String(Math.round(bottomInset)),
       platform: this.host.app.platform,
+      ...(!this.host.windows.supportsTransparency && { opaque: '1' }),
     };
     const overlay = this.host.windows.createOverlay({ page: { name: 'intro', query }, bounds });
     overlay.on('readyToShow', () => overlay.show());

@@ -11,5 +11,9 @@ export interface RouteScreenProps<Kind extends RouteKind> {
 /** The screen of each kind of route, loaded when it is first shown. Kinds may share one, which then stays mounted. */
 export const ROUTE_SCREENS: { [Kind in RouteKind]?: ComponentType<RouteScreenProps<Kind>> } = {
   files: lazy(async () => ({ default: (await import('../files/files-page')).FilesPage })),
+  login: lazy(async () => ({ default: (await import('../sign-in/sign-in-screen')).SignInScreen })),
+  onboarding: lazy(async () => ({
+    default: (await import('../onboarding/onboarding-screen')).OnboardingScreen,
+  })),
   sessions: lazy(async () => ({ default: (await import('./sessions-start-screen')).SessionsStartScreen })),
 };
