@@ -1,4 +1,4 @@
-import { getCredentialManager } from '@ostral/shared/credentials/manager';
+import { getStoredVapiApiKey } from '@ostral/shared/phone/vapi-api-key';
 import { createAuthResource } from '../auth/auth-resource';
 import { createChangelogHandler } from '../config/changelog-resource';
 import { createConfigHandler } from '../config/config-resource';
@@ -22,8 +22,7 @@ function createConfigResource({ notifications, powerManager, zoom, broadcastInva
     showNotification: (title, body) => notifications.showNotification(title, body),
     setKeepAwake: (enabled) => powerManager.setKeepAwakeSetting(enabled),
     applyZoom: zoom.apply,
-    hasStoredVapiApiKey: async () =>
-      Boolean((await getCredentialManager().get({ type: 'vapi_api_key' }))?.value.trim()),
+    hasStoredVapiApiKey: async () => (await getStoredVapiApiKey()) !== undefined,
     broadcastInvalidation,
   });
 }

@@ -1,5 +1,6 @@
 import { createAuthRpcs } from '../auth/auth-rpc';
 import { createLegalRpcs } from '../auth/legal-rpc';
+import { createConfigRpcs } from '../config/config-rpc';
 import { createConnectorRpcs } from '../integrations/connectors-rpc';
 import { createIntegrationRpcs } from '../integrations/integrations-rpc';
 import { broadcast } from '../ipc/broadcast';
@@ -24,6 +25,7 @@ export function createRpcRegistry(services: Services): RpcRegistry {
     ...createLlmRpcs({ ...services, proxyUrl: backend.proxyUrl }),
     ...createWorkspaceRpcs(),
     ...createThemeRpcs(),
+    ...createConfigRpcs(services),
     ...createMemoryRpcs(),
     ...createConnectorRpcs({ ...services, backendUrl: backend.backendUrl }),
     ...createIntegrationRpcs(services),

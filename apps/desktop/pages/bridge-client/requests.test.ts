@@ -1,10 +1,11 @@
 import { fail, ok } from '@ostral/contract/envelope';
+import { NO_SPEECH_DETECTED_ERROR } from '@ostral/core/dictation/no-speech';
 import { expect, test, vi } from 'vitest';
 import { installBridge } from './bridge.fixture';
 import { BridgeCallError, getUserErrorMessage, IpcCallError } from './errors';
 import { ipcClient } from './ipc-client';
 import { resource, rpc } from './requests';
-import { NO_SPEECH_MESSAGE, toTranscriptionErrorMessage } from './transcription-error';
+import { toTranscriptionErrorMessage } from './transcription-error';
 
 test('answers the data of an envelope, and rejects a failed one', async () => {
   const ipc = vi.fn().mockResolvedValueOnce(ok([])).mockResolvedValueOnce(fail('conflict', 'Busy'));
@@ -28,7 +29,7 @@ test('wraps what a member throws, and the user is told the cause', async () => {
 test.each([
   [new Error("Error invoking remote method 'ipc': Quota used up"), 'Quota used up'],
   [new Error("Error invoking remote method 'ipc':"), "Error invoking remote method 'ipc':"],
-  ['The AUDIO was corrupted', NO_SPEECH_MESSAGE],
+  ['The AUDIO was corrupted', NO_SPEECH_DETECTED_ERROR],
   [new BridgeCallError('ipc', undefined), 'Transcription failed. Please try again.'],
   [null, 'Unknown transcription error'],
 ])('a transcription that fails with %s says %j', (error, message) => {

@@ -96,6 +96,5 @@ export interface FreeformInputProps extends ComposerOwnerProps {
   contextStatus?: ContextStatus;
   /** Each increase opens the choice of the context window. */
   compactionSettingsOpenRequest?: number;
-  onHeightChange?: (height: number) => void;
   onFocusChange?: (focused: boolean) => void;
 }

@@ -109,6 +109,8 @@ export const BRIDGE_MEMBERS = {
     }),
   ),
 
+  getLogoUrl: rpc('config.getLogoUrl', (serviceUrl: string, provider?: string) => ({ serviceUrl, provider })),
+
   getAppTheme: rpc('theme.getApp'),
   loadPresetThemes: rpc('theme.getPresets'),
   loadPresetTheme: rpc('theme.loadPreset', (themeId: string) => ({ themeId })),

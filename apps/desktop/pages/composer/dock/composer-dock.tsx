@@ -24,7 +24,7 @@ export function ComposerDock({
     <div data-composer-dock data-composer-dock-tone={tone} className={cn('relative', className)}>
       {actionCardSlot && <div className="absolute inset-x-0 bottom-full z-sticky mb-3">{actionCardSlot}</div>}
       {railSlot && (
-        <div data-composer-rail-layer className="relative z-base mx-5 -mb-px">
+        <div data-composer-rail-layer className="relative z-base mx-5 -mb-px empty:hidden">
           {railSlot}
         </div>
       )}

@@ -26,10 +26,7 @@ export interface UserActionCallbacks {
   onOpenBrowserWaitChromeTab?: (sessionId: string, requestId: string) => unknown;
 }
 
-export function toStructuredInputState(
-  request: PendingUserActionRequest | null | undefined,
-): StructuredInputState | undefined {
-  if (!request) return undefined;
+export function toStructuredInputState(request: PendingUserActionRequest): StructuredInputState {
   if (request.type === 'ask_user_question') return { type: request.type, data: request.request };
   if (request.type === 'permission_request') return { type: request.type, data: request.request };
   const { requestId, reason, screenshot } = request;

@@ -46,6 +46,10 @@ export function setHandsetNewChatHandler(handler: () => unknown): void {
   openNewChat = handler;
 }
 
+export function isHandsetAutoStartPending(): boolean {
+  return isAutoStartPending;
+}
+
 /** True once after the handset opened a chat that should start listening. */
 export function takeHandsetAutoStart(): boolean {
   const wasPending = isAutoStartPending;

@@ -1,0 +1,47 @@
+import {
+  FILE_ATTACHMENT_LIMITS,
+  type FileAttachment,
+  type FileAttachmentType,
+} from '@ostral/core/files/file-attachment';
+import { getFileType, getMimeType } from '@ostral/core/files/file-type';
+import { sniffMimeTypeFromBytes } from '@ostral/core/files/sniff-mime-type';
+import { platformServices } from '../../bridge-client/platform-services';
+import { appToast } from '../../ui/app-toast';
+
+const UNKNOWN_MIME_TYPE = 'application/octet-stream';
+const BASE64_SLICE = 32_768;
+
+function attachmentTypeOf(mimeType: string, name: string): FileAttachmentType {
+  if (mimeType.startsWith('image/')) return 'image';
+  return mimeType === 'application/pdf' ? 'pdf' : getFileType(name);
+}
+
+/** In slices, because a whole file as arguments would exhaust the call stack. */
+function toBase64(bytes: Uint8Array): string {
+  let binary = '';
+  for (let start = 0; start < bytes.length; start += BASE64_SLICE)
+    binary += String.fromCharCode(...bytes.subarray(start, start + BASE64_SLICE));
+  return btoa(binary);
+}
+
+/** Nothing, after a toast, for a file that is too large. Rejects when the file cannot be read. */
+export async function readFileAsAttachment(
+  file: File,
+  name = file.name || 'pasted-file.bin',
+): Promise<FileAttachment | undefined> {
+  const { MAX_FILE_SIZE, MAX_RAW_IMAGE_FILE_SIZE } = FILE_ATTACHMENT_LIMITS;
+  if (file.size > (attachmentTypeOf(file.type, name) === 'image' ? MAX_RAW_IMAGE_FILE_SIZE : MAX_FILE_SIZE)) {
+    appToast.error('File too large', { description: `${name} is too large to attach.` });
+    return undefined;
+  }
+  const bytes = new Uint8Array(await file.arrayBuffer());
+  const isDeclared = file.type !== '' && file.type !== UNKNOWN_MIME_TYPE;
+  const mimeType = isDeclared ? file.type : (sniffMimeTypeFromBytes(bytes) ?? getMimeType(name));
+  const type = attachmentTypeOf(mimeType, name);
+  const attachment = { type, path: name, name, mimeType, size: file.size, base64: toBase64(bytes) };
+  if (type === 'text') return { ...attachment, text: new TextDecoder().decode(bytes) };
+  const thumbnailBase64 = await platformServices.fileDialogs
+    .generateThumbnail(attachment.base64, mimeType)
+    .catch(() => null);
+  return { ...attachment, ...(thumbnailBase64 && { thumbnailBase64 }) };
+}

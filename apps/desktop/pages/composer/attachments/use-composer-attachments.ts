@@ -1,0 +1,112 @@
+import type { FileAttachment } from '@ostral/core/files/file-attachment';
+import { type DragEvent, useRef, useState } from 'react';
+import { getUserErrorMessage } from '../../bridge-client/errors';
+import { platformServices } from '../../bridge-client/platform-services';
+import { rendererErrorReporter } from '../../telemetry/error-reporter';
+import { appToast } from '../../ui/app-toast';
+import type { ComposerState } from '../state/use-composer-state';
+import { namePastedFile, nextPastedName } from './pasted-names';
+import { readFileAsAttachment } from './read-file-as-attachment';
+
+const READ_FAILURES = {
+  drop: ['Failed to read dropped file', 'drop_file_read_failed'],
+  paste: ['Failed to read pasted file', 'paste_file_read_failed'],
+  windowPaste: ['Failed to process pasted file', 'paste_file_failed'],
+} as const;
+
+const PASTED_TEXT_FORMATS = {
+  text: { extension: 'txt', mimeType: 'text/plain' },
+  html: { extension: 'html', mimeType: 'text/html' },
+};
+
+function showAttachFailure(description = 'Ostral could not read this file.'): void {
+  appToast.error('Could not attach file', { description });
+}
+
+export function useComposerAttachments(
+  disabled: boolean,
+  { attachmentsRef, commitAttachments }: Pick<ComposerState, 'attachmentsRef' | 'commitAttachments'>,
+) {
+  const [loadingCount, setLoadingCount] = useState(0);
+  const [isDraggingOver, setDraggingOver] = useState(false);
+  // Crossing into a child fires an enter before the leave.
+  const dragDepth = useRef(0);
+
+  const append = (attachment: FileAttachment) => commitAttachments((current) => [...current, attachment]);
+
+  async function attachFiles(files: File[], road: keyof typeof READ_FAILURES): Promise<void> {
+    if (disabled) return;
+    setLoadingCount((count) => count + files.length);
+    for (const file of files) {
+      try {
+        const attachment = await readFileAsAttachment(
+          file,
+          road === 'drop' ? undefined : namePastedFile(file, attachmentsRef.current),
+        );
+        if (attachment) append(attachment);
+      } catch (error) {
+        const [message, errorType] = READ_FAILURES[road];
+        rendererErrorReporter.reportError(message, error, { 'error.type': errorType });
+        showAttachFailure();
+      }
+      setLoadingCount((count) => count - 1);
+    }
+  }
+
+  function attachPastedText(kind: keyof typeof PASTED_TEXT_FORMATS, text: string): void {
+    const { extension, mimeType } = PASTED_TEXT_FORMATS[kind];
+    const name = nextPastedName(kind, extension, attachmentsRef.current);
+    append({ type: 'text', path: name, name, mimeType, text, size: new TextEncoder().encode(text).length });
+  }
+
+  async function handleAttachClick(): Promise<void> {
+    const { openFileDialog, readFileAttachment } = platformServices.fileDialogs;
+    try {
+      for (const { handle } of await openFileDialog()) {
+        const attachment = await readFileAttachment(handle);
+        if (attachment) append(attachment);
+        else showAttachFailure();
+      }
+    } catch (error) {
+      rendererErrorReporter.reportError('Failed to attach files', error, {
+        'error.type': 'file_attach_failed',
+      });
+      showAttachFailure(getUserErrorMessage(error) || 'The selected file could not be read.');
+    }
+  }
+
+  /** Dragged text is left to the input. */
+  const onFileDrag =
+    (depthAfter: (depth: number) => number, onFiles?: (files: File[]) => void) => (event: DragEvent) => {
+      if (!event.dataTransfer.types.includes('Files')) return;
+      event.preventDefault();
+      event.stopPropagation();
+      dragDepth.current = Math.max(0, depthAfter(dragDepth.current));
+      setDraggingOver(dragDepth.current > 0);
+      onFiles?.([...event.dataTransfer.files]);
+    };
+
+  return {
+    loadingCount,
+    isDraggingOver,
+    attachFiles,
+    handleAttachClick,
+    handleRemoveAttachment: (index: number) => commitAttachments((current) => current.toSpliced(index, 1)),
+    dragHandlers: {
+      onDragEnter: onFileDrag((depth) => depth + 1),
+      onDragLeave: onFileDrag((depth) => depth - 1),
+      onDragOver: onFileDrag((depth) => depth),
+      onDrop: onFileDrag(
+        () => 0,
+        (files) => attachFiles(files, 'drop'),
+      ),
+    },
+    pasteOutlets: {
+      onFilesPaste: (files: File[]) => attachFiles(files, 'paste'),
+      onLongTextPaste: (text: string) => attachPastedText('text', text),
+      onHtmlPaste: (html: string) => attachPastedText('html', html),
+    },
+  };
+}
+
+export type ComposerAttachments = ReturnType<typeof useComposerAttachments>;

@@ -1,0 +1,51 @@
+import { AnimatePresence, motion, useReducedMotion } from 'motion/react';
+import { useMemo } from 'react';
+import type { ClientSession } from '../../stores/session/reducer/client-session';
+import { activeGoalTimeline } from '../../stores/session/reducer/goal-projection';
+import type { ClearGoalProps } from '../goal/clear-goal-button';
+import { GoalChipRail } from '../goal/goal-chip-rail';
+import { GoalTimelineRail } from '../goal/goal-status-panel';
+import { isGoalJustConfirmed } from '../goal/is-goal-just-confirmed';
+import { ComposerRailStack } from './composer-dock';
+import { SessionPendingInputsQueue } from './pending-inputs-queue';
+
+/** The queued messages and the goal, above the input. */
+export function ComposerRails({ session, ...clear }: ClearGoalProps & { session: ClientSession }) {
+  const { id, entries } = session;
+  const { pendingInputs, goalProjection } = session.runtime;
+  const { currentGoal } = goalProjection;
+  const timeline = activeGoalTimeline(goalProjection);
+  const isJustConfirmed = useMemo(
+    () => timeline !== undefined && isGoalJustConfirmed(entries, timeline),
+    [entries, timeline],
+  );
+  const duration = useReducedMotion() ? 0 : 0.16;
+
+  return (
+    <AnimatePresence initial={false}>
+      {(pendingInputs.length > 0 || timeline || currentGoal) && (
+        <motion.div
+          initial={{ opacity: 0 }}
+          animate={{ opacity: 1 }}
+          exit={{ opacity: 0 }}
+          transition={{ duration, ease: [0.22, 1, 0.36, 1] }}
+        >
+          <ComposerRailStack chrome="composer">
+            <SessionPendingInputsQueue sessionId={id} pendingInputs={pendingInputs} chrome="rail-row" />
+            {timeline && (
+              <GoalTimelineRail
+                key={timeline.condition}
+                timeline={timeline}
+                expandedByDefault={isJustConfirmed}
+                {...clear}
+              />
+            )}
+            {!timeline && currentGoal && (
+              <GoalChipRail condition={currentGoal.condition} startedAt={currentGoal.timestamp} {...clear} />
+            )}
+          </ComposerRailStack>
+        </motion.div>
+      )}
+    </AnimatePresence>
+  );
+}

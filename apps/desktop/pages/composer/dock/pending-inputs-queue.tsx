@@ -1,0 +1,116 @@
+import type { PendingInput } from '@ostral/core/sessions/pending-input';
+import { ChevronDown, CornerDownRight, Trash2 } from 'lucide-react';
+import { AnimatePresence, motion, useReducedMotion } from 'motion/react';
+import { useState } from 'react';
+import { resource } from '../../bridge-client/requests';
+import { rendererErrorReporter } from '../../telemetry/error-reporter';
+import { appToast } from '../../ui/app-toast';
+import { Button } from '../../ui/button';
+import { cn } from '../../ui/cn';
+import { IconButton } from '../../ui/icon-button';
+import { WithTooltip } from '../../ui/tooltip';
+
+const VISIBLE_COUNT = 3;
+const ROW =
+  'flex min-h-10 w-full items-center gap-2 border-foreground/6 border-t px-4 text-muted-foreground text-xs first:border-t-0';
+const ROW_MOTION = {
+  initial: { opacity: 0, y: 2 },
+  animate: { opacity: 1, y: 0, transition: { duration: 0.16, ease: [0.22, 1, 0.36, 1] } },
+  exit: { opacity: 0, y: -2 },
+  transition: { duration: 0.12, ease: [0.645, 0.045, 0.355, 1] },
+  layout: 'position',
+} as const;
+
+const FAILURES = {
+  pendingInputPromoteNow: {
+    report: 'Failed to prioritize queued message',
+    errorType: 'queue_prioritize_failed',
+    toast: 'Failed to send queued message now',
+  },
+  pendingInputDelete: {
+    report: 'Failed to delete queued message',
+    errorType: 'queue_delete_failed',
+    toast: 'Failed to delete queued message',
+  },
+};
+
+interface SessionPendingInputsQueueProps {
+  sessionId: string;
+  pendingInputs: readonly PendingInput[];
+  chrome?: 'card' | 'rail-row';
+  className?: string;
+}
+
+/** The messages that wait for the running turn to end. */
+export function SessionPendingInputsQueue({
+  sessionId,
+  pendingInputs,
+  chrome = 'card',
+  className,
+}: SessionPendingInputsQueueProps) {
+  const [isExpanded, setExpanded] = useState(false);
+  const rowMotion = useReducedMotion() ? undefined : ROW_MOTION;
+  if (pendingInputs.length === 0) return null;
+  const hiddenCount = pendingInputs.length - VISIBLE_COUNT;
+
+  async function send(type: keyof typeof FAILURES, pendingInputId: string): Promise<void> {
+    try {
+      await resource('sessions', 'update', { sessionId, command: { type, pendingInputId } });
+    } catch (error) {
+      const { report, errorType, toast } = FAILURES[type];
+      rendererErrorReporter.reportError(report, error, { 'error.type': errorType });
+      appToast.error(toast);
+    }
+  }
+
+  return (
+    <div
+      data-pending-inputs-panel
+      data-pending-inputs-panel-chrome={chrome}
+      className={cn(
+        'relative max-h-[40vh] overflow-y-auto',
+        chrome === 'card' && 'input-container',
+        className,
+      )}
+    >
+      <AnimatePresence initial={false} mode="popLayout">
+        {pendingInputs
+          .slice(0, isExpanded ? undefined : VISIBLE_COUNT)
+          .map(({ id, content, storedAttachments: { length: attachmentCount } = [] }) => (
+            <motion.div key={id} className={cn(ROW, 'py-1.5 pr-2.5')} {...rowMotion}>
+              <CornerDownRight className="size-3.5 shrink-0" />
+              <div className="min-w-0 flex-1">
+                <p className="wrap-anywhere line-clamp-2 whitespace-pre-line">
+                  {content || '(empty message)'}
+                </p>
+                {attachmentCount > 0 && (
+                  <p className="text-2xs">{`${attachmentCount} attachment${attachmentCount === 1 ? '' : 's'}`}</p>
+                )}
+              </div>
+              <WithTooltip content="Steer now">
+                <Button variant="ghost" size="xs" onClick={() => send('pendingInputPromoteNow', id)}>
+                  <CornerDownRight className="size-3.5" />
+                  Steer
+                </Button>
+              </WithTooltip>
+              <IconButton size="sm" label="Delete" onClick={() => send('pendingInputDelete', id)}>
+                <Trash2 />
+              </IconButton>
+            </motion.div>
+          ))}
+      </AnimatePresence>
+      {hiddenCount > 0 && (
+        <button
+          type="button"
+          title={isExpanded ? 'View less' : 'View more'}
+          aria-label={isExpanded ? 'View fewer queued messages' : 'View more queued messages'}
+          className={cn(ROW, 'focus-ring ring-inset hover:text-foreground')}
+          onClick={() => setExpanded(!isExpanded)}
+        >
+          <ChevronDown className={cn('size-3.5 transition-transform', isExpanded && 'rotate-180')} />
+          {isExpanded ? 'View less' : `View ${hiddenCount} more`}
+        </button>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,167 @@
+import { buildAppMentionItems } from '@ostral/core/mentions/app-mention-items';
+import { type KeyboardEvent, useMemo, useRef, useState } from 'react';
+import { isOverlayOpen } from '../keyboard/is-overlay-open';
+import { ownsEscape } from '../keyboard/owns-escape';
+import { AttachmentStrip } from './attachments/attachment-strip';
+import { useComposerAttachments } from './attachments/use-composer-attachments';
+import { ComposerFrame } from './composer-frame';
+import type { FreeformInputProps } from './composer-props';
+import { InlineMenu } from './menus/inline-menu';
+import { useComposerInlineMenus } from './menus/use-composer-inline-menus';
+import { RichInput } from './rich-input/rich-input';
+import type { RichInputHandle } from './rich-input/rich-input-handle';
+import { resolveComposerKeyAction } from './state/composer-key-action';
+import { createComposerSubmit } from './state/composer-submit';
+import { applyInputTransforms } from './state/input-transforms';
+import { useComposerDictation } from './state/use-composer-dictation';
+import { useComposerExternalInput } from './state/use-composer-external-input';
+import { useComposerSettings } from './state/use-composer-settings';
+import { useComposerState } from './state/use-composer-state';
+import { useStablePlaceholder } from './state/use-stable-placeholder';
+import { ComposerToolbar } from './toolbar/composer-toolbar';
+
+/** The free-text composer. Key it by session: what is typed is reported to the owner it was mounted for. */
+export function FreeformInput(props: FreeformInputProps) {
+  const { disabled = false, integrations, skills = [], labels = [], renderAddLabelPopover } = props;
+  const ownInputRef = useRef<RichInputHandle>(null);
+  const inputRef = props.inputRef ?? ownInputRef;
+  const placeholder = useStablePlaceholder(props.placeholder);
+  const settings = useComposerSettings(props.workspaceId);
+  const draft = useComposerState(props);
+  const files = useComposerAttachments(disabled, draft);
+  const appItems = useMemo(() => buildAppMentionItems(integrations ?? []), [integrations]);
+  const [labelPopover, setLabelPopover] = useState({ open: false, defaultValue: '' });
+  const { workspaceRootPath, sendMessageKey } = settings;
+
+  const focusInput = () => inputRef.current?.focus();
+
+  /** Changes the text on the user's behalf, and leaves them typing at `caret`. */
+  function editInput(text: string, caret: number): void {
+    focusInput();
+    inputRef.current?.setSelectionRange(caret);
+    draft.setInput(text);
+  }
+
+  const menus = useComposerInlineMenus({
+    inputRef,
+    input: draft.input,
+    appItems,
+    labels,
+    skills,
+    currentLabel: props.currentLabel,
+    editInput,
+    onBadgeCreated: draft.addBadge,
+    onLabelSelect: props.onLabelSelect,
+    onAddLabel:
+      workspaceRootPath && renderAddLabelPopover
+        ? (name) => setLabelPopover({ open: true, defaultValue: name && `Add new label ${name}` })
+        : undefined,
+  });
+  const dictation = useComposerDictation({ composer: props, settings, draft, inputRef, editInput, submit });
+
+  function submit(options?: { priority: 'now' }): void {
+    // A file that is still being read would otherwise end up on the next message.
+    const isRefused = disabled || Boolean(props.disableSend) || files.loadingCount > 0;
+    const send = createComposerSubmit({
+      draft,
+      isRefused,
+      skills,
+      appItems,
+      prepareForSubmit: dictation.cancel,
+      onSubmit: props.onSubmit,
+    });
+    if (!send(options)) return;
+    menus.close();
+    focusInput();
+  }
+
+  useComposerExternalInput({
+    onInsertText: (text) => editInput(text, text.length),
+    onFocusInput: focusInput,
+    onPasteFiles: (pasted) => files.attachFiles(pasted, 'windowPaste').then(focusInput),
+  });
+
+  function handleChange(typed: string, typedCaret: number): void {
+    const { text, caret } = applyInputTransforms(typed, typedCaret, settings.autoCapitalisation);
+    menus.handleInputChange(text, caret);
+    if (text === typed) draft.setInput(text);
+    else editInput(text, caret);
+  }
+
+  function handleKeyDown(event: KeyboardEvent): void {
+    const { key, shiftKey, metaKey, ctrlKey, isComposing } = event.nativeEvent;
+    const action = resolveComposerKeyAction({
+      key,
+      shiftKey,
+      metaKey,
+      ctrlKey,
+      isComposing,
+      sendMessageKey,
+      menuRowCount: menus.menu?.rows.length,
+    });
+    if (action === 'none') return;
+    if (action === 'blur-if-no-overlay') {
+      if (!isOverlayOpen()) inputRef.current?.blur();
+      return;
+    }
+    event.preventDefault();
+    if (action === 'close-inline-menu') menus.close();
+    else submit(action === 'submit-now' ? { priority: 'now' } : undefined);
+  }
+
+  return (
+    <ComposerFrame
+      unstyled={props.unstyled}
+      isDraggingOver={files.isDraggingOver}
+      dragHandlers={files.dragHandlers}
+      onSubmit={submit}
+    >
+      {menus.menu && <InlineMenu key={menus.menu.label} {...menus.menu} />}
+      {workspaceRootPath &&
+        renderAddLabelPopover?.({
+          ...labelPopover,
+          onOpenChange: (open) => setLabelPopover((current) => ({ ...current, open })),
+          workspaceRootPath,
+          trigger: <span aria-hidden className="absolute top-0 left-0 size-0" />,
+        })}
+      <AttachmentStrip
+        attachments={draft.attachments}
+        loadingCount={files.loadingCount}
+        disabled={disabled}
+        onRemove={files.handleRemoveAttachment}
+      />
+      {!(props.compactMode && props.isProcessing) && (
+        <RichInput
+          ref={inputRef}
+          aria-label="Message"
+          data-tutorial="chat-input"
+          className="min-h-16 overflow-y-auto px-4 pt-3.5 pb-1 text-base/5"
+          style={{ maxHeight: settings.inputMaxHeight }}
+          value={draft.input}
+          badges={draft.badges}
+          placeholder={placeholder}
+          disabled={disabled}
+          spellCheck={settings.spellCheck}
+          onChange={handleChange}
+          onBadgeUnwrap={draft.removeBadge}
+          onKeyDown={handleKeyDown}
+          onFocus={() => props.onFocusChange?.(true)}
+          onBlur={() => {
+            menus.close();
+            draft.flushInput();
+            props.onFocusChange?.(false);
+          }}
+          {...files.pasteOutlets}
+          {...(menus.menu && ownsEscape)}
+        />
+      )}
+      <ComposerToolbar
+        composer={props}
+        dictation={dictation}
+        attachmentCount={draft.attachments.length}
+        hasContent={draft.input.trim() !== '' || draft.attachments.length > 0}
+        onAttachClick={files.handleAttachClick}
+      />
+    </ComposerFrame>
+  );
+}

@@ -1,0 +1,112 @@
+import type { LabelConfig } from '@ostral/core/labels/label-config';
+import { toAppMentionBadge } from '@ostral/core/mentions/app-mention-badges';
+import type { AppMentionItem } from '@ostral/core/mentions/app-mention-items';
+import type { LoadedSkill } from '@ostral/core/skills/skill';
+import type { ContentBadge } from '@ostral/core/transcript/content-badge';
+import { type RefObject, useState } from 'react';
+import type { RichInputHandle } from '../rich-input/rich-input-handle';
+import type { InlineMenuProps } from './inline-menu';
+import {
+  filterAppMentionItems,
+  filterNamedItems,
+  findInlineTrigger,
+  type InlineTrigger,
+} from './menu-matching';
+import { addLabelRow, appMentionRow, labelRow, workflowRow } from './menu-rows';
+
+const LINE_HEIGHT = 20;
+
+interface InlineMenusOptions {
+  inputRef: RefObject<RichInputHandle | null>;
+  input: string;
+  appItems: readonly AppMentionItem[];
+  labels: readonly LabelConfig[];
+  skills: readonly LoadedSkill[];
+  currentLabel?: string | null;
+  editInput: (text: string, caret: number) => void;
+  onBadgeCreated: (badge: ContentBadge) => void;
+  onLabelSelect?: (labelId: string | undefined) => void;
+  onAddLabel?: (name: string) => void;
+}
+
+type OpenTrigger = InlineTrigger & Pick<InlineMenuProps, 'position'>;
+
+function caretPosition(input: RichInputHandle, textBeforeCaret: string): InlineMenuProps['position'] {
+  const caretRect = input.getCaretRect();
+  if (caretRect) return { x: caretRect.x, y: caretRect.y };
+  const { left, top } = input.getBoundingClientRect();
+  return { x: left, y: top + LINE_HEIGHT * textBeforeCaret.split('\n').length };
+}
+
+/** The @, # and / menus. `menu` is present only while there is something to show. */
+export function useComposerInlineMenus(options: InlineMenusOptions) {
+  const { inputRef, input, appItems, labels, skills, currentLabel, editInput, onLabelSelect, onAddLabel } =
+    options;
+  const [trigger, setTrigger] = useState<OpenTrigger>();
+  const close = () => setTrigger(undefined);
+
+  function handleInputChange(text: string, caret: number): void {
+    const found = findInlineTrigger(text, caret);
+    const handle = inputRef.current;
+    setTrigger(
+      found && handle ? { ...found, position: caretPosition(handle, text.slice(0, caret)) } : undefined,
+    );
+  }
+
+  function describeMenu({
+    kind,
+    matchStart,
+    filter,
+  }: InlineTrigger): Pick<InlineMenuProps, 'label' | 'hasHeading' | 'rows'> | undefined {
+    const before = input.slice(0, matchStart);
+    const after = input.slice(matchStart + 1 + filter.length);
+
+    function insert(word: string): void {
+      editInput(`${before}${word}${after.startsWith(' ') ? '' : ' '}${after}`, matchStart + word.length + 1);
+      close();
+    }
+    function removeTrigger(): void {
+      editInput((before + after).trim(), before.trimStart().length);
+      close();
+    }
+
+    if (kind === 'app') {
+      const rows = filterAppMentionItems(appItems, filter).map((item) =>
+        appMentionRow(item, () => {
+          insert(item.alias);
+          options.onBadgeCreated(toAppMentionBadge(item, matchStart));
+        }),
+      );
+      // Words that follow a mention are the sentence going on, not a search that found nothing.
+      const isSearch = /\s/.test(filter) ? rows.length > 0 && filter.trim() !== '' : appItems.length > 0;
+      return isSearch ? { label: 'Connected apps', hasHeading: true, rows } : undefined;
+    }
+    if (kind === 'workflow') {
+      const matches = filterNamedItems(skills, ({ metadata }) => metadata.name, filter);
+      const rows = matches.map((skill) => workflowRow(skill, () => insert(`/${skill.slug}`)));
+      return rows.length > 0 ? { label: 'Workflows', rows } : undefined;
+    }
+    const rows = filterNamedItems(labels, ({ name }) => name, filter).map((label) =>
+      labelRow(label, label.id === currentLabel, () => {
+        removeTrigger();
+        onLabelSelect?.(label.id === currentLabel ? undefined : label.id);
+      }),
+    );
+    if (rows.length === 0 && onAddLabel)
+      rows.push(
+        addLabelRow(() => {
+          removeTrigger();
+          onAddLabel(filter);
+        }),
+      );
+    return rows.length > 0 ? { label: 'Labels', rows } : undefined;
+  }
+
+  // A send or a dictation replaces the text without an edit.
+  const isCurrent =
+    trigger && input.length > trigger.matchStart && input.startsWith(trigger.filter, trigger.matchStart + 1);
+  const content = isCurrent ? describeMenu(trigger) : undefined;
+  const menu: InlineMenuProps | undefined = trigger &&
+    content && { ...content, filter: trigger.filter, position: trigger.position, onClose: close };
+  return { menu, handleInputChange, close };
+}

@@ -1,0 +1,58 @@
+import type { LlmConnectionWithStatus } from '@ostral/core/llm-connections/llm-connection';
+import { Check } from 'lucide-react';
+import { cn } from '../../ui/cn';
+import { DropdownLabel, DropdownSub, DropdownSubPanel, DropdownSubTrigger } from '../../ui/dropdown-menu';
+import type { ModelChoiceProps } from '../composer-props';
+import { ChoiceList } from './choice-list';
+import { LlmConnectionIcon } from './llm-connection-icon';
+import { modelsOf } from './model-options';
+
+interface ConnectionModelMenuProps extends Pick<ModelChoiceProps, 'onConnectionChange' | 'onModelChange'> {
+  connections: readonly LlmConnectionWithStatus[];
+  effectiveConnection?: string;
+  currentModel: string;
+}
+
+export function ConnectionModelMenu({
+  connections,
+  effectiveConnection,
+  currentModel,
+  onConnectionChange,
+  onModelChange,
+}: ConnectionModelMenuProps) {
+  function choose(modelId: string, slug: string): void {
+    if (slug !== effectiveConnection) onConnectionChange?.(slug);
+    onModelChange?.(modelId, slug);
+  }
+
+  return (
+    <>
+      <DropdownLabel className="uppercase tracking-wide">Anthropic</DropdownLabel>
+      {connections.map((connection) => {
+        const { slug, name, isAuthenticated } = connection;
+        const isEffective = slug === effectiveConnection;
+        return (
+          <DropdownSub key={slug}>
+            <DropdownSubTrigger disabled={!isAuthenticated} className={cn(isEffective && 'bg-foreground/4')}>
+              <LlmConnectionIcon connection={connection} size={14} />
+              <span>
+                {name}
+                {!isAuthenticated && (
+                  <span className="block text-2xs text-muted-foreground">Not authenticated</span>
+                )}
+              </span>
+              {isEffective && <Check />}
+            </DropdownSubTrigger>
+            <DropdownSubPanel minWidth="min-w-55">
+              <ChoiceList
+                choices={modelsOf(connection)}
+                chosen={isEffective ? currentModel : null}
+                onChoose={(modelId) => choose(modelId, slug)}
+              />
+            </DropdownSubPanel>
+          </DropdownSub>
+        );
+      })}
+    </>
+  );
+}

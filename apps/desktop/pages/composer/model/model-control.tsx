@@ -1,0 +1,159 @@
+import {
+  formatContextWindowBeforeCompaction,
+  getContextWindowsBeforeCompactionForModel,
+} from '@ostral/core/models/context-windows';
+import { effortLabel, IN_CHAT_EFFORT_OPTIONS } from '@ostral/core/models/effort';
+import { TriangleAlert } from 'lucide-react';
+import { type ReactNode, useState } from 'react';
+import { useLlmConnections } from '../../stores/data/data-hooks';
+import {
+  DropdownLabel,
+  DropdownMenu,
+  DropdownPanel,
+  DropdownSeparator,
+  DropdownSub,
+  DropdownSubPanel,
+  DropdownSubTrigger,
+  DropdownTrigger,
+} from '../../ui/dropdown-menu';
+import type { FreeformInputProps } from '../composer-props';
+import { ComposerPill } from '../toolbar/composer-pill';
+import { describeCompactionState, formatElapsedAgo } from '../toolbar/context-usage';
+import { ChoiceList } from './choice-list';
+import { ConnectionModelMenu } from './connection-model-menu';
+import { deriveModelControlState, IMAGE_MODEL_OPTIONS } from './model-options';
+
+const EFFORT_CHOICES = IN_CHAT_EFFORT_OPTIONS.map((id) => ({ id, name: effortLabel(id) }));
+
+function Setting({ name, value, children }: { name: string; value: string; children: ReactNode }) {
+  return (
+    <DropdownSub>
+      <DropdownSubTrigger>
+        {name}
+        <span className="flex-1 pl-6 text-right text-muted-foreground">{value}</span>
+      </DropdownSubTrigger>
+      <DropdownSubPanel>{children}</DropdownSubPanel>
+    </DropdownSub>
+  );
+}
+
+function ContextWindowChoice({
+  modelId,
+  contextWindowBeforeCompaction,
+  onContextWindowBeforeCompactionChange,
+  contextStatus,
+}: FreeformInputProps & { modelId: string }) {
+  const windows = getContextWindowsBeforeCompactionForModel(modelId);
+  const diagnostics = contextStatus?.debugDiagnostics;
+  return (
+    <>
+      <DropdownLabel>Context before compaction</DropdownLabel>
+      <ChoiceList
+        choices={[undefined, ...windows].map((id) => ({
+          id,
+          name: formatContextWindowBeforeCompaction(id) + (id ? ' tokens' : ''),
+        }))}
+        chosen={windows.findLast((tokens) => tokens <= (contextWindowBeforeCompaction ?? 0))}
+        onChoose={onContextWindowBeforeCompactionChange}
+      />
+      {diagnostics?.lastCompactAt && (
+        <DropdownLabel className="font-normal">
+          Compacted {formatElapsedAgo(diagnostics.lastCompactAt)} · {describeCompactionState(diagnostics)}
+        </DropdownLabel>
+      )}
+    </>
+  );
+}
+
+/** Picks the session's connection, model, effort, context window and image model. */
+export function ModelControl(props: FreeformInputProps) {
+  const { connectionUnavailable, compactMode, compactionSettingsOpenRequest, onModelChange } = props;
+  const { llmConnections } = useLlmConnections();
+  const { connection, effectiveModel, currentModelDisplayName, availableModels } = deriveModelControlState(
+    props.currentModel,
+    props.currentConnection,
+    llmConnections,
+  );
+  const effort = 'effort' in props ? props.effort : 'high';
+  const imageModel = IMAGE_MODEL_OPTIONS.find(({ id }) => id === props.imageModel) ?? IMAGE_MODEL_OPTIONS[0];
+
+  const [isOpen, setOpen] = useState(false);
+  const [showsOnlyContext, setShowsOnlyContext] = useState(false);
+  const [seenRequest, setSeenRequest] = useState(compactionSettingsOpenRequest);
+  if (seenRequest !== compactionSettingsOpenRequest) {
+    setSeenRequest(compactionSettingsOpenRequest);
+    setShowsOnlyContext(true);
+    setOpen(true);
+  }
+
+  const contextChoice = <ContextWindowChoice {...props} modelId={effectiveModel} />;
+  const allChoices = (
+    <>
+      {connectionUnavailable && (
+        <DropdownLabel className="max-w-60 whitespace-normal font-normal text-xs">
+          This chat's connection is no longer available. Choose another one.
+        </DropdownLabel>
+      )}
+      {connectionUnavailable || llmConnections.length > 1 ? (
+        <ConnectionModelMenu
+          connections={llmConnections}
+          effectiveConnection={connection?.slug}
+          currentModel={effectiveModel}
+          onConnectionChange={props.onConnectionChange}
+          onModelChange={onModelChange}
+        />
+      ) : (
+        <ChoiceList
+          choices={availableModels}
+          chosen={effectiveModel}
+          onChoose={(modelId) => onModelChange?.(modelId, connection?.slug)}
+        />
+      )}
+      <DropdownSeparator />
+      <Setting name="Effort" value={effortLabel(effort)}>
+        <ChoiceList choices={EFFORT_CHOICES} chosen={effort} onChoose={props.onEffortChange} />
+      </Setting>
+      <Setting
+        name="Context"
+        value={formatContextWindowBeforeCompaction(props.contextWindowBeforeCompaction)}
+      >
+        {contextChoice}
+      </Setting>
+      {!compactMode && (
+        <Setting name="Image model" value={imageModel.name}>
+          <ChoiceList
+            choices={IMAGE_MODEL_OPTIONS}
+            chosen={imageModel.id}
+            onChoose={props.onImageModelChange}
+          />
+        </Setting>
+      )}
+    </>
+  );
+
+  return (
+    <DropdownMenu
+      open={isOpen}
+      onOpenChange={(open) => {
+        setOpen(open);
+        if (open) setShowsOnlyContext(false);
+      }}
+    >
+      <DropdownTrigger asChild>
+        <ComposerPill
+          data-testid="model-control"
+          variant="expanded-empty"
+          indicator="chevron"
+          menuState={isOpen ? 'open' : 'closed'}
+          icon={connectionUnavailable && <TriangleAlert className="size-3.5" />}
+          label={connectionUnavailable ? 'Unavailable' : currentModelDisplayName}
+          tooltip={connectionUnavailable ? 'Connection unavailable' : `Model · ${effortLabel(effort)}`}
+          className={connectionUnavailable ? 'text-destructive-text' : undefined}
+        />
+      </DropdownTrigger>
+      <DropdownPanel side="top" align="end" sideOffset={8} minWidth="min-w-56">
+        {showsOnlyContext ? contextChoice : allChoices}
+      </DropdownPanel>
+    </DropdownMenu>
+  );
+}

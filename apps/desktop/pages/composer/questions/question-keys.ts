@@ -1,0 +1,39 @@
+import { type AskUserQuestionPanelState, lastSelectableRow, type QuestionAction } from './question-state';
+
+export type QuestionKeyAction = QuestionAction | { type: 'submit' };
+
+type Key = Pick<KeyboardEvent, 'key' | 'shiftKey' | 'metaKey' | 'ctrlKey' | 'altKey'>;
+
+export function advanceAction({ currentIndex, questions }: AskUserQuestionPanelState): QuestionKeyAction {
+  return { type: currentIndex === questions.length - 1 ? 'submit' : 'move-next' };
+}
+
+/** Nothing for a key that keeps its usual meaning. */
+export function resolveQuestionKeyAction(
+  { key, shiftKey, metaKey, ctrlKey, altKey }: Key,
+  state: AskUserQuestionPanelState,
+  isEditingCustom: boolean,
+): QuestionKeyAction | undefined {
+  const question = state.questions[state.currentIndex];
+  if (!question) return undefined;
+  const last = lastSelectableRow(state, question);
+
+  if (metaKey || ctrlKey || altKey) return key === 'Enter' && !altKey ? advanceAction(state) : undefined;
+  if (key === 'Enter' && !shiftKey) {
+    if (!question.multiSelect) return advanceAction(state);
+    return isEditingCustom ? undefined : { type: 'select-row', rowNumber: state.focusedRowNumber };
+  }
+  if (key === 'ArrowUp' || key === 'ArrowDown') {
+    const rowNumber = Math.min(last, Math.max(1, state.focusedRowNumber + (key === 'ArrowUp' ? -1 : 1)));
+    return question.multiSelect
+      ? { type: 'set-focused-row-number', rowNumber }
+      : { type: 'select-row', rowNumber, activateCustomInput: false };
+  }
+  if (key === 'Escape') return { type: isEditingCustom ? 'deactivate-custom-input' : 'skip-current' };
+  if (isEditingCustom) return undefined;
+  if (key === 'ArrowLeft') return { type: 'move-previous' };
+  if (key === 'ArrowRight') return { type: 'move-next' };
+  return /^[1-9]$/.test(key) && Number(key) <= last
+    ? { type: 'select-row', rowNumber: Number(key) }
+    : undefined;
+}

@@ -1,0 +1,58 @@
+import { type KeyboardEvent as ReactKeyboardEvent, type RefObject, useEffect } from 'react';
+import { isOverlayOpen } from '../../keyboard/is-overlay-open';
+import { isTypingTarget } from '../../keyboard/typing';
+import { useLatest } from '../../ui/use-latest';
+import { advanceAction, type QuestionKeyAction, resolveQuestionKeyAction } from './question-keys';
+import type { AskUserQuestionPanelState } from './question-state';
+
+/** Enter on a button or a link presses it; only the rows leave that key to the panel. */
+function isPressingControl({ key, target, metaKey, ctrlKey }: KeyboardEvent): boolean {
+  return (
+    key === 'Enter' &&
+    !metaKey &&
+    !ctrlKey &&
+    target instanceof Element &&
+    target.matches('a, button:not([data-question-row])')
+  );
+}
+
+/** Returns the panel's own key handler, and serves the keys of a user whose focus is elsewhere. */
+export function useQuestionPanelKeyboard(
+  panelRef: RefObject<HTMLElement | null>,
+  state: AskUserQuestionPanelState,
+  perform: (action: QuestionKeyAction) => void,
+) {
+  const latest = useLatest({ state, perform });
+
+  useEffect(() => {
+    function onKeyDown(event: KeyboardEvent): void {
+      const panel = panelRef.current;
+      if (
+        !panel ||
+        panel.closest('[inert]') ||
+        panel.contains(document.activeElement) ||
+        event.defaultPrevented
+      )
+        return;
+      if (isTypingTarget(event.target) || isPressingControl(event) || isOverlayOpen()) return;
+      const { state, perform } = latest.current;
+      const action =
+        event.key === 'Enter' ? advanceAction(state) : resolveQuestionKeyAction(event, state, false);
+      if (!action) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      panel.focus();
+      if (action.type !== 'skip-current') perform(action);
+    }
+    window.addEventListener('keydown', onKeyDown);
+    return () => window.removeEventListener('keydown', onKeyDown);
+  }, [panelRef, latest]);
+
+  return ({ nativeEvent: event }: ReactKeyboardEvent): void => {
+    if (event.isComposing || isPressingControl(event)) return;
+    const action = resolveQuestionKeyAction(event, state, isTypingTarget(event.target));
+    if (!action) return;
+    event.preventDefault();
+    perform(action);
+  };
+}

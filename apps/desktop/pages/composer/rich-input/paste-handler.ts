@@ -1,0 +1,34 @@
+import type { ClipboardEvent } from 'react';
+import { getClipboardFiles } from '../../keyboard/forward-pasted-files';
+
+const MAX_INLINE_LINES = 100;
+
+export interface PasteOutlets {
+  onFilesPaste?: (files: File[]) => void;
+  onLongTextPaste?: (text: string) => void;
+  onHtmlPaste?: (html: string) => void;
+}
+
+/** What to do in place of the platform's own paste, if anything. */
+function classifyPaste(
+  clipboard: DataTransfer,
+  { onFilesPaste, onLongTextPaste, onHtmlPaste }: PasteOutlets,
+) {
+  const files = getClipboardFiles(clipboard);
+  if (files.length > 0 && onFilesPaste) return () => onFilesPaste(files);
+  const text = clipboard.getData('text/plain');
+  if (text.split('\n').length > MAX_INLINE_LINES && onLongTextPaste) return () => onLongTextPaste(text);
+  // Only the editing command puts the text on the undo stack.
+  if (text) return () => document.execCommand('insertText', false, text.replace(/\r\n?/g, '\n'));
+  const html = clipboard.getData('text/html');
+  return html && onHtmlPaste ? () => onHtmlPaste(html) : undefined;
+}
+
+export function createPasteHandler(outlets: PasteOutlets) {
+  return (event: ClipboardEvent): void => {
+    const paste = classifyPaste(event.clipboardData, outlets);
+    if (!paste) return;
+    event.preventDefault();
+    paste();
+  };
+}

@@ -1,0 +1,199 @@
+import type { ContentBadge } from '@ostral/core/transcript/content-badge';
+import {
+  type ComponentProps,
+  type KeyboardEvent,
+  type Ref,
+  useEffect,
+  useImperativeHandle,
+  useLayoutEffect,
+  useRef,
+} from 'react';
+import { cn } from '../../ui/cn';
+import { createPasteHandler, type PasteOutlets } from './paste-handler';
+import {
+  readRichInputCursor,
+  readRichInputText,
+  renderRichInputContent,
+  selectedRangeIn,
+  selectRenderableBadges,
+  setRichInputCaret,
+} from './rich-input-content';
+import type { RichInputHandle } from './rich-input-handle';
+import { getCaretRect, highlightSelectedBadges } from './rich-input-selection';
+import { RotatingPlaceholder } from './rotating-placeholder';
+
+export interface RichInputProps
+  extends Omit<ComponentProps<'div'>, 'ref' | 'onChange' | 'onInput' | 'onPaste'>,
+    PasteOutlets {
+  ref?: Ref<RichInputHandle>;
+  value: string;
+  /** Called for every edit, with the caret's offset after it. */
+  onChange: (text: string, caret: number) => void;
+  placeholder?: string | readonly string[];
+  disabled?: boolean;
+  badges?: readonly ContentBadge[];
+  /** Backspace behind a chip asks for it to become plain text. */
+  onBadgeUnwrap?: (badge: ContentBadge) => void;
+}
+
+/** The content is the platform's while the user types; this is what it is known to show. */
+interface FieldState {
+  value: string;
+  badgeSignature?: string;
+  caret: number;
+  pendingCaret?: number;
+  isComposing: boolean;
+}
+
+function signatureOf(badges: readonly ContentBadge[]): string {
+  return badges
+    .map(({ start, end, rawText, label, iconDataUrl }) => [start, end, rawText, label, iconDataUrl].join(':'))
+    .join('|');
+}
+
+/** A plain-text field that draws ranges of its text as chips. */
+export function RichInput({
+  ref,
+  value,
+  onChange,
+  placeholder = 'Type a message...',
+  disabled = false,
+  badges = [],
+  onBadgeUnwrap,
+  onKeyDown,
+  onFilesPaste,
+  onLongTextPaste,
+  onHtmlPaste,
+  className,
+  ...attributes
+}: RichInputProps) {
+  const rootRef = useRef<HTMLDivElement>(null);
+  const field = useRef<FieldState>({ value, caret: value.length, isComposing: false }).current;
+  const placeholders = typeof placeholder === 'string' ? [placeholder] : placeholder;
+
+  // After every render, because the owner may answer an edit with the very value it had before.
+  useLayoutEffect(() => {
+    const root = rootRef.current;
+    const badgeSignature = signatureOf(badges);
+    if (!root || field.isComposing || (value === field.value && badgeSignature === field.badgeSignature))
+      return;
+    const hasFocus = document.activeElement === root;
+    const caret = Math.min(
+      field.pendingCaret ?? (field.value === '' ? value.length : field.caret),
+      value.length,
+    );
+    renderRichInputContent(root, value, badges);
+    if (hasFocus) setRichInputCaret(root, caret);
+    Object.assign(field, { value, badgeSignature, caret, pendingCaret: undefined });
+  });
+
+  useEffect(() => {
+    function followSelection(): void {
+      const root = rootRef.current;
+      if (!root) return;
+      if (document.activeElement === root) field.caret = readRichInputCursor(root, field.caret);
+      highlightSelectedBadges(root);
+    }
+    document.addEventListener('selectionchange', followSelection);
+    return () => document.removeEventListener('selectionchange', followSelection);
+  }, [field]);
+
+  useImperativeHandle(
+    ref,
+    () => ({
+      get element() {
+        return rootRef.current;
+      },
+      get value() {
+        return field.value;
+      },
+      get selectionStart() {
+        return field.caret;
+      },
+      focus() {
+        const root = rootRef.current;
+        if (!root?.isContentEditable || document.activeElement === root) return;
+        root.focus();
+        setRichInputCaret(root, field.caret);
+      },
+      blur: () => rootRef.current?.blur(),
+      setSelectionRange(start) {
+        Object.assign(field, { caret: start, pendingCaret: start });
+        if (rootRef.current) setRichInputCaret(rootRef.current, start);
+      },
+      getBoundingClientRect: () => rootRef.current?.getBoundingClientRect() ?? new DOMRect(),
+      getCaretRect: () => (rootRef.current ? getCaretRect(rootRef.current) : undefined),
+    }),
+    [field],
+  );
+
+  function readEdit(root: HTMLElement): void {
+    if (field.isComposing) return;
+    const text = readRichInputText(root);
+    const caret = Math.min(readRichInputCursor(root, field.caret), text.length);
+    Object.assign(field, { value: text, caret, pendingCaret: undefined });
+    onChange(text, caret);
+  }
+
+  function unwrapBadge(event: KeyboardEvent<HTMLDivElement>): boolean {
+    const isPlainBackspace = event.key === 'Backspace' && !event.metaKey && !event.ctrlKey && !event.altKey;
+    if (
+      !isPlainBackspace ||
+      !onBadgeUnwrap ||
+      field.isComposing ||
+      !selectedRangeIn(event.currentTarget)?.collapsed
+    )
+      return false;
+    const caret = readRichInputCursor(event.currentTarget, field.caret);
+    const badge = selectRenderableBadges(value, badges).find(
+      ({ end }) => end === caret || (end === caret - 1 && value[end] === ' '),
+    );
+    if (!badge) return false;
+    event.preventDefault();
+    Object.assign(field, { caret, pendingCaret: caret });
+    onBadgeUnwrap(badge);
+    return true;
+  }
+
+  return (
+    <div className="relative">
+      {/* biome-ignore lint/a11y/useSemanticElements: a text area cannot hold chips */}
+      <div
+        ref={rootRef}
+        role="textbox"
+        aria-multiline
+        aria-disabled={disabled}
+        aria-placeholder={placeholders[0]}
+        contentEditable={!disabled && 'plaintext-only'}
+        tabIndex={disabled ? -1 : 0}
+        className={cn(
+          'peer wrap-break-word min-h-[1.5em] select-text whitespace-pre-wrap outline-none',
+          disabled && 'cursor-not-allowed opacity-50',
+          className,
+        )}
+        onInput={({ currentTarget }) => readEdit(currentTarget)}
+        onCompositionStart={({ currentTarget }) => {
+          field.isComposing = true;
+          currentTarget.toggleAttribute('data-composing', true);
+        }}
+        onCompositionEnd={({ currentTarget }) => {
+          field.isComposing = false;
+          currentTarget.toggleAttribute('data-composing', false);
+          readEdit(currentTarget);
+        }}
+        onKeyDown={(event) => unwrapBadge(event) || onKeyDown?.(event)}
+        onPaste={createPasteHandler({ onFilesPaste, onLongTextPaste, onHtmlPaste })}
+        {...attributes}
+      />
+      {value === '' && (
+        <RotatingPlaceholder
+          placeholders={placeholders}
+          className={cn(
+            className,
+            'pointer-events-none absolute inset-0 select-none truncate text-muted-foreground peer-data-composing:hidden',
+          )}
+        />
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,53 @@
+import type { RefObject } from 'react';
+import { insertDictatedText } from '../../dictation/insert-dictated-text';
+import { type Dictation, useDictation } from '../../dictation/use-dictation';
+import type { FreeformInputProps } from '../composer-props';
+import type { RichInputHandle } from '../rich-input/rich-input-handle';
+import type { useComposerSettings } from './use-composer-settings';
+import type { ComposerState } from './use-composer-state';
+
+interface ComposerDictationOptions {
+  composer: FreeformInputProps;
+  settings: ReturnType<typeof useComposerSettings>;
+  draft: ComposerState;
+  inputRef: RefObject<RichInputHandle | null>;
+  editInput: (text: string, caret: number) => void;
+  submit: () => void;
+}
+
+/** Dictation into the draft, at the caret. */
+export function useComposerDictation({
+  composer,
+  settings,
+  draft,
+  inputRef,
+  editInput,
+  submit,
+}: ComposerDictationOptions): Dictation {
+  function caret(): number {
+    const input = inputRef.current;
+    return input && input.element === document.activeElement
+      ? input.selectionStart
+      : draft.currentInputValueRef.current.length;
+  }
+
+  return useDictation({
+    isEnabled: !composer.disabled && Boolean(composer.compactMode || composer.sessionId),
+    shortcut: settings.dictationShortcut,
+    isGatewayConfigured: settings.dictationGatewayConfigured,
+    sessionId: composer.sessionId,
+    workspaceId: composer.workspaceId,
+    onStart() {
+      const position = caret();
+      inputRef.current?.focus();
+      inputRef.current?.setSelectionRange(position);
+    },
+    onTranscript(transcript, shouldSend) {
+      const inserted = insertDictatedText(draft.currentInputValueRef.current, transcript, caret());
+      if (!inserted) return;
+      editInput(inserted.text, inserted.cursor);
+      draft.flushInput();
+      if (shouldSend) submit();
+    },
+  });
+}

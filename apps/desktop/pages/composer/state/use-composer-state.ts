@@ -1,0 +1,73 @@
+import type { FileAttachment } from '@ostral/core/files/file-attachment';
+import { rangesOverlap } from '@ostral/core/mentions/app-mention-badges';
+import type { ContentBadge } from '@ostral/core/transcript/content-badge';
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { useLatest } from '../../ui/use-latest';
+import type { ComposerOwnerProps } from '../composer-props';
+import { selectRenderableBadges } from '../rich-input/rich-input-content';
+import { useControlledValue } from './use-controlled-value';
+
+const REPORT_DELAY_MS = 300;
+
+type DraftProps = Pick<
+  ComposerOwnerProps,
+  'inputValue' | 'onInputChange' | 'attachmentsValue' | 'onAttachmentsChange'
+>;
+
+/** The draft. Its owner hears of typing only after a pause, so a keystroke redraws nothing but the composer. */
+export function useComposerState(props: DraftProps) {
+  const owner = useLatest(props);
+  const [input, commitInput, currentInputValueRef] = useControlledValue(props.inputValue, '');
+  const [attachments, setAttachments, attachmentsRef] = useControlledValue<FileAttachment[]>(
+    props.attachmentsValue,
+    [],
+  );
+  const [badges, setBadges] = useState<ContentBadge[]>([]);
+  const reportTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
+
+  const flushInput = useCallback(() => {
+    if (reportTimer.current === undefined) return;
+    clearTimeout(reportTimer.current);
+    reportTimer.current = undefined;
+    owner.current.onInputChange?.(currentInputValueRef.current);
+  }, [owner, currentInputValueRef]);
+
+  useEffect(() => flushInput, [flushInput]);
+
+  function setInput(text: string): void {
+    commitInput(text);
+    // Badges never move: an edit that shifts their text turns them into plain text.
+    setBadges((current) => selectRenderableBadges(text, current));
+    clearTimeout(reportTimer.current);
+    reportTimer.current = setTimeout(flushInput, REPORT_DELAY_MS);
+  }
+
+  function commitAttachments(update: (current: FileAttachment[]) => FileAttachment[]): void {
+    const next = update(attachmentsRef.current);
+    setAttachments(next);
+    owner.current.onAttachmentsChange?.(next);
+  }
+
+  const removeBadge = (badge: ContentBadge) =>
+    setBadges((current) => current.filter((other) => !rangesOverlap(other, badge)));
+
+  function addBadge(badge: ContentBadge): void {
+    removeBadge(badge);
+    setBadges((current) => [...current, badge]);
+  }
+
+  return {
+    input,
+    currentInputValueRef,
+    setInput,
+    flushInput,
+    attachments,
+    attachmentsRef,
+    commitAttachments,
+    badges,
+    addBadge,
+    removeBadge,
+  };
+}
+
+export type ComposerState = ReturnType<typeof useComposerState>;

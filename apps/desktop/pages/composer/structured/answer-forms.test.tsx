@@ -1,0 +1,47 @@
+import { screen } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
+import { expect, test, vi } from 'vitest';
+import { render } from '../../ui/render.fixture';
+import { AskUserQuestionPanel } from '../questions/ask-user-question-panel';
+import { InlineQuestionChip } from './inline-question-chip';
+
+const question = (id: string, multiSelect: boolean) => ({
+  id,
+  header: '',
+  question: id,
+  multiSelect,
+  options: ['A', 'B'].map((label) => ({ label, description: '' })),
+});
+const questions = [question('one', false), question('many', true)];
+const SEND = '{Control>}{Enter}{/Control}';
+
+test.each([
+  [`{ArrowDown}{Enter}213 note ${SEND}`, ['B'], ['A', 'B', 'note']],
+  [`3my 1st{Enter}11${SEND}`, ['my 1st'], []],
+  [`1{Escape}{ArrowDown}{Enter}${SEND}`, [], ['B']],
+  [`1{ArrowRight}{ArrowLeft}2${SEND}{Escape}${SEND}`, ['B'], []],
+])('the keys %s answer the questions', async (keys, one, many) => {
+  const onResponse = vi.fn();
+  render(<AskUserQuestionPanel request={{ questions }} includeCustomAnswer onResponse={onResponse} />);
+  await userEvent.keyboard(keys);
+  expect(onResponse.mock.calls).toEqual([
+    [{ type: 'ask_user_question', answers: { one: { answers: one }, many: { answers: many } } }],
+  ]);
+});
+
+test.each([
+  [false, 'Friday'],
+  [true, ''],
+])('with delivery %s the task answer field holds %j', async (isDelivered, left) => {
+  const request = { requestId: 'r', sessionId: 's', threadId: '', turnId: '', itemId: '', questions };
+  render(
+    <InlineQuestionChip
+      defaultExpanded
+      prompt={{ type: 'ask_user_question', requestId: 'r', request }}
+      onResponse={async () => isDelivered}
+    />,
+  );
+  await userEvent.type(screen.getByLabelText('Answer'), 'Friday');
+  await userEvent.click(screen.getByText('Send answer'));
+  expect(screen.getByLabelText('Answer')).toHaveProperty('value', left);
+});

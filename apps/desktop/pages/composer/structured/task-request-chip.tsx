@@ -1,0 +1,24 @@
+import type { DurablePendingUserActionRequest } from '@ostral/core/sessions/pending-user-action-request';
+import { BrowserActionChip } from './browser-action-chip';
+import { InlineQuestionChip } from './inline-question-chip';
+import type { StructuredInputHandlers } from './submit-user-action-response';
+
+const PLACE = 'ml-auto w-full max-w-2xl';
+
+export function TaskRequestChip({
+  request,
+  onResponse,
+  onBrowserWaitContinue,
+  onBrowserWaitOpenChrome,
+}: StructuredInputHandlers & { request: DurablePendingUserActionRequest }) {
+  if (request.type === 'ask_user_question')
+    return <InlineQuestionChip prompt={request} className={PLACE} onResponse={onResponse} />;
+  return (
+    <BrowserActionChip
+      prompt={request}
+      className={PLACE}
+      onContinue={onBrowserWaitContinue}
+      onOpenChrome={onBrowserWaitOpenChrome}
+    />
+  );
+}

@@ -1,0 +1,140 @@
+import { createStore } from 'zustand';
+import { isBridgeAvailable } from '../bridge-client/ipc-client';
+import { resource } from '../bridge-client/requests';
+import { appToast } from '../ui/app-toast';
+import { recordDictationOutcome } from './dictation-outcome';
+import { type MeterReading, SILENT_READING, startLevelMeter } from './level-meter';
+import { closeMicrophone, isDictationSupported, openMicrophone, startRecording } from './microphone';
+import { transcribeRecording } from './transcribe-recording';
+
+/** A failure that came at once would look as if nothing had been tried. */
+const MIN_FAILURE_FEEDBACK_MS = 1000;
+
+export type DictationPhase = 'idle' | 'starting' | 'recording' | 'transcribing';
+
+export interface DictationOptions {
+  isEnabled: boolean;
+  shortcut: string;
+  /** Undefined until the settings have loaded. */
+  isGatewayConfigured?: boolean;
+  sessionId?: string;
+  workspaceId?: string | null;
+  onStart: () => void;
+  onTranscript: (text: string, shouldSend: boolean) => void;
+}
+
+/** One go at dictating. It is discarded once it is no longer the pane's current one. */
+interface Attempt {
+  stopRecorder?: () => void;
+  shouldSend?: boolean;
+}
+
+/** The dictation of one composer: from opening the microphone to handing over the text. */
+export class DictationPane {
+  readonly store = createStore<{ phase: DictationPhase; reading: MeterReading }>(() => ({
+    phase: 'idle',
+    reading: SILENT_READING,
+  }));
+  private attempt: Attempt | undefined;
+
+  constructor(readonly options: () => DictationOptions) {}
+
+  get phase(): DictationPhase {
+    return this.store.getState().phase;
+  }
+
+  start(): void {
+    if (this.phase !== 'idle' || !this.options().isEnabled) return;
+    const attempt: Attempt = {};
+    this.attempt = attempt;
+    this.enter('starting');
+    this.options().onStart();
+    void this.dictate(attempt).then((failure) => {
+      if (this.attempt !== attempt) return;
+      this.cancel();
+      if (failure) appToast.error(failure);
+    });
+  }
+
+  /** Transcribes what was recorded. A start that is still under way is given up. */
+  stop({ shouldSend = false } = {}): void {
+    if (this.phase === 'starting') this.cancel();
+    if (this.phase !== 'recording' || !this.attempt) return;
+    this.attempt.shouldSend = shouldSend;
+    this.enter('transcribing');
+    this.attempt.stopRecorder?.();
+  }
+
+  readonly toggle = (): void => (this.phase === 'recording' ? this.stop() : this.start());
+
+  /** Drops the recording, or the text that is on its way. */
+  readonly cancel = (): void => {
+    if (this.phase === 'recording') this.attempt?.stopRecorder?.();
+    this.attempt = undefined;
+    this.enter('idle');
+  };
+
+  private enter(phase: DictationPhase): void {
+    this.store.setState({ phase, reading: SILENT_READING });
+  }
+
+  /** Answers the sentence to show when the attempt failed. */
+  private async dictate(attempt: Attempt): Promise<string | undefined> {
+    if (!isDictationSupported()) return 'Voice dictation is not available in this environment.';
+    if (!isBridgeAvailable()) return 'Voice dictation is unavailable in this environment.';
+    const isConfigured =
+      this.options().isGatewayConfigured ??
+      (await resource('config', 'list').then(
+        (config) => config.elevenLabsConfigured,
+        () => false,
+      ));
+    if (!isConfigured) return 'Voice dictation is currently unavailable. Please try again later.';
+    if (this.attempt !== attempt) return undefined;
+
+    const stream = await openMicrophone().catch(() => undefined);
+    if (!stream) return 'Microphone access denied or unavailable.';
+    let audio: Blob | undefined;
+    try {
+      if (this.attempt === attempt) audio = await this.record(attempt, stream);
+    } catch {
+      return attempt.stopRecorder
+        ? 'Failed to capture microphone audio.'
+        : 'Unable to start voice dictation.';
+    } finally {
+      closeMicrophone(stream);
+    }
+    return audio && this.attempt === attempt ? this.transcribe(attempt, audio) : undefined;
+  }
+
+  private record(attempt: Attempt, stream: MediaStream): Promise<Blob> {
+    const { audio, stop } = startRecording(stream);
+    attempt.stopRecorder = stop;
+    this.enter('recording');
+    return audio.finally(startLevelMeter(stream, (reading) => this.store.setState({ reading })));
+  }
+
+  private async transcribe(attempt: Attempt, audio: Blob): Promise<string | undefined> {
+    this.enter('transcribing');
+    const stoppedAt = performance.now();
+    const result = await transcribeRecording(audio);
+    const errorMessage = 'errorMessage' in result ? result.errorMessage : undefined;
+    if (errorMessage)
+      await new Promise((resolve) =>
+        setTimeout(resolve, stoppedAt + MIN_FAILURE_FEEDBACK_MS - performance.now()),
+      );
+
+    const isDiscarded = this.attempt !== attempt;
+    const { sessionId, workspaceId, onTranscript } = this.options();
+    if (!isDiscarded && 'text' in result) onTranscript(result.text, attempt.shouldSend ?? false);
+    const outcome = errorMessage ? 'error' : 'success';
+    recordDictationOutcome({
+      outcome: isDiscarded ? 'discarded' : outcome,
+      durationMs: performance.now() - stoppedAt,
+      audioSizeBytes: audio.size,
+      sessionId,
+      workspaceId,
+      errorMessage,
+    });
+    return errorMessage;
+  }
+}

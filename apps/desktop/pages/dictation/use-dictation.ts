@@ -1,0 +1,29 @@
+import { useEffect, useState } from 'react';
+import { useLatest } from '../ui/use-latest';
+import { bindDictationShortcut } from './dictation-keyboard';
+import { type DictationOptions, DictationPane } from './dictation-pane';
+import { bindHandset } from './handset/bind-handset';
+
+/** Its phase and levels live in `store`, so that only the button and the meter redraw with them. */
+export type Dictation = Pick<DictationPane, 'store' | 'toggle' | 'cancel'> &
+  Pick<DictationOptions, 'isEnabled' | 'shortcut'>;
+
+/** Dictation by button, shortcut and handset. Disabling it, or unmounting, discards what is under way. */
+export function useDictation(options: DictationOptions): Dictation {
+  const { isEnabled, shortcut } = options;
+  const latest = useLatest(options);
+  const [pane] = useState(() => new DictationPane(() => latest.current));
+
+  useEffect(() => {
+    if (!isEnabled) return;
+    const unbindShortcut = bindDictationShortcut(pane);
+    const unbindHandset = bindHandset(pane);
+    return () => {
+      unbindShortcut();
+      unbindHandset();
+      pane.cancel();
+    };
+  }, [pane, isEnabled]);
+
+  return { store: pane.store, toggle: pane.toggle, cancel: pane.cancel, isEnabled, shortcut };
+}

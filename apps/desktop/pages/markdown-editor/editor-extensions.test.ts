@@ -1,0 +1,41 @@
+import { Editor } from '@tiptap/core';
+import { expect, onTestFinished, test } from 'vitest';
+import { createEditorExtensions } from './editor-extensions';
+import { exportMarkdown } from './export-markdown';
+
+function load(content: string, autoLink = false): Editor {
+  const editor = new Editor({
+    extensions: createEditorExtensions({ placeholder: '', autoLink }),
+    content,
+    contentType: 'markdown',
+  });
+  onTestFinished(() => editor.destroy());
+  return editor;
+}
+
+test.each([
+  '| x | y |\n| --- | --- |\n| a \\| b | **c** |',
+  '# Title\n\n- [x] done\n- [ ] open\n\n> quote\n\n```ts\nconst a = 1;\n```',
+  'See ![chart](a.png) and [the docs](https://example.com).',
+  'Open https://example.com/a_b?c=1&d=2 now',
+  'Q&A on snake_case, 1 < 2 > 0, ~5 [draft] at me@example.com',
+  'Not \\*bold\\*',
+])('saves %j as it was loaded', (markdown) => {
+  expect(exportMarkdown(load(markdown)).trim()).toBe(markdown);
+});
+
+test('a table has as many cells in a row as its header, and at least two columns', () => {
+  expect(load('|a|b|\n|---|---|\n|1|2|3|\n|4|\nAfter').getMarkdown()).toBe(
+    '| a | b |\n| --- | --- |\n| 1 | 2 |\n| 4 |  |\n\nAfter',
+  );
+  expect(load('|a|\n|---|').getHTML()).not.toContain('<table');
+});
+
+test.each([
+  [true, ['https://a.example/x', 'http://b.example']],
+  [false, []],
+])('with automatic links %s, typed addresses link without what surrounds them', (autoLink, expected) => {
+  const editor = load('', autoLink);
+  editor.view.dispatch(editor.state.tr.insertText('(https://a.example/x) or http://b.example.'));
+  expect([...editor.view.dom.querySelectorAll('a')].map((link) => link.textContent)).toEqual(expected);
+});

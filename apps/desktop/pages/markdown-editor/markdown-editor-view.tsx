@@ -1,0 +1,44 @@
+import { EditorContent, useEditor } from '@tiptap/react';
+import { useState } from 'react';
+import { useLatest } from '../ui/use-latest';
+import { createEditorExtensions } from './editor-extensions';
+import { exportMarkdown } from './export-markdown';
+
+export interface MarkdownEditorProps {
+  /** Read once: key the editor by document to show another. */
+  initialContent: string;
+  /** The whole document after each change; loading and selecting are no changes. */
+  onChange?: (markdown: string) => void;
+  placeholder?: string;
+  /** Web addresses show as links. */
+  autoLink?: boolean;
+  className?: string;
+}
+
+export function MarkdownEditorView({
+  initialContent,
+  onChange,
+  placeholder = 'Write something...',
+  autoLink = false,
+  className,
+}: MarkdownEditorProps) {
+  const report = useLatest(onChange);
+  const [options] = useState(() => ({
+    extensions: createEditorExtensions({ placeholder, autoLink }),
+    content: initialContent,
+    editorProps: {
+      attributes: {
+        class: 'markdown-content markdown-editor',
+        role: 'textbox',
+        'aria-multiline': 'true',
+        'aria-label': placeholder,
+      },
+    },
+  }));
+  const editor = useEditor({
+    ...options,
+    contentType: 'markdown',
+    onUpdate: ({ editor }) => report.current?.(exportMarkdown(editor)),
+  });
+  return <EditorContent editor={editor} className={className} />;
+}

@@ -1,0 +1,58 @@
+import type { JSONContent } from '@tiptap/core';
+import { Table } from '@tiptap/extension-table';
+
+const TABLE =
+  /^[ \t]*\|.+\|[ \t]*\n[ \t]*\|?[ \t]*:?-+:?[ \t]*(?:\|[ \t]*:?-+:?[ \t]*)+\|?[ \t]*(?:\n\|.*)*(?:\n|$)/;
+
+function cellsOf(line: string): string[] {
+  return line
+    .trim()
+    .replace(/^\||(?<!\\)\|$/g, '')
+    .split(/(?<!\\)\|/)
+    .map((cell) => cell.trim().replaceAll('\\|', '|'));
+}
+
+function paragraph(text: string | undefined): JSONContent {
+  return { type: 'paragraph', content: text ? [{ type: 'text', text }] : [] };
+}
+
+/** Cells hold plain text, so markdown inside one is kept as it was written. */
+function importTable(source: string): JSONContent {
+  const [header = [], , ...body] = source.trim().split('\n').map(cellsOf);
+  const row = (cells: string[], type: string) => ({
+    type: 'tableRow',
+    content: header.map((_title, column) => ({ type, content: [paragraph(cells[column])] })),
+  });
+  return {
+    type: 'table',
+    content: [row(header, 'tableHeader'), ...body.map((cells) => row(cells, 'tableCell'))],
+  };
+}
+
+function textOf({ type, text, content = [] }: JSONContent): string {
+  return text ?? content.map(textOf).join('') + (type === 'paragraph' || type === 'hardBreak' ? ' ' : '');
+}
+
+function exportTable({ content: rows = [] }: JSONContent): string {
+  const [header, ...body] = rows.map(({ content: cells = [] }) =>
+    cells.map((cell) => textOf(cell).trim().replaceAll('|', '\\|')),
+  );
+  if (!header) return '';
+  return [header, header.map(() => '---'), ...body].map((cells) => `| ${cells.join(' | ')} |`).join('\n');
+}
+
+export const MarkdownTable = Table.extend({
+  markdownTokenizer: {
+    name: 'table',
+    level: 'block',
+    start: () => -1,
+    tokenize(source) {
+      const raw = TABLE.exec(source)?.[0];
+      return raw === undefined ? undefined : { type: 'table', raw };
+    },
+  },
+  // The parser also takes looser shapes for tables, such as one column. Those stay text.
+  parseMarkdown: ({ raw = '' }) =>
+    TABLE.exec(raw)?.[0].trim() === raw.trim() ? importTable(raw) : paragraph(raw.trim()),
+  renderMarkdown: exportTable,
+}).configure({ renderWrapper: true });
