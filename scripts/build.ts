@@ -52,7 +52,7 @@ if (!withinDist || withinDist.startsWith('..') || isAbsolute(withinDist)) {
 rmSync(outDir, { recursive: true, force: true });
 cpSync(join(root, 'resources'), join(outDir, 'resources'), {
   recursive: true,
-  filter: (path) => path !== join(root, 'resources', 'scripts'),
+  filter: (path) => path !== join(root, 'resources', 'scripts') && !path.endsWith('.test.ts'),
 });
 
 const withPages = !process.argv.includes('--without-pages');

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs';
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs';
 import { basename, dirname, extname, join } from 'node:path';
 import type { PresetTheme, PresetThemeEntry } from '@ostral/core/themes/theme';
 import { atomicWriteFileSync } from '../files/atomic-write';
@@ -70,6 +70,8 @@ export function ensurePresetThemes(): void {
       setAside(getPresetThemePath(id));
       resetPresetTheme(id);
     }
+    // The pictures that scenic presets name.
+    cpSync(bundledDir, themesDir, { recursive: true, force: false });
   } catch (error) {
     debug('[config] Stopped copying preset themes:', error);
   }
