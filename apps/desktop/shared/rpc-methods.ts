@@ -6,6 +6,7 @@ import type { LegalRpc } from './rpc/legal';
 import type { LlmRpc } from './rpc/llm';
 import type { MemoryRpc } from './rpc/memory';
 import type { PlatformRpc } from './rpc/platform';
+import type { PopPhoneRpc } from './rpc/pop-phone';
 import type { ReferralsRpc } from './rpc/referrals';
 import type { SessionRpc } from './rpc/session';
 import type { SkillsRpc } from './rpc/skills';
@@ -19,6 +20,7 @@ export type RpcMethods = unknown &
   WorkspaceRpc &
   ThemeRpc &
   ConfigRpc &
+  PopPhoneRpc &
   LlmRpc &
   SessionRpc &
   SkillsRpc &

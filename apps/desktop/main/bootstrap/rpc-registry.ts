@@ -8,6 +8,7 @@ import { type RpcRegistry, requireReadiness } from '../ipc/routes';
 import { createLlmRpcs } from '../llm/llm-rpc';
 import { createMemoryRpcs } from '../memory/memory-rpc';
 import { createPlatformRpcs } from '../platform/platform-rpc';
+import { createPopPhoneRpcs, loadNativeNowPlaying } from '../pop-phone/pop-phone-rpc';
 import { createReferralRpcs } from '../referrals/referrals-rpc';
 import { createSessionRpcs } from '../sessions/rpc/session-rpc';
 import { createSkillsRpcs } from '../skills/skills-rpc';
@@ -26,6 +27,7 @@ export function createRpcRegistry(services: Services): RpcRegistry {
     ...createWorkspaceRpcs(),
     ...createThemeRpcs(),
     ...createConfigRpcs(services),
+    ...createPopPhoneRpcs(loadNativeNowPlaying(host.app.paths.resources)),
     ...createMemoryRpcs(),
     ...createConnectorRpcs({ ...services, backendUrl: backend.backendUrl }),
     ...createIntegrationRpcs(services),

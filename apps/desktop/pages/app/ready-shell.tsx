@@ -1,5 +1,6 @@
 import { lazy, Suspense, useEffect } from 'react';
 import { platformServices } from '../bridge-client/platform-services';
+import { EscapeInterruptProvider } from '../composer/escape-interrupt';
 import { ActionRegistryProvider } from '../keyboard/action-registry-provider';
 import { FocusProvider } from '../keyboard/focus-zones';
 import { PlatformActionsProvider } from '../platform/platform-actions';
@@ -74,7 +75,9 @@ export function ReadyShell() {
             <ModalRegistryProvider>
               <TooltipProvider delayDuration={0}>
                 <div className="flex h-full flex-col">
-                  <RouteOutlet />
+                  <EscapeInterruptProvider>
+                    <RouteOutlet />
+                  </EscapeInterruptProvider>
                 </div>
                 <WindowOverlays />
               </TooltipProvider>
