@@ -8,6 +8,10 @@ export interface RouteScreenProps<Kind extends RouteKind> {
   match: Extract<WindowRouteMatch, { kind: Kind }>;
 }
 
+const SettingsScreen = lazy(async () => ({
+  default: (await import('../settings/settings-screen')).SettingsScreen,
+}));
+
 /** The screen of each kind of route, loaded when it is first shown. Kinds may share one, which then stays mounted. */
 export const ROUTE_SCREENS: { [Kind in RouteKind]?: ComponentType<RouteScreenProps<Kind>> } = {
   files: lazy(async () => ({ default: (await import('../files/files-page')).FilesPage })),
@@ -15,5 +19,9 @@ export const ROUTE_SCREENS: { [Kind in RouteKind]?: ComponentType<RouteScreenPro
   onboarding: lazy(async () => ({
     default: (await import('../onboarding/onboarding-screen')).OnboardingScreen,
   })),
+  session: lazy(async () => ({ default: (await import('../chat/session-screen')).SessionScreen })),
+  settings: SettingsScreen,
+  'settings-subpage': SettingsScreen,
+  session: lazy(async () => ({ default: (await import('../chat/session-screen')).SessionScreen })),
   sessions: lazy(async () => ({ default: (await import('./sessions-start-screen')).SessionsStartScreen })),
 };

@@ -4,9 +4,10 @@ import { FullscreenOverlay } from '../rich-content/preview/fullscreen-overlay';
 import type { PreviewTypeBadge } from '../rich-content/preview/preview-header-badge';
 import { errorBanner, type ViewerProps } from './viewer-props';
 
+const PLAN_FILE = /(^|[/\\])plans[/\\].*\.md$/;
+
 interface MarkdownDocumentViewerProps extends ViewerProps {
   content: string;
-  variant?: 'response' | 'plan';
   filePath?: string;
   /** For a document that is no file. */
   title?: string;
@@ -18,7 +19,6 @@ interface MarkdownDocumentViewerProps extends ViewerProps {
 
 export function MarkdownDocumentViewer({
   content,
-  variant = 'response',
   error,
   errorLabel = 'Write Failed',
   onOpenUrl,
@@ -34,7 +34,7 @@ export function MarkdownDocumentViewer({
     >
       <div className="px-6 py-2">
         <article className="mx-auto max-w-[960px] overflow-hidden rounded-2xl bg-card shadow-floating">
-          {variant === 'plan' && (
+          {PLAN_FILE.test(overlay.filePath ?? '') && (
             <div className="flex items-center gap-2 border-b bg-success-5 px-4 py-2.5 font-medium text-success-text">
               <ListTodo className="size-3.5" />
               Plan

@@ -1,28 +1,57 @@
-import { CodeBlock } from '../../rich-content/code/code-block';
+import { stripBom } from '@ostral/core/json/safe-json-parse';
+import { tryParseJson } from '@ostral/core/json/try-parse-json';
+import { useMemo } from 'react';
+import { ipcClient } from '../../bridge-client/ipc-client';
 import { ImagePreviewOverlay } from '../../rich-content/image/image-preview-overlay';
-import { MarkdownRenderer } from '../../rich-content/markdown/markdown-renderer';
 import { PdfPreviewOverlay } from '../../rich-content/pdf/pdf-preview-overlay';
-import { PreviewOverlay } from '../../rich-content/preview/preview-overlay';
+import { CodeFileViewer } from '../../viewers/code-file-viewer';
+import { fileNameOf } from '../../viewers/content-language';
+import { CsvTableViewer } from '../../viewers/csv-table-viewer';
+import { JsonDataViewer } from '../../viewers/json-data-viewer';
+import { MarkdownDocumentViewer } from '../../viewers/markdown-document-viewer';
+import { VideoFileViewer } from '../../viewers/video-file-viewer';
+import type { ViewerProps } from '../../viewers/viewer-props';
 import type { PreviewState } from './file-preview';
-import { languageForPath } from './language-for-path';
 import { platformActions } from './platform-actions';
+
+async function getFileSize(path: string): Promise<number> {
+  return (await ipcClient.readFileStats(path)).size;
+}
+
+/** A file that does not parse is shown as the text it is. */
+function JsonPreview({ content, ...viewer }: ViewerProps & { filePath: string; content: string }) {
+  const data = useMemo(() => (content ? tryParseJson(stripBom(content)) : null), [content]);
+  if (data === undefined) return <CodeFileViewer {...viewer} content={content} language="json" />;
+  return (
+    <JsonDataViewer {...viewer} data={data} title={fileNameOf(viewer.filePath)} errorLabel="Read Failed" />
+  );
+}
 
 /** The full-window viewer for the type of the previewed file. */
 export function FilePreviewOverlay({ state, onClose }: { state: PreviewState; onClose: () => void }) {
   const { type, filePath, content = '', error } = state;
   const frame = { isOpen: true, onClose, filePath };
-  if (type === 'image')
-    return <ImagePreviewOverlay {...frame} loadDataUrl={platformActions.onReadFileDataUrl} />;
-  if (type === 'pdf') return <PdfPreviewOverlay {...frame} loadPdfData={platformActions.onReadFileBinary} />;
-  return (
-    <PreviewOverlay {...frame} error={error ? { label: 'Read Failed', message: error } : undefined}>
-      <div className="mx-auto w-full max-w-4xl p-6 text-base">
-        {type === 'markdown' ? (
-          <MarkdownRenderer>{content}</MarkdownRenderer>
-        ) : (
-          <CodeBlock code={content} language={languageForPath(filePath)} />
-        )}
-      </div>
-    </PreviewOverlay>
-  );
+  const text = { ...frame, content, error };
+  switch (type) {
+    case 'image':
+      return <ImagePreviewOverlay {...frame} loadDataUrl={platformActions.onReadFileDataUrl} />;
+    case 'pdf':
+      return <PdfPreviewOverlay {...frame} loadPdfData={platformActions.onReadFileBinary} />;
+    case 'video':
+      return (
+        <VideoFileViewer
+          {...frame}
+          loadDataUrl={platformActions.onReadFileDataUrl}
+          getFileSize={getFileSize}
+        />
+      );
+    case 'markdown':
+      return <MarkdownDocumentViewer {...text} errorLabel="Read Failed" />;
+    case 'json':
+      return <JsonPreview {...text} />;
+    case 'csv':
+      return <CsvTableViewer {...text} />;
+    default:
+      return <CodeFileViewer {...text} language={type === 'text' ? 'text' : undefined} />;
+  }
 }

@@ -5,13 +5,11 @@ import { openFile, openFileExternal } from './file-preview';
 import { openLink } from './open-link';
 
 function revealInFolder(path: string): void {
-  ipcClient
-    .showInFolder(path)
-    .catch((error: unknown) =>
-      rendererErrorReporter.reportError('Failed to show in folder', error, {
-        'error.type': 'show_in_folder_failed',
-      }),
-    );
+  ipcClient.showInFolder(path).catch((error: unknown) =>
+    rendererErrorReporter.reportError('Failed to show in folder', error, {
+      'error.type': 'show_in_folder_failed',
+    }),
+  );
 }
 
 /** What a main window offers its screens. */

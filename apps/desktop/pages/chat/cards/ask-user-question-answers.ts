@@ -6,14 +6,14 @@ const QUOTED_ANSWER = /^(.*?)"(?=, "| selected preview:| user notes:|\.?\s*$|\. 
 /** Chosen options are joined by commas, but an option or the user's own words may hold a comma too. */
 function splitChoices(answer: string, { options, multiSelect }: AskedQuestion): string[] {
   if (!multiSelect) return [answer];
-  let rest = `, ${answer}, `;
+  let rest = `,${answer},`;
   const chosen: string[] = [];
   for (const { label } of options) {
-    if (!rest.includes(`, ${label}, `)) continue;
+    if (!rest.includes(`,${label},`)) continue;
     chosen.push(label);
-    rest = rest.replace(`, ${label}, `, ', ');
+    rest = rest.replace(`,${label},`, ',');
   }
-  return [...chosen, rest.slice(2, -2)].filter(Boolean);
+  return [...chosen, rest.slice(1, -1)].filter(Boolean);
 }
 
 /** The answers to each question, from a result in which the engine lists them as "question"="answer". */

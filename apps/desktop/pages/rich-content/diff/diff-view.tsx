@@ -1,7 +1,9 @@
+import type { DiffViewerPreferences } from '@ostral/core/config/user-preferences';
 import { Fragment, useMemo } from 'react';
 import { cn } from '../../ui/cn';
 import { diffLanguageForFile } from './diff-language';
-import type { FileDiff } from './unified-diff';
+import { pairDiffLines } from './side-by-side';
+import type { DiffLine, FileDiff } from './unified-diff';
 import { useDiffTokens } from './use-diff-tokens';
 import { changedWords, splitAtMarks } from './word-marks';
 
@@ -16,55 +18,94 @@ const LINE_LOOKS = {
   },
 };
 
-/** One file's changes in unified style, with syntax colours and the changed words marked. */
-export function DiffView({ fileDiff, language }: { fileDiff: FileDiff; language?: string }) {
+interface LineCellsProps {
+  kind: DiffLine['kind'];
+  number: number | undefined;
+  pieces: ReturnType<typeof splitAtMarks>;
+  tinted: boolean;
+}
+
+function LineCells({ kind, number, pieces, tinted }: LineCellsProps) {
+  const look = LINE_LOOKS[kind];
+  return (
+    <>
+      <td
+        className={cn(
+          'relative w-px select-none border-l-3 pr-3 pl-2.5 text-right text-muted-foreground text-xs',
+          look.bar,
+          tinted && look.row,
+        )}
+      >
+        <span className="sr-only">{look.sign}</span>
+        {number}
+      </td>
+      <td className={cn('h-[1.6em] whitespace-pre pr-3', tinted && look.row)}>
+        {pieces.map(({ start, text, light, dark, changed }) => (
+          <span
+            key={start}
+            className={cn(light && 'text-(--on-light) dark:text-(--on-dark)', changed && look.word)}
+            style={{ '--on-light': light, '--on-dark': dark }}
+          >
+            {text}
+          </span>
+        ))}
+      </td>
+    </>
+  );
+}
+
+interface DiffViewProps extends DiffViewerPreferences {
+  fileDiff: FileDiff;
+  language?: string;
+}
+
+/** One file's changes, with syntax colours and the changed words marked. */
+export function DiffView({ fileDiff, language, diffStyle = 'unified', disableBackground }: DiffViewProps) {
   const { name, hunks } = fileDiff;
   const lines = useMemo(() => hunks.flatMap((hunk) => hunk.lines), [hunks]);
   const marks = useMemo(() => new Map(hunks.flatMap((hunk) => [...changedWords(hunk.lines)])), [hunks]);
-  const headers = new Map(hunks.slice(1).map((hunk) => [hunk.lines[0], hunk.header]));
+  const positions = new Map(lines.map((line, position) => [line, position]));
+  const positionOf = (line: DiffLine | undefined) => (line && positions.get(line)) ?? 0;
   const tokensOf = useDiffTokens(lines, diffLanguageForFile(name, language));
-  const rows = lines.map((line, position) => ({ line, position, look: LINE_LOOKS[line.kind] }));
+
+  function cells(line: DiffLine | undefined, number: number | undefined) {
+    if (!line) return <td colSpan={2} className="bg-foreground/2" />;
+    const pieces = splitAtMarks(tokensOf(positionOf(line)), marks.get(line));
+    return <LineCells kind={line.kind} number={number} pieces={pieces} tinted={!disableBackground} />;
+  }
+
+  const unifiedRows = (hunkLines: DiffLine[]) =>
+    hunkLines.map((line) => (
+      <tr key={positionOf(line)} data-line={line.kind}>
+        {cells(line, line.newNumber ?? line.oldNumber)}
+      </tr>
+    ));
+
+  const splitRows = (hunkLines: DiffLine[]) =>
+    pairDiffLines(hunkLines).map(({ before, after }) => (
+      <tr key={positionOf(before ?? after)} className="*:even:w-1/2">
+        {cells(before, before?.oldNumber)}
+        {cells(after, after?.newNumber)}
+      </tr>
+    ));
 
   return (
     <div className="overflow-x-auto">
-      <table className="min-w-full border-separate border-spacing-0 font-mono text-sm leading-[1.6]">
+      <table
+        data-diff-style={diffStyle}
+        className="min-w-full border-separate border-spacing-0 font-mono text-sm leading-[1.6]"
+      >
         <tbody>
-          {rows.map(({ line, position, look }) => (
-            <Fragment key={position}>
-              {headers.has(line) && (
+          {hunks.map((hunk, index) => (
+            <Fragment key={hunk.lines[0] ? positionOf(hunk.lines[0]) : hunk.header}>
+              {index > 0 && (
                 <tr className="select-none bg-foreground/4 text-muted-foreground text-xs">
-                  <td colSpan={2} className="px-3 py-1">
-                    {headers.get(line)}
+                  <td colSpan={diffStyle === 'split' ? 4 : 2} className="px-3 py-1">
+                    {hunk.header}
                   </td>
                 </tr>
               )}
-              <tr data-line={line.kind} className={look.row}>
-                <td
-                  className={cn(
-                    'relative w-px select-none border-l-3 pr-3 pl-2.5 text-right text-muted-foreground text-xs',
-                    look.bar,
-                  )}
-                >
-                  <span className="sr-only">{look.sign}</span>
-                  {line.newNumber ?? line.oldNumber}
-                </td>
-                <td className="h-[1.6em] whitespace-pre pr-3">
-                  {splitAtMarks(tokensOf(position), marks.get(line)).map(
-                    ({ start, text, light, dark, changed }) => (
-                      <span
-                        key={start}
-                        className={cn(
-                          light && 'text-(--on-light) dark:text-(--on-dark)',
-                          changed && look.word,
-                        )}
-                        style={{ '--on-light': light, '--on-dark': dark }}
-                      >
-                        {text}
-                      </span>
-                    ),
-                  )}
-                </td>
-              </tr>
+              {diffStyle === 'split' ? splitRows(hunk.lines) : unifiedRows(hunk.lines)}
             </Fragment>
           ))}
         </tbody>

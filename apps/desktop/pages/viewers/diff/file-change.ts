@@ -36,14 +36,12 @@ function changesOf({ id, toolName, toolInput: input, error }: FileCall): FileCha
   if (toolName === 'Write') return [{ ...change, modified: textOf(input.content) }];
   if (!Array.isArray(input.changes))
     return [{ ...change, original: textOf(input.old_string), modified: textOf(input.new_string) }];
-  return input.changes
-    .filter(isRecord)
-    .map(({ path, diff }) => ({
-      ...change,
-      id: `${id}-${pathOf(path)}`,
-      filePath: pathOf(path),
-      unifiedDiff: textOf(diff),
-    }));
+  return input.changes.filter(isRecord).map(({ path, diff }) => ({
+    ...change,
+    id: `${id}-${pathOf(path)}`,
+    filePath: pathOf(path),
+    unifiedDiff: textOf(diff),
+  }));
 }
 
 export function collectFileChanges(calls: readonly FileCall[]): FileChange[] {

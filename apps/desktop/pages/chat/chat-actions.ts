@@ -1,0 +1,19 @@
+import { sessionStore } from '../stores/session/session-store';
+import { appToast } from '../ui/app-toast';
+
+type Change = 'flag' | 'unflag' | 'archive' | 'unarchive';
+
+function undoable(change: Change, undo: Change, title: string, description: string) {
+  return (sessionId: string): void => {
+    sessionStore[change](sessionId);
+    appToast(title, { description, action: { label: 'Undo', onClick: () => sessionStore[undo](sessionId) } });
+  };
+}
+
+/** The changes to a session that are confirmed by a toast with Undo. For all others, call the session store. */
+export const chatActions = {
+  onFlagSession: undoable('flag', 'unflag', 'Session flagged', 'Added to your flagged items'),
+  onUnflagSession: undoable('unflag', 'flag', 'Flag removed', 'Removed from flagged items'),
+  onArchiveSession: undoable('archive', 'unarchive', 'Session archived', 'Moved to archive'),
+  onUnarchiveSession: undoable('unarchive', 'archive', 'Session restored', 'Moved from archive'),
+};

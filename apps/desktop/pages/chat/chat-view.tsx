@@ -1,0 +1,129 @@
+import { isAgentActive } from '@ostral/core/transcript/agent-state';
+import { type ReactNode, useEffect, useMemo, useState } from 'react';
+import { rpc } from '../bridge-client/requests';
+import { ChatInputZone } from '../composer/chat-input-zone';
+import type { ComposerSubmitHandler } from '../composer/composer-props';
+import { useFocusZone } from '../keyboard/focus-zones';
+import { usePlatformActionsContext } from '../platform/platform-actions';
+import { sessionStore } from '../stores/session/session-store';
+import { rendererErrorReporter } from '../telemetry/error-reporter';
+import { NoiseFade } from '../ui/noise';
+import { useLatest } from '../ui/use-latest';
+import type { ToolDetailTarget } from '../viewers/tool-results/tool-detail-view';
+import { ChatDisplay } from './chat-display';
+import type { ChatViewProps } from './chat-view-props';
+import { ChatToolOverlay } from './details/chat-tool-overlay';
+import { ChatScroll } from './scroll/chat-scroll';
+import { useTypeToFocus } from './use-type-to-focus';
+
+const CHAT_COLUMN = 'relative flex h-full min-h-0 min-w-0 flex-1 flex-col';
+
+async function backgroundTasks(sessionId: string): Promise<void> {
+  try {
+    const { success, error } = await rpc('session.backgroundTasks', { sessionId });
+    if (!success) throw new Error(error);
+  } catch (error) {
+    rendererErrorReporter.reportError('Failed to background foreground tasks', error, {
+      'error.type': 'background_tasks_failed',
+    });
+  }
+}
+
+/** The host's callbacks under identities that never change. What starts a turn also goes to the end of the chat. */
+function useChatCallbacks(props: ChatViewProps, scroll: ChatScroll) {
+  const latest = useLatest(props);
+  return useMemo(
+    () => ({
+      submit(...message: Parameters<ComposerSubmitHandler>): void {
+        scroll.scrollToBottom();
+        latest.current.onSendMessage(...message);
+      },
+      send(text: string, skillSlugs?: string[]): void {
+        scroll.scrollToBottom();
+        latest.current.onSendMessage(text, undefined, skillSlugs);
+      },
+      retry(): void {
+        scroll.scrollToBottom();
+        latest.current.onRetryLastMessage?.();
+      },
+      fork: (uuid: string) => latest.current.onForkAssistantMessage?.(uuid),
+      stop(silent: boolean): void {
+        const { id, runtime } = latest.current.session;
+        if (isAgentActive(runtime.sessionState)) void sessionStore.cancelProcessing(id, { silent });
+      },
+      background(): void {
+        const { id, runtime } = latest.current.session;
+        if (isAgentActive(runtime.sessionState)) void backgroundTasks(id);
+      },
+    }),
+    [latest, scroll],
+  );
+}
+
+/** Makes a chat the window's chat zone: it takes the focus for each new session, and any stray typing. */
+function ChatFocusZone({ session, textareaRef, children }: ChatViewProps & { children: ReactNode }) {
+  const { zoneRef } = useFocusZone({ zoneId: 'chat', focusFirst: () => textareaRef?.current?.focus() });
+  useTypeToFocus({ textareaRef, zoneRef, enabled: textareaRef !== undefined });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a switch of session is what moves the focus
+  useEffect(() => {
+    const frame = requestAnimationFrame(() => textareaRef?.current?.focus());
+    return () => cancelAnimationFrame(frame);
+  }, [session.id, textareaRef]);
+  return (
+    <div ref={zoneRef} data-focus-zone="chat" className={CHAT_COLUMN}>
+      {children}
+    </div>
+  );
+}
+
+/** One session's transcript above its composer. It holds no session data of its own. */
+export function ChatView(props: ChatViewProps) {
+  const {
+    onSendMessage: _send,
+    onRetryLastMessage,
+    onForkAssistantMessage,
+    messagesLoading,
+    ...zone
+  } = props;
+  const { onOpenUrl, onOpenFile } = usePlatformActionsContext();
+  const [scroll] = useState(() => new ChatScroll());
+  const callbacks = useChatCallbacks(props, scroll);
+  const [composerHeight, setComposerHeight] = useState<number>();
+  const [openedCall, setOpenedCall] = useState<ToolDetailTarget | null>(null);
+
+  const column = (
+    <>
+      {composerHeight !== undefined && <NoiseFade height={16 + composerHeight / 2} />}
+      <ChatDisplay
+        session={zone.session}
+        scroll={scroll}
+        messagesLoading={messagesLoading}
+        compactMode={zone.compactMode}
+        onOpenToolDetails={setOpenedCall}
+        onSendMessage={callbacks.send}
+        onRetryLastMessage={onRetryLastMessage && callbacks.retry}
+        onForkAssistantMessage={onForkAssistantMessage && callbacks.fork}
+      />
+      <ChatInputZone
+        {...zone}
+        onSubmit={callbacks.submit}
+        onStop={callbacks.stop}
+        onBackground={callbacks.background}
+        onComposerHeightChange={setComposerHeight}
+        onAnimatedHeightChange={scroll.handleAnimatedHeightChange}
+      />
+      <ChatToolOverlay
+        target={openedCall}
+        onClose={() => setOpenedCall(null)}
+        onOpenUrl={onOpenUrl}
+        onOpenFile={onOpenFile}
+      />
+    </>
+  );
+  // A compact chat floats above another screen, whose own chat keeps the zone.
+  return zone.compactMode ? (
+    <div className={CHAT_COLUMN}>{column}</div>
+  ) : (
+    <ChatFocusZone {...props}>{column}</ChatFocusZone>
+  );
+}

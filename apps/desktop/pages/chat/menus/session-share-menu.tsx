@@ -1,0 +1,59 @@
+import { CloudUpload, Copy, Globe, Link2Off, RefreshCw, Share } from 'lucide-react';
+import {
+  DropdownItem,
+  DropdownMenu,
+  DropdownPanel,
+  DropdownSeparator,
+  DropdownTrigger,
+} from '../../ui/dropdown-menu';
+import { TitlebarIconButton } from '../../ui/icon-button';
+import { linkCommands, shareCommands } from './session-commands';
+
+interface SessionShareMenuProps {
+  sessionId: string;
+  sharedUrl?: string | null;
+  isLoading?: boolean;
+}
+
+export function SessionShareMenu({ sessionId, sharedUrl, isLoading }: SessionShareMenuProps) {
+  const { share, update, revoke } = shareCommands(sessionId);
+  const link = sharedUrl ? linkCommands(sharedUrl) : undefined;
+  return (
+    <DropdownMenu>
+      <DropdownTrigger asChild disabled={isLoading}>
+        <TitlebarIconButton
+          tooltip={link ? 'Shared' : 'Share'}
+          icon={link ? <CloudUpload className="text-accent" /> : <Share />}
+        />
+      </DropdownTrigger>
+      <DropdownPanel align="end" sideOffset={8}>
+        {link ? (
+          <>
+            <DropdownItem onSelect={link.open}>
+              <Globe />
+              Open in Browser
+            </DropdownItem>
+            <DropdownItem onSelect={link.copy}>
+              <Copy />
+              Copy Link
+            </DropdownItem>
+            <DropdownItem onSelect={update}>
+              <RefreshCw />
+              Update Share
+            </DropdownItem>
+            <DropdownSeparator />
+            <DropdownItem variant="destructive" onSelect={revoke}>
+              <Link2Off />
+              Stop Sharing
+            </DropdownItem>
+          </>
+        ) : (
+          <DropdownItem onSelect={share}>
+            <Share />
+            Share Online
+          </DropdownItem>
+        )}
+      </DropdownPanel>
+    </DropdownMenu>
+  );
+}

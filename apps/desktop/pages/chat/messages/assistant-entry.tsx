@@ -1,0 +1,125 @@
+import type { StreamingText } from '@ostral/core/sessions/session-runtime-projection';
+import type { ContentBlock } from '@ostral/core/transcript/content-block';
+import type { AssistantEntry as Entry } from '@ostral/core/transcript/session-entry';
+import { Check, ChevronRight, Copy, GitFork } from 'lucide-react';
+import { useState } from 'react';
+import { MarkdownRenderer } from '../../rich-content/markdown/markdown-renderer';
+import { cn } from '../../ui/cn';
+import { IconButton } from '../../ui/icon-button';
+import { useCopy } from '../../ui/use-copy';
+import type { LinkHandlers, TranscriptHandlers } from '../transcript/transcript-handlers';
+import { entryCopyText } from './entry-copy-text';
+
+function AssistantTextBlock({
+  text,
+  isNested,
+  onOpenUrl,
+  onOpenFile,
+}: LinkHandlers & { text: string; isNested: boolean }) {
+  return (
+    <MarkdownRenderer
+      className={cn('select-text text-base', isNested && 'ml-1.5 border-l pl-3')}
+      onUrlClick={onOpenUrl}
+      onFileClick={onOpenFile}
+    >
+      {text}
+    </MarkdownRenderer>
+  );
+}
+
+function ThinkingBlock({ thinking }: { thinking: string }) {
+  const [open, setOpen] = useState(false);
+  return (
+    <div
+      data-thinking-block="true"
+      data-search-exclude="true"
+      data-reasoning-content="sdk-thinking"
+      className="select-none text-muted-foreground italic"
+    >
+      <button
+        type="button"
+        aria-expanded={open}
+        className="focus-ring flex h-6 items-center gap-2 rounded-md pr-1 italic transition-colors hover:text-foreground"
+        onClick={() => setOpen(!open)}
+      >
+        <ChevronRight className={cn('size-3.5 transition-transform duration-150', open && 'rotate-90')} />
+        {open ? 'Hide thinking' : 'Show thinking'}
+      </button>
+      {open && (
+        <p className="wrap-anywhere mt-1 ml-1.5 whitespace-pre-wrap border-l-2 pl-3.5 leading-relaxed">
+          {thinking}
+        </p>
+      )}
+    </div>
+  );
+}
+
+function AssistantResponseActions({ entry, onFork }: { entry: Entry; onFork?: (uuid: string) => void }) {
+  const { copied, copy } = useCopy();
+  return (
+    <div className="-ml-1 flex gap-0.5">
+      <IconButton
+        size="sm"
+        label={copied ? 'Copied' : 'Copy response'}
+        onClick={() => copy(entryCopyText(entry))}
+      >
+        {copied ? <Check className="text-success" /> : <Copy />}
+      </IconButton>
+      {onFork && (
+        // Hidden by a style, so that the start and the end of a turn do not draw every earlier response again.
+        <IconButton
+          size="sm"
+          label="Fork from here"
+          className="in-data-[agent=running]:hidden"
+          onClick={() => onFork(entry.uuid)}
+        >
+          <GitFork />
+        </IconButton>
+      )}
+    </div>
+  );
+}
+
+interface AssistantEntryProps extends TranscriptHandlers {
+  entry: Entry;
+  /** One run of text and thinking. */
+  blocks: ContentBlock[];
+  isTurnEnd: boolean;
+}
+
+export function AssistantEntry({
+  entry,
+  blocks,
+  isTurnEnd,
+  onOpenUrl,
+  onOpenFile,
+  onForkAssistantMessage,
+}: AssistantEntryProps) {
+  const isNested = Boolean(entry.parent_tool_use_id);
+  return (
+    <div data-entry-type="assistant" className="space-y-2">
+      {[...blocks.entries()].map(([position, block]) =>
+        block.type === 'text' ? (
+          <AssistantTextBlock
+            key={position}
+            text={block.text}
+            isNested={isNested}
+            onOpenUrl={onOpenUrl}
+            onOpenFile={onOpenFile}
+          />
+        ) : (
+          block.type === 'thinking' && <ThinkingBlock key={position} thinking={String(block.thinking)} />
+        ),
+      )}
+      {isTurnEnd && <AssistantResponseActions entry={entry} onFork={onForkAssistantMessage} />}
+    </div>
+  );
+}
+
+export function StreamingEntry({ streaming }: { streaming: StreamingText }) {
+  return (
+    <div data-entry-type="streaming" data-target-uuid={streaming.targetUuid} className="py-1">
+      <AssistantTextBlock text={streaming.text} isNested={Boolean(streaming.parentToolUseId)} />
+    </div>
+  );
+}

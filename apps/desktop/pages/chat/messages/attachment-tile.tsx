@@ -1,0 +1,58 @@
+import { thumbnailUrl } from '@ostral/contract/thumbnail-url';
+import type { AttachmentPresentation } from '@ostral/core/transcript/user-presentation';
+import { useState } from 'react';
+import {
+  AttachmentTypeIcon,
+  attachmentKindLabel,
+  isImageAttachment,
+} from '../../composer/attachments/attachment-kind';
+import { cn } from '../../ui/cn';
+
+export function AttachmentTile({
+  attachment,
+  onOpen,
+}: {
+  attachment: AttachmentPresentation;
+  onOpen: () => void;
+}) {
+  const { name, storedPath } = attachment;
+  const isImage = isImageAttachment(attachment);
+  const [hasThumbnail, setHasThumbnail] = useState(true);
+  return (
+    <button
+      type="button"
+      title={`Open ${name}`}
+      className={cn(
+        'focus-ring flex h-16 items-center gap-2.5 overflow-hidden rounded-lg bg-foreground/5 text-left transition-colors hover:bg-foreground/8',
+        !isImage && 'pr-3 pl-2',
+      )}
+      onClick={onOpen}
+    >
+      <span
+        className={cn(
+          'relative flex shrink-0 items-center justify-center overflow-hidden',
+          isImage ? 'size-16' : 'h-12 w-9 rounded-md bg-card shadow-minimal',
+        )}
+      >
+        <AttachmentTypeIcon attachment={attachment} className="size-4 text-muted-foreground" />
+        {hasThumbnail && (
+          <img
+            src={thumbnailUrl(storedPath)}
+            alt={isImage ? name : ''}
+            loading="lazy"
+            className={cn('absolute inset-0 size-full object-cover', !isImage && 'object-top')}
+            onError={() => setHasThumbnail(false)}
+          />
+        )}
+      </span>
+      {!isImage && (
+        <span className="max-w-30">
+          <span title={name} className="wrap-anywhere line-clamp-2 font-medium text-xs">
+            {name}
+          </span>
+          <span className="text-2xs text-muted-foreground">{attachmentKindLabel(attachment)}</span>
+        </span>
+      )}
+    </button>
+  );
+}

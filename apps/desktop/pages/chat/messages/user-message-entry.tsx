@@ -1,0 +1,45 @@
+import { isRecord } from '@ostral/core/json/is-record';
+import { trimmedText } from '@ostral/core/text/trimmed-text';
+import type { ContentBlock } from '@ostral/core/transcript/content-block';
+import type { UserEntry } from '@ostral/core/transcript/session-entry';
+import { FileText, Image } from 'lucide-react';
+import { StatusBadge } from '../../ui/status-badge';
+import type { LinkHandlers } from '../transcript/transcript-handlers';
+import { UserMessageBubble } from './user-message-bubble';
+
+function UserContentBlock({ block }: { block: ContentBlock }) {
+  if (block.type !== 'image' && block.type !== 'document') return null;
+  const { data, media_type: mediaType } = isRecord(block.source) ? block.source : {};
+  if (block.type === 'image' && data) {
+    return <img src={`data:${mediaType};base64,${data}`} alt="Attached" className="max-h-60 rounded-lg" />;
+  }
+  const fallbackName = block.type === 'image' ? 'Image' : 'Document';
+  return (
+    <StatusBadge variant="filename" className="mr-1">
+      {block.type === 'image' ? <Image /> : <FileText />}
+      <span className="max-w-40 truncate">{trimmedText(block.title) ?? fallbackName}</span>
+    </StatusBadge>
+  );
+}
+
+export function UserMessageEntry({
+  entry,
+  blocks,
+  onOpenUrl,
+  onOpenFile,
+}: LinkHandlers & { entry: UserEntry; blocks: ContentBlock[] }) {
+  const { attachments, badges, modelRouting: routing } = entry.ostral ?? {};
+  // A backend without a router answers this for every message. It is no news, and reads like a fault of the user's key.
+  const modelRouting = routing?.reason === 'missing_api_key' ? undefined : routing;
+  const content = blocks.flatMap((block) => (block.type === 'text' ? block.text : [])).join('\n');
+  // Where the attachments are known, their tiles stand for these blocks.
+  const media = attachments?.length
+    ? []
+    : blocks.filter(({ type }) => type === 'image' || type === 'document');
+  return (
+    <UserMessageBubble {...{ content, attachments, badges, modelRouting, onOpenUrl, onOpenFile }}>
+      {media.length > 0 &&
+        media.map((block) => <UserContentBlock key={blocks.indexOf(block)} block={block} />)}
+    </UserMessageBubble>
+  );
+}

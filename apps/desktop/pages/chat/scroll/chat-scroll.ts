@@ -1,0 +1,91 @@
+import { createStore } from 'zustand';
+
+const STICK_DISTANCE = 24;
+const FOLLOW_DELAY_MS = 200;
+/** Without a limit, a stream that never pauses would never be followed. */
+const MAX_FOLLOW_DELAY_MS = 500;
+const INSTANT_WINDOW_MS = 500;
+
+const distanceFromBottom = ({ scrollHeight, scrollTop, clientHeight }: HTMLElement) =>
+  scrollHeight - scrollTop - clientHeight;
+
+/** Keeps a chat at its newest content until the user scrolls away, and again once they come back. */
+export class ChatScroll {
+  /** Kept outside React, so that scrolling draws nothing but the jump button. */
+  readonly stickToBottom = createStore(() => true);
+
+  #viewport: HTMLElement | null = null;
+  #instantUntil = 0;
+  #lastPosition = { top: 0, distance: 0 };
+  #follow: { timer: ReturnType<typeof setTimeout>; deadline: number } | undefined;
+
+  /** The ref of the scrolling element, which may come and go. */
+  readonly viewportRef = (viewport: HTMLElement | null) => {
+    if (!viewport) return;
+    this.#viewport = viewport;
+    const onScroll = () => this.#handleScroll(viewport);
+    const observer = new ResizeObserver(() => this.#handleResize(viewport));
+    observer.observe(viewport);
+    if (viewport.firstElementChild) observer.observe(viewport.firstElementChild);
+    viewport.addEventListener('scroll', onScroll, { passive: true });
+    this.showEnd();
+    return () => {
+      viewport.removeEventListener('scroll', onScroll);
+      observer.disconnect();
+      this.#cancelFollow();
+      this.#viewport = null;
+    };
+  };
+
+  /** For a transcript that has just been drawn: goes to its end, and stays there while its pictures load. */
+  showEnd(): void {
+    this.stickToBottom.setState(true);
+    this.#instantUntil = Date.now() + INSTANT_WINDOW_MS;
+    this.#scrollToEnd('instant');
+  }
+
+  readonly scrollToBottom = (): void => {
+    this.stickToBottom.setState(true);
+    requestAnimationFrame(() => this.#scrollToEnd('smooth'));
+  };
+
+  readonly handleAnimatedHeightChange = (delta: number): void => {
+    if (this.#viewport && this.stickToBottom.getState()) this.#viewport.scrollTop += delta;
+  };
+
+  #scrollToEnd(behavior: ScrollBehavior): void {
+    this.#viewport?.scrollTo({ top: this.#viewport.scrollHeight, behavior });
+  }
+
+  /** Only the user moves the view up and away from the end: a jump moves it down, and shrinking content brings it no further. */
+  #handleScroll(viewport: HTMLElement): void {
+    const before = this.#lastPosition;
+    const now = { top: viewport.scrollTop, distance: distanceFromBottom(viewport) };
+    this.#lastPosition = now;
+    if (now.distance < STICK_DISTANCE) this.stickToBottom.setState(true);
+    else if (now.top < before.top && now.distance > before.distance + 1) this.stickToBottom.setState(false);
+  }
+
+  #handleResize(viewport: HTMLElement): void {
+    this.#lastPosition.distance = distanceFromBottom(viewport);
+    if (this.#lastPosition.distance < STICK_DISTANCE) this.stickToBottom.setState(true);
+    if (!this.stickToBottom.getState()) return;
+    if (Date.now() < this.#instantUntil) this.#scrollToEnd('instant');
+    else this.#followSoon();
+  }
+
+  #followSoon(): void {
+    const deadline = this.#follow?.deadline ?? Date.now() + MAX_FOLLOW_DELAY_MS;
+    this.#cancelFollow();
+    const follow = () => {
+      this.#follow = undefined;
+      if (this.stickToBottom.getState()) this.#scrollToEnd('smooth');
+    };
+    this.#follow = { deadline, timer: setTimeout(follow, Math.min(FOLLOW_DELAY_MS, deadline - Date.now())) };
+  }
+
+  #cancelFollow(): void {
+    clearTimeout(this.#follow?.timer);
+    this.#follow = undefined;
+  }
+}

@@ -1,0 +1,131 @@
+import {
+  isSessionConnectionUnavailable,
+  resolveEffectiveConnectionSlug,
+} from '@ostral/core/llm-connections/connection-slug';
+import { useContext, useMemo } from 'react';
+import { resource, rpc } from '../bridge-client/requests';
+import type { ComposerSubmitHandler, ModelChoiceProps } from '../composer/composer-props';
+import { ChatInputRefContext } from '../layout/layout-contexts';
+import { useLabels, useLlmConnections, useResource } from '../stores/data/data-hooks';
+import type { ClientSession } from '../stores/session/reducer/client-session';
+import { showFailure } from '../stores/session/session-failures';
+import {
+  useIsSessionLoaded,
+  useSession,
+  useSessionDraft,
+  useSessionOptions,
+} from '../stores/session/session-hooks';
+import { EMPTY_DRAFT, useSessionStore } from '../stores/session/session-state';
+import { sessionStore } from '../stores/session/session-store';
+import { rendererErrorReporter } from '../telemetry/error-reporter';
+import { ChatView } from './chat-view';
+
+/** The composer empties at once, so a message that is refused goes back into the draft. */
+function sendFromComposer(sessionId: string): ComposerSubmitHandler {
+  return async (text, attachments, skillSlugs, options, badges) => {
+    if (await sessionStore.sendMessage(sessionId, text, { attachments, skillSlugs, badges, ...options }))
+      return;
+    const typedSince = useSessionStore.getState().drafts.get(sessionId) ?? EMPTY_DRAFT;
+    sessionStore.setInput(sessionId, [text, typedSince.input].filter(Boolean).join('\n\n'));
+    sessionStore.setAttachments(sessionId, [...(attachments ?? []), ...typedSince.attachments]);
+  };
+}
+
+async function setWorkspaceDefaultFolder(workspaceId: string, dir: string): Promise<boolean> {
+  try {
+    await resource('workspaces', 'update', { workspaceId, key: 'workingDirectory', value: dir });
+    return true;
+  } catch (error) {
+    rendererErrorReporter.reportError('Failed to set workspace default working directory', error, {
+      'error.type': 'workspace_default_working_dir_failed',
+    });
+    return false;
+  }
+}
+
+function useModelChoice({
+  id: sessionId,
+  workspaceId,
+  model,
+  llmConnection,
+}: ClientSession): ModelChoiceProps {
+  const { llmConnections } = useLlmConnections();
+  const { effort, contextWindowBeforeCompaction, imageModel } = useSessionOptions(sessionId);
+  const connectionUnavailable =
+    llmConnections.length > 0 && isSessionConnectionUnavailable(llmConnection, llmConnections);
+  const slug = resolveEffectiveConnectionSlug(llmConnection, llmConnections);
+  return {
+    currentModel:
+      model || (llmConnections.find((connection) => connection.slug === slug)?.defaultModel ?? ''),
+    connectionUnavailable,
+    effort,
+    contextWindowBeforeCompaction,
+    imageModel,
+    onModelChange: (model, connection) =>
+      rpc('session.setModel', { sessionId, workspaceId, model, connection }).catch((error: unknown) =>
+        showFailure('Failed to change model', error),
+      ),
+    onConnectionChange: (connectionSlug) =>
+      sessionStore
+        .runCommand(sessionId, { type: 'setConnection', connectionSlug })
+        .catch((error: unknown) => showFailure('Failed to change connection', error)),
+    onEffortChange: (effort) => sessionStore.updateOptions(sessionId, { effort }),
+    onContextWindowBeforeCompactionChange: (tokens) =>
+      sessionStore.updateOptions(sessionId, { contextWindowBeforeCompaction: tokens }),
+    onImageModelChange: (imageModel) => sessionStore.updateOptions(sessionId, { imageModel }),
+  };
+}
+
+function BoundChatView({ session }: { session: ClientSession }) {
+  const { id, workspaceId } = session;
+  const isLoaded = useIsSessionLoaded(id);
+  const draft = useSessionDraft(id);
+  const attachments = useMemo(() => [...draft.attachments], [draft.attachments]);
+  const { ultrathinkEnabled } = useSessionOptions(id);
+  const { textareaRef } = useContext(ChatInputRefContext);
+  const { labels } = useLabels();
+  const { data: skills } = useResource('skills');
+  const modelChoice = useModelChoice(session);
+  return (
+    <ChatView
+      {...modelChoice}
+      session={session}
+      workspaceId={workspaceId}
+      textareaRef={textareaRef}
+      messagesLoading={!isLoaded}
+      disableSend={!isLoaded}
+      skills={skills}
+      labels={labels}
+      onLabelChange={(labelId) => sessionStore.updateLabel(id, labelId ?? null)}
+      inputValue={draft.input}
+      onInputChange={(text) => sessionStore.setInput(id, text)}
+      attachmentsValue={attachments}
+      onAttachmentsChange={(attachments) => sessionStore.setAttachments(id, attachments)}
+      ultrathinkEnabled={ultrathinkEnabled}
+      onUltrathinkChange={(enabled) => sessionStore.updateOptions(id, { ultrathinkEnabled: enabled })}
+      workingDirectory={session.workingDirectory}
+      sessionFolderPath={session.sessionFolderPath}
+      onWorkingDirectoryChange={(dir) =>
+        sessionStore
+          .runCommand(id, { type: 'updateWorkingDirectory', dir })
+          .catch((error: unknown) => showFailure('Failed to change folder', error))
+      }
+      onSetDefaultFolder={(dir) => setWorkspaceDefaultFolder(workspaceId, dir)}
+      onSendMessage={sendFromComposer(id)}
+      onRetryLastMessage={() => sessionStore.retryLastMessage(id)}
+      // The store has told the user of a failure.
+      onForkAssistantMessage={(uuid) => sessionStore.forkAtMessage(id, uuid).catch(() => undefined)}
+      pendingUserActionRequest={session.pendingUserActionRequests[0]}
+      onRespondToUserInput={sessionStore.respondToUserInput}
+      onRespondToPermissionRequest={sessionStore.respondToPermissionRequest}
+      onContinueBrowserWaitForUser={sessionStore.continueBrowserWaitForUser}
+      onOpenBrowserWaitChromeTab={sessionStore.openBrowserWaitChromeTab}
+    />
+  );
+}
+
+/** A full-size chat bound to a session of the store. Of a session's page, only this follows each streamed delta. */
+export function SessionChat({ sessionId }: { sessionId: string }) {
+  const session = useSession(sessionId);
+  return session ? <BoundChatView session={session} /> : null;
+}

@@ -1,0 +1,56 @@
+import { Button } from '../../ui/button';
+import { StatusBadge } from '../../ui/status-badge';
+import { useTranscriptSlotContext } from '../transcript/transcript-slot-context';
+import { SystemRow, type SystemRowProps } from './system-row';
+
+function ErrorRetryAction({ entry }: SystemRowProps<'ostral_error'>) {
+  const { retryableErrorUuid, onRetryLastMessage } = useTranscriptSlotContext();
+  if (entry.uuid !== retryableErrorUuid) return null;
+  const label = entry.actions?.find(({ action }) => action === 'retry')?.label ?? 'Retry';
+  return (
+    <Button
+      variant="outline"
+      size="sm"
+      aria-label={label === 'Retry' ? 'Retry last message' : label}
+      className="shrink-0"
+      onClick={() => onRetryLastMessage?.()}
+    >
+      {label}
+    </Button>
+  );
+}
+
+export function AgentErrorCard({ entry }: SystemRowProps<'ostral_error'>) {
+  const { errorTitle, errorCode = 'unknown', message } = entry;
+  const details = Array.isArray(entry.details) ? [...new Set(entry.details.map(String))] : [];
+  return (
+    <SystemRow
+      subtype={entry.subtype}
+      data-error-code={errorCode}
+      className="w-fit max-w-full gap-4 rounded-lg bg-destructive-3 px-3 py-2.5 text-xs shadow-minimal"
+    >
+      <div className="min-w-0 space-y-1">
+        <div className="flex items-center gap-2">
+          {errorTitle && <span className="truncate font-medium text-destructive-text">{errorTitle}</span>}
+          <StatusBadge variant="error" size="sm">
+            Error
+          </StatusBadge>
+        </div>
+        <p className="wrap-anywhere select-text">{message}</p>
+        {details.length > 0 && (
+          <details className="text-2xs">
+            <summary className="focus-ring w-fit cursor-pointer select-none rounded-sm hover:text-foreground">
+              Technical details
+            </summary>
+            <ul className="wrap-anywhere mt-1 select-text rounded-md bg-foreground/4 px-2 py-1.5 font-mono">
+              {details.map((line) => (
+                <li key={line}>{line}</li>
+              ))}
+            </ul>
+          </details>
+        )}
+      </div>
+      <ErrorRetryAction entry={entry} />
+    </SystemRow>
+  );
+}

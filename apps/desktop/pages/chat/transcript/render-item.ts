@@ -1,0 +1,37 @@
+import type { ContentBlock, ToolDisplayMeta, ToolResultBlock } from '@ostral/core/transcript/content-block';
+import type { AssistantEntry, SystemEntry, UserEntry } from '@ostral/core/transcript/session-entry';
+import type { ToolCall, ToolCard } from '../cards/tool-card';
+
+export type ToolRowStatus = 'running' | 'backgrounded' | 'error' | 'done';
+
+export interface ToolRowItem {
+  kind: 'tool';
+  key: string;
+  sourceCallId: string;
+  status: ToolRowStatus;
+  /** Absent for a result whose call is in no entry. */
+  toolName?: string;
+  toolInput?: Record<string, unknown>;
+  toolDisplayMeta?: ToolDisplayMeta;
+  result?: ToolResultBlock;
+}
+
+/** Something that depends on the session's running state and belongs under one tool call. */
+export interface StateRenderingItem {
+  kind: 'auth-request';
+  sourceCallId: string;
+}
+
+export type TranscriptPrimitive =
+  | ({ kind: 'card'; key: string; card: ToolCard } & ToolCall)
+  | ({ key: string } & (StateRenderingItem | { kind: 'awaiting-model-output' }));
+
+/** Keys are made of entry uuids, block positions and call ids alone, so views keep their state across projections. */
+export type TranscriptRenderItem =
+  | { kind: 'user'; key: string; entry: UserEntry; blocks: ContentBlock[] }
+  | { kind: 'assistant'; key: string; entry: AssistantEntry; blocks: ContentBlock[]; isTurnEnd: boolean }
+  | { kind: 'system'; key: string; entry: SystemEntry }
+  | { kind: 'tool-group'; key: string; rows: ToolRowItem[] }
+  | TranscriptPrimitive;
+
+export type UngroupedItem = TranscriptRenderItem | ToolRowItem;

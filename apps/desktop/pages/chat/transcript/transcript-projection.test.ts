@@ -1,0 +1,114 @@
+import type { SessionEntry } from '@ostral/core/transcript/session-entry';
+import { expect, test } from 'vitest';
+import { findRetryableErrorUuid } from './entry-rules';
+import { isSameItem } from './is-same-item';
+import { assistant, call, result, system, text, user } from './transcript.fixture';
+import { buildTranscriptProjection } from './transcript-projection';
+
+function outline(
+  entries: SessionEntry[],
+  options: Partial<Parameters<typeof buildTranscriptProjection>[0]> = {},
+): string[] {
+  return buildTranscriptProjection({ entries, ...options }).renderItems.map((item) => {
+    if (item.kind === 'tool-group')
+      return item.rows.map((row) => `${row.sourceCallId}=${row.status}`).join(' ');
+    if (item.kind === 'awaiting-model-output') return 'thinking';
+    return item.kind === 'assistant' && item.isTurnEnd ? `${item.key} end` : item.key;
+  });
+}
+
+const ask = user('u', 'Go');
+const receipt = user('r', [result('t', 'Command running in background with ID: b1')]);
+
+test.each<[string, SessionEntry[], string[]]>([
+  [
+    'text is cut around calls',
+    [assistant('a', text('x'), call('t'), text('y'))],
+    ['a:assistant:0', 't=done', 'a:assistant:1 end'],
+  ],
+  [
+    'an entry that ends in a call closes no turn',
+    [assistant('a', text('x'), call('t'))],
+    ['a:assistant:0', 't=done'],
+  ],
+  [
+    'bookkeeping and blank text do not split a group',
+    [
+      assistant('a', call('t')),
+      system('s', 'task_progress', {}),
+      assistant('b', text(' '), call('v')),
+      user('r', [{ ...result('v'), is_error: true }]),
+    ],
+    ['t=done v=error'],
+  ],
+  [
+    'a result without its call stands where it arrived',
+    [user('r', [text('x'), result('t'), text('y')])],
+    ['r:user:0', 't=done', 'r:user:1'],
+  ],
+  [
+    'added context is not shown',
+    [
+      user('a', 'x', { isSynthetic: true }),
+      user('b', 'x', { ostral: { internal: true } }),
+      user('c', 'x', { parent_tool_use_id: 't' }),
+    ],
+    [],
+  ],
+  [
+    'a question that cannot be read makes no row',
+    [assistant('a', call('t', 'AskUserQuestion')), user('r', [result('t')])],
+    [],
+  ],
+  ['a background call spins', [assistant('a', call('t')), receipt], ['t=backgrounded']],
+  [
+    'until its task ends',
+    [assistant('a', call('t')), receipt, system('s', 'task_notification', { task_id: 'b1' })],
+    ['t=done', 's'],
+  ],
+])('%s', (_name, entries, expected) => {
+  expect(outline(entries)).toEqual(expected);
+});
+
+test('a running turn shows exactly one sign of life', () => {
+  const running = { isRunning: true };
+  expect(outline([ask], running)).toEqual(['u:user:0', 'thinking']);
+  expect(outline([ask], { ...running, isStreaming: true })).toEqual(['u:user:0']);
+  expect(outline([assistant('a', call('t'))], running)).toEqual(['t=running']);
+  expect(outline([assistant('a', call('t')), user('r', [result('t')])], running)).toEqual([
+    't=done',
+    'thinking',
+  ]);
+  // The call of a turn that was stopped does not come back to life with the next one.
+  expect(outline([assistant('a', call('t')), ask], running)).toEqual(['t=done', 'u:user:0', 'thinking']);
+});
+
+test('a sign-in request follows its call, and is left out without one', () => {
+  const stateRenderingItems = ['t', 'gone'].map((sourceCallId) => ({
+    kind: 'auth-request' as const,
+    sourceCallId,
+  }));
+  expect(outline([assistant('a', call('t')), user('r', [result('t')])], { stateRenderingItems })).toEqual([
+    't=done',
+    't:state-rendering:auth-request',
+  ]);
+});
+
+test('a new entry changes only the items it touches', () => {
+  const entries = [ask, assistant('a', text('x'), call('t'))];
+  const before = buildTranscriptProjection({ entries }).renderItems;
+  const after = buildTranscriptProjection({ entries: [...entries, user('r', [result('t')])] }).renderItems;
+  expect(before.map((item, index) => after[index] && isSameItem(item, after[index]))).toEqual([
+    true,
+    true,
+    false,
+  ]);
+});
+
+test('only the error that ended the newest turn can be retried', () => {
+  const error = system('e', 'ostral_error', { message: 'Failed' });
+  expect(
+    findRetryableErrorUuid([ask, error, system('n', 'ostral_notice', { message: 'x', level: 'info' })]),
+  ).toBe('e');
+  expect(findRetryableErrorUuid([error, ask])).toBeUndefined();
+});

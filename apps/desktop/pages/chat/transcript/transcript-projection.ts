@@ -1,0 +1,45 @@
+import type { SessionEntry } from '@ostral/core/transcript/session-entry';
+import { isShownSystemEntry } from '../system/system-rows';
+import { isAwaitingModelOutput } from './entry-rules';
+import { projectTranscriptItems } from './project-transcript-items';
+import type { StateRenderingItem, TranscriptRenderItem, UngroupedItem } from './render-item';
+import { buildTaskContractPresentation, type TaskContractPresentation } from './task-contract-presentation';
+
+export interface TranscriptProjection {
+  renderItems: TranscriptRenderItem[];
+  taskContractPresentation: TaskContractPresentation;
+}
+
+/** It holds no streamed text, so that a delta is no reason to project again. */
+interface ProjectionInput {
+  entries: readonly SessionEntry[];
+  isRunning?: boolean;
+  isStreaming?: boolean;
+  stateRenderingItems?: readonly StateRenderingItem[];
+}
+
+/**
+ * Neighbouring rows share a group. It is keyed by its first call, because that id, unlike an entry's uuid, survives
+ * the reload of the transcript from the engine's file at the end of a turn.
+ */
+function groupToolRows(items: readonly UngroupedItem[]): TranscriptRenderItem[] {
+  const grouped: TranscriptRenderItem[] = [];
+  for (const item of items) {
+    const previous = grouped.at(-1);
+    if (item.kind !== 'tool') grouped.push(item);
+    else if (previous?.kind === 'tool-group') previous.rows.push(item);
+    else grouped.push({ kind: 'tool-group', key: `${item.key}:group`, rows: [item] });
+  }
+  return grouped;
+}
+
+export function buildTranscriptProjection(input: ProjectionInput): TranscriptProjection {
+  const { isRunning = false, isStreaming = false, stateRenderingItems = [] } = input;
+  // A row that draws nothing must not split a group.
+  const entries = input.entries.filter((entry) => entry.type !== 'system' || isShownSystemEntry(entry));
+  const renderItems = groupToolRows(projectTranscriptItems(entries, isRunning, stateRenderingItems));
+  if (isRunning && !isStreaming && isAwaitingModelOutput(entries)) {
+    renderItems.push({ kind: 'awaiting-model-output', key: 'runtime:state-rendering:awaiting-model-output' });
+  }
+  return { renderItems, taskContractPresentation: buildTaskContractPresentation(entries) };
+}

@@ -1,0 +1,59 @@
+import type { SessionEntry } from '@ostral/core/transcript/session-entry';
+import { screen, waitFor } from '@testing-library/react';
+import { expect, test } from 'vitest';
+import { render } from '../../ui/render.fixture';
+import { assistant, call, result, system, user } from './transcript.fixture';
+import { buildTranscriptProjection } from './transcript-projection';
+import { TranscriptView } from './transcript-view';
+
+const draw = (...entries: SessionEntry[]) =>
+  render(<TranscriptView projection={buildTranscriptProjection({ entries })} />).container;
+
+test('every entry of a long chat gets into the document, the newest first', async () => {
+  const column = draw(...Array.from({ length: 70 }, (_, index) => user(`u${index}`, `Message ${index}.`)));
+  expect(column.textContent).toContain('Message 69.');
+  expect(column.textContent).not.toContain('Message 0.');
+  await waitFor(() => expect(column.textContent).toContain('Message 0.'));
+});
+
+test('badges replace their text, in order, and a stale one is ignored', () => {
+  const badges = [
+    { type: 'file', label: 'a.md', rawText: '@a', start: 10, end: 12 },
+    { type: 'context', label: 'Edit', rawText: '<ctx/>', start: 0, end: 6 },
+    { type: 'skill', label: 'stale', rawText: '/x', start: 13, end: 15 },
+  ] as const;
+  expect(draw(user('u', '<ctx/>see @a now', { ostral: { badges: [...badges] } })).textContent).toBe(
+    'Editsee +a.md now',
+  );
+});
+
+test('a question shows the answers of its result', () => {
+  const options = ['Red, dark', 'Teal'].map((label) => ({ label, description: '' }));
+  const questions = [
+    { question: 'Which "colours"?', options, multiSelect: true },
+    { question: 'Why?' },
+    { question: 'When?' },
+  ];
+  const answers =
+    'Your questions have been answered: "Which "colours"?"="Red, dark,Teal", "Why?"="I said "so"". You can now continue.';
+  draw(assistant('a', call('t', 'AskUserQuestion', { questions })), user('r', [result('t', answers)]));
+  for (const label of ['Red, dark', 'Teal', 'I said "so"', 'No answer'])
+    expect(screen.getByText(label)).toBeTruthy();
+});
+
+test('a confirmed contract stands for the goal it set, with or without its proposal', () => {
+  const proposal = system('p', 'task_contract_confirmation', {
+    requestId: 'r',
+    title: '',
+    description: '',
+    goalCondition: 'Ship it',
+  });
+  const confirmation = system('c', 'task_contract_confirmation_resolution', {
+    requestId: 'r',
+    decision: 'confirm',
+  });
+  const goal = system('g', 'goal_status', { goalKind: 'set', condition: 'Ship it' });
+  expect(draw(proposal, confirmation, goal).textContent).toBe('Goal proposedConfirmedShip itGoal');
+  expect(draw(confirmation, goal).textContent).toBe('Goal proposedConfirmedShip itGoal');
+  expect(draw(goal).textContent).toBe('Goal set: Ship it');
+});

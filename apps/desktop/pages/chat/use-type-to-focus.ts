@@ -1,0 +1,26 @@
+import { type RefObject, useEffect } from 'react';
+import type { RichInputHandle } from '../composer/rich-input/rich-input-handle';
+import { isTypingTarget } from '../keyboard/typing';
+
+interface TypeToFocusOptions {
+  textareaRef: RefObject<RichInputHandle | null> | undefined;
+  zoneRef: RefObject<HTMLElement | null>;
+  enabled: boolean;
+}
+
+/** Sends stray typing to the composer. The key is not consumed, so its character lands there. */
+export function useTypeToFocus({ textareaRef, zoneRef, enabled }: TypeToFocusOptions): void {
+  useEffect(() => {
+    if (!enabled) return;
+    function handleKeyDown({ key, repeat, ctrlKey, metaKey, altKey, defaultPrevented }: KeyboardEvent): void {
+      if (repeat || key.length !== 1 || ctrlKey || metaKey || altKey || defaultPrevented) return;
+      const focused = document.activeElement;
+      const isUnfocused = !focused || focused === document.body;
+      // The space bar presses the control that has the focus.
+      if (isTypingTarget(focused) || (key === ' ' && !isUnfocused)) return;
+      if (isUnfocused || zoneRef.current?.contains(focused)) textareaRef?.current?.focus();
+    }
+    window.addEventListener('keydown', handleKeyDown);
+    return () => window.removeEventListener('keydown', handleKeyDown);
+  }, [enabled, textareaRef, zoneRef]);
+}

@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest';
+import { pairDiffLines } from '../rich-content/diff/side-by-side';
+import { diffOfChange } from './diff/file-change';
+import { parseCsvRows } from './parse-csv';
+import { parseAnsiSpans } from './terminal/ansi';
+
+test.each([
+  ['a,b\r\n"x,\n""y""",z\r\n', [['x,\n"y"', 'z']], false],
+  [
+    'a,b\n5" nail,1\n\nshort',
+    [
+      ['5" nail', '1'],
+      ['short', ''],
+    ],
+    false,
+  ],
+  ['a\n1\n2\n', [['1'], ['2']], false],
+  ['a\n1\n2\n3', [['1'], ['2']], true],
+])('reads the table %j', (text, rows, truncated) => {
+  expect(parseCsvRows(text, ',', 2)).toMatchObject({ rows, truncated });
+});
+
+test('terminal colours last until they are reset', () => {
+  expect(parseAnsiSpans('\x1b[1;31merror\x1b[42m!\x1b[m done')).toEqual([
+    { text: 'error', bold: true, fg: '#ef4444' },
+    { text: '!', bold: true, fg: '#ef4444', bg: '#22c55e' },
+    { text: ' done' },
+  ]);
+});
+
+test('a split diff sets replaced lines beside their replacements', () => {
+  const diff = diffOfChange({
+    id: 'c',
+    filePath: 'a',
+    toolType: 'Edit',
+    original: 'a\nb\nz',
+    modified: 'a\nB\nC\nz\nend',
+  });
+  const rows = pairDiffLines(diff?.hunks[0]?.lines ?? []).map(
+    ({ before, after }) => `${before?.text ?? ''}|${after?.text ?? ''}`,
+  );
+  expect(rows).toEqual(['a|a', 'b|B', '|C', 'z|z', '|end']);
+});
