@@ -23,6 +23,8 @@ const componentDevTools: Plugin = {
 export default defineConfig({
   root,
   plugins: [react(), tailwindcss(), componentDevTools],
+  // The addresses in pages/platform/product-links.ts.
+  envPrefix: ['OSTRAL_LINK_', 'OSTRAL_SUPPORT_'],
   worker: { format: 'es' },
   build: {
     target: 'esnext',

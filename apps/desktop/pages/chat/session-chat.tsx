@@ -5,6 +5,7 @@ import {
 import { useContext, useMemo } from 'react';
 import { resource, rpc } from '../bridge-client/requests';
 import type { ComposerSubmitHandler, ModelChoiceProps } from '../composer/composer-props';
+import { renderAddLabelPopover } from '../edit-popover/add-label-popover';
 import { ChatInputRefContext } from '../layout/layout-contexts';
 import { useLabels, useLlmConnections, useResource } from '../stores/data/data-hooks';
 import type { ClientSession } from '../stores/session/reducer/client-session';
@@ -96,6 +97,7 @@ function BoundChatView({ session }: { session: ClientSession }) {
       disableSend={!isLoaded}
       skills={skills}
       labels={labels}
+      renderAddLabelPopover={renderAddLabelPopover}
       onLabelChange={(labelId) => sessionStore.updateLabel(id, labelId ?? null)}
       inputValue={draft.input}
       onInputChange={(text) => sessionStore.setInput(id, text)}

@@ -3,10 +3,11 @@ import type { TeamMemory } from '@ostral/core/account/team-memory';
 import type { Workspace } from '@ostral/core/config/stored-config';
 import { MEMORY_INDEX_FILE, type MemoryListEntry } from '@ostral/core/memory/memory-file';
 import type { LoadedSkill } from '@ostral/core/skills/skill';
-import { Brain, Command, LayoutGrid, MessageSquare, Settings, Sparkles, Users, Zap } from 'lucide-react';
+import { Brain, Command, LayoutGrid, MessageSquare, Sparkles, Users, Zap } from 'lucide-react';
 import { formatHotkey } from '../keyboard/hotkey';
 import { type ActionId, keyboardActions } from '../keyboard/keyboard-actions';
 import { navigate, navigateToSession } from '../routes/navigation';
+import { settingsPageIcons } from '../settings/settings-page-icons';
 import { sessionStore } from '../stores/session/session-store';
 import { tryWorkflow } from '../stores/session/try-workflow';
 import { workspaceStore } from '../stores/workspace/workspace-store';
@@ -64,7 +65,7 @@ export const SETTINGS_ITEMS: PaletteItem[] = SETTINGS_PAGES.filter(({ hidden }) 
     label,
     description,
     category: 'Setting',
-    icon: Settings,
+    icon: settingsPageIcons[id],
     keywords: ['settings', id],
     onSelect: () => navigate({ kind: 'settings-subpage', subpage: id }),
   }),

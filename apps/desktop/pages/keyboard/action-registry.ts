@@ -22,11 +22,19 @@ export class ActionRegistry {
   readonly userOverrides = new Map<ActionId, string | null>();
   readonly #registrations = new Set<ActionRegistration>();
 
+  #suspensions = 0;
+
   readonly getAction = getKeyboardAction;
 
   readonly register = (registration: ActionRegistration): (() => void) => {
     this.#registrations.add(registration);
     return () => void this.#registrations.delete(registration);
+  };
+
+  /** Lets every key through to the page until the answered function is called. */
+  readonly suspend = (): (() => void) => {
+    this.#suspensions += 1;
+    return () => void (this.#suspensions -= 1);
   };
 
   readonly execute = (actionId: ActionId): void => {
@@ -45,7 +53,7 @@ export class ActionRegistry {
 
   readonly handleKeyDown = (event: KeyboardEvent): void => {
     // While an input method composes text, Escape and the arrows steer its candidate list.
-    if (event.isComposing) return;
+    if (event.isComposing || this.#suspensions > 0) return;
     for (const action of keyboardActions) {
       const hotkey = this.getHotkey(action.id);
       if (!hotkey || !matchesHotkey(event, hotkey) || belongsToTarget(event.target, action, hotkey)) continue;

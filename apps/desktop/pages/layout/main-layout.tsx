@@ -1,23 +1,29 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useState } from 'react';
 import { AnnouncementBanner } from '../app/banners/announcement-banner';
-import { ApiOutageBanner, TelemetryDisabledBanner } from '../app/banners/status-banners';
-import { UpdateReadyCard } from '../app/banners/update-ready-card';
-import { CommandPalette } from '../command-palette/command-palette';
-import { FindInPageBar } from '../command-palette/find/find-in-page-bar';
+import { EscapeInterruptProvider } from '../composer/escape-interrupt';
+import { useAnnouncement } from '../stores/app/announcement-store';
+import { useWorkspaceId } from '../stores/workspace/workspace-state';
+import { SplashScreen } from '../ui/splash-screen';
+import { AppLayout } from './app-layout';
+
+/** The banner takes the top of the window, and with it the room for the macOS window buttons. */
+const BELOW_BANNER = { '--announcement-banner-offset': '51px', '--traffic-light-clearance': '12px' };
 
 /** The frame around every signed-in screen. */
 export function MainLayout({ children }: { children: ReactNode }) {
+  const [isFocusedMode] = useState(
+    () => new URLSearchParams(window.location.search).get('focused') === 'true',
+  );
+  const showsBanner = useAnnouncement('banner') !== null && !isFocusedMode;
+  const workspaceId = useWorkspaceId();
+  if (!workspaceId) return <SplashScreen />;
+
   return (
-    <>
-      <AnnouncementBanner />
-      <div className="flex min-h-0 flex-1 flex-col p-1.5">
-        <ApiOutageBanner />
-        <TelemetryDisabledBanner />
-        <main className="panel-surface flex min-h-0 flex-1">{children}</main>
-      </div>
-      <UpdateReadyCard />
-      <CommandPalette />
-      <FindInPageBar />
-    </>
+    <div className="flex min-h-0 flex-1 flex-col" style={showsBanner ? BELOW_BANNER : undefined}>
+      {showsBanner && <AnnouncementBanner />}
+      <EscapeInterruptProvider>
+        <AppLayout isFocusedMode={isFocusedMode}>{children}</AppLayout>
+      </EscapeInterruptProvider>
+    </div>
   );
 }

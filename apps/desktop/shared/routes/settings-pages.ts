@@ -13,7 +13,7 @@ const PAGES = [
   { id: 'heartbeat', label: 'Heartbeat', description: 'Background review schedule' },
   { id: 'workspace', label: 'Workspaces', description: 'Name, icon, working directory' },
   { id: 'labels', label: 'Labels', description: 'Manage session labels' },
-  { id: 'usage', label: 'Usage', description: 'Token usage and cost' },
+  { id: 'usage', label: 'Usage', description: 'Your activity and most-used apps' },
   { id: 'referrals', label: 'Share Ostral', description: 'Invite friends and earn credits' },
   {
     id: 'sync-to-web',

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { SessionHelpMenu } from '../../help/session-help-menu';
 import { useLabels } from '../../stores/data/data-hooks';
 import { getSessionDisplayTitle } from '../../stores/session/session-display-title';
 import type { SessionListMeta } from '../../stores/session/session-list-meta';
@@ -52,6 +53,7 @@ export function SessionHeader({
         }
         actions={
           <>
+            <SessionHelpMenu sessionId={session.id} />
             <SessionShareMenu sessionId={id} sharedUrl={session.sharedUrl} isLoading={isBusy} />
             {filesToggle}
           </>

@@ -1,6 +1,7 @@
 import type { RendererSendMessageOptions } from '@ostral/contract/rpc/session';
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
 import { rpc } from '../../bridge-client/requests';
+import { countSentMessage } from '../../help/live-chat-invite-store';
 import { logTurnTiming } from '../../telemetry/turn-timing';
 import { useDataStore } from '../data/data-state';
 import { getWorkspaceId } from '../workspace/workspace-state';
@@ -34,6 +35,7 @@ export async function deliverMessage(
   logTurnTiming('renderer.ipc-out-start', sessionId);
   await rpc('session.sendMessage', { sessionId, workspaceId, message, ...files, options });
   logTurnTiming('renderer.ipc-out-done', sessionId);
+  countSentMessage();
   if (ultrathinkEnabled) updateOptions(sessionId, { ultrathinkEnabled: false });
 }
 

@@ -1,0 +1,100 @@
+import { useMemo } from 'react';
+import { createPortal } from 'react-dom';
+import { ChatView } from '../chat/chat-view';
+import { useEscapeInterrupt } from '../composer/escape-interrupt';
+import { useSession } from '../stores/session/session-hooks';
+import { sessionStore } from '../stores/session/session-store';
+import { useActiveWorkspace } from '../stores/workspace/workspace-hooks';
+import { Button } from '../ui/button';
+import { cn } from '../ui/cn';
+import { extractFencedBody, findLastAssistantResult } from './assistant-result';
+import { EditPopoverFrame } from './edit-popover-frame';
+import { placeholderSession } from './placeholder-session';
+import { type MiniSessionOptions, useMiniSession } from './use-mini-session';
+
+const EDIT_POPOVER_PLACEHOLDERS = [
+  'Just tell me what to change',
+  'Describe the update',
+  'What should I modify?',
+];
+
+export interface EditPopoverBodyProps extends MiniSessionOptions {
+  width?: number;
+  side?: 'top' | 'right' | 'bottom' | 'left';
+  align?: 'start' | 'center' | 'end';
+  overridePlaceholder?: string;
+  applyAssistantResultLabel?: string;
+  /** Offers a button that hands over the agent's last answer. */
+  onApplyAssistantResult?: (text: string) => void;
+}
+
+export function EditPopoverBody({
+  width = 400,
+  side = 'bottom',
+  align = 'end',
+  overridePlaceholder,
+  applyAssistantResultLabel = 'Apply',
+  onApplyAssistantResult,
+  ...options
+}: EditPopoverBodyProps) {
+  const mini = useMiniSession(options);
+  const workspace = useActiveWorkspace();
+  const placeholder = useMemo(() => placeholderSession(workspace), [workspace]);
+  const session = useSession(mini.sessionId) ?? placeholder;
+  const { handleEscapePress } = useEscapeInterrupt();
+  const isProcessing = session.runtime.sessionState !== 'idle';
+  const result = isProcessing ? null : extractFencedBody(findLastAssistantResult(session) ?? '');
+
+  /** While the agent works the popover stays open, and says how to stop it. Answers whether this is the second try. */
+  function holdOpen(event: Event): boolean {
+    if (!isProcessing) return false;
+    event.preventDefault();
+    return handleEscapePress();
+  }
+
+  return (
+    <>
+      {createPortal(
+        <div
+          className={cn(
+            'pointer-events-none fixed inset-0 z-panel bg-black/5 transition-opacity duration-500',
+            !isProcessing && 'opacity-0',
+          )}
+        />,
+        document.body,
+      )}
+      <EditPopoverFrame
+        aria-label={options.context.label}
+        width={width}
+        side={side}
+        align={align}
+        onEscapeKeyDown={(event) => holdOpen(event) && void sessionStore.cancelProcessing(session.id)}
+        onInteractOutside={holdOpen}
+        // The menu that opened the popover returns the focus to its own trigger as it closes.
+        onFocusOutside={(event) => event.preventDefault()}
+      >
+        <div className="flex min-h-0 flex-1 flex-col">
+          <ChatView
+            compactMode
+            session={session}
+            placeholder={overridePlaceholder ?? EDIT_POPOVER_PLACEHOLDERS}
+            currentModel={mini.currentModel}
+            onModelChange={mini.setCurrentModel}
+            inputValue={mini.draft}
+            onInputChange={mini.setDraft}
+            attachmentsValue={mini.attachments}
+            onAttachmentsChange={mini.setAttachments}
+            onSendMessage={(text, attachments) => void mini.send(text, attachments)}
+          />
+        </div>
+        {onApplyAssistantResult && result && (
+          <div className="flex shrink-0 justify-end border-t px-3 py-2">
+            <Button size="sm" onClick={() => onApplyAssistantResult(result)}>
+              {applyAssistantResultLabel}
+            </Button>
+          </div>
+        )}
+      </EditPopoverFrame>
+    </>
+  );
+}

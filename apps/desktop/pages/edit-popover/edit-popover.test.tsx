@@ -1,0 +1,41 @@
+import { act, renderHook } from '@testing-library/react';
+import { expect, test, vi } from 'vitest';
+import { sessionStore } from '../stores/session/session-store';
+import { useWorkspaceStore } from '../stores/workspace/workspace-state';
+import { extractFencedBody } from './assistant-result';
+import { buildEditRequestPrompt } from './edit-request';
+import { placeholderSession } from './placeholder-session';
+import { useMiniSession } from './use-mini-session';
+
+test('the badge covers exactly the block in front of the request', () => {
+  const { prompt, badges } = buildEditRequestPrompt({ label: 'Notes', context: 'Be brief' }, 'Add a note');
+  expect(prompt).toBe(
+    '<edit_request>\n<label>Notes</label>\n<context>Be brief</context>\n</edit_request>\n\nAdd a note',
+  );
+  expect(prompt.slice(badges[0]?.end)).toBe('Add a note');
+});
+
+test.each([
+  ['Here it is:\n```text \nNew prompt\n```\n```\nother\n```', 'New prompt'],
+  ['  No fence  ', 'No fence'],
+  ['```\n \n```', null],
+])('the result of %j is %j', (answer, result) => {
+  expect(extractFencedBody(answer)).toBe(result);
+});
+
+test('a failed start gives the text back, and two quick sends then share one session', async () => {
+  useWorkspaceStore.setState({ workspaceId: 'w' });
+  const create = vi
+    .spyOn(sessionStore, 'create')
+    .mockRejectedValueOnce(new Error('Disk full'))
+    .mockResolvedValue({ ...placeholderSession(null), id: 's' });
+  const sendMessage = vi.spyOn(sessionStore, 'sendMessage').mockResolvedValue(true);
+  const { result } = renderHook(() => useMiniSession({ context: { label: 'Notes' } }));
+
+  await act(() => result.current.send('first'));
+  expect(result.current.draft).toBe('first');
+
+  await act(() => Promise.all([result.current.send('one'), result.current.send('two')]));
+  expect(create).toHaveBeenCalledTimes(2);
+  expect(sendMessage.mock.calls.map(([id]) => id)).toEqual(['s', 's']);
+});

@@ -1,0 +1,62 @@
+import type { FileAttachment } from '@ostral/core/files/file-attachment';
+import { useRef, useState } from 'react';
+import { getUserErrorMessage } from '../bridge-client/errors';
+import { sessionStore } from '../stores/session/session-store';
+import { getWorkspaceId } from '../stores/workspace/workspace-state';
+import { appToast } from '../ui/app-toast';
+import { buildEditRequestPrompt, type EditRequestContext } from './edit-request';
+
+export interface MiniSessionOptions {
+  context: EditRequestContext;
+  model?: string;
+  systemPromptPreset?: 'default' | 'mini';
+  /** "none" runs the agent in the session's own folder. */
+  workingDirectory?: string;
+  /** The text that the request field starts with. */
+  defaultValue?: string;
+}
+
+/** The hidden session of one opening of the popover, which its first message creates, and the draft of the next. */
+export function useMiniSession({
+  context,
+  model = 'haiku',
+  systemPromptPreset = 'mini',
+  workingDirectory = 'none',
+  defaultValue = '',
+}: MiniSessionOptions) {
+  const [sessionId, setSessionId] = useState<string>();
+  const [currentModel, setCurrentModel] = useState(model);
+  const [draft, setDraft] = useState(defaultValue);
+  const [attachments, setAttachments] = useState<FileAttachment[]>([]);
+  const creation = useRef<Promise<string | undefined>>(undefined);
+
+  async function create(workspaceId: string): Promise<string | undefined> {
+    try {
+      const { id } = await sessionStore.create(workspaceId, {
+        model: currentModel,
+        systemPromptPreset,
+        workingDirectory,
+        hidden: true,
+      });
+      setSessionId(id);
+      return id;
+    } catch (error) {
+      creation.current = undefined;
+      appToast.error('Could not start the edit', { description: getUserErrorMessage(error) });
+      return undefined;
+    }
+  }
+
+  async function send(text: string, files: FileAttachment[] = []): Promise<void> {
+    const workspaceId = getWorkspaceId();
+    // Two quick sends share one session, or two agents would edit the same file.
+    if (workspaceId) creation.current ??= create(workspaceId);
+    const id = await creation.current;
+    const { prompt, badges } = buildEditRequestPrompt(context, text);
+    if (id && (await sessionStore.sendMessage(id, prompt, { attachments: files, badges }))) return;
+    setDraft((typedSince) => (typedSince ? `${typedSince}\n${text}` : text));
+    setAttachments((addedSince) => [...files, ...addedSince]);
+  }
+
+  return { sessionId, currentModel, setCurrentModel, draft, setDraft, attachments, setAttachments, send };
+}

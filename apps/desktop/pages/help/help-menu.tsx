@@ -1,0 +1,131 @@
+import { Bug, CircleHelp, MessagesSquare } from 'lucide-react';
+import { useEffect, useReducer, useRef } from 'react';
+import { Button } from '../ui/button';
+import { cn } from '../ui/cn';
+import {
+  Dialog,
+  DialogClose,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogPanel,
+  DialogTitle,
+} from '../ui/dialog';
+import { DropdownItem, DropdownMenu, DropdownPanel, DropdownTrigger } from '../ui/dropdown-menu';
+import { TitlebarIconButton } from '../ui/icon-button';
+import { TextArea } from '../ui/text-area';
+import { helpMenuReducer, INITIAL_HELP_MENU_STATE } from './help-menu-reducer';
+
+const WORDING = {
+  'bug-report': {
+    title: 'Tell us what went wrong',
+    text: 'Submitting a bug report also uploads this session so we can investigate what happened and help debug it.',
+    send: 'Send report',
+  },
+  'live-chat': {
+    title: 'Share context first',
+    text: 'Submitting a bug report first uploads this session so a human can help with the relevant context.',
+    send: 'Send report and open chat',
+  },
+};
+
+interface HelpMenuProps {
+  sessionId: string;
+  isLoading?: boolean;
+  /** The button wiggles whenever this grows. */
+  errorCount: number;
+  onOpenLiveChat: () => void;
+  /** Answers whether the report was stored. It tells the user about a failure itself. */
+  onSubmitBugReport: (report: { sessionId: string; description: string }) => Promise<boolean>;
+}
+
+export function HelpMenu({
+  sessionId,
+  isLoading = false,
+  errorCount,
+  onOpenLiveChat,
+  onSubmitBugReport,
+}: HelpMenuProps) {
+  const [state, dispatch] = useReducer(helpMenuReducer, INITIAL_HELP_MENU_STATE);
+  const wording = WORDING[state.dialogPurpose];
+  const description = state.description.trim();
+
+  const seen = useRef({ sessionId, errorCount, isLoading });
+  useEffect(() => {
+    const before = seen.current;
+    seen.current = { sessionId, errorCount, isLoading };
+    // The errors that arrive with a transcript are old ones.
+    if (sessionId !== before.sessionId || before.isLoading) dispatch({ type: 'wiggle-cleared' });
+    else if (errorCount > before.errorCount) dispatch({ type: 'error-count-increased' });
+  }, [sessionId, errorCount, isLoading]);
+
+  async function send(): Promise<void> {
+    dispatch({ type: 'submit-succeeded' });
+    const isStored = await onSubmitBugReport({ sessionId, description });
+    if (isStored && state.dialogPurpose === 'live-chat') onOpenLiveChat();
+  }
+
+  const icon = (
+    <span
+      key={state.wiggleKey}
+      className={cn('flex', state.isWiggling && 'animate-wiggle text-accent')}
+      onAnimationEnd={() => dispatch({ type: 'wiggle-cleared' })}
+    >
+      <CircleHelp />
+    </span>
+  );
+
+  return (
+    <>
+      <DropdownMenu onOpenChange={() => dispatch({ type: 'wiggle-cleared' })}>
+        <DropdownTrigger asChild>
+          <TitlebarIconButton tooltip="Report an issue" disabled={isLoading} icon={icon} />
+        </DropdownTrigger>
+        <DropdownPanel align="end" sideOffset={8}>
+          <DropdownItem onSelect={() => dispatch({ type: 'dialog-opened', purpose: 'bug-report' })}>
+            <Bug />
+            Report a bug
+          </DropdownItem>
+          <DropdownItem
+            onSelect={() =>
+              dispatch({
+                type: 'dialog-opened',
+                purpose: 'live-chat',
+                description: 'I need live chat support with a human.',
+              })
+            }
+          >
+            <MessagesSquare />
+            Live chat with a human
+          </DropdownItem>
+        </DropdownPanel>
+      </DropdownMenu>
+      <Dialog
+        open={state.dialogOpen}
+        onOpenChange={(open) => dispatch({ type: 'dialog-open-changed', open })}
+      >
+        <DialogPanel className="max-w-130">
+          <DialogHeader>
+            <DialogTitle>{wording.title}</DialogTitle>
+            <DialogDescription>{wording.text}</DialogDescription>
+          </DialogHeader>
+          <TextArea
+            aria-label="What happened?"
+            placeholder="What happened?"
+            className="min-h-32 resize-none"
+            value={state.description}
+            onChange={(event) => dispatch({ type: 'description-changed', description: event.target.value })}
+          />
+          <DialogFooter>
+            <DialogClose asChild>
+              <Button variant="outline">Cancel</Button>
+            </DialogClose>
+            <Button disabled={!description} onClick={() => void send()}>
+              {wording.send}
+            </Button>
+          </DialogFooter>
+        </DialogPanel>
+      </Dialog>
+    </>
+  );
+}

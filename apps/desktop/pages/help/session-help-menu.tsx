@@ -1,0 +1,44 @@
+import { useMemo } from 'react';
+import { getUserErrorMessage } from '../bridge-client/errors';
+import { rpc } from '../bridge-client/requests';
+import { useOpenProductLink } from '../platform/product-links';
+import { useIsSessionLoaded, useSessionSelector } from '../stores/session/session-hooks';
+import { appToast } from '../ui/app-toast';
+import { HelpMenu } from './help-menu';
+
+async function submitBugReport(report: { sessionId: string; description: string }): Promise<boolean> {
+  const progress = appToast.loading('Sending your report…');
+  try {
+    await rpc('session.submitBugReport', report);
+    appToast.success('Report sent');
+    return true;
+  } catch (error) {
+    // The dialog has closed, so the toast is what still holds the text.
+    appToast.error('Could not send your report', {
+      description: getUserErrorMessage(error),
+      action: { label: 'Retry', onClick: () => void submitBugReport(report) },
+    });
+    return false;
+  } finally {
+    appToast.dismiss(progress);
+  }
+}
+
+export function SessionHelpMenu({ sessionId }: { sessionId: string }) {
+  const isLoading = !useIsSessionLoaded(sessionId);
+  const entries = useSessionSelector(sessionId, (session) => session.entries);
+  const errorCount = useMemo(
+    () => entries?.filter((entry) => entry.type === 'system' && entry.subtype.endsWith('error')).length ?? 0,
+    [entries],
+  );
+  const openLiveChat = useOpenProductLink('liveChat', 'Live chat');
+  return (
+    <HelpMenu
+      sessionId={sessionId}
+      isLoading={isLoading}
+      errorCount={errorCount}
+      onOpenLiveChat={openLiveChat}
+      onSubmitBugReport={submitBugReport}
+    />
+  );
+}

@@ -1,0 +1,58 @@
+import { type ReactNode, useMemo, useRef } from 'react';
+import { ApiOutageBanner, TelemetryDisabledBanner } from '../app/banners/status-banners';
+import { CommandPalette } from '../command-palette/command-palette';
+import { FindInPageBar } from '../command-palette/find/find-in-page-bar';
+import type { RichInputHandle } from '../composer/rich-input/rich-input-handle';
+import { isMac } from '../platform/is-mac';
+import { useRouteViewState } from '../routes/use-route-view-state';
+import { useActiveSession } from '../session-list/use-active-session';
+import { useSessionFilter } from '../session-list/use-session-filter';
+import { Sidebar } from '../sidebar/sidebar';
+import { SidebarToggle } from '../sidebar/sidebar-toggle';
+import { useAppStore } from '../stores/app/app-store';
+import { StoplightContext } from '../ui/page-header';
+import { ChatInputRefContext, CreateWorkflowContext, FocusModeContext } from './layout-contexts';
+import { startCreateWorkflowChat } from './start-create-workflow-chat';
+import { useWindowShortcuts } from './use-window-shortcuts';
+
+/** The sidebar, and beside it the pane that shows the routed screen. */
+export function AppLayout({ isFocusedMode, children }: { isFocusedMode: boolean; children: ReactNode }) {
+  const isSidebarVisible = useAppStore((state) => state.isSidebarVisible);
+  const toggleSidebar = useAppStore((state) => state.toggleSidebarVisible);
+  const focusMode = useAppStore((state) => state.isFocusModeActive) || isFocusedMode;
+  const showsSidebar = isSidebarVisible && !focusMode;
+
+  const textareaRef = useRef<RichInputHandle>(null);
+  const chatInput = useMemo(() => ({ textareaRef }), []);
+
+  const active = useActiveSession();
+  const sessions = useSessionFilter({ ...active, isSessionsView: useRouteViewState().isSessionsView });
+  useWindowShortcuts(active, sessions);
+
+  return (
+    <ChatInputRefContext value={chatInput}>
+      <div className="sidebar-surface flex min-h-0 flex-1">
+        <Sidebar
+          isShown={showsSidebar}
+          sessions={sessions}
+          onFocusChatInput={() => textareaRef.current?.focus()}
+        />
+        <div className="flex min-w-0 flex-1 flex-col bg-paper">
+          <ApiOutageBanner />
+          <TelemetryDisabledBanner />
+          <main className="flex min-h-0 flex-1">
+            {/* Without the sidebar, the window buttons or the toggle lie over a page's header. */}
+            <StoplightContext value={!showsSidebar && (isMac() || !focusMode)}>
+              <FocusModeContext value={focusMode}>
+                <CreateWorkflowContext value={startCreateWorkflowChat}>{children}</CreateWorkflowContext>
+              </FocusModeContext>
+            </StoplightContext>
+          </main>
+        </div>
+        {!focusMode && <SidebarToggle isSidebarVisible={isSidebarVisible} onToggle={toggleSidebar} />}
+      </div>
+      <CommandPalette />
+      <FindInPageBar />
+    </ChatInputRefContext>
+  );
+}

@@ -1,0 +1,94 @@
+import { describe, expect, test } from 'vitest';
+import { placeholderSession } from '../edit-popover/placeholder-session';
+import { type SessionListMeta, toSessionListMeta } from '../stores/session/session-list-meta';
+import { listedSessions } from './listed-sessions';
+import { rangeFromAnchor, selectionOf, withAdded, withoutIds, withoutItem } from './multi-selection';
+import { matchesSessionFilter, type SessionFilter } from './session-filter';
+import { groupSessionsByLabel, resolveArchiveFollowUp } from './session-order';
+
+function session(id: string, fields: Partial<SessionListMeta> = {}): SessionListMeta {
+  return {
+    ...toSessionListMeta(placeholderSession({ id: 'w', name: 'Work' })),
+    id,
+    lastMessageAt: 0,
+    ...fields,
+  };
+}
+
+const idsOf = (sessions: SessionListMeta[] = []) => sessions.map(({ id }) => id).join('');
+
+const SESSIONS = [
+  session('a', { label: 'two', hasUnread: true }),
+  session('b', { label: 'one', isFlagged: true }),
+  session('c', { label: 'deleted' }),
+  session('d', { isArchived: true, hasUnread: true }),
+];
+
+test.each<[SessionFilter, string]>([
+  [{ kind: 'all' }, 'abcd'],
+  [{ kind: 'allSessions' }, 'abc'],
+  [{ kind: 'unread' }, 'a'],
+  [{ kind: 'flagged' }, 'b'],
+  [{ kind: 'archived' }, 'd'],
+  [{ kind: 'label', labelId: '__all__' }, 'abc'],
+  [{ kind: 'label', labelId: 'one' }, 'b'],
+])('%j passes %s', (filter, ids) => {
+  expect(idsOf(SESSIONS.filter((meta) => matchesSessionFilter(meta, filter)))).toBe(ids);
+});
+
+test('groups follow the order of the labels, after the sessions without a known label', () => {
+  const labels = ['one', 'unused', 'two'].map((id) => ({ id, name: id, icon: 'tag' }));
+  const groups = groupSessionsByLabel(SESSIONS, labels, 'label');
+  expect(idsOf(groups?.visualItems)).toBe('cdba');
+  expect(groups?.orderedGroups).toHaveLength(2);
+  expect(groupSessionsByLabel([session('a')], labels, 'label')).toBeNull();
+});
+
+test('background sessions have no row, and the runs of an automation share one', () => {
+  const triggeredBy = { automationId: 'daily' };
+  const rows = listedSessions(
+    [
+      session('a', { lastMessageAt: 1 }),
+      session('b', { hidden: true }),
+      session('c', { label: 'heartbeat' }),
+      session('d', { workspaceId: 'other' }),
+      session('e', { triggeredBy, lastMessageAt: 2, hasUnread: true }),
+      session('f', { triggeredBy, lastMessageAt: 3 }),
+      session('g', { triggeredBy, lastMessageAt: 4, isArchived: true }),
+    ],
+    'w',
+  );
+  expect(rows).toMatchObject([{ id: 'f', hasUnread: true }, { id: 'a' }]);
+});
+
+test.each([
+  ['a', 'a', 'abc', { sessionId: 'b' }],
+  ['c', 'c', 'abc', { sessionId: 'b' }],
+  ['a', 'a', 'a', { kind: 'index' }],
+  ['a', 'b', 'abc', { kind: 'stay' }],
+])('archiving %s while %s is open in %s leads to %j', (archived, routed, visible, followUp) => {
+  expect(resolveArchiveFollowUp(archived, routed, [...visible], false)).toMatchObject(followUp);
+});
+
+describe('multi-selection', () => {
+  test.each([
+    ['B', 5, 'BCDE', 'E', true],
+    ['F', 0, 'CDEF', 'C', true],
+    ['C', 1, 'BC', 'B', false],
+    ['gone', 1, 'AB', 'B', false],
+  ])('a range from %s to row %i is %s with %s active', (anchor, index, ids, selected, wasCut) => {
+    expect(rangeFromAnchor(selectionOf([anchor]), index, [...'ABCDEF'])).toMatchObject({
+      selection: { paneOrder: [...ids], selected },
+      wasCut,
+    });
+  });
+
+  test('adding and removing keep one session active', () => {
+    const three = withAdded(selectionOf(['A', 'C']), 'B', 4);
+    expect(three).toMatchObject({ paneOrder: ['A', 'B', 'C'], selected: 'B' });
+    expect(withoutItem(three, 'B').selected).toBe('C');
+    expect(withoutIds(three, ['B']).selected).toBe('A');
+    expect(withoutIds(three, ['A', 'B', 'C']).selected).toBeNull();
+    expect(withoutItem(selectionOf(['A']), 'A').selected).toBe('A');
+  });
+});

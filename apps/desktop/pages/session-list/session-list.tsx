@@ -1,0 +1,134 @@
+import { MessagesSquare, Tag } from 'lucide-react';
+import { useCallback, useMemo, useRef } from 'react';
+import { useCreateLabelDialog } from '../chat/menus/use-create-label-dialog';
+import { storageKeys } from '../storage/storage-keys';
+import { useStoredList } from '../storage/use-stored-list';
+import { useLabels } from '../stores/data/data-hooks';
+import type { SessionListMeta } from '../stores/session/session-list-meta';
+import { sessionStore } from '../stores/session/session-store';
+import { useWorkspaceId } from '../stores/workspace/workspace-state';
+import { getNamedIcon } from '../ui/icons/named-icons';
+import { ScrollPane } from '../ui/scroll-pane';
+import { useLatest } from '../ui/use-latest';
+import { DragToLabel } from './drag-to-label';
+import { JumpToUnreadPills } from './jump-to-unread-pills';
+import { LoadMoreRow } from './load-more-row';
+import type { SessionFilter } from './session-filter';
+import { SessionGroup, UNLABELED_GROUP } from './session-group';
+import { SessionListEmptyState } from './session-list-empty-state';
+import { groupSessionsByLabel, type SessionGroupBy, type SessionGroups } from './session-order';
+import { SessionRow } from './session-row';
+import { useSessionListKeyboard } from './use-session-list-keyboard';
+import { useSessionListPaging } from './use-session-list-paging';
+
+interface SessionListProps {
+  /** Filtered, and in display order. */
+  items: readonly SessionListMeta[];
+  currentFilter: SessionFilter;
+  groupBy: SessionGroupBy;
+  /** Must keep its identity, or every row renders with the list. */
+  onArchive: (sessionId: string) => void;
+  onFocusChatInput: () => void;
+}
+
+function toSections({ unlabeled, orderedGroups }: SessionGroups) {
+  const labelled = orderedGroups.map(({ config, sessions }) => ({
+    groupKey: config.id,
+    label: config.name,
+    icon: getNamedIcon(config.icon, Tag),
+    sessions,
+    onCreateSession: () => void sessionStore.openNewChat({ label: config.id }),
+  }));
+  const own = {
+    groupKey: UNLABELED_GROUP,
+    label: 'Your sessions',
+    icon: MessagesSquare,
+    sessions: unlabeled,
+  };
+  return unlabeled.length > 0 ? [own, ...labelled] : labelled;
+}
+
+export function SessionList({
+  items,
+  currentFilter,
+  groupBy,
+  onArchive,
+  onFocusChatInput,
+}: SessionListProps) {
+  const workspaceId = useWorkspaceId();
+  const { labels } = useLabels();
+  const viewportRef = useRef<HTMLDivElement>(null);
+  const { flatItems, hasMore, loadMore } = useSessionListPaging(items, groupBy);
+  const [collapsed, updateCollapsed] = useStoredList(storageKeys.collapsedSessionGroups, workspaceId);
+
+  const sections = useMemo(() => {
+    const groups = groupSessionsByLabel(flatItems, labels, groupBy);
+    return groups && toSections(groups);
+  }, [flatItems, labels, groupBy]);
+  // The keys pass over the rows of a collapsed group.
+  const shownItems = useMemo(
+    () =>
+      sections?.flatMap(({ groupKey, sessions }) => (collapsed.includes(groupKey) ? [] : sessions)) ??
+      flatItems,
+    [sections, collapsed, flatItems],
+  );
+  const { zoneRef, rowEvents, activeId } = useSessionListKeyboard(shownItems, onFocusChatInput);
+
+  const { openCreateLabelDialog, createLabelDialog } = useCreateLabelDialog({
+    workspaceId,
+    onLabelChange: sessionStore.updateLabel,
+  });
+  const openDialog = useLatest(openCreateLabelDialog);
+  const onCreateLabel = useCallback(
+    (id: string, title: string) => openDialog.current(id, title),
+    [openDialog],
+  );
+
+  if (flatItems.length === 0) return <SessionListEmptyState currentFilter={currentFilter} />;
+
+  const renderRow = (session: SessionListMeta) => (
+    <SessionRow
+      key={session.id}
+      session={session}
+      isTabStop={session.id === activeId}
+      canDrag={sections !== null && labels.length > 0}
+      events={rowEvents}
+      onArchive={onArchive}
+      onCreateLabel={onCreateLabel}
+    />
+  );
+  const toggleGroup = (key: string) =>
+    updateCollapsed((keys) => (keys.includes(key) ? keys.filter((other) => other !== key) : [...keys, key]));
+  const unreadKey = flatItems.flatMap(({ id, hasUnread }) => (hasUnread ? [id] : [])).join(',');
+
+  return (
+    <div className="relative flex min-h-0 flex-1 flex-col">
+      <DragToLabel items={flatItems}>
+        <ScrollPane viewportRef={viewportRef} containedWidth className="flex-1">
+          <div
+            ref={zoneRef}
+            role="listbox"
+            aria-label="Sessions"
+            data-focus-zone="session-list"
+            data-testid="session-list"
+            className="px-2 pb-2"
+          >
+            {sections?.map(({ sessions, ...group }) => (
+              <SessionGroup
+                key={group.groupKey}
+                {...group}
+                isOpen={!collapsed.includes(group.groupKey)}
+                onToggle={() => toggleGroup(group.groupKey)}
+              >
+                {sessions.map(renderRow)}
+              </SessionGroup>
+            )) ?? flatItems.map(renderRow)}
+          </div>
+          {hasMore && <LoadMoreRow key={flatItems.length} viewportRef={viewportRef} onVisible={loadMore} />}
+        </ScrollPane>
+      </DragToLabel>
+      <JumpToUnreadPills viewportRef={viewportRef} unreadKey={unreadKey} />
+      {createLabelDialog}
+    </div>
+  );
+}

@@ -1,0 +1,44 @@
+import { chatActions } from '../chat/chat-actions';
+import { SessionMenuWithCommands } from '../chat/menus/session-menu-with-commands';
+import { useLabels } from '../stores/data/data-hooks';
+import type { SessionListMeta } from '../stores/session/session-list-meta';
+import { sessionStore } from '../stores/session/session-store';
+import { appToast } from '../ui/app-toast';
+import { CONTEXT_MENU_PRIMITIVES, MenuPrimitivesContext } from '../ui/menu-primitives';
+import { multiSelection } from './multi-selection-store';
+
+interface SessionRowContextMenuProps {
+  session: SessionListMeta;
+  onRename: () => void;
+  onArchive: () => void;
+  onCreateLabel: () => void;
+}
+
+async function deleteSession(id: string): Promise<void> {
+  if (!(await sessionStore.delete(id))) return;
+  multiSelection.removeFromSelection([id]);
+  appToast('Session deleted');
+}
+
+export function SessionRowContextMenu({ session, ...actions }: SessionRowContextMenuProps) {
+  const { id } = session;
+  const { labels } = useLabels();
+  return (
+    <MenuPrimitivesContext value={CONTEXT_MENU_PRIMITIVES}>
+      <SessionMenuWithCommands
+        sessionId={id}
+        isArchived={session.isArchived}
+        hasMessages={session.messageCount > 0 || Boolean(session.lastFinalMessageId)}
+        hasUnreadMessages={session.hasUnread === true}
+        labels={labels}
+        currentLabel={session.label}
+        onLabelChange={(label) => sessionStore.updateLabel(id, label ?? null)}
+        onUnarchive={() => chatActions.onUnarchiveSession(id)}
+        onMarkRead={() => sessionStore.markRead(id)}
+        onMarkUnread={() => sessionStore.markUnread(id)}
+        onDelete={() => void deleteSession(id)}
+        {...actions}
+      />
+    </MenuPrimitivesContext>
+  );
+}

@@ -1,0 +1,137 @@
+import { useDraggable } from '@dnd-kit/core';
+import { Archive, Inbox } from 'lucide-react';
+import { type KeyboardEvent, type MouseEvent, memo, useCallback } from 'react';
+import { chatActions } from '../chat/chat-actions';
+import { SidebarSelectionBar } from '../sidebar/sidebar-selection-bar';
+import { getSessionDisplayTitle } from '../stores/session/session-display-title';
+import type { SessionListMeta } from '../stores/session/session-list-meta';
+import { sessionStore } from '../stores/session/session-store';
+import { cn } from '../ui/cn';
+import { ContextMenu, ContextMenuPanel, ContextMenuTrigger } from '../ui/context-menu';
+import { isInsideNoDrag, noDrag } from '../ui/drag-sensors';
+import { useInlineRename } from '../ui/use-inline-rename';
+import { useMultiSelection } from './multi-selection-store';
+import { SessionAge } from './session-age';
+import { SessionRowContextMenu } from './session-row-context-menu';
+import { SessionRowStatus } from './session-row-status';
+import type { SessionRowEvents } from './use-session-list-keyboard';
+
+interface SessionRowProps {
+  session: SessionListMeta;
+  isTabStop: boolean;
+  canDrag: boolean;
+  events: SessionRowEvents;
+  onArchive: (sessionId: string) => void;
+  onCreateLabel: (sessionId: string, title: string) => void;
+}
+
+export const SessionRow = memo(function SessionRow({
+  session,
+  isTabStop,
+  canDrag,
+  events,
+  onArchive,
+  onCreateLabel,
+}: SessionRowProps) {
+  const { id, isArchived, lastMessageAt } = session;
+  const title = getSessionDisplayTitle(session);
+  const isActive = useMultiSelection((state) => state.selected === id);
+  const isSelected = useMultiSelection((state) => state.selectedIds.has(id));
+  const rename = useInlineRename({ value: title, onCommit: (name) => sessionStore.rename(id, name) });
+  const { listeners, setNodeRef, isDragging } = useDraggable({ id, disabled: !canDrag });
+  const archiveLabel = isArchived ? 'Unarchive session' : 'Archive session';
+
+  const ref = useCallback(
+    (element: HTMLElement | null) => {
+      setNodeRef(element);
+      events.onElement(element, id);
+    },
+    [setNodeRef, events, id],
+  );
+
+  function handleMouseDown(event: MouseEvent): void {
+    if (event.button === 0 && !isInsideNoDrag(event.target)) events.onPress(event, id);
+  }
+
+  function handleKeyDown(event: KeyboardEvent): void {
+    if (isDragging || event.target !== event.currentTarget) return;
+    // Space alone opens the session, so picking a row up takes Shift too.
+    if (canDrag && event.shiftKey && event.code === 'Space') listeners?.onKeyDown?.(event);
+    else events.onKeyDown(event, id);
+  }
+
+  return (
+    <ContextMenu>
+      <ContextMenuTrigger asChild>
+        <div
+          {...listeners}
+          ref={ref}
+          id={`item-${id}`}
+          role="option"
+          tabIndex={isTabStop ? 0 : -1}
+          aria-selected={isActive}
+          data-testid="session-item"
+          data-session-id={id}
+          data-selected={isSelected || undefined}
+          data-unread={session.hasUnread || undefined}
+          className={cn(
+            'group focus-ring relative flex h-9 select-none scroll-mt-7 items-center gap-2 rounded-md pr-1 pl-2.5 text-sm ring-inset',
+            isSelected
+              ? 'bg-foreground/8'
+              : 'text-foreground/85 hover:bg-foreground/5 data-[state=open]:bg-foreground/5',
+            isDragging && 'opacity-0',
+          )}
+          onMouseDown={handleMouseDown}
+          onKeyDown={handleKeyDown}
+          onFocus={() => events.onFocus(id)}
+        >
+          <SidebarSelectionBar isSelected={isSelected} />
+          {rename.editing ? (
+            <input
+              {...rename.inputProps}
+              {...noDrag}
+              aria-label="Rename session"
+              className="-ml-1 h-6 min-w-0 flex-1 rounded-sm bg-background px-1 outline-none ring-1 ring-ring"
+            />
+          ) : (
+            <span
+              {...rename.triggerProps}
+              className={cn(
+                'min-w-0 flex-1 truncate',
+                session.hasUnread && 'font-medium text-foreground',
+                session.isAsyncOperationOngoing && 'animate-title-pulse',
+              )}
+            >
+              {title}
+            </span>
+          )}
+          <SessionRowStatus session={session} />
+          <span className="flex min-w-7 shrink-0 justify-end">
+            <span className="pr-1.5 text-muted-foreground text-xs tabular-nums group-hover:hidden group-data-[state=open]:hidden">
+              {lastMessageAt ? <SessionAge time={lastMessageAt} /> : null}
+            </span>
+            <button
+              {...noDrag}
+              type="button"
+              tabIndex={-1}
+              title={archiveLabel}
+              aria-label={archiveLabel}
+              className="hidden size-6 items-center justify-center rounded-md text-muted-foreground hover:bg-foreground/8 hover:text-foreground group-hover:flex group-data-[state=open]:flex"
+              onClick={() => (isArchived ? chatActions.onUnarchiveSession(id) : onArchive(id))}
+            >
+              {isArchived ? <Inbox className="size-3.5" /> : <Archive className="size-3.5" />}
+            </button>
+          </span>
+        </div>
+      </ContextMenuTrigger>
+      <ContextMenuPanel onCloseAutoFocus={rename.handleMenuCloseAutoFocus}>
+        <SessionRowContextMenu
+          session={session}
+          onRename={() => rename.startEdit({ fromMenu: true })}
+          onArchive={() => onArchive(id)}
+          onCreateLabel={() => onCreateLabel(id, title)}
+        />
+      </ContextMenuPanel>
+    </ContextMenu>
+  );
+});

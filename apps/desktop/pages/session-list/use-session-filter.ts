@@ -1,0 +1,83 @@
+import { useCallback, useMemo, useState } from 'react';
+import { chatActions } from '../chat/chat-actions';
+import { navigate, navigateToSession } from '../routes/navigation';
+import { storageKeys } from '../storage/storage-keys';
+import { readStoredValue, writeStoredValue } from '../storage/stored-value';
+import { useLabels } from '../stores/data/data-hooks';
+import { useViews } from '../stores/data/session-views';
+import { useSessionMetaMap } from '../stores/session/session-hooks';
+import { useWorkspaceId } from '../stores/workspace/workspace-state';
+import { useLatest } from '../ui/use-latest';
+import { listedSessions } from './listed-sessions';
+import { multiSelection } from './multi-selection-store';
+import { matchesSessionFilter, type SessionFilter } from './session-filter';
+import { groupSessionsByLabel, resolveArchiveFollowUp, type SessionGroupBy } from './session-order';
+
+interface SessionFilterContext {
+  routeSessionId: string | null;
+  /** The routed session, or else the selected one. */
+  activeSessionId: string | null;
+  isSessionsView: boolean;
+}
+
+export type SessionFilterState = ReturnType<typeof useSessionFilter>;
+
+function readGroupBy(): SessionGroupBy {
+  return readStoredValue<string>(storageKeys.sessionGroupBy, 'label') === 'none' ? 'none' : 'label';
+}
+
+/** The window's filter and grouping, the sessions that pass, and the moves that follow the list's order. */
+export function useSessionFilter({ routeSessionId, activeSessionId, isSessionsView }: SessionFilterContext) {
+  const [sessionFilter, setSessionFilter] = useState<SessionFilter>({ kind: 'allSessions' });
+  const [sessionGroupBy, setGroupBy] = useState(readGroupBy);
+  const workspaceId = useWorkspaceId();
+  const metaMap = useSessionMetaMap();
+  const { labels } = useLabels();
+  const { evaluateSession: evaluateViews } = useViews();
+
+  const filteredSessionMetas = useMemo(
+    () =>
+      listedSessions(metaMap.values(), workspaceId).filter((session) =>
+        matchesSessionFilter(session, sessionFilter, { evaluateViews }),
+      ),
+    [metaMap, workspaceId, sessionFilter, evaluateViews],
+  );
+
+  function visibleIds(): string[] {
+    const groups = groupSessionsByLabel(filteredSessionMetas, labels, sessionGroupBy);
+    return (groups?.visualItems ?? filteredSessionMetas).map(({ id }) => id);
+  }
+
+  const archive = useLatest((sessionId: string) => {
+    const keepsArchived = sessionFilter.kind === 'all' || sessionFilter.kind === 'archived';
+    const followUp = resolveArchiveFollowUp(sessionId, routeSessionId, visibleIds(), keepsArchived);
+    chatActions.onArchiveSession(sessionId);
+    if (!keepsArchived) multiSelection.removeFromSelection([sessionId]);
+    if (followUp.kind === 'index') navigate({ kind: 'sessions' });
+    if (followUp.kind !== 'session') return;
+    multiSelection.select(followUp.sessionId, followUp.index);
+    navigateToSession(followUp.sessionId);
+  });
+
+  return {
+    filteredSessionMetas,
+    sessionFilter,
+    sessionGroupBy,
+    handleArchiveSession: useCallback((sessionId: string) => archive.current(sessionId), [archive]),
+    setSessionGroupBy(groupBy: SessionGroupBy): void {
+      writeStoredValue(storageKeys.sessionGroupBy, groupBy);
+      setGroupBy(groupBy);
+    },
+    navigateToFilteredSessions(filter: SessionFilter): void {
+      setSessionFilter(filter);
+      if (!isSessionsView) navigate({ kind: 'sessions' });
+    },
+    /** Opens the row above or below the active one. It stops at the ends. */
+    stepSession(delta: 1 | -1): void {
+      const ids = visibleIds();
+      const position = activeSessionId ? ids.indexOf(activeSessionId) : -1;
+      const target = ids[position < 0 ? 0 : position + delta];
+      if (target) navigateToSession(target);
+    },
+  };
+}

@@ -1,0 +1,63 @@
+import { useAuthState } from '../../stores/app/account-actions';
+import { appActions } from '../../stores/app/app-actions';
+import { Button } from '../../ui/button';
+import { SettingsRow } from '../../ui/settings/settings-row';
+import { SettingsCard, SettingsSection } from '../../ui/settings/settings-section';
+import { ConfigToggle } from '../config-toggle';
+import { SettingsPageFrame } from '../settings-page-frame';
+import { AiSettings } from './ai-settings';
+import { PhoneCallsSection } from './phone-calls-section';
+import { UpdateRow } from './update-row';
+
+export function GeneralSettingsPage() {
+  const { userEmail } = useAuthState();
+  return (
+    <SettingsPageFrame title="General">
+      <SettingsSection title="While the agent works">
+        <SettingsCard>
+          <ConfigToggle
+            setting="notificationsEnabled"
+            label="Desktop notifications"
+            description="Be told when a session finishes or needs you while you are elsewhere."
+          />
+          <ConfigToggle
+            setting="keepAwake"
+            label="Keep the computer awake"
+            description="Prevent sleep for as long as a session is running."
+          />
+        </SettingsCard>
+      </SettingsSection>
+      <AiSettings />
+      <PhoneCallsSection />
+      <SettingsSection title="Experimental" description="These features are still changing.">
+        <SettingsCard>
+          <ConfigToggle
+            setting="tasksAlphaEnabled"
+            label="Tasks"
+            description="Share tasks and projects with the agent. Adds Tasks to the sidebar."
+          />
+          <ConfigToggle
+            setting="codeModeEnabled"
+            label="Code mode"
+            description="Let the agent use connected apps by writing code. Needs a backend that can run it."
+          />
+          <ConfigToggle
+            setting="thinCloudEnabled"
+            label="Cloud sessions"
+            description="Run new sessions in the cloud. Needs the hosted backend: the local one cannot run them."
+          />
+        </SettingsCard>
+      </SettingsSection>
+      <SettingsSection title="About">
+        <SettingsCard>
+          <UpdateRow />
+          <SettingsRow label="Account" description={userEmail && `Signed in as ${userEmail}`}>
+            <Button variant="outline" size="sm" onClick={() => void appActions.onSignOut()}>
+              Sign out
+            </Button>
+          </SettingsRow>
+        </SettingsCard>
+      </SettingsSection>
+    </SettingsPageFrame>
+  );
+}

@@ -1,0 +1,37 @@
+import { useConfig } from '../../stores/data/data-hooks';
+import { SettingsSelect } from '../../ui/settings/settings-row';
+import { SettingsCard, SettingsSection } from '../../ui/settings/settings-section';
+import { ConfigToggle } from '../config-toggle';
+import { updateSetting } from '../update-setting';
+import { VapiAccountCard } from './vapi-account-card';
+
+const PROVIDERS = [
+  { value: 'ostral', label: 'Ostral', description: 'Calls go through your Ostral account' },
+  { value: 'vapi', label: 'Vapi', description: 'Use your own number and assistant' },
+] as const;
+
+export function PhoneCallsSection() {
+  const { data: config } = useConfig();
+  return (
+    <SettingsSection title="Phone calls">
+      <SettingsCard>
+        <ConfigToggle
+          setting="phoneCallsEnabled"
+          label="Allow phone calls"
+          description="Let the agent place calls for you."
+        />
+        {config?.phoneCallsEnabled && (
+          <SettingsSelect
+            label="Provider"
+            value={config.phoneCallProvider}
+            options={PROVIDERS}
+            onValueChange={(value) => updateSetting({ key: 'phoneCallProvider', value })}
+          />
+        )}
+      </SettingsCard>
+      {config?.phoneCallsEnabled && config.phoneCallProvider === 'vapi' && (
+        <VapiAccountCard config={config} />
+      )}
+    </SettingsSection>
+  );
+}

@@ -1,0 +1,76 @@
+import { useActionRegistry } from '../../keyboard/action-registry-provider';
+import { hotkeyCaps } from '../../keyboard/hotkey';
+import { actionsByCategory } from '../../keyboard/keyboard-actions';
+import { Kbd, KbdGroup } from '../../ui/kbd';
+import { SettingsRow } from '../../ui/settings/settings-row';
+import { SettingsCard, SettingsSection } from '../../ui/settings/settings-section';
+
+interface ShortcutSection {
+  title: string;
+  shortcuts: { keys: string[]; description: string }[];
+}
+
+/** The keys that lists and fields handle themselves. */
+const fixedShortcutSections: ShortcutSection[] = [
+  {
+    title: 'List Navigation',
+    shortcuts: [
+      { keys: ['↑', '↓'], description: 'Navigate items in list' },
+      { keys: ['Home'], description: 'Go to first item' },
+      { keys: ['End'], description: 'Go to last item' },
+    ],
+  },
+  {
+    title: 'Session List',
+    shortcuts: [
+      { keys: ['Enter'], description: 'Focus chat input' },
+      { keys: [...hotkeyCaps('mod'), 'Click'], description: 'Add/remove session from selection' },
+      { keys: ['Right-click'], description: 'Open context menu' },
+    ],
+  },
+  {
+    title: 'Chat Input',
+    shortcuts: [
+      { keys: ['Enter'], description: 'Send message' },
+      { keys: ['Shift', 'Enter'], description: 'New line' },
+      { keys: ['Esc'], description: 'Close dialog / blur input' },
+    ],
+  },
+];
+
+function renderSection({ title, shortcuts }: ShortcutSection) {
+  return (
+    <SettingsSection key={title} title={title}>
+      <SettingsCard>
+        {shortcuts.map(({ keys, description }) => (
+          <SettingsRow key={keys.join('+') + description} label={description} className="py-2.5">
+            <KbdGroup>
+              {keys.map((key) => (
+                <Kbd key={key} className="border px-1.5 text-2xs">
+                  {key}
+                </Kbd>
+              ))}
+            </KbdGroup>
+          </SettingsRow>
+        ))}
+      </SettingsCard>
+    </SettingsSection>
+  );
+}
+
+export function ShortcutReferenceSections() {
+  const { getHotkey } = useActionRegistry();
+  const actionSections = [...actionsByCategory].map(([title, actions]) => ({
+    title,
+    shortcuts: actions.flatMap(({ id, label }) => {
+      const hotkey = getHotkey(id);
+      return hotkey ? [{ keys: hotkeyCaps(hotkey), description: label }] : [];
+    }),
+  }));
+  return (
+    <>
+      {actionSections.filter(({ shortcuts }) => shortcuts.length > 0).map(renderSection)}
+      {fixedShortcutSections.map(renderSection)}
+    </>
+  );
+}

@@ -1,0 +1,5 @@
+import { SettingsPageFrame } from './settings-page-frame';
+
+export function TasksSettingsPage() {
+  return <SettingsPageFrame title="Tasks" />;
+}

@@ -1,0 +1,32 @@
+import { ChevronRight, type LucideIcon } from 'lucide-react';
+import type { ComponentProps } from 'react';
+import { cn } from '../ui/cn';
+import { SidebarRow } from './sidebar-row';
+import { SidebarSelectionBar } from './sidebar-selection-bar';
+
+interface SidebarNavItemProps extends ComponentProps<'button'> {
+  icon: LucideIcon;
+  label: string;
+  count?: number;
+  isSelected: boolean;
+}
+
+export function SidebarNavItem({ icon: Icon, label, count, isSelected, ...button }: SidebarNavItemProps) {
+  return (
+    <SidebarRow
+      aria-current={isSelected ? 'page' : undefined}
+      className={cn('pr-2', isSelected && 'bg-foreground/8 text-foreground hover:bg-foreground/8')}
+      {...button}
+    >
+      <SidebarSelectionBar isSelected={isSelected} />
+      <Icon />
+      <span className="flex-1 truncate">{label}</span>
+      {count !== undefined && (
+        <span className="min-w-5 rounded-full bg-foreground/5 px-1.5 text-center text-2xs text-foreground/75 tabular-nums leading-4.5">
+          {count}
+        </span>
+      )}
+      <ChevronRight className="size-3.5! opacity-60" />
+    </SidebarRow>
+  );
+}

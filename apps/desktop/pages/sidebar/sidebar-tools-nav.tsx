@@ -1,0 +1,44 @@
+import { isLocalFeatureGateEnabledFromConfig } from '@ostral/core/gates/local-feature-gates';
+import { useRouteViewState } from '../routes/use-route-view-state';
+import { useConfig } from '../stores/data/data-hooks';
+import { SidebarNavItem } from './sidebar-nav-item';
+import { SidebarHeading } from './sidebar-row';
+import { TOOLS_ENTRIES, type ToolsEntry } from './tools-entries';
+import type { GetSidebarItemProps } from './use-sidebar-item-focus';
+
+interface SidebarToolsNavProps {
+  getSidebarItemProps: GetSidebarItemProps;
+}
+
+const useNoCount = () => undefined;
+
+function ToolsRow({ entry, getSidebarItemProps }: SidebarToolsNavProps & { entry: ToolsEntry }) {
+  const { id, icon, label, view, open, useCount = useNoCount } = entry;
+  const count = useCount();
+  const isSelected = useRouteViewState()[view];
+  return (
+    <SidebarNavItem
+      icon={icon}
+      label={label}
+      count={count}
+      isSelected={isSelected}
+      onClick={open}
+      {...getSidebarItemProps(id)}
+    />
+  );
+}
+
+export function SidebarToolsNav({ getSidebarItemProps }: SidebarToolsNavProps) {
+  const { data: config } = useConfig();
+  const entries = TOOLS_ENTRIES.filter(
+    ({ gate }) => !gate || isLocalFeatureGateEnabledFromConfig(gate, config),
+  );
+  return (
+    <nav aria-label="Tools" className="shrink-0 px-2 pt-1">
+      <SidebarHeading>Tools</SidebarHeading>
+      {entries.map((entry) => (
+        <ToolsRow key={entry.id} entry={entry} getSidebarItemProps={getSidebarItemProps} />
+      ))}
+    </nav>
+  );
+}

@@ -1,0 +1,60 @@
+import type { LocalFeatureGateId } from '@ostral/core/gates/local-feature-gates';
+import { Brain, LayoutGrid, ListTodo, type LucideIcon, Sparkles, Zap } from 'lucide-react';
+import type { RouteViewFlags } from '../keyboard/route-view-flags';
+import { useResource } from '../stores/data/data-hooks';
+import { useSidebarMemoryFiles } from './pins/memory-files';
+import { sidebarNavigation } from './sidebar-navigation';
+
+export interface ToolsEntry {
+  id: `nav:${string}`;
+  label: string;
+  icon: LucideIcon;
+  /** The entry is selected while this view is shown. */
+  view: keyof RouteViewFlags;
+  open: () => void;
+  /** The number in the entry's badge. */
+  useCount?: () => number;
+  gate?: LocalFeatureGateId;
+}
+
+/** The Tools navigation, from top to bottom. */
+export const TOOLS_ENTRIES: readonly ToolsEntry[] = [
+  {
+    id: 'nav:home',
+    label: 'Tasks',
+    icon: ListTodo,
+    view: 'isHomeView',
+    open: sidebarNavigation.openHome,
+    gate: 'tasksAlpha',
+  },
+  {
+    id: 'nav:automations',
+    label: 'Automations',
+    icon: Zap,
+    view: 'isAutomationsView',
+    open: sidebarNavigation.openAutomations,
+  },
+  {
+    id: 'nav:skills',
+    label: 'Skills Library',
+    icon: Sparkles,
+    view: 'isSkillsView',
+    open: sidebarNavigation.openSkills,
+    useCount: () => useResource('skills').data.length,
+  },
+  {
+    id: 'nav:sources',
+    label: 'Connected Apps',
+    icon: LayoutGrid,
+    view: 'isSourcesView',
+    open: sidebarNavigation.openSources,
+  },
+  {
+    id: 'nav:memory',
+    label: 'Memory',
+    icon: Brain,
+    view: 'isMemoryView',
+    open: sidebarNavigation.openMemory,
+    useCount: () => useSidebarMemoryFiles().files.length,
+  },
+];

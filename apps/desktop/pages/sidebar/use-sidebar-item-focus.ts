@@ -1,0 +1,58 @@
+import { type KeyboardEvent, useState } from 'react';
+import { useFocusContext, useFocusZone } from '../keyboard/focus-zones';
+import { useWorkspaceId } from '../stores/workspace/workspace-state';
+
+/** The order of the arrow keys, which is not the order on screen. */
+const KEYBOARD_ORDER = [
+  'nav:home',
+  'nav:settings',
+  'nav:automations',
+  'nav:skills',
+  'nav:sources',
+  'nav:memory',
+];
+
+export type GetSidebarItemProps = ReturnType<typeof useSidebarItemFocus>;
+
+/** The sidebar's keyboard zone: the Tools entries and the Settings button are one tab stop, with arrows inside it. */
+export function useSidebarItemFocus() {
+  const workspaceId = useWorkspaceId();
+  const [elements] = useState(() => new Map<string, HTMLElement>());
+  const [focused, setFocused] = useState<{ id: string; workspaceId: string | null }>();
+  const focusedId = focused?.workspaceId === workspaceId ? focused.id : undefined;
+  const { focusZone } = useFocusContext();
+
+  const shownIds = () => KEYBOARD_ORDER.filter((id) => elements.has(id));
+  const focusItem = (id = '') => elements.get(id)?.focus();
+
+  useFocusZone({
+    zoneId: 'sidebar',
+    focusFirst: () =>
+      requestAnimationFrame(() => focusItem(shownIds().find((id) => id === focusedId) ?? shownIds()[0])),
+  });
+
+  function handleKeyDown(event: KeyboardEvent, id: string): void {
+    const ids = shownIds();
+    const index = ids.indexOf(id);
+    const target = { ArrowDown: (index + 1) % ids.length, ArrowUp: index - 1, Home: 0, End: -1 }[event.key];
+    if (target !== undefined) focusItem(ids.at(target));
+    else if (event.key === 'ArrowRight') focusZone('session-list', { intent: 'keyboard' });
+    else return;
+    event.preventDefault();
+  }
+
+  return (id: string) => ({
+    // The Settings button is always there, so it lets Tab in until an item has had the focus.
+    tabIndex: id === (focusedId ?? 'nav:settings') ? 0 : -1,
+    'data-focused': id === focusedId,
+    ref(element: HTMLElement | null): void {
+      if (element) elements.set(id, element);
+      else elements.delete(id);
+    },
+    onKeyDown: (event: KeyboardEvent) => handleKeyDown(event, id),
+    onFocus(): void {
+      setFocused({ id, workspaceId });
+      focusZone('sidebar', { moveFocus: false });
+    },
+  });
+}

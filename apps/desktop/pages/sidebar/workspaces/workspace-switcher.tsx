@@ -1,0 +1,85 @@
+import type { Workspace } from '@ostral/core/config/stored-config';
+import { ChevronDown, Plus } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { formatHotkey } from '../../keyboard/hotkey';
+import { useAppStore } from '../../stores/app/app-store';
+import { useWorkspaces } from '../../stores/workspace/workspace-hooks';
+import { appToast } from '../../ui/app-toast';
+import { cn } from '../../ui/cn';
+import {
+  DropdownItem,
+  DropdownMenu,
+  DropdownPanel,
+  DropdownSeparator,
+  DropdownTrigger,
+} from '../../ui/dropdown-menu';
+import { NamedIcon } from '../../ui/icons/named-icon';
+import { CreateWorkspacePopover } from './create-workspace-popover';
+
+const WORKSPACES_WITH_HOTKEY = 9;
+
+export function WorkspaceSwitcher() {
+  const { workspaces, activeWorkspaceId, onSelectWorkspace, onRefreshWorkspaces } = useWorkspaces();
+  const active = workspaces.find(({ id }) => id === activeWorkspaceId);
+  const [isCreating, setCreating] = useState(false);
+
+  useEffect(() => {
+    if (!isCreating) return;
+    const { setFullscreenOverlayOpen } = useAppStore.getState();
+    setFullscreenOverlayOpen(true);
+    return () => setFullscreenOverlayOpen(false);
+  }, [isCreating]);
+
+  function handleCreated({ id, name }: Workspace): void {
+    setCreating(false);
+    appToast.success(`Created workspace "${name}"`);
+    void onRefreshWorkspaces();
+    void onSelectWorkspace(id);
+  }
+
+  return (
+    <>
+      <DropdownMenu>
+        <DropdownTrigger
+          aria-label="Select workspace"
+          className="focus-ring flex min-w-0 flex-1 items-center gap-2 pr-3 pl-4.5 text-left font-medium text-sm ring-inset transition-colors hover:bg-foreground/5 data-[state=open]:bg-foreground/8"
+        >
+          <NamedIcon name={active?.icon} className="size-4 shrink-0 text-muted-foreground" />
+          <span className="flex-1 truncate">{active?.name ?? 'Select workspace'}</span>
+          <ChevronDown className="size-3.5 shrink-0 text-muted-foreground" />
+        </DropdownTrigger>
+        <DropdownPanel
+          align="start"
+          alignOffset={12}
+          className="w-[calc(var(--radix-dropdown-menu-trigger-width)+25px)]"
+        >
+          {workspaces.map(({ id, name, icon }, index) => (
+            <DropdownItem
+              key={id}
+              className={cn(id === activeWorkspaceId && 'bg-foreground/8')}
+              onSelect={() => void onSelectWorkspace(id)}
+            >
+              <NamedIcon name={icon} />
+              <span className="flex-1 truncate">{name}</span>
+              {index < WORKSPACES_WITH_HOTKEY && (
+                <span className="text-muted-foreground text-xs">{formatHotkey(`mod+${index + 1}`)}</span>
+              )}
+            </DropdownItem>
+          ))}
+          <DropdownSeparator />
+          <DropdownItem onSelect={() => setCreating(true)}>
+            <Plus />
+            Add Workspace…
+          </DropdownItem>
+        </DropdownPanel>
+      </DropdownMenu>
+      {isCreating && (
+        <CreateWorkspacePopover
+          usedIcons={workspaces.flatMap(({ icon }) => icon ?? [])}
+          onWorkspaceCreated={handleCreated}
+          onClose={() => setCreating(false)}
+        />
+      )}
+    </>
+  );
+}

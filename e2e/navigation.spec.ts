@@ -1,0 +1,107 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from '@playwright/test';
+import { expect, test } from './fixtures';
+
+function createSessions(page: Page, workspaceId: string, options: { name: string; label?: string }[]) {
+  return page.evaluate(
+    async ({ workspaceId, options }) => {
+      for (const each of options)
+        await window.ostral.ipc({
+          type: 'resource',
+          resource: 'sessions',
+          op: 'create',
+          params: { workspaceId, options: each },
+        });
+    },
+    { workspaceId, options },
+  );
+}
+
+const openSettings = async (page: Page, name: string) => {
+  await page.getByRole('button', { name: 'Settings', exact: true }).click();
+  await page
+    .getByRole('navigation', { name: 'Settings pages' })
+    .getByRole('button', { name: new RegExp(`^${name}`) })
+    .click();
+};
+
+test('sessions are paged, renamed, labelled and archived from the sidebar', async ({
+  signedIn: { page, workspaceId },
+}) => {
+  const row = (name: string) => page.getByRole('option', { name });
+  const clients = page.getByRole('group', { name: 'Clients' });
+
+  await openSettings(page, 'Labels');
+  await page.getByRole('button', { name: 'New label' }).click();
+  await page.getByPlaceholder('Label name...').fill('Clients');
+  await page.keyboard.press('Enter');
+  await expect(page.getByText('Created "Clients"')).toBeVisible();
+  await createSessions(
+    page,
+    workspaceId,
+    Array.from({ length: 70 }, (_, index) => ({ name: `Chat ${index}.` })),
+  );
+  await page.reload();
+
+  await expect(page.getByTestId('session-item')).toHaveCount(50);
+  await page.getByTestId('session-item').last().scrollIntoViewIfNeeded();
+  await expect(page.getByTestId('session-item')).toHaveCount(70);
+
+  await row('Chat 0.').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Rename' }).click();
+  await page.getByRole('textbox', { name: 'Rename session' }).fill('Contract');
+  await page.keyboard.press('Enter');
+  await row('Contract').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Label' }).click();
+  await page.getByRole('menuitem', { name: 'Clients' }).click();
+  await clients.scrollIntoViewIfNeeded();
+
+  await row('Chat 1.').hover();
+  await page.mouse.down();
+  const target = await clients.boundingBox();
+  await page.mouse.move(100, (target?.y ?? 0) + 20, { steps: 8 });
+  await page.mouse.up();
+  await expect(clients.getByRole('option')).toHaveCount(2);
+
+  await row('Contract').hover();
+  await page.getByRole('listbox').getByRole('button', { name: 'Archive session' }).click();
+  await expect(row('Contract')).toBeHidden();
+  await page.getByRole('button', { name: 'Undo' }).click();
+  await expect(row('Contract')).toBeVisible();
+
+  await page.getByRole('button', { name: 'Toggle Your sessions' }).click();
+  await page.reload();
+  await expect(page.getByTestId('session-item')).toHaveCount(2);
+
+  await openSettings(page, 'Labels');
+  await page.getByRole('button', { name: 'Delete Clients' }).click();
+  await expect(clients).toBeHidden();
+  await expect(page.getByRole('group', { name: 'Your sessions' })).toBeHidden();
+  await expect(row('Chat 69.')).toBeVisible();
+});
+
+test('a new workspace opens empty, and a preferences edit keeps what the agent wrote meanwhile', async ({
+  driver,
+  signedIn: { page, workspaceId },
+}) => {
+  await createSessions(page, workspaceId, [{ name: 'At home' }]);
+  const switcher = page.getByRole('button', { name: 'Select workspace' });
+  await switcher.click();
+  await page.getByRole('menuitem', { name: 'Add Workspace…' }).click();
+  await page.getByPlaceholder('e.g. Work, Personal').fill('Studio');
+  await page.keyboard.press('Enter');
+  await expect(switcher).toHaveText('Studio');
+  await expect(page.getByText('No sessions yet')).toBeVisible();
+  await page.keyboard.press('ControlOrMeta+1');
+  await expect(page.getByRole('option', { name: 'At home' })).toBeVisible();
+
+  await openSettings(page, 'Preferences');
+  const file = join(driver.configDir, 'preferences.json');
+  await page.getByLabel('City').waitFor();
+  writeFileSync(file, JSON.stringify({ name: 'Ada', location: { region: 'Viken' } }));
+  await page.getByLabel('City').fill('Oslo');
+  await expect
+    .poll(() => JSON.parse(readFileSync(file, 'utf8')))
+    .toMatchObject({ name: 'Ada', location: { region: 'Viken', city: 'Oslo' } });
+});
