@@ -72,7 +72,7 @@ export interface ComposerOwnerProps extends ModelChoiceProps, WorkingDirectoryPr
   /** The composer keeps the draft and the attachments itself when these are absent. */
   inputValue?: string;
   onInputChange?: (text: string) => void;
-  attachmentsValue?: FileAttachment[];
+  attachmentsValue?: readonly FileAttachment[];
   onAttachmentsChange?: (attachments: FileAttachment[]) => void;
   integrations?: readonly MentionableApp[];
   skills?: readonly LoadedSkill[];

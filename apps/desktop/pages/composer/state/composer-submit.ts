@@ -43,7 +43,7 @@ export function createComposerSubmit({
 }: ComposerSubmitDeps) {
   return (options?: { priority: 'now' }): boolean => {
     const text = draft.currentInputValueRef.current.trim();
-    const attachments = draft.attachmentsRef.current;
+    const attachments = [...draft.attachmentsRef.current];
     if (isRefused || (text === '' && attachments.length === 0)) return false;
     prepareForSubmit();
     // Cleared first, so that an owner who refuses the message can put it back.

@@ -18,7 +18,7 @@ type DraftProps = Pick<
 export function useComposerState(props: DraftProps) {
   const owner = useLatest(props);
   const [input, commitInput, currentInputValueRef] = useControlledValue(props.inputValue, '');
-  const [attachments, setAttachments, attachmentsRef] = useControlledValue<FileAttachment[]>(
+  const [attachments, setAttachments, attachmentsRef] = useControlledValue<readonly FileAttachment[]>(
     props.attachmentsValue,
     [],
   );
@@ -42,7 +42,7 @@ export function useComposerState(props: DraftProps) {
     reportTimer.current = setTimeout(flushInput, REPORT_DELAY_MS);
   }
 
-  function commitAttachments(update: (current: FileAttachment[]) => FileAttachment[]): void {
+  function commitAttachments(update: (current: readonly FileAttachment[]) => FileAttachment[]): void {
     const next = update(attachmentsRef.current);
     setAttachments(next);
     owner.current.onAttachmentsChange?.(next);

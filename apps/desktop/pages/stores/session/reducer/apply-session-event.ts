@@ -25,12 +25,12 @@ function reduceTextDelta(
   event: Extract<SessionEvent, { type: 'text_delta' }>,
 ): ClientSession {
   const { targetUuid, parentToolUseId, delta } = event;
-  const streaming = session.runtime.streaming ?? {
-    targetUuid,
-    text: '',
-    ...(parentToolUseId && { parentToolUseId }),
-  };
-  return withRuntime(session, { streaming: { ...streaming, text: streaming.text + delta } });
+  const { streaming } = session.runtime;
+  // A steered-in message starts a new text without the turn ending in between.
+  const text = streaming?.targetUuid === targetUuid ? streaming.text + delta : delta;
+  return withRuntime(session, {
+    streaming: { targetUuid, text, ...(parentToolUseId && { parentToolUseId }) },
+  });
 }
 
 function reduceTranscriptEntry(session: ClientSession, entry: SessionEntry): ClientSession {

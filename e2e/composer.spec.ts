@@ -1,0 +1,155 @@
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { startLoopbackServer } from '@ostral/testkit/loopback-server';
+import { lastToolResults, stall, text, toolUse } from '@ostral/testkit/scripted-model';
+import type { Page } from '@playwright/test';
+import sharp from 'sharp';
+import { test as base, expect } from './fixtures';
+
+const test = base.extend<{ chat: Page }>({
+  chat: async ({ signedIn: { page } }, use) => {
+    await page.getByRole('button', { name: 'New Session' }).first().click();
+    await inputOf(page).click();
+    await use(page);
+  },
+});
+
+const inputOf = (page: Page) => page.getByRole('textbox', { name: 'Message' });
+
+async function send(page: Page, message: string): Promise<void> {
+  await inputOf(page).fill(message);
+  await page.keyboard.press('Enter');
+}
+
+async function paste(page: Page, content: string): Promise<void> {
+  await page.evaluate((content) => navigator.clipboard.writeText(content), content);
+  await page.keyboard.press('ControlOrMeta+v');
+}
+
+async function drop(page: Page, name: string, bytes: number[] | number): Promise<void> {
+  const dataTransfer = await page.evaluateHandle(
+    ({ name, bytes }) => {
+      const transfer = new DataTransfer();
+      transfer.items.add(
+        new File([Array.isArray(bytes) ? Uint8Array.from(bytes) : new Uint8Array(bytes)], name),
+      );
+      return transfer;
+    },
+    { name, bytes },
+  );
+  await inputOf(page).dispatchEvent('drop', { dataTransfer });
+}
+
+test('typed, pasted and dropped content reaches the model that was chosen', async ({ chat, model }) => {
+  await chat.getByTestId('model-control').click();
+  await chat.getByRole('menuitem', { name: /^Claude/ }).click();
+  await chat.getByRole('menuitemradio', { name: /^Sonnet/ }).click();
+  await expect(chat.getByTestId('model-control')).toBeFocused();
+  await inputOf(chat).click();
+  await chat.keyboard.type('one -> two');
+  await chat.keyboard.press('Shift+Enter');
+  await paste(chat, 'three\n\nfour');
+  await chat.keyboard.type(' five /');
+  await expect(chat.getByRole('listbox', { name: 'Workflows' })).toBeVisible();
+  await chat.keyboard.press('Escape');
+  await paste(chat, 'a long line\n'.repeat(150));
+  await drop(chat, 'picture', [
+    ...(await sharp({ create: { width: 8, height: 8, channels: 3, background: 'teal' } })
+      .png()
+      .toBuffer()),
+  ]);
+  await drop(chat, 'huge.txt', 21 * 1024 * 1024);
+  await expect(chat.getByText('huge.txt is too large to attach.')).toBeVisible();
+  await expect(chat.getByTestId('attach-button')).toHaveText('2 files');
+  await chat.keyboard.press('Enter');
+
+  await expect.poll(() => model.turns.length).toBe(1);
+  for (const part of ['One → two\\nthree\\n\\nfour five', 'pasted-text-1.txt', 'picture'])
+    expect(model.turns[0]?.raw).toContain(part);
+  expect(model.turns[0]?.body.model).toContain('sonnet');
+  await expect(inputOf(chat)).toHaveText('');
+});
+
+test('during a turn messages queue, can be deleted or steered in, and Escape twice stops', async ({
+  chat,
+  model,
+}) => {
+  model.script([text('Working'), stall()], [text('Steered'), stall()]);
+  await send(chat, 'Start');
+  await expect(chat.getByText('Working', { exact: true })).toBeVisible();
+  await send(chat, 'Unwanted');
+  await send(chat, 'Urgent');
+  await expect(chat.getByRole('button', { name: 'Steer' })).toHaveCount(2);
+  await chat.getByRole('button', { name: 'Delete', exact: true }).first().click();
+  await expect(chat.getByText('Unwanted')).toBeHidden();
+  await chat.getByRole('button', { name: 'Steer' }).click();
+  await expect(chat.getByText('Steered', { exact: true })).toBeVisible();
+  expect(model.turns[1]?.raw).toContain('Urgent');
+
+  await inputOf(chat).press('Escape');
+  await expect(chat.getByText('again to interrupt')).toBeVisible();
+  await chat.keyboard.press('Escape');
+  await expect(chat.getByRole('button', { name: 'Send message' })).toBeVisible();
+});
+
+test('a question is answered by keyboard, and a held write is denied, then allowed', async ({
+  chat,
+  model,
+  driver,
+}) => {
+  // The engine holds a call only where a rule of its own says to ask.
+  const engineDir = join(driver.configDir, 'sdk-config');
+  mkdirSync(engineDir, { recursive: true });
+  writeFileSync(join(engineDir, 'settings.json'), JSON.stringify({ permissions: { ask: ['Write'] } }));
+  const options = ['Red', 'Blue'].map((label) => ({ label, description: `Paint it ${label}` }));
+  const write = () => toolUse('Write', { file_path: join(driver.home, 'colour.txt'), content: 'blue' });
+  model.script(
+    toolUse('AskUserQuestion', {
+      questions: [{ question: 'Which colour?', header: 'Colour', multiSelect: false, options }],
+    }),
+    write(),
+    write(),
+  );
+  await send(chat, 'Ask me');
+  await expect(chat.getByRole('group', { name: 'Question wizard' })).toBeFocused();
+  await chat.keyboard.press('2');
+  await chat.keyboard.press('Enter');
+  await chat.getByRole('button', { name: 'Deny' }).click();
+  await expect.poll(() => model.turns.length).toBe(3);
+  await chat.getByRole('button', { name: 'Allow', exact: true }).last().click();
+  await expect(chat.getByText('Done.')).toBeVisible();
+
+  expect(model.turns.slice(1, 3).flatMap(lastToolResults)).toEqual([
+    expect.stringContaining('Blue'),
+    expect.stringMatching(/denied/i),
+  ]);
+  expect(readFileSync(join(driver.home, 'colour.txt'), 'utf8')).toBe('blue');
+});
+
+test('holding the shortcut dictates at the caret, once a speech service is set up', async ({
+  chat,
+  driver,
+}) => {
+  async function holdToTalk(): Promise<void> {
+    await chat.keyboard.down('Control');
+    await chat.keyboard.down('m');
+    await expect(chat.getByRole('timer')).toHaveText('0:01');
+    await chat.keyboard.up('m');
+    await chat.keyboard.up('Control');
+  }
+  await chat.keyboard.type('Call.');
+  await chat.keyboard.press('ArrowLeft');
+  await holdToTalk();
+  await expect(chat.getByText('Transcription is not set up')).toBeVisible();
+  await expect(inputOf(chat)).toHaveText('Call.');
+
+  const speech = await startLoopbackServer((_request, response) => response.end('{"text":"the bank"}'));
+  mkdirSync(join(driver.configDir, 'backend'), { recursive: true });
+  writeFileSync(
+    join(driver.configDir, 'backend', 'settings.json'),
+    JSON.stringify({ upstreams: { speech: { url: speech.url } } }),
+  );
+  await holdToTalk();
+  await expect(inputOf(chat)).toHaveText('Call the bank.');
+  await speech.close();
+});
