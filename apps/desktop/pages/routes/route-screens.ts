@@ -19,7 +19,6 @@ export const ROUTE_SCREENS: { [Kind in RouteKind]?: ComponentType<RouteScreenPro
   onboarding: lazy(async () => ({
     default: (await import('../onboarding/onboarding-screen')).OnboardingScreen,
   })),
-  session: lazy(async () => ({ default: (await import('../chat/session-screen')).SessionScreen })),
   settings: SettingsScreen,
   'settings-subpage': SettingsScreen,
   session: lazy(async () => ({ default: (await import('../chat/session-screen')).SessionScreen })),
