@@ -34,7 +34,9 @@ export class ActionRegistry {
   /** Lets every key through to the page until the answered function is called. */
   readonly suspend = (): (() => void) => {
     this.#suspensions += 1;
-    return () => void (this.#suspensions -= 1);
+    return () => {
+      this.#suspensions -= 1;
+    };
   };
 
   readonly execute = (actionId: ActionId): void => {

@@ -10,6 +10,7 @@ import { useSessionFilter } from '../session-list/use-session-filter';
 import { Sidebar } from '../sidebar/sidebar';
 import { SidebarToggle } from '../sidebar/sidebar-toggle';
 import { useAppStore } from '../stores/app/app-store';
+import { cn } from '../ui/cn';
 import { StoplightContext } from '../ui/page-header';
 import { ChatInputRefContext, CreateWorkflowContext, FocusModeContext } from './layout-contexts';
 import { startCreateWorkflowChat } from './start-create-workflow-chat';
@@ -21,6 +22,8 @@ export function AppLayout({ isFocusedMode, children }: { isFocusedMode: boolean;
   const toggleSidebar = useAppStore((state) => state.toggleSidebarVisible);
   const focusMode = useAppStore((state) => state.isFocusModeActive) || isFocusedMode;
   const showsSidebar = isSidebarVisible && !focusMode;
+  // Without the sidebar, the window buttons or the toggle lie over the content's corner.
+  const isCornerTaken = !showsSidebar && (isMac() || !focusMode);
 
   const textareaRef = useRef<RichInputHandle>(null);
   const chatInput = useMemo(() => ({ textareaRef }), []);
@@ -38,11 +41,12 @@ export function AppLayout({ isFocusedMode, children }: { isFocusedMode: boolean;
           onFocusChatInput={() => textareaRef.current?.focus()}
         />
         <div className="flex min-w-0 flex-1 flex-col bg-paper">
-          <ApiOutageBanner />
-          <TelemetryDisabledBanner />
+          <div className={cn(isCornerTaken && (isMac() ? 'pl-28' : 'pl-11'))}>
+            <ApiOutageBanner />
+            <TelemetryDisabledBanner />
+          </div>
           <main className="flex min-h-0 flex-1">
-            {/* Without the sidebar, the window buttons or the toggle lie over a page's header. */}
-            <StoplightContext value={!showsSidebar && (isMac() || !focusMode)}>
+            <StoplightContext value={isCornerTaken}>
               <FocusModeContext value={focusMode}>
                 <CreateWorkflowContext value={startCreateWorkflowChat}>{children}</CreateWorkflowContext>
               </FocusModeContext>

@@ -8,7 +8,9 @@ let timer: ReturnType<typeof setInterval> | undefined;
 /** One timer serves every row. */
 function subscribe(listener: () => void): () => void {
   listeners.add(listener);
-  timer ??= setInterval(() => listeners.forEach((notify) => notify()), TICK_MS);
+  timer ??= setInterval(() => {
+    for (const notify of listeners) notify();
+  }, TICK_MS);
   return () => {
     listeners.delete(listener);
     if (listeners.size > 0) return;

@@ -87,6 +87,7 @@ export function SessionGroup({
 }: SessionGroupHeaderProps & { groupKey: string; children: ReactNode }) {
   const { setNodeRef, isOver } = useDroppable({ id: groupKey });
   return (
+    // biome-ignore lint/a11y/useSemanticElements: a group of a list box's options, not of form fields
     <div
       ref={setNodeRef}
       role="group"
