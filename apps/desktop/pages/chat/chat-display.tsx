@@ -8,6 +8,9 @@ import { cn } from '../ui/cn';
 import { ScrollPane } from '../ui/scroll-pane';
 import { SectionErrorBoundary } from '../ui/section-error-boundary';
 import { Spinner } from '../ui/spinner';
+import { useAuthRequestPlacements } from './cards/auth/use-auth-request-placements';
+import { EmptyChatHelpTip } from './cards/human/empty-chat-help-tip';
+import { PendingWorkflowPicker } from './cards/workflows/workflow-picker-tool-card';
 import { StreamingEntry } from './messages/assistant-entry';
 import type { ChatScroll } from './scroll/chat-scroll';
 import { JumpToLatestButton } from './scroll/jump-to-latest-button';
@@ -41,9 +44,10 @@ function Transcript({
   const { id: sessionId, workspaceId, entries, runtime } = session;
   const isRunning = isAgentActive(runtime.sessionState);
   const isStreaming = runtime.streaming !== null;
+  const { stateRenderingItems } = useAuthRequestPlacements(sessionId);
   const projection = useMemo(
-    () => buildTranscriptProjection({ entries, isRunning, isStreaming }),
-    [entries, isRunning, isStreaming],
+    () => buildTranscriptProjection({ entries, isRunning, isStreaming, stateRenderingItems }),
+    [entries, isRunning, isStreaming, stateRenderingItems],
   );
 
   const retryableErrorUuid = onRetryLastMessage && !isRunning ? findRetryableErrorUuid(entries) : undefined;
@@ -72,6 +76,7 @@ function Transcript({
           {runtime.streaming && (
             <StreamingEntry key={runtime.streaming.targetUuid} streaming={runtime.streaming} />
           )}
+          <PendingWorkflowPicker />
         </div>
       </SlotContext>
     </PlatformActionsProvider>
@@ -118,7 +123,7 @@ export function ChatDisplay(props: ChatDisplayProps) {
             )}
           </section>
         </ScrollPane>
-        {compactMode && !hasEntries && !messagesLoading && <CompactEmptyHint />}
+        {!hasEntries && !messagesLoading && (compactMode ? <CompactEmptyHint /> : <EmptyChatHelpTip />)}
         <JumpToLatestButton scroll={scroll} />
       </SectionErrorBoundary>
     </div>

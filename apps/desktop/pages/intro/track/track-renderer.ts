@@ -38,7 +38,6 @@ export function createTrackRenderer(gl: WebGL2RenderingContext) {
     gl.enableVertexAttribArray(location);
     gl.vertexAttribPointer(location, size, gl.FLOAT, false, FLOATS_PER_RECORD * bytes, location * 2 * bytes);
   }
-  // biome-ignore lint/correctness/useHookAtTopLevel: a WebGL call, not a hook
   gl.useProgram(program);
   gl.enable(gl.BLEND);
   gl.blendFunc(gl.ONE, gl.ONE_MINUS_SRC_ALPHA);

@@ -1,0 +1,54 @@
+import type { AuthElicitationView } from '@ostral/core/sessions/session-runtime-projection';
+import { parseConnectSourceInput } from '@ostral/core/tools/connect-source';
+import type { SessionEntry } from '@ostral/core/transcript/session-entry';
+import { blocksOf, isWrittenByUser, startsTurn } from '../../transcript/entry-rules';
+
+export interface AuthRequestPlacement {
+  request: AuthElicitationView;
+  isInteractive: boolean;
+}
+
+/** Decides where the chat shows each sign-in request: under a call that asks for its app, under its own call, or last. */
+export function partitionAuthRequests(
+  entries: readonly SessionEntry[],
+  requests: readonly AuthElicitationView[],
+) {
+  const lastUserMessage = entries.findLastIndex(
+    (entry) => entry.type === 'user' && startsTurn(entry) && isWrittenByUser(entry),
+  );
+  const calls = entries.flatMap((entry, position) =>
+    (entry.type === 'assistant' ? blocksOf(entry) : []).flatMap((block) =>
+      block.type === 'tool_use'
+        ? { id: block.id, position, slug: parseConnectSourceInput(block.name, block.input)?.slug }
+        : [],
+    ),
+  );
+  const unplaced = new Set(requests);
+  const connectSourceRequestsBySourceCallId = new Map<string, AuthRequestPlacement>();
+  const authStateRenderingRequestsBySourceCallId = new Map<string, AuthRequestPlacement>();
+
+  function place(request: AuthElicitationView, position: number): AuthRequestPlacement {
+    unplaced.delete(request);
+    // An open request can always be answered. One that ended can be tried again until the user moves on.
+    return { request, isInteractive: request.status === 'pending' || position > lastUserMessage };
+  }
+
+  for (const { id, position, slug } of calls) {
+    if (!slug) continue;
+    const request =
+      requests.find(({ anchorSourceCallId }) => anchorSourceCallId === id) ??
+      [...unplaced].find(({ sourceSlug }) => sourceSlug === slug);
+    if (request) connectSourceRequestsBySourceCallId.set(id, place(request, position));
+  }
+  for (const request of [...unplaced]) {
+    const anchor = calls.find(({ id }) => id === request.anchorSourceCallId);
+    if (anchor && !anchor.slug && !authStateRenderingRequestsBySourceCallId.has(anchor.id)) {
+      authStateRenderingRequestsBySourceCallId.set(anchor.id, place(request, anchor.position));
+    }
+  }
+  return {
+    connectSourceRequestsBySourceCallId,
+    authStateRenderingRequestsBySourceCallId,
+    tailAuthRequests: [...unplaced],
+  };
+}

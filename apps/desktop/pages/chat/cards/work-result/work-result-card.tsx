@@ -1,0 +1,103 @@
+import type { WorkResultArtifact } from '@ostral/core/work-results/work-result';
+import { recognizeWorkResultLink } from '@ostral/core/work-results/work-result-link';
+import { Check, Copy, FolderOpen, Globe } from 'lucide-react';
+import type { ReactNode } from 'react';
+import type { PlatformActions } from '../../../platform/platform-actions';
+import { Button } from '../../../ui/button';
+import { IconButton } from '../../../ui/icon-button';
+import { useCopy } from '../../../ui/use-copy';
+import { describeFileType } from './describe-file-type';
+
+interface WorkResultCardLayoutProps {
+  icon: ReactNode;
+  title: string;
+  subtitle: string;
+  summary?: string;
+  secondaryAction: ReactNode;
+  onOpen?: () => void;
+}
+
+function WorkResultCardLayout({
+  icon,
+  title,
+  subtitle,
+  summary,
+  secondaryAction,
+  onOpen,
+}: WorkResultCardLayoutProps) {
+  return (
+    <div
+      data-component="work-result-card"
+      className="flex w-full items-center gap-3 rounded-xl bg-card p-3 shadow-minimal"
+    >
+      <span className="grid size-10 shrink-0 place-items-center rounded-lg bg-muted *:size-5">{icon}</span>
+      <div className="min-w-0 flex-1">
+        <p className="truncate font-medium text-base">{title}</p>
+        <p className="truncate text-muted-foreground text-xs" title={summary}>
+          {summary ? `${subtitle} · ${summary}` : subtitle}
+        </p>
+      </div>
+      <div className="flex items-center gap-1.5">
+        {secondaryAction}
+        {onOpen && (
+          <Button size="sm" variant="outline" onClick={onOpen}>
+            Open
+          </Button>
+        )}
+      </div>
+    </div>
+  );
+}
+
+function CopyLinkButton({ url }: { url: string }) {
+  const { copied, copy } = useCopy();
+  return (
+    <IconButton label="Copy link" onClick={() => copy(url)}>
+      {copied ? <Check /> : <Copy />}
+    </IconButton>
+  );
+}
+
+interface WorkResultCardProps {
+  artifact: WorkResultArtifact;
+  actions: Pick<PlatformActions, 'onOpenFile' | 'onRevealInFinder' | 'onOpenUrl'>;
+}
+
+/** A finished deliverable: a file or a link. */
+export function WorkResultCard({
+  artifact,
+  actions: { onOpenFile, onRevealInFinder, onOpenUrl },
+}: WorkResultCardProps) {
+  const title = artifact.title?.trim();
+  if (artifact.variant === 'link') {
+    const { url, summary } = artifact;
+    return (
+      <WorkResultCardLayout
+        icon={<Globe className="text-muted-foreground" />}
+        title={title || url}
+        subtitle={recognizeWorkResultLink(url).serviceLabel}
+        summary={summary}
+        secondaryAction={<CopyLinkButton url={url} />}
+        onOpen={onOpenUrl && (() => onOpenUrl(url))}
+      />
+    );
+  }
+  const { filePath, summary } = artifact;
+  const { label, icon: Icon, colorClass } = describeFileType(filePath);
+  return (
+    <WorkResultCardLayout
+      icon={<Icon className={colorClass} />}
+      title={title || filePath.replace(/^.*[\\/]/, '')}
+      subtitle={label}
+      summary={summary}
+      secondaryAction={
+        onRevealInFinder && (
+          <IconButton label="Reveal in folder" onClick={() => onRevealInFinder(filePath)}>
+            <FolderOpen />
+          </IconButton>
+        )
+      }
+      onOpen={onOpenFile && (() => onOpenFile(filePath))}
+    />
+  );
+}
