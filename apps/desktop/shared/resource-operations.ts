@@ -4,6 +4,7 @@ import type { ConfigResource } from './resources/config';
 import type { IntegrationsResource } from './resources/integrations';
 import type { LabelsResource } from './resources/labels';
 import type { LlmConnectionsResource } from './resources/llm-connections';
+import type { LocalMcpConfigResource } from './resources/local-mcp-config';
 import type { MobileCompanionResource } from './resources/mobile-companion';
 import type { ProfileResource } from './resources/profile';
 import type { SessionsResource } from './resources/sessions';
@@ -19,6 +20,7 @@ export interface ResourceOperations {
   integrations: IntegrationsResource;
   labels: LabelsResource;
   llmConnections: LlmConnectionsResource;
+  localMcpConfig: LocalMcpConfigResource;
   sessions: SessionsResource;
   skills: SkillsResource;
   theme: ThemeResource;

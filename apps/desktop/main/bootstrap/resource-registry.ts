@@ -6,6 +6,7 @@ import { createIntegrationsHandler } from '../integrations/integrations-resource
 import { type ResourceRegistry, requireReadiness } from '../ipc/routes';
 import { createLabelsHandler } from '../labels/labels-resource';
 import { createLlmConnectionsHandler } from '../llm/llm-connections-resource';
+import { createLocalMcpConfigHandler } from '../local-mcp/config-resource';
 import { createMobileCompanionResource } from '../profile/mobile-companion-resource';
 import { createProfileResource } from '../profile/profile-resource';
 import { createSessionsHandler } from '../sessions/rpc/sessions-resource';
@@ -41,6 +42,7 @@ export function createResourceRegistry(services: Services): ResourceRegistry {
       SESSION_RUNTIME,
       ['update'],
     ),
+    localMcpConfig: createLocalMcpConfigHandler(services.localMcp),
     profile: createProfileResource(services),
     mobileCompanion: createMobileCompanionResource(services),
     theme: createThemeHandler({ ...services, appearance: host.appearance }),

@@ -3,6 +3,7 @@ import { createAccountServices } from './services/account';
 import { createCoreServices } from './services/core';
 import { createDesktopServices } from './services/desktop';
 import { createIntegrationServices } from './services/integrations';
+import { createLocalMcpServices } from './services/local-mcp';
 import { createSessionGroup } from './services/sessions';
 
 export type Services = ReturnType<typeof createServices>;
@@ -19,6 +20,7 @@ function building<Built extends object>(built: Built) {
 export function createServices(launch: Launch) {
   return building(createCoreServices(launch))
     .add(createSessionGroup)
+    .add(createLocalMcpServices)
     .add(createDesktopServices)
     .add(createIntegrationServices)
     .add(createAccountServices).built;

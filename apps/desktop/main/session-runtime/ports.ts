@@ -4,6 +4,7 @@ import type {
   LocalMcpServerStatus,
   LocalMcpToolSnapshot,
 } from '@ostral/core/local-mcp/server-records';
+import type { BrowserWaitScreenshot } from '@ostral/core/sessions/pending-user-action-request';
 import type { WorkspaceId } from '@ostral/ids/kinds';
 import type { McpServerMap } from '@ostral/shared/agent/launch/mcp-servers';
 import type { BackendFetch } from '@ostral/shared/backend/backend-fetch';
@@ -16,7 +17,11 @@ export interface SessionRuntimePorts {
   automationService?: { createMcpServer(workspaceId: string): ToolServer };
   tasksService?: { createMcpServer(context: TasksServerContext): ToolServer };
   filesService?: { createMcpServer(): ToolServer };
-  actionCardService?: { createMcpServer(context: ActionCardServerContext): ToolServer | Promise<ToolServer> };
+  actionCardService?: {
+    /** Looks again at the cards that waited for an account to be connected. */
+    resolveAwaitingAuth(workspaceId: string): Promise<unknown>;
+    createMcpServer(context: ActionCardServerContext): ToolServer | Promise<ToolServer>;
+  };
 }
 
 export type ToolServer = McpSdkServerConfigWithInstance;
@@ -42,12 +47,7 @@ export interface ActionCardServerContext {
 
 type LocalMcpScope = LocalMcpServerEntry['scope'];
 
-/** An entry of mcp.json as it is stored, with its credentials still references. */
-export interface StoredUserServerConfig {
-  type: LocalMcpServerEntry['transport'];
-}
-
-export interface UserServerInspection {
+interface UserServerInspection {
   workspaceId: string;
   servers: readonly LocalMcpServerEntry[];
 }
@@ -61,14 +61,18 @@ export interface UserServerIdentity
 export type StatusRecording = { ok: true; updated: boolean } | { ok: false; error: string; message: string };
 
 export interface LocalMcpStatusPort {
-  getStatusProjection(inspection: UserServerInspection): Promise<readonly LocalMcpServerStatus[]>;
   prepareServerForLaunch(input: {
     workspaceId: string;
     scope: LocalMcpScope;
     key: string;
     timeoutMs: number;
   }): Promise<
-    | { ok: true; launchable: true; config: McpServerConfig }
+    | {
+        ok: true;
+        launchable: true;
+        config: McpServerConfig;
+        status: Pick<LocalMcpServerStatus, 'tools' | 'toolCount'>;
+      }
     | { ok: true; launchable: false; status: Pick<LocalMcpServerStatus, 'status'> }
     | { ok: false; message: string }
   >;
@@ -89,25 +93,12 @@ export interface LocalMcpStatusPort {
 }
 
 export interface LocalMcpPort {
-  loadUserMcpServers(
-    workspaceId: string,
-    options: { workspaceRootPath: string },
-  ): Record<string, StoredUserServerConfig>;
+  loadUserMcpServers(workspaceId: string, options: { workspaceRootPath: string }): Record<string, unknown>;
   inspectLocalMcpConfigForWorkspace(
     workspaceId: string,
     options: { workspaceRootPath: string; localMcpServersEnabled: boolean },
   ): UserServerInspection;
-  classifyLocalMcpTool(tool: LocalMcpToolSnapshot): Pick<LocalMcpToolSnapshot, 'classification'>;
-  credentialService: {
-    resolveConfig(input: {
-      workspaceId: string;
-      scope: LocalMcpScope;
-      serverKey: string;
-      config: StoredUserServerConfig;
-      requireStoredOAuthCredential?: boolean;
-    }): Promise<{ ok: true; config: McpServerConfig } | { ok: false; message: string; detail?: string }>;
-  };
-  statusService?: LocalMcpStatusPort;
+  statusService: LocalMcpStatusPort;
 }
 
 // Connected apps
@@ -151,4 +142,11 @@ export interface ChromeLease {
 export interface ChromeBrokerPort {
   /** Does not start the browser. */
   acquireSessionChrome(sessionId: string, workspaceId: string): ChromeLease | Promise<ChromeLease>;
+  ensureSessionChromeReady(sessionId: string): Promise<void>;
+  captureSessionChromeScreenshot(sessionId: string): Promise<BrowserWaitScreenshot | null>;
+  focusSessionChrome(
+    sessionId: string,
+  ): Promise<{ ok: true } | { ok: false; reason: string; message?: string }>;
+  releaseSessionChrome(sessionId: string): Promise<void>;
+  invalidateSessionChrome(sessionId: string, reason: string): Promise<void>;
 }

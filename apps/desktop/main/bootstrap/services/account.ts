@@ -7,10 +7,13 @@ import { broadcast } from '../../ipc/broadcast';
 import { createMigrationUploader } from '../../sync/migration-uploader';
 import type { CoreServices } from './core';
 import type { DesktopServices } from './desktop';
+import type { LocalMcpServices } from './local-mcp';
 import type { SessionGroup } from './sessions';
 
 /** Signing in through the browser, and the ways back from it. */
-export function createAccountServices(services: CoreServices & SessionGroup & DesktopServices) {
+export function createAccountServices(
+  services: CoreServices & SessionGroup & LocalMcpServices & DesktopServices,
+) {
   const {
     host,
     backend,
@@ -42,7 +45,7 @@ export function createAccountServices(services: CoreServices & SessionGroup & De
     getWebHandoffController: () => webHandoffController,
   };
   const browserReturnServer = new BrowserReturnServer(
-    { ...deepLinkDeps, broadcastInvalidation },
+    { ...deepLinkDeps, broadcastInvalidation, localMcp: services.localMcp },
     { enableDevOAuthPortManagement: !host.app.isPackaged && !settings.strictSmokeMode },
   );
   lifecycle.add({ name: 'the browser-return server', stop: () => browserReturnServer.stop() });

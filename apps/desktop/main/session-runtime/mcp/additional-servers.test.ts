@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import type { LocalMcpServerEntry, LocalMcpServerStatus } from '@ostral/core/local-mcp/server-records';
+import type { LocalMcpServerEntry } from '@ostral/core/local-mcp/server-records';
 import { sessionLog } from '@ostral/shared/logging/logger';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, test, vi } from 'vitest';
@@ -40,22 +40,17 @@ async function build(
   const workspaceId = randomUUID();
   const servers = [entry('broken'), entry('guarded', true), entry('partial', true), entry('shared')];
   const tools = [{ name: 'list', classification: 'read' as const }, { name: 'files.write' }];
-  const status = (key: string, toolCount: number): LocalMcpServerStatus => ({
-    ...entry(key),
-    workspaceId,
-    status: 'connected',
-    source: 'cache',
-    checkedAt: 1,
-    toolCount,
-    tools,
-  });
   const record = vi.fn<LocalMcpStatusPort['recordRuntimeStatus']>(async () => ({ ok: true, updated: true }));
   const statusService: LocalMcpStatusPort = {
-    getStatusProjection: async () => [status('guarded', 2), status('partial', 3)],
     prepareServerForLaunch: async ({ key }) =>
       key === 'broken'
         ? { ok: true, launchable: false, status: { status: 'start_failed' } }
-        : { ok: true, launchable: true, config: http('user') },
+        : {
+            ok: true,
+            launchable: true,
+            config: http('user'),
+            status: { tools, toolCount: key === 'partial' ? 3 : 2 },
+          },
     recordRuntimeStatus: record,
     recordRuntimeToolResult: vi.fn(),
     recordRuntimeElicitation: vi.fn(),
@@ -70,8 +65,6 @@ async function build(
       localMcp: {
         loadUserMcpServers: () => Object.fromEntries(servers.map(({ key }) => [key, { type: 'stdio' }])),
         inspectLocalMcpConfigForWorkspace: () => ({ workspaceId, servers }),
-        classifyLocalMcpTool: () => ({ classification: 'unknown' }),
-        credentialService: { resolveConfig: vi.fn() },
         statusService,
       },
       managedCatalog: {

@@ -1,20 +1,9 @@
-import type { McpServerConfig } from '@anthropic-ai/claude-agent-sdk';
-import {
-  type LocalMcpServerEntry,
-  type LocalMcpServerStatus,
-  statusBelongsToEntry,
-} from '@ostral/core/local-mcp/server-records';
+import type { LocalMcpServerEntry, LocalMcpServerStatus } from '@ostral/core/local-mcp/server-records';
 import { formatQualifiedToolName } from '@ostral/core/tools/qualified-tool-name';
 import type { McpServerMap } from '@ostral/shared/agent/launch/mcp-servers';
 import { sessionLog } from '@ostral/shared/logging/logger';
 import { isLocalMcpEnabled } from '@ostral/shared/workspaces/workspace-config';
-import type {
-  LocalMcpPort,
-  LocalMcpStatusPort,
-  StoredUserServerConfig,
-  UserServerIdentity,
-  UserServerInspection,
-} from '../ports';
+import type { LocalMcpPort, LocalMcpStatusPort, UserServerIdentity } from '../ports';
 
 const MCP_LAUNCH_HEALTH_TIMEOUT_MS = 10_000;
 
@@ -48,27 +37,14 @@ export function serializeUserServerManifest(entries: Record<string, LocalMcpServ
   return JSON.stringify(rows.sort((a, b) => a.key.localeCompare(b.key)));
 }
 
-async function loadStatuses(
-  { statusService }: LocalMcpPort,
-  inspection: UserServerInspection,
-): Promise<readonly LocalMcpServerStatus[]> {
-  try {
-    return (await statusService?.getStatusProjection(inspection)) ?? [];
-  } catch (error) {
-    sessionLog.warn('[local-mcp-status] failed to load status projection for edit policy:', error);
-    return [];
-  }
-}
-
 /** Every tool that is not known to only read. Null when the list is incomplete, since an unlisted tool would get through. */
 function blockedEditPolicyToolNames(
-  port: LocalMcpPort,
   serverSlug: string,
-  status: LocalMcpServerStatus | undefined,
+  status: Pick<LocalMcpServerStatus, 'tools' | 'toolCount'>,
 ): string[] | null {
-  if (!status?.tools?.length || status.tools.length !== status.toolCount) return null;
+  if (!status.tools?.length || status.tools.length !== status.toolCount) return null;
   return status.tools
-    .filter((tool) => (tool.classification ?? port.classifyLocalMcpTool(tool).classification) !== 'read')
+    .filter((tool) => tool.classification !== 'read')
     .map(({ name }) =>
       formatQualifiedToolName({ serverSlug: engineName(serverSlug), toolSlug: engineName(name) }),
     );
@@ -82,37 +58,18 @@ function engineName(name: string): string {
 async function checkLaunchHealth(
   statusService: LocalMcpStatusPort,
   { workspaceId, scope, key }: UserServerIdentity,
-): Promise<McpServerConfig | null> {
+) {
   const prepared = await statusService.prepareServerForLaunch({
     workspaceId,
     scope,
     key,
     timeoutMs: MCP_LAUNCH_HEALTH_TIMEOUT_MS,
   });
-  if (prepared.ok && prepared.launchable) return prepared.config;
+  if (prepared.ok && prepared.launchable) return prepared;
   sessionLog.warn(
     prepared.ok
       ? `[mcp-config] Skipping ${key}: launch health check reported ${prepared.status.status}`
       : `[mcp-config] Could not health-check ${key}: ${prepared.message}`,
-  );
-  return null;
-}
-
-async function resolveCredentials(
-  { credentialService }: LocalMcpPort,
-  { workspaceId, scope, key }: UserServerIdentity,
-  config: StoredUserServerConfig,
-): Promise<McpServerConfig | null> {
-  const resolved = await credentialService.resolveConfig({
-    workspaceId,
-    scope,
-    serverKey: key,
-    config,
-    requireStoredOAuthCredential: true,
-  });
-  if (resolved.ok) return resolved.config;
-  sessionLog.warn(
-    `[mcp-config] Skipping ${key}: ${resolved.message}${resolved.detail ? ` (${resolved.detail})` : ''}`,
   );
   return null;
 }
@@ -137,16 +94,20 @@ export async function loadUserServers(
     workspaceRootPath,
     localMcpServersEnabled: isLocalMcpEnabled(workspaceRootPath),
   });
-  const statuses = await loadStatuses(port, inspection);
+  const active = inspection.servers.filter(({ key, effective }) => effective && key in configs);
+  const checks = await Promise.all(
+    active.map((entry) => checkLaunchHealth(port.statusService, userServerIdentity(workspaceId, entry))),
+  );
 
-  for (const entry of inspection.servers) {
+  for (const [index, entry] of active.entries()) {
     const { key } = entry;
-    const stored = configs[key];
-    if (entry.effectiveState !== 'active' || !stored) continue;
-    const identity = userServerIdentity(workspaceId, entry);
-
-    const status = statuses.find((candidate) => statusBelongsToEntry(candidate, entry, workspaceId));
-    const blocked = entry.editToolsDisabled ? blockedEditPolicyToolNames(port, key, status) : [];
+    const checked = checks[index];
+    if (!checked) {
+      set.skippedUserServerEntries[key] = entry;
+      continue;
+    }
+    // The list of this very check: a remembered one may be partial, out of date or without the tools' annotations.
+    const blocked = entry.editToolsDisabled ? blockedEditPolicyToolNames(key, checked.status) : [];
     if (!blocked) {
       set.localMcpEditPolicySkippedServers.push(key);
       sessionLog.warn(
@@ -155,17 +116,8 @@ export async function loadUserServers(
       continue;
     }
     set.localMcpDisallowedTools.push(...blocked);
-
-    // The health check resolves the credentials itself, and records a missing one as the server's status.
-    const config = await (port.statusService
-      ? checkLaunchHealth(port.statusService, identity)
-      : resolveCredentials(port, identity, stored));
-    if (config) {
-      set.userServers[key] = config;
-      set.userServerEntries[key] = entry;
-    } else {
-      set.skippedUserServerEntries[key] = entry;
-    }
+    set.userServers[key] = checked.config;
+    set.userServerEntries[key] = entry;
   }
 
   const loaded = Object.keys(set.userServers).length;

@@ -1,0 +1,3 @@
+export function hostLabel({ hostname }: URL): string {
+  return hostname.replace(/^www\./, '') || 'hosted-mcp';
+}

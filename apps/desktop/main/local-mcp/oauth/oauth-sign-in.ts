@@ -1,0 +1,123 @@
+import type { McpServerConfig } from '@ostral/core/local-mcp/mcp-config';
+import type { CustomMcpTarget } from '@ostral/shared/local-mcp/credentials/credential-reference';
+import { type Failure, failure } from '@ostral/shared/local-mcp/failure';
+import {
+  findOAuthSlotConflict,
+  mcpServerRequiresOAuth,
+} from '@ostral/shared/local-mcp/secrets/credential-slots';
+import type { CustomMcpCredentialStore } from '../credentials/credential-store';
+import { readServerEntry } from '../status/read-server-entry';
+import { configPathOf, findLocalMcpWorkspace } from '../workspace';
+import { LocalMcpOAuthCredentialProvider, type OAuthServer } from './oauth-provider';
+import { PendingOAuthFlows } from './pending-flows';
+
+export interface OAuthStartInput {
+  target: CustomMcpTarget;
+  config: McpServerConfig;
+  configFingerprint?: string;
+}
+
+type StartError =
+  | 'unsupported_transport'
+  | 'invalid_config'
+  | 'not_oauth_required'
+  | 'credential_store_unavailable'
+  | 'authorization_url_unavailable'
+  | 'authorization_failed';
+
+export type OAuthStart =
+  | { ok: true; status: 'already_authorized'; target: CustomMcpTarget }
+  | { ok: true; status: 'authorization_url'; target: CustomMcpTarget; authUrl: string }
+  | (Failure<StartError> & { detail?: string });
+
+export type OAuthCompletion =
+  | { ok: true; target: CustomMcpTarget; credentialVersion?: string }
+  | Failure<
+      | 'not_custom_mcp_oauth'
+      | 'state_not_found'
+      | 'authorization_failed'
+      | 'missing_authorization_code'
+      | 'stale_config'
+    >;
+
+function authorizationFailed(error: unknown, fallback: string): Failure<'authorization_failed'> {
+  return failure('authorization_failed', (error instanceof Error && error.message) || fallback);
+}
+
+function pendingOAuthFlowStillMatches({ target, configFingerprint }: OAuthServer): boolean {
+  if (!configFingerprint) return true;
+  const workspace = findLocalMcpWorkspace(target.workspaceId);
+  if (!workspace) return false;
+  const entry = readServerEntry(configPathOf(workspace, target.scope).path, target.serverKey);
+  return entry.ok && entry.configFingerprint === configFingerprint;
+}
+
+/** Starts a browser sign-in to a hosted server, and finishes it when the browser returns. */
+export class OAuthSignIn {
+  private readonly flows = new PendingOAuthFlows<LocalMcpOAuthCredentialProvider>();
+
+  constructor(private readonly store: CustomMcpCredentialStore) {}
+
+  async createProvider(server: OAuthServer): Promise<LocalMcpOAuthCredentialProvider> {
+    const found = await this.store.lookupOAuthCredential(server.target, server.serverUrl);
+    return new LocalMcpOAuthCredentialProvider(
+      server,
+      found.ok ? found.lookup?.credential : undefined,
+      this.store,
+      this.flows,
+    );
+  }
+
+  async start({ target, config, configFingerprint }: OAuthStartInput): Promise<OAuthStart> {
+    if (config.type === 'stdio')
+      return failure(
+        'unsupported_transport',
+        'Custom MCP OAuth is only supported for hosted HTTP/SSE servers.',
+      );
+    const conflict = findOAuthSlotConflict(config);
+    if (conflict) return failure('invalid_config', conflict);
+    if (!mcpServerRequiresOAuth(config))
+      return failure('not_oauth_required', 'This Custom MCP config does not declare OAuth authentication.');
+    const issue = await this.store.credentialStoreIssue();
+    if (issue) return issue;
+
+    const provider = await this.createProvider({ target, serverUrl: config.url, configFingerprint });
+    try {
+      if ((await provider.authorize()) === 'AUTHORIZED')
+        return { ok: true, status: 'already_authorized', target };
+    } catch (error) {
+      if (!provider.authorizationUrl) return authorizationFailed(error, 'Custom MCP OAuth start failed.');
+    }
+    return provider.authorizationUrl
+      ? { ok: true, status: 'authorization_url', target, authUrl: provider.authorizationUrl }
+      : failure('authorization_url_unavailable', 'OAuth start did not produce an authorization URL.');
+  }
+
+  async complete(returnUrl: string): Promise<OAuthCompletion> {
+    const query = new URL(returnUrl).searchParams;
+    const [state, code, refusal] = ['state', 'code', 'error'].map((name) => query.get(name)?.trim());
+    if (!state && !code && !refusal)
+      return failure('not_custom_mcp_oauth', 'No Custom MCP OAuth state was present in this return URL.');
+    if (!state) return failure('state_not_found', 'Custom MCP OAuth return did not include state.');
+    const provider = this.flows.find(state);
+    if (!provider) return failure('state_not_found', 'No pending Custom MCP OAuth flow matched this return.');
+    if (!code && !refusal)
+      return failure(
+        'missing_authorization_code',
+        'Custom MCP OAuth return did not include an authorization code.',
+      );
+
+    // Before the exchange: a code used twice makes the driver discard the tokens that its first use gave.
+    this.flows.delete(state);
+    if (refusal) return failure('authorization_failed', `Custom MCP OAuth failed: ${refusal}`);
+    if (!pendingOAuthFlowStillMatches(provider.server))
+      return failure('stale_config', 'Custom MCP OAuth return no longer matches the installed MCP config.');
+    try {
+      return (await provider.authorize(code)) === 'AUTHORIZED'
+        ? { ok: true, target: provider.server.target, credentialVersion: provider.credentialVersion }
+        : failure('authorization_failed', 'Custom MCP OAuth did not return an authorized token set.');
+    } catch (error) {
+      return authorizationFailed(error, 'Custom MCP OAuth failed.');
+    }
+  }
+}

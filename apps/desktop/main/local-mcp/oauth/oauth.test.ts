@@ -1,0 +1,111 @@
+import { useFreshConfigFolder } from '@ostral/shared/config/config-folder.fixture';
+import { getCredentialManager } from '@ostral/shared/credentials/manager';
+import { mainLog } from '@ostral/shared/logging/logger';
+import { startHttpMcpServer } from '@ostral/testkit/mcp-servers/http-server';
+import { startOAuthMcpServer } from '@ostral/testkit/mcp-servers/oauth-server';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { putGlobalServers, setUpLocalMcp, succeeded, untilTestEnds } from '../local-mcp.fixture';
+import { LocalMcpOAuthRefreshService } from './oauth-refresh-service';
+
+useFreshConfigFolder();
+
+const entry = (url: string) => ({ notes: { type: 'http', url, authType: 'oauth' } });
+
+async function setUp() {
+  const server = await untilTestEnds(startOAuthMcpServer());
+  const services = setUpLocalMcp(entry(server.mcpUrl));
+  const complete = (url: string) => services.credentialService.completePendingCustomMcpOAuthReturn(url);
+
+  /** The address to which the browser would be sent back. */
+  async function approve(): Promise<string> {
+    const started = succeeded(await services.statusService.startOAuth(services.address('notes')));
+    const response = await fetch('authUrl' in started ? started.authUrl : '', { redirect: 'manual' });
+    return response.headers.get('location') ?? '';
+  }
+  async function signInWithExpiringToken() {
+    server.expiresInSeconds = 60;
+    succeeded(await complete(await approve()));
+    server.expiresInSeconds = 3600;
+  }
+  const refresh = new LocalMcpOAuthRefreshService({
+    ...services,
+    broadcastInvalidation() {},
+    createScheduler: vi.fn(),
+    logger: mainLog,
+  });
+  return {
+    ...services,
+    server,
+    approve,
+    complete,
+    signInWithExpiringToken,
+    sweep: () => refresh.sweepDueCredentials(),
+  };
+}
+
+test('a return counts once, and not when denied or when the entry has changed', async () => {
+  const { server, approve, complete, check, launch } = await setUp();
+  expect((await launch('notes')).status.diagnostic?.reason).toBe('credential_missing');
+  expect((await check('notes')).diagnostic?.authUrl?.url).toContain('/authorize');
+
+  const denied = await approve();
+  expect(await complete(`${denied}&error=access_denied`)).toMatchObject({ error: 'authorization_failed' });
+  expect(await complete(denied)).toMatchObject({ error: 'state_not_found' });
+  const stale = await approve();
+  putGlobalServers(entry(`${server.mcpUrl}?v=2`));
+  expect(await complete(stale)).toMatchObject({ error: 'stale_config' });
+  expect(await getCredentialManager().list()).toEqual([]);
+
+  const good = await approve();
+  expect(await Promise.all([complete(good), complete(good)])).toMatchObject([
+    { ok: true },
+    { error: 'state_not_found' },
+  ]);
+  expect((await launch('notes')).launchable).toBe(true);
+});
+
+test('an expiring token is renewed once for all who need it, and a revoked one asks for a sign-in', async () => {
+  const { server, signInWithExpiringToken, launch, credentialService } = await setUp();
+  await signInWithExpiringToken();
+  const [listedEarlier] = await credentialService.listCustomMcpOAuthCredentials();
+  const launches = [...(await Promise.all([launch('notes'), launch('notes')])), await launch('notes')];
+  expect(launches.map(({ launchable }) => launchable)).toEqual([true, true, true]);
+  succeeded(await credentialService.refreshCustomMcpOAuthCredential(listedEarlier!, server.mcpUrl));
+  expect(server.refreshCount).toBe(1);
+
+  server.revoke();
+  expect((await launch('notes')).status.status).toBe('needs_auth');
+});
+
+test('a token is not sent to the host that the entry was edited to', async () => {
+  const { approve, complete, check } = await setUp();
+  succeeded(await complete(await approve()));
+  const other = await untilTestEnds(startHttpMcpServer());
+  putGlobalServers(entry(other.mcpUrl));
+  expect((await check('notes')).status).toBe('connected');
+  expect(other.seenHeaders.filter(({ authorization }) => authorization)).toEqual([]);
+});
+
+test('the sweep backs off after an outage, renews later, and shows a revoked sign-in', async () => {
+  const { server, signInWithExpiringToken, sweep, statusService, inspect } = await setUp();
+  await signInWithExpiringToken();
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const minutesLater = (minutes: number) => {
+    vi.setSystemTime(Date.now() + minutes * 60_000);
+    return sweep();
+  };
+
+  server.unavailable = true;
+  expect(await sweep()).toMatchObject({ transientFailures: 1 });
+  server.unavailable = false;
+  expect(await minutesLater(14)).toMatchObject({ suppressedRefreshAttempts: 1 });
+  expect(await minutesLater(1)).toMatchObject({ refreshed: 1 });
+  expect(await minutesLater(49)).toMatchObject({ checked: 1, due: 0 });
+
+  server.revoke();
+  expect(await minutesLater(1)).toMatchObject({ terminalFailures: 1 });
+  expect(await statusService.getStatusProjection(inspect())).toMatchObject([
+    { status: 'needs_auth', diagnostic: { reason: 'credential_expired' } },
+  ]);
+});

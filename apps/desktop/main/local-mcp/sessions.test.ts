@@ -1,0 +1,49 @@
+import { useFreshConfigFolder } from '@ostral/shared/config/config-folder.fixture';
+import { stdioNotesServer } from '@ostral/testkit/mcp-servers/notes-server';
+import { lastToolResults, toolUse } from '@ostral/testkit/scripted-model';
+import { expect, test, vi } from 'vitest';
+import { startSessionManager } from '../sessions/session-manager.fixture';
+import {
+  applyLocalMcpCredentialMigration,
+  previewLocalMcpCredentialMigration,
+} from './changes/credential-migration';
+import { createLocalMcp } from './local-mcp';
+import { filesContaining, putGlobalServers, succeeded } from './local-mcp.fixture';
+
+vi.setConfig({ testTimeout: 60_000 });
+useFreshConfigFolder();
+
+test('the engine calls a server with its migrated token, beside a broken one, and no file holds the token', async () => {
+  const localMcp = createLocalMcp();
+  const app = await startSessionManager({ localMcp });
+  const token = 'twenty-one-characters';
+  putGlobalServers({
+    notes: stdioNotesServer({ NOTES_TOKEN: token }),
+    broken: { command: 'no-such-command' },
+  });
+  const request = { workspaceId: app.workspace.id, targetScope: 'global', key: 'notes' } as const;
+  const { preview } = succeeded(await previewLocalMcpCredentialMigration(request));
+  succeeded(await applyLocalMcpCredentialMigration({ ...request, ...preview }, localMcp));
+
+  app.model.script(toolUse('mcp__notes__check_env', { name: 'NOTES_TOKEN' }));
+  await app.turn(await app.create(), 'Check the token');
+  expect(lastToolResults(app.model.turns.at(-1)!)).toEqual([
+    expect.stringContaining('NOTES_TOKEN has 21 characters'),
+  ]);
+  expect(filesContaining(token)).toEqual([]);
+});
+
+test('with edit tools off, only read tools are offered, on the first turn and on the one after a call', async () => {
+  const app = await startSessionManager({ localMcp: createLocalMcp() });
+  putGlobalServers({
+    notes: { ...stdioNotesServer(), alwaysLoad: true, ostral: { disableEditTools: true } },
+  });
+  const session = await app.create();
+  for (const message of ['First', 'Second']) {
+    app.model.script(toolUse('mcp__notes__list_notes', {}));
+    await app.turn(session, message);
+    const request = app.model.turns.at(-1)!;
+    expect(lastToolResults(request)).toEqual([expect.stringContaining('Buy milk')]);
+    expect(new Set(request.raw.match(/(?<=mcp__notes__)\w+/g))).toEqual(new Set(['check_env', 'list_notes']));
+  }
+});

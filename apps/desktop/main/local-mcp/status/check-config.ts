@@ -1,0 +1,100 @@
+import { classifyLocalMcpTool, type ListedMcpTool } from '@ostral/core/local-mcp/classify-tool';
+import { localMcpEditToolsDisabled, type McpServerConfig } from '@ostral/core/local-mcp/mcp-config';
+import type { LocalMcpStatusDiagnostic, LocalMcpToolSnapshot } from '@ostral/core/local-mcp/server-records';
+import { mapCredentialValues } from '@ostral/shared/local-mcp/secrets/credential-values';
+import {
+  expandPlaceholders,
+  findPlaceholderSecretReferences,
+  listPlaceholders,
+} from '@ostral/shared/local-mcp/secrets/placeholders';
+import { redactDiagnosticText } from '@ostral/shared/local-mcp/secrets/redact-text';
+import type { Finding } from './check-target';
+import { classifyCheckFailure } from './classify-failure';
+import { type ListToolsOptions, listToolsForConfig } from './list-tools';
+
+export const DEFAULT_CHECK_TIMEOUT_MS = 10_000;
+const MAX_TOOL_SNAPSHOTS = 50;
+const MAX_TOOL_DESCRIPTION_CHARS = 180;
+
+type ReportedTool = ListedMcpTool & LocalMcpToolSnapshot;
+
+function snapshotTool(tool: ReportedTool): LocalMcpToolSnapshot {
+  const { classification, evidence } = tool.classification
+    ? { classification: tool.classification, evidence: tool.classificationEvidence }
+    : classifyLocalMcpTool(tool);
+  const description = tool.description?.replace(/\s+/g, ' ').trim().slice(0, MAX_TOOL_DESCRIPTION_CHARS);
+  return {
+    name: tool.name,
+    ...(description && { description }),
+    classification,
+    classificationEvidence: evidence,
+  };
+}
+
+/** With its edit tools off, a server's list must be whole: a tool left off it could not be withheld. */
+export function snapshotTools(
+  tools: readonly ReportedTool[],
+  stored: McpServerConfig,
+): LocalMcpToolSnapshot[] {
+  return (localMcpEditToolsDisabled(stored) ? tools : tools.slice(0, MAX_TOOL_SNAPSHOTS)).map(snapshotTool);
+}
+
+/** Takes out the entry's own secrets, those that its placeholders stand for, and those in the store. */
+export function redactFinding(
+  finding: Finding,
+  stored: McpServerConfig,
+  storedSecrets: readonly string[],
+): Finding {
+  if (!finding.diagnostic) return finding;
+  const secrets = [
+    ...storedSecrets,
+    ...listPlaceholders(stored).map(({ envName }) => process.env[envName] ?? ''),
+  ];
+  const redact = (text: string) => redactDiagnosticText(text, stored, secrets);
+  const { message, detail, errorClass, ...rest } = finding.diagnostic;
+  const diagnostic: LocalMcpStatusDiagnostic = {
+    message: redact(message),
+    ...(detail && { detail: redact(detail) }),
+    ...(errorClass && { errorClass: redact(errorClass) }),
+    ...rest,
+  };
+  return { ...finding, diagnostic };
+}
+
+/** Checks a server. `resolved` is the `stored` entry with its credentials filled in. Redact what it gives. */
+export async function checkConfig(
+  stored: McpServerConfig,
+  resolved: McpServerConfig,
+  options: ListToolsOptions,
+): Promise<Finding> {
+  const [unset] = findPlaceholderSecretReferences(stored);
+  if (unset) {
+    const { envName, location } = unset;
+    return {
+      status: 'needs_auth',
+      diagnostic: { message: `Missing ${envName}`, reason: 'credential_missing', detail: location },
+    };
+  }
+  const listing = await listToolsForConfig(resolved, options);
+  if (!listing.ok) return classifyCheckFailure(listing.error, resolved, listing.stderr);
+  const listed = { toolCount: listing.tools.length, tools: snapshotTools(listing.tools, stored) };
+  if (listed.toolCount > 0) return { status: 'connected', ...listed };
+  return {
+    status: 'degraded',
+    ...listed,
+    diagnostic: { message: listing.stderr || 'Server returned no tools.', reason: 'empty_tools' },
+  };
+}
+
+/** Tries an entry that is not stored yet, so nothing comes from the credential store and nothing is cached. */
+export async function probeLocalMcpConfig(
+  config: McpServerConfig,
+  {
+    timeoutMs = DEFAULT_CHECK_TIMEOUT_MS,
+    secrets = [],
+  }: { timeoutMs?: number; secrets?: readonly string[] } = {},
+): Promise<Finding & { ok: boolean }> {
+  const resolved = mapCredentialValues(config, (_, value) => expandPlaceholders(value));
+  const finding = redactFinding(await checkConfig(config, resolved, { timeoutMs }), config, secrets);
+  return { ok: finding.status === 'connected', ...finding };
+}

@@ -1,0 +1,82 @@
+import type { McpServerConfig } from '@ostral/core/local-mcp/mcp-config';
+import type { LocalMcpServerStatus } from '@ostral/core/local-mcp/server-records';
+import { combineCredentialVersions } from '@ostral/shared/local-mcp/credentials/credential-record';
+import { hasAuthorizationHeader } from '@ostral/shared/local-mcp/secrets/credential-slots';
+import type { LocalMcpCredentialService } from '../credentials/credential-service';
+import { checkConfig, DEFAULT_CHECK_TIMEOUT_MS, redactFinding } from './check-config';
+import { type Finding, type LocalMcpCheckTarget, statusForTarget } from './check-target';
+import { classifyResolveFailure } from './classify-failure';
+import type { StatusCache } from './status-cache';
+
+export interface CheckOptions {
+  /** Does not reuse a recent status. */
+  force?: boolean;
+  timeoutMs?: number;
+}
+
+interface CheckDeps {
+  credentialService: LocalMcpCredentialService;
+  cache: StatusCache;
+}
+
+/** Fills in a server's credentials, checks it and stores its status. `config` is what the check ran with. */
+export async function checkResolvedServer(
+  { credentialService, cache }: CheckDeps,
+  { identity, credentialTarget, config: stored }: LocalMcpCheckTarget,
+  { force, timeoutMs = DEFAULT_CHECK_TIMEOUT_MS, forLaunch = false }: CheckOptions & { forLaunch?: boolean },
+): Promise<{ status: LocalMcpServerStatus; config?: McpServerConfig }> {
+  const record = (finding: Finding) => cache.store(statusForTarget(identity, 'manual_check', finding));
+  const resolved = await credentialService.resolveConfig({
+    ...credentialTarget,
+    config: stored,
+    requireStoredOAuthCredential: forLaunch,
+  });
+  if (!resolved.ok)
+    return {
+      status: record(classifyResolveFailure(resolved, stored, forLaunch ? 'unavailable' : 'needs_auth')),
+    };
+
+  const { config } = resolved;
+  const authProvider =
+    config.type === 'stdio' || hasAuthorizationHeader(config)
+      ? undefined
+      : await credentialService.createOAuthProviderForServer({
+          target: credentialTarget,
+          serverUrl: config.url,
+          configFingerprint: identity.configFingerprint,
+        });
+  const versions = [resolved.credentialVersion, authProvider?.credentialVersion].filter(
+    (version) => version !== undefined,
+  );
+  const credentialVersion = versions.length > 1 ? combineCredentialVersions(versions) : versions[0];
+
+  const fresh = !force && cache.findFresh(identity, credentialVersion);
+  if (fresh) return { status: { ...fresh, source: 'cache' } };
+
+  const secrets = await credentialService.listSecretValues(credentialTarget);
+  const finding = redactFinding(
+    await checkConfig(stored, config, { timeoutMs, authProvider }),
+    stored,
+    secrets,
+  );
+  return { status: record({ ...finding, credentialVersion }), config };
+}
+
+/** The status that a stored sign-in suggests, without contacting the server. It is not cached. */
+export async function projectStoredOAuthStatus(
+  credentialService: LocalMcpCredentialService,
+  { identity, credentialTarget, config }: LocalMcpCheckTarget,
+): Promise<LocalMcpServerStatus> {
+  const resolved = await credentialService.resolveConfig({
+    ...credentialTarget,
+    config,
+    requireStoredOAuthCredential: true,
+  });
+  if (!resolved.ok)
+    return statusForTarget(identity, 'config', classifyResolveFailure(resolved, config, 'unavailable'));
+  return statusForTarget(identity, 'config', {
+    status: 'connected',
+    credentialVersion: resolved.credentialVersion,
+    diagnostic: { message: 'Account connection is stored in Ostral credentials.' },
+  });
+}

@@ -1,0 +1,40 @@
+import type { LocalMcpServerStatus } from '@ostral/core/local-mcp/server-records';
+import type { ServerIdentity } from './check-target';
+
+const STATUS_CACHE_TTL_MS = 5 * 60_000;
+
+function identityKey({ workspaceId, scope, path, key, configFingerprint }: ServerIdentity): string {
+  return [workspaceId, scope, path, key, configFingerprint].join('\0');
+}
+
+/** For each configuration of each server, the last status under every version of its credentials. */
+export class StatusCache {
+  private readonly statuses = new Map<string, Map<string | undefined, LocalMcpServerStatus>>();
+
+  store(status: LocalMcpServerStatus): LocalMcpServerStatus {
+    const key = identityKey(status);
+    const byVersion = this.statuses.get(key) ?? new Map<string | undefined, LocalMcpServerStatus>();
+    this.statuses.set(key, byVersion.set(status.credentialVersion, status));
+    return status;
+  }
+
+  findFresh(
+    identity: ServerIdentity,
+    credentialVersion: string | undefined,
+  ): LocalMcpServerStatus | undefined {
+    const status = this.statuses.get(identityKey(identity))?.get(credentialVersion);
+    return status && Date.now() - status.checkedAt < STATUS_CACHE_TTL_MS ? status : undefined;
+  }
+
+  findLatest(identity: ServerIdentity): LocalMcpServerStatus | undefined {
+    return [...(this.statuses.get(identityKey(identity))?.values() ?? [])].sort(newestFirst)[0];
+  }
+
+  clear(): void {
+    this.statuses.clear();
+  }
+}
+
+export function newestFirst(a: LocalMcpServerStatus, b: LocalMcpServerStatus): number {
+  return b.checkedAt - a.checkedAt;
+}

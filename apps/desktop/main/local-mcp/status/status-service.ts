@@ -1,0 +1,216 @@
+import type { McpServerConfig } from '@ostral/core/local-mcp/mcp-config';
+import type { LocalMcpServerEntry, LocalMcpServerStatus } from '@ostral/core/local-mcp/server-records';
+import { type Failure, failure } from '@ostral/shared/local-mcp/failure';
+import type { LocalMcpCredentialService } from '../credentials/credential-service';
+import type { OAuthStart } from '../oauth/oauth-sign-in';
+import { findLocalMcpWorkspace, WORKSPACE_NOT_FOUND } from '../workspace';
+import { authUrlDiagnostic } from './auth-url-diagnostic';
+import { redactFinding, snapshotTools } from './check-config';
+import {
+  type Finding,
+  resolveCheckTarget,
+  type ServerAddress,
+  type ServerIdentity,
+  statusForTarget,
+} from './check-target';
+import { classifyRuntimeFailure } from './classify-failure';
+import { type CheckOptions, checkResolvedServer, projectStoredOAuthStatus } from './server-checker';
+import { newestFirst, StatusCache } from './status-cache';
+
+type WorkspaceNotFound = typeof WORKSPACE_NOT_FOUND;
+type Observed<Fields> = ServerIdentity & Fields & { observedAt?: number };
+
+type LaunchPreparation =
+  | { ok: true; launchable: true; status: LocalMcpServerStatus; config: McpServerConfig }
+  | { ok: true; launchable: false; status: LocalMcpServerStatus }
+  | WorkspaceNotFound;
+
+type StartOAuthResult = (OAuthStart | WorkspaceNotFound | Failure<'target_unavailable'>) & {
+  serverStatus?: LocalMcpServerStatus;
+};
+
+type Recording =
+  | { ok: true; updated: true; status: LocalMcpServerStatus }
+  | Failure<'workspace_not_found' | 'target_unavailable' | 'stale_target'>;
+
+function findTarget(address: ServerAddress) {
+  const workspace = findLocalMcpWorkspace(address.workspaceId);
+  return workspace && resolveCheckTarget(address, workspace);
+}
+
+/** The latest known status of each of the user's MCP servers, in memory. Its callers tell the pages of a change. */
+export class LocalMcpStatusService {
+  private readonly cache = new StatusCache();
+
+  constructor(private readonly credentialService: LocalMcpCredentialService) {}
+
+  async checkServer(
+    request: ServerAddress & CheckOptions,
+  ): Promise<{ ok: true; status: LocalMcpServerStatus } | WorkspaceNotFound> {
+    const checked = await this.check(request);
+    return checked ? { ok: true, status: checked.status } : WORKSPACE_NOT_FOUND;
+  }
+
+  async prepareServerForLaunch(request: ServerAddress & { timeoutMs: number }): Promise<LaunchPreparation> {
+    const checked = await this.check({ ...request, force: true, forLaunch: true });
+    if (!checked) return WORKSPACE_NOT_FOUND;
+    const { status, config } = checked;
+    return status.status === 'connected' && config
+      ? { ok: true, launchable: true, status, config }
+      : { ok: true, launchable: false, status };
+  }
+
+  async startOAuth(request: ServerAddress): Promise<StartOAuthResult> {
+    const found = findTarget(request);
+    if (!found) return WORKSPACE_NOT_FOUND;
+    if (!found.ok) {
+      const message = found.status.diagnostic?.message ?? 'MCP server is not available.';
+      return { ...failure('target_unavailable', message), serverStatus: this.cache.store(found.status) };
+    }
+    const { identity, credentialTarget: target, config } = found;
+    const started = await this.credentialService.startCustomMcpOAuth({
+      target,
+      config,
+      configFingerprint: identity.configFingerprint,
+    });
+    if (!started.ok || started.status === 'already_authorized') return started;
+    const waiting = statusForTarget(identity, 'manual_check', {
+      status: 'needs_auth',
+      diagnostic: {
+        message: 'Complete account connection in your browser.',
+        reason: 'auth_required',
+        authUrl: authUrlDiagnostic(started.authUrl, config, { allowExternalAuthServer: true }),
+      },
+    });
+    return { ...started, serverStatus: this.cache.store(waiting) };
+  }
+
+  recordRuntimeStatus(observed: Observed<Finding>): Promise<Recording> {
+    const { status, credentialVersion, toolCount, tools, diagnostic } = observed;
+    return this.record(observed, (config) => ({
+      status,
+      credentialVersion,
+      toolCount,
+      tools: tools && snapshotTools(tools, config),
+      diagnostic,
+    }));
+  }
+
+  recordRuntimeToolResult(
+    observed: Observed<{ toolName?: string; result: string; isError: boolean }>,
+  ): Promise<Recording> {
+    const { toolName, result, isError } = observed;
+    return this.record(observed, (config) => ({
+      ...(isError
+        ? classifyRuntimeFailure(result || 'MCP runtime tool call failed.', config)
+        : { status: 'connected', diagnostic: { message: 'Runtime tool call succeeded.' } }),
+      ...(toolName && { tools: [{ name: toolName }] }),
+    }));
+  }
+
+  recordRuntimeElicitation(observed: Observed<{ url: string; message?: string }>): Promise<Recording> {
+    return this.record(observed, (config) => ({
+      status: 'needs_auth',
+      diagnostic: {
+        message: 'Server requested browser sign-in.',
+        reason: 'auth_required',
+        detail: observed.message,
+        authUrl: authUrlDiagnostic(observed.url, config),
+      },
+    }));
+  }
+
+  recordCredentialRefreshFailure(
+    observed: Observed<{ message: string; detail?: string; authUrl?: string; credentialVersion?: string }>,
+  ): Promise<Recording> {
+    const { message, detail, authUrl, credentialVersion } = observed;
+    return this.record(observed, (config) => ({
+      status: 'needs_auth',
+      credentialVersion,
+      diagnostic: {
+        message,
+        reason: 'credential_expired',
+        detail,
+        ...(authUrl && { authUrl: authUrlDiagnostic(authUrl, config) }),
+      },
+    }));
+  }
+
+  recordOAuthCompletion(
+    completion: ServerAddress & { credentialVersion?: string; observedAt?: number },
+  ): Promise<Recording> {
+    const { credentialVersion } = completion;
+    return this.record(completion, () => ({
+      status: 'connected',
+      credentialVersion,
+      diagnostic: { message: 'Account connected.' },
+    }));
+  }
+
+  /** One status for each row of which something is known, newest first. It checks nothing itself. */
+  async getStatusProjection({
+    workspaceId,
+    servers,
+  }: {
+    workspaceId: string;
+    servers: readonly LocalMcpServerEntry[];
+  }): Promise<LocalMcpServerStatus[]> {
+    const statuses = await Promise.all(
+      servers.map((row) => {
+        const identity = { ...row, workspaceId };
+        const latest = this.cache.findLatest(identity);
+        if (latest || !row.effective || row.redactedConfig.authType !== 'oauth') return latest;
+        const target = findTarget(identity);
+        return target?.ok ? projectStoredOAuthStatus(this.credentialService, target) : undefined;
+      }),
+    );
+    return statuses.filter((status) => status !== undefined).sort(newestFirst);
+  }
+
+  clear(): void {
+    this.cache.clear();
+  }
+
+  private async check(request: ServerAddress & CheckOptions & { forLaunch?: boolean }) {
+    const target = findTarget(request);
+    if (!target) return undefined;
+    if (!target.ok) return { status: this.cache.store(target.status), config: undefined };
+    return checkResolvedServer(
+      { credentialService: this.credentialService, cache: this.cache },
+      target,
+      request,
+    );
+  }
+
+  /** An observation of an entry that has been edited since is dropped. */
+  private async record(
+    observed: ServerAddress & Partial<Observed<unknown>>,
+    describe: (config: McpServerConfig) => Finding,
+  ): Promise<Recording> {
+    const target = findTarget(observed);
+    if (!target) return WORKSPACE_NOT_FOUND;
+    if (!target.ok)
+      return failure(
+        'target_unavailable',
+        target.status.diagnostic?.message ?? 'MCP runtime target is unavailable',
+      );
+    const { identity, credentialTarget, config } = target;
+    const {
+      path = identity.path,
+      configFingerprint = identity.configFingerprint,
+      observedAt = Date.now(),
+    } = observed;
+    if (path !== identity.path || configFingerprint !== identity.configFingerprint)
+      return failure('stale_target', 'MCP runtime observation no longer matches the current config.');
+    const finding = redactFinding(
+      describe(config),
+      config,
+      await this.credentialService.listSecretValues(credentialTarget),
+    );
+    return {
+      ok: true,
+      updated: true,
+      status: this.cache.store(statusForTarget(identity, 'runtime', finding, observedAt)),
+    };
+  }
+}

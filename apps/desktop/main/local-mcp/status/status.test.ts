@@ -1,0 +1,123 @@
+import { readFileSync } from 'node:fs';
+import type { RequestListener } from 'node:http';
+import { join } from 'node:path';
+import { useFreshConfigFolder } from '@ostral/shared/config/config-folder.fixture';
+import { startLoopbackServer } from '@ostral/testkit/loopback-server';
+import { startHttpMcpServer } from '@ostral/testkit/mcp-servers/http-server';
+import { stdioNotesServer } from '@ostral/testkit/mcp-servers/notes-server';
+import { tempDir } from '@ostral/testkit/temp-dir';
+import { expect, test, vi } from 'vitest';
+import { storeLocalMcpCredential } from '../changes/entry-edits';
+import { putGlobalServers, setUpLocalMcp, succeeded, untilTestEnds } from '../local-mcp.fixture';
+import { LocalMcpReconnectSessionService } from '../reconnect/reconnect-session-service';
+
+vi.setConfig({ testTimeout: 30_000 });
+useFreshConfigFolder();
+
+test('a placeholder is missing until the environment has it; a check is reused until forced', async () => {
+  const server = await untilTestEnds(startHttpMcpServer({ token: 'from-env' }));
+  const { check } = setUpLocalMcp({
+    notes: { type: 'http', url: server.mcpUrl, headers: { Authorization: `Bearer \${NOTES}` } },
+  });
+  expect(await check('notes')).toMatchObject({
+    status: 'needs_auth',
+    diagnostic: { message: 'Missing NOTES' },
+  });
+  vi.stubEnv('NOTES', 'from-env');
+  expect(await check('notes')).toMatchObject({ status: 'connected', toolCount: 5 });
+  expect(await check('notes', {})).toMatchObject({ status: 'connected', source: 'cache' });
+});
+
+const flood: RequestListener = (_, response) => {
+  response.writeHead(200, { 'content-type': 'text/event-stream' }).write(`data: ${'x'.repeat(2 ** 21)}`);
+};
+
+test.each<[string, RequestListener, string, string]>([
+  ['an outage', (_, response) => response.writeHead(503).end(), 'unavailable', 'http_5xx'],
+  [
+    'a refusal without OAuth',
+    (request, response) => response.writeHead(request.url === '/mcp' ? 401 : 404).end(),
+    'needs_auth',
+    'auth_required',
+  ],
+  ['an endless answer', flood, 'unavailable', 'response_too_large'],
+  ['a dropped connection', (request) => request.socket.destroy(), 'unavailable', 'network'],
+])('%s', async (_, listener, status, reason) => {
+  const { url } = await untilTestEnds(startLoopbackServer(listener));
+  const { check } = setUpLocalMcp({ remote: { type: 'http', url: `${url}/mcp` } });
+  expect(await check('remote')).toMatchObject({ status, diagnostic: { reason } });
+});
+
+test('a server that hangs behind a shell times out and leaves no process', async () => {
+  const pidFile = join(tempDir(), 'pid');
+  const { command, args } = stdioNotesServer(undefined, 'hang', pidFile);
+  const { check } = setUpLocalMcp({
+    hung: { command: 'sh', args: ['-c', '"$@"; true', 'sh', command, ...args] },
+  });
+  // On a busy machine the first check may end before the server has started.
+  const pid = await vi.waitFor(
+    async () => {
+      expect(await check('hung', { force: true, timeoutMs: 1500 })).toMatchObject({
+        status: 'start_failed',
+        diagnostic: { reason: 'timeout' },
+      });
+      return Number(readFileSync(pidFile, 'utf8'));
+    },
+    { timeout: 20_000 },
+  );
+  await vi.waitFor(() => expect(() => process.kill(pid, 0)).toThrow(), { timeout: 8000 });
+});
+
+test('a failed start says why, and neither its status nor the reconnect prompt holds the stored secret', async () => {
+  const services = setUpLocalMcp({
+    db: stdioNotesServer({ DATABASE_URL: '$DB' }, 'crash', 'DATABASE_URL'),
+    gone: { command: 'no-such-command' },
+  });
+  const { address, row, check } = services;
+  expect((await check('gone')).diagnostic).toMatchObject({
+    reason: 'missing_dependency',
+    detail: expect.stringMatching(/^Searched: ./),
+  });
+
+  const value = `pg://me:\${PA}ss@db`;
+  succeeded(
+    await storeLocalMcpCredential(
+      { ...address('db'), ...row('db'), slot: 'env.DATABASE_URL', value },
+      services,
+    ),
+  );
+  const status = await check('db');
+  expect(status).toMatchObject({
+    status: 'start_failed',
+    diagnostic: { detail: 'Cannot connect with [redacted]' },
+  });
+
+  const sendMessage = vi.fn();
+  const reconnect = new LocalMcpReconnectSessionService({
+    createSession: async () => ({ id: 's' }),
+    sendMessage,
+  });
+  expect(
+    await reconnect.createReconnectSession({ workspaceId: 'w', server: row('gone'), status }),
+  ).toMatchObject({ error: 'status_mismatch' });
+  succeeded(await reconnect.createReconnectSession({ workspaceId: 'w', server: row('db'), status }));
+  expect(sendMessage).toHaveBeenCalledExactlyOnceWith(
+    's',
+    expect.stringContaining('Detail: Cannot connect with [redacted]'),
+  );
+  expect(sendMessage.mock.calls[0]?.[1]).not.toContain(value);
+});
+
+test.each([
+  ['author not found', 'degraded'],
+  ['Too many tokens in the input', 'degraded'],
+  ['The access token has expired', 'needs_auth'],
+  ['401 Unauthorized', 'needs_auth'],
+  ['Connection closed', 'start_failed'],
+])('the tool error %j means %s, unless the entry has changed since', async (result, status) => {
+  const { statusService, row } = setUpLocalMcp({ notes: { command: 'notes' } });
+  const observed = { workspaceId: 'w', ...row('notes'), result, isError: true };
+  expect(await statusService.recordRuntimeToolResult(observed)).toMatchObject({ status: { status } });
+  putGlobalServers({ notes: { command: 'other' } });
+  expect(await statusService.recordRuntimeToolResult(observed)).toMatchObject({ error: 'stale_target' });
+});

@@ -1,0 +1,95 @@
+import { classifyLocalMcpTool } from '@ostral/core/local-mcp/classify-tool';
+import type { McpServerConfig } from '@ostral/core/local-mcp/mcp-config';
+import { generateMcpServerKey } from '@ostral/core/local-mcp/server-key';
+import { expect, test } from 'vitest';
+import { put, useFreshConfigFolder } from '../config/config-folder.fixture';
+import { deriveMcpConfigPatch } from './config/config-patch';
+import { inspectLocalMcpConfigForWorkspace } from './config/inspect-config';
+import { storedCredentialFromTokens } from './credentials/oauth-tokens';
+import { classifyMcpRisks } from './review/risk-facts';
+import { redactCommandPreview, redactUrlPreview } from './secrets/redact-config';
+
+useFreshConfigFolder();
+
+test('a workspace entry overrides a global one, and the switch disables only commands', () => {
+  put('mcp.json', {
+    mcpServers: { beta: { command: 'x' }, Alpha: { type: 'sse', url: 'https://a.example' } },
+  });
+  put('workspaces/w/mcp.json', { mcpServers: { beta: { command: 'y' } } });
+  const { servers } = inspectLocalMcpConfigForWorkspace('w', { localMcpServersEnabled: false });
+  expect(servers.map((row) => `${row.key} ${row.scope} ${row.effectiveState}`)).toEqual([
+    'Alpha global active',
+    'beta workspace disabled',
+    'beta global overridden',
+  ]);
+});
+
+test.each([
+  ['{"mcpServers":{"a":{"type":"http","url":"file:///x"}}}', 'mcpServers.a.url: URL must be HTTP(S)'],
+  ['{"mcpServers":{"a":{"env":{"TOKEN":hunter2-without-quotes}}}}', "Unexpected token 'h' in JSON"],
+])('an invalid file is reported without its content: %s', (text, error) => {
+  put('mcp.json', text);
+  expect(inspectLocalMcpConfigForWorkspace('w')).toMatchObject({
+    files: { global: { status: 'invalid', error } },
+    servers: [],
+  });
+});
+
+test('previews hide secrets', () => {
+  expect(
+    redactCommandPreview(['run', '--api-key', 'a', '--token=b', 'ghp_12345678', 'pg://me:c@db', '-y']),
+  ).toBe('run --api-key [redacted] --token=[redacted] [redacted] pg://me:[redacted]@db -y');
+  expect(redactUrlPreview('https://me:a@x.example/?token=b&page=1')).toBe(
+    'https://[redacted]:[redacted]@x.example/?token=[redacted]&page=1',
+  );
+});
+
+test('a draft gets back the secrets that it still shows redacted, and no others', () => {
+  const mcpServers = { a: { type: 'stdio' as const, command: 'x', env: { A: 'secret' } } };
+  const update = (env: Record<string, string>) =>
+    deriveMcpConfigPatch({
+      parsed: { raw: { mcpServers }, mcpServers },
+      operation: 'update',
+      key: 'a',
+      config: { ...mcpServers.a, env },
+    });
+  expect(update({ A: '[redacted]' }).after.mcpServers).toEqual(mcpServers);
+  expect(() => update({ B: '[redacted]' })).toThrow('Replace redacted values');
+});
+
+test.each<[McpServerConfig, string[]]>([
+  [
+    { type: 'stdio', command: '/bin/npx', env: { A: '' } },
+    ['local_command_execution', 'package_launcher', 'broad_file_access', 'secret_value'],
+  ],
+  [{ type: 'http', url: 'http://[::ffff:127.0.0.1]:1' }, ['network_endpoint', 'private_endpoint']],
+  [{ type: 'http', url: 'https://fd.example' }, ['network_endpoint']],
+])('the risks of %j', (config, kinds) => {
+  expect(classifyMcpRisks(config, 'curated').map(({ kind }) => kind)).toEqual(kinds);
+});
+
+test.each([
+  [{ name: 'createIssue' }, 'edit'],
+  [{ name: 'mcp_list_issues' }, 'read'],
+  [{ name: 'get', annotations: { readOnlyHint: true, destructiveHint: true } }, 'edit'],
+  [{ name: 'issues', description: 'Search', inputSchema: { properties: { Body: {} } } }, 'unknown'],
+  [{ name: 'issues', description: 'Search or delete' }, 'unknown'],
+  [{ name: 'issues', description: 'Search them' }, 'read'],
+])('the tool %j is %s', (tool, classification) => {
+  expect(classifyLocalMcpTool(tool).classification).toBe(classification);
+});
+
+test('a generated key is the first free one', () => {
+  expect([
+    generateMcpServerKey(' My  Notes! ', ['my-notes', 'my-notes-1']),
+    generateMcpServerKey('?', []),
+  ]).toEqual(['my-notes-2', 'mcp-server']);
+});
+
+test("a renewed token keeps the refresh token, but not the old token's expiry", () => {
+  const renewed = storedCredentialFromTokens(
+    { access_token: 'new', token_type: 'bearer' },
+    { value: 'old', refreshToken: 'r', expiresAt: 1 },
+  );
+  expect(renewed).toMatchObject({ value: 'new', refreshToken: 'r', expiresAt: undefined });
+});

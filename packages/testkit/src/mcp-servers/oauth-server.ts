@@ -1,0 +1,95 @@
+import { createHash, randomUUID } from 'node:crypto';
+import type { ServerResponse } from 'node:http';
+import { readBody, startLoopbackServer } from '../loopback-server';
+import { serveMcp } from './http-server';
+import { createNotesServer } from './notes-server';
+
+function json(response: ServerResponse, status: number, body: unknown): void {
+  response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(body));
+}
+
+/**
+ * A real MCP server at `mcpUrl` behind its own authorization server: discovery, client registration, PKCE, and
+ * refresh tokens that work once. Its authorization page approves at once by redirecting the browser back.
+ */
+export async function startOAuthMcpServer() {
+  const challenges = new Map<string, string | null>();
+  const accessTokens = new Set<string>();
+  const refreshTokens = new Set<string>();
+  const controls = {
+    /** The lifetime that the next tokens are given. */
+    expiresInSeconds: 3600,
+    /** Makes the token endpoint answer 503. */
+    unavailable: false,
+    /** Every request for a refresh, also a refused one. */
+    refreshCount: 0,
+    revoke() {
+      accessTokens.clear();
+      refreshTokens.clear();
+    },
+  };
+
+  function authorize(query: URLSearchParams, response: ServerResponse): void {
+    const code = randomUUID();
+    challenges.set(code, query.get('code_challenge'));
+    const location = `${query.get('redirect_uri')}?${new URLSearchParams({ code, state: query.get('state') ?? '' })}`;
+    response.writeHead(302, { location }).end();
+  }
+
+  function redeem(form: URLSearchParams): boolean {
+    if (form.has('refresh_token')) return refreshTokens.delete(form.get('refresh_token') ?? '');
+    const code = form.get('code') ?? '';
+    const challenge = createHash('sha256')
+      .update(form.get('code_verifier') ?? '')
+      .digest('base64url');
+    return challenges.get(code) === challenge && challenges.delete(code);
+  }
+
+  function issueTokens(form: URLSearchParams, response: ServerResponse) {
+    if (form.has('refresh_token')) controls.refreshCount++;
+    if (controls.unavailable) return response.writeHead(503).end('Service Unavailable');
+    if (!redeem(form)) return json(response, 400, { error: 'invalid_grant' });
+    const [access_token, refresh_token] = [randomUUID(), randomUUID()];
+    accessTokens.add(access_token);
+    refreshTokens.add(refresh_token);
+    return json(response, 200, {
+      access_token,
+      refresh_token,
+      token_type: 'bearer',
+      expires_in: controls.expiresInSeconds,
+    });
+  }
+
+  const server = await startLoopbackServer(async (request, response) => {
+    const { origin, pathname, searchParams } = new URL(request.url ?? '/', `http://${request.headers.host}`);
+    switch (pathname) {
+      case '/.well-known/oauth-protected-resource/mcp':
+        return json(response, 200, { resource: `${origin}/mcp`, authorization_servers: [origin] });
+      case '/.well-known/oauth-authorization-server':
+        return json(response, 200, {
+          issuer: origin,
+          authorization_endpoint: `${origin}/authorize`,
+          token_endpoint: `${origin}/token`,
+          registration_endpoint: `${origin}/register`,
+          response_types_supported: ['code'],
+          code_challenge_methods_supported: ['S256'],
+        });
+      case '/register':
+        return json(response, 201, {
+          ...JSON.parse(String(await readBody(request))),
+          client_id: randomUUID(),
+        });
+      case '/authorize':
+        return authorize(searchParams, response);
+      case '/token':
+        return issueTokens(new URLSearchParams(String(await readBody(request))), response);
+      case '/mcp':
+        if (!accessTokens.has(request.headers.authorization?.replace('Bearer ', '') ?? ''))
+          return response.writeHead(401).end();
+        return serveMcp(createNotesServer(), request, response);
+      default:
+        return response.writeHead(404).end();
+    }
+  });
+  return Object.assign(controls, server, { mcpUrl: `${server.url}/mcp` });
+}
