@@ -50,7 +50,7 @@ export function IntroOverlay({ params }: { params: IntroParams }) {
     <div
       className={cn(
         'pointer-events-none fixed inset-0 cursor-default select-none overflow-hidden caret-transparent',
-        params.opaque && 'bg-[#3a3f4d]',
+        params.opaque && 'bg-[#8791ab]',
       )}
     >
       <motion.div

@@ -40,7 +40,7 @@ interface OnboardingHeadingProps {
 export function OnboardingHeading({ title, large, className, children }: OnboardingHeadingProps) {
   return (
     <header className={cn('grid gap-1.5', className)}>
-      <h1 className={cn('font-medium font-serif', large ? 'text-2xl' : 'text-xl')}>{title}</h1>
+      <h1 className={cn('text-balance font-medium font-serif', large ? 'text-2xl' : 'text-xl')}>{title}</h1>
       {children && <div className="text-muted-foreground text-sm">{children}</div>}
     </header>
   );

@@ -1,8 +1,8 @@
 import type { AuthElicitationView } from '@ostral/core/sessions/session-runtime-projection';
-import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import { render } from '../../ui/render.fixture';
+import { assistant } from '../transcript/transcript.fixture';
 import { partitionAuthRequests } from './auth/partition-auth-requests';
 import { TalkToRealHumanCard } from './human/talk-to-real-human-card';
 import type { ToolCall } from './tool-card';
@@ -103,21 +103,7 @@ test('sign-in requests go under the calls that asked for them, else to the end',
     toolUse('second', 'mcp__session__connect_source'),
     toolUse('search', 'mcp__notion__search'),
   ];
-  const entries: SessionEntry[] = [
-    {
-      type: 'assistant',
-      uuid: 'a',
-      message: {
-        id: 'm',
-        type: 'message',
-        role: 'assistant',
-        model: 'model',
-        content,
-        stop_sequence: null,
-        usage: { input_tokens: 0, output_tokens: 0 },
-      },
-    },
-  ];
+  const entries = [assistant('a', ...content)];
   const request = (
     requestId: string,
     sourceSlug: string,

@@ -1,11 +1,16 @@
+import { isEmoji } from '@ostral/core/icons/icon-values';
+import { useIntegrations } from '../../stores/data/data-hooks';
 import { SourceLogo } from '../../ui/icons/source-logo';
 
 export function RequiredAppLogo({ slug, className }: { slug: string; className: string }) {
+  const { name = slug, icon = '' } = useIntegrations().data.find(({ id }) => id === slug) ?? {};
+  const [logo, glyph] = isEmoji(icon) ? [undefined, icon] : [icon, name.charAt(0)];
   return (
     <SourceLogo
-      name={slug}
+      logo={logo}
+      name={name}
       className={className}
-      fallbackIcon={<span className="font-medium text-2xs uppercase leading-none">{slug[0]}</span>}
+      fallbackIcon={<span className="font-medium text-2xs uppercase leading-none">{glyph}</span>}
     />
   );
 }

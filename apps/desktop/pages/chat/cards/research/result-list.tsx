@@ -57,7 +57,7 @@ export function ResultList({ icon: Icon, title, subtitle, itemLabel, rows, ...pr
       </header>
       <ul className="flex flex-col gap-4 p-4">
         {(expanded ? rows : rows.slice(0, COLLAPSED_ROWS)).map((row, position) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a reply's rows have no ids and never move
+          // A reply's rows have no ids and never move.
           <li key={position} className="flex items-center gap-3">
             {row}
           </li>
