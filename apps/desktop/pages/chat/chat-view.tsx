@@ -64,7 +64,6 @@ function useChatCallbacks(props: ChatViewProps, scroll: ChatScroll) {
 function ChatFocusZone({ session, textareaRef, children }: ChatViewProps & { children: ReactNode }) {
   const { zoneRef } = useFocusZone({ zoneId: 'chat', focusFirst: () => textareaRef?.current?.focus() });
   useTypeToFocus({ textareaRef, zoneRef, enabled: textareaRef !== undefined });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a switch of session is what moves the focus
   useEffect(() => {
     const frame = requestAnimationFrame(() => textareaRef?.current?.focus());
     return () => cancelAnimationFrame(frame);
@@ -93,7 +92,7 @@ export function ChatView(props: ChatViewProps) {
 
   const column = (
     <>
-      {composerHeight !== undefined && <NoiseFade height={16 + composerHeight / 2} />}
+      {composerHeight !== undefined && <NoiseFade height={16 + composerHeight / 2} className="opacity-30" />}
       <ChatDisplay
         session={zone.session}
         scroll={scroll}

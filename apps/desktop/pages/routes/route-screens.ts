@@ -12,8 +12,12 @@ const SettingsScreen = lazy(async () => ({
   default: (await import('../settings/settings-screen')).SettingsScreen,
 }));
 
+const SourcesPage = lazy(async () => ({ default: (await import('../sources/sources-page')).SourcesPage }));
+
 /** The screen of each kind of route, loaded when it is first shown. Kinds may share one, which then stays mounted. */
 export const ROUTE_SCREENS: { [Kind in RouteKind]?: ComponentType<RouteScreenProps<Kind>> } = {
+  sources: SourcesPage,
+  source: SourcesPage,
   files: lazy(async () => ({ default: (await import('../files/files-page')).FilesPage })),
   login: lazy(async () => ({ default: (await import('../sign-in/sign-in-screen')).SignInScreen })),
   onboarding: lazy(async () => ({

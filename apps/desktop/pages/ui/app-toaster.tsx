@@ -7,6 +7,8 @@ export function AppToaster({ theme }: { theme: 'light' | 'dark' }) {
     <Toaster
       theme={theme}
       position="top-right"
+      // Clear of the page header, whose buttons a toast often answers.
+      offset={{ top: 84, right: 16 }}
       closeButton
       swipeDirections={['right']}
       icons={NO_ICONS}

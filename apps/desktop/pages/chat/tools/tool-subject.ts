@@ -1,6 +1,7 @@
 import { trimmedText } from '@ostral/core/text/trimmed-text';
 import { truncate } from '@ostral/core/text/truncate';
 import { parseQualifiedToolName } from '@ostral/core/tools/qualified-tool-name';
+import { fileNameOf } from '../../viewers/content-language';
 import { oneLine } from '../../viewers/tool-results/result-text';
 
 const MAX_SUBJECT_LENGTH = 160;
@@ -13,7 +14,7 @@ const command: SubjectRule = (field) => field('command');
 const pattern: SubjectRule = (field) => field('pattern');
 const taskId: SubjectRule = (field) => field('agent_id', 'task_id');
 const subAgent: SubjectRule = (field) => field('description', 'task_description', 'subagent_type', 'prompt');
-const file: SubjectRule = (field) => field('file_path', 'notebook_path')?.split(/[/\\]/).slice(-2).join('/');
+const file: SubjectRule = (field) => fileNameOf(field('file_path', 'notebook_path') ?? '');
 
 const SUBJECT_RULES = new Map<string, SubjectRule>(
   Object.entries({

@@ -63,8 +63,8 @@ export function isAwaitingModelOutput(entries: readonly SessionEntry[]): boolean
   );
 }
 
-/** The error that ended the newest turn, unless it says that a retry is of no use. */
+/** The error that ended the newest turn. Any kind counts: the user may have mended its cause, such as a key. */
 export function findRetryableErrorUuid(entries: readonly SessionEntry[]): string | undefined {
   const last = entries.findLast((entry) => entry.type !== 'system' || isOstralErrorEntry(entry));
-  return last && isOstralErrorEntry(last) && last.canRetry !== false ? last.uuid : undefined;
+  return last && isOstralErrorEntry(last) ? last.uuid : undefined;
 }

@@ -1,4 +1,5 @@
-import type { SessionEntry } from '@ostral/core/transcript/session-entry';
+import type { SessionEntry, UserEntry } from '@ostral/core/transcript/session-entry';
+import { getUserRawText } from '@ostral/core/transcript/user-text';
 import { isShownSystemEntry } from '../system/system-rows';
 import { isAwaitingModelOutput } from './entry-rules';
 import { projectTranscriptItems } from './project-transcript-items';
@@ -33,11 +34,24 @@ function groupToolRows(items: readonly UngroupedItem[]): TranscriptRenderItem[] 
   return grouped;
 }
 
+/** The engine's file keeps a message that failed beside its retry, with nothing between them. */
+function isRetriedBy(item: UngroupedItem, next: UngroupedItem | undefined): boolean {
+  if (item.kind !== 'user' || next?.kind !== 'user') return false;
+  const attachmentIds = ({ ostral }: UserEntry) => ostral?.attachments?.map(({ id }) => id).join();
+  const text = getUserRawText(item.entry);
+  return (
+    text !== '' &&
+    text === getUserRawText(next.entry) &&
+    attachmentIds(item.entry) === attachmentIds(next.entry)
+  );
+}
+
 export function buildTranscriptProjection(input: ProjectionInput): TranscriptProjection {
   const { isRunning = false, isStreaming = false, stateRenderingItems = [] } = input;
   // A row that draws nothing must not split a group.
   const entries = input.entries.filter((entry) => entry.type !== 'system' || isShownSystemEntry(entry));
-  const renderItems = groupToolRows(projectTranscriptItems(entries, isRunning, stateRenderingItems));
+  const items = projectTranscriptItems(entries, isRunning, stateRenderingItems);
+  const renderItems = groupToolRows(items.filter((item, index) => !isRetriedBy(item, items[index + 1])));
   if (isRunning && !isStreaming && isAwaitingModelOutput(entries)) {
     renderItems.push({ kind: 'awaiting-model-output', key: 'runtime:state-rendering:awaiting-model-output' });
   }

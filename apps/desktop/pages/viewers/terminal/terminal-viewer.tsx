@@ -23,13 +23,15 @@ export function TerminalViewer({
   description,
   ...session
 }: TerminalViewerProps) {
+  // A failed command's error is its whole output, which is shown below.
+  const message = error === session.output ? error.split('\n', 1)[0] : error;
   return (
     <PreviewOverlay
       isOpen={isOpen}
       onClose={onClose}
       typeBadge={TOOL_BADGES[toolType]}
       title={description}
-      error={errorBanner('Command Failed', error)}
+      error={errorBanner('Command Failed', message)}
     >
       <ViewerContentFrame title="Terminal">
         <TerminalOutput {...session} />

@@ -1,0 +1,115 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { apiError, stall, text, thinking, toolUse } from '@ostral/testkit/scripted-model';
+import type { Page } from '@playwright/test';
+import { expect, test } from './fixtures';
+
+async function send(page: Page, message: string): Promise<void> {
+  await page.getByRole('textbox', { name: 'Message' }).fill(message);
+  await page.getByRole('button', { name: 'Send message' }).click();
+}
+
+async function startChat(page: Page, message: string): Promise<void> {
+  await page.getByRole('button', { name: 'New Session' }).click();
+  await send(page, message);
+}
+
+const conversation = (page: Page) => page.getByRole('region', { name: 'Conversation' });
+
+async function openCall(page: Page, id: string) {
+  await page.locator(`[data-source-call-id=${id}] button`).first().click();
+  return page.getByRole('dialog');
+}
+
+test('a turn with tools streams in, opens its viewers, and is the same after a restart', async ({
+  signedIn: { app, page },
+  driver,
+  model,
+}) => {
+  const file_path = join(driver.home, 'greet.ts');
+  writeFileSync(file_path, "export const greeting = 'hello';\n");
+  const rest = Promise.withResolvers<void>();
+  model.script(
+    [thinking('The file comes first.'), text('Let me look.'), toolUse('Read', { file_path }, 'read')],
+    toolUse('Bash', { command: 'echo checked; exit 3' }, 'bash'),
+    toolUse('Edit', { file_path, old_string: "'hello'", new_string: "'good morning'" }, 'edit'),
+    toolUse('mcp__session__config_validate', { target: 'config' }, 'mcp'),
+    [text('The greeting is **changed**.'), stall(rest.promise)],
+  );
+  await startChat(page, 'Change the greeting');
+
+  await expect(page.locator('[data-entry-type=streaming]')).toContainText('The greeting is changed.');
+  await page.locator('[data-tool-group] > button').click();
+  rest.resolve();
+  await expect(page.getByRole('button', { name: 'Fork from here' })).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Show thinking' })).toBeVisible();
+
+  await expect(await openCall(page, 'read')).toContainText("export const greeting = 'hello';");
+  await page.keyboard.press('Escape');
+  await expect(await openCall(page, 'bash')).toContainText('exit 3');
+  await page.keyboard.press('Escape');
+  await expect(await openCall(page, 'mcp')).toContainText('View raw response');
+  await page.keyboard.press('Escape');
+  await (await openCall(page, 'edit')).getByRole('button', { name: 'Switch to split view' }).click();
+  await page.keyboard.press('Escape');
+  const transcript = await conversation(page).innerText();
+
+  await app.quit();
+  const reopened = await driver.launch().window();
+  await reopened.locator('[data-tool-group] > button').click();
+  await expect(conversation(reopened)).toHaveText(transcript, { useInnerText: true });
+  await expect((await openCall(reopened, 'edit')).locator('[data-diff-style=split]')).toContainText(
+    'good morning',
+  );
+});
+
+test('a failed turn is retried, a question answered, a stream left behind and stopped, and the chat forked', async ({
+  signedIn: { page },
+  model,
+}) => {
+  const fork = page.getByRole('button', { name: 'Fork from here' });
+  const stopFailing = model.intercept(({ body }) =>
+    body.tools?.length ? apiError(400, 'invalid_request_error', 'Not today') : undefined,
+  );
+  await startChat(page, 'Pick a colour');
+  const retry = page.getByRole('button', { name: 'Retry last message' });
+  await expect(retry).toBeVisible();
+
+  stopFailing();
+  const options = ['Red', 'Teal'].map((label) => ({ label, description: label }));
+  model.script(
+    toolUse('AskUserQuestion', {
+      questions: [{ question: 'Which one?', header: 'Colour', options, multiSelect: false }],
+    }),
+    'Teal it is.',
+  );
+  await retry.click();
+  await page.getByLabel('Question wizard').getByText('Teal').first().click();
+  await page.getByRole('button', { name: 'Submit answers' }).click();
+  await expect(page.locator('[data-component=ask-user-question-card]')).toContainText('Teal');
+  await expect(fork).toBeVisible();
+
+  const paragraphs = Array.from({ length: 600 }, (_, index) => `Paragraph ${index}.\n\n`);
+  model.script([text(paragraphs, 20), stall()]);
+  await send(page, 'Now at length');
+  await expect(page.getByText('Paragraph 40.')).toBeAttached();
+  await expect(page.getByText('Teal it is.')).not.toBeInViewport();
+  await expect(fork).toBeHidden();
+  await page.mouse.move(800, 300);
+  const jump = page.getByRole('button', { name: 'Jump to latest message' });
+  await expect(async () => {
+    await page.mouse.wheel(0, -100_000);
+    await expect(conversation(page).getByText('Pick a colour')).toBeInViewport({ timeout: 500 });
+  }).toPass();
+  const written = await page.locator('[data-entry-type=streaming] p').count();
+  await expect(page.getByText(`Paragraph ${written + 40}.`)).toBeAttached();
+  await expect(conversation(page).getByText('Pick a colour')).toBeInViewport();
+  await jump.click();
+  await page.getByRole('button', { name: 'Stop', exact: true }).click();
+  await expect(page.getByText('Response interrupted')).toBeInViewport();
+  await expect(jump).toBeHidden();
+
+  await fork.first().click();
+  await expect(conversation(page)).not.toContainText('Now at length');
+  await expect(conversation(page)).toContainText('Teal it is.');
+});
