@@ -8,6 +8,7 @@ import { cn } from '../ui/cn';
 import { ScrollPane } from '../ui/scroll-pane';
 import { SectionErrorBoundary } from '../ui/section-error-boundary';
 import { Spinner } from '../ui/spinner';
+import { TailAuthRequests } from './cards/auth/auth-request-slots';
 import { useAuthRequestPlacements } from './cards/auth/use-auth-request-placements';
 import { EmptyChatHelpTip } from './cards/human/empty-chat-help-tip';
 import { PendingWorkflowPicker } from './cards/workflows/workflow-picker-tool-card';
@@ -76,6 +77,7 @@ function Transcript({
           {runtime.streaming && (
             <StreamingEntry key={runtime.streaming.targetUuid} streaming={runtime.streaming} />
           )}
+          <TailAuthRequests />
           <PendingWorkflowPicker />
         </div>
       </SlotContext>

@@ -1,4 +1,5 @@
 import { askUserQuestionCard } from './ask-user-question-card';
+import { connectSourceToolCard } from './auth/auth-request-slots';
 import { talkToRealHumanToolCard } from './human/talk-to-real-human-slot';
 import { fiberResultToolCard } from './research/fiber-result-card';
 import type { ToolCard } from './tool-card';
@@ -11,5 +12,6 @@ export const TOOL_CARDS: readonly ToolCard[] = [
   workflowPickerToolCard,
   talkToRealHumanToolCard,
   workResultToolCard,
+  connectSourceToolCard,
   fiberResultToolCard,
 ];

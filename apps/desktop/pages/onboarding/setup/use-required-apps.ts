@@ -1,5 +1,8 @@
+import { integrationStatusLabel } from '../../sources/integration-status';
+import { useIntegrationConnect } from '../../sources/use-integration-connect';
+import { useIntegrations } from '../../stores/data/data-hooks';
 import { invalidateResource } from '../../stores/data/data-store';
-import { appToast } from '../../ui/app-toast';
+import { useWorkspaceId } from '../../stores/workspace/workspace-state';
 
 /** An app that the chosen workflow needs. */
 export interface RequiredApp {
@@ -14,17 +17,23 @@ export interface RequiredApp {
 
 export function refreshWorkflowsAndApps(): void {
   void invalidateResource('skills');
+  void invalidateResource('integrations');
 }
 
 export function useRequiredApps(slugs: string[]): RequiredApp[] {
-  return slugs.map((slug) => ({
-    slug,
-    name: slug,
-    statusLabel: 'Not connected',
-    isConnected: false,
-    isConnecting: false,
-    signInExpired: false,
-    connect: () =>
-      appToast.error(`Could not connect ${slug}`, { description: 'It is not in the list of apps.' }),
-  }));
+  const { data: apps } = useIntegrations();
+  const { connectingIntegrationIds, onConnectIntegration } = useIntegrationConnect(useWorkspaceId());
+  return slugs.map((slug) => {
+    const { name = slug, status = 'available' } = apps.find(({ id }) => id === slug) ?? {};
+    const isConnected = status === 'connected';
+    return {
+      slug,
+      name,
+      statusLabel: isConnected ? 'Connected' : integrationStatusLabel(status),
+      isConnected,
+      isConnecting: connectingIntegrationIds.has(slug),
+      signInExpired: status === 'auth_required',
+      connect: () => void onConnectIntegration(slug),
+    };
+  });
 }
