@@ -1,3 +1,4 @@
+import type { ActionCardsResource, AwaitedRepliesResource } from './resources/action-cards';
 import type { AuthResource } from './resources/auth';
 import type { ChangelogResource } from './resources/changelog';
 import type { ConfigResource } from './resources/config';
@@ -9,12 +10,15 @@ import type { MobileCompanionResource } from './resources/mobile-companion';
 import type { ProfileResource } from './resources/profile';
 import type { SessionsResource } from './resources/sessions';
 import type { SkillsResource } from './resources/skills';
+import type { TaskResources } from './resources/tasks';
 import type { ThemeResource } from './resources/theme';
 import type { ViewsResource } from './resources/views';
 import type { WorkspacesResource } from './resources/workspaces';
 
 /** Every resource with its operations. Each is declared in `resources/`. */
-export interface ResourceOperations {
+export interface ResourceOperations extends TaskResources {
+  actionCards: ActionCardsResource;
+  awaitedReplies: AwaitedRepliesResource;
   changelog: ChangelogResource;
   config: ConfigResource;
   integrations: IntegrationsResource;

@@ -1,4 +1,6 @@
+import type { ActionCardsRpc } from './rpc/action-cards';
 import type { AuthRpc } from './rpc/auth';
+import type { BrowserRpc } from './rpc/browser';
 import type { ConfigRpc } from './rpc/config';
 import type { ConnectorsRpc } from './rpc/connectors';
 import type { IntegrationsRpc } from './rpc/integrations';
@@ -11,12 +13,14 @@ import type { ReferralsRpc } from './rpc/referrals';
 import type { SessionRpc } from './rpc/session';
 import type { SkillsRpc } from './rpc/skills';
 import type { SyncToWebRpc } from './rpc/sync-to-web';
+import type { TasksRpc } from './rpc/tasks';
 import type { TeamMemoryRpc } from './rpc/team-memory';
 import type { ThemeRpc } from './rpc/theme';
 import type { WorkspaceRpc } from './rpc/workspace';
 
 /** Every RPC method, by name. Each family declares its own in `rpc/`. */
 export type RpcMethods = unknown &
+  ActionCardsRpc &
   WorkspaceRpc &
   ThemeRpc &
   ConfigRpc &
@@ -25,6 +29,7 @@ export type RpcMethods = unknown &
   SessionRpc &
   SkillsRpc &
   MemoryRpc &
+  BrowserRpc &
   ConnectorsRpc &
   IntegrationsRpc &
   AuthRpc &
@@ -32,4 +37,5 @@ export type RpcMethods = unknown &
   PlatformRpc &
   ReferralsRpc &
   SyncToWebRpc &
+  TasksRpc &
   TeamMemoryRpc;

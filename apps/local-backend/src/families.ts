@@ -1,4 +1,5 @@
 import { accountFamily } from './account/account-family';
+import { actionCardsFamily } from './action-cards/action-cards-family';
 import { announcementsFamily } from './announcements/announcements-family';
 import { bugReportsFamily } from './bug-reports/bug-reports-family';
 import { connectorsFamily } from './connectors/connectors-family';
@@ -17,6 +18,7 @@ import { referralsFamily } from './referrals/referrals-family';
 import { sessionRegistryFamily } from './session-registry/session-registry-family';
 import { sharesFamily } from './shares/shares-family';
 import { signInFamily } from './sign-in/sign-in-family';
+import { tasksFamily } from './tasks/tasks-family';
 import { teamMemoryFamily } from './team-memory/team-memory-family';
 import { workspacesFamily } from './workspaces/workspaces-family';
 import { writingStyleFamily } from './writing-style/writing-style-family';
@@ -42,6 +44,8 @@ export const FAMILIES: readonly Family[] = [
   bugReportsFamily,
   dictationFamily,
   mobileLogFamily,
+  tasksFamily,
   connectorsFamily,
+  actionCardsFamily,
   hostedAgentFamily,
 ];

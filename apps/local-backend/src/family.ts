@@ -3,6 +3,7 @@ import type { AccountStore } from './account/account-store';
 import type { TokenService } from './account/token-service';
 import type { SignInAttempts } from './sign-in/sign-in-attempts';
 import type { Database } from './storage/database';
+import type { Vault } from './storage/vault';
 import type { Upstreams } from './upstreams';
 
 export interface BackendContext {
@@ -17,6 +18,8 @@ export interface BackendContext {
   /** Where the variables that the owner's settings name are looked up. */
   env: Record<string, string | undefined>;
   db: Database;
+  /** Seals what must not be stored in the clear. */
+  vault: Vault;
   accounts: AccountStore;
   tokens: TokenService;
   signIns: SignInAttempts;

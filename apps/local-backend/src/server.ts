@@ -91,6 +91,7 @@ function openContext(options: LocalBackendOptions, url: string, stopped: AbortSi
     testSecret,
     env,
     db,
+    vault,
     accounts: new AccountStore(db, vault),
     tokens: new TokenService(db, vault.signingKey),
     signIns: new SignInAttempts(url),

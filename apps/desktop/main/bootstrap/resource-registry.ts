@@ -1,4 +1,6 @@
 import { getStoredVapiApiKey } from '@ostral/shared/phone/vapi-api-key';
+import { createActionCardsResource } from '../action-cards/bridge/action-cards-resource';
+import { createAwaitedRepliesResource } from '../action-cards/bridge/awaited-replies-resource';
 import { createAuthResource } from '../auth/auth-resource';
 import { createChangelogHandler } from '../config/changelog-resource';
 import { createConfigHandler } from '../config/config-resource';
@@ -11,6 +13,7 @@ import { createMobileCompanionResource } from '../profile/mobile-companion-resou
 import { createProfileResource } from '../profile/profile-resource';
 import { createSessionsHandler } from '../sessions/rpc/sessions-resource';
 import { createSkillsHandler } from '../skills/skills-resource';
+import { createTaskResources } from '../tasks/resources/task-resources';
 import { createThemeHandler } from '../theme/theme-resource';
 import { createViewsHandler } from '../views/views-resource';
 import { createWorkspacesResource } from '../workspace/workspaces-resource';
@@ -31,6 +34,8 @@ function createConfigResource({ notifications, powerManager, zoom, broadcastInva
 export function createResourceRegistry(services: Services): ResourceRegistry {
   const { host, backend } = services;
   return {
+    actionCards: createActionCardsResource(services),
+    awaitedReplies: createAwaitedRepliesResource(services),
     auth: createAuthResource(services),
     changelog: createChangelogHandler(),
     config: requireReadiness(createConfigResource(services), SESSION_RUNTIME, ['update']),
@@ -55,5 +60,6 @@ export function createResourceRegistry(services: Services): ResourceRegistry {
       SESSION_RUNTIME,
     ),
     workspaces: createWorkspacesResource(services),
+    ...createTaskResources(services),
   };
 }

@@ -1,5 +1,7 @@
+import { createActionCardRpcs } from '../action-cards/bridge/stage-attachment';
 import { createAuthRpcs } from '../auth/auth-rpc';
 import { createLegalRpcs } from '../auth/legal-rpc';
+import { createBrowserRpcs } from '../chrome/browser-rpc';
 import { createConfigRpcs } from '../config/config-rpc';
 import { createConnectorRpcs } from '../integrations/connectors-rpc';
 import { createIntegrationRpcs } from '../integrations/integrations-rpc';
@@ -14,6 +16,7 @@ import { createSessionRpcs } from '../sessions/rpc/session-rpc';
 import { createSkillsRpcs } from '../skills/skills-rpc';
 import { createSyncToWebRpcs } from '../sync/sync-to-web-rpc';
 import { createTeamMemoryRpcs } from '../sync/team-memory-rpc';
+import { createTasksAgentSuggestRpcs } from '../tasks/suggest/agent-suggest-rpc';
 import { createThemeRpcs } from '../theme/theme-rpc';
 import { createWorkspaceRpcs } from '../workspace/workspace-rpc';
 import type { Services } from './services';
@@ -21,14 +24,17 @@ import type { Services } from './services';
 export function createRpcRegistry(services: Services): RpcRegistry {
   const { host, backend } = services;
   return {
+    ...createActionCardRpcs(services),
     ...createAuthRpcs(services),
     ...createLegalRpcs(services),
     ...createLlmRpcs({ ...services, proxyUrl: backend.proxyUrl }),
     ...createWorkspaceRpcs(),
     ...createThemeRpcs(),
+    ...createTasksAgentSuggestRpcs(backend),
     ...createConfigRpcs(services),
     ...createPopPhoneRpcs(loadNativeNowPlaying(host.app.paths.resources)),
     ...createMemoryRpcs(),
+    ...createBrowserRpcs(services),
     ...createConnectorRpcs({ ...services, backendUrl: backend.backendUrl }),
     ...createIntegrationRpcs(services),
     ...createTeamMemoryRpcs(services),

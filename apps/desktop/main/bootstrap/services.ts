@@ -1,10 +1,13 @@
 import type { Launch } from './launch';
 import { createAccountServices } from './services/account';
+import { createActionCardServices } from './services/action-cards';
+import { createBrowserServices } from './services/browser';
 import { createCoreServices } from './services/core';
 import { createDesktopServices } from './services/desktop';
 import { createIntegrationServices } from './services/integrations';
 import { createLocalMcpServices } from './services/local-mcp';
 import { createSessionGroup } from './services/sessions';
+import { createTaskServices } from './services/tasks';
 
 export type Services = ReturnType<typeof createServices>;
 
@@ -21,7 +24,10 @@ export function createServices(launch: Launch) {
   return building(createCoreServices(launch))
     .add(createSessionGroup)
     .add(createLocalMcpServices)
+    .add(createTaskServices)
     .add(createDesktopServices)
     .add(createIntegrationServices)
+    .add(createActionCardServices)
+    .add(createBrowserServices)
     .add(createAccountServices).built;
 }

@@ -19,6 +19,7 @@ function createPlatformServices(bridge: PageBridge) {
     windowControls: {
       closeWindow: forward('closeWindow'),
       confirmCloseWindow: forward('confirmCloseWindow'),
+      cancelCloseWindow: forward('cancelCloseWindow'),
       onCloseRequested: forward('onCloseRequested'),
       getWindowFocusState: forward('getWindowFocusState'),
       onWindowFocusChange: forward('onWindowFocusChange'),
@@ -41,6 +42,7 @@ function createPlatformServices(bridge: PageBridge) {
     fileDialogs: {
       openFileDialog: forward('openFileDialog'),
       readFileAttachment: forward('readFileAttachment'),
+      stageActionCardAttachment: forward('stageActionCardAttachment'),
       generateThumbnail: forward('generateThumbnail'),
     },
     updates: {

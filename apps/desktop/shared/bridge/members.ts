@@ -1,3 +1,4 @@
+import type { StageAttachmentInput } from '../rpc/action-cards';
 import { local, message, request, rpc, rpcEnvelope, rpcFire, subscription } from './member-kinds';
 
 /** Everything a page can do in the main process. Each member is one action on one channel. */
@@ -37,6 +38,7 @@ export const BRIDGE_MEMBERS = {
   readFileAttachment: request('READ_FILE_ATTACHMENT'),
   storeAttachment: request('STORE_ATTACHMENT'),
   openFileDialog: request('OPEN_FILE_DIALOG'),
+  stageActionCardAttachment: rpc('actionCards.stageAttachment', (input: StageAttachmentInput) => input),
   generateThumbnail: request('GENERATE_THUMBNAIL'),
   openFolderDialog: request('OPEN_FOLDER_DIALOG'),
   searchFiles: request('FS_SEARCH'),

@@ -59,8 +59,13 @@ export async function checkConnector(connector: Connector, env: Env): Promise<vo
   }
 }
 
-export async function forwardToConnector(c: Context, connector: Connector, env: Env): Promise<Response> {
-  const answer = await forward(c, connector.url, resolveHeaders(connector, env)).catch(() => {
+export async function forwardToConnector(
+  c: Context,
+  connector: Connector,
+  env: Env,
+  replacedBody?: string,
+): Promise<Response> {
+  const answer = await forward(c, connector.url, resolveHeaders(connector, env), replacedBody).catch(() => {
     throw unreachable(connector);
   });
   if (answer.status !== 401) return answer;

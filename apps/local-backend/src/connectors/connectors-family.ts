@@ -1,6 +1,7 @@
 import { readDisplaySlug } from '@ostral/core/integrations/display-slug';
 import type { Context } from 'hono';
 import { z } from 'zod';
+import { isCardRequest, prepareCardSend } from '../action-cards/card-sends';
 import type { Family } from '../family';
 import { ApiError, notFound } from '../http/api-error';
 import { readJson } from '../http/json';
@@ -36,7 +37,7 @@ function bare(handler: (c: Context) => Promise<object>) {
 export const connectorsFamily: Family = {
   name: 'connectors',
   migrations: [APP_ACCOUNTS_TABLE],
-  routes(app, { db, dataDir, env }) {
+  routes(app, { db, vault, dataDir, env }) {
     const accountsOf = (workspaceId: string, slug: string) =>
       new AppAccounts(db, requireWorkspace(db, workspaceId).id, slug);
 
@@ -111,13 +112,16 @@ export const connectorsFamily: Family = {
       });
       const connector = readConnectors(dataDir).find((candidate) => candidate.slug === slug);
       if (!connector) throw notFound('The app');
+      const cardSend = await prepareCardSend(c, { db, vault }, c.req.param('workspaceId'));
       try {
-        const answer = await forwardToConnector(c, connector, env);
+        const answer = await forwardToConnector(c, connector, env, cardSend);
         if (answer.ok && account.state !== 'connected') accounts.setState(account.id, 'connected');
         return answer;
       } catch (error) {
-        if (error instanceof CredentialsRefused) accounts.setState(account.id, 'auth_required');
-        throw error;
+        if (!(error instanceof CredentialsRefused)) throw error;
+        accounts.setState(account.id, 'auth_required');
+        // A card tells a refused account from a failed server by the status, and then asks for a reconnect.
+        throw isCardRequest(c) ? new ApiError(403, error.code, error.message) : error;
       }
     });
   },

@@ -19,11 +19,13 @@ export async function forward(
   c: Context,
   target: string,
   credentials: Record<string, string>,
+  replacedBody?: string,
 ): Promise<Response> {
   const { method, signal, headers: received } = c.req.raw;
   const headers = without(received, WITHHELD_FROM_UPSTREAM);
   for (const [name, value] of Object.entries(credentials)) headers.set(name, value);
-  const body = method === 'GET' || method === 'HEAD' ? undefined : await c.req.arrayBuffer();
+  const body =
+    method === 'GET' || method === 'HEAD' ? undefined : (replacedBody ?? (await c.req.arrayBuffer()));
   // A redirect could carry the credentials to another host.
   const answer = await fetch(target, { method, headers, body, signal, redirect: 'error' });
   return new Response(answer.body, {

@@ -1,0 +1,28 @@
+import { WorkspaceId } from '@ostral/ids/kinds';
+import type { SessionRuntimePorts } from '../session-runtime/ports';
+import { sessionKind } from '../sessions/session-kind';
+import type { SessionManager } from '../sessions/session-manager';
+import { type ActionCardDeps, createActionCardService } from './create-action-card-service';
+import { createActionCardMcpServer } from './tools/action-card-server';
+
+/** Builds the service between the sessions and the cards: agents get its tools, and hear what became of their drafts. */
+export function connectActionCards(sessionManager: SessionManager, deps: ActionCardDeps) {
+  const service = createActionCardService({
+    ...deps,
+    async dispatchActionCardResolution({ sessionId, ...notice }) {
+      if (sessionId) await sessionManager.dispatchSystemEvent({ sessionId, ...notice });
+    },
+  });
+  const port: SessionRuntimePorts['actionCardService'] = {
+    resolveAwaitingAuth: async (workspaceId) =>
+      service.resolveAwaitingAuth(WorkspaceId.fromUuid(workspaceId)),
+    createMcpServer(context) {
+      const session = sessionManager.context.sessions.resolve(context.sessionId);
+      // Each sweep runs in a session of its own, and has to see what earlier sweeps proposed.
+      const defaultListScope = session && sessionKind(session) === 'heartbeat' ? 'workspace' : 'session';
+      return createActionCardMcpServer({ ...context, service, defaultListScope });
+    },
+  };
+  sessionManager.connect({ actionCardService: port });
+  return service;
+}

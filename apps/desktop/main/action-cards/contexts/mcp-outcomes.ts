@@ -1,0 +1,37 @@
+import { type CallToolResult, ErrorCode, McpError } from '@modelcontextprotocol/sdk/types.js';
+import { err, ok, type Result } from '@ostral/action-cards-core/result';
+import type { McpDispatchError } from '@ostral/action-cards-core/send-error';
+import { toErrorMessage } from '@ostral/core/errors/error-message';
+import { tryParseJson } from '@ostral/core/json/try-parse-json';
+import { extractErrorCode, extractHttpStatus } from '@ostral/shared/mcp/error-chain';
+
+const TIMEOUT_CODES = ['ETIMEDOUT', 'UND_ERR_CONNECT_TIMEOUT'];
+const UNREACHED_CODES = ['ECONNREFUSED', 'EAI_AGAIN', 'ENOTFOUND'];
+const GATEWAY_FAILURES = [502, 504];
+
+export function classifyResult(result: CallToolResult): Result<unknown, McpDispatchError> {
+  const text = result.content.find((item) => item.type === 'text')?.text ?? '';
+  if (result.isError) return err({ class: 'vendor_rejected', message: text || 'vendor returned isError' });
+  if (!text) return ok(result);
+  const parsed = tryParseJson(text);
+  return ok(parsed === undefined ? { raw: text } : parsed);
+}
+
+/** Whether a call that failed this way may still have been carried out: it left, and no refusal came back. */
+export function mayHaveRun(error: unknown): boolean {
+  const status = extractHttpStatus(error);
+  if (status !== undefined) return GATEWAY_FAILURES.includes(status);
+  if (error instanceof McpError)
+    return error.code === ErrorCode.ConnectionClosed || error.code === ErrorCode.RequestTimeout;
+  return !UNREACHED_CODES.includes(extractErrorCode(error) ?? '');
+}
+
+export function classifyThrown(error: unknown): McpDispatchError {
+  const status = extractHttpStatus(error) ?? 0;
+  if (status === 401 || status === 403) return { class: 'auth_revoked' };
+  if (status === 429) return { class: 'rate_limited' };
+  if (status >= 500) return { class: 'vendor_rejected', message: `vendor ${status}` };
+  const code = extractErrorCode(error);
+  if (code && TIMEOUT_CODES.includes(code)) return { class: 'timeout' };
+  return { class: 'transport_error', cause: code ?? toErrorMessage(error) };
+}

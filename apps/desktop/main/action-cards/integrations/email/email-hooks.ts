@@ -1,0 +1,217 @@
+import {
+  type AccountResolution,
+  type ActionAccount,
+  resolveActionAccount,
+} from '@ostral/action-cards-core/accounts';
+import type { AccountSlug, CardParams } from '@ostral/action-cards-core/action-card';
+import { type PreparationError, validationFailed } from '@ostral/action-cards-core/card-errors';
+import type { ContextMessage } from '@ostral/action-cards-core/context-message';
+import type {
+  CreateContext,
+  EditContext,
+  WorkspaceMcpDispatcher,
+} from '@ostral/action-cards-core/hook-contexts';
+import type { CreateResult, EditResult, ParamChange } from '@ostral/action-cards-core/integration';
+import { derivedFieldsForKind } from '@ostral/action-cards-core/manifest';
+import type { EmailParams } from '@ostral/action-cards-core/params/email';
+import {
+  destinationReplyMessageId,
+  type EmailDestination,
+  emailDestination,
+  emailDestinationView,
+  newThreadDestination,
+} from '@ostral/action-cards-core/params/email-destination';
+import { emailPresentation } from '@ostral/action-cards-core/presentation';
+import { parseNormalizedRecipients } from '@ostral/action-cards-core/recipients';
+import { err, ok, type Result } from '@ostral/action-cards-core/result';
+import { findSwitchedAccount, prepareRoutedCard, rerouteTo } from '@ostral/action-cards-core/routing';
+import { withoutUndefined } from '@ostral/core/records/without-undefined';
+import { z } from 'zod';
+import { attachmentArguments } from '../vendor-values';
+
+export const REPLY_RECIPIENTS_TIMEOUT_MS = 2500;
+
+/** Where the mail services differ. None of these lookups fails: each falls back to what is already known. */
+export interface EmailProvider {
+  kind: string;
+  accountKind: string;
+  /** Who else is on a reply to the message. */
+  resolveReplyRecipients(
+    mcp: WorkspaceMcpDispatcher,
+    account: ActionAccount,
+    messageId: string,
+    currentCc?: string,
+  ): Promise<{ cc?: string; toOverride?: string }>;
+  readThread(mcp: WorkspaceMcpDispatcher, account: AccountSlug, messageId: string): Promise<ContextMessage[]>;
+  resolveSignaturePatch?(
+    mcp: WorkspaceMcpDispatcher,
+    account: AccountSlug,
+    sender?: string,
+  ): Promise<{ signature: string }>;
+}
+
+function normalizeRecipientField(text: string): string {
+  return parseNormalizedRecipients(text).join(', ');
+}
+
+function normalizeDestination(destination: EmailDestination): EmailDestination {
+  if (destination.mode === 'reply') return destination;
+  return newThreadDestination(normalizeRecipientField(destination.to) || destination.to, destination.subject);
+}
+
+function normalizeEmailParams({ destination, cc, bcc, ...rest }: EmailParams): EmailParams {
+  return withoutUndefined({
+    ...rest,
+    destination: normalizeDestination(destination),
+    cc: cc && normalizeRecipientField(cc),
+    bcc: bcc && normalizeRecipientField(bcc),
+  });
+}
+
+async function chooseAccount(
+  { accountKind }: EmailProvider,
+  sender: string | undefined,
+  { accounts, accountSlug }: CreateContext,
+): Promise<Result<AccountResolution, PreparationError>> {
+  const listed = await accounts.list(accountKind);
+  if (!sender || listed.length === 0) return resolveActionAccount(listed, accountKind, accountSlug);
+  const account = await accounts.matchSender(accountKind, sender);
+  return account
+    ? ok({ account, resolutionReason: 'sender_match' })
+    : err({ kind: 'sender_not_found', sender });
+}
+
+async function prepareEmail(
+  provider: EmailProvider,
+  drafted: EmailParams,
+  context: CreateContext,
+): Promise<CreateResult> {
+  const params = normalizeEmailParams(drafted);
+  const chosen = await chooseAccount(provider, params.sender, context);
+  if (!chosen.ok) return chosen;
+  const { account } = chosen.value;
+  if (!account.isConnected) return ok(prepareRoutedCard(chosen.value, params));
+
+  const { mcp } = context;
+  const signature = await provider.resolveSignaturePatch?.(mcp, account.slug, params.sender);
+  const messageId = destinationReplyMessageId(params.destination);
+  if (!messageId) return ok(prepareRoutedCard(chosen.value, { ...params, ...signature }));
+  const recipients = await provider.resolveReplyRecipients(mcp, account, messageId, params.cc);
+  return ok(
+    prepareRoutedCard(chosen.value, { ...params, ...signature, ...withoutUndefined(recipients) }, () =>
+      provider.readThread(mcp, account.slug, messageId),
+    ),
+  );
+}
+
+/** `sender` is absent when the account was named by its slug. */
+function moveToAccount(
+  provider: EmailProvider,
+  account: ActionAccount,
+  sender: string | undefined,
+  current: CardParams,
+  { mcp }: EditContext,
+): EditResult {
+  const { kind, resolveSignaturePatch } = provider;
+  if (emailDestinationView(current.destination).isReply) {
+    const change = sender ? 'sender change' : 'accountSlug switch';
+    return validationFailed(
+      `${change} for ${kind} requires a new_thread destination; reply messageIds are account-scoped.`,
+    );
+  }
+  const params = withoutUndefined({ ...current, sender });
+  if (!account.isConnected || !resolveSignaturePatch) return ok(rerouteTo(account, params));
+  return ok({
+    ...rerouteTo(account, { ...params, signature: '' }),
+    deferredParams: () => resolveSignaturePatch(mcp, account.slug, sender),
+  });
+}
+
+async function changeDestination(
+  provider: EmailProvider,
+  value: unknown,
+  current: CardParams,
+  { accounts, accountSlug, mcp }: EditContext,
+): Promise<EditResult> {
+  const parsed = emailDestination.safeParse(value);
+  if (!parsed.success) return validationFailed(`destination: ${z.prettifyError(parsed.error)}`);
+  const messageId = destinationReplyMessageId(parsed.data);
+  const account = messageId && accountSlug ? await accounts.get(accountSlug) : null;
+  // The people on one thread must not be carried over to another.
+  const leavesThread = messageId !== null || emailDestinationView(current.destination).isReply;
+  const params = withoutUndefined({
+    ...current,
+    destination: normalizeDestination(parsed.data),
+    ...(leavesThread && { cc: undefined, toOverride: undefined }),
+    ...(account && messageId && (await provider.resolveReplyRecipients(mcp, account, messageId))),
+  });
+  if (!accountSlug) return ok({ params, resolutionReason: 'user_override' });
+  return ok({
+    params,
+    accountSlug,
+    resolutionReason: 'user_override',
+    contextFetcher: async () => (messageId ? provider.readThread(mcp, accountSlug, messageId) : []),
+  });
+}
+
+async function editEmail(
+  provider: EmailProvider,
+  { field, value }: ParamChange,
+  current: CardParams,
+  context: EditContext,
+): Promise<EditResult> {
+  switch (field) {
+    case 'accountSlug': {
+      const account = await findSwitchedAccount(context.accounts, provider.accountKind, value);
+      return account.ok ? moveToAccount(provider, account.value, undefined, current, context) : account;
+    }
+    case 'sender': {
+      if (typeof value !== 'string' || !value) return validationFailed('sender must be a non-empty string');
+      const account = await context.accounts.matchSender(provider.accountKind, value);
+      return account
+        ? moveToAccount(provider, account, value, current, context)
+        : err({ kind: 'sender_not_found', sender: value });
+    }
+    case 'destination':
+      return changeDestination(provider, value, current, context);
+    default:
+      return validationFailed(
+        `${provider.kind} onEdit handles accountSlug, sender, and destination only, got "${field}"`,
+      );
+  }
+}
+
+/** All of a mail integration but its schemas and its send. */
+export function emailHooks(provider: EmailProvider) {
+  return {
+    kind: provider.kind,
+    derivedFields: derivedFieldsForKind(provider.kind),
+    routingFields: ['sender', 'destination'],
+    retryOnTimeoutIsSafe: false,
+    present: emailPresentation,
+    onCreate: (params: EmailParams, context: CreateContext) => prepareEmail(provider, params, context),
+    onEdit: (change: ParamChange, current: CardParams, context: EditContext) =>
+      editEmail(provider, change, current, context),
+  };
+}
+
+/** The arguments that the send tools of both services take. A reply's recipient and subject follow from its message. */
+export function emailSendArguments(
+  { message, cc, bcc, destination, attachments }: EmailParams,
+  { actionCardId }: EditContext,
+) {
+  const { to, subject } = emailDestinationView(destination);
+  return {
+    body: message,
+    ...(cc && { cc }),
+    ...(bcc && { bcc }),
+    ...attachmentArguments(actionCardId, attachments),
+    ...(destination.mode === 'reply' && { messageId: destination.messageId }),
+    to,
+    subject,
+  };
+}
+
+export function ownAddresses({ selfIdentities }: ActionAccount): string[] {
+  return selfIdentities.map(({ value }) => value);
+}

@@ -1,0 +1,133 @@
+import type { AccountSlug } from '@ostral/action-cards-core/action-card';
+import type { ContextMessage } from '@ostral/action-cards-core/context-message';
+import { defineIntegration } from '@ostral/action-cards-core/integration';
+import { outlookSendBodySchema, outlookSendParamsSchema } from '@ostral/action-cards-core/params/email';
+import { err, ok } from '@ostral/action-cards-core/result';
+import { mcpErrorToSendError } from '@ostral/action-cards-core/send-error';
+import { isRecord } from '@ostral/core/json/is-record';
+import { toIso } from '@ostral/core/text/to-iso';
+import { headerAddresses, mergeReplyAllCc } from '@ostral/session-tools-core/replies/reply-all';
+import type { z } from 'zod';
+import { contextBody, lookUp, MAX_CONTEXT_MESSAGES, readWithRetries } from '../thread-context';
+import { fieldsOf, listOf, textOf } from '../vendor-values';
+import {
+  type EmailProvider,
+  emailHooks,
+  emailSendArguments,
+  ownAddresses,
+  REPLY_RECIPIENTS_TIMEOUT_MS,
+} from './email-hooks';
+
+const CONVERSATION_PAGE_SIZE = 100;
+
+function outlookTool(tool: string, account: AccountSlug) {
+  return { integration: 'outlook', tool, account };
+}
+
+function stripHtml(html: string): string {
+  return html
+    .replace(/<[^<>]*>/g, ' ')
+    .replace(/\s+/g, ' ')
+    .trim();
+}
+
+function toHeader(addresses: unknown): string {
+  return listOf(addresses).map(textOf).filter(Boolean).join(', ');
+}
+
+/** Empty for a message without a sender or without text. */
+function toContextMessages(
+  { from, fromName, date }: Record<string, unknown>,
+  text: string,
+): ContextMessage[] {
+  const senderId = textOf(from) || null;
+  const senderName = textOf(fromName) || null;
+  const body = contextBody(text);
+  return (senderId || senderName) && body
+    ? [{ senderId, senderName, body, timestamp: toIso(textOf(date)) }]
+    : [];
+}
+
+function normalizeOutlookEmail(email: Record<string, unknown>): ContextMessage[] {
+  const body = textOf(email.body);
+  const isHtml = email.bodyType === 'html' || body.includes('<html') || body.includes('<p');
+  return toContextMessages(email, isHtml ? stripHtml(body) : body);
+}
+
+function normalizeOutlookMessages(messages: unknown): ContextMessage[] {
+  return listOf(messages)
+    .filter(isRecord)
+    .flatMap((message) =>
+      toContextMessages(
+        message,
+        stripHtml(textOf(message.uniqueBody)) || textOf(message.preview) || textOf(message.body),
+      ),
+    )
+    .sort((a, b) => (Date.parse(a.timestamp) || 0) - (Date.parse(b.timestamp) || 0))
+    .slice(-MAX_CONTEXT_MESSAGES);
+}
+
+const outlook: EmailProvider = {
+  kind: 'outlook_send',
+  accountKind: 'outlook',
+
+  async resolveReplyRecipients(mcp, account, messageId, currentCc) {
+    const target = outlookTool('outlook_get_email', account.slug);
+    const email = fieldsOf(await lookUp(mcp, target, { message_id: messageId }, REPLY_RECIPIENTS_TIMEOUT_MS));
+    const headers = { from: textOf(email.from), to: toHeader(email.to), cc: toHeader(email.cc) };
+    const own = ownAddresses(account);
+    const isOwn = (address: string) => own.some((mine) => mine.toLowerCase() === address.toLowerCase());
+    const isSelfReply = headerAddresses(headers.from).some(isOwn);
+    // Outlook would address a reply to the user's own message to the user.
+    const others = isSelfReply ? headerAddresses(headers.to).filter((address) => !isOwn(address)) : [];
+    return {
+      cc: mergeReplyAllCc(currentCc, headers, own, isSelfReply),
+      toOverride: others.join(', ') || undefined,
+    };
+  },
+
+  async readThread(mcp, account, messageId) {
+    const email = fieldsOf(
+      await readWithRetries(mcp, outlookTool('outlook_get_email', account), {
+        message_id: messageId,
+        prefer_text: true,
+      }),
+    );
+    const conversationId = textOf(email.conversationId);
+    if (!conversationId) return normalizeOutlookEmail(email);
+    const listed = await mcp.call(outlookTool('outlook_list_emails', account), {
+      conversation_id: conversationId,
+      top: CONVERSATION_PAGE_SIZE,
+    });
+    const messages = listed.ok ? normalizeOutlookMessages(fieldsOf(listed.value).messages) : [];
+    return messages.length > 0 ? messages : normalizeOutlookEmail(email);
+  },
+};
+
+export const outlookSendIntegration = defineIntegration({
+  ...emailHooks(outlook),
+  paramsSchema: outlookSendParamsSchema,
+  paramsBodySchema: outlookSendBodySchema,
+
+  async onExecute(params: z.infer<typeof outlookSendBodySchema>, context) {
+    const { mcp, accountSlug } = context;
+    if (!accountSlug) {
+      return err({
+        class: 'validation_rejected',
+        reason: 'outlook_send requires a routed account; the card has no accountSlug on the anchor.',
+      });
+    }
+    const sent = await mcp.call(outlookTool('outlook_send_message', accountSlug), {
+      ...emailSendArguments(params, context),
+      ...(params.destination.mode === 'reply' && { to: params.toOverride ?? '' }),
+    });
+    if (!sent.ok) return err(mcpErrorToSendError(sent.error));
+    const { id, conversationId } = fieldsOf(sent.value);
+    return ok({
+      vendorId: textOf(id),
+      messageId: textOf(id),
+      threadId: textOf(conversationId),
+      sentAt: new Date(),
+    });
+  },
+});

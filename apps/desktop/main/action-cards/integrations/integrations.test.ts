@@ -1,0 +1,139 @@
+import { createIntegrationRegistry } from '@ostral/action-cards-core/registry';
+import { expect, test, vi } from 'vitest';
+import { NEW_MAIL, REPLY, startActionCards } from '../action-cards.fixture';
+import { createPhoneCallIntegration } from './phone-call';
+
+const WAIT = { timeout: 10_000 };
+
+test('a Gmail reply gets its thread, its Cc and its signature, and loses the first two with the thread', async () => {
+  const cards = await startActionCards();
+  const gmail = await cards.connect('gmail', {
+    tools: {
+      gmail_get_send_as_info: () => ({
+        'ada@example.com': { isDefault: true, displayName: 'Ada', html: '<b>Ada</b>' },
+      }),
+      gmail_get_recipients: () => ({
+        from: 'bo@example.com',
+        to: 'Ada@example.com, cy@example.com',
+        cc: 'di@example.com',
+      }),
+      gmail_get_thread: () => ({
+        messages: [
+          {
+            from: '"Bo B" <bo@example.com>',
+            date: '2026-05-03',
+            body: 'Lunch?\n--- Original Message ---\nold',
+          },
+          { body: 'From nobody' },
+        ],
+      }),
+      gmail_send_message: () => ({ id: 'm2' }),
+    },
+  });
+  const [card, other] = [await cards.draft('gmail_send', REPLY), await cards.draft('gmail_send', REPLY)];
+  expect(card.params).toMatchObject({ cc: 'cy@example.com, di@example.com', signature: '<b>Ada</b>' });
+  const withThread = {
+    context: [
+      {
+        senderId: 'bo@example.com',
+        senderName: 'Bo B',
+        body: 'Lunch?',
+        timestamp: '2026-05-03T00:00:00.000Z',
+      },
+    ],
+    presentation: { title: 'Reply to Bo B' },
+  };
+  await vi.waitFor(
+    async () =>
+      expect([await cards.reread(card), await cards.reread(other)]).toMatchObject([withThread, withThread]),
+    WAIT,
+  );
+
+  await cards.run(card, { action: 'send' });
+  expect(gmail.argsOf('gmail_send_message')).toEqual([
+    {
+      body: 'Yes',
+      cc: 'cy@example.com, di@example.com',
+      messageId: 'm1',
+      to: '',
+      subject: '',
+      from: { address: 'ada@example.com', displayName: 'Ada' },
+      signature: '<b>Ada</b>',
+    },
+  ]);
+  expect(cards.notices[0]?.awaitedReplyNote).toContain('(no_thread_id)');
+
+  const revise = (revision: object) => cards.service.updateParams(other.id, cards.workspaceId, revision);
+  expect(await revise({ accountSlug: 'gmail' })).toMatchObject({
+    error: { reason: expect.stringContaining('requires a new_thread') },
+  });
+  await revise({ params: { destination: NEW_MAIL.destination } });
+  await vi.waitFor(async () => expect((await cards.reread(other))?.context).toEqual([]), WAIT);
+  expect((await cards.reread(other))?.params).not.toHaveProperty('cc');
+});
+
+test("an Outlook reply to the user's own mail goes to that mail's recipients", async () => {
+  const cards = await startActionCards();
+  const outlook = await cards.connect('outlook', {
+    tools: {
+      outlook_get_email: () => ({
+        from: 'ADA@example.com',
+        to: ['bo@example.com', 'ada@example.com'],
+        cc: ['cy@example.com'],
+        conversationId: 'c1',
+      }),
+      outlook_list_emails: () => ({
+        messages: [7, 6, 5, 4, 3, 2, 1].map((day) => ({
+          from: 'bo@example.com',
+          uniqueBody: `<p>Day ${day}</p>`,
+          date: `2026-05-0${day}`,
+        })),
+      }),
+      outlook_send_message: () => ({ id: 'm2', conversationId: 'c1' }),
+    },
+  });
+  const card = await cards.draft('outlook_send', REPLY);
+  const newestFive = [3, 4, 5, 6, 7].map((day) => ({ body: `Day ${day}` }));
+  await vi.waitFor(async () => expect((await cards.reread(card))?.context).toMatchObject(newestFive), WAIT);
+  await cards.run(card, { action: 'send' });
+  expect(outlook.argsOf('outlook_send_message')).toEqual([
+    { body: 'Yes', cc: 'cy@example.com', messageId: 'm1', to: 'bo@example.com', subject: '' },
+  ]);
+});
+
+test.each([
+  [{ created: true }, { outcome: 'executed' }],
+  [{ duplicate_detected: true }, { outcome: 'executed' }],
+  [
+    { created: true, status: 'ATTENDEE_CONFLICT_BLOCKED' },
+    { sendError: { vendorCode: 'ATTENDEE_CONFLICT_BLOCKED' } },
+  ],
+  ['Done', { sendError: { message: 'Google Calendar did not confirm event creation.' } }],
+])('a calendar that answers %j', async (answer, data) => {
+  const cards = await startActionCards();
+  const calendar = await cards.connect('google-calendar', { tools: { gcal_create_event: () => answer } });
+  const event = { summary: 'Lunch', start_time: '2026-05-03T12:00', end_time: '2026-05-03T13:00' };
+  const card = await cards.draft('google_calendar_create_event', { ...event, summary: ' Lunch ' });
+  expect(await cards.run(card, { action: 'send' })).toMatchObject({ data });
+  expect(calendar.argsOf('gcal_create_event')).toEqual([event]);
+});
+
+test('a call needs the setting and a valid number, and one that times out is unconfirmed', async () => {
+  let enabled = false;
+  const placeCall = vi.fn(async () => ({ ok: false, code: 'timeout', message: 'Slow' }) as const);
+  const phone = createPhoneCallIntegration({
+    getPhoneCallsEnabled: () => enabled,
+    createConfiguredProvider: () => ({ kind: 'vapi', placeCall }),
+  });
+  const cards = await startActionCards({ integrations: createIntegrationRegistry([phone]) });
+  const call = { phoneNumber: '+14155550123', task: 'Book a table' };
+
+  await expect(cards.draft('phone_call', call)).rejects.toThrow('Phone calls are disabled');
+  enabled = true;
+  await expect(cards.draft('phone_call', { ...call, phoneNumber: '+1 415' })).rejects.toThrow('E.164');
+  const card = await cards.draft('phone_call', { ...call, context: ' ' });
+  expect(await cards.run(card, { action: 'send' })).toMatchObject({
+    data: { sendError: { class: 'outcome_unknown' } },
+  });
+  expect(placeCall.mock.calls).toEqual([[call]]);
+});

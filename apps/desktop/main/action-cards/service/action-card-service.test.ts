@@ -1,0 +1,268 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { ActionCard } from '@ostral/action-cards-core/action-card';
+import { createIntegrationRegistry } from '@ostral/action-cards-core/registry';
+import { ActionCardId } from '@ostral/ids/kinds';
+import { tempDir } from '@ostral/testkit/temp-dir';
+import { describe, expect, test, vi } from 'vitest';
+import { toPickedFiles } from '../../files/picked-files';
+import { NEW_MAIL, startActionCards } from '../action-cards.fixture';
+import { createAwaitedRepliesResource } from '../bridge/awaited-replies-resource';
+import { createActionCardRpcs } from '../bridge/stage-attachment';
+import { createActionCardService } from '../create-action-card-service';
+import { gmailSendIntegration } from '../integrations/email/gmail';
+
+type Cards = Awaited<ReturnType<typeof startActionCards>>;
+
+const SENDS = { tools: { gmail_send_message: () => ({ id: 'm2', threadId: 't1' }) } };
+const TWO_ACCOUNTS = ['ada@example.com', 'ada@work.example'];
+const WAIT = { timeout: 10_000 };
+
+async function stage({ deps }: Cards, card: ActionCard, content: string) {
+  const path = join(tempDir(), 'menü 1.txt');
+  writeFileSync(path, content);
+  const [picked] = await toPickedFiles([path]);
+  return createActionCardRpcs(deps)['actionCards.stageAttachment']({
+    actionCardId: card.id,
+    workspaceId: card.workspaceId,
+    handle: picked?.handle,
+  });
+}
+
+async function attach(cards: Cards, card: ActionCard) {
+  const staged = await stage(cards, card, 'soup');
+  if (!staged.ok) throw new Error(staged.error.message);
+  await cards.run(card, { action: 'commitAttachment', op: 'add', ref: staged.data.ref });
+  return staged.data.ref;
+}
+
+describe('sending', () => {
+  test('two sends make one call, with the edited text and the attached file', async () => {
+    const cards = await startActionCards();
+    const gmail = await cards.connect('gmail', SENDS);
+    const card = await cards.draft('gmail_send', NEW_MAIL);
+    const ref = await attach(cards, card);
+
+    const command = { action: 'send', params: { ...NEW_MAIL, message: 'One?', attachments: [ref] } };
+    const executed = { ok: true, data: { outcome: 'executed' } };
+    expect(await Promise.all([cards.run(card, command), cards.run(card, command)])).toEqual([
+      executed,
+      executed,
+    ]);
+    expect(gmail.argsOf('gmail_send_message')).toEqual([
+      {
+        to: 'bo@example.com',
+        subject: 'Lunch',
+        body: 'One?',
+        actionCardId: card.id,
+        attachments: [{ ...ref, filename: 'menü 1.txt', contentBase64: btoa('soup') }],
+      },
+    ]);
+    expect(cards.notices).toMatchObject([
+      { cardId: card.id, wakesAgent: true, awaitedReplyNote: expect.stringContaining('is armed') },
+    ]);
+    expect(await cards.run(card, { action: 'send' })).toMatchObject({
+      error: { message: 'Action card not found' },
+    });
+  });
+
+  test.each([{ params: { bcc: 'eve@example.com' } }, { accountSlug: 'gmail-2' }])(
+    'sends nothing when %j lands after the approval',
+    async (revision) => {
+      const cards = await startActionCards();
+      const gmail = await cards.connect('gmail', SENDS, TWO_ACCOUNTS);
+      const approved = await cards.draft('gmail_send', NEW_MAIL, { accountSlug: 'gmail' });
+      await cards.service.updateParams(approved.id, cards.workspaceId, revision);
+
+      expect(await cards.service.execute(approved.id, cards.workspaceId, approved)).toMatchObject({
+        value: { sendError: { class: 'validation_rejected' } },
+      });
+      expect(gmail.argsOf('gmail_send_message')).toEqual([]);
+    },
+  );
+
+  test('reports a refused account, a tool error, a dropped connection and a hang, and tells no session', async () => {
+    let admitted = true;
+    let send = (): unknown => Promise.reject(new Error('Quota'));
+    const cards = await startActionCards();
+    const gmail = await cards.connect('gmail', {
+      admit: () => admitted,
+      tools: { gmail_send_message: () => send() },
+    });
+    const card = await cards.draft('gmail_send', NEW_MAIL);
+    const failure = (sendError: object) => ({ ok: true, data: { outcome: 'failed', sendError } });
+
+    expect(await cards.run(card, { action: 'send' })).toEqual(
+      failure({ class: 'vendor_rejected', message: 'Error: Quota' }),
+    );
+    admitted = false;
+    expect(await cards.run(card, { action: 'send' })).toEqual(failure({ class: 'auth_revoked' }));
+    admitted = true;
+
+    send = () => new Promise(() => {});
+    const impatient = createActionCardService({
+      ...cards.deps,
+      integrations: createIntegrationRegistry([{ ...gmailSendIntegration, timeoutMs: 300 }]),
+    });
+    expect(await impatient.execute(card.id, cards.workspaceId)).toMatchObject({
+      value: { sendError: { class: 'outcome_unknown' } },
+    });
+    send = () => gmail.close();
+    expect(await cards.run(card, { action: 'send' })).toEqual(failure({ class: 'outcome_unknown' }));
+    expect(cards.notices).toEqual([]);
+  });
+
+  test('a create whose answer is lost is retried, and makes one card', async () => {
+    const cards = await startActionCards();
+    await cards.connect('gmail');
+    let lost = 0;
+    const service = createActionCardService({
+      ...cards.deps,
+      async backendFetch(path, init) {
+        const response = await cards.deps.backendFetch(path, init);
+        return init?.method === 'POST' && lost++ === 0 ? new Response(null, { status: 503 }) : response;
+      },
+    });
+    const created = await service.create({
+      workspaceId: cards.workspaceId,
+      sessionId: null,
+      kind: 'gmail_send',
+      agentParams: NEW_MAIL,
+    });
+    expect(created.ok).toBe(true);
+    expect(await service.list(cards)).toMatchObject({ value: [{ status: 'pending' }] });
+  });
+
+  test.each([
+    ['long ago', 120_000],
+    ['a moment before its time is up', 89_500],
+  ])('a card that a crash left executing %s ends unconfirmed', async (_, ageMs) => {
+    const cards = await startActionCards({ clock: () => new Date(Date.now() + ageMs) });
+    await cards.connect('gmail');
+    const card = await cards.draft('gmail_send', NEW_MAIL);
+    await cards.backend.send('POST', `/api/v1/action-cards/${ActionCardId.uuid(card.id)}/status`, {
+      workspaceId: cards.backend.workspaceId,
+      payload: { status: 'executing' },
+    });
+    expect(await cards.run(card, { action: 'dismiss' })).toMatchObject({ ok: false });
+
+    await cards.service.ensureReconciled(cards.workspaceId);
+    await vi.waitFor(
+      async () =>
+        expect(await cards.reread(card)).toMatchObject({
+          status: 'failed',
+          sendError: { class: 'outcome_unknown' },
+        }),
+      WAIT,
+    );
+  });
+});
+
+describe('a parked card', () => {
+  async function park() {
+    const cards = await startActionCards();
+    await cards.connect('gmail', {}, TWO_ACCOUNTS);
+    cards.setAccountState('gmail', 1, 'auth_required');
+    const card = await cards.draft('gmail_send', NEW_MAIL, { accountSlug: 'gmail-2' });
+    expect(card.status).toBe('awaiting_auth');
+    return { cards, card };
+  }
+
+  test('turns pending with its attachments once the account is back', async () => {
+    const { cards, card } = await park();
+    const ref = await attach(cards, card);
+    await cards.service.resolveAwaitingAuth(cards.workspaceId);
+    expect((await cards.reread(card))?.status).toBe('awaiting_auth');
+    cards.setAccountState('gmail', 1, 'degraded');
+    await cards.service.resolveAwaitingAuth(cards.workspaceId);
+    expect(await cards.reread(card)).toMatchObject({ status: 'pending', params: { attachments: [ref] } });
+  });
+
+  test('is released by a switch to a connected account, but not by a new destination', async () => {
+    const { cards, card } = await park();
+    const edit = (field: string, value: unknown) =>
+      cards.run(card, { action: 'edit', field, value, current: card.params });
+    expect(await edit('destination', NEW_MAIL.destination)).toMatchObject({
+      data: { status: 'awaiting_auth' },
+    });
+    expect(await edit('accountSlug', 'gmail')).toMatchObject({
+      data: { status: 'pending', accountSlug: 'gmail' },
+    });
+    expect(await edit('accountSlug', 'gmail-2')).toMatchObject({ data: { status: 'awaiting_auth' } });
+  });
+
+  test('fails when its account is gone', async () => {
+    const { cards, card } = await park();
+    await cards.backend.send('POST', '/api/v1/disconnect', {
+      workspaceId: cards.backend.workspaceId,
+      slug: 'gmail',
+      accountIndex: 1,
+    });
+    await cards.service.resolveAwaitingAuth(cards.workspaceId);
+    expect((await cards.reread(card))?.sendError).toMatchObject({
+      reason: 'The card was routed to account "gmail-2" but it no longer exists.',
+    });
+  });
+});
+
+test('the late signature does not undo an edit made between its read and its write', async () => {
+  const cards = await startActionCards();
+  await cards.connect(
+    'gmail',
+    { tools: { gmail_get_send_as_info: () => ({ 'a@b.c': { isDefault: true, html: 'Ada' } }) } },
+    TWO_ACCOUNTS,
+  );
+  const card = await cards.draft('gmail_send', NEW_MAIL, { accountSlug: 'gmail' });
+  const userEdit = Promise.withResolvers<unknown>();
+  let reads = 0;
+  const service = createActionCardService({
+    ...cards.deps,
+    async backendFetch(path, init) {
+      const response = await cards.deps.backendFetch(path, init);
+      const isPatchRead = path.includes('statuses=') && ++reads === 2;
+      if (isPatchRead)
+        userEdit.resolve(service.editParams(card.id, cards.workspaceId, { ...NEW_MAIL, message: 'Mine' }));
+      return response;
+    },
+  });
+  await service.editCard(card.id, cards.workspaceId, { field: 'accountSlug', value: 'gmail-2' }, card.params);
+  await userEdit.promise;
+  expect((await cards.reread(card))?.params.message).toBe('Mine');
+});
+
+test('a double dismissal tells the session once, without waking it', async () => {
+  const cards = await startActionCards();
+  await cards.connect('gmail');
+  const card = await cards.draft('gmail_send', NEW_MAIL);
+  await Promise.all([cards.run(card, { action: 'dismiss' }), cards.run(card, { action: 'dismiss' })]);
+  expect(cards.notices).toMatchObject([{ resolution: 'dismissed', wakesAgent: false }]);
+});
+
+test('a sent card is watched until the watch is cancelled', async () => {
+  const cards = await startActionCards();
+  await cards.connect('gmail', SENDS);
+  const card = await cards.draft('gmail_send', NEW_MAIL);
+  await cards.run(card, { action: 'send' });
+  const watchers = () => createAwaitedRepliesResource(cards.deps).list(cards.fromWindow);
+
+  expect(await watchers()).toMatchObject({
+    data: [{ sessionId: 'session-1', sourceLabel: 'Gmail · Lunch' }],
+  });
+  expect(await cards.run(card, { action: 'cancelAwaitedReply' })).toMatchObject({ data: { canceled: true } });
+  expect(await cards.run(card, { action: 'cancelAwaitedReply' })).toMatchObject({
+    data: { canceled: false },
+  });
+  expect(await watchers()).toEqual({ ok: true, data: [] });
+});
+
+test.each([
+  [0, 'This file could not be read.'],
+  [2_621_441, 'Attachment exceeds the size limit.'],
+])('refuses to stage a file of %i bytes', async (size, message) => {
+  const cards = await startActionCards();
+  await cards.connect('gmail');
+  const card = await cards.draft('gmail_send', NEW_MAIL);
+  expect(await stage(cards, card, 'x'.repeat(size))).toMatchObject({
+    error: { category: 'input_invalid', message },
+  });
+});

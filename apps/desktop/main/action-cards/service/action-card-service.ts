@@ -1,0 +1,196 @@
+import type { ActionCard, CardParams } from '@ostral/action-cards-core/action-card';
+import { renderAwaitedReplyAgentNote } from '@ostral/action-cards-core/awaited-reply';
+import type { ActionCardExecuteError } from '@ostral/action-cards-core/card-errors';
+import type { ParamChange } from '@ostral/action-cards-core/integration';
+import type { AttachmentRef } from '@ostral/action-cards-core/params/attachments';
+import type { IntegrationRegistry } from '@ostral/action-cards-core/registry';
+import { err, ok, type Result } from '@ostral/action-cards-core/result';
+import type { ActionCardStatus } from '@ostral/action-cards-core/status';
+import { toErrorMessage } from '@ostral/core/errors/error-message';
+import type { ActionCardId, WorkspaceId } from '@ostral/ids/kinds';
+import type { BackendFetch } from '@ostral/shared/backend/backend-fetch';
+import { resolveAwaitingAuth } from './awaiting-auth';
+import { CardBackend, type Written } from './card-backend';
+import { type CreateCardInput, createCard } from './create-card';
+import { type AgentRevision, type EditedCard, editCard, updateParams } from './edit-card';
+import { type ExecuteOutcome, runExecute } from './execute-card';
+import { OrderedWork, SharedWork } from './keyed-work';
+import { RepairPass } from './repair-pass';
+import type { HookContexts, ResolutionNotice, ServiceContext } from './service-context';
+import { warn } from './service-log';
+
+export interface ActionCardServiceDeps extends HookContexts {
+  integrations: IntegrationRegistry;
+  backendFetch: BackendFetch;
+  broadcastInvalidation(resource: 'actionCards'): void;
+  dispatchActionCardResolution?(notice: ResolutionNotice): void | Promise<void>;
+  clock?: () => Date;
+}
+
+type WrittenCard = Result<ActionCard, 'backend_failed'>;
+
+function toWrittenCard(operation: string, id: ActionCardId, written: Written): WrittenCard {
+  if (written.ok) return ok(written.value.current);
+  warn(`${operation} POST failed`, { id, ...written.error });
+  return err('backend_failed');
+}
+
+/** The life of a card, from the agent's draft to its send. The cards are on the backend; only guards are kept here. */
+export class ActionCardService {
+  readonly integrations: IntegrationRegistry;
+  private readonly context: ServiceContext;
+  private readonly repairPass: RepairPass;
+  private readonly executing = new Set<ActionCardId>();
+  private readonly inflightDismiss = new SharedWork<WrittenCard>();
+
+  constructor(private readonly deps: ActionCardServiceDeps) {
+    const {
+      integrations,
+      backendFetch,
+      buildCreateContext,
+      buildExecuteContext,
+      clock = () => new Date(),
+    } = deps;
+    const backend = new CardBackend(backendFetch, integrations, () =>
+      deps.broadcastInvalidation('actionCards'),
+    );
+    this.integrations = integrations;
+    this.context = {
+      integrations,
+      backend,
+      buildCreateContext,
+      buildExecuteContext,
+      paramsWrites: new OrderedWork(),
+    };
+    this.repairPass = new RepairPass(this.context, this.executing, clock);
+  }
+
+  /** A card whose send is cut off would end as unconfirmed. */
+  isSending(): boolean {
+    return this.executing.size > 0;
+  }
+
+  create(input: CreateCardInput) {
+    return createCard(this.context, input);
+  }
+
+  list({ workspaceId, statuses = [] }: { workspaceId: WorkspaceId; statuses?: readonly ActionCardStatus[] }) {
+    return this.context.backend.list(workspaceId, statuses);
+  }
+
+  /** Nothing goes out if the card differs from `approved` by the time it is claimed. That defaults to the card as it is now. */
+  async execute(
+    id: ActionCardId,
+    workspaceId: WorkspaceId,
+    approved?: ActionCard,
+  ): Promise<Result<ExecuteOutcome, ActionCardExecuteError>> {
+    if (this.executing.has(id)) return err('already_in_flight');
+    this.executing.add(id);
+    const result = await runExecute(this.context, { id, workspaceId }, approved).finally(() =>
+      this.executing.delete(id),
+    );
+    if (!result.ok) {
+      if (result.error === 'backend_failed') void this.repairPass.repeat(workspaceId);
+    } else if (result.value.outcome === 'executed') {
+      const { current, awaitedReply } = result.value;
+      void this.notifyResolution(
+        current,
+        'executed',
+        awaitedReply && renderAwaitedReplyAgentNote(awaitedReply),
+      );
+    }
+    return result;
+  }
+
+  /** Saves the user's complete params unchecked: the send validates them. */
+  async editParams(id: ActionCardId, workspaceId: WorkspaceId, params: CardParams): Promise<WrittenCard> {
+    const { backend, paramsWrites } = this.context;
+    return toWrittenCard(
+      'editParams',
+      id,
+      await paramsWrites.run(id, () => backend.postEdit({ id, workspaceId }, { params })),
+    );
+  }
+
+  async commitAttachment(
+    id: ActionCardId,
+    workspaceId: WorkspaceId,
+    op: 'add' | 'remove',
+    ref: AttachmentRef,
+  ): Promise<WrittenCard> {
+    const { backend, paramsWrites } = this.context;
+    return toWrittenCard(
+      'commitAttachment',
+      id,
+      await paramsWrites.run(id, () => backend.commitAttachment({ id, workspaceId }, op, ref)),
+    );
+  }
+
+  editCard(
+    id: ActionCardId,
+    workspaceId: WorkspaceId,
+    change: ParamChange,
+    current: CardParams,
+  ): Promise<EditedCard> {
+    return editCard(this.context, { id, workspaceId }, change, current);
+  }
+
+  updateParams(id: ActionCardId, workspaceId: WorkspaceId, revision: AgentRevision): Promise<EditedCard> {
+    return updateParams(this.context, { id, workspaceId }, revision);
+  }
+
+  dismiss(id: ActionCardId, workspaceId: WorkspaceId): Promise<WrittenCard> {
+    return this.inflightDismiss.join(id, async () => {
+      const dismissed = toWrittenCard(
+        'dismiss',
+        id,
+        await this.context.backend.postStatus({ id, workspaceId }, { status: 'dismissed' }),
+      );
+      if (dismissed.ok) void this.notifyResolution(dismissed.value, 'dismissed');
+      return dismissed;
+    });
+  }
+
+  async cancelAwaitedReply(
+    id: ActionCardId,
+    workspaceId: WorkspaceId,
+  ): Promise<Result<{ canceled: boolean }, 'backend_failed'>> {
+    const answer = await this.context.backend.cancelAwait({ id, workspaceId });
+    if (answer.ok) return answer;
+    warn('cancelAwaitedReply fetch failed', { id, ...answer.error });
+    return err('backend_failed');
+  }
+
+  /** Never rejects. */
+  ensureReconciled(workspaceId: WorkspaceId): Promise<void> {
+    return this.repairPass.ensure(workspaceId);
+  }
+
+  resolveAwaitingAuth(workspaceId: WorkspaceId): Promise<boolean> {
+    return resolveAwaitingAuth(this.context, workspaceId);
+  }
+
+  /** The card has reached its end on the backend, so a failure here must not fail the operation. */
+  private async notifyResolution(
+    { id, sessionId, kind }: ActionCard,
+    resolution: ResolutionNotice['resolution'],
+    awaitedReplyNote?: string | null,
+  ): Promise<void> {
+    try {
+      await this.deps.dispatchActionCardResolution?.({
+        sessionId,
+        cardId: id,
+        actionKind: kind,
+        resolution,
+        wakesAgent: resolution === 'executed',
+        ...(awaitedReplyNote && { awaitedReplyNote }),
+      });
+    } catch (error) {
+      warn('dispatchActionCardResolution threw — non-fatal', {
+        id,
+        resolution,
+        message: toErrorMessage(error),
+      });
+    }
+  }
+}

@@ -1,0 +1,143 @@
+import type { AccountSlug, ActionCard, CardParams } from '@ostral/action-cards-core/action-card';
+import { type ActionCardEditError, validationFailed } from '@ostral/action-cards-core/card-errors';
+import type { EditCompanion } from '@ostral/action-cards-core/events';
+import {
+  type ActionCardIntegration,
+  defaultFoldParamEdit,
+  type EditOutcome,
+  type ParamChange,
+} from '@ostral/action-cards-core/integration';
+import { err, ok, type Result } from '@ostral/action-cards-core/result';
+import { z } from 'zod';
+import { type CardRef, sendWithRetry } from './card-backend';
+import { startFollowUps } from './follow-ups';
+import type { ServiceContext } from './service-context';
+import { warn } from './service-log';
+
+export type EditedCard = Result<ActionCard, ActionCardEditError>;
+
+export interface AgentRevision {
+  /** Only the fields that change. */
+  params?: CardParams;
+  accountSlug?: AccountSlug;
+}
+
+/** One edit in the making. Its steps run in memory and are written together, or not at all. */
+class CardEdit {
+  private outcome: EditOutcome;
+  private wasParked: boolean;
+
+  constructor(
+    private readonly context: ServiceContext,
+    readonly card: ActionCard,
+    readonly integration: ActionCardIntegration,
+  ) {
+    this.outcome = { params: card.params };
+    this.wasParked = card.status === 'awaiting_auth';
+  }
+
+  /** Answers nothing when the step succeeded. */
+  async route(change: ParamChange, params = this.outcome.params): Promise<ActionCardEditError | undefined> {
+    const { card, outcome: before } = this;
+    const step = await this.integration.onEdit?.(change, params, {
+      ...this.context.buildCreateContext(card.workspaceId),
+      actionCardId: card.id,
+      accountSlug: before.accountSlug ?? card.accountSlug,
+    });
+    if (!step) return { kind: 'edit_unsupported' };
+    if (!step.ok) return step.error;
+    const {
+      status,
+      accountSlug = before.accountSlug,
+      resolutionReason = before.resolutionReason,
+    } = step.value;
+    this.outcome = { ...step.value, accountSlug, resolutionReason: status ? undefined : resolutionReason };
+    this.wasParked ||= status === 'awaiting_auth';
+    return undefined;
+  }
+
+  fold(changes: CardParams): ActionCardEditError | undefined {
+    const { foldParamEdit = defaultFoldParamEdit, paramsSchema } = this.integration;
+    const folded = paramsSchema.safeParse(foldParamEdit(this.outcome.params, changes));
+    if (!folded.success) return validationFailed(z.prettifyError(folded.error)).error;
+    this.outcome.params = folded.data;
+    return undefined;
+  }
+
+  async write(caller: string): Promise<EditedCard> {
+    const { params, accountSlug, resolutionReason } = this.outcome;
+    const companion = await this.statusMove();
+    const written = await sendWithRetry(() =>
+      this.context.backend.postEdit(this.card, { params, accountSlug, resolutionReason }, companion),
+    );
+    if (!written.ok) {
+      warn(`${caller} edits POST failed`, { id: this.card.id });
+      return err({ kind: 'backend_failed' });
+    }
+    startFollowUps(this.context, written.value.current, this.outcome);
+    return ok(written.value.current);
+  }
+
+  private async statusMove(): Promise<EditCompanion | undefined> {
+    const { status, accountSlug, resolutionReason } = this.outcome;
+    if (!accountSlug) return undefined;
+    if (status === 'awaiting_auth') return { awaitingAuth: { accountSlug } };
+    if (!this.wasParked) return undefined;
+    // A step that only keeps the account, such as a new destination, does not say whether it is connected.
+    const account = await this.context.buildCreateContext(this.card.workspaceId).accounts.get(accountSlug);
+    if (!account?.isConnected) return { awaitingAuth: { accountSlug } };
+    return this.card.status === 'awaiting_auth'
+      ? { becomingPending: { accountSlug, resolutionReason } }
+      : undefined;
+  }
+}
+
+function withEdit(
+  context: ServiceContext,
+  ref: CardRef,
+  apply: (edit: CardEdit) => Promise<EditedCard>,
+): Promise<EditedCard> {
+  return context.paramsWrites.run(ref.id, async (): Promise<EditedCard> => {
+    const found = await context.backend.findOpen(ref);
+    if (!found.ok) return err({ kind: found.error });
+    const integration = context.integrations.get(found.value.kind);
+    return integration
+      ? apply(new CardEdit(context, found.value, integration))
+      : err({ kind: 'unknown_kind' });
+  });
+}
+
+/** One routing change made on the card. `draft` holds the user's unsaved text, which is saved with it. */
+export function editCard(
+  context: ServiceContext,
+  ref: CardRef,
+  change: ParamChange,
+  draft: CardParams,
+): Promise<EditedCard> {
+  return withEdit(context, ref, async (edit) => {
+    const error = await edit.route(change, draft);
+    return error ? err(error) : edit.write('editCard');
+  });
+}
+
+export function updateParams(
+  context: ServiceContext,
+  ref: CardRef,
+  { params = {}, accountSlug }: AgentRevision,
+): Promise<EditedCard> {
+  return withEdit(context, ref, async (edit) => {
+    const { derivedFields, routingFields = [] } = edit.integration;
+    const changes = Object.entries(params).filter(([field]) => !derivedFields.includes(field));
+    if (changes.length === 0 && !accountSlug) return ok(edit.card);
+
+    const routing = changes.filter(([field]) => routingFields.includes(field));
+    if (accountSlug) routing.unshift(['accountSlug', accountSlug]);
+    for (const [field, value] of routing) {
+      const error = await edit.route({ field, value });
+      if (error) return err(error);
+    }
+    const plain = changes.filter(([field]) => !routingFields.includes(field));
+    const error = plain.length > 0 ? edit.fold(Object.fromEntries(plain)) : undefined;
+    return error ? err(error) : edit.write('updateParams');
+  });
+}

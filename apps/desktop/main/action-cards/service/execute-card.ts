@@ -1,0 +1,131 @@
+import { isDeepStrictEqual } from 'node:util';
+import type { ActionCard } from '@ostral/action-cards-core/action-card';
+import type { AwaitedReplyOutcome } from '@ostral/action-cards-core/awaited-reply';
+import type { ActionCardExecuteError } from '@ostral/action-cards-core/card-errors';
+import type { StatusChangedPayload } from '@ostral/action-cards-core/events';
+import type { ActionCardIntegration, ExecuteReceipt } from '@ostral/action-cards-core/integration';
+import { existingChatDestinationSchema } from '@ostral/action-cards-core/params/messaging-destination';
+import { resolveWhatsappTarget } from '@ostral/action-cards-core/params/whatsapp-target';
+import { err, ok, type Result } from '@ostral/action-cards-core/result';
+import type { SendError } from '@ostral/action-cards-core/send-error';
+import { isReadyToSend } from '@ostral/action-cards-core/status';
+import { delay } from '@ostral/core/async/delay';
+import { toErrorMessage } from '@ostral/core/errors/error-message';
+import { type CardRef, sendWithRetry } from './card-backend';
+import type { ServiceContext } from './service-context';
+import { warn } from './service-log';
+
+const DEFAULT_TIMEOUT_MS = 30_000;
+
+export type ExecuteOutcome = { current: ActionCard } & (
+  | { outcome: 'executed'; awaitedReply?: AwaitedReplyOutcome }
+  | { outcome: 'failed'; sendError: SendError }
+);
+
+export function sendBudgetMs(integration: ActionCardIntegration): number {
+  return integration.timeoutMs ?? DEFAULT_TIMEOUT_MS;
+}
+
+export function timeoutError({ retryOnTimeoutIsSafe }: ActionCardIntegration): SendError {
+  return { class: retryOnTimeoutIsSafe ? 'mcp_timeout' : 'outcome_unknown' };
+}
+
+/** The signature is a preview that arrives late and is never sent. */
+function approvedPart({ accountSlug, params }: ActionCard) {
+  return { accountSlug, params: { ...params, signature: undefined } };
+}
+
+function rejected(reason: string): StatusChangedPayload {
+  return { status: 'failed', sendError: { class: 'validation_rejected', reason } };
+}
+
+function executed({ threadId, messageId }: ExecuteReceipt): StatusChangedPayload {
+  const sendResult = { ...(threadId && { threadId }), ...(messageId && { messageId }) };
+  return { status: 'executed', ...(Object.keys(sendResult).length > 0 && { sendResult }) };
+}
+
+/** The shape of a refused chat id often explains the refusal. The id itself stays out of the log. */
+function logRefusedChat({ id, kind, params }: ActionCard): void {
+  const destination = existingChatDestinationSchema.safeParse(params.destination).data;
+  if (!destination) return;
+  const shape = resolveWhatsappTarget(destination.chatId).kind;
+  const chatIdShape = shape === 'phone' || shape === 'chat_id' ? 'opaque' : shape;
+  warn('vendor_rejected on a messaging card', { id, kind, chatIdShape });
+}
+
+/** Sends a claimed card, and answers the status that it ends in. */
+async function dispatch(
+  context: ServiceContext,
+  integration: ActionCardIntegration,
+  claimed: ActionCard,
+  approved: ActionCard,
+): Promise<StatusChangedPayload> {
+  const { id, kind } = claimed;
+  const params = integration.paramsSchema.safeParse(claimed.params);
+  if (!params.success) {
+    warn('execute: post-claim params failed the integration schema', { id, kind });
+    return rejected('card params failed the integration schema after the executing claim');
+  }
+  if (!isDeepStrictEqual(approvedPart(claimed), approvedPart(approved))) {
+    return rejected(
+      'The card was changed after you approved it, so nothing was sent. Review it and send it again.',
+    );
+  }
+
+  const budget = new AbortController();
+  const cancelTimer = delay(() => budget.abort(), sendBudgetMs(integration));
+  try {
+    const sent = await integration.onExecute(
+      params.data,
+      context.buildExecuteContext(claimed, budget.signal),
+    );
+    if (sent.ok) return executed(sent.value);
+    if (sent.error.class === 'vendor_rejected') logRefusedChat(claimed);
+    return { status: 'failed', sendError: sent.error };
+  } catch (error) {
+    const { aborted } = budget.signal;
+    warn('execute threw', {
+      id,
+      message: toErrorMessage(error),
+      aborted,
+      retrySafe: integration.retryOnTimeoutIsSafe,
+    });
+    return { status: 'failed', sendError: aborted ? timeoutError(integration) : { class: 'unknown' } };
+  } finally {
+    cancelTimer();
+  }
+}
+
+/** The caller must keep a second run for the same card from starting: the backend accepts a repeated claim. */
+export async function runExecute(
+  context: ServiceContext,
+  ref: CardRef,
+  approved?: ActionCard,
+): Promise<Result<ExecuteOutcome, ActionCardExecuteError>> {
+  const { backend, integrations } = context;
+  const found = await backend.findOpen(ref);
+  if (!found.ok) return found;
+  const { id, kind, status, params } = found.value;
+  if (!isReadyToSend(status)) return err('already_in_flight');
+  const integration = integrations.get(kind);
+  if (!integration) return err('unknown_kind');
+  if (!integration.paramsSchema.safeParse(params).success) {
+    warn('execute: card params failed the integration schema', { id, kind });
+    return err('invalid_params');
+  }
+
+  const claim = await sendWithRetry(() => backend.postStatus(ref, { status: 'executing' }));
+  if (!claim.ok) return err('backend_failed');
+  const ending = await dispatch(context, integration, claim.value.current, approved ?? found.value);
+  const settled = await sendWithRetry(() => backend.postStatus(ref, ending));
+  if (!settled.ok) {
+    warn('terminal status POST failed after retries', { id });
+    return err('backend_failed');
+  }
+
+  const { current, awaitedReply } = settled.value;
+  if (ending.status === 'executed') return ok({ outcome: 'executed', current, awaitedReply });
+  if (current.sendError) return ok({ outcome: 'failed', current, sendError: current.sendError });
+  warn('terminal POST settled with status=failed but null sendError', { id });
+  return err('backend_failed');
+}

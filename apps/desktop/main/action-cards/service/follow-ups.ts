@@ -1,0 +1,37 @@
+import type { ActionCard, CardParams } from '@ostral/action-cards-core/action-card';
+import type { EditOutcome } from '@ostral/action-cards-core/integration';
+import { isReadyToSend } from '@ostral/action-cards-core/status';
+import { toErrorMessage } from '@ostral/core/errors/error-message';
+import type { ServiceContext } from './service-context';
+import { warn } from './service-log';
+
+async function applyDeferredParams(
+  { backend, paramsWrites }: ServiceContext,
+  card: ActionCard,
+  patch: CardParams,
+): Promise<void> {
+  if (Object.keys(patch).length === 0) return;
+  await paramsWrites.run(card.id, async () => {
+    const latest = await backend.findOpen(card);
+    // The patch was looked up for one account, and says nothing of the one that the card has moved on to.
+    if (!latest.ok || !isReadyToSend(latest.value.status) || latest.value.accountSlug !== card.accountSlug)
+      return;
+    await backend.postEdit(card, { params: { ...latest.value.params, ...patch } });
+  });
+}
+
+/** Starts the work that only decorates a stored card. Nobody waits for it, and its failures are only logged. */
+export function startFollowUps(
+  context: ServiceContext,
+  card: ActionCard,
+  { contextFetcher, deferredParams }: Pick<EditOutcome, 'contextFetcher' | 'deferredParams'>,
+): void {
+  const logFailure = (step: string) => (error: unknown) =>
+    warn(`${step} failed`, { id: card.id, message: toErrorMessage(error) });
+  contextFetcher?.()
+    .then((thread) => context.backend.postContext(card, thread))
+    .catch(logFailure('attachContext'));
+  deferredParams?.()
+    .then((patch) => applyDeferredParams(context, card, patch))
+    .catch(logFailure('applyDeferredParams'));
+}

@@ -1,0 +1,29 @@
+import type { AccountSlug, ActionCard, ActionKind } from '@ostral/action-cards-core/action-card';
+import type { CreateContext, ExecuteContext } from '@ostral/action-cards-core/hook-contexts';
+import type { IntegrationRegistry } from '@ostral/action-cards-core/registry';
+import type { ActionCardId, WorkspaceId } from '@ostral/ids/kinds';
+import type { CardBackend } from './card-backend';
+import type { OrderedWork } from './keyed-work';
+
+/** What became of a card, for the session that drafted it. */
+export interface ResolutionNotice {
+  sessionId: string | null;
+  cardId: ActionCardId;
+  actionKind: ActionKind;
+  resolution: 'executed' | 'dismissed';
+  wakesAgent: boolean;
+  awaitedReplyNote?: string;
+}
+
+export interface HookContexts {
+  buildCreateContext(workspaceId: WorkspaceId, accountSlug?: AccountSlug | null): CreateContext;
+  buildExecuteContext(card: ActionCard, signal: AbortSignal): ExecuteContext;
+}
+
+/** What the operations of the service share. */
+export interface ServiceContext extends HookContexts {
+  integrations: IntegrationRegistry;
+  backend: CardBackend;
+  /** By card. Every write replaces the whole params, so none may fall between another's read and its write. */
+  paramsWrites: OrderedWork;
+}

@@ -1,0 +1,104 @@
+import { WorkspaceId } from '@ostral/ids/kinds';
+import { text, toolUse } from '@ostral/testkit/scripted-model';
+import { connectToolServer } from '@ostral/testkit/tool-client';
+import { expect, test } from 'vitest';
+import type { ActionCardToolMode } from '../../session-runtime/ports';
+import { startSessionManager, transcriptOf } from '../../sessions/session-manager.fixture';
+import { connectApp, NEW_MAIL, startActionCards } from '../action-cards.fixture';
+import { connectActionCards } from '../connect-action-cards';
+import { actionCardIntegrationRegistry } from '../integrations/registry';
+import { createActionCardMcpServer } from './action-card-server';
+
+async function startTools(mode: ActionCardToolMode = 'full') {
+  const cards = await startActionCards();
+  await cards.connect('gmail', {}, ['ada@example.com', 'ada@work.example']);
+  const tools = await connectToolServer(
+    createActionCardMcpServer({ ...cards, sessionId: 'session-1', getTraceId: () => 'trace', mode }),
+  );
+  return { cards, tools };
+}
+
+test.each([
+  [NEW_MAIL, 'multiple gmail matches — ask the user which one'],
+  [{ ...NEW_MAIL, sender: 'eve@example.com' }, 'sender not found: eve@example.com'],
+  [
+    { ...NEW_MAIL, signature: 'Ada', mood: 'kind' },
+    '`signature` is set automatically and must not be provided; `mood` is not a valid field for gmail_send',
+  ],
+  [{ ...NEW_MAIL, attachments: [] }, 'attachments are added by the user'],
+  [{ summary: 'Lunch', start_time: 'noon', end_time: 'one' }, 'invalid input — '],
+])('refuses to draft a mail from %j', async (params, refusal) => {
+  const { tools } = await startTools();
+  expect(await tools.call('create_action_card', { kind: 'gmail_send', params })).toEqual({
+    isError: true,
+    text: expect.stringContaining(`create_action_card: ${refusal}`),
+  });
+});
+
+test('an update changes only what it names, and a list shows only the matching cards of the session', async () => {
+  const { cards, tools } = await startTools();
+  await cards.draft('gmail_send', NEW_MAIL, { accountSlug: 'gmail', sessionId: 'another' });
+  const created = await tools.call('create_action_card', {
+    kind: 'gmail_send',
+    params: { ...NEW_MAIL, sender: ' ADA@work.example' },
+  });
+  const { id } = JSON.parse(created.text);
+  await tools.call('update_action_card', { id, params: { cc: 'cy@example.com', message: '' } });
+  const list = async (args: Record<string, unknown>) =>
+    JSON.parse((await tools.call('list_action_cards', args)).text).cards;
+
+  expect(await list({ recipient: 'BO@' })).toMatchObject([
+    {
+      id,
+      accountSlug: 'gmail-2',
+      title: 'bo@example.com - Lunch',
+      params: { message: 'Noon?', cc: 'cy@example.com' },
+    },
+  ]);
+  expect(await list({ recipient: 'cy@' })).toEqual([]);
+  await tools.call('dismiss_action_card', { id });
+  expect(await list({})).toEqual([]);
+  expect(await list({ statuses: [] })).toMatchObject([{ status: 'dismissed' }]);
+  expect((await tools.call('update_action_card', { id, params: { cc: 'x' } })).text).toContain(
+    'no action card has that id',
+  );
+});
+
+test('a list-only server cannot draft', async () => {
+  const { tools } = await startTools('list-only');
+  expect(await tools.toolNames()).toEqual(['list_action_cards']);
+});
+
+test('the real engine drafts a card, and is woken when the user has sent it', async () => {
+  const app = await startSessionManager();
+  const { authProvider } = app.manager.context.services;
+  if (!authProvider) throw new Error('The fixture is signed in');
+  const gmail = await connectApp(app.backend, 'gmail', {
+    tools: { gmail_send_message: () => ({ id: 'm2', threadId: 't1' }) },
+  });
+  const service = connectActionCards(app.manager, {
+    integrations: actionCardIntegrationRegistry,
+    backendUrl: app.backend.url,
+    backendFetch: app.backendFetch,
+    authProvider,
+    broadcastInvalidation: () => {},
+  });
+  app.model.script(
+    toolUse('mcp__action_cards__create_action_card', { kind: 'gmail_send', params: NEW_MAIL }),
+    text('Drafted'),
+    text('It is on its way'),
+  );
+  const session = await app.create();
+  await app.turn(session, 'Ask Bo to lunch');
+  expect(gmail.argsOf('gmail_send_message')).toEqual([]);
+
+  const workspaceId = WorkspaceId.fromUuid(app.workspace.id);
+  const listed = await service.list({ workspaceId });
+  expect(listed).toMatchObject({ value: [{ sessionId: session.id, status: 'pending' }] });
+  for (const { id } of listed.ok ? listed.value : []) await service.execute(id, workspaceId);
+  await app.settled(2);
+  expect(transcriptOf(session)).toEqual(
+    expect.arrayContaining(['action_card_resolution', 'assistant: It is on its way']),
+  );
+  expect(gmail.argsOf('gmail_send_message')).toHaveLength(1);
+});

@@ -1,0 +1,182 @@
+import type { ActionCard } from '@ostral/action-cards-core/action-card';
+import type { ActionCardStatus } from '@ostral/action-cards-core/status';
+import { createSdkMcpServer, type SdkTool, tool } from '@ostral/claude-agent-sdk/tools';
+import { toErrorMessage } from '@ostral/core/errors/error-message';
+import { ActionCardId } from '@ostral/ids/kinds';
+import { mainLog } from '@ostral/shared/logging/logger';
+import { errorResult, jsonResult, type ToolResult } from '@ostral/shared/session-tools/tool-result';
+import { z } from 'zod';
+import type { ActionCardServerContext, ToolServer } from '../../session-runtime/ports';
+import type { ActionCardService } from '../service/action-card-service';
+import { describeCreateError, describeDroppedAgentParams, describeEditError } from './error-texts';
+import { filterActionCards } from './filter-cards';
+import {
+  type AgentFacingBranches,
+  agentFacingBranches,
+  buildCreateInputShape,
+  buildUpdateInputShape,
+  listInputShape,
+} from './input-schemas';
+
+const LIST_ACTION_CARDS_DEFAULT_STATUSES: readonly ActionCardStatus[] = [
+  'pending',
+  'awaiting_auth',
+  'failed',
+];
+
+const LIST_DESCRIPTION = `List action cards. With no statuses arg, returns the outstanding set (pending, awaiting_auth, failed) — the ones a follow-up create would duplicate or loop on.
+
+Pass \`statuses\` to query other states: ['dismissed','executed'] shows what the user already declined or sent, which keeps a heartbeat sweep from proposing again what a prior run proposed. kind, recipient, sinceHours and limit narrow further. This is also where you get the card ids for update_action_card.`;
+
+const CREATE_DESCRIPTION = `Create an action card for the user to review and approve before dispatch. Use it for any outbound user-visible action: sending email, posting messages, starting phone calls, creating calendar events. The user sees the card with your proposed parameters, and can edit and approve it or dismiss it.
+
+Pick \`kind\` from the listed integrations; \`params\` must match that kind. System-derived fields (account routing, signature) are folded in automatically and must not be set here — but fields the schema exposes, including any routing hints, are yours to set.
+
+To change a card that already exists, call update_action_card — do not create a second card for the same intent.`;
+
+const UPDATE_DESCRIPTION = `Revise an action card the user has not yet sent. Pass the card \`id\` from create_action_card or list_action_cards, and in \`params\` only the fields you are changing — omit every other field entirely, never send a field you are not changing as a blank value. Omitted fields keep their current value. The user still reviews and sends the revised card.
+
+Always revise with this tool: never create a second card for the same intent.`;
+
+const CANCEL_DESCRIPTION =
+  'Stop waiting for a reply to an action card you already sent. Use this when the user no longer wants you to follow up once a response arrives — pass the card `id` from list_action_cards. Has no effect on a card whose await already resolved or was never armed.';
+
+const DISMISS_DESCRIPTION = `Withdraw an action card the user no longer wants sent. Dismissal is terminal and only affects cards not yet sent (pending, awaiting_auth, or failed) — it can never retract a message already sent.
+
+Use it only for a card that the user has explicitly abandoned in chat, or for your own earlier draft when a new card supersedes it and update_action_card cannot fix it (one of the wrong kind, for example). When unsure whether the user still wants a card, leave it pending and let them decide; do not dismiss to tidy up.`;
+
+const DISMISS_REFUSED =
+  "backend rejected the dismiss — the card may already be sent, in flight, or no longer dismissable; to check its current state, call list_action_cards with statuses:['executed','dismissed'].";
+
+interface ToolDeps extends ActionCardServerContext {
+  service: ActionCardService;
+  /** Whose cards a list shows; the calling session's by default. */
+  defaultListScope?: 'session' | 'workspace';
+}
+
+function refuse(toolName: string, text: string): ToolResult {
+  return errorResult(`${toolName}: ${text}`);
+}
+
+/** Logs the kind of failure only: its text may name a sender or a recipient. */
+function reportFailure(toolName: string, error: string, text: string): ToolResult {
+  mainLog.warn(`[action-cards] ${toolName} failed`, { error });
+  return refuse(toolName, text);
+}
+
+function cardResult({ id, status, kind, accountSlug }: ActionCard): ToolResult {
+  return jsonResult({ type: 'action_card', id, status, kind, accountSlug });
+}
+
+function listEntry({ id, kind, status, accountSlug, presentation, params, createdAt }: ActionCard) {
+  const { platformName: platform, action, targetLabel: recipient, title } = presentation;
+  return { id, kind, status, accountSlug, platform, action, recipient, title, params, createdAt };
+}
+
+function listTool({ service, workspaceId, sessionId, defaultListScope }: ToolDeps) {
+  const name = 'list_action_cards';
+  return tool(name, LIST_DESCRIPTION, listInputShape, async ({ statuses, ...filters }) => {
+    const listed = await service.list({
+      workspaceId,
+      statuses: statuses ?? LIST_ACTION_CARDS_DEFAULT_STATUSES,
+    });
+    if (!listed.ok) return reportFailure(name, listed.error, 'backend unreachable');
+    const inScope = listed.value.filter(
+      (card) => defaultListScope === 'workspace' || card.sessionId === sessionId,
+    );
+    return jsonResult({
+      type: 'action_card_list',
+      cards: filterActionCards(inScope, filters, Date.now()).map(listEntry),
+    });
+  });
+}
+
+function createTool(
+  { service, workspaceId, sessionId, getTraceId }: ToolDeps,
+  branches: AgentFacingBranches,
+) {
+  const name = 'create_action_card';
+  return tool(
+    name,
+    CREATE_DESCRIPTION,
+    buildCreateInputShape(branches),
+    async ({ kind, params, accountSlug, awaitWindowHours }) => {
+      const parsed = branches.get(kind)?.safeParse(params);
+      if (!parsed) return refuse(name, describeCreateError({ kind: 'unknown_kind' }));
+      if (!parsed.success) return refuse(name, `invalid input — ${z.prettifyError(parsed.error)}`);
+      const dropped = Object.keys(params).filter((key) => !Object.hasOwn(parsed.data, key));
+      if (dropped.length > 0) return refuse(name, describeDroppedAgentParams(kind, dropped));
+
+      const created = await service.create({
+        workspaceId,
+        sessionId,
+        traceId: getTraceId(),
+        kind,
+        agentParams: parsed.data,
+        accountSlug: accountSlug || undefined,
+        awaitWindowHours,
+      });
+      return created.ok
+        ? cardResult(created.value)
+        : reportFailure(name, created.error.kind, describeCreateError(created.error));
+    },
+  );
+}
+
+function updateTool({ service, workspaceId }: ToolDeps, branches: AgentFacingBranches) {
+  const name = 'update_action_card';
+  return tool(
+    name,
+    UPDATE_DESCRIPTION,
+    buildUpdateInputShape(branches),
+    async ({ id, params, accountSlug }) => {
+      if (!ActionCardId.is(id)) return refuse(name, 'invalid card id');
+      try {
+        const updated = await service.updateParams(id, workspaceId, {
+          params,
+          accountSlug: accountSlug || undefined,
+        });
+        return updated.ok
+          ? cardResult(updated.value)
+          : reportFailure(name, updated.error.kind, describeEditError(updated.error));
+      } catch (error) {
+        return reportFailure(name, 'threw', toErrorMessage(error));
+      }
+    },
+  );
+}
+
+function cancelTool({ service, workspaceId }: ToolDeps) {
+  const name = 'cancel_awaited_reply';
+  const input = { id: z.string().min(1).describe('The action card id whose awaited reply to cancel.') };
+  return tool(name, CANCEL_DESCRIPTION, input, async ({ id }) => {
+    if (!ActionCardId.is(id)) return refuse(name, 'invalid card id');
+    const answer = await service.cancelAwaitedReply(id, workspaceId);
+    return answer.ok
+      ? jsonResult({ type: 'awaited_reply', id, canceled: answer.value.canceled })
+      : reportFailure(name, answer.error, 'backend unavailable');
+  });
+}
+
+function dismissTool({ service, workspaceId }: ToolDeps) {
+  const name = 'dismiss_action_card';
+  const input = { id: z.string().min(1).describe('The action card id to withdraw.') };
+  return tool(name, DISMISS_DESCRIPTION, input, async ({ id }) => {
+    if (!ActionCardId.is(id)) return refuse(name, 'invalid card id');
+    const dismissed = await service.dismiss(id, workspaceId);
+    if (!dismissed.ok) return reportFailure(name, dismissed.error, DISMISS_REFUSED);
+    const { status, kind } = dismissed.value;
+    return jsonResult({ type: 'action_card', id, status, kind });
+  });
+}
+
+/** The agent can draft, revise and withdraw. No tool sends: only the user does. */
+export function createActionCardMcpServer(deps: ToolDeps): ToolServer {
+  const tools: SdkTool[] = [listTool(deps)];
+  if (deps.mode === 'full') {
+    const branches = agentFacingBranches(deps.service.integrations);
+    tools.push(createTool(deps, branches), updateTool(deps, branches), cancelTool(deps), dismissTool(deps));
+  }
+  // Never behind the tool search: no tool's name holds a word such as "email" or "send" to be found by.
+  return createSdkMcpServer({ name: 'action_cards', alwaysLoad: true, tools });
+}

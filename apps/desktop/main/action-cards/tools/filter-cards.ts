@@ -1,0 +1,49 @@
+import type { ActionCard } from '@ostral/action-cards-core/action-card';
+import { isRecord } from '@ostral/core/json/is-record';
+
+const HOUR_MS = 60 * 60_000;
+
+interface CardFilters {
+  kind?: string;
+  recipient?: string;
+  sinceHours?: number;
+  limit?: number;
+}
+
+function entries(value: unknown): unknown[] {
+  return Array.isArray(value) ? value : [];
+}
+
+function destinationNames(destination: unknown): unknown[] {
+  if (!isRecord(destination)) return [];
+  const people = entries(destination.recipients)
+    .filter(isRecord)
+    .flatMap(({ id, displayName }) => [id, displayName]);
+  return [destination.chatId, destination.label, destination.to, ...people];
+}
+
+function matchesRecipient({ params, presentation }: ActionCard, needle: string): boolean {
+  return [
+    presentation.targetLabel,
+    ...destinationNames(params.destination),
+    params.to,
+    ...entries(params.recipients),
+  ].some((name) => typeof name === 'string' && name.toLowerCase().includes(needle));
+}
+
+/** Keeps the backend's order, except that a limit takes the newest. */
+export function filterActionCards(
+  cards: readonly ActionCard[],
+  { kind, recipient, sinceHours, limit }: CardFilters,
+  now: number,
+): ActionCard[] {
+  const matches = cards.filter(
+    (card) =>
+      (!kind || card.kind === kind) &&
+      (!recipient || matchesRecipient(card, recipient.toLowerCase())) &&
+      (!sinceHours || card.createdAt.getTime() >= now - sinceHours * HOUR_MS),
+  );
+  return limit
+    ? matches.sort((a, b) => b.createdAt.getTime() - a.createdAt.getTime()).slice(0, limit)
+    : matches;
+}

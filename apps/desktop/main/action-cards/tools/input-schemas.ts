@@ -1,0 +1,115 @@
+import {
+  AWAIT_REPLY_MAX_TIMEOUT_HOURS,
+  awaitWindowHoursSchema,
+} from '@ostral/action-cards-core/awaited-reply';
+import type { IntegrationRegistry } from '@ostral/action-cards-core/registry';
+import { ACTION_CARD_STATUS_VALUES } from '@ostral/action-cards-core/status';
+import { z } from 'zod';
+
+/** Registered, so that existing cards work, but never offered to the agent. */
+const AGENT_DISABLED_KINDS = new Set(['twitter_send']);
+const LIST_ACTION_CARDS_MAX_LIMIT = 200;
+
+/** The fields that the agent may set, by kind. */
+export type AgentFacingBranches = ReadonlyMap<string, z.ZodObject>;
+
+export function agentFacingBranches(integrations: IntegrationRegistry): AgentFacingBranches {
+  const offered = integrations.list().filter(({ kind }) => !AGENT_DISABLED_KINDS.has(kind));
+  return new Map(
+    offered.map(({ kind, paramsSchema, paramsBodySchema, derivedFields }) => {
+      const body = paramsBodySchema ?? paramsSchema;
+      if (!(body instanceof z.ZodObject))
+        throw new Error(`${kind} converts its params, so it needs a paramsBodySchema`);
+      const fields = Object.entries(body.shape).filter(([key]) => !derivedFields.includes(key));
+      return [kind, z.object(Object.fromEntries(fields))];
+    }),
+  );
+}
+
+function withoutDefault(field: z.ZodType): z.ZodType {
+  if (!(field instanceof z.ZodDefault)) return field;
+  const optional = z.optional(field.unwrap());
+  return field.description ? optional.describe(field.description) : optional;
+}
+
+/**
+ * Nothing tells the branches of this union apart, so params may match another kind's branch first. Each branch
+ * therefore neither drops a key nor fills one in, and the card's own kind has the last word.
+ */
+function declaredParams(branches: AgentFacingBranches, { partial }: { partial: boolean }) {
+  return z.union(
+    [...branches.values()].map(({ shape }) => {
+      const branch = z.looseObject(
+        Object.fromEntries(Object.entries(shape).map(([key, field]) => [key, withoutDefault(field)])),
+      );
+      return partial ? branch.partial() : branch;
+    }),
+  );
+}
+
+export function buildCreateInputShape(branches: AgentFacingBranches) {
+  return {
+    kind: z.enum([...branches.keys()]),
+    params: declaredParams(branches, { partial: false }),
+    accountSlug: z
+      .string()
+      .optional()
+      .describe(
+        'Optional routing hint — the connected account slug (from list_connected_apps) to dispatch this card through. Use it when the user names a specific account; leave it unset to let the integration resolve the account from the sender, or fall through to the single-account default.',
+      ),
+    awaitWindowHours: awaitWindowHoursSchema
+      .optional()
+      .describe(
+        `Optional override (hours, max ${AWAIT_REPLY_MAX_TIMEOUT_HOURS}) for the awaited-reply window. An awaited reply arms automatically when a reply-capable card is sent — you are woken when the reply lands or the window lapses. Set this only when you already know the recipient needs more or less than the ~12h default.`,
+      ),
+  };
+}
+
+export function buildUpdateInputShape(branches: AgentFacingBranches) {
+  return {
+    id: z.string(),
+    params: declaredParams(branches, { partial: true }),
+    accountSlug: z
+      .string()
+      .optional()
+      .describe(
+        'Optional — change the card to dispatch from a different connected account. The integration re-validates the slug and drops any state tied to the previous account (e.g. a stale reply thread). Omit to keep the current routing.',
+      ),
+  };
+}
+
+export const listInputShape = {
+  statuses: z
+    .array(z.enum(ACTION_CARD_STATUS_VALUES))
+    .optional()
+    .describe(
+      "Action card statuses to include. Omit for the outstanding set ['pending','awaiting_auth','failed']. Use ['dismissed','executed'] to check what the user already declined or sent in prior runs.",
+    ),
+  kind: z
+    .string()
+    .min(1)
+    .optional()
+    .describe(
+      "Restrict to a single action kind, e.g. 'gmail_send' or 'slack_send'. Heartbeat sweeps focused on one medium should pass this so other media don't show up as noise.",
+    ),
+  recipient: z
+    .string()
+    .min(1)
+    .optional()
+    .describe(
+      'Case-insensitive substring match against the card\'s resolved recipient label and raw destination (the displayed `recipient`, destination chat/recipient labels, params.to, plus legacy params.recipients entries). Answers questions such as "did I already draft a reply to ada@example.com?"',
+    ),
+  sinceHours: z
+    .number()
+    .positive()
+    .optional()
+    .describe('Only include cards created within the last N hours. Useful for short-window dedup.'),
+  limit: z
+    .int()
+    .positive()
+    .max(LIST_ACTION_CARDS_MAX_LIMIT)
+    .optional()
+    .describe(
+      `Maximum number of cards to return (cap ${LIST_ACTION_CARDS_MAX_LIMIT}). Omit to keep every match.`,
+    ),
+};

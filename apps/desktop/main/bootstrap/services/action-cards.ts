@@ -1,0 +1,23 @@
+import { WorkspaceId } from '@ostral/ids/kinds';
+import { connectActionCards } from '../../action-cards/connect-action-cards';
+import { actionCardIntegrationRegistry } from '../../action-cards/integrations/registry';
+import type { CoreServices } from './core';
+import type { IntegrationServices } from './integrations';
+import type { SessionGroup } from './sessions';
+
+/** Outgoing actions that the agent drafts and the user approves. */
+export function createActionCardServices(services: CoreServices & SessionGroup & IntegrationServices) {
+  const { sessionManager, authProvider, backend, backendFetch, broadcastInvalidation, lifecycle } = services;
+  const actionCardService = connectActionCards(sessionManager, {
+    integrations: actionCardIntegrationRegistry,
+    backendUrl: backend.backendUrl,
+    authProvider,
+    backendFetch,
+    broadcastInvalidation,
+  });
+  services.integrationService.onConnected(async (workspaceId) => {
+    await actionCardService.resolveAwaitingAuth(WorkspaceId.fromUuid(workspaceId));
+  });
+  lifecycle.add({ name: 'action cards', isBusy: () => actionCardService.isSending() });
+  return { actionCardService };
+}

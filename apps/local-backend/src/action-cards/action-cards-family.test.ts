@@ -1,0 +1,102 @@
+import { randomUUID } from 'node:crypto';
+import { startLoopbackApp } from '@ostral/testkit/connected-app';
+import { startSignedInBackend } from '@ostral/testkit/local-backend';
+import { expect, onTestFinished, test } from 'vitest';
+import { z } from 'zod';
+
+const WAKES = '/api/v1/scheduled-task-dispatches/session-wakes';
+
+async function dataOf<Data>(response: Response, schema: z.ZodType<Data>): Promise<Data> {
+  return z.object({ data: schema }).parse(await response.json()).data;
+}
+
+async function startWithCard() {
+  const backend = await startSignedInBackend();
+  const { workspaceId } = backend;
+  const id = randomUUID();
+  const payload = { status: 'pending', params: { message: 'A private word' }, accountSlug: 'gmail' };
+  await backend.send('POST', '/api/v1/action-cards', {
+    workspaceId,
+    id,
+    sessionId: 's1',
+    kind: 'gmail_send',
+    payload,
+  });
+  const post = (path: string, body: object) =>
+    backend.send('POST', `/api/v1/action-cards/${id}/${path}`, { workspaceId, ...body });
+  const setStatus = async (status: string, rest = {}) =>
+    (await post('status', { payload: { status, ...rest } })).status;
+  return { backend, workspaceId, id, post, setStatus };
+}
+
+test('a card moves only along its status machine, and its text is not stored in the clear', async () => {
+  const { backend, post, setStatus } = await startWithCard();
+  expect(await setStatus('executed')).toBe(409);
+  expect([await setStatus('executing'), await setStatus('executing')]).toEqual([200, 200]);
+  expect((await post('edits', { payload: { params: {} } })).status).toBe(409);
+  expect([await setStatus('dismissed'), await setStatus('failed'), await setStatus('executed')]).toEqual([
+    409, 400, 200,
+  ]);
+  expect(await setStatus('executing')).toBe(409);
+
+  const events = backend.context.db.all<{ payload: string; sealed: Uint8Array | null }>(
+    'SELECT * FROM action_card_events',
+  );
+  expect(events.map(({ payload, sealed }) => payload + Buffer.from(sealed ?? [])).join()).not.toContain(
+    'private',
+  );
+});
+
+test('an upload slot takes exactly its length, once, and only an uploaded file can be committed', async () => {
+  const { post } = await startWithCard();
+  const file = { filename: 'a.txt', mimeType: 'text/plain', sizeBytes: 4 };
+  const newSlot = async () =>
+    (
+      await dataOf(
+        await post('attachments', file),
+        z.object({ slot: z.object({ uploadUrl: z.string(), ref: z.unknown() }) }),
+      )
+    ).slot;
+  const put = async (url: string, body: string) => (await fetch(url, { method: 'PUT', body })).status;
+
+  const [short, good] = [await newSlot(), await newSlot()];
+  expect(await put(short.uploadUrl, 'abc')).toBe(400);
+  expect((await post('attachments/commit', { op: 'add', ref: short.ref })).status).toBe(404);
+  expect([await put(good.uploadUrl, 'abcd'), await put(good.uploadUrl, 'evil')]).toEqual([200, 404]);
+  expect((await post('attachments/commit', { op: 'add', ref: good.ref })).status).toBe(200);
+});
+
+test.each(['reply', 'timeout'])('a %s becomes one wake of the session', async (outcome) => {
+  const { backend, workspaceId, id, setStatus } = await startWithCard();
+  await setStatus('executing');
+  await setStatus('executed', { sendResult: { threadId: 't1' } });
+  const due = async (hours: number) =>
+    dataOf(
+      await backend.fetch(`${WAKES}/due?now=${new Date(Date.now() + hours * 3_600_000).toISOString()}`),
+      z.array(z.looseObject({ id: z.string() })),
+    );
+  expect(await due(11)).toEqual([]);
+
+  if (outcome === 'reply')
+    await backend.send('POST', '/api/v1/action-cards/replies', {
+      workspaceId,
+      threadId: 't1',
+      body: 'Gladly',
+    });
+  const wakes = await due(13);
+  expect(wakes).toMatchObject([
+    { workspaceId, sessionId: 's1', cardId: expect.stringContaining(id), outcome, body: expect.any(String) },
+  ]);
+  await backend.send('POST', `${WAKES}/${wakes[0]?.id}/mark-dispatched?workspaceId=${workspaceId}`);
+  expect(await due(13)).toEqual([]);
+});
+
+test("the agent cannot call a card's send tool itself", async () => {
+  const backend = await startSignedInBackend();
+  const gmail = await startLoopbackApp(backend.context.dataDir, { slug: 'gmail' });
+  onTestFinished(() => gmail.close());
+  await backend.send('POST', '/api/v1/connect', { workspaceId: backend.workspaceId, slug: 'gmail' });
+  const call = { jsonrpc: '2.0', id: 1, method: 'tools/call', params: { name: 'gmail_send_message' } };
+  const answer = await backend.send('POST', `/mcp/${backend.workspaceId}/gmail`, call);
+  expect(await answer.json()).toMatchObject({ error: { code: 'approval_required' } });
+});

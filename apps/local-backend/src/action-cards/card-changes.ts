@@ -1,0 +1,63 @@
+import type { AwaitedReplyOutcome } from '@ostral/action-cards-core/awaited-reply';
+import type {
+  EditCompanion,
+  ParamsEditedPayload,
+  StatusChangedPayload,
+} from '@ostral/action-cards-core/events';
+import { canChangeStatus, isEditable } from '@ostral/action-cards-core/status';
+import { ApiError } from '../http/api-error';
+import { appendEvent, type CardStorage, type StoredCard } from './card-log';
+import { armReplyWatch } from './reply-watches';
+
+export function requireEditable({ status }: StoredCard): void {
+  if (!isEditable(status))
+    throw new ApiError(409, 'not_editable', `A card that is ${status} cannot be edited.`);
+}
+
+/** Answers the reply watch when the change was the send. The status that a card already has is accepted as it is. */
+export function changeStatus(
+  storage: CardStorage,
+  card: StoredCard,
+  payload: StatusChangedPayload,
+): AwaitedReplyOutcome | undefined {
+  const isRepeat = payload.status === card.status;
+  if (!isRepeat && !canChangeStatus(card.status, payload.status)) {
+    throw new ApiError(
+      409,
+      'invalid_transition',
+      `A card that is ${card.status} cannot become ${payload.status}.`,
+    );
+  }
+  if (isRepeat) return undefined;
+  return storage.db.transaction(() => {
+    appendEvent(storage, card.id, { type: 'status_changed', payload });
+    return payload.status === 'executed' ? armReplyWatch(storage, card, payload.sendResult) : undefined;
+  });
+}
+
+function companionStatus(
+  card: StoredCard,
+  { awaitingAuth, becomingPending }: EditCompanion,
+): StatusChangedPayload | undefined {
+  if (awaitingAuth && becomingPending)
+    throw new ApiError(400, 'invalid_request', 'An edit moves a card one way at most.');
+  const isParked = card.status === 'awaiting_auth';
+  if (awaitingAuth && !isParked) return { status: 'awaiting_auth', ...awaitingAuth };
+  if (becomingPending && card.status === 'failed')
+    throw new ApiError(409, 'invalid_transition', 'A card that is failed cannot become pending.');
+  return becomingPending && isParked ? { status: 'pending', ...becomingPending } : undefined;
+}
+
+export function editParams(
+  storage: CardStorage,
+  card: StoredCard,
+  payload: ParamsEditedPayload,
+  companion: EditCompanion = {},
+): void {
+  requireEditable(card);
+  const move = companionStatus(card, companion);
+  storage.db.transaction(() => {
+    appendEvent(storage, card.id, { type: 'params_edited', payload });
+    if (move) appendEvent(storage, card.id, { type: 'status_changed', payload: move });
+  });
+}

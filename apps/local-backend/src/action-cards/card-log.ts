@@ -1,0 +1,136 @@
+import { type ActionCardEvent, actionCardEvent, type CreatedPayload } from '@ostral/action-cards-core/events';
+import type { SendError } from '@ostral/action-cards-core/send-error';
+import type { ActionCardStatus } from '@ostral/action-cards-core/status';
+import type { BackendContext } from '../family';
+import { ApiError, notFound } from '../http/api-error';
+
+export type CardStorage = Pick<BackendContext, 'db' | 'vault'>;
+
+interface CardAnchor {
+  id: string;
+  workspaceId: string;
+  sessionId: string | null;
+  kind: string;
+}
+
+/** The fold of a card's log. */
+export interface StoredCard extends CardAnchor {
+  status: ActionCardStatus;
+  params: unknown;
+  context: unknown;
+  accountSlug: string | null;
+  sendError: SendError | null;
+  awaitWindowHours?: number;
+  createdAt: string;
+  latestEventCreatedAt: string;
+}
+
+interface EventRow {
+  type: string;
+  payload: string;
+  sealed: Uint8Array | null;
+  createdAt: string;
+}
+
+const ANCHORS = `SELECT id, workspace_id AS workspaceId, session_id AS sessionId, kind, status, created_at AS createdAt
+                 FROM action_cards`;
+
+type AnchorRow = CardAnchor & Pick<StoredCard, 'status' | 'createdAt'>;
+
+/** What the user wrote and was sent is encrypted; the rest of an event stays readable. */
+export function appendEvent({ db, vault }: CardStorage, cardId: string, event: ActionCardEvent): void {
+  const { params, context, ...plain }: Record<string, unknown> = event.payload;
+  const hasContent = params !== undefined || context !== undefined;
+  db.transaction(() => {
+    db.run(
+      'INSERT INTO action_card_events (card_id, type, payload, sealed, created_at) VALUES (?, ?, ?, ?, ?)',
+      cardId,
+      event.type,
+      JSON.stringify(plain),
+      hasContent ? vault.seal(JSON.stringify({ params, context })) : null,
+      new Date().toISOString(),
+    );
+    // Kept on the anchor too, so that a list folds only the cards that it answers.
+    if (event.type === 'status_changed')
+      db.run('UPDATE action_cards SET status = ? WHERE id = ?', event.payload.status, cardId);
+  });
+}
+
+function applyEvent(card: StoredCard, { type, payload }: ActionCardEvent): void {
+  if ('params' in payload) card.params = payload.params;
+  if ('accountSlug' in payload && payload.accountSlug) card.accountSlug = payload.accountSlug;
+  if (type === 'created') card.awaitWindowHours = payload.awaitWindowHours;
+  if (type === 'context_attached') card.context = payload.context;
+  if (type === 'status_changed') card.sendError = payload.sendError ?? null;
+}
+
+function fold({ db, vault }: CardStorage, anchor: AnchorRow): StoredCard {
+  const card: StoredCard = {
+    ...anchor,
+    params: null,
+    context: null,
+    accountSlug: null,
+    sendError: null,
+    latestEventCreatedAt: anchor.createdAt,
+  };
+  const rows = db.all<EventRow>(
+    'SELECT type, payload, sealed, created_at AS createdAt FROM action_card_events WHERE card_id = ? ORDER BY seq',
+    anchor.id,
+  );
+  for (const { type, payload, sealed, createdAt } of rows) {
+    const content = JSON.parse((sealed && vault.unseal(sealed)) ?? '{}');
+    // An event sealed with a lost key is passed over, which leaves a card that can still be dismissed.
+    const event = actionCardEvent.safeParse({ type, payload: { ...JSON.parse(payload), ...content } });
+    if (event.success) applyEvent(card, event.data);
+    card.latestEventCreatedAt = createdAt;
+  }
+  return card;
+}
+
+export function requireCard(storage: CardStorage, workspaceId: string, id: string): StoredCard {
+  const anchor = storage.db.get<AnchorRow>(`${ANCHORS} WHERE id = ? AND workspace_id = ?`, id, workspaceId);
+  if (!anchor) throw notFound('The action card');
+  return fold(storage, anchor);
+}
+
+/** Oldest first. */
+export function listCards(
+  storage: CardStorage,
+  workspaceId: string,
+  statuses: readonly ActionCardStatus[],
+): StoredCard[] {
+  return storage.db
+    .all<AnchorRow>(
+      `${ANCHORS} WHERE workspace_id = ? AND status IN (SELECT value FROM json_each(?)) ORDER BY rowid`,
+      workspaceId,
+      JSON.stringify(statuses),
+    )
+    .map((anchor) => fold(storage, anchor));
+}
+
+/** A repeat with the same id changes nothing, so a create whose answer was lost can be retried. */
+export function createCard(
+  storage: CardStorage,
+  anchor: CardAnchor & { traceId?: string },
+  payload: CreatedPayload,
+): void {
+  const { db } = storage;
+  const { id, workspaceId, sessionId, kind, traceId = null } = anchor;
+  const existing = db.get<AnchorRow>(`${ANCHORS} WHERE id = ?`, id);
+  if (existing?.workspaceId === workspaceId) return;
+  if (existing) throw new ApiError(409, 'conflict', 'Another workspace has a card with this id.');
+  db.transaction(() => {
+    db.run(
+      `INSERT INTO action_cards (id, workspace_id, session_id, kind, trace_id, status, created_at)
+       VALUES (?, ?, ?, ?, ?, ?, ?)`,
+      id,
+      workspaceId,
+      sessionId,
+      kind,
+      traceId,
+      payload.status,
+      new Date().toISOString(),
+    );
+    appendEvent(storage, id, { type: 'created', payload });
+  });
+}

@@ -1,0 +1,63 @@
+import { tryParseJson } from '@ostral/core/json/try-parse-json';
+import type { Context } from 'hono';
+import { z } from 'zod';
+import { ApiError } from '../http/api-error';
+import { withAttachmentContents } from './attachments';
+import type { CardStorage } from './card-log';
+
+/** The tools through which cards go out. */
+const SEND_TOOLS = new Set([
+  'gcal_create_event',
+  'gmail_send_message',
+  'instagram_send_message',
+  'instagram_start_chat',
+  'linkedin_send_invitation',
+  'linkedin_send_message',
+  'linkedin_start_chat',
+  'outlook_send_message',
+  'slack_send_message',
+  'telegram_send_message',
+  'telegram_start_chat',
+  'twitter_send_dm',
+  'twitter_start_dm',
+  'whatsapp_send_message',
+  'whatsapp_start_chat',
+]);
+
+const toolCall = z.looseObject({
+  method: z.literal('tools/call'),
+  params: z.looseObject({ name: z.string(), arguments: z.record(z.string(), z.unknown()).default({}) }),
+});
+
+/** A request to a connected app that the application makes for a card, rather than one from the agent's engine. */
+export function isCardRequest(c: Context): boolean {
+  return c.req.header('x-ostral-internal') === 'true';
+}
+
+/**
+ * Looks at a request on its way to a connected app. A card's send is answered with the body to pass on instead,
+ * which holds its files. The agent is refused the same tools, since it would send what nobody approved.
+ */
+export async function prepareCardSend(
+  c: Context,
+  storage: CardStorage,
+  workspaceId: string,
+): Promise<string | undefined> {
+  if (c.req.method !== 'POST') return undefined;
+  const call = toolCall.safeParse(tryParseJson(new TextDecoder().decode(await c.req.arrayBuffer()))).data;
+  if (!call || !SEND_TOOLS.has(call.params.name)) return undefined;
+  if (!isCardRequest(c)) {
+    throw new ApiError(
+      400,
+      'approval_required',
+      `${call.params.name} needs the user's approval: draft it with create_action_card.`,
+    );
+  }
+  return JSON.stringify({
+    ...call,
+    params: {
+      ...call.params,
+      arguments: withAttachmentContents(storage, workspaceId, call.params.arguments),
+    },
+  });
+}

@@ -1,0 +1,53 @@
+import { z } from 'zod';
+
+const E164 = /^\+[1-9]\d{1,14}$/;
+const MAX_TASK_LENGTH = 500;
+const MAX_CONTEXT_LENGTH = 2000;
+
+export const vapiCallSchema = z.object({
+  phoneNumber: z.string().describe('Phone number to call, in E.164 format (e.g. +14155550123)'),
+  task: z.string().describe('What the voice assistant should accomplish on the call'),
+  context: z.string().optional().describe('Relevant details: account numbers, user name, dates, etc.'),
+});
+
+export type VapiCallRequest = z.infer<typeof vapiCallSchema>;
+
+export interface VapiFailure {
+  ok: false;
+  code:
+    | 'invalid_request'
+    | 'missing_key'
+    | 'unauthorized'
+    | 'timeout'
+    | 'network'
+    | 'not_found'
+    | 'upstream'
+    | 'unexpected_response';
+  /** For the user or the agent. */
+  message: string;
+}
+
+export type VapiResult<Data> = { ok: true; data: Data } | VapiFailure;
+
+export interface PlacedCall {
+  callId: string;
+  status?: string;
+}
+
+function invalid(message: string): VapiFailure {
+  return { ok: false, code: 'invalid_request', message };
+}
+
+/** The request trimmed, and without a blank context. */
+export function parseVapiCallRequest(request: VapiCallRequest): VapiResult<VapiCallRequest> {
+  const phoneNumber = request.phoneNumber.trim();
+  const task = request.task.trim();
+  const context = request.context?.trim() ?? '';
+  if (!phoneNumber) return invalid('Missing "phoneNumber" field');
+  if (!E164.test(phoneNumber)) return invalid('phoneNumber must be in E.164 format');
+  if (!task) return invalid('Missing "task" field');
+  if (task.length > MAX_TASK_LENGTH) return invalid(`task must be ${MAX_TASK_LENGTH} characters or fewer`);
+  if (context.length > MAX_CONTEXT_LENGTH)
+    return invalid(`context must be ${MAX_CONTEXT_LENGTH} characters or fewer`);
+  return { ok: true, data: { phoneNumber, task, ...(context && { context }) } };
+}
