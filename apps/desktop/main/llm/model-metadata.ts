@@ -5,7 +5,7 @@ import { type ModelSelectionOption, normalizeModelId } from '@ostral/core/models
 import { resolveAnthropicConnectionAuth } from '@ostral/shared/auth/connection-auth';
 import { getLlmConnection, updateLlmConnection } from '@ostral/shared/config/llm-connections';
 import { getCredentialManager } from '@ostral/shared/credentials/manager';
-import { createAnthropicClient } from '@ostral/shared/llm/anthropic-client';
+import { ANTHROPIC_OAUTH_BETA, createAnthropicClient } from '@ostral/shared/llm/anthropic-client';
 import { resolveConnectionBaseUrl } from '@ostral/shared/llm/connection-base-url';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { failureMessage } from '../ipc/failure-message';
@@ -13,7 +13,6 @@ import { failureMessage } from '../ipc/failure-message';
 /** Every model that the provider offers, by canonical id, with its maximum input tokens where it reports them. */
 export type ModelMetadata = Map<string, number | undefined>;
 
-const ANTHROPIC_OAUTH_BETA = 'oauth-2025-04-20';
 const NATIVE_ANTHROPIC_MODEL_METADATA_CACHE_TTL_MS = 30 * 60_000;
 /** The list of connections waits for this request, and does well enough without its answer. */
 const HYDRATION_REQUEST_OPTIONS = { timeout: 3000, maxRetries: 0 };

@@ -13,6 +13,7 @@ const APP_DATA = [
   'preferences.json',
   'sdk-config',
   'sync-to-web-state.json',
+  'task-sweep-summaries.json',
   'theme.json',
   'window-state.json',
   'workspaces',

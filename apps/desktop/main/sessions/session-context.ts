@@ -7,6 +7,7 @@ import type { ActiveViewingTracker } from '@ostral/shared/sessions/active-viewin
 import type { ClaudeRuntimeConfig } from '../runtime/claude-runtime';
 import type { SessionAuthRequestService } from './auth-requests/session-auth-request-service';
 import type { SessionSearchService } from './search/session-search-service';
+import type { SendResult } from './send/outgoing-message';
 import type { SessionEvents } from './session-events';
 import type { SessionInstance } from './session-instance';
 import type { SessionRegistry } from './session-registry';
@@ -52,5 +53,5 @@ export interface SessionContext {
     attachments?: FileAttachment[],
     storedAttachments?: StoredAttachment[],
     options?: SendMessageOptions,
-  ): Promise<void>;
+  ): Promise<SendResult>;
 }

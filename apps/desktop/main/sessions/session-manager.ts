@@ -34,6 +34,7 @@ import {
   upsertTaskBrowserActionRequest,
   upsertTaskInputRequest,
 } from './prompts/task-requests';
+import type { SendResult } from './send/outgoing-message';
 import { retryLastMessage } from './send/retry';
 import { pendingInputDelete, pendingInputPromoteNow } from './send/send-queue';
 import { dismissPreconditionFailure, retryPreconditionFailure } from './send/skill-preconditions';
@@ -145,7 +146,7 @@ export class SessionManager {
 
   // Turns.
 
-  sendMessage(...send: Parameters<SessionContext['sendMessage']>): Promise<void> {
+  sendMessage(...send: Parameters<SessionContext['sendMessage']>): Promise<SendResult> {
     return this.context.sendMessage(...send);
   }
 

@@ -2,6 +2,9 @@ import Anthropic from '@anthropic-ai/sdk';
 import { ANTHROPIC_API_URL } from '@ostral/core/llm-connections/endpoint';
 import type { AnthropicConnectionAuth } from '../auth/connection-auth';
 
+/** The beta that a request with a subscription's token must name. */
+export const ANTHROPIC_OAUTH_BETA = 'oauth-2025-04-20';
+
 /** The user is waiting in front of these calls. */
 const REQUEST_TIMEOUT_MS = 60_000;
 

@@ -1,5 +1,6 @@
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import { getCredentialManager } from '@ostral/shared/credentials/manager';
+import { installSystemWakeTracking } from '@ostral/shared/scheduler/background-readiness';
 import { setMainTelemetryContext } from '@ostral/shared/telemetry/main-context';
 import { clearAuthenticatedUser } from '../../analytics/analytics';
 import { broadcastAnnouncement } from '../../announcements/announcement-channels';
@@ -22,6 +23,7 @@ export type CoreServices = ReturnType<typeof createCoreServices>;
 export function createCoreServices(launch: Launch) {
   const { host, backend, lifecycle, testControl } = launch;
   prepareGitBash(host.app);
+  installSystemWakeTracking(host.powerMonitor);
   const zoom = createZoom(host.windows);
   const authProvider = new AuthProvider({
     credentialManager: getCredentialManager(),

@@ -3,6 +3,11 @@ import type { SendMessageOptions } from '@ostral/core/sessions/pending-input';
 import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
 
 /** The arguments of one send. */
+export interface SendResult {
+  /** Why the message will get no turn. Absent when it was handed to the agent or queued. */
+  blockedReason?: string;
+}
+
 export interface OutgoingMessage {
   message: string;
   /** Already prepared for the model; used only when there are no stored ones. */

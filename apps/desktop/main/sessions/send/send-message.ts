@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { withDeadline } from '@ostral/core/async/with-deadline';
+import { toErrorMessage } from '@ostral/core/errors/error-message';
 import type { SendMessageOptions } from '@ostral/core/sessions/pending-input';
 import { deriveSessionPreview } from '@ostral/core/sessions/session-preview';
 import type { LoadedSkill } from '@ostral/core/skills/skill';
@@ -20,9 +21,9 @@ import type { SessionTurnRequest } from '../turn/turn-request';
 import { applySessionTurnUserEntries, isVisibleUserMessage } from '../turn/user-entries';
 import { isMiniMaxManagedSession } from './minimax-session';
 import { prepareModelAttachmentsForSend } from './model-attachments';
-import type { OutgoingMessage } from './outgoing-message';
+import type { OutgoingMessage, SendResult } from './outgoing-message';
 import { queueSessionPendingInput } from './send-queue';
-import { passesSkillPreconditions } from './skill-preconditions';
+import { enforceSkillPreconditions } from './skill-preconditions';
 import { trackMessageSubmitted } from './submission-analytics';
 
 const TASK_UPDATE_WAIT_MS = 2000;
@@ -143,10 +144,11 @@ async function admitMessage(
   context: SessionContext,
   session: SessionInstance,
   outgoing: OutgoingMessage,
-): Promise<SessionTurnRequest | undefined> {
+): Promise<SendResult & { turn?: SessionTurnRequest }> {
   const { events } = context;
   const skills = loadAllSkills(session.workspace.rootPath, session.workingDirectory);
-  if (!(await passesSkillPreconditions(context, session, outgoing, skills))) return undefined;
+  const unmet = await enforceSkillPreconditions(context, session, outgoing, skills);
+  if (unmet) return { blockedReason: unmet.message };
   if (!isProgrammaticSend(outgoing.options))
     events.emitSessionActivity({ kind: 'user_replied', ...outcomeSubject(session) });
   if (session.isArchived) await unarchiveSession(context, session.id);
@@ -154,9 +156,9 @@ async function admitMessage(
   await context.ensureMessagesLoaded(session);
 
   if (!isSessionActive(session) || outgoing.options.priority === 'now')
-    return acceptMessage(context, session, outgoing, skills);
+    return { turn: await acceptMessage(context, session, outgoing, skills) };
   queueSessionPendingInput(context, session, outgoing);
-  return undefined;
+  return {};
 }
 
 /**
@@ -167,7 +169,7 @@ export async function sendMessage(
   context: SessionContext,
   sessionId: string,
   outgoing: OutgoingMessage,
-): Promise<void> {
+): Promise<SendResult> {
   const session = context.sessions.resolve(sessionId);
   if (!session) throw new Error(`Session ${sessionId} not found`);
   const mustWait = outgoing.options.priority === 'now' && isMiniMaxManagedSession(session);
@@ -178,17 +180,20 @@ export async function sendMessage(
   const earlier = session.sendAdmission;
   const admission = Promise.withResolvers<void>();
   session.sendAdmission = admission.promise;
-  let running: Promise<void> | undefined;
+  let result: SendResult | Promise<SendResult>;
   try {
     await earlier;
-    const turn = await admitMessage(context, session, { ...outgoing, options });
-    running = turn && runTurn(context, session, turn);
+    const { turn, blockedReason } = await admitMessage(context, session, { ...outgoing, options });
+    result = turn
+      ? runTurn(context, session, turn).then(() => ({ blockedReason: turn.blockedReason }))
+      : { blockedReason };
   } catch (error) {
+    result = { blockedReason: toErrorMessage(error) };
     context.events.emitSessionTerminalOutcome(
       reportSendFailure(context, session, error, 'chat-startup').outcome,
     );
   } finally {
     admission.resolve();
   }
-  await running;
+  return result;
 }

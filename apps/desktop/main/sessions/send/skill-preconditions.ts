@@ -77,13 +77,13 @@ function notifyUnattendedPreconditionBlock(
   });
 }
 
-/** False when a skill of the message lacks something. The user is then told, and may run it anyway. */
-export async function passesSkillPreconditions(
+/** Answers what a skill of the message lacks, if anything. The user is then told, and may run it anyway. */
+export async function enforceSkillPreconditions(
   context: SessionContext,
   session: SessionInstance,
   outgoing: OutgoingMessage,
   skills: LoadedSkill[],
-): Promise<boolean> {
+): Promise<SkillPreconditionFailedError | undefined> {
   const failure = await checkSkillPreconditions(context, session, outgoing, skills);
   if (!failure) {
     session.heldBackSend = undefined;
@@ -99,7 +99,7 @@ export async function passesSkillPreconditions(
       missingCapabilities,
     });
   }
-  return !failure;
+  return failure;
 }
 
 /** "Run anyway" overlooks missing apps; a missing capability holds the message back again. */

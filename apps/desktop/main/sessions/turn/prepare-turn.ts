@@ -121,6 +121,7 @@ export async function prepareTurn(
 
   const decline = resolveUnattendedCatalogDecline(request.options.unattended, servers.additional);
   if (!decline) return { ...turn, agent, servers, codeModeEnabled };
+  request.blockedReason = decline.notice.message;
   emitOstralNotice(context, session, decline.notice);
   await lifecycle.decline(decline.gate, decline.telemetry);
   return undefined;

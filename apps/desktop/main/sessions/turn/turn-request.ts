@@ -17,4 +17,6 @@ export interface SessionTurnRequest extends TurnMessage {
   /** False for a wake turn, which only tells the agent of events, and has no telemetry record either. */
   hasUserRow: boolean;
   telemetry?: TurnTelemetryRecord;
+  /** Set when the turn is declined before the agent has its message. */
+  blockedReason?: string;
 }

@@ -36,6 +36,13 @@ export const CACHED_RESOURCES = {
   integrations: { ...list, scope: 'workspace' },
   labels: { ...list, scope: 'workspace' },
   views: { ...list, scope: 'workspace' },
+  projects: { ...list, scope: 'workspace' },
+  tasks: { ...list, scope: 'workspace' },
+  taskListItems: { ...list, scope: 'workspace', follows: ['tasks'] },
+  taskLabels: { ...list, scope: 'workspace' },
+  reviewItems: { ...list, scope: 'workspace' },
+  scheduledDispatches: { ...list, scope: 'workspace' },
+  taskSweepSummary: { op: 'list', empty: null, scope: 'workspace' },
 } as const satisfies { [Name in ResourceName]?: CachedResourceDefinition<keyof ResourceOperations[Name]> };
 
 type Table = typeof CACHED_RESOURCES;

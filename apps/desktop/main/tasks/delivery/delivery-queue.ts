@@ -1,0 +1,90 @@
+import { toErrorMessage } from '@ostral/core/errors/error-message';
+import { mainLog } from '@ostral/shared/logging/logger';
+import { getBackgroundExecutionReadiness } from '@ostral/shared/scheduler/background-readiness';
+import type { BackendAnswer } from '../backend-answer';
+
+type MarkAnswer = { ok: boolean; status: number; body: string };
+
+/** One kind of work that the backend holds until the desktop has delivered it. */
+export interface Delivery<Entry> {
+  /** For the log, such as "session wake". */
+  name: string;
+  invalidates: readonly string[];
+  listDue(now: Date): Promise<BackendAnswer<Entry[]>>;
+  /** Names the entry in the log, and tells one delivery from another. */
+  identify(entry: Entry): Record<string, string>;
+  /** Rejects with the reason when the entry did not reach its session. */
+  deliver(entry: Entry): Promise<void>;
+  markDispatched(entry: Entry): Promise<MarkAnswer>;
+  markFailed(entry: Entry, failureMessage: string): Promise<MarkAnswer>;
+}
+
+/** Delivers what is due, one entry at a time and each once, and reports every outcome to the backend. */
+export class DeliveryQueue<Entry> {
+  /** Entries that were delivered but whose mark failed. The backend lists them again, and only the mark is retried. */
+  private readonly unmarked = new Set<string>();
+  private running: { done: Promise<void>; controller: AbortController } | undefined;
+
+  constructor(
+    private readonly delivery: Delivery<Entry>,
+    private readonly broadcastInvalidation: (resource: string) => void,
+  ) {}
+
+  /** Skipped, not queued, while an earlier tick runs or the machine has only just woken. */
+  async tick(now: Date): Promise<void> {
+    if (this.running) return;
+    const { ok, ...readiness } = getBackgroundExecutionReadiness();
+    if (!ok) {
+      mainLog.info(`[tasks] ${this.delivery.name} tick deferred - background execution not ready`, readiness);
+      return;
+    }
+    const controller = new AbortController();
+    this.running = { done: this.deliverDue(now, controller.signal), controller };
+    try {
+      await this.running.done;
+    } finally {
+      this.running = undefined;
+    }
+  }
+
+  /** Lets the entry in hand finish. The rest of its batch stays due. */
+  async interrupt(): Promise<void> {
+    this.running?.controller.abort();
+    await Promise.allSettled([this.running?.done]);
+  }
+
+  private async deliverDue(now: Date, signal: AbortSignal): Promise<void> {
+    const due = await this.delivery.listDue(now);
+    if (due.kind !== 'data') {
+      mainLog.warn(`[tasks] list due ${this.delivery.name} entries failed`, due);
+      return;
+    }
+    for (const entry of due.data) {
+      if (signal.aborted) return;
+      await this.deliverOne(entry);
+      for (const resource of this.delivery.invalidates) this.broadcastInvalidation(resource);
+    }
+  }
+
+  private async deliverOne(entry: Entry): Promise<void> {
+    const { delivery, unmarked } = this;
+    const identity = delivery.identify(entry);
+    const key = JSON.stringify(identity);
+    try {
+      if (!unmarked.has(key)) await delivery.deliver(entry);
+    } catch (error) {
+      const message = toErrorMessage(error);
+      mainLog.warn(`[tasks] ${delivery.name} delivery failed`, { ...identity, error: message });
+      await this.mark('failed', delivery.markFailed(entry, message));
+      return;
+    }
+    unmarked.add(key);
+    if (await this.mark('dispatched', delivery.markDispatched(entry))) unmarked.delete(key);
+  }
+
+  private async mark(outcome: 'dispatched' | 'failed', request: Promise<MarkAnswer>): Promise<boolean> {
+    const { ok, ...details } = await request;
+    if (!ok) mainLog.warn(`[tasks] mark ${this.delivery.name} ${outcome} failed`, details);
+    return ok;
+  }
+}

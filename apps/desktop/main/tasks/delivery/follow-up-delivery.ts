@@ -1,0 +1,81 @@
+import type { NewSessionCommand } from '@ostral/core/tasks/prepared-delivery';
+import type { DueScheduledDispatch } from '@ostral/core/tasks/scheduled-dispatch';
+import { mainLog } from '@ostral/shared/logging/logger';
+import { dataOrThrow } from '../backend-answer';
+import { toContextBlocks } from '../delivery-blocks';
+import type { TaskDeps } from '../task-deps';
+import type { Delivery } from './delivery-queue';
+
+/** The session is not hidden, whatever the command says: the user did not start it and should see that it ran. */
+async function createTaskSession(
+  { taskApi, sessionManager, broadcastInvalidation }: TaskDeps,
+  { workspaceId, name, todoTaskId, taskRuntimePatchAfterCreate: { taskId, status } }: NewSessionCommand,
+): Promise<string> {
+  const { id: sessionId } = await sessionManager.createSession(workspaceId, { name, todoTaskId });
+  try {
+    await dataOrThrow(
+      taskApi.patchTaskRuntime(taskId, { status, sessionId }),
+      'Failed to update task runtime',
+    );
+  } catch (failure) {
+    await sessionManager.deleteSession(sessionId).catch((error: unknown) =>
+      mainLog.warn('[tasks] failed to delete scheduled dispatch session after runtime patch failure', {
+        sessionId,
+        taskId,
+        error,
+      }),
+    );
+    throw failure;
+  }
+  broadcastInvalidation('sessions');
+  broadcastInvalidation('tasks');
+  return sessionId;
+}
+
+async function dispatchScheduledTask(
+  deps: TaskDeps,
+  { dispatch, task }: DueScheduledDispatch,
+): Promise<void> {
+  const prepared = await dataOrThrow(
+    deps.taskApi.prepareFollowUpDelivery(dispatch.id),
+    'Failed to prepare scheduled dispatch delivery',
+    { withBody: true },
+  );
+  const { session, humanText } = prepared.delivery;
+  const sessionId = 'sessionId' in session ? session.sessionId : await createTaskSession(deps, session);
+  mainLog.info('[tasks] scheduled dispatch context rendered', {
+    taskId: task.id,
+    dispatchId: dispatch.id,
+    sessionId,
+    promptKind: prepared.prompt.kind,
+    templateVersion: prepared.prompt.templateVersion,
+  });
+  const { blockedReason } = await deps.sessionManager.sendMessage(
+    sessionId,
+    humanText,
+    undefined,
+    undefined,
+    {
+      internalCaller: true,
+      bypassPreconditions: true,
+      unattended: true,
+      modelContextBlocks: toContextBlocks(prepared),
+    },
+  );
+  if (blockedReason) throw new Error(blockedReason);
+}
+
+/** Continues a task in its session with an unattended message. */
+export function followUpDelivery(deps: TaskDeps): Delivery<DueScheduledDispatch> {
+  const { taskApi } = deps;
+  return {
+    name: 'scheduled dispatch',
+    invalidates: ['tasks', 'scheduledDispatches'],
+    listDue: taskApi.listDueFollowUps,
+    // With its time: a follow-up that is moved before its mark got through is due anew.
+    identify: ({ dispatch }) => ({ taskId: dispatch.taskId, dispatchId: dispatch.id, runAt: dispatch.runAt }),
+    deliver: (due) => dispatchScheduledTask(deps, due),
+    markDispatched: ({ dispatch }) => taskApi.markFollowUpDispatched(dispatch.id),
+    markFailed: ({ dispatch }, message) => taskApi.markFollowUpFailed(dispatch.id, message),
+  };
+}

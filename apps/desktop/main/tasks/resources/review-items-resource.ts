@@ -1,0 +1,50 @@
+import { fail } from '@ostral/contract/envelope';
+import type { ReviewItemsResource } from '@ostral/contract/resources/tasks';
+import { type ReviewItemCommand, reviewItemCommandSchema } from '@ostral/core/tasks/review-item';
+import { z } from 'zod';
+import type { ResourceHandlers } from '../../ipc/handlers';
+import { type BackendAnswer, dataOrThrow } from '../backend-answer';
+import { answer, gated, gatedList, listFailure, unavailable } from './answer';
+import type { TaskResourceDeps } from './resource-deps';
+
+const listParams = z.object({ workspaceId: z.uuid() });
+
+export function createReviewItemsHandler({
+  taskApi,
+  broadcastInvalidation,
+}: TaskResourceDeps): ResourceHandlers<ReviewItemsResource> {
+  function send(command: ReviewItemCommand): Promise<BackendAnswer<unknown>> {
+    switch (command.action) {
+      case 'dismiss':
+        return taskApi.dismissReviewItem(command.workspaceId, command.id);
+      case 'dismiss-bulk':
+        return taskApi.dismissReviewItems(command.workspaceId, command.ids);
+      case 'create': {
+        const { workspaceId, sourceId = null, title, body } = command;
+        return taskApi.createReviewItem({ workspaceId, sourceId, title, body });
+      }
+    }
+  }
+
+  return {
+    list: gatedList((params) =>
+      answer({ name: 'reviewItems.list', style: listFailure, fallback: 'Failed to load review items' }, () =>
+        dataOrThrow(
+          taskApi.listUnreadReviewItems(listParams.parse(params).workspaceId),
+          'reviewItems list failed',
+        ),
+      ),
+    ),
+
+    run: gated(async (params) => {
+      const command = reviewItemCommandSchema.safeParse(params).data;
+      if (!command) return fail('input_invalid', 'Invalid review item command');
+      const fallback = 'Failed to update review item';
+      return answer({ name: 'reviewItems.run', style: unavailable, fallback }, async () => {
+        const data = await dataOrThrow(send(command), `reviewItems ${command.action} failed`);
+        broadcastInvalidation('reviewItems');
+        return data;
+      });
+    }),
+  };
+}

@@ -1,0 +1,68 @@
+import type { ScheduledDispatchesResource } from '@ostral/contract/resources/tasks';
+import {
+  newScheduledDispatchSchema,
+  type ScheduledTaskDispatch,
+  scheduledDispatchPatchSchema,
+} from '@ostral/core/tasks/scheduled-dispatch';
+import { z } from 'zod';
+import type { ResourceHandlers } from '../../ipc/handlers';
+import { type BackendAnswer, dataOrThrow } from '../backend-answer';
+import { answer, gated, gatedList, listFailure, retryable, terminal } from './answer';
+import type { TaskResourceDeps } from './resource-deps';
+
+const UPDATE_FAILED = 'Failed to update scheduled dispatch';
+
+// The hand-off note is the agent's alone.
+const listParams = z.object({ workspaceId: z.string().min(1) });
+const createParams = newScheduledDispatchSchema.omit({ agentMessage: true }).extend(listParams.shape);
+const updateParams = scheduledDispatchPatchSchema
+  .omit({ agentMessage: true })
+  .extend({ id: z.uuid() })
+  .refine(
+    ({ instruction, runAt }) => instruction ?? runAt,
+    'At least one scheduled dispatch field must be provided.',
+  );
+const runParams = z.object({ action: z.literal('cancel'), id: z.uuid() });
+
+export function createScheduledDispatchesHandler({
+  taskApi,
+  broadcastInvalidation,
+}: TaskResourceDeps): ResourceHandlers<ScheduledDispatchesResource> {
+  async function change(request: Promise<BackendAnswer<ScheduledTaskDispatch>>) {
+    const followUp = await dataOrThrow(request, 'scheduled dispatch request failed');
+    broadcastInvalidation('scheduledDispatches');
+    return followUp;
+  }
+
+  return {
+    list: gatedList((params) => {
+      const fallback = 'Failed to load scheduled dispatches';
+      return answer({ name: 'scheduledDispatches.list', style: listFailure, fallback }, () => {
+        const { workspaceId } = listParams.parse(params);
+        const request = taskApi.listFollowUps(workspaceId, { status: 'scheduled', limit: 100 });
+        return dataOrThrow(request, 'scheduled dispatch list failed');
+      });
+    }),
+
+    create: gated((params) => {
+      const fallback = 'Failed to create scheduled dispatch';
+      return answer({ name: 'scheduledDispatches.create', style: terminal, fallback }, () => {
+        const { taskId, instruction, runAt } = createParams.parse(params);
+        return change(taskApi.createFollowUp({ taskId, instruction, runAt }));
+      });
+    }),
+
+    update: gated((params) =>
+      answer({ name: 'scheduledDispatches.update', style: terminal, fallback: UPDATE_FAILED }, () => {
+        const { id, ...patch } = updateParams.parse(params);
+        return change(taskApi.patchFollowUp(id, patch));
+      }),
+    ),
+
+    run: gated((params) =>
+      answer({ name: 'scheduledDispatches.run', style: retryable, fallback: UPDATE_FAILED }, () =>
+        change(taskApi.cancelFollowUp(runParams.parse(params).id)),
+      ),
+    ),
+  };
+}

@@ -1,0 +1,76 @@
+import { createTask } from '@ostral/local-backend/tasks/task-store';
+import { expect, test, vi } from 'vitest';
+import { dataOf, fromWindow, startTasks } from '../tasks.fixture';
+
+test('lists every page, open tasks first, and filters by the instant rather than its spelling', async () => {
+  const app = await startTasks();
+  const { workspaceId } = app;
+  for (let count = 0; count < 248; count++)
+    createTask(app.backend.context.db, { workspaceId, title: 'Filler' });
+  const dated = await app.addTask('Dated', { scheduledAt: '2030-01-02T01:00:00+02:00' });
+  const finished = await app.addTask('Finished');
+  await app.run({ action: 'complete', id: finished.id });
+
+  const tasks = await app.listTasks();
+  expect([tasks.length, tasks[0]?.id, tasks.at(-1)?.id]).toEqual([250, dated.id, finished.id]);
+  expect(dataOf(await app.resources.taskListItems.list(fromWindow({ workspaceId })))).toHaveLength(250);
+  expect(await app.listTasks({ scheduledAtFrom: '2030-01-01T23:00:00Z' })).toEqual([dated]);
+  expect(await app.listTasks({ scheduledAtBefore: '2030-01-01T23:00:00Z' })).toEqual([]);
+
+  app.failOnce(/offset=100/);
+  expect(await app.resources.tasks.list(fromWindow())).toMatchObject({
+    error: { category: 'provider_unavailable', message: 'tasks list failed: 500' },
+  });
+});
+
+test('an archived project keeps its name and its tasks, and takes no new ones', async () => {
+  const { resources, addTask, run, listTasks } = await startTasks();
+  const { id: projectId } = dataOf(await resources.projects.create(fromWindow({ input: { name: ' Été ' } })));
+  const inside = await addTask('Inside', { projectId });
+  await resources.projects.update(fromWindow({ projectId, command: { type: 'archive' } }));
+
+  expect((await resources.projects.create(fromWindow({ input: { name: 'ÉTÉ' } }))).ok).toBe(false);
+  await expect(addTask('Late', { projectId })).rejects.toThrow('409');
+  expect((await run({ action: 'update', id: inside.id, title: 'Renamed', projectId })).ok).toBe(true);
+  expect(await listTasks()).toMatchObject([{ title: 'Renamed', projectId }]);
+  expect(dataOf(await resources.projects.list(fromWindow()))).toMatchObject([
+    { name: 'Été', archived: true, taskCount: 1 },
+  ]);
+});
+
+test('a deleted label leaves its tasks, and an unknown one changes nothing', async () => {
+  const { resources, addTask, run, listTasks, invalidated } = await startTasks();
+  for (const id of ['z/1', 'a']) await resources.taskLabels.create(fromWindow({ input: { id, name: id } }));
+  const { id } = await addTask('Labelled', { labelIds: ['z/1', 'a'] });
+  expect((await run({ action: 'update', id, labelIds: ['unknown'] })).ok).toBe(false);
+  expect(await listTasks({ labelId: 'a' })).toMatchObject([{ labelIds: ['z/1', 'a'] }]);
+
+  await resources.taskLabels.delete(fromWindow({ labelId: 'z/1' }));
+  expect(invalidated.slice(-2)).toEqual(['taskLabels', 'tasks']);
+  expect(await listTasks()).toMatchObject([{ labelIds: ['a'] }]);
+});
+
+test('review items are listed newest first until they are dismissed', async () => {
+  const { resources, workspaceId } = await startTasks();
+  const run = (command: object) => resources.reviewItems.run(fromWindow({ workspaceId, ...command }));
+  const list = async () => dataOf(await resources.reviewItems.list(fromWindow({ workspaceId })));
+  for (const title of ['One', 'Two', 'Three']) await run({ action: 'create', title, body: 'Details' });
+  const [three, two] = await list();
+  await run({ action: 'dismiss', id: three?.id });
+  await run({ action: 'dismiss-bulk', ids: [two?.id] });
+  expect(await list()).toMatchObject([{ title: 'One' }]);
+});
+
+test('with the gate off, lists are empty and changes are refused', async () => {
+  const { resources, addTask, workspaceId } = await startTasks();
+  await addTask('Hidden');
+  vi.stubEnv('OSTRAL_TASKS_ALPHA', '');
+  for (const [name, { list, ...changes }] of Object.entries(resources)) {
+    const empty = name === 'taskSweepSummary' ? null : [];
+    expect(await list(fromWindow({ workspaceId })), name).toEqual({ ok: true, data: empty });
+    for (const change of Object.values(changes))
+      expect(await change(fromWindow()), name).toMatchObject({
+        error: { message: 'Tasks alpha is disabled' },
+      });
+  }
+});

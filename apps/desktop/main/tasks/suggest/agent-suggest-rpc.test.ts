@@ -1,0 +1,81 @@
+import { connection, putConfig } from '@ostral/shared/config/config-folder.fixture';
+import { getCredentialManager } from '@ostral/shared/credentials/manager';
+import {
+  apiError,
+  type Reply,
+  SCRIPTED_API_KEY,
+  startScriptedModel,
+  toolUse,
+} from '@ostral/testkit/scripted-model';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { createTasksAgentSuggestRpcs } from './agent-suggest-rpc';
+
+const TASK = {
+  id: 't1',
+  title: 'Pay rent',
+  status: 'todo',
+  scheduledAt: null,
+  projectId: null,
+  labelIds: ['l1'],
+  createdAt: 'C',
+};
+const REQUEST = { query: 'tidy up', tasks: [TASK], projects: [], labels: [{ id: 'l1', name: 'Home' }] };
+
+const plan = (...ops: unknown[]) => ({ title: 'Plan', detail: 'Why', ops });
+const proposal = (input: Record<string, unknown>) => toolUse('propose_bulk_suggestions', input);
+
+async function suggest(reply: Reply) {
+  vi.stubEnv('OSTRAL_TASKS_ALPHA', '1');
+  const model = await startScriptedModel();
+  onTestFinished(() => model.close());
+  model.intercept(() => reply);
+  const own = { providerType: 'anthropic_compat', authType: 'api_key', baseUrl: model.url } as const;
+  putConfig({ llmConnections: [connection('own', { ...own, models: ['large'], defaultModel: 'large' })] });
+  await getCredentialManager().setLlmApiKey('own', SCRIPTED_API_KEY);
+  const response = await createTasksAgentSuggestRpcs({ proxyUrl: '' })['tasks.agentSuggest'](REQUEST);
+  return { response, requests: model.requests };
+}
+
+test('keeps the first three plans that are well-formed and name only what was sent', async () => {
+  const archive = { kind: 'archive', taskIds: ['t1'] };
+  const newTasks = [
+    { title: 'Kept', labelIds: ['l1'] },
+    { title: 'Dropped', labelIds: ['l2'] },
+    { title: '' },
+  ];
+  const suggestions = [
+    'junk',
+    plan(
+      { kind: 'delete', taskIds: ['t1', 't2'] },
+      { kind: 'addToProject', taskIds: ['t1'], projectId: 'p' },
+    ),
+    plan(
+      { kind: 'schedule', taskIds: ['t1'], clearSchedule: false },
+      { kind: 'create', newTasks },
+      { kind: 'x' },
+    ),
+    ...Array.from({ length: 3 }, () => plan(archive)),
+  ];
+  const { response, requests } = await suggest(proposal({ suggestions }));
+  expect(response).toEqual({
+    ok: true,
+    data: { suggestions: [plan({ kind: 'create', newTasks: [newTasks[0]] }), plan(archive), plan(archive)] },
+  });
+  expect(requests[0]?.body).toMatchObject({
+    model: 'large',
+    tool_choice: { name: 'propose_bulk_suggestions' },
+  });
+  expect(JSON.stringify(requests[0]?.body.messages)).toContain('{id=t1 status=todo labels=[l1] createdAt=C}');
+});
+
+test.each([
+  [proposal({}), 'Suggestion model returned an unparseable response'],
+  ['No tool today.', 'returned no tool_use block for propose_bulk_suggestions'],
+  [apiError(529, 'overloaded_error', 'Overloaded'), 'Suggestion call failed: 529'],
+])('reports unusable answer %# after one request', async (reply, message) => {
+  const { response, requests } = await suggest(reply);
+  expect(response).toMatchObject({
+    error: { category: 'internal', message: expect.stringContaining(message) },
+  });
+  expect(requests).toHaveLength(1);
+});

@@ -1,0 +1,121 @@
+import {
+  type ExecutionRequest,
+  preparedTaskDeliverySchema,
+  preparedTaskExecutionSchema,
+} from '@ostral/core/tasks/prepared-delivery';
+import { type NewProject, type ProjectPatch, taskProjectSchema } from '@ostral/core/tasks/project';
+import { type NewReviewItem, reviewItemSchema } from '@ostral/core/tasks/review-item';
+import {
+  dueScheduledDispatchSchema,
+  type NewScheduledDispatch,
+  type ScheduledDispatchPatch,
+  scheduledTaskDispatchSchema,
+} from '@ostral/core/tasks/scheduled-dispatch';
+import { type SessionWake, sessionWakeSchema } from '@ostral/core/tasks/session-wake';
+import { todoTaskSchema } from '@ostral/core/tasks/task';
+import type { NewTask, TaskFilters, TaskPatch, TaskRuntimePatch } from '@ostral/core/tasks/task-input';
+import { type NewTaskLabel, type TaskLabelPatch, taskLabelSchema } from '@ostral/core/tasks/task-label';
+import { z } from 'zod';
+import { buildUrl, jsonRequest } from '../backend/api-client';
+import type { BackendFetch } from '../backend/backend-fetch';
+import { readAnswer } from './backend-answer';
+
+const FOLLOW_UPS = '/scheduled-task-dispatches';
+const WAKES = `${FOLLOW_UPS}/session-wakes`;
+const DUE_BATCH_SIZE = 10;
+
+interface CallOptions {
+  id?: string;
+  query?: Record<string, string | number | boolean | undefined>;
+  body?: object;
+}
+
+interface Page {
+  limit: number;
+  offset?: number;
+}
+
+export type TaskApi = ReturnType<typeof createTaskApi>;
+
+/** The backend's task endpoints, one function each. They reject only when no readable answer came. */
+export function createTaskApi(backendFetch: BackendFetch) {
+  function send(method: string, path: string, { id = '', query = {}, body }: CallOptions): Promise<Response> {
+    const search = Object.fromEntries(Object.entries(query).map(([key, value]) => [key, value?.toString()]));
+    return backendFetch(
+      buildUrl(`/api/v1${path}`, { id }, search),
+      body ? jsonRequest(method, body) : { method },
+    );
+  }
+
+  const call =
+    (method: string) =>
+    async <Data>(path: string, schema: z.ZodType<Data>, options: CallOptions) =>
+      readAnswer(await send(method, path, options), schema);
+  const [get, post, patch] = [call('GET'), call('POST'), call('PATCH')];
+
+  /** Only the status of a mark is read. */
+  async function mark(
+    path: string,
+    options: CallOptions,
+  ): Promise<{ ok: boolean; status: number; body: string }> {
+    const response = await send('POST', path, options);
+    return { ok: response.ok, status: response.status, body: await response.text().catch(() => '') };
+  }
+
+  const dueBy = (now: Date) => ({ query: { now: now.toISOString(), limit: DUE_BATCH_SIZE } });
+
+  return {
+    listTasks: (workspaceId: string, page: Page, filters: TaskFilters) =>
+      get('/tasks', todoTaskSchema.array(), { query: { workspaceId, ...page, ...filters } }),
+    createTask: (body: NewTask) => post('/tasks', todoTaskSchema, { body }),
+    suggestTask: (body: NewTask & { heartbeatSessionId?: string }) =>
+      post('/tasks/heartbeat', todoTaskSchema, { body }),
+    fetchTask: (id: string) => get('/tasks/{id}', todoTaskSchema, { id }),
+    patchTask: (id: string, body: TaskPatch) => patch('/tasks/{id}', todoTaskSchema, { id, body }),
+    patchTaskRuntime: (id: string, body: TaskRuntimePatch) =>
+      patch('/tasks/{id}/runtime', todoTaskSchema, { id, body }),
+    prepareTaskExecution: (id: string, body: ExecutionRequest) =>
+      post('/tasks/{id}/prepare-execution', preparedTaskExecutionSchema, { id, body }),
+    listTaskListItems: (workspaceId: string, page: Page) =>
+      get('/task-list-items', z.array(z.unknown()), { query: { workspaceId, ...page } }),
+
+    listProjects: (workspaceId: string, archived: boolean) =>
+      get('/projects', taskProjectSchema.array(), { query: { workspaceId, archived, limit: 100 } }),
+    createProject: (workspaceId: string, input: NewProject) =>
+      post('/projects', taskProjectSchema, { body: { workspaceId, ...input } }),
+    patchProject: (workspaceId: string, id: string, changes: ProjectPatch) =>
+      patch('/projects/{id}', taskProjectSchema, { id, body: { workspaceId, ...changes } }),
+
+    listLabels: (limit: number) => get('/labels', taskLabelSchema.array(), { query: { limit } }),
+    createLabel: (body: NewTaskLabel) => post('/labels', taskLabelSchema, { body }),
+    patchLabel: (id: string, body: TaskLabelPatch) => patch('/labels/{id}', taskLabelSchema, { id, body }),
+    deleteLabel: (id: string) => call('DELETE')('/labels/{id}', z.unknown(), { id }),
+
+    listUnreadReviewItems: (workspaceId: string) =>
+      get('/review-items', reviewItemSchema.array(), { query: { workspaceId, status: 'unread', limit: 50 } }),
+    createReviewItem: (body: NewReviewItem) => post('/review-items', reviewItemSchema, { body }),
+    dismissReviewItem: (workspaceId: string, id: string) =>
+      post('/review-items/{id}/dismiss', reviewItemSchema, { id, body: { workspaceId } }),
+    dismissReviewItems: (workspaceId: string, ids: string[]) =>
+      post('/review-items/dismiss-bulk', z.unknown(), { body: { workspaceId, ids } }),
+
+    listFollowUps: (workspaceId: string, query: { status?: string; limit: number }) =>
+      get(FOLLOW_UPS, scheduledTaskDispatchSchema.array(), { query: { workspaceId, ...query } }),
+    createFollowUp: (body: NewScheduledDispatch) => post(FOLLOW_UPS, scheduledTaskDispatchSchema, { body }),
+    patchFollowUp: (id: string, body: ScheduledDispatchPatch) =>
+      patch(`${FOLLOW_UPS}/{id}`, scheduledTaskDispatchSchema, { id, body }),
+    cancelFollowUp: (id: string) => post(`${FOLLOW_UPS}/{id}/cancel`, scheduledTaskDispatchSchema, { id }),
+    listDueFollowUps: (now: Date) => get(`${FOLLOW_UPS}/due`, dueScheduledDispatchSchema.array(), dueBy(now)),
+    prepareFollowUpDelivery: (id: string) =>
+      post(`${FOLLOW_UPS}/{id}/prepare-delivery`, preparedTaskDeliverySchema, { id }),
+    markFollowUpDispatched: (id: string) => mark(`${FOLLOW_UPS}/{id}/mark-dispatched`, { id }),
+    markFollowUpFailed: (id: string, failureMessage: string) =>
+      mark(`${FOLLOW_UPS}/{id}/mark-failed`, { id, body: { failureMessage } }),
+
+    listDueWakes: (now: Date) => get(`${WAKES}/due`, sessionWakeSchema.array(), dueBy(now)),
+    markWakeDispatched: ({ id, workspaceId }: SessionWake) =>
+      mark(`${WAKES}/{id}/mark-dispatched`, { id, query: { workspaceId } }),
+    markWakeFailed: ({ id, workspaceId }: SessionWake, failureMessage: string) =>
+      mark(`${WAKES}/{id}/mark-failed`, { id, query: { workspaceId }, body: { failureMessage } }),
+  };
+}

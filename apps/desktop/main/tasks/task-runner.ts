@@ -1,0 +1,140 @@
+import type { TaskRunResult } from '@ostral/contract/resources/tasks';
+import { toErrorMessage } from '@ostral/core/errors/error-message';
+import type { ExecutionRequest } from '@ostral/core/tasks/prepared-delivery';
+import type { TodoTask } from '@ostral/core/tasks/task';
+import type { TaskRuntimePatch } from '@ostral/core/tasks/task-input';
+import { mainLog } from '@ostral/shared/logging/logger';
+import { dataOrThrow } from './backend-answer';
+import { toContextBlocks } from './delivery-blocks';
+import type { TaskDeps } from './task-deps';
+
+type Intent = ExecutionRequest['intent'];
+
+/** Turns a task into a working session: prepared by the backend, created here, recorded on the task, then sent. */
+export class TaskRunner {
+  /** By task id. */
+  private readonly launches = new Map<string, { intent: Intent; result: Promise<TaskRunResult> }>();
+
+  constructor(private readonly deps: TaskDeps) {}
+
+  /** A task that has a session already is answered with that one. */
+  start(id: string, instruction?: string): Promise<TaskRunResult> {
+    return this.oneAtATime(id, 'start', async () => {
+      const task = await this.fetchTask(id);
+      if (!task.sessionId) return this.launch(task, { intent: 'start', instruction });
+      this.keepTodoSessionHidden(task);
+      return { sessionId: task.sessionId, item: task };
+    });
+  }
+
+  /** Gives the task a new session. The earlier one stays, hidden. */
+  retry(id: string, instruction?: string): Promise<TaskRunResult> {
+    return this.oneAtATime(id, 'retry', async () => {
+      const task = await this.fetchTask(id);
+      if (!task.sessionId) throw new Error('Task retry requires an existing primary session');
+      if (task.status !== 'suggested' && task.status !== 'in_progress')
+        throw new Error('Task retry requires an active task');
+      this.keepTodoSessionHidden(task);
+      return this.launch(task, { intent: 'retry', instruction });
+    });
+  }
+
+  /** Starts a task that was just created, if the backend agrees. Otherwise it stays the plain todo it is. */
+  async startOptimistically(task: TodoTask): Promise<TodoTask> {
+    const intent = 'optimistic_start';
+    try {
+      return (await this.oneAtATime(task.id, intent, () => this.launch(task, { intent }))).item;
+    } catch (error) {
+      // No warning: a backend may decline every one of these.
+      mainLog.info('[tasks] optimistic run not started', { taskId: task.id, reason: toErrorMessage(error) });
+      return task;
+    }
+  }
+
+  async accept(id: string): Promise<TodoTask> {
+    const task = await this.fetchTask(id);
+    const status = task.sessionId ? 'in_progress' : 'todo';
+    const accepted = await dataOrThrow(this.deps.taskApi.patchTask(id, { status }), 'tasks patch failed');
+    this.keepTodoSessionHidden(task);
+    return accepted;
+  }
+
+  patchRuntime(id: string, patch: TaskRuntimePatch): Promise<TodoTask> {
+    return dataOrThrow(this.deps.taskApi.patchTaskRuntime(id, patch), 'tasks runtime patch failed');
+  }
+
+  /** A repeated request joins the one in flight, and one of another kind waits for it. */
+  private oneAtATime(id: string, intent: Intent, run: () => Promise<TaskRunResult>): Promise<TaskRunResult> {
+    const earlier = this.launches.get(id);
+    if (earlier?.intent === intent) return earlier.result;
+    const result = (earlier ? earlier.result.then(run, run) : run()).finally(() => {
+      if (this.launches.get(id)?.result === result) this.launches.delete(id);
+    });
+    this.launches.set(id, { intent, result });
+    return result;
+  }
+
+  /** On a failure the task is as it was, and the new session is gone. */
+  private async launch(task: TodoTask, request: ExecutionRequest): Promise<TaskRunResult> {
+    const { taskApi, sessionManager, broadcastInvalidation } = this.deps;
+    const { intent } = request;
+    const prepared = await dataOrThrow(
+      taskApi.prepareTaskExecution(task.id, request),
+      'tasks prepare execution failed',
+    );
+    const { session, humanText } = prepared.delivery;
+    const { id: sessionId } = await sessionManager.createSession(session.workspaceId, {
+      name: session.name,
+      hidden: session.hidden,
+      projectId: session.projectId ?? undefined,
+      todoTaskId: session.todoTaskId,
+    });
+    broadcastInvalidation('sessions');
+
+    let item: TodoTask | undefined;
+    try {
+      item = await this.patchRuntime(task.id, {
+        status: session.taskRuntimePatchAfterCreate.status,
+        sessionId,
+      });
+      const modelContextBlocks = toContextBlocks(prepared);
+      // Without blocks, a start that the user asked for counts as their own message.
+      const isProgrammatic = modelContextBlocks.length > 0 || intent === 'optimistic_start';
+      const options = isProgrammatic ? { modelContextBlocks } : undefined;
+      await sessionManager.sendMessage(sessionId, humanText, undefined, undefined, options);
+      return { sessionId, item };
+    } catch (error) {
+      mainLog.warn(
+        `tasks.run(${intent}): ${item ? 'send' : 'attach'} failed for session ${sessionId}`,
+        error,
+      );
+      if (item) await this.putBack(task, intent);
+      await this.discardSession(sessionId, intent);
+      throw error;
+    }
+  }
+
+  private async putBack({ id, status, sessionId }: TodoTask, intent: Intent): Promise<void> {
+    await this.patchRuntime(id, { status, sessionId }).catch((error: unknown) =>
+      mainLog.warn(`tasks.run(${intent}): rollback PATCH failed for ${id}`, error),
+    );
+    this.deps.broadcastInvalidation('tasks');
+  }
+
+  private async discardSession(sessionId: string, intent: Intent): Promise<void> {
+    await this.deps.sessionManager
+      .deleteSession(sessionId)
+      .catch((error: unknown) =>
+        mainLog.warn(`tasks.run(${intent}): rollback session delete failed for ${sessionId}`, error),
+      );
+    this.deps.broadcastInvalidation('sessions');
+  }
+
+  private fetchTask(id: string): Promise<TodoTask> {
+    return dataOrThrow(this.deps.taskApi.fetchTask(id), 'tasks get failed');
+  }
+
+  private keepTodoSessionHidden({ sessionId }: TodoTask): void {
+    if (sessionId) this.deps.sessionManager.setSessionHidden(sessionId, true);
+  }
+}

@@ -1,0 +1,156 @@
+import { lastToolResults, toolUse } from '@ostral/testkit/scripted-model';
+import { expect, test, vi } from 'vitest';
+import { transcriptOf } from '../sessions/session-manager.fixture';
+import { dataOf, fromWindow, startTasks } from './tasks.fixture';
+
+const PAST = '2020-01-01T09:00:00+02:00';
+
+type Tasks = Awaited<ReturnType<typeof startTasks>>;
+
+async function addDueFollowUp(
+  { resources, workspaceId }: Tasks,
+  taskId: string,
+  instruction = 'Check the inbox',
+) {
+  return dataOf(
+    await resources.scheduledDispatches.create(fromWindow({ workspaceId, taskId, instruction, runAt: PAST })),
+  );
+}
+
+async function followUpsOf({ taskApi, workspaceId }: Tasks) {
+  const answer = await taskApi.listFollowUps(workspaceId, { limit: 200 });
+  return answer.kind === 'data' ? answer.data : [];
+}
+
+test('a typed todo waits, a double start runs one agent, and a reply lands in the description', async () => {
+  const app = await startTasks();
+  const task = await app.addTask('Book the venue', { description: 'Near the station.' });
+  expect(task).toMatchObject({ status: 'todo', sessionId: null });
+
+  app.model.script(
+    toolUse('mcp__tasks__request_current_task_input_from_user', { message: 'Which day?' }),
+    'Asked.',
+    'Noted.',
+  );
+  const start = () => app.run({ action: 'start', id: task.id });
+  const [first, second] = await Promise.all([start(), start()]);
+  expect(second).toEqual(first);
+  await app.settled(1);
+
+  const [session, ...others] = app.manager.context.sessions.list();
+  expect(others).toEqual([]);
+  expect(session).toMatchObject({ todoTaskId: task.id, hidden: true });
+  expect(JSON.stringify(app.model.turns[0]?.body.messages)).toContain('Near the station.');
+  expect(lastToolResults(app.model.turns[1]!)[0]).toContain('"status":"created"');
+
+  await app.turn(session!, 'Friday,\n\nplease');
+  expect(await app.taskOf(task.id)).toMatchObject({
+    status: 'in_progress',
+    sessionId: session?.id,
+    description: expect.stringMatching(
+      /^Near the station\.\n\n<!--.*\n## User updates\n\n- [^\n]*\]: Friday, please\n<!--/,
+    ),
+  });
+});
+
+test.each(['attach', 'send'])(
+  'a start whose %s fails leaves the task as it was, and no session',
+  async (step) => {
+    const app = await startTasks();
+    const { id } = await app.addTask('Book the venue');
+    if (step === 'attach') app.failOnce(/runtime$/);
+    else vi.spyOn(app.manager, 'sendMessage').mockRejectedValueOnce(new Error('Gone'));
+
+    expect(await app.run({ action: 'start', id })).toMatchObject({ error: { category: 'internal' } });
+    expect(await app.taskOf(id)).toMatchObject({ status: 'todo', sessionId: null });
+    expect(app.manager.context.sessions.list()).toEqual([]);
+  },
+);
+
+test('a retry needs an active task with a session, and gives it a new one', async () => {
+  const app = await startTasks();
+  const { id } = await app.addTask('Book the venue');
+  const retry = () => app.run({ action: 'retry', id, instruction: 'Somewhere cheaper' });
+  expect(await retry()).toMatchObject({
+    error: { message: 'Task retry requires an existing primary session' },
+  });
+
+  const earlier = await app.create({ todoTaskId: id });
+  await app.run({ action: 'restore', id, status: 'done', sessionId: earlier.id });
+  expect(await retry()).toMatchObject({ error: { message: 'Task retry requires an active task' } });
+
+  await app.run({ action: 'accept', id });
+  app.model.script('Looking again.');
+  expect(dataOf(await retry()).sessionId).not.toBe(earlier.id);
+  await app.settled(1);
+  expect(earlier.hidden).toBe(true);
+  expect(JSON.stringify(app.model.turns[0]?.body.messages)).toContain('task_contract_revision');
+});
+
+test('a due follow-up continues its task once, also when its mark fails at first', async () => {
+  const app = await startTasks();
+  const task = await app.addTask('Chase the invoice');
+  await addDueFollowUp(app, task.id);
+  app.model.script('Still unpaid.');
+
+  app.failOnce(/mark-dispatched/);
+  await app.tasksService.runScheduledDispatchTick();
+  await app.settled(1);
+  expect(await followUpsOf(app)).toMatchObject([{ status: 'scheduled' }]);
+
+  await app.tasksService.runScheduledDispatchTick();
+  expect(await followUpsOf(app)).toMatchObject([{ status: 'dispatched' }]);
+  const session = app.manager.context.sessions.require((await app.taskOf(task.id))?.sessionId ?? '');
+  expect(transcriptOf(session)).toEqual([
+    'user: Scheduled follow-up: Check the inbox',
+    'assistant: Still unpaid.',
+  ]);
+});
+
+test('a follow-up that cannot run is failed with the reason, and that of a finished task is canceled', async () => {
+  const offline = () => Promise.reject(new Error('offline'));
+  const app = await startTasks({
+    managedCatalog: {
+      buildManagedMcpServers: offline,
+      fetchIntegrationsCatalog: offline,
+      isRetryableManagedCatalogError: () => false,
+    },
+  });
+  const [orphaned, blocked, finished] = [
+    await app.addTask('a'),
+    await app.addTask('b'),
+    await app.addTask('c'),
+  ];
+  for (const { id } of [orphaned, blocked, finished]) await addDueFollowUp(app, id);
+  await app.run({ action: 'restore', id: orphaned.id, status: 'in_progress', sessionId: 'deleted' });
+  await app.run({ action: 'complete', id: finished.id });
+
+  await app.tasksService.runScheduledDispatchTick();
+  expect(await followUpsOf(app)).toMatchObject([
+    { status: 'failed', failureMessage: 'Session deleted not found' },
+    { status: 'failed', failureMessage: expect.stringContaining("Couldn't load your connected apps") },
+    { status: 'canceled' },
+  ]);
+  expect(app.model.turns).toEqual([]);
+});
+
+test('a wait for a reply that ran out wakes its session once', async () => {
+  const app = await startTasks();
+  const session = await app.create();
+  const { db } = app.backend.context;
+  db.run(
+    "INSERT INTO action_cards (id, workspace_id, session_id, kind, status, created_at) VALUES ('card', ?, ?, 'gmail', 'executed', '')",
+    app.workspaceId,
+    session.id,
+  );
+  db.run(
+    "INSERT INTO reply_watches (id, card_id, thread_id, expires_at, state) VALUES ('watch', 'card', 'thread', '2020', 'armed')",
+  );
+  app.model.script('No reply yet.');
+
+  await app.tasksService.runSessionWakeTick();
+  await app.settled(1);
+  await app.tasksService.runSessionWakeTick();
+  expect(transcriptOf(session)).toEqual(['awaited_reply_resolution', 'assistant: No reply yet.']);
+  expect(await app.taskApi.listDueWakes(new Date())).toMatchObject({ data: [] });
+});

@@ -1,0 +1,103 @@
+import { randomUUID } from 'node:crypto';
+import { expect, test } from 'vitest';
+import { dataOf, fromWindow, startTasks } from '../tasks.fixture';
+
+const FOLLOW_UP = { instruction: 'Check', run_at: '2099-01-01T09:00:00Z' };
+
+async function startContexts() {
+  const app = await startTasks();
+  const { workspaceId } = app;
+  const { id: taskId } = await app.addTask('Own');
+  const { id: sessionId } = await app.create({ todoTaskId: taskId });
+  return {
+    app,
+    heartbeat: await app.toolsFor({ kind: 'heartbeat', workspaceId, heartbeatSessionId: 'beat' }),
+    standalone: await app.toolsFor({ kind: 'standalone', workspaceId, sessionId }),
+    attached: await app.toolsFor({ kind: 'taskAttached', workspaceId, sessionId, taskId }),
+  };
+}
+
+test('each context has the tools of its role', async () => {
+  const { heartbeat, standalone, attached } = await startContexts();
+  const [sweep, chat, task] = [
+    await heartbeat.toolNames(),
+    await standalone.toolNames(),
+    await attached.toolNames(),
+  ];
+  expect([sweep.length, chat.length, task.length]).toEqual([12, 12, 18]);
+  expect(sweep).not.toContain('create_project');
+  expect(task).not.toContain('create_task');
+  expect(await standalone.call('update_project', { project_id: randomUUID() })).toEqual({
+    text: 'Provide name, icon, or both.',
+    isError: true,
+  });
+  await standalone.call('create_project', { name: 'Launch' });
+  expect((await standalone.call('create_project', { name: 'launch' })).text).toContain('already exists');
+});
+
+test('a sweep writes a suggestion, a review item and its brief', async () => {
+  const { app, heartbeat } = await startContexts();
+  const suggestion = { title: 'Answer Bo', rationale: 'Bo waits' };
+  expect((await heartbeat.call('create_task', suggestion)).isError).toBe(true);
+  await heartbeat.call('create_task', { ...suggestion, source_id: randomUUID() });
+  await heartbeat.call('create_review_item', { title: 'The build is green', body: 'Since noon.' });
+  await heartbeat.call('update_sweep_summary', {
+    summary: ' Quiet. ',
+    created_count: 1,
+    scanned_apps: [' Mail', 'Mail'],
+  });
+
+  const inWorkspace = fromWindow({ workspaceId: app.workspaceId });
+  expect(JSON.parse((await heartbeat.call('list_tasks', { status: 'suggested' })).text)).toMatchObject({
+    items: [{ ...suggestion, origin: 'heartbeat' }],
+    projects: [],
+  });
+  expect(dataOf(await app.resources.reviewItems.list(inWorkspace))).toHaveLength(1);
+  expect(dataOf(await app.resources.taskSweepSummary.list(inWorkspace))).toMatchObject({
+    summary: 'Quiet.',
+    counts: { created: 1, dismissed: 0 },
+    scannedApps: ['Mail'],
+  });
+});
+
+test('a fourth follow-up is answered with the three that are pending, until one is canceled', async () => {
+  const { attached } = await startContexts();
+  const schedule = async () =>
+    JSON.parse((await attached.call('schedule_current_task_follow_up', FOLLOW_UP)).text);
+  const pending = [await schedule(), await schedule(), await schedule()].map(({ item }) => item);
+  expect(await schedule()).toMatchObject({
+    type: 'scheduled_dispatch_limit_reached',
+    maxPending: 3,
+    existing: pending,
+  });
+  await attached.call('cancel_current_task_follow_up', { id: pending[0].id });
+  expect(await schedule()).toMatchObject({ type: 'scheduled_dispatch' });
+});
+
+test("the tools of the current task cannot reach another task's follow-ups", async () => {
+  const { app, heartbeat, attached } = await startContexts();
+  const other = { ...FOLLOW_UP, task_id: (await app.addTask('Other')).id };
+  const { item } = JSON.parse((await heartbeat.call('schedule_task_follow_up', other)).text);
+
+  expect(await attached.call('schedule_current_task_follow_up', other)).toEqual({
+    text: 'schedule_current_task_follow_up is bound to the current task and does not accept task_id.',
+    isError: true,
+  });
+  for (const name of ['update_current_task_follow_up', 'cancel_current_task_follow_up'])
+    expect((await attached.call(name, { id: item.id, instruction: 'Mine now' })).isError).toBe(true);
+  const inWorkspace = fromWindow({ workspaceId: app.workspaceId });
+  expect(dataOf(await app.resources.scheduledDispatches.list(inWorkspace))).toEqual([item]);
+});
+
+test('a browser action is requested without a browser, updated, and stale once deleted', async () => {
+  const { attached } = await startContexts();
+  const request = (args?: object) =>
+    attached.call('request_current_task_browser_action_from_user', { reason: 'Sign in', ...args });
+  const { request_id } = JSON.parse((await request()).text);
+  expect(JSON.parse((await request({ request_id })).text)).toMatchObject({ request_id, status: 'updated' });
+  await attached.call('delete_current_task_browser_action_request', { request_id });
+  expect(await request({ request_id })).toMatchObject({
+    isError: true,
+    text: expect.stringContaining('stale'),
+  });
+});

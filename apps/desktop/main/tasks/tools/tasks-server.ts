@@ -1,0 +1,46 @@
+import { createSdkMcpServer, type SdkTool } from '@ostral/claude-agent-sdk/tools';
+import type { TasksServerContext, ToolServer } from '../../session-runtime/ports';
+import { createCurrentTaskFollowUpTools, createTaskFollowUpTools } from './follow-up-tools';
+import { createProjectTools } from './project-tools';
+import { createCurrentTaskBrowserActionTools, createCurrentTaskInputTools } from './request-tools';
+import { createReviewItemTools } from './review-item-tools';
+import { createSweepSummaryTool } from './sweep-summary-tool';
+import {
+  createCreateTaskTools,
+  createDismissTaskTool,
+  createListTools,
+  createUpdateTaskTool,
+} from './task-tools';
+import type { TaskToolDeps } from './tool-deps';
+
+function createToolsOfRole(context: TasksServerContext, deps: TaskToolDeps): SdkTool[] {
+  switch (context.kind) {
+    case 'standalone':
+      return [];
+    case 'heartbeat':
+      return [...createTaskFollowUpTools(context.workspaceId, deps), createSweepSummaryTool(context, deps)];
+    case 'taskAttached':
+      return [
+        ...createCurrentTaskFollowUpTools(context, deps),
+        ...createCurrentTaskInputTools(context, deps),
+        ...createCurrentTaskBrowserActionTools(context, deps),
+      ];
+  }
+}
+
+/** The "tasks" tool server of one turn. It keeps no state of its own. */
+export function createTasksServer(context: TasksServerContext, deps: TaskToolDeps): ToolServer {
+  return createSdkMcpServer({
+    name: 'tasks',
+    alwaysLoad: true,
+    tools: [
+      ...createProjectTools(context, deps),
+      ...createListTools(context, deps),
+      ...createCreateTaskTools(context, deps),
+      createUpdateTaskTool(deps),
+      ...createReviewItemTools(context.workspaceId, deps),
+      ...createToolsOfRole(context, deps),
+      createDismissTaskTool(context, deps),
+    ],
+  });
+}

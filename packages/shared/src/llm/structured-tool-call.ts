@@ -1,0 +1,42 @@
+import type Anthropic from '@anthropic-ai/sdk';
+import { sanitizeAnthropicPayload } from '@ostral/claude-agent-sdk/payload-sanitizer';
+import type { AnthropicConnectionAuth } from '../auth/connection-auth';
+import { ANTHROPIC_OAUTH_BETA, createAnthropicClient } from './anthropic-client';
+
+interface StructuredToolCall {
+  baseUrl?: string;
+  auth: AnthropicConnectionAuth;
+  model: string;
+  maxTokens: number;
+  temperature?: number;
+  system?: string;
+  tool: Anthropic.Tool;
+  messages: Anthropic.MessageParam[];
+  timeoutMs?: number;
+}
+
+/** Makes the model answer by calling `tool`, in one request, and gives that call's input unchecked. */
+export async function callAnthropicStructuredTool(call: StructuredToolCall): Promise<unknown> {
+  const { auth, tool, timeoutMs } = call;
+  // The client library has no type for the temperature, but sends it.
+  const request: Anthropic.MessageCreateParamsNonStreaming & { temperature?: number } = {
+    model: call.model,
+    max_tokens: call.maxTokens,
+    temperature: call.temperature,
+    system: call.system || undefined,
+    tools: [tool],
+    tool_choice: { type: 'tool', name: tool.name },
+    messages: call.messages,
+  };
+  const { content } = await createAnthropicClient(auth, call.baseUrl).messages.create(
+    sanitizeAnthropicPayload(request, { component: 'structured_tool_call' }).value,
+    {
+      maxRetries: 0,
+      ...(timeoutMs !== undefined && { timeout: timeoutMs }),
+      ...(auth.kind === 'authToken' &&
+        auth.useOauthBetas && { headers: { 'anthropic-beta': ANTHROPIC_OAUTH_BETA } }),
+    },
+  );
+  for (const block of content) if (block.type === 'tool_use' && block.name === tool.name) return block.input;
+  throw new Error(`Anthropic response returned no tool_use block for ${tool.name}`);
+}
