@@ -146,11 +146,12 @@ test('a wait for a reply that ran out wakes its session once', async () => {
   db.run(
     "INSERT INTO reply_watches (id, card_id, thread_id, expires_at, state) VALUES ('watch', 'card', 'thread', '2020', 'armed')",
   );
-  app.model.script('No reply yet.');
+  app.model.script('Sent.', 'No reply yet.');
+  await app.turn(session, 'Write to Bo');
 
   await app.tasksService.runSessionWakeTick();
-  await app.settled(1);
+  await app.settled(2);
   await app.tasksService.runSessionWakeTick();
-  expect(transcriptOf(session)).toEqual(['awaited_reply_resolution', 'assistant: No reply yet.']);
+  expect(transcriptOf(session).slice(2)).toEqual(['awaited_reply_resolution', 'assistant: No reply yet.']);
   expect(await app.taskApi.listDueWakes(new Date())).toMatchObject({ data: [] });
 });
