@@ -1,4 +1,5 @@
 import type { McpSdkServerConfigWithInstance, McpServerConfig } from '@anthropic-ai/claude-agent-sdk';
+import type { CatalogItem } from '@ostral/core/integrations/search-catalog';
 import type {
   LocalMcpServerEntry,
   LocalMcpServerStatus,
@@ -116,15 +117,6 @@ export interface ManagedCatalogRequest {
   backendUrl: string;
   jwt: string;
   workspaceId: string;
-}
-
-export interface CatalogItem {
-  id: string;
-  name: string;
-  provider: string;
-  category?: string;
-  keywords?: readonly string[];
-  icon?: string;
 }
 
 export interface ManagedCatalogPort {

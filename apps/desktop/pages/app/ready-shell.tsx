@@ -6,6 +6,7 @@ import { FocusProvider } from '../keyboard/focus-zones';
 import { PlatformActionsProvider } from '../platform/platform-actions';
 import { CodeThemeContext } from '../rich-content/code/use-highlighted-code';
 import { RouteOutlet } from '../routes/route-outlet';
+import { SkillLaunchGateProvider } from '../sources/skill-launch-gate';
 import { executeReset } from '../stores/app/account-actions';
 import { useAnnouncement } from '../stores/app/announcement-store';
 import { useAppStore } from '../stores/app/app-store';
@@ -76,7 +77,9 @@ export function ReadyShell() {
               <TooltipProvider delayDuration={0}>
                 <div className="flex h-full flex-col">
                   <EscapeInterruptProvider>
-                    <RouteOutlet />
+                    <SkillLaunchGateProvider>
+                      <RouteOutlet />
+                    </SkillLaunchGateProvider>
                   </EscapeInterruptProvider>
                 </div>
                 <WindowOverlays />

@@ -1,4 +1,5 @@
 import { markIntegrationUsed } from '@ostral/shared/connectors/integration-meta';
+import { ContactsSync } from '../../contacts/contacts-sync';
 import { fetchIntegrationsCatalog } from '../../integrations/catalog-fetch';
 import { IntegrationService } from '../../integrations/integration-service';
 import { buildManagedMcpServers, isRetryableManagedCatalogError } from '../../integrations/managed-sources';
@@ -9,7 +10,7 @@ import type { SessionGroup } from './sessions';
 
 export type IntegrationServices = ReturnType<typeof createIntegrationServices>;
 
-/** The user's connected apps. */
+/** The user's connected apps and, on macOS, their contacts. */
 export function createIntegrationServices(services: CoreServices & SessionGroup & DesktopServices) {
   const { host, lifecycle, sessionManager } = services;
   const integrationService = new IntegrationService({
@@ -22,5 +23,13 @@ export function createIntegrationServices(services: CoreServices & SessionGroup 
     markIntegrationUsed,
   });
   lifecycle.add({ name: 'pending app connections', stop: () => integrationService.clear() });
+  if (host.app.platform === 'darwin') {
+    const contactsSync = new ContactsSync(services.notifications);
+    lifecycle.add({
+      name: 'contacts sync',
+      start: () => contactsSync.start(),
+      stop: () => contactsSync.stop(),
+    });
+  }
   return { integrationService, clearIntegrationAuthFlowRuntime: () => integrationService.clear() };
 }

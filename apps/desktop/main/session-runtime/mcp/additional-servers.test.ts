@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto';
+import { searchCatalog } from '@ostral/core/integrations/search-catalog';
 import type { LocalMcpServerEntry } from '@ostral/core/local-mcp/server-records';
 import { sessionLog } from '@ostral/shared/logging/logger';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, test, vi } from 'vitest';
 import type { LocalMcpStatusPort, ManagedCatalogPort, ManagedMcpServers } from '../ports';
 import { buildAdditionalMcpServers } from './additional-servers';
-import { searchCatalog } from './catalog-search';
 import { filterAdditionalMcpServers } from './filter-servers';
 import { captureLocalMcpServerStatuses } from './local-mcp-observer';
 import { getWorkspaceManagedCatalog } from './managed-catalog-cache';

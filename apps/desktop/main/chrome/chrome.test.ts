@@ -1,0 +1,103 @@
+import { ChildProcess } from 'node:child_process';
+import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { startLoopbackServer } from '@ostral/testkit/loopback-server';
+import { tempDir } from '@ostral/testkit/temp-dir';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { listBrowserProfiles, openBrowserProfile } from './browser-profile-inventory';
+import { type ChromeSystem, localSystem } from './chrome-executable';
+import { ChromeManager } from './chrome-manager';
+import { ChromeMcpBroker } from './chrome-mcp-broker';
+import { parseOstralChromeProcesses } from './chrome-processes';
+import { bootstrapOstralProfile } from './chrome-profile';
+
+const withoutChrome: ChromeSystem = { ...localSystem, platform: 'linux', canRun: () => false };
+let home: string;
+
+function put(path: string, content = ''): void {
+  mkdirSync(dirname(join(home, path)), { recursive: true });
+  writeFileSync(join(home, path), content);
+}
+
+beforeEach(() => {
+  home = tempDir();
+  vi.stubEnv('HOME', home);
+  vi.stubEnv('OSTRAL_CONFIG_DIR', join(home, '.ostral'));
+});
+
+test("the user's sign-ins are copied before the first launch and never after it", async () => {
+  await bootstrapOstralProfile(join(home, 'early'), withoutChrome);
+  put('.config/google-chrome/Local State', '{"profile":{"last_used":"Work"}}');
+  for (const file of ['Cookies', 'History', 'IndexedDB/a']) put(`.config/google-chrome/Work/${file}`);
+  for (const profile of ['early', 'late']) await bootstrapOstralProfile(join(home, profile), withoutChrome);
+
+  const paths = [
+    'early/Default/Cookies',
+    'late/Default/Cookies',
+    'late/Default/History',
+    'late/Default/IndexedDB/a',
+  ];
+  expect(paths.map((path) => existsSync(join(home, path)))).toEqual([false, true, false, true]);
+});
+
+test('only the browser process of exactly this profile is picked', () => {
+  const table = `
+    10 chrome --remote-debugging-port=9 --user-data-dir=/p
+    11 chrome --type=renderer --remote-debugging-port=9 --user-data-dir=/p
+    12 chrome --remote-debugging-port=8 --user-data-dir=/p2 --no-first-run
+    13 chrome --user-data-dir=/p`;
+  expect(parseOstralChromeProcesses(table, '/p')).toEqual([{ pid: 10, port: 9 }]);
+});
+
+test('another browser on the recorded port is not taken for ours, and a missing Chrome is named', async () => {
+  const stranger = await startLoopbackServer((_request, response) =>
+    response.end('{"webSocketDebuggerUrl":"ws://127.0.0.1/devtools/browser/theirs"}'),
+  );
+  onTestFinished(stranger.close);
+  put('.ostral/chrome-profile/DevToolsActivePort', `${stranger.port}\n/devtools/browser/ours\n`);
+  await expect(new ChromeManager(withoutChrome).acquireChrome()).rejects.toThrow(
+    'Chrome not found. Please install Google Chrome to use the browser.',
+  );
+});
+
+test.each([
+  ['darwin', 'open -na Google Chrome --args --user-data-dir='],
+  ['win32', 'C:\\Program Files\\Google\\Chrome\\Application\\chrome.exe --user-data-dir='],
+] as const)('a Playwright profile is listed and opens on %s', async (platform, command) => {
+  put('.ostral/workspaces/work/playwright-profile/x');
+  put('.ostral/workspaces/other/playwright-profile');
+  const profiles = await listBrowserProfiles();
+  expect(profiles.map(({ label }) => label)).toEqual(['Ostral browser', 'work Playwright']);
+
+  const start = vi.fn<ChromeSystem['start']>(async () => new ChildProcess());
+  const open = (id = '') =>
+    openBrowserProfile(id, new ChromeManager(), { platform, env: {}, canRun: () => true, start });
+  await open(profiles[1]?.id);
+  expect(start.mock.calls.flat(2).join(' ')).toContain(command);
+  await expect(open('gone')).rejects.toThrow('Browser profile is no longer available');
+});
+
+test('a lease lives in a private folder and holds one reference, however often it is readied', async () => {
+  let references = 0;
+  const broker = new ChromeMcpBroker(
+    {
+      acquireChrome: async () => `ws://run-${++references}`,
+      releaseChrome: () => references--,
+      isChromeAlive: () => true,
+    },
+    () => ({ command: 'proxy' }),
+  );
+  const { browserUrlFile, bootstrapLockFile } = broker.acquireSessionChrome('../s');
+  await Promise.all([broker.ensureSessionChromeReady('../s'), broker.ensureSessionChromeReady('../s')]);
+  await broker.ensureSessionChromeReady('../s');
+  expect([references, readFileSync(browserUrlFile, 'utf8')]).toEqual([1, 'ws://run-2']);
+  expect(statSync(dirname(bootstrapLockFile)).mode & 0o777).toBe(0o700);
+
+  await broker.releaseSessionChrome('../s');
+  expect([references, await broker.focusSessionChrome('../s')]).toEqual([
+    0,
+    { ok: false, reason: 'browser_ref_missing' },
+  ]);
+  broker.shutdown();
+  expect(existsSync(dirname(bootstrapLockFile))).toBe(false);
+});

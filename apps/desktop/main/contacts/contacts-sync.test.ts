@@ -1,0 +1,69 @@
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+import type { CommandRunner } from '@ostral/shared/process/command-runner';
+import {
+  getContactsFilePath,
+  healContactsFile,
+  writeContactsFile,
+} from '@ostral/shared/prompts/contacts-file';
+import { readAllContactRows } from '@ostral/shared/prompts/prompt-templates';
+import { tempDir } from '@ostral/testkit/temp-dir';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { ContactsSync } from './contacts-sync';
+import { migrateOldContactsCache } from './legacy-cache';
+
+let home: string;
+
+beforeEach(() => {
+  home = tempDir();
+  vi.stubEnv('HOME', home);
+  vi.stubEnv('OSTRAL_CONFIG_DIR', home);
+  const folder = join(home, 'Library/Application Support/AddressBook/Sources/icloud');
+  mkdirSync(folder, { recursive: true });
+  using db = new DatabaseSync(join(folder, 'AddressBook-v22.abcddb'));
+  db.exec(`
+    CREATE TABLE ZABCDRECORD (Z_PK, ZFIRSTNAME, ZLASTNAME, ZORGANIZATION, ZJOBTITLE);
+    CREATE TABLE ZABCDPHONENUMBER (ZOWNER, ZFULLNUMBER);
+    CREATE TABLE ZABCDEMAILADDRESS (ZOWNER, ZADDRESS);
+    INSERT INTO ZABCDRECORD VALUES (1, 'ada', 'Lovelace', NULL, NULL), (2, 'Ada', 'Yonath', 'Lab', 'Chemist | Chair'),
+      (3, NULL, NULL, 'Pizzeria', NULL), (4, 'Unreachable', NULL, NULL, NULL);
+    INSERT INTO ZABCDPHONENUMBER VALUES (1, '+1 1'), (1, '+1 2'), (3, '+1 3');
+    INSERT INTO ZABCDEMAILADDRESS VALUES (2, 'Yonath@Example.com');`);
+});
+
+const sqliteTool: CommandRunner = async (_command, [, database = '', query = '']) => {
+  using db = new DatabaseSync(database);
+  return { stdout: JSON.stringify(db.prepare(query).all()), stderr: '', exitCode: 0, timedOut: false };
+};
+
+test('a sync adds people and numbers, and loses nothing that only the file knew', async () => {
+  writeContactsFile('| Ada | Ada Lovelace | | ada@example.com | Friend | | | | |\n');
+  await new ContactsSync({ showCapabilityBlockNotification() {} }, sqliteTool).syncContacts();
+  healContactsFile();
+  expect(readAllContactRows()).toMatchObject([
+    { mention: 'Ada', phone: '+1 1, +1 2', email: 'ada@example.com', relationship: 'Friend' },
+    { mention: 'Ada Yonath', phone: '', email: 'yonath@example.com', context: 'Lab — Chemist / Chair' },
+  ]);
+});
+
+test('a refusal asks for Full Disk Access once in a run', async () => {
+  const showCapabilityBlockNotification = vi.fn();
+  const refuse = async () => ({
+    stdout: '',
+    stderr: 'Error: authorization denied',
+    exitCode: 1,
+    timedOut: false,
+  });
+  const sync = new ContactsSync({ showCapabilityBlockNotification }, refuse);
+  await sync.syncContacts();
+  await sync.syncContacts();
+  expect(showCapabilityBlockNotification).toHaveBeenCalledOnce();
+});
+
+test('an old cache is folded in and deleted', () => {
+  writeFileSync(join(home, 'contacts.jsonl'), 'broken\n{"name":"Grace Hopper","phones":["+1 4"]}\n');
+  migrateOldContactsCache();
+  expect(readFileSync(getContactsFilePath(), 'utf8')).toContain('| Grace | Grace Hopper | +1 4 |');
+  expect(existsSync(join(home, 'contacts.jsonl'))).toBe(false);
+});

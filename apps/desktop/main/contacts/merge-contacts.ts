@@ -1,0 +1,50 @@
+import { writeContactsFile } from '@ostral/shared/prompts/contacts-file';
+import { buildContactsFileContent, type ContactsRow } from '@ostral/shared/prompts/contacts-table';
+import { readAllContactRows } from '@ostral/shared/prompts/prompt-templates';
+import type { AddressBookContact } from './address-book';
+
+const keyOf = (name: string) => name.trim().toLowerCase();
+
+function mergeContactsIntoTable(
+  existing: readonly ContactsRow[],
+  contacts: readonly AddressBookContact[],
+): ContactsRow[] {
+  const rows = existing.map((row) => ({ ...row }));
+  // Reversed, so that the earlier of two equal names is the one kept.
+  const byName = new Map(rows.toReversed().map((row) => [keyOf(row.canonicalName), row]));
+  const mentions = new Set(rows.map(({ mention }) => keyOf(mention)));
+  for (const { name, org, title, phones, emails } of contacts) {
+    const phone = phones.join(', ');
+    const email = emails.join(', ');
+    const known = byName.get(keyOf(name));
+    if (known) {
+      // The table may know a number or an address that the address book does not.
+      known.phone = phone || known.phone;
+      known.email = email || known.email;
+      continue;
+    }
+    // Repairing the table keeps one row per mention, so a second Anna goes by her whole name.
+    const firstName = name.split(' ')[0] || name;
+    const mention = mentions.has(keyOf(firstName)) ? name : firstName;
+    mentions.add(keyOf(mention));
+    rows.push({
+      mention,
+      canonicalName: name,
+      phone,
+      email,
+      relationship: '',
+      context: org && title ? `${org} — ${title}` : org,
+      channels: '',
+      confidence: 'address-book',
+      updated: '',
+    });
+  }
+  return rows;
+}
+
+/** Synchronous, so that no other write comes between reading the file and replacing it. Answers its row count. */
+export function mergeIntoContactsFile(contacts: readonly AddressBookContact[]): number {
+  const rows = mergeContactsIntoTable(readAllContactRows(), contacts);
+  writeContactsFile(buildContactsFileContent(rows));
+  return rows.length;
+}

@@ -1,0 +1,96 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createConnectApi } from './connect-api';
+import { ConnectFlow } from './connect-flow';
+import { DEFAULT_CONNECT_TIMING } from './connect-polling';
+
+vi.mock('@ostral/shared/config/workspaces', () => ({ getWorkspaceByNameOrId: (id: string) => ({ id }) }));
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+const SIGN_IN = {
+  status: 'pending',
+  requestId: 'wsrc_1',
+  sourceId: 's1',
+  redirectUrl: 'https://example.com/in',
+};
+
+/** A hosted backend whose sign-in is completed in the browser. */
+function setUp() {
+  const backend = { start: () => Response.json(SIGN_IN), status: 'pending', paths: [] as string[] };
+  const seen = {
+    opened: [] as string[],
+    endings: [] as string[],
+    connected: [] as unknown[],
+    cards: [] as unknown[],
+  };
+  const flow = new ConnectFlow({
+    api: createConnectApi(async (path) => {
+      backend.paths.push(path);
+      return path === '/api/v1/connect'
+        ? backend.start()
+        : Response.json({ status: backend.status, accountIndex: 1 });
+    }),
+    timing: DEFAULT_CONNECT_TIMING,
+    sessionManager: {
+      completeAuthRequest: async (_sessionId, result) => void seen.cards.push(result),
+      cancelPendingAuthRequestsBySource: () => 0,
+    },
+    resolveIdentity: async () => null,
+    openUrl: async (url) => void seen.opened.push(url),
+    onConnected: (...account) => seen.connected.push(account),
+    broadcastInvalidation: () => {},
+    broadcastConnectResolved: ({ status }) => seen.endings.push(status),
+  });
+  const connect = () =>
+    flow.connect({ workspaceId: 'w', id: 'gmail', sessionContext: { sessionId: 's', authRequestId: 'a' } });
+  return { backend, seen, flow, connect };
+}
+
+test.each([
+  ['connected', 'connected', { success: true }],
+  ['surprising', 'failed', { success: false, error: 'Connection failed' }],
+  ['pending', 'timeout', { success: false, error: 'Connection timed out' }],
+])('a sign-in whose status is %s ends once, as %s', async (status, ending, card) => {
+  const { backend, seen, connect } = setUp();
+  await connect();
+  expect(await connect()).toEqual({ ok: true, data: { status: 'pending', id: 'gmail' } });
+  backend.status = status;
+  await vi.runAllTimersAsync();
+  expect(seen).toMatchObject({ opened: [SIGN_IN.redirectUrl], endings: [ending], cards: [card] });
+  expect(backend.paths.includes('/api/v1/connect/cancel')).toBe(ending !== 'connected');
+});
+
+test.each([
+  [false, ['cancelled', 'connected'], [['w', 'gmail', 1]]],
+  [true, ['cancelled'], []],
+])(
+  'a sign-in completed after the cancel still counts, unless signed out (%s)',
+  async (signOut, endings, connected) => {
+    const { backend, seen, flow, connect } = setUp();
+    await connect();
+    await flow.cancel('gmail');
+    await vi.advanceTimersByTimeAsync(30 * 60_000);
+    if (signOut) flow.clear();
+    backend.status = 'connected';
+    await vi.runAllTimersAsync();
+    expect(seen).toMatchObject({ endings, connected });
+  },
+);
+
+test('no page opens for an address that is not https, or after a cancel during the start', async () => {
+  const { backend, seen, flow, connect } = setUp();
+  await Promise.all([connect(), flow.cancel('gmail')]);
+  backend.start = () => Response.json({ ...SIGN_IN, redirectUrl: 'http://example.com' });
+  expect(await connect()).toMatchObject({ error: { message: 'Unexpected redirect URL scheme' } });
+  expect(seen.opened).toEqual([]);
+});
+
+test('a passing outage refuses the next attempt for two seconds without asking the backend', async () => {
+  const { backend, connect } = setUp();
+  backend.start = () => Response.json({ error: 'composio_temporarily_unavailable' }, { status: 503 });
+  for (const wait of [0, 1000, 1100]) {
+    await vi.advanceTimersByTimeAsync(wait);
+    expect(await connect()).toMatchObject({ error: { category: 'provider_unavailable' } });
+  }
+  expect(backend.paths).toHaveLength(2);
+});

@@ -1,0 +1,45 @@
+import { Plug } from 'lucide-react';
+import { CodeBlock } from '../rich-content/code/code-block';
+import { invalidateResource } from '../stores/data/data-store';
+import { Button } from '../ui/button';
+import { EmptyMessage } from '../ui/empty-state';
+
+const EXAMPLE = `{
+  "connectors": [
+    {
+      "slug": "notes",
+      "name": "Team Notes",
+      "url": "https://notes.example.com/mcp",
+      "headers": {
+        "Authorization": { "variable": "NOTES_TOKEN", "prefix": "Bearer " }
+      }
+    }
+  ]
+}`;
+
+/** Shown while the catalog is empty, which only a backend on this machine can be. */
+export function AddAppGuide() {
+  return (
+    <EmptyMessage
+      className="overflow-y-auto pb-16 [&>div:last-child]:max-w-xl"
+      icon={<Plug />}
+      title="Add your first app"
+      description={
+        <>
+          An app is an MCP server that you list in <code>backend/connectors.json</code> in Ostral's
+          configuration folder (<code>~/.ostral</code> by default). Keep its secret in an environment
+          variable.
+        </>
+      }
+    >
+      <div className="flex min-w-0 flex-1 flex-col items-center gap-4">
+        <div className="w-full text-left">
+          <CodeBlock code={EXAMPLE} language="json" />
+        </div>
+        <Button variant="outline" size="sm" onClick={() => void invalidateResource('integrations')}>
+          Check again
+        </Button>
+      </div>
+    </EmptyMessage>
+  );
+}

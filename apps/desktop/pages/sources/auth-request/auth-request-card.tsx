@@ -1,0 +1,122 @@
+import type { AuthElicitationView } from '@ostral/core/sessions/session-runtime-projection';
+import { CircleAlert, CircleCheck, CircleSlash } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { Button } from '../../ui/button';
+import { cn } from '../../ui/cn';
+import { ColorPill } from '../../ui/color-pill';
+import { Spinner } from '../../ui/spinner';
+import { SourceIcon } from '../source-icon';
+
+export type InteractionState = 'inactive' | 'cancelling' | 'submitting' | 'coolingDown' | 'ready';
+
+interface AuthRequestCardProps {
+  request: AuthElicitationView;
+  interactionState: InteractionState;
+  localError?: string;
+  onAuthorize(): void;
+  onCancel(): void;
+}
+
+interface RowContent {
+  description: ReactNode;
+  rightSlot: ReactNode;
+}
+
+function finalContent({
+  status,
+  sourceName,
+  email,
+  workspace,
+  error,
+}: AuthElicitationView): RowContent | undefined {
+  switch (status) {
+    case 'completed':
+      return {
+        description: [
+          `${sourceName} is connected`,
+          email && `Signed in as ${email}`,
+          workspace && `Workspace: ${workspace}`,
+        ]
+          .filter(Boolean)
+          .join(' · '),
+        rightSlot: <CircleCheck role="img" aria-label="Connected" className="size-4 text-success-text" />,
+      };
+    case 'cancelled':
+      return {
+        description: 'Authentication was cancelled',
+        rightSlot: <CircleSlash role="img" aria-label="Cancelled" className="size-4 text-muted-foreground" />,
+      };
+    case 'failed':
+      return {
+        description: error || 'Connection failed',
+        rightSlot: <CircleAlert role="img" aria-label="Failed" className="size-4 text-destructive-text" />,
+      };
+    case 'pending':
+      return undefined;
+  }
+}
+
+function pendingContent({
+  interactionState,
+  localError,
+  onAuthorize,
+  onCancel,
+}: AuthRequestCardProps): RowContent {
+  const button = { variant: 'outline', size: 'sm', 'data-tutorial': 'oauth-sign-in-button' } as const;
+  const error = localError && (
+    <span role="alert" title={localError} className="text-destructive-text">
+      {localError}
+    </span>
+  );
+  if (interactionState === 'submitting' || interactionState === 'cancelling') {
+    const cancelling = interactionState === 'cancelling';
+    return {
+      description: error || (
+        <>
+          <Spinner className="mr-1.5" />
+          Complete authentication in your browser
+        </>
+      ),
+      rightSlot: (
+        <Button {...button} disabled={cancelling} onClick={onCancel}>
+          {cancelling && <Spinner />}
+          {cancelling ? 'Cancelling' : 'Cancel'}
+        </Button>
+      ),
+    };
+  }
+  return {
+    description: error || 'Connect this app so that Ostral can continue',
+    rightSlot: interactionState !== 'inactive' && (
+      <Button {...button} disabled={interactionState === 'coolingDown'} onClick={onAuthorize}>
+        Connect
+      </Button>
+    ),
+  };
+}
+
+export function AuthRequestCard(props: AuthRequestCardProps) {
+  const { request, interactionState } = props;
+  const final = finalContent(request);
+  const { description, rightSlot } = final ?? pendingContent(props);
+  const interactive = interactionState !== 'inactive';
+  return (
+    <div
+      className={cn(
+        'flex w-fit max-w-full items-center gap-3 rounded-xl py-2.5 pr-3.5 pl-3 text-sm shadow-minimal',
+        interactive && request.status === 'completed' ? 'bg-success-5' : 'bg-card',
+        final && !interactive && 'select-none',
+      )}
+    >
+      <SourceIcon name={request.sourceName} icon={request.displayIcon} />
+      <div className="min-w-0 pr-4">
+        <div className="flex items-center gap-2">
+          <span className="truncate font-medium">{request.sourceName}</span>
+          <ColorPill>Connected app</ColorPill>
+        </div>
+        <div className="mt-0.5 truncate text-muted-foreground text-xs">{description}</div>
+      </div>
+      {rightSlot && <div className="flex shrink-0">{rightSlot}</div>}
+    </div>
+  );
+}

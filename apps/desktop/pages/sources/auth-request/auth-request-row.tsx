@@ -1,0 +1,82 @@
+import { delay } from '@ostral/core/async/delay';
+import type { AuthElicitationView } from '@ostral/core/sessions/session-runtime-projection';
+import { useEffect, useState } from 'react';
+import { getUserErrorMessage, IpcCallError } from '../../bridge-client/errors';
+import { rpc } from '../../bridge-client/requests';
+import { useDataStore } from '../../stores/data/data-state';
+import { rendererErrorReporter } from '../../telemetry/error-reporter';
+import { expiredAccountId } from '../expired-account';
+import { useSkillLaunchGate } from '../skill-launch-gate';
+import { AuthRequestCard, type InteractionState } from './auth-request-card';
+
+/** A little longer than the main process refuses a new attempt. */
+const COOL_DOWN_MS = 2500;
+
+interface AuthRequestRowProps {
+  request: AuthElicitationView;
+  sessionId: string;
+  workspaceId: string;
+  isInteractive?: boolean;
+}
+
+/** The card with which the agent asks the user, in a chat, to connect an app. */
+export function AuthRequestRow({
+  request,
+  sessionId,
+  workspaceId,
+  isInteractive = true,
+}: AuthRequestRowProps) {
+  const { requestId, sourceSlug } = request;
+  const { gateConnect } = useSkillLaunchGate();
+  const [state, setState] = useState<InteractionState>('ready');
+  const [localError, setLocalError] = useState<string>();
+
+  useEffect(
+    () => (state === 'coolingDown' ? delay(() => setState('ready'), COOL_DOWN_MS) : undefined),
+    [state],
+  );
+
+  async function connect(): Promise<void> {
+    setLocalError(undefined);
+    setState('submitting');
+    try {
+      const { status } = await rpc('integrations.connect', {
+        workspaceId,
+        id: sourceSlug,
+        sourceId: expiredAccountId(useDataStore.getState().integrations.find(({ id }) => id === sourceSlug)),
+        sessionContext: { sessionId, authRequestId: requestId },
+      });
+      if (status === 'connected') setState('ready');
+    } catch (error) {
+      const failure = error instanceof IpcCallError ? error.ipcError : undefined;
+      const isTransient = failure?.recovery.kind === 'retry' && failure.recovery.backoff;
+      rendererErrorReporter.reportError('Failed to connect integration', error, {
+        'error.type': 'integration_connect_failed',
+        'connect.classification': isTransient ? 'transient' : 'permanent',
+        ...(failure && { 'connect.category': failure.category }),
+      });
+      setLocalError(getUserErrorMessage(error) || 'Failed to connect app');
+      setState(isTransient ? 'coolingDown' : 'ready');
+    }
+  }
+
+  async function cancel(): Promise<void> {
+    setState('cancelling');
+    await rpc('integrations.cancelConnect', { integrationId: sourceSlug }).catch((error: unknown) =>
+      rendererErrorReporter.reportError('Failed to cancel integration connection', error, {
+        'error.type': 'integration_connect_cancel_failed',
+      }),
+    );
+    setState('ready');
+  }
+
+  return (
+    <AuthRequestCard
+      request={request}
+      interactionState={isInteractive ? state : 'inactive'}
+      localError={localError}
+      onAuthorize={() => gateConnect(sourceSlug, () => void connect())}
+      onCancel={cancel}
+    />
+  );
+}

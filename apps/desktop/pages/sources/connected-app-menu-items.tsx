@@ -1,0 +1,36 @@
+import { RefreshCw, Unplug } from 'lucide-react';
+import { ContextMenuRow, ContextMenuSeparator } from '../ui/context-menu';
+import { DropdownItem, DropdownSeparator } from '../ui/dropdown-menu';
+
+const MENU_PARTS = {
+  dropdown: { Item: DropdownItem, Separator: DropdownSeparator },
+  context: { Item: ContextMenuRow, Separator: ContextMenuSeparator },
+};
+
+interface ConnectedAppMenuItemsProps {
+  menu: keyof typeof MENU_PARTS;
+  onDelete(): void;
+  /** Offered only when given. */
+  onReconnect?(): void;
+}
+
+export function ConnectedAppMenuItems({ menu, onDelete, onReconnect }: ConnectedAppMenuItemsProps) {
+  const { Item, Separator } = MENU_PARTS[menu];
+  return (
+    <>
+      <Item variant="destructive" onClick={onDelete}>
+        <Unplug />
+        Disconnect
+      </Item>
+      {onReconnect && (
+        <>
+          <Separator />
+          <Item className="text-success-text" onClick={onReconnect}>
+            <RefreshCw />
+            Reconnect
+          </Item>
+        </>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,109 @@
+import { readDisplaySlug } from '@ostral/core/integrations/display-slug';
+import { type IntegrationDetail, sourceNeedsReconnect } from '@ostral/core/integrations/integration';
+import { format } from 'date-fns';
+import { getUserErrorMessage } from '../../bridge-client/errors';
+import { rpc } from '../../bridge-client/requests';
+import { navigate } from '../../routes/navigation';
+import { invalidateResource } from '../../stores/data/data-store';
+import { appToast } from '../../ui/app-toast';
+import { EmptyMessage, EmptyState } from '../../ui/empty-state';
+import { PageBody } from '../../ui/page-column';
+import { PageHeader } from '../../ui/page-header';
+import { SettingsCard } from '../../ui/settings/settings-section';
+import { Spinner } from '../../ui/spinner';
+import { ConnectedAppMenuItems } from '../connected-app-menu-items';
+import { SourceIcon } from '../source-icon';
+import { integrationDetails } from './source-caches';
+import { SourceTools } from './source-tools';
+
+interface SourcePageProps {
+  /** A display slug. */
+  sourceKey: string;
+  workspaceId: string;
+  onConnect(slug: string, sourceId: string): void;
+}
+
+const formatSourceTimestamp = (time?: number) => (time ? format(time, 'PPp') : 'Never');
+
+async function disconnect({ workspaceId, id, name }: IntegrationDetail): Promise<void> {
+  try {
+    await rpc('integrations.disconnect', { workspaceId, id });
+  } catch (error) {
+    appToast.error('Failed to delete connected app', {
+      description: getUserErrorMessage(error) || 'Unknown error',
+    });
+    return;
+  }
+  void invalidateResource('integrations');
+  appToast.error(`Deleted connected app: ${name}`);
+  navigate({ kind: 'sources' });
+}
+
+function InfoRow({ label, value }: { label: string; value: string }) {
+  return (
+    <div className="flex gap-3 px-4 py-2.5">
+      <dt className="w-30 shrink-0 text-muted-foreground">{label}</dt>
+      <dd className="min-w-0 truncate">{value}</dd>
+    </div>
+  );
+}
+
+function SourceInfoSections({ source }: { source: IntegrationDetail }) {
+  const { name, icon, status, tagline, accountLabel } = source;
+  return (
+    <PageBody>
+      <div className="flex items-center gap-3.5">
+        <SourceIcon name={name} icon={icon} size="lg" dimmed={status !== 'connected'} />
+        <div className="min-w-0">
+          <h2 className="truncate font-semibold text-lg">{name}</h2>
+          {tagline && <p className="truncate text-muted-foreground">{tagline}</p>}
+        </div>
+      </div>
+      <SettingsCard>
+        <dl className="divide-y">
+          <InfoRow label="Connected At" value={formatSourceTimestamp(source.createdAt)} />
+          {accountLabel && <InfoRow label="Account" value={accountLabel} />}
+          <InfoRow label="Last Used" value={formatSourceTimestamp(source.lastTestedAt)} />
+        </dl>
+      </SettingsCard>
+      {source.type !== 'local' && <SourceTools source={source} />}
+    </PageBody>
+  );
+}
+
+export function SourcePage({ sourceKey, workspaceId, onConnect }: SourcePageProps) {
+  const { data: source, loading } = integrationDetails.useEntry([workspaceId, sourceKey]);
+  if (!source) {
+    return (
+      <>
+        <PageHeader title={sourceKey} />
+        {loading ? (
+          <EmptyState className="text-lg text-muted-foreground">
+            <Spinner />
+          </EmptyState>
+        ) : (
+          <EmptyMessage title="Connected app not found" />
+        )}
+      </>
+    );
+  }
+  const { slug, accountIndex } = readDisplaySlug(sourceKey);
+  const account = source.connectedAccounts?.find((candidate) => candidate.accountIndex === accountIndex);
+  return (
+    <>
+      <PageHeader
+        title={source.name}
+        titleMenu={
+          <ConnectedAppMenuItems
+            menu="dropdown"
+            onDelete={() => void disconnect(source)}
+            onReconnect={
+              account && sourceNeedsReconnect(source) ? () => onConnect(slug, account.id) : undefined
+            }
+          />
+        }
+      />
+      <SourceInfoSections source={source} />
+    </>
+  );
+}

@@ -1,0 +1,67 @@
+import { ChevronLeft, Plug } from 'lucide-react';
+import { useState } from 'react';
+import { navigate, useLocation } from '../routes/navigation';
+import type { RouteScreenProps } from '../routes/route-screens';
+import { useIntegrations } from '../stores/data/data-hooks';
+import { useWorkspaceId } from '../stores/workspace/workspace-state';
+import { Button } from '../ui/button';
+import { EmptyMessage } from '../ui/empty-state';
+import { PageColumn } from '../ui/page-column';
+import { PageHeader, StoplightContext } from '../ui/page-header';
+import { ScrollPane } from '../ui/scroll-pane';
+import { AddAppGuide } from './add-app-guide';
+import { SourcePage } from './detail/source-page';
+import { SourceList } from './list/source-list';
+import { SourceSearch } from './list/source-search';
+import { useIntegrationConnect } from './use-integration-connect';
+
+function NoSelection() {
+  const { data, loaded, error } = useIntegrations();
+  if (loaded && !error && data.length === 0) return <AddAppGuide />;
+  return <EmptyMessage icon={<Plug />} title="No connected app selected" />;
+}
+
+export function SourcesPage({ match }: RouteScreenProps<'sources' | 'source'>) {
+  const workspaceId = useWorkspaceId();
+  const origin = useLocation((location) => location.origin);
+  const actions = useIntegrationConnect(workspaceId);
+  const [query, setQuery] = useState('');
+  const selectedKey = match.kind === 'source' ? match.sourceSlug : null;
+  // Opening an app keeps the way back.
+  const onIntegrationClick = (sourceSlug: string) => navigate({ kind: 'source', sourceSlug }, origin);
+
+  return (
+    <div className="flex h-full min-h-0">
+      <PageColumn variant="shrink" width={320} className="border-r">
+        <PageHeader
+          title="Connected apps"
+          leading={
+            origin.fromKind === 'dashboard' && (
+              <Button variant="ghost" size="xs" onClick={() => navigate({ kind: 'home', view: 'dashboard' })}>
+                <ChevronLeft />
+                Dashboard
+              </Button>
+            )
+          }
+        />
+        <SourceSearch query={query} onChange={setQuery} />
+        <ScrollPane containedWidth className="flex-1">
+          <SourceList query={query} selectedKey={selectedKey} actions={{ ...actions, onIntegrationClick }} />
+        </ScrollPane>
+      </PageColumn>
+      <StoplightContext value={false}>
+        <PageColumn>
+          {selectedKey && workspaceId ? (
+            <SourcePage
+              sourceKey={selectedKey}
+              workspaceId={workspaceId}
+              onConnect={actions.onConnectIntegration}
+            />
+          ) : (
+            <NoSelection />
+          )}
+        </PageColumn>
+      </StoplightContext>
+    </div>
+  );
+}

@@ -1,0 +1,74 @@
+import type { IntegrationConnectResolved } from '@ostral/contract/pushed-events';
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { getUserErrorMessage } from '../bridge-client/errors';
+import { ipcClient } from '../bridge-client/ipc-client';
+import { rpc } from '../bridge-client/requests';
+import { invalidateResource } from '../stores/data/data-store';
+import { rendererErrorReporter } from '../telemetry/error-reporter';
+import { appToast } from '../ui/app-toast';
+
+function announce({ integrationId, status }: IntegrationConnectResolved): void {
+  if (status === 'connected') {
+    void invalidateResource('integrations');
+    appToast(`Connected ${integrationId}`);
+  } else if (status !== 'cancelled') {
+    appToast.error(status === 'timeout' ? 'Connection timed out' : 'Failed to connect app');
+  }
+}
+
+/** The connects that one screen has started, each from its request to the toast that tells how it ended. */
+export function useConnectAttempts(workspaceId: string | null | undefined) {
+  // The guards read the ref, so that two quick clicks start one connect.
+  const current = useRef(new Set<string>());
+  const [connecting, setConnecting] = useState<ReadonlySet<string>>(new Set());
+
+  /** Whether the id was connecting. */
+  const release = useCallback((id: string) => {
+    const wasConnecting = current.current.delete(id);
+    if (wasConnecting) setConnecting(new Set(current.current));
+    return wasConnecting;
+  }, []);
+
+  useEffect(
+    () =>
+      ipcClient.onIntegrationConnectResolved((resolution) => {
+        if (release(resolution.integrationId)) announce(resolution);
+      }),
+    [release],
+  );
+
+  const connect = useCallback(
+    async (id: string, sourceId?: string) => {
+      if (!workspaceId || current.current.has(id)) return;
+      setConnecting(new Set(current.current.add(id)));
+      try {
+        await rpc('integrations.connect', { workspaceId, id, sourceId });
+      } catch (error) {
+        release(id);
+        rendererErrorReporter.reportError('Failed to connect integration', error, {
+          'error.type': 'integration_connect_failed',
+          'integration.id': id,
+        });
+        appToast.error('Failed to connect app', { description: getUserErrorMessage(error) });
+      }
+    },
+    [workspaceId, release],
+  );
+
+  const cancel = useCallback(
+    async (integrationId: string) => {
+      if (!release(integrationId)) return;
+      try {
+        await rpc('integrations.cancelConnect', { integrationId });
+      } catch (error) {
+        rendererErrorReporter.reportError('Failed to cancel integration connection', error, {
+          'error.type': 'integration_connect_cancel_failed',
+        });
+        appToast.error('Failed to cancel connection');
+      }
+    },
+    [release],
+  );
+
+  return { connecting, connect, cancel };
+}

@@ -1,0 +1,165 @@
+// Pure rules that keep a session inside its own tabs of the one shared browser.
+import { isRecord } from '@ostral/core/json/is-record';
+import { type Message, parseMessage, recordOf } from './json-rpc';
+
+const CHROME_MCP_DENIED_TOOLS = new Set<unknown>(['take_heapsnapshot']);
+const CHROME_MCP_DENIED_ARGUMENTS = new Map<unknown, string[]>([['evaluate_script', ['filePath']]]);
+/** Their `pageId` names the page they act on. */
+const CHROME_MCP_PAGE_TARGETED_TOOLS = new Set<unknown>(['select_page', 'close_page', 'get_tab_id']);
+/** They act on the selected page. The server wants its `pageId`, which the agent never sees. */
+const CHROME_MCP_PAGE_SCOPED_TOOLS = new Set<unknown>([
+  'click',
+  'drag',
+  'evaluate_script',
+  'fill',
+  'fill_form',
+  'get_console_message',
+  'handle_dialog',
+  'hover',
+  'lighthouse_audit',
+  'list_console_messages',
+  'navigate_page',
+  'press_key',
+  'take_heapsnapshot',
+  'take_screenshot',
+  'take_snapshot',
+  'type_text',
+  'upload_file',
+  'wait_for',
+]);
+
+export type ChromeProxyVerdict =
+  | { kind: 'forward'; line: string }
+  | { kind: 'deny'; id: unknown; error: { code: number; message: string } }
+  | { kind: 'drop' };
+
+/** Ids are compared by value and type, so the text "3" is not page 3. */
+type OwnedPageIds = ReadonlySet<unknown>;
+
+/** What a rule wants done with a call: refuse it, add arguments, or (nothing) let it pass. */
+type Ruling = { refuse: string } | { add: Message } | undefined;
+
+function applyRule(line: string, rule: (tool: unknown, args: Message) => Ruling): ChromeProxyVerdict {
+  const message = parseMessage(line);
+  if (message?.method !== 'tools/call' || !isRecord(message.params)) return { kind: 'forward', line };
+  const { id, params } = message;
+  const args = recordOf(params.arguments);
+  const ruling = rule(params.name, args);
+  if (!ruling) return { kind: 'forward', line };
+  if ('add' in ruling)
+    return {
+      kind: 'forward',
+      line: JSON.stringify({ ...message, params: { ...params, arguments: { ...args, ...ruling.add } } }),
+    };
+  if (id === undefined || id === null) return { kind: 'drop' };
+  return { kind: 'deny', id, error: { code: -32602, message: ruling.refuse } };
+}
+
+const disabled = (what: unknown) => ({
+  refuse: `Chrome tool "${what}" is disabled until Ostral has a workspace-root file policy.`,
+});
+
+function guardPage(tool: unknown, pageId: unknown, owned: OwnedPageIds): Ruling {
+  if (pageId === undefined || owned.has(pageId)) return undefined;
+  const verb = tool === 'close_page' ? 'closed' : 'addressed';
+  const page = typeof pageId === 'object' ? JSON.stringify(pageId) : pageId;
+  return {
+    refuse: `Chrome page ${page} belongs to another session and cannot be ${verb} from here. Call list_pages to see your own pages.`,
+  };
+}
+
+export function applyChromeMcpProxyPolicy(line: string): ChromeProxyVerdict {
+  return applyRule(line, (tool, args) => {
+    if (CHROME_MCP_DENIED_TOOLS.has(tool)) return disabled(tool);
+    const argument = CHROME_MCP_DENIED_ARGUMENTS.get(tool)?.find((name) => name in args);
+    if (argument) return disabled(`${tool}.${argument}`);
+    // A new tab in front would take the focus from whatever the user is doing.
+    return tool === 'new_page' && !('background' in args) ? { add: { background: true } } : undefined;
+  });
+}
+
+export function guardOwnedPageTargets(line: string, owned: OwnedPageIds): ChromeProxyVerdict {
+  return applyRule(line, (tool, { pageId }) =>
+    CHROME_MCP_PAGE_TARGETED_TOOLS.has(tool) ? guardPage(tool, pageId, owned) : undefined,
+  );
+}
+
+export function injectOwnedPageId(
+  line: string,
+  selectedPageId: number | undefined,
+  owned: OwnedPageIds,
+): ChromeProxyVerdict {
+  return applyRule(line, (tool, { pageId }) => {
+    if (!CHROME_MCP_PAGE_SCOPED_TOOLS.has(tool)) return undefined;
+    if (pageId !== undefined) return guardPage(tool, pageId, owned);
+    if (owned.has(selectedPageId)) return { add: { pageId: selectedPageId } };
+    return {
+      refuse:
+        'Your active Chrome tab was closed. Call list_pages to see your tabs, then select_page or new_page to continue.',
+    };
+  });
+}
+
+/** The pages of the whole browser, when the answer lists them. */
+export function extractPages(message: Message): Message[] | undefined {
+  const { pages } = recordOf(recordOf(message.result).structuredContent);
+  return Array.isArray(pages) ? pages.filter(isRecord) : undefined;
+}
+
+export function extractSelectedPage(message: Message): { id: number; label?: string } | undefined {
+  const { id, url, title } = extractPages(message)?.find(({ selected }) => selected === true) ?? {};
+  const label = [url, title].map((text) => (typeof text === 'string' ? text.trim() : '')).find(Boolean);
+  return typeof id === 'number' ? { id, label } : undefined;
+}
+
+function scopePagesText(text: string, owned: OwnedPageIds): string {
+  let inPages = false;
+  return text
+    .split('\n')
+    .filter((line) => {
+      if (line.startsWith('## ')) inPages = line === '## Pages';
+      const id = inPages ? /^(\d+):\s/.exec(line)?.[1] : undefined;
+      return id === undefined || owned.has(Number(id));
+    })
+    .join('\n');
+}
+
+export function scopePagesResponse(message: Message, owned: OwnedPageIds): Message {
+  const pages = extractPages(message);
+  if (!pages) return message;
+  const result = recordOf(message.result);
+  const scopePart = (part: unknown) =>
+    isRecord(part) && part.type === 'text' && typeof part.text === 'string'
+      ? { ...part, text: scopePagesText(part.text, owned) }
+      : part;
+  return {
+    ...message,
+    result: {
+      ...result,
+      content: Array.isArray(result.content) ? result.content.map(scopePart) : result.content,
+      structuredContent: {
+        ...recordOf(result.structuredContent),
+        pages: pages.filter(({ id }) => owned.has(id)),
+      },
+    },
+  };
+}
+
+function sanitizeChromeTool(tool: Message): Message {
+  const stripped = new Set<unknown>(CHROME_MCP_DENIED_ARGUMENTS.get(tool.name));
+  if (CHROME_MCP_PAGE_SCOPED_TOOLS.has(tool.name)) stripped.add('pageId');
+  if (stripped.size === 0 || !isRecord(tool.inputSchema)) return tool;
+  const { required, ...schema } = tool.inputSchema;
+  if (isRecord(schema.properties))
+    schema.properties = Object.fromEntries(
+      Object.entries(schema.properties).filter(([name]) => !stripped.has(name)),
+    );
+  const stillRequired = Array.isArray(required) ? required.filter((name) => !stripped.has(name)) : [];
+  return { ...tool, inputSchema: stillRequired.length > 0 ? { ...schema, required: stillRequired } : schema };
+}
+
+export function sanitizeChromeToolsList(result: unknown): unknown {
+  if (!isRecord(result) || !Array.isArray(result.tools)) return result;
+  const offered = result.tools.filter(isRecord).filter(({ name }) => !CHROME_MCP_DENIED_TOOLS.has(name));
+  return { ...result, tools: offered.map(sanitizeChromeTool) };
+}
