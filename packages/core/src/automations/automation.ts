@@ -1,0 +1,27 @@
+import type { z } from 'zod';
+import { SONNET_MODEL_ID } from '../models/model-registry';
+import type { AutomationSchema } from './automation-schema';
+
+export const DEFAULT_AUTOMATION_MODEL = SONNET_MODEL_ID;
+export const DEFAULT_AUTOMATION_SESSION_RETENTION_COUNT = 5;
+
+/** A prompt that runs unattended on a cron schedule, each time in a new session. */
+export interface Automation extends z.output<typeof AutomationSchema> {
+  icon?: string;
+}
+
+/** The history holds one record for each state that a run reaches, all with the run's id. */
+export interface AutomationRun {
+  id: string;
+  automationId: string;
+  trigger: 'schedule' | 'manual';
+  /** The slot that a scheduled run serves. */
+  scheduledFor?: number;
+  /** "completed" means that the prompt was handed to its session; the agent may still be working on it. */
+  status: 'started' | 'completed' | 'failed' | 'skipped';
+  /** Why the run failed or was skipped. */
+  error?: string;
+  startedAt: number;
+  completedAt?: number;
+  sessionId?: string;
+}

@@ -1,0 +1,55 @@
+import {
+  getMostRecentScheduledDate,
+  getNextAutomationRunDate,
+  getScheduledDatesBetween,
+  startOfMinute,
+} from './cron-schedule';
+
+/** What one decision leaves for the next. All times are epoch milliseconds. */
+export interface CronScheduleState {
+  /** The search for due slots begins after this minute. It moves only when a slot runs. */
+  lastEvaluatedAt: number;
+  lastScheduledFor?: number;
+  nextRunAt?: number;
+}
+
+/** Without a `nextState` there is nothing to save. */
+export type CronScheduleDecision =
+  | { kind: 'run'; scheduledFor: number; nextState: CronScheduleState }
+  | { kind: 'none'; nextState?: CronScheduleState };
+
+interface ReconcileInput {
+  cron: string;
+  timezone?: string;
+  now: Date | number;
+  previousState?: CronScheduleState | null;
+}
+
+/**
+ * Whether a slot has come due since the previous decision. Any number of missed slots run once, as the latest of
+ * them; a first evaluation catches up nothing. Save `nextState` before starting the run, so that it never repeats.
+ */
+export function reconcileCronSchedule({
+  cron,
+  timezone,
+  now,
+  previousState,
+}: ReconcileInput): CronScheduleDecision {
+  const minute = startOfMinute(now).getTime();
+  const nextRunAt = getNextAutomationRunDate(cron, timezone, minute).getTime();
+  const searchFrom = previousState?.lastEvaluatedAt ?? minute - 1;
+  const [first, second] = getScheduledDatesBetween(cron, timezone, searchFrom, minute, 2);
+
+  if (first) {
+    const scheduledFor = (second ? getMostRecentScheduledDate(cron, timezone, minute + 1) : first).getTime();
+    return {
+      kind: 'run',
+      scheduledFor,
+      nextState: { lastEvaluatedAt: minute, lastScheduledFor: scheduledFor, nextRunAt },
+    };
+  }
+  if (!previousState) return { kind: 'none', nextState: { lastEvaluatedAt: minute, nextRunAt } };
+  if (previousState.nextRunAt === nextRunAt) return { kind: 'none' };
+  const { lastEvaluatedAt, lastScheduledFor } = previousState;
+  return { kind: 'none', nextState: { lastEvaluatedAt, lastScheduledFor, nextRunAt } };
+}
