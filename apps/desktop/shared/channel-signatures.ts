@@ -1,6 +1,7 @@
 import type { AuthStatus } from '@ostral/core/account/auth-status';
 import type { CredentialHealthStatus } from '@ostral/core/account/credential-health';
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
+import type { HeartbeatState } from '@ostral/core/heartbeat/heartbeat-state';
 import type { SessionEvent } from '@ostral/core/sessions/session-event';
 import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
 import type { Announcement } from './announcement';
@@ -141,6 +142,7 @@ interface Events {
   TEAM_MEMORIES_CHANGED: [];
   INTEGRATION_CONNECT_RESOLVED: [outcome: IntegrationConnectResolved];
   AUTOMATION_ENABLED_CHANGED: [change: AutomationEnabledChange];
+  HEARTBEAT_STATE: [state: HeartbeatState];
   FLOATING_SPRITE_VISIBILITY: [visible: boolean];
 }
 

@@ -8,6 +8,7 @@ import { dictationFamily } from './dictation/dictation-family';
 import { docsFamily } from './docs/docs-family';
 import type { Family } from './family';
 import { healthFamily } from './health/health-family';
+import { heartbeatFamily } from './heartbeat/heartbeat-family';
 import { hostedAgentFamily } from './hosted-agent/hosted-agent-family';
 import { legalFamily } from './legal/legal-family';
 import { mobileLogFamily } from './mobile-log/mobile-log-family';
@@ -47,5 +48,6 @@ export const FAMILIES: readonly Family[] = [
   tasksFamily,
   connectorsFamily,
   actionCardsFamily,
+  heartbeatFamily,
   hostedAgentFamily,
 ];

@@ -150,6 +150,7 @@ export const BRIDGE_MEMBERS = {
 
   onIntegrationConnectResolved: subscription('INTEGRATION_CONNECT_RESOLVED'),
   onAutomationEnabledChanged: subscription('AUTOMATION_ENABLED_CHANGED'),
+  onHeartbeatStateChange: subscription('HEARTBEAT_STATE'),
   onFloatingSpriteVisibilityChange: subscription('FLOATING_SPRITE_VISIBILITY'),
 
   showNotification: rpcFire(
