@@ -11,7 +11,7 @@ const EXAMPLE = `{
       "name": "Team Notes",
       "url": "https://notes.example.com/mcp",
       "headers": {
-        "Authorization": { "variable": "NOTES_TOKEN", "prefix": "Bearer " }
+        "Authorization": { "prefix": "Bearer ", "variable": "TOKEN" }
       }
     }
   ]

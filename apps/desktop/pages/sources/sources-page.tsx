@@ -34,7 +34,7 @@ export function SourcesPage({ match }: RouteScreenProps<'sources' | 'source'>) {
     <div className="flex h-full min-h-0">
       <PageColumn variant="shrink" width={320} className="border-r">
         <PageHeader
-          title="Connected apps"
+          title="Connected Apps"
           leading={
             origin.fromKind === 'dashboard' && (
               <Button variant="ghost" size="xs" onClick={() => navigate({ kind: 'home', view: 'dashboard' })}>

@@ -1,0 +1,119 @@
+import { fail, ok } from '@ostral/contract/envelope';
+import type { IntegrationListItem } from '@ostral/core/integrations/integration';
+import { screen } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
+import { expect, test } from 'vitest';
+import { useDataStore } from '../stores/data/data-state';
+import { installMainProcess } from '../stores/main-process.fixture';
+import { useSessionStore } from '../stores/session/session-state';
+import { render } from '../ui/render.fixture';
+import { AuthRequestRow } from './auth-request/auth-request-row';
+import { groupSources } from './list/source-groups';
+import { SkillLaunchGateProvider } from './skill-launch-gate';
+
+function app(id: string, fields: Partial<IntegrationListItem> = {}): IntegrationListItem {
+  return {
+    id,
+    name: id,
+    provider: id,
+    icon: '',
+    category: '',
+    keywords: [],
+    type: 'mcp',
+    status: 'available',
+    ...fields,
+  };
+}
+
+const gmail = app('gmail', {
+  status: 'connected',
+  connectedAccounts: [
+    { id: 'first', accountIndex: 0, state: 'connected', accountLabel: 'ada@example.com' },
+    { id: 'second', accountIndex: 1, state: 'auth_required' },
+  ],
+});
+
+const button = (name: string) => screen.getByRole<HTMLButtonElement>('button', { name });
+
+function showAuthRequest(answers: Parameters<typeof installMainProcess>[0]) {
+  const main = installMainProcess(answers);
+  const request = {
+    requestId: 'r',
+    sourceSlug: 'gmail',
+    sourceName: 'Gmail',
+    displayName: 'Gmail',
+    createdAt: 0,
+  };
+  render(
+    <SkillLaunchGateProvider>
+      <AuthRequestRow request={{ ...request, status: 'pending' }} sessionId="s" workspaceId="w" />
+    </SkillLaunchGateProvider>,
+  );
+  return main;
+}
+
+test('each account has a line with its own state, and its app stays available', () => {
+  const { connected, available } = groupSources([gmail, app('slack', { status: 'pending' }), app('zoom')]);
+  expect(
+    connected.map(({ key, integration }) => [key, integration.status, integration.accountLabel]),
+  ).toEqual([
+    ['gmail', 'connected', 'ada@example.com'],
+    ['gmail-2', 'auth_required', 'Account 2'],
+    ['slack', 'pending', undefined],
+  ]);
+  expect(available.map(({ id }) => id)).toEqual(['gmail', 'zoom']);
+});
+
+test("a chat's card renews the expired account, waits for the browser and can be cancelled", async () => {
+  const main = showAuthRequest({ 'integrations.connect': () => ok({ status: 'pending', id: 'gmail' }) });
+  useDataStore.setState({ integrations: [gmail] });
+  await userEvent.click(button('Connect'));
+  await userEvent.click(button('Cancel'));
+  expect(main.sent('integrations.connect')).toEqual([
+    {
+      workspaceId: 'w',
+      id: 'gmail',
+      sourceId: 'second',
+      sessionContext: { sessionId: 's', authRequestId: 'r' },
+    },
+  ]);
+  expect(main.sent('integrations.cancelConnect')).toEqual([{ integrationId: 'gmail' }]);
+});
+
+test('the first connect waits for consent, and a passing outage is shown and holds the button back', async () => {
+  const main = showAuthRequest({
+    'integrations.connect': () =>
+      fail('provider_unavailable', 'Try again.', { kind: 'retry', backoff: true }),
+  });
+  await userEvent.click(button('Connect'));
+  await userEvent.keyboard('{Escape}');
+  expect(main.sent('integrations.connect')).toEqual([]);
+
+  await userEvent.click(button('Connect'));
+  await userEvent.click(button('Connect gmail to Ostral'));
+  await screen.findByText('Try again.');
+  expect(button('Connect').disabled).toBe(true);
+});
+
+test('a workflow that lacks system access cannot be run anyway, and goes on once a recheck finds it', async () => {
+  const answers = [false, true];
+  const main = installMainProcess(
+    { 'platform.requestFullDiskAccess': () => ok({ granted: answers.shift() }) },
+    { onIntegrationConnectResolved: () => () => {} },
+  );
+  useSessionStore.setState({
+    preconditionFailure: {
+      id: 1,
+      sessionId: 's',
+      skillSlugs: ['k'],
+      missingSlugs: [],
+      missingCapabilities: ['full_disk_access'],
+    },
+  });
+  render(<SkillLaunchGateProvider>{null}</SkillLaunchGateProvider>);
+  expect(screen.queryByText('Run anyway')).toBeNull();
+  for (const replays of [0, 1]) {
+    await userEvent.click(button("I've granted access — recheck"));
+    expect(main.sent('session.retryPreconditionFailure')).toHaveLength(replays);
+  }
+});

@@ -1,0 +1,75 @@
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { startLoopbackApp } from '@ostral/testkit/connected-app';
+import { toolUse } from '@ostral/testkit/scripted-model';
+import { expect, test } from './fixtures';
+
+test('apps are listed, connected and disconnected, and a held workflow runs once its app is there', async ({
+  signedIn: { page, workspaceId },
+  driver,
+  model,
+}) => {
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  const openApps = () =>
+    page
+      .getByRole('navigation')
+      .getByText(/^(Connected )?apps$/i)
+      .click();
+  await openApps();
+  await expect(page.getByText('Add your first app')).toBeVisible();
+
+  const backendDir = join(driver.configDir, 'backend');
+  const notion = await startLoopbackApp(backendDir, {
+    slug: 'notion',
+    name: 'Notion',
+    tools: { search: () => 'Roadmap' },
+  });
+  const linear = await startLoopbackApp(backendDir, {
+    slug: 'linear',
+    name: 'Linear',
+    tools: { issues: () => 'None' },
+  });
+  await (await startLoopbackApp(backendDir, { slug: 'gone', name: 'Gone' })).close();
+  await button('Check again').click();
+  // Connecting starts a chat that learns from the app.
+  model.intercept(({ body }) =>
+    JSON.stringify(body.messages).includes('I just connected') ? 'Learned.' : undefined,
+  );
+
+  await button('Connect Notion').click();
+  await button('Connect Notion to Ostral').click();
+  await expect(page.getByText('Connected notion')).toBeVisible();
+  await button('Connect Notion').click();
+  await button('Connect Gone').click();
+  await expect(page.getByText('Gone did not answer as an MCP server')).toBeVisible();
+
+  const accounts = page.getByRole('region', { name: 'Connected', exact: true }).getByRole('listitem');
+  await accounts.getByText('Account 2').click();
+  await expect(page.getByRole('cell', { name: 'Runs search' })).toBeVisible();
+  await accounts.first().click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Disconnect' }).click();
+  await expect(accounts).toHaveText([/Account 2/]);
+
+  const { workspaces } = JSON.parse(readFileSync(join(driver.configDir, 'config.json'), 'utf8'));
+  const { rootPath } = workspaces.find(({ id }: { id: string }) => id === workspaceId);
+  const skill = join(rootPath.replace(/^~/, driver.home), 'skills/triage');
+  mkdirSync(skill, { recursive: true });
+  writeFileSync(
+    join(skill, 'SKILL.md'),
+    '---\nname: Triage\ndescription: Sorts issues\nrequiredSources: [linear]\n---\nSort.',
+  );
+  model.script(toolUse('mcp__linear__issues', {}), 'Nothing to sort.');
+  await page.getByRole('button', { name: 'New Session' }).click();
+  await page.getByRole('textbox', { name: 'Message' }).pressSequentially('/Triage');
+  await page
+    .getByRole('option', { name: /^Triage/ })
+    .first()
+    .click();
+  await button('Send message').click();
+
+  const gate = page.getByRole('dialog', { name: 'Connect required apps' });
+  await gate.getByRole('button', { name: 'Connect', exact: true }).click();
+  await expect(page.getByRole('region', { name: 'Conversation' })).toContainText('Nothing to sort.');
+  expect(linear.calls).toHaveLength(1);
+  await Promise.all([notion.close(), linear.close()]);
+});

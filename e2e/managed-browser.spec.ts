@@ -1,0 +1,88 @@
+import { execFileSync } from 'node:child_process';
+import { join } from 'node:path';
+import { startLoopbackServer } from '@ostral/testkit/loopback-server';
+import { lastToolResults, type ScriptedModel, toolUse } from '@ostral/testkit/scripted-model';
+import type { Page } from '@playwright/test';
+import { expect, test } from './fixtures';
+
+const SLOW = { timeout: 30_000 };
+
+/** The processes whose command line has all of these in it. */
+function findPids(...parts: string[]): number[] {
+  return execFileSync('ps', ['-Aww', '-o', 'pid=,command='], { encoding: 'utf8' })
+    .split('\n')
+    .filter((line) => parts.every((part) => line.includes(part)))
+    .map((line) => Number.parseInt(line, 10));
+}
+
+/** A chat whose agent stays in one turn and calls whatever the test asks for. */
+async function startAgent(page: Page, model: ScriptedModel, name: string) {
+  let next = Promise.withResolvers<ReturnType<typeof toolUse>>();
+  let result = Promise.withResolvers<string>();
+  model.intercept((request) => {
+    if (!request.body.tools?.length || !JSON.stringify(request.body.messages[0]).includes(name))
+      return undefined;
+    next = Promise.withResolvers();
+    result.resolve(lastToolResults(request).join('\n'));
+    return next.promise;
+  });
+  await page.getByRole('button', { name: 'New Session' }).click();
+  await page.getByRole('textbox', { name: 'Message' }).fill(name);
+  await page.getByRole('button', { name: 'Send message' }).click();
+  await result.promise;
+  return (tool: string, input: Record<string, unknown> = {}) => {
+    result = Promise.withResolvers();
+    next.resolve(toolUse(tool.includes('__') ? tool : `mcp__chrome-browser__${tool}`, input));
+    return result.promise;
+  };
+}
+
+test('two chats share one browser but not their tabs, through crashes and a wait for the user', async ({
+  signedIn: { app, page },
+  driver,
+  model,
+}) => {
+  test.setTimeout(120_000);
+  const site = await startLoopbackServer((request, response) =>
+    response
+      .setHeader('content-type', 'text/html')
+      .end(`<h1>Sign in to ${request.url}</h1><a href="https://127.0.0.1:1/away" target="_blank">Away</a>`),
+  );
+  const profile = join(driver.configDir, 'chrome-profile');
+  const browserPids = () => findPids(`--user-data-dir=${profile}`);
+  const first = await startAgent(page, model, 'Agent one');
+  const second = await startAgent(page, model, 'Agent two');
+  expect(browserPids()).toEqual([]);
+
+  await Promise.all([
+    first('navigate_page', { url: `${site.url}/one` }),
+    second('navigate_page', { url: `${site.url}/two` }),
+  ]);
+  const listing = await first('list_pages');
+  expect(listing).toContain('/one');
+  expect(listing).not.toContain('/two');
+  const foreignId = listing.includes('"id":1,') ? 2 : 1;
+  expect(await first('select_page', { pageId: foreignId })).toContain('belongs to another session');
+
+  const waiting = second('mcp__session__browser_wait_for_user', { reason: 'Sign in' });
+  await expect(page.getByRole('img', { name: `${site.url}/two` })).toBeVisible(SLOW);
+  await page.getByRole('button', { name: 'Done in Chrome' }).click();
+  expect(await waiting).toContain('User confirmed');
+
+  const serverPids = () =>
+    findPids(`--userDataDir=${profile}`).filter((pid) => !findPids('chrome-mcp-proxy').includes(pid));
+  for (const pid of serverPids()) process.kill(pid, 'SIGKILL');
+  await expect.poll(serverPids).toEqual([]);
+  expect(await first('navigate_page', { url: `${site.url}/again` })).toContain('/again');
+
+  const renderers = findPids('--type=');
+  for (const pid of browserPids()) if (!renderers.includes(pid)) process.kill(pid, 'SIGKILL');
+  await expect.poll(browserPids, SLOW).toEqual([]);
+  await second('navigate_page', { url: `${site.url}/two` });
+  // The relaunched browser numbers its pages anew, and an old id must not lead to the other chat's tab.
+  expect(await first('take_snapshot')).toContain('about:blank');
+
+  await app.quit();
+  await expect.poll(() => findPids(profile), SLOW).toEqual([]);
+  await site.close();
+});
