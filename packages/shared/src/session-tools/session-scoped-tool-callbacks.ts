@@ -2,7 +2,7 @@ import type { TeamMemory } from '@ostral/core/account/team-memory';
 import type { WorkflowCard } from '@ostral/core/tools/workflow-cards';
 import type { BackendFetch } from '../backend/backend-fetch';
 import type { LlmQueryRequest } from '../llm/llm-query-request';
-import { createLogger } from '../logging/debug';
+import { toolsLog } from './tools-log';
 
 export interface IntegrationSearchItem {
   slug: string;
@@ -36,7 +36,6 @@ export interface SessionScopedToolCallbacks {
   onBrowserWaitForUser?: (reason: string) => Promise<void>;
 }
 
-const log = createLogger('session-scoped-tools');
 const callbacksBySession = new Map<string, SessionScopedToolCallbacks>();
 
 export function registerSessionScopedToolCallbacks(
@@ -44,12 +43,12 @@ export function registerSessionScopedToolCallbacks(
   callbacks: SessionScopedToolCallbacks,
 ): void {
   callbacksBySession.set(sessionId, callbacks);
-  log.debug(`Registered callbacks for session ${sessionId}`);
+  toolsLog.debug(`Registered callbacks for session ${sessionId}`);
 }
 
 export function unregisterSessionScopedToolCallbacks(sessionId: string): void {
   callbacksBySession.delete(sessionId);
-  log.debug(`Unregistered callbacks for session ${sessionId}`);
+  toolsLog.debug(`Unregistered callbacks for session ${sessionId}`);
 }
 
 export function getSessionScopedToolCallbacks(sessionId: string): SessionScopedToolCallbacks | undefined {

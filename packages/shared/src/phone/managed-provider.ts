@@ -1,0 +1,64 @@
+import type { VapiResult } from '@ostral/core/phone/call-request';
+import { z } from 'zod';
+import { callEgress, jsonPost } from '../session-tools/egress-request';
+import type { PhoneCallProvider } from './call-provider';
+import { VAPI_TIMEOUT_SECONDS, vapiFailure, vapiTimeout } from './vapi-client';
+
+const CALL_PATH = '/api/v1/egress/vapi/call';
+
+const text = z.string().optional().catch(undefined);
+const amount = z.number().optional().catch(undefined);
+const callSchema = z.object({
+  callId: z.string().catch(''),
+  status: text,
+  durationSeconds: amount,
+  endedReason: text,
+  transcript: text,
+  summary: text,
+  cost: amount,
+});
+
+const SIGNED_OUT = {
+  call: 'Vapi calls require managed backend authentication.',
+  status: 'Vapi status checks require managed backend authentication.',
+};
+
+async function callManagedBackend(
+  sessionId: string,
+  operation: 'call' | 'status',
+  path: string,
+  init?: RequestInit,
+): Promise<VapiResult<z.output<typeof callSchema>>> {
+  const outcome = await callEgress(sessionId, path, init, VAPI_TIMEOUT_SECONDS[operation] * 1000);
+  switch (outcome.kind) {
+    case 'answered': {
+      const { data } = callSchema.safeParse(outcome.data);
+      return data
+        ? { ok: true, data }
+        : vapiFailure('unexpected_response', 'The backend did not describe the call.');
+    }
+    case 'signed_out':
+      return vapiFailure('missing_key', SIGNED_OUT[operation]);
+    case 'timed_out':
+      return vapiTimeout(operation);
+    case 'unreachable':
+      return /timeout/i.test(outcome.message)
+        ? vapiTimeout(operation)
+        : vapiFailure('network', `Network error calling Vapi backend egress: ${outcome.message}`);
+    case 'refused':
+      // The backend gave up waiting for the service, which may have placed the call all the same.
+      if (outcome.status === 504) return vapiTimeout(operation);
+      return vapiFailure('upstream', `Gateway error (${outcome.status}): ${outcome.message}`);
+  }
+}
+
+/** Calls through the backend's proxy, as the user of the given session. */
+export function createOstralManagedProvider(sessionId: string): PhoneCallProvider {
+  return {
+    kind: 'ostral',
+    placeCall: ({ phoneNumber, task, context }) =>
+      callManagedBackend(sessionId, 'call', CALL_PATH, jsonPost({ phoneNumber, task, context })),
+    getCallStatus: (callId) =>
+      callManagedBackend(sessionId, 'status', `${CALL_PATH}/${encodeURIComponent(callId)}`),
+  };
+}

@@ -1,0 +1,3 @@
+import { createLogger } from '../logging/debug';
+
+export const toolsLog = createLogger('session-scoped-tools');
