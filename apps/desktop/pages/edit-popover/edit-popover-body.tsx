@@ -2,6 +2,7 @@ import { useMemo } from 'react';
 import { createPortal } from 'react-dom';
 import { ChatView } from '../chat/chat-view';
 import { useEscapeInterrupt } from '../composer/escape-interrupt';
+import { usePlatformActionsContext } from '../platform/platform-actions';
 import { useSession } from '../stores/session/session-hooks';
 import { sessionStore } from '../stores/session/session-store';
 import { useActiveWorkspace } from '../stores/workspace/workspace-hooks';
@@ -23,6 +24,8 @@ export interface EditPopoverBodyProps extends MiniSessionOptions {
   side?: 'top' | 'right' | 'bottom' | 'left';
   align?: 'start' | 'center' | 'end';
   overridePlaceholder?: string;
+  /** Offers a button that opens the file in the system's editor instead. */
+  secondaryAction?: { label: string; filePath: string };
   applyAssistantResultLabel?: string;
   /** Offers a button that hands over the agent's last answer. */
   onApplyAssistantResult?: (text: string) => void;
@@ -33,11 +36,13 @@ export function EditPopoverBody({
   side = 'bottom',
   align = 'end',
   overridePlaceholder,
+  secondaryAction,
   applyAssistantResultLabel = 'Apply',
   onApplyAssistantResult,
   ...options
 }: EditPopoverBodyProps) {
   const mini = useMiniSession(options);
+  const { onOpenFileExternal } = usePlatformActionsContext();
   const workspace = useActiveWorkspace();
   const placeholder = useMemo(() => placeholderSession(workspace), [workspace]);
   const session = useSession(mini.sessionId) ?? placeholder;
@@ -87,6 +92,16 @@ export function EditPopoverBody({
             onSendMessage={(text, attachments) => void mini.send(text, attachments)}
           />
         </div>
+        {secondaryAction && (
+          <Button
+            variant="ghost"
+            size="xs"
+            className="mx-3 mb-2 self-start text-muted-foreground"
+            onClick={() => onOpenFileExternal?.(secondaryAction.filePath)}
+          >
+            {secondaryAction.label}
+          </Button>
+        )}
         {onApplyAssistantResult && result && (
           <div className="flex shrink-0 justify-end border-t px-3 py-2">
             <Button size="sm" onClick={() => onApplyAssistantResult(result)}>

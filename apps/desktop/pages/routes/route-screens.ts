@@ -14,10 +14,21 @@ const SettingsScreen = lazy(async () => ({
 
 const SourcesPage = lazy(async () => ({ default: (await import('../sources/sources-page')).SourcesPage }));
 
+const AutomationsScreen = lazy(async () => ({
+  default: (await import('../automations/automations-page')).AutomationsScreen,
+}));
+
+const SkillsPage = lazy(async () => ({ default: (await import('../skills/skills-page')).SkillsPage }));
+
 /** The screen of each kind of route, loaded when it is first shown. Kinds may share one, which then stays mounted. */
 export const ROUTE_SCREENS: { [Kind in RouteKind]?: ComponentType<RouteScreenProps<Kind>> } = {
   sources: SourcesPage,
   source: SourcesPage,
+  automations: AutomationsScreen,
+  automation: AutomationsScreen,
+  skills: SkillsPage,
+  skill: SkillsPage,
+  memory: lazy(async () => ({ default: (await import('../memory/memory-page')).MemoryPage })),
   files: lazy(async () => ({ default: (await import('../files/files-page')).FilesPage })),
   login: lazy(async () => ({ default: (await import('../sign-in/sign-in-screen')).SignInScreen })),
   onboarding: lazy(async () => ({

@@ -9,5 +9,17 @@ export const SETTINGS_PAGE_COMPONENTS: Partial<Record<SettingsSubpage, Component
     default: (await import('./preferences/preferences-page')).PreferencesPage,
   })),
   labels: lazy(async () => ({ default: (await import('./labels/labels-settings-page')).LabelsSettingsPage })),
+  workspace: lazy(async () => ({
+    default: (await import('./workspaces/workspace-settings-page')).WorkspaceSettingsPage,
+  })),
+  referrals: lazy(async () => ({
+    default: (await import('./referrals/referrals-settings-page')).ReferralsSettingsPage,
+  })),
+  'sync-to-web': lazy(async () => ({
+    default: (await import('./sync-to-web/sync-to-web-page')).SyncToWebPage,
+  })),
+  'mobile-companion': lazy(async () => ({
+    default: (await import('./mobile-companion/mobile-companion-settings-page')).MobileCompanionSettingsPage,
+  })),
   usage: lazy(async () => ({ default: (await import('./usage/usage-page')).UsagePage })),
 };

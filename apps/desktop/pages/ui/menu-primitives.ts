@@ -21,7 +21,13 @@ interface PieceProps {
 
 /** The pieces of one kind of menu, so that the same items can fill a drop-down and a context menu. */
 export interface MenuPrimitives {
-  MenuItem: ComponentType<PieceProps & { onClick?: () => void; variant?: 'default' | 'destructive' }>;
+  MenuItem: ComponentType<
+    PieceProps & {
+      onClick?: () => void;
+      onSelect?: (event: Event) => void;
+      variant?: 'default' | 'destructive';
+    }
+  >;
   Separator: ComponentType;
   Sub: ComponentType<{ children?: ReactNode }>;
   SubTrigger: ComponentType<PieceProps>;

@@ -1,6 +1,6 @@
 import Anthropic from '@anthropic-ai/sdk';
-import { ANTHROPIC_API_URL } from '@ostral/core/llm-connections/endpoint';
 import type { AnthropicConnectionAuth } from '../auth/connection-auth';
+import { getDefaultAnthropicUrl } from './default-base-url';
 
 /** The beta that a request with a subscription's token must name. */
 export const ANTHROPIC_OAUTH_BETA = 'oauth-2025-04-20';
@@ -17,7 +17,7 @@ export function createAnthropicClient(
   baseUrl?: string | null,
 ): Anthropic {
   return new Anthropic({
-    baseURL: baseUrl || ANTHROPIC_API_URL,
+    baseURL: baseUrl || getDefaultAnthropicUrl(),
     apiKey: kind === 'apiKey' ? value : null,
     authToken: kind === 'authToken' ? value : null,
     timeout: REQUEST_TIMEOUT_MS,

@@ -9,6 +9,7 @@ import {
 } from '@ostral/core/llm-connections/provider-presets';
 import { usesAnthropicApiKeyHeader } from '@ostral/shared/auth/connection-auth';
 import { getCredentialManager } from '@ostral/shared/credentials/manager';
+import { getAnthropicUrlOverride } from '@ostral/shared/llm/default-base-url';
 import type { Logger } from '@ostral/shared/logging/logger';
 import type { AuthProvider, CredentialResolution } from '../../auth/auth-provider';
 
@@ -56,8 +57,9 @@ function sailModelEnv({ defaultModel }: LlmConnection): EngineEnv {
 
 /** Where a connection leads, and the models that stand in for the engine's built-in ones there. */
 export function endpointEnv(connection: LlmConnection): EngineEnv {
+  const baseUrl = connection.baseUrl || getAnthropicUrlOverride();
   return {
-    ...(connection.baseUrl && { ANTHROPIC_BASE_URL: connection.baseUrl }),
+    ...(baseUrl && { ANTHROPIC_BASE_URL: baseUrl }),
     ...(isSailConnection(connection) && sailModelEnv(connection)),
   };
 }

@@ -4,6 +4,8 @@ import { Button } from '../../ui/button';
 import { SettingsRow } from '../../ui/settings/settings-row';
 import { SettingsCard, SettingsSection } from '../../ui/settings/settings-section';
 import { ConfigToggle } from '../config-toggle';
+import { AiConnectionsSection } from '../connections/ai-connections-section';
+import { GlobalChatDefaultsSection } from '../connections/global-chat-defaults-section';
 import { SettingsPageFrame } from '../settings-page-frame';
 import { AiSettings } from './ai-settings';
 import { PhoneCallsSection } from './phone-calls-section';
@@ -27,7 +29,10 @@ export function GeneralSettingsPage() {
           />
         </SettingsCard>
       </SettingsSection>
-      <AiSettings />
+      <AiSettings>
+        <AiConnectionsSection />
+        <GlobalChatDefaultsSection />
+      </AiSettings>
       <PhoneCallsSection />
       <SettingsSection title="Experimental" description="These features are still changing.">
         <SettingsCard>

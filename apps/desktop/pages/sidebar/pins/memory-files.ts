@@ -8,7 +8,7 @@ import { useLocation } from '../../routes/navigation';
 export const useSidebarMemoryFiles = create<{ files: readonly MemoryListEntry[] }>(() => ({ files: [] }));
 
 /** A failure keeps the previous list. */
-export function refreshSidebarMemoryFiles(): void {
+function refreshSidebarMemoryFiles(): void {
   rpc('memory.list')
     .then(({ files }) => useSidebarMemoryFiles.setState({ files }))
     .catch((error: unknown) => console.warn('[Sidebar] Failed to list the memory files:', error));

@@ -1,9 +1,6 @@
-import type { LoadedSkill } from '@ostral/core/skills/skill';
-import { getUserErrorMessage } from '../../bridge-client/errors';
 import { useResource } from '../../stores/data/data-hooks';
-import { runWorkflow } from '../../stores/session/start-chat';
+import { tryWorkflow } from '../../stores/session/try-workflow';
 import { useWorkspaceId } from '../../stores/workspace/workspace-state';
-import { appToast } from '../../ui/app-toast';
 import { SortableList } from '../../ui/sortable-list';
 import { SidebarHeading } from '../sidebar-row';
 import { useMemoryFilesRefresh, useSidebarMemoryFiles } from './memory-files';
@@ -22,11 +19,6 @@ function resolvePins<Item>(keys: readonly string[], items: readonly Item[], keyO
 export function SidebarFavorites() {
   useMemoryFilesRefresh();
   const workspaceId = useWorkspaceId();
-  const onRunSkill = (skill: LoadedSkill) =>
-    workspaceId &&
-    runWorkflow(workspaceId, skill).catch((error: unknown) =>
-      appToast.error('Failed to run workflow', { description: getUserErrorMessage(error) }),
-    );
   const workflowPins = usePinnedWorkflows(workspaceId);
   const memoryPins = usePinnedMemories(workspaceId);
   const workflows = resolvePins(workflowPins.pinnedSlugs, useResource('skills').data, ({ slug }) => slug);
@@ -44,7 +36,7 @@ export function SidebarFavorites() {
         items={workflows}
         onReorder={(order) => workflowPins.reorder(order.map(({ id }) => id))}
         renderItem={({ id, item }) => (
-          <PinnedWorkflowRow skill={item} onRun={onRunSkill} onUnpin={() => workflowPins.unpin(id)} />
+          <PinnedWorkflowRow skill={item} onRun={tryWorkflow} onUnpin={() => workflowPins.unpin(id)} />
         )}
       />
       <SortableList

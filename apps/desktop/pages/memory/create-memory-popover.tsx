@@ -1,0 +1,97 @@
+import { Plus } from 'lucide-react';
+import { type FormEvent, useState } from 'react';
+import { getUserErrorMessage } from '../bridge-client/errors';
+import { Button } from '../ui/button';
+import { Popover, PopoverPanel, PopoverTrigger } from '../ui/popover';
+import { SettingsInput } from '../ui/settings/settings-fields';
+import { slugifyMemoryName } from './memory-items';
+
+export interface NewMemory {
+  slug: string;
+  name: string;
+  description: string | null;
+}
+
+interface CreateFormProps {
+  namePlaceholder: string;
+  /** Without one there is no description field. */
+  descriptionPlaceholder?: string;
+  /** Rejects with the reason to show. */
+  onCreate: (memory: NewMemory) => Promise<void>;
+  onOpenChange: (open: boolean) => void;
+}
+
+function CreateForm({ namePlaceholder, descriptionPlaceholder, onCreate, onOpenChange }: CreateFormProps) {
+  const [name, setName] = useState('');
+  const [description, setDescription] = useState('');
+  const [creating, setCreating] = useState(false);
+  const [error, setError] = useState('');
+
+  async function create(event: FormEvent): Promise<void> {
+    event.preventDefault();
+    const slug = slugifyMemoryName(name);
+    if (!slug) return setError('Please enter a valid name.');
+    setError('');
+    setCreating(true);
+    try {
+      await onCreate({ slug, name: name.trim(), description: description.trim() || null });
+      onOpenChange(false);
+    } catch (thrown) {
+      setError(getUserErrorMessage(thrown) || 'Failed to create memory.');
+      setCreating(false);
+    }
+  }
+
+  return (
+    <form className="flex flex-col gap-3" onSubmit={(event) => void create(event)}>
+      <SettingsInput
+        className="py-0"
+        label="Name"
+        placeholder={namePlaceholder}
+        value={name}
+        onChange={setName}
+      />
+      {descriptionPlaceholder && (
+        <SettingsInput
+          className="py-0"
+          label={
+            <>
+              Description <span className="font-normal text-muted-foreground">optional</span>
+            </>
+          }
+          placeholder={descriptionPlaceholder}
+          value={description}
+          onChange={setDescription}
+        />
+      )}
+      {error && (
+        <p role="alert" className="text-destructive-text text-xs">
+          {error}
+        </p>
+      )}
+      <Button type="submit" size="sm" disabled={creating || !name.trim()}>
+        {creating ? 'Creating...' : 'Create'}
+      </Button>
+    </form>
+  );
+}
+
+export function CreateMemoryPopover({
+  label,
+  open,
+  ...form
+}: CreateFormProps & { label: string; open: boolean }) {
+  return (
+    <Popover open={open} onOpenChange={form.onOpenChange}>
+      <PopoverTrigger asChild>
+        <Button variant="ghost" size="sm" className="w-full justify-start text-muted-foreground">
+          <Plus className="size-3.5" />
+          {label}
+        </Button>
+      </PopoverTrigger>
+      <PopoverPanel aria-label={label} side="top" align="start" className="w-80">
+        <CreateForm {...form} />
+      </PopoverPanel>
+    </Popover>
+  );
+}

@@ -1,0 +1,44 @@
+import type { MemoryListEntry } from '@ostral/core/memory/memory-file';
+import { ExternalLink, FolderOpen, Pin, PinOff } from 'lucide-react';
+import { usePlatformActionsContext } from '../../platform/platform-actions';
+import { usePinnedMemories } from '../../sidebar/pins/pin-stores';
+import { useWorkspaceId } from '../../stores/workspace/workspace-state';
+import { useMenuPrimitives } from '../../ui/menu-primitives';
+import { TwoStepDeleteItem } from '../memory-menu';
+
+export function MemoryFileMenu({
+  file: { filename, path, capabilities },
+  onDelete,
+}: {
+  file: MemoryListEntry;
+  onDelete: () => void;
+}) {
+  const { MenuItem, Separator } = useMenuPrimitives();
+  const { isPinned, pin, unpin } = usePinnedMemories(useWorkspaceId());
+  const { onOpenFileExternal, onRevealInFinder } = usePlatformActionsContext();
+  return (
+    <>
+      {isPinned(filename) ? (
+        <MenuItem onClick={() => unpin(filename)}>
+          <PinOff />
+          Unpin from Sidebar
+        </MenuItem>
+      ) : (
+        <MenuItem onClick={() => pin(filename)}>
+          <Pin />
+          Pin to Sidebar
+        </MenuItem>
+      )}
+      <Separator />
+      <MenuItem onClick={() => onOpenFileExternal?.(path)}>
+        <ExternalLink />
+        Open in editor
+      </MenuItem>
+      <MenuItem onClick={() => onRevealInFinder?.(path)}>
+        <FolderOpen />
+        Show in Finder
+      </MenuItem>
+      {capabilities.canDelete && <TwoStepDeleteItem onDelete={onDelete} />}
+    </>
+  );
+}

@@ -1,0 +1,16 @@
+import type { TeamMemoryInput } from '@ostral/core/account/team-memory';
+import { rpc } from '../../bridge-client/requests';
+import { type MemoryDraft, memoryDraftFor } from '../memory-draft';
+
+/** A write replaces the whole memory, so the other fields are read just before it: a colleague may have changed them. */
+export async function updateTeamMemory(slug: string, changes: Partial<TeamMemoryInput>): Promise<void> {
+  const { name, description, type, content } = await rpc('teamMemory.read', { slug });
+  await rpc('teamMemory.write', { slug, name, description, type, content: content ?? '', ...changes });
+}
+
+export function teamDraft(workspaceId: string | null, slug: string): MemoryDraft {
+  return memoryDraftFor(`team:${workspaceId}:${slug}`, {
+    read: async () => (await rpc('teamMemory.read', { slug })).content ?? '',
+    write: (content) => updateTeamMemory(slug, { content }),
+  });
+}

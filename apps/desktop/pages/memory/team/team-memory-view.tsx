@@ -1,0 +1,145 @@
+import type { TeamMemory, TeamMemoryInput } from '@ostral/core/account/team-memory';
+import { Brain, Users } from 'lucide-react';
+import { type ReactNode, useState } from 'react';
+import { rpc } from '../../bridge-client/requests';
+import { storageKeys } from '../../storage/storage-keys';
+import { useWorkspaceId } from '../../stores/workspace/workspace-state';
+import { Button } from '../../ui/button';
+import { ContextMenuRow } from '../../ui/context-menu';
+import { EmptyMessage } from '../../ui/empty-state';
+import { PageHeader } from '../../ui/page-header';
+import { CreateMemoryPopover, type NewMemory } from '../create-memory-popover';
+import { MemoryIcon } from '../memory-icon';
+import { MemoryLayout } from '../memory-layout';
+import { MemoryList } from '../memory-list';
+import { TwoStepDeleteItem } from '../memory-menu';
+import { MemoryRow } from '../memory-row';
+import { useMemoryChanges } from '../use-memory-changes';
+import { teamDraft, updateTeamMemory } from './team-memories';
+import { TeamMemoryEditor } from './team-memory-editor';
+
+const TEAM_INDEX_SLUG = 'TEAM_MEMORY';
+
+function TeamMemoryEmptyDetail({ hasMemories, onCreate }: { hasMemories: boolean; onCreate: () => void }) {
+  return (
+    <>
+      <PageHeader title="Team Memory" />
+      {hasMemories ? (
+        <EmptyMessage icon={<Users />} title="Select a team memory to view it" />
+      ) : (
+        <EmptyMessage
+          icon={<Users />}
+          title="Share context with your team"
+          description="Team memories load into every agent session across your org. Use them for things your team references constantly: brand voice, architecture overviews, code review standards, customer personas."
+        >
+          <Button variant="outline" size="sm" onClick={onCreate}>
+            Create team memory
+          </Button>
+        </EmptyMessage>
+      )}
+    </>
+  );
+}
+
+interface TeamMemoryViewProps {
+  memories: TeamMemory[];
+  reload: () => Promise<void>;
+  tabs: ReactNode;
+  initialSlug?: string;
+}
+
+export function TeamMemoryView({ memories, reload, tabs, initialSlug }: TeamMemoryViewProps) {
+  const workspaceId = useWorkspaceId();
+  const { change, rename, withNewName } = useMemoryChanges(reload);
+  const [selectedSlug, select] = useState(initialSlug);
+  const [createOpen, setCreateOpen] = useState(false);
+  const items = memories
+    .map((memory) => withNewName({ ...memory, id: memory.slug }))
+    .sort((a, b) => a.name.localeCompare(b.name));
+  const selected = items.find(({ slug }) => slug === selectedSlug);
+
+  async function create(memory: NewMemory): Promise<void> {
+    if (memories.some(({ slug }) => slug === memory.slug))
+      throw new Error('A team memory with this name already exists.');
+    const created = await rpc('teamMemory.write', { ...memory, type: null, content: '' });
+    await reload();
+    select(created.slug);
+  }
+
+  function controlsOf(slug: string) {
+    const draft = teamDraft(workspaceId, slug);
+    const update = (changes: Partial<TeamMemoryInput>) =>
+      draft.afterSaving(() => updateTeamMemory(slug, changes));
+    const remove = () => draft.discardWith(() => rpc('teamMemory.delete', { slug }));
+    return {
+      draft,
+      onRename: (name: string) => rename(slug, name, update({ name })),
+      onDescribe: (description: string | null) => void change('description', update({ description })),
+      onDelete: () =>
+        void change(
+          'delete',
+          remove().then(() => select(undefined)),
+        ),
+    };
+  }
+
+  function renderRow({ slug, name, type }: TeamMemory) {
+    const { onRename, onDelete } = controlsOf(slug);
+    const isIndex = slug === TEAM_INDEX_SLUG;
+    return (
+      <MemoryRow
+        name={name}
+        icon={<MemoryIcon isIndex={isIndex} type={type} />}
+        selected={slug === selectedSlug}
+        onSelect={() => select(slug)}
+        onRename={isIndex ? undefined : onRename}
+        menuItems={
+          <>
+            <ContextMenuRow onClick={() => select(slug)}>
+              <Brain />
+              Open
+            </ContextMenuRow>
+            <TwoStepDeleteItem onDelete={onDelete} />
+          </>
+        }
+      />
+    );
+  }
+
+  return (
+    <MemoryLayout
+      list={
+        <MemoryList
+          items={items}
+          priorityId={TEAM_INDEX_SLUG}
+          orderKey={storageKeys.teamMemoryOrder}
+          orderScope={workspaceId}
+          searchPlaceholder="Search team memory..."
+          emptyText="No team memories yet."
+          tabs={tabs}
+          renderRow={renderRow}
+        />
+      }
+      create={
+        <CreateMemoryPopover
+          label="Create team memory"
+          namePlaceholder="e.g., Brand Voice Guide"
+          descriptionPlaceholder="e.g., Tone and writing conventions for external comms"
+          open={createOpen}
+          onOpenChange={setCreateOpen}
+          onCreate={create}
+        />
+      }
+    >
+      {selected ? (
+        <TeamMemoryEditor
+          key={`${workspaceId}:${selected.slug}`}
+          memory={selected}
+          {...controlsOf(selected.slug)}
+        />
+      ) : (
+        <TeamMemoryEmptyDetail hasMemories={items.length > 0} onCreate={() => setCreateOpen(true)} />
+      )}
+    </MemoryLayout>
+  );
+}

@@ -1,0 +1,109 @@
+import type { LlmConnectionWithStatus } from '@ostral/core/llm-connections/llm-connection';
+import { CircleCheck, Ellipsis, Pencil, RefreshCw, Star, Trash2, TriangleAlert } from 'lucide-react';
+import { useState } from 'react';
+import { LlmConnectionIcon } from '../../composer/model/llm-connection-icon';
+import { ColorPill } from '../../ui/color-pill';
+import {
+  DropdownItem,
+  DropdownMenu,
+  DropdownPanel,
+  DropdownSeparator,
+  DropdownTrigger,
+} from '../../ui/dropdown-menu';
+import { IconButton } from '../../ui/icon-button';
+import { RenameDialog } from '../../ui/rename-dialog';
+import { SettingsRow } from '../../ui/settings/settings-row';
+import { deleteConnection, renameConnection, setDefaultConnection } from './connection-changes';
+import { authIssueLabel, connectionStatusLine } from './connection-status';
+import { useConnectionValidation } from './use-connection-validation';
+
+interface LlmConnectionRowProps {
+  connection: LlmConnectionWithStatus;
+  isLastConnection: boolean;
+  onReauthenticate: () => void;
+}
+
+export function LlmConnectionRow({ connection, isLastConnection, onReauthenticate }: LlmConnectionRowProps) {
+  const { slug, name, isDefault } = connection;
+  const { validation, validate } = useConnectionValidation(slug);
+  const [newName, setNewName] = useState<string | null>(null);
+  const isManaged = connection.authType === 'managed';
+  const issue = authIssueLabel(connection);
+  const statusLine = connectionStatusLine(connection, validation);
+
+  function submitRename(): void {
+    const trimmed = newName?.trim();
+    setNewName(null);
+    if (trimmed && trimmed !== name) void renameConnection(slug, trimmed);
+  }
+
+  return (
+    <SettingsRow
+      label={
+        <span className="flex items-center gap-2">
+          <LlmConnectionIcon connection={connection} size={14} />
+          <span className="truncate">{name}</span>
+          {isDefault && <ColorPill>Default</ColorPill>}
+          {issue && (
+            <ColorPill color="warning" icon={<TriangleAlert />}>
+              {issue}
+            </ColorPill>
+          )}
+        </span>
+      }
+      description={
+        <span role="status" title={statusLine}>
+          {statusLine}
+        </span>
+      }
+    >
+      <DropdownMenu>
+        <DropdownTrigger asChild>
+          <IconButton label={`Options for ${name}`} tooltip={null}>
+            <Ellipsis />
+          </IconButton>
+        </DropdownTrigger>
+        <DropdownPanel align="end">
+          <DropdownItem onSelect={() => requestAnimationFrame(() => setNewName(name))}>
+            <Pencil />
+            Rename
+          </DropdownItem>
+          {!isDefault && (
+            <DropdownItem onSelect={() => void setDefaultConnection(slug)}>
+              <Star />
+              Set as default
+            </DropdownItem>
+          )}
+          {!isManaged && (
+            <DropdownItem onSelect={onReauthenticate}>
+              <RefreshCw />
+              Re-authenticate
+            </DropdownItem>
+          )}
+          <DropdownItem disabled={validation.state === 'validating'} onSelect={() => void validate()}>
+            <CircleCheck />
+            Validate Connection
+          </DropdownItem>
+          <DropdownSeparator />
+          <DropdownItem
+            variant="destructive"
+            disabled={isLastConnection || isManaged}
+            onSelect={() => void deleteConnection(slug)}
+          >
+            <Trash2 />
+            Delete
+          </DropdownItem>
+        </DropdownPanel>
+      </DropdownMenu>
+      <RenameDialog
+        open={newName !== null}
+        onOpenChange={() => setNewName(null)}
+        title="Rename Connection"
+        placeholder="Enter connection name..."
+        value={newName ?? name}
+        onValueChange={setNewName}
+        onSubmit={submitRename}
+      />
+    </SettingsRow>
+  );
+}

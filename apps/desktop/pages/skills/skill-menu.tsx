@@ -1,0 +1,122 @@
+import type { LoadedSkill } from '@ostral/core/skills/skill';
+import {
+  CalendarClock,
+  Download,
+  Ellipsis,
+  FolderOpen,
+  Info,
+  Pencil,
+  Pin,
+  PinOff,
+  Trash2,
+} from 'lucide-react';
+import { useState } from 'react';
+import { resource } from '../bridge-client/requests';
+import { EditPopover } from '../edit-popover/edit-popover';
+import { getEditConfig } from '../edit-popover/edit-popover-config';
+import { usePlatformActionsContext } from '../platform/platform-actions';
+import { usePinnedWorkflows } from '../sidebar/pins/pin-stores';
+import { invalidateResource } from '../stores/data/data-store';
+import { useWorkspaceId } from '../stores/workspace/workspace-state';
+import { reportActionFailure } from '../telemetry/report-action-failure';
+import { appToast } from '../ui/app-toast';
+import {
+  DropdownItem,
+  DropdownMenu,
+  DropdownPanel,
+  DropdownSeparator,
+  DropdownTrigger,
+} from '../ui/dropdown-menu';
+import { IconButton } from '../ui/icon-button';
+import { scheduleWorkflow } from './schedule-workflow';
+import { skillFilePath } from './skill-file';
+import { exportWorkflow } from './workflow-tokens';
+
+async function deleteSkill(workspaceId: string, skillSlug: string): Promise<void> {
+  try {
+    await resource('skills', 'delete', { workspaceId, skillSlug });
+    await invalidateResource('skills');
+    appToast(`Deleted workflow: ${skillSlug}`);
+  } catch (error) {
+    reportActionFailure('Failed to delete skill', 'skill_delete_failed', error, 'Failed to delete workflow');
+  }
+}
+
+interface SkillMenuProps {
+  skill: LoadedSkill;
+  onViewDetails: () => void;
+  onOpenChange?: (open: boolean) => void;
+}
+
+/** A skill's menu button, with the edit popover that one of its items opens. */
+export function SkillMenu({ skill, onViewDetails, onOpenChange }: SkillMenuProps) {
+  const { slug } = skill;
+  const workspaceId = useWorkspaceId();
+  const { isPinned, pin, unpin } = usePinnedWorkflows(workspaceId);
+  const { onRevealInFinder } = usePlatformActionsContext();
+  const [editOpen, setEditOpen] = useState(false);
+  if (!workspaceId) return null;
+
+  return (
+    <div className="relative flex shrink-0">
+      <DropdownMenu onOpenChange={onOpenChange}>
+        <DropdownTrigger asChild>
+          <IconButton label={`Open menu for ${skill.metadata.name}`} tooltip={null} size="sm">
+            <Ellipsis />
+          </IconButton>
+        </DropdownTrigger>
+        <DropdownPanel align="end" sideOffset={6}>
+          {isPinned(slug) ? (
+            <DropdownItem onSelect={() => unpin(slug)}>
+              <PinOff />
+              Unpin from Sidebar
+            </DropdownItem>
+          ) : (
+            <DropdownItem onSelect={() => pin(slug)}>
+              <Pin />
+              Pin to Sidebar
+            </DropdownItem>
+          )}
+          <DropdownItem onSelect={() => void scheduleWorkflow(workspaceId, skill)}>
+            <CalendarClock />
+            Schedule this workflow
+          </DropdownItem>
+          <DropdownItem onSelect={onViewDetails}>
+            <Info />
+            View Details
+          </DropdownItem>
+          <DropdownItem onSelect={() => setEditOpen(true)}>
+            <Pencil />
+            Edit
+          </DropdownItem>
+          <DropdownItem onSelect={() => onRevealInFinder?.(skillFilePath(skill))}>
+            <FolderOpen />
+            Open in Folder
+          </DropdownItem>
+          <DropdownItem onSelect={() => void exportWorkflow(workspaceId, skill)}>
+            <Download />
+            Download Workflow
+          </DropdownItem>
+          {/* Deleting acts on the workspace's folder, where it would hit a skill that this one only shadows. */}
+          {skill.source === 'workspace' && (
+            <>
+              <DropdownSeparator />
+              <DropdownItem variant="destructive" onSelect={() => void deleteSkill(workspaceId, slug)}>
+                <Trash2 />
+                Delete Workflow
+              </DropdownItem>
+            </>
+          )}
+        </DropdownPanel>
+      </DropdownMenu>
+      <EditPopover
+        modal
+        open={editOpen}
+        onOpenChange={setEditOpen}
+        trigger={<span aria-hidden className="absolute right-0 bottom-0" />}
+        secondaryAction={{ label: 'Edit File', filePath: skillFilePath(skill) }}
+        {...getEditConfig('skill-instructions', skill.path)}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,47 @@
+import type { LoadedSkill } from '@ostral/core/skills/skill';
+import { getUserErrorMessage } from '../bridge-client/errors';
+import { rpc } from '../bridge-client/requests';
+import { appToast } from '../ui/app-toast';
+
+const SLICE_BYTES = 32_768;
+
+/** In slices, because a call takes only so many arguments. */
+function toBase64(bytes: Uint8Array): string {
+  let binary = '';
+  for (let start = 0; start < bytes.length; start += SLICE_BYTES)
+    binary += String.fromCharCode(...bytes.subarray(start, start + SLICE_BYTES));
+  return btoa(binary);
+}
+
+function showFailure(action: 'export' | 'import', error: unknown): void {
+  appToast.error(`Failed to ${action} workflow: ${getUserErrorMessage(error) || 'Unknown error'}`);
+}
+
+export async function exportWorkflow(
+  workspaceId: string,
+  { slug, metadata: { name } }: LoadedSkill,
+): Promise<void> {
+  try {
+    const { saved } = await rpc('skills.exportToken', { workspaceId, skillSlug: slug, skillName: name });
+    if (saved) appToast.success(`Saved "${name}" workflow`);
+  } catch (error) {
+    showFailure('export', error);
+  }
+}
+
+/** Imports the first PNG among the files, and tells the user how it went. */
+export async function importWorkflowFiles(workspaceId: string, files: readonly File[]): Promise<void> {
+  const token = files.find(({ type, name }) => type === 'image/png' || name.toLowerCase().endsWith('.png'));
+  if (!token) return void appToast.error('Workflow is not valid.');
+  try {
+    const pngBase64 = toBase64(new Uint8Array(await token.arrayBuffer()));
+    const { imported } = await rpc('skills.importToken', { workspaceId, pngBase64 });
+    const [first] = imported;
+    if (!first) return void appToast.error('No workflows found.');
+    const what = imported.length === 1 ? `"${first.finalSlug}"` : `${imported.length} workflows`;
+    const renamed = imported.filter(({ originalSlug, finalSlug }) => originalSlug !== finalSlug).length;
+    appToast.success(`Imported ${what}${renamed > 0 ? ` (${renamed} renamed to avoid conflicts)` : ''}`);
+  } catch (error) {
+    showFailure('import', error);
+  }
+}

@@ -1,0 +1,126 @@
+import { existsSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import {
+  SCRIPTED_API_KEY,
+  type ScriptedModel,
+  startScriptedModel,
+  text,
+} from '@ostral/testkit/scripted-model';
+import type { Page } from '@playwright/test';
+import { test as base, expect } from './fixtures';
+import { signIn } from './sign-in';
+
+/** `provider` is a second model, which the user's own key reaches without the proxy. */
+const test = base.extend<{ provider: ScriptedModel }>({
+  // biome-ignore lint/correctness/noEmptyPattern: Playwright reads a fixture's dependencies from this pattern
+  provider: async ({}, use) => {
+    const provider = await startScriptedModel({ apiKey: SCRIPTED_API_KEY });
+    await use(provider);
+    await provider.close();
+  },
+});
+
+const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).click();
+const choose = (page: Page, name: string) => page.getByRole('menuitem', { name, exact: true }).click();
+
+async function dropOnLibrary(page: Page, content: Buffer): Promise<void> {
+  const dataTransfer = await page.evaluateHandle((base64) => {
+    const transfer = new DataTransfer();
+    transfer.items.add(new File([Uint8Array.from(atob(base64), (byte) => byte.charCodeAt(0))], 'token.PNG'));
+    return transfer;
+  }, content.toString('base64'));
+  await page.getByRole('heading', { name: 'Skills Library' }).dispatchEvent('drop', { dataTransfer });
+}
+
+test('a wrong key stores nothing, and a right one answers the next chat', async ({
+  driver,
+  model,
+  provider,
+}) => {
+  const { page } = await signIn(
+    await driver.launch({ env: { OSTRAL_ANTHROPIC_URL: provider.url } }),
+    model.url,
+  );
+
+  await press(page, 'Settings');
+  await press(page, '+ Add Connection');
+  await press(page, /^Anthropic API Key/);
+  await page.getByLabel('Name').fill('My own key');
+  await page.getByLabel('API Key').fill('sk-ant-wrong');
+  await press(page, 'Save');
+  await expect(page.getByRole('dialog').getByRole('alert')).toBeVisible();
+  expect(readFileSync(join(driver.configDir, 'config.json'), 'utf8')).not.toContain('My own key');
+
+  await page.getByLabel('API Key').fill(SCRIPTED_API_KEY);
+  await press(page, 'Save');
+  await expect(page.getByText('My own keyDefault')).toBeVisible();
+
+  provider.script([text('Answered with your key.')]);
+  await page.keyboard.press('ControlOrMeta+n');
+  await page.getByRole('textbox', { name: 'Message' }).fill('Hello');
+  await page.keyboard.press('Enter');
+  await expect(page.getByText('Answered with your key.')).toBeVisible();
+});
+
+test('personal and team memories are created, edited and deleted', async ({ signedIn: { page }, driver }) => {
+  const file = join(driver.configDir, 'memory', 'work-projects.md');
+  const editor = page.getByRole('textbox', { name: 'Write something...' });
+  const row = page.getByRole('button', { name: 'Work Projects', exact: true });
+
+  await press(page, /^Memory/);
+  await press(page, 'Create new memory');
+  await page.getByLabel('Name').fill('Work Projects');
+  await page.keyboard.press('Enter');
+  await editor.fill('Ship in May.');
+  await expect
+    .poll(() => readFileSync(file, 'utf8'))
+    .toMatch(/^---\nname: "Work Projects"\n---\s+Ship in May\./);
+
+  await press(page, 'Memory options');
+  await choose(page, 'Pin to Sidebar');
+  await expect(page.getByText('Favorites')).toBeVisible();
+  await row.last().click({ button: 'right' });
+  await choose(page, 'Delete');
+  await choose(page, 'Confirm delete?');
+  await expect(page.getByText('Favorites')).toBeHidden();
+  expect(existsSync(file)).toBe(false);
+
+  await page.getByRole('radio', { name: 'Team Memories' }).check();
+  await page.getByRole('button', { name: 'Create team memory' }).first().click();
+  await page.getByLabel('Name').fill('Brand Voice');
+  await page.keyboard.press('Enter');
+  await editor.fill('Plain words.');
+  await page.getByRole('heading', { name: 'Brand Voice' }).dblclick();
+  await page.getByLabel('Rename memory').fill('Tone');
+  await page.keyboard.press('Enter');
+  await expect
+    .poll(() => page.evaluate(() => window.ostral.teamMemoryRead('brand-voice')))
+    .toMatchObject({ name: 'Tone', content: expect.stringContaining('Plain words.') });
+  await expect(editor).toHaveText('Plain words.');
+});
+
+test('an exported workflow is dropped back under a new slug, and runs', async ({
+  signedIn: { app, page },
+  driver,
+}) => {
+  const token = join(driver.home, 'token.png');
+  await press(page, /^Skills/);
+  await page
+    .getByRole('button', { name: /^Open menu for/ })
+    .first()
+    .click();
+  await app.answerNextDialog([token]);
+  await choose(page, 'Download Workflow');
+  await expect(page.getByText(/^Saved ".+" workflow$/)).toBeVisible();
+
+  await dropOnLibrary(page, readFileSync(token).subarray(0, -40));
+  await expect(page.getByText(/^Failed to import workflow: /)).toBeVisible();
+  await dropOnLibrary(page, readFileSync(token));
+  await expect(page.getByText(/^Imported ".+-2" \(1 renamed to avoid conflicts\)$/)).toBeVisible();
+
+  await page
+    .getByRole('button', { name: /^Run workflow/ })
+    .first()
+    .click();
+  await expect(page.getByText('Scripted reply').first()).toBeVisible();
+});
