@@ -1,5 +1,6 @@
 import type { ActionCardsResource, AwaitedRepliesResource } from './resources/action-cards';
 import type { AuthResource } from './resources/auth';
+import type { AutomationsResource } from './resources/automations';
 import type { ChangelogResource } from './resources/changelog';
 import type { ConfigResource } from './resources/config';
 import type { IntegrationsResource } from './resources/integrations';
@@ -19,6 +20,7 @@ import type { WorkspacesResource } from './resources/workspaces';
 export interface ResourceOperations extends TaskResources {
   actionCards: ActionCardsResource;
   awaitedReplies: AwaitedRepliesResource;
+  automations: AutomationsResource;
   changelog: ChangelogResource;
   config: ConfigResource;
   integrations: IntegrationsResource;

@@ -2,6 +2,7 @@ import { getStoredVapiApiKey } from '@ostral/shared/phone/vapi-api-key';
 import { createActionCardsResource } from '../action-cards/bridge/action-cards-resource';
 import { createAwaitedRepliesResource } from '../action-cards/bridge/awaited-replies-resource';
 import { createAuthResource } from '../auth/auth-resource';
+import { createAutomationsHandler } from '../automations/automations-resource';
 import { createChangelogHandler } from '../config/changelog-resource';
 import { createConfigHandler } from '../config/config-resource';
 import { createIntegrationsHandler } from '../integrations/integrations-resource';
@@ -37,6 +38,9 @@ export function createResourceRegistry(services: Services): ResourceRegistry {
     actionCards: createActionCardsResource(services),
     awaitedReplies: createAwaitedRepliesResource(services),
     auth: createAuthResource(services),
+    automations: requireReadiness(createAutomationsHandler(services.automationService), SESSION_RUNTIME, [
+      'run',
+    ]),
     changelog: createChangelogHandler(),
     config: requireReadiness(createConfigResource(services), SESSION_RUNTIME, ['update']),
     skills: createSkillsHandler(services),

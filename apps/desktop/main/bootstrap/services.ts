@@ -1,6 +1,7 @@
 import type { Launch } from './launch';
 import { createAccountServices } from './services/account';
 import { createActionCardServices } from './services/action-cards';
+import { createAutomationServices } from './services/automations';
 import { createBrowserServices } from './services/browser';
 import { createCoreServices } from './services/core';
 import { createDesktopServices } from './services/desktop';
@@ -23,6 +24,7 @@ function building<Built extends object>(built: Built) {
 export function createServices(launch: Launch) {
   return building(createCoreServices(launch))
     .add(createSessionGroup)
+    .add(createAutomationServices)
     .add(createLocalMcpServices)
     .add(createTaskServices)
     .add(createDesktopServices)

@@ -1,9 +1,10 @@
 import { SETTINGS_PAGES } from '@ostral/contract/routes/settings-pages';
 import type { TeamMemory } from '@ostral/core/account/team-memory';
+import type { Automation } from '@ostral/core/automations/automation';
 import type { Workspace } from '@ostral/core/config/stored-config';
 import { MEMORY_INDEX_FILE, type MemoryListEntry } from '@ostral/core/memory/memory-file';
 import type { LoadedSkill } from '@ostral/core/skills/skill';
-import { Brain, Command, LayoutGrid, MessageSquare, Sparkles, Users, Zap } from 'lucide-react';
+import { Brain, Clock, Command, LayoutGrid, MessageSquare, Sparkles, Users, Zap } from 'lucide-react';
 import { formatHotkey } from '../keyboard/hotkey';
 import { type ActionId, keyboardActions } from '../keyboard/keyboard-actions';
 import { navigate, navigateToSession } from '../routes/navigation';
@@ -70,6 +71,17 @@ export const SETTINGS_ITEMS: PaletteItem[] = SETTINGS_PAGES.filter(({ hidden }) 
     onSelect: () => navigate({ kind: 'settings-subpage', subpage: id }),
   }),
 );
+
+export function automationItem({ id, name, description }: Automation): PaletteItem {
+  return {
+    id: `automation:${id}`,
+    label: name,
+    description,
+    category: 'Automation',
+    icon: Clock,
+    onSelect: () => navigate({ kind: 'automation', automationId: id }),
+  };
+}
 
 export function skillItem(skill: LoadedSkill): PaletteItem {
   const { slug, metadata } = skill;

@@ -9,6 +9,7 @@ import { useWorkspaces } from '../stores/workspace/workspace-hooks';
 import type { PaletteItem } from './palette-item';
 import {
   actionItems,
+  automationItem,
   memoryItems,
   SETTINGS_ITEMS,
   sessionItem,
@@ -48,6 +49,7 @@ export function usePaletteItems(): { defaultItems: PaletteItem[]; searchItems: P
     .flatMap((id) => meta.get(id) ?? [])
     .filter(({ isArchived, hidden }) => !isArchived && !hidden);
   const skills = useResource('skills').data;
+  const automations = useResource('automations').data;
   const memories = useMemoryItems();
   const actions = actionItems(useActionRegistry().execute);
   const routedSessionId = useRoutedSessionId();
@@ -60,6 +62,7 @@ export function usePaletteItems(): { defaultItems: PaletteItem[]; searchItems: P
       sessions.length > 0 ? [...shortList(unread, 'Unread'), ...shortList(sessions, 'Recent')] : actions,
     searchItems: [
       ...sessions.map(toItem),
+      ...automations.map(automationItem),
       ...skills.map(skillItem),
       ...memories,
       ...actions,

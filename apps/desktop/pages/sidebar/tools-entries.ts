@@ -33,6 +33,7 @@ export const TOOLS_ENTRIES: readonly ToolsEntry[] = [
     icon: Zap,
     view: 'isAutomationsView',
     open: sidebarNavigation.openAutomations,
+    useCount: () => useResource('automations').data.length,
   },
   {
     id: 'nav:skills',

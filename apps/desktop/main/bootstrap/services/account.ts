@@ -1,3 +1,4 @@
+import { loadAutomations } from '@ostral/shared/automations/automation-files';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import { clearAuthenticatedUser, identifyUser, setAuthenticatedUserFromJwt } from '../../analytics/analytics';
 import { createWebHandoffController } from '../../auth/web-handoff';
@@ -56,7 +57,7 @@ export function createAccountServices(
     browserReturnServer,
     migrationUploader: createMigrationUploader(services.backendFetch, {
       workspaces: getWorkspaces,
-      loadAutomations: () => [],
+      loadAutomations,
     }),
   };
 }

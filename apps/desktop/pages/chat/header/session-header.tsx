@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { SessionRunHistory } from '../../automations/runs/session-run-history';
 import { SessionHelpMenu } from '../../help/session-help-menu';
 import { useLabels } from '../../stores/data/data-hooks';
 import { getSessionDisplayTitle } from '../../stores/session/session-display-title';
@@ -33,6 +34,7 @@ export function SessionHeader({
         title={displayTitle}
         isRegeneratingTitle={isBusy}
         leading={<SessionBackLink />}
+        accessory={session.triggeredBy && <SessionRunHistory session={session} />}
         titleMenu={
           <SessionMenuWithCommands
             sessionId={id}

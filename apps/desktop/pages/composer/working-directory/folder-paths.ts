@@ -9,10 +9,16 @@ export function folderName(path: string): string {
   return path.split(pathSeparator()).at(-1) || 'Folder';
 }
 
+function isInHome(path: string, homeDir: string): boolean {
+  return homeDir !== '' && (path + pathSeparator()).startsWith(homeDir + pathSeparator());
+}
+
+export function toHomeRelative(path: string, homeDir: string): string {
+  return isInHome(path, homeDir) ? `~${path.slice(homeDir.length)}` : path;
+}
+
 export function formatFolderLocation(path: string, homeDir: string): string {
-  const separator = pathSeparator();
-  const isInHome = homeDir !== '' && (path + separator).startsWith(homeDir + separator);
-  return `in ${isInHome ? path.slice(homeDir.length + 1) || separator : path}`;
+  return `in ${isInHome(path, homeDir) ? path.slice(homeDir.length + 1) || pathSeparator() : path}`;
 }
 
 /** Newest first. */

@@ -35,6 +35,7 @@ export const CACHED_RESOURCES = {
   skills: { ...list, scope: 'workspace' },
   integrations: { ...list, scope: 'workspace' },
   labels: { ...list, scope: 'workspace' },
+  automations: { ...list, scope: 'workspace' },
   views: { ...list, scope: 'workspace' },
   projects: { ...list, scope: 'workspace' },
   tasks: { ...list, scope: 'workspace' },

@@ -1,0 +1,99 @@
+import { randomUUID } from 'node:crypto';
+import type { Automation, AutomationRun } from '@ostral/core/automations/automation';
+import { mainLog } from '@ostral/shared/logging/logger';
+import { loadAllSkills } from '@ostral/shared/skills/skill-storage';
+import { failureMessage } from '../ipc/failure-message';
+import type { AutomationStore } from './automation-store';
+import { buildRunSessionOptions, prepareRunPrompt, type RunSessions, sendRunPrompt } from './run-session';
+
+const SESSION_SCHEDULE_OFFSET_MS = 60 * 60 * 1000;
+
+interface ExecutorDeps {
+  workspaceId: string;
+  store: AutomationStore;
+  sessionManager: RunSessions;
+  onRunRecorded(): void;
+  onSessionGenerated(): void;
+}
+
+/** Carries out the runs of one workspace. A run is in flight while its session is created, not while the agent works. */
+export class AutomationExecutor {
+  private readonly inFlight = new Set<AutomationRun>();
+  private readonly lastExecutedSlots = new Map<string, number>();
+
+  constructor(private readonly deps: ExecutorDeps) {}
+
+  hasAnyActiveRuns(): boolean {
+    return this.inFlight.size > 0;
+  }
+
+  clearAutomation(automationId: string): void {
+    this.lastExecutedSlots.delete(automationId);
+  }
+
+  /** A run without a slot is a manual one, and is never skipped. Rejects only when the run cannot be recorded. */
+  async execute(automation: Automation, scheduledFor?: number): Promise<AutomationRun> {
+    const run: AutomationRun = {
+      id: randomUUID(),
+      automationId: automation.id,
+      ...(scheduledFor === undefined ? { trigger: 'manual' } : { trigger: 'schedule', scheduledFor }),
+      status: 'started',
+      startedAt: Date.now(),
+    };
+    if (scheduledFor !== undefined) {
+      const error = this.reasonToSkip(automation.id, scheduledFor);
+      if (error) return this.record({ ...run, status: 'skipped', error });
+      this.lastExecutedSlots.set(automation.id, scheduledFor);
+    }
+
+    this.record(run);
+    this.inFlight.add(run);
+    try {
+      return await this.startSession(automation, run);
+    } catch (error) {
+      return this.recordFailure(run, error);
+    } finally {
+      this.inFlight.delete(run);
+    }
+  }
+
+  private reasonToSkip(automationId: string, slot: number): string | undefined {
+    if ([...this.inFlight].some((run) => run.automationId === automationId))
+      return 'Previous run still in progress';
+    return this.lastExecutedSlots.get(automationId) === slot ? 'Scheduled time already executed' : undefined;
+  }
+
+  private async startSession(automation: Automation, run: AutomationRun): Promise<AutomationRun> {
+    const { workspaceId, store, sessionManager } = this.deps;
+    const skillSlugs = loadAllSkills(store.workspaceRootPath).map(({ slug }) => slug);
+    const prompt = prepareRunPrompt(automation.prompt, skillSlugs);
+    const { id: sessionId } = await sessionManager.createSession(
+      workspaceId,
+      buildRunSessionOptions(automation, run),
+    );
+    sessionManager.setSessionSchedule(sessionId, run.startedAt + SESSION_SCHEDULE_OFFSET_MS);
+    this.deps.onSessionGenerated();
+
+    // Nobody waits for the send. When it fails, a later record of the run says so.
+    sendRunPrompt(sessionManager, sessionId, prompt)
+      .catch((error: unknown) => {
+        mainLog.error(`[automation ${automation.id}] sendMessage failed for session ${sessionId}:`, error);
+        this.recordFailure({ ...run, sessionId }, error);
+      })
+      .catch((error: unknown) =>
+        mainLog.error(`[automation ${automation.id}] Failed to record the run:`, error),
+      );
+    return this.record({ ...run, status: 'completed', sessionId, completedAt: Date.now() });
+  }
+
+  private recordFailure(run: AutomationRun, cause: unknown): AutomationRun {
+    const error = failureMessage(cause, 'Automation run failed');
+    return this.record({ ...run, status: 'failed', error, completedAt: Date.now() });
+  }
+
+  private record(run: AutomationRun): AutomationRun {
+    this.deps.store.appendRun(run);
+    this.deps.onRunRecorded();
+    return run;
+  }
+}

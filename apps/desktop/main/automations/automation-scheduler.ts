@@ -1,0 +1,142 @@
+import { randomUUID } from 'node:crypto';
+import type { Automation } from '@ostral/core/automations/automation';
+import { reconcileCronSchedule } from '@ostral/core/automations/cron-reconciliation';
+import { reportError } from '@ostral/shared/logging/error-reporter';
+import { getBackgroundExecutionReadiness } from '@ostral/shared/scheduler/background-readiness';
+import { markSpanError } from '@ostral/shared/telemetry/record-error';
+import { withSpan } from '@ostral/shared/telemetry/spans';
+import { failureMessage } from '../ipc/failure-message';
+import type { AutomationExecutor } from './automation-executor';
+import type { AutomationStore } from './automation-store';
+
+/** Starts the automations of one workspace whose slots have come due. */
+export class AutomationScheduler {
+  private isRunning = false;
+
+  constructor(
+    private readonly workspaceId: string,
+    private readonly store: AutomationStore,
+    private readonly executor: AutomationExecutor,
+  ) {}
+
+  /** Never rejects: a broken file or schedule is reported, and holds up no other automation or workspace. */
+  async tick(now: number): Promise<void> {
+    if (this.isRunning) return;
+    this.isRunning = true;
+    try {
+      await this.runPass(now);
+    } catch (error) {
+      this.reportTickFailure(error);
+    } finally {
+      this.isRunning = false;
+    }
+  }
+
+  private runPass(now: number): Promise<void> {
+    const ids = this.enabledAutomations().map(({ id }) => id);
+    const attributes = {
+      'automation.workspace_id': this.workspaceId,
+      'automation.tick.evaluated_count': ids.length,
+    };
+    return withSpan('automation.tick', attributes, async (span) => {
+      const readiness = ids.length > 0 && getBackgroundExecutionReadiness();
+      // Nothing is saved, so the first pass that is ready finds the slots that went by.
+      if (readiness && !readiness.ok) {
+        span.setAttributes({
+          'automation.tick.deferred': true,
+          'automation.tick.deferred_reason': readiness.reason,
+          'automation.tick.deferred_retry_after_ms': readiness.retryAfterMs,
+          'automation.power.awake_for_ms': readiness.awakeForMs ?? -1,
+        });
+        return;
+      }
+
+      let runsStarted = 0;
+      for (const id of ids) {
+        // It may have been edited, paused or deleted while the earlier ones were started.
+        const automation = this.enabledAutomations().find((candidate) => candidate.id === id);
+        try {
+          if (automation && (await this.reconcileAutomation(automation, now))) runsStarted += 1;
+        } catch (error) {
+          this.reportTickFailure(error, id);
+        }
+      }
+      span.setAttribute('automation.tick.runs_started', runsStarted);
+    });
+  }
+
+  private enabledAutomations(): Automation[] {
+    return this.store.list().filter(({ enabled }) => enabled);
+  }
+
+  private reconcileAutomation(automation: Automation, now: number): Promise<boolean> {
+    const { id, cron, timezone } = automation;
+    const attributes = {
+      'automation.id': id,
+      'automation.cron': cron,
+      'automation.timezone': timezone ?? '',
+    };
+    return withSpan('automation.reconcile', attributes, async (span) => {
+      const decision = reconcileCronSchedule({
+        cron,
+        timezone,
+        now,
+        previousState: this.store.getSchedulerState(id),
+      });
+      span.setAttributes({
+        'automation.decision': decision.kind,
+        'automation.last_scheduled_for': decision.nextState?.lastScheduledFor,
+        'automation.next_run_at': decision.nextState?.nextRunAt,
+      });
+      // Saved first, so that a run which fails or ends the process is not repeated.
+      if (decision.nextState) this.store.setSchedulerState(id, decision.nextState);
+      if (decision.kind !== 'run') return false;
+      span.setAttribute('automation.scheduled_for', decision.scheduledFor);
+      await this.safeExecute(automation, decision.scheduledFor);
+      return true;
+    });
+  }
+
+  private safeExecute(automation: Automation, scheduledFor: number): Promise<void> {
+    const startedAt = Date.now();
+    const attributes = {
+      'automation.id': automation.id,
+      'automation.trigger': 'schedule',
+      'automation.scheduled_for': scheduledFor,
+    };
+    return withSpan('automation.run', attributes, async (span) => {
+      try {
+        const { status } = await this.executor.execute(automation, scheduledFor);
+        span.setAttributes({
+          'automation.run.status': status,
+          'automation.duration_ms': Date.now() - startedAt,
+        });
+      } catch (error) {
+        markSpanError(span, error);
+        span.setAttribute('error.type', 'automation_execute_failed');
+        reportError(error, { 'error.type': 'automation_execute_failed', 'automation.id': automation.id });
+        try {
+          this.store.appendRun({
+            id: randomUUID(),
+            automationId: automation.id,
+            trigger: 'schedule',
+            scheduledFor,
+            status: 'failed',
+            error: failureMessage(error, 'Automation execution failed'),
+            startedAt,
+          });
+        } catch {
+          // The history is what could not be written, and that has been reported.
+        }
+      }
+    });
+  }
+
+  private reportTickFailure(error: unknown, automationId?: string): void {
+    reportError(error, {
+      'error.type': 'scheduler_tick_failed',
+      'automation.workspace_id': this.workspaceId,
+      'automation.id': automationId,
+    });
+  }
+}

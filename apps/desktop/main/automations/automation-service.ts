@@ -1,0 +1,202 @@
+import type { AutomationEnabledChange } from '@ostral/contract/pushed-events';
+import type { Automation, AutomationRun } from '@ostral/core/automations/automation';
+import { compactAutomationRuns } from '@ostral/shared/automations/run-history';
+import { getWorkspaceByNameOrId, getWorkspaces } from '@ostral/shared/config/workspaces';
+import { mainLog } from '@ostral/shared/logging/logger';
+import { getBackgroundExecutionReadiness } from '@ostral/shared/scheduler/background-readiness';
+import { SchedulerService } from '@ostral/shared/scheduler/scheduler-service';
+import type { SessionRetentionRule } from '@ostral/shared/sessions/generated-session-retention';
+import type { ToolServer } from '../session-runtime/ports';
+import type { SessionJanitor } from '../sessions/janitor/session-janitor';
+import { recordEventSpan } from '../telemetry/event-span';
+import { AutomationExecutor } from './automation-executor';
+import { AutomationScheduler } from './automation-scheduler';
+import { AutomationStore } from './automation-store';
+import { createAutomationsToolServer } from './automations-tool-server';
+import type { RunSessions } from './run-session';
+
+interface AutomationServiceDeps {
+  sessionManager: RunSessions;
+  sessionJanitor: Pick<SessionJanitor, 'registerRuleProvider' | 'kick'>;
+  broadcastInvalidation(resource: 'automations'): void;
+  broadcastEnabledChange(change: AutomationEnabledChange): void;
+}
+
+interface AutomationWorkspaceContext {
+  store: AutomationStore;
+  executor: AutomationExecutor;
+  scheduler: AutomationScheduler;
+}
+
+function retentionRules(workspaceId: string, automations: readonly Automation[]): SessionRetentionRule[] {
+  return automations.flatMap(({ id: automationId, sessionRetentionCount: keepLatest }) =>
+    keepLatest && keepLatest >= 1 && Number.isInteger(keepLatest)
+      ? { source: 'automation', workspaceId, automationId, keepLatest }
+      : [],
+  );
+}
+
+/** The automations of all workspaces. A workspace may be given by its id or by its name. */
+export class AutomationService {
+  private readonly workspaces = new Map<string, AutomationWorkspaceContext>();
+  private readonly ticker = new SchedulerService(() => this.tick());
+
+  constructor(private readonly deps: AutomationServiceDeps) {
+    deps.sessionJanitor.registerRuleProvider('automations', () => this.buildSessionRetentionRules());
+  }
+
+  start(): void {
+    this.syncWorkspaces();
+    this.ticker.start();
+  }
+
+  stop(): void {
+    this.ticker.stop();
+  }
+
+  /** A run that is in flight in a removed workspace finishes on its own. */
+  syncWorkspaces(): void {
+    const roots = new Map(getWorkspaces().map(({ id, rootPath }) => [id, rootPath]));
+    for (const [id, { store }] of this.workspaces)
+      if (roots.get(id) !== store.workspaceRootPath) this.workspaces.delete(id);
+    for (const [id, rootPath] of roots)
+      if (!this.workspaces.has(id)) this.workspaces.set(id, this.createContext(id, rootPath));
+  }
+
+  list(workspace: string): readonly Automation[] {
+    return this.getWorkspace(workspace).store.list();
+  }
+
+  get(workspace: string, id: string): Automation {
+    return this.getWorkspace(workspace).store.get(id);
+  }
+
+  create(workspace: string, input: unknown): Automation {
+    const automation = this.getWorkspace(workspace).store.create(input);
+    this.invalidate();
+    this.requestSweep();
+    return automation;
+  }
+
+  update(
+    workspace: string,
+    id: string,
+    input: unknown,
+    source: AutomationEnabledChange['source'] = 'user',
+  ): Automation {
+    const { store } = this.getWorkspace(workspace);
+    const wasEnabled = store.get(id).enabled;
+    const automation = store.update(id, input);
+    if (automation.enabled !== wasEnabled) this.onEnabledTransition(workspace, automation, source);
+    this.invalidate();
+    this.requestSweep();
+    return automation;
+  }
+
+  delete(workspace: string, id: string): Automation {
+    const { store, executor } = this.getWorkspace(workspace);
+    const removed = store.delete(id);
+    executor.clearAutomation(id);
+    this.invalidate();
+    return removed;
+  }
+
+  /** Runs it now, even while it is paused or the machine has just woken. */
+  async run(workspace: string, id: string): Promise<AutomationRun> {
+    const { store, executor } = this.getWorkspace(workspace);
+    return executor.execute(store.get(id));
+  }
+
+  listRuns(workspace: string, automationId: string, limit?: number): AutomationRun[] {
+    return this.getWorkspace(workspace).store.listRuns(automationId, limit);
+  }
+
+  hasActiveRuns(): boolean {
+    return [...this.workspaces.values()].some(({ executor }) => executor.hasAnyActiveRuns());
+  }
+
+  async tick(now = Date.now()): Promise<void> {
+    // Asked every minute, or a stretch without any enabled automation would pass for a sleep and cost the next its first slot.
+    getBackgroundExecutionReadiness();
+    this.syncWorkspaces();
+    for (const { scheduler } of this.workspaces.values()) await scheduler.tick(now);
+  }
+
+  createMcpServer(workspace: string): ToolServer {
+    return createAutomationsToolServer({
+      getStore: () => this.getWorkspace(workspace).store,
+      create: (input) => this.create(workspace, input),
+      update: (id, input) => this.update(workspace, id, input, 'agent'),
+      delete: (id) => this.delete(workspace, id),
+    });
+  }
+
+  private getWorkspace(nameOrId: string): AutomationWorkspaceContext {
+    this.syncWorkspaces();
+    const workspace = getWorkspaceByNameOrId(nameOrId);
+    const context = workspace && this.workspaces.get(workspace.id);
+    if (!context) throw new Error(`Workspace ${nameOrId} not found`);
+    return context;
+  }
+
+  private createContext(workspaceId: string, rootPath: string): AutomationWorkspaceContext {
+    try {
+      compactAutomationRuns(rootPath);
+    } catch (error) {
+      mainLog.warn(`[automations] Failed to compact the run history of workspace ${workspaceId}:`, error);
+    }
+    const store = new AutomationStore(rootPath);
+    const executor = new AutomationExecutor({
+      workspaceId,
+      store,
+      sessionManager: this.deps.sessionManager,
+      onRunRecorded: () => this.invalidate(),
+      onSessionGenerated: () => this.requestSweep(),
+    });
+    return { store, executor, scheduler: new AutomationScheduler(workspaceId, store, executor) };
+  }
+
+  private buildSessionRetentionRules(): SessionRetentionRule[] {
+    this.syncWorkspaces();
+    return [...this.workspaces].flatMap(([workspaceId, { store }]) => {
+      try {
+        return retentionRules(workspaceId, store.list());
+      } catch (error) {
+        mainLog.warn(`[automations] No retention rules for workspace ${workspaceId}:`, error);
+        return [];
+      }
+    });
+  }
+
+  private onEnabledTransition(
+    workspaceId: string,
+    { id, name, enabled }: Automation,
+    source: AutomationEnabledChange['source'],
+  ): void {
+    recordEventSpan('automation.enabled_changed', {
+      'automation.id': id,
+      'automation.workspace_id': workspaceId,
+      'automation.source': source,
+      'automation.enabled': enabled,
+      'automation.previously_enabled': !enabled,
+    });
+    this.deps.broadcastEnabledChange({
+      workspaceId,
+      automationId: id,
+      name,
+      enabled,
+      source,
+      at: Date.now(),
+    });
+  }
+
+  private invalidate(): void {
+    this.deps.broadcastInvalidation('automations');
+  }
+
+  private requestSweep(): void {
+    this.deps.sessionJanitor
+      .kick()
+      .catch((error: unknown) => mainLog.warn('[automations] Session sweep failed:', error));
+  }
+}

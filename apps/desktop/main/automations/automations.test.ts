@@ -1,0 +1,227 @@
+import { EventEmitter } from 'node:events';
+import { existsSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { AutomationEnabledChange } from '@ostral/contract/pushed-events';
+import { addWorkspace } from '@ostral/shared/config/workspaces';
+import { setErrorReporter } from '@ostral/shared/logging/error-reporter';
+import { installSystemWakeTracking } from '@ostral/shared/scheduler/background-readiness';
+import { skillText, writeFiles } from '@ostral/shared/workspaces/workspace.fixture';
+import { tempDir } from '@ostral/testkit/temp-dir';
+import { connectToolServer } from '@ostral/testkit/tool-client';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { SessionJanitor } from '../sessions/janitor/session-janitor';
+import { eventually, startSessionManager } from '../sessions/session-manager.fixture';
+import type { SessionServices } from '../sessions/session-services';
+import { AutomationService } from './automation-service';
+import { prepareRunPrompt } from './run-session';
+
+const HOURLY = { name: 'Digest', prompt: 'Sum up', cron: '0 * * * *', timezone: 'UTC', enabled: true };
+const at = (time: string) => Date.parse(`2026-03-05T${time}Z`);
+
+async function setUp(overrides?: Partial<SessionServices>) {
+  const app = await startSessionManager(overrides);
+  app.model.intercept(() => 'Done.');
+  const janitor = new SessionJanitor(app.manager);
+  const changes: AutomationEnabledChange[] = [];
+  const launch = () =>
+    new AutomationService({
+      sessionManager: app.manager,
+      sessionJanitor: janitor,
+      broadcastInvalidation: () => {},
+      broadcastEnabledChange: (change) => changes.push(change),
+    });
+  return {
+    app,
+    janitor,
+    changes,
+    launch,
+    service: launch(),
+    workspaceId: app.workspace.id,
+    root: app.workspace.rootPath,
+  };
+}
+
+test.each([
+  ['please execute /daily-brief  ', '/daily-brief', ['daily-brief']],
+  [
+    'Please execute /a and /daily-brief, /a, x/b',
+    'Please execute /a and /daily-brief, /a, x/b',
+    ['a', 'daily-brief'],
+  ],
+  ['Read /etc/hosts', 'Read /etc/hosts', []],
+])('the prompt %j', (prompt, text, skillSlugs) => {
+  expect(prepareRunPrompt(prompt, ['daily-brief', 'a', 'b'])).toEqual({ text, skillSlugs });
+});
+
+test('absent fields take defaults or stay, null clears, and a refused change writes nothing', async () => {
+  const { service, workspaceId, root } = await setUp();
+  const created = service.create('work', {
+    name: ' Digest ',
+    prompt: 'p',
+    cron: '0 9 * * *',
+    icon: 'sun',
+    effort: 'low',
+  });
+  expect(created).toMatchObject({
+    name: 'Digest',
+    enabled: false,
+    model: 'claude-sonnet-4-6',
+    sessionRetentionCount: 5,
+  });
+
+  const updated = service.update(workspaceId, created.id, { model: null, sessionRetentionCount: null });
+  expect(updated).toMatchObject({ icon: 'sun', effort: 'low', sessionRetentionCount: null });
+  expect(updated).not.toHaveProperty('model');
+
+  for (const [input, message] of [
+    [{}, 'No fields to update. Pass at least one automation field.'],
+    [{ name: ' ' }, 'name: Name cannot be empty'],
+    [{ timezone: 'Mars' }, "Unknown timezone 'Mars'"],
+    [{ labelId: 'nope' }, "Label 'nope' not found"],
+  ] as const)
+    expect(() => service.update(workspaceId, created.id, input)).toThrow(message);
+  expect(service.list(workspaceId)).toEqual([updated]);
+
+  writeFiles(root, { 'automations.json': '{"automations": []}' });
+  expect(() => service.get(workspaceId, created.id)).toThrow(`No automation with ID '${created.id}' found.`);
+});
+
+test('missed slots run once after a restart, in a hidden session, and no slot runs twice', async () => {
+  const { app, service, launch, workspaceId } = await setUp();
+  const { id } = service.create(workspaceId, HOURLY);
+  await service.tick(at('10:30'));
+  await launch().tick(at('13:00'));
+  const restarted = launch();
+  await restarted.tick(at('13:01'));
+
+  expect(await app.settled(1)).toMatchObject({ reason: 'complete' });
+  const [session] = app.manager.getSessions();
+  expect(session).toMatchObject({
+    hidden: true,
+    name: expect.stringMatching(/^Digest — /),
+    triggeredBy: { automationId: id },
+  });
+  expect(restarted.listRuns(workspaceId, id)).toMatchObject([
+    { status: 'completed', trigger: 'schedule', scheduledFor: at('13:00'), sessionId: session?.id },
+  ]);
+
+  await restarted.tick(at('14:00'));
+  await app.settled(2);
+  restarted.update(workspaceId, id, { enabled: true });
+  await restarted.tick(at('14:00:30'));
+  const manual = restarted.run(workspaceId, id);
+  await Promise.all([restarted.tick(at('15:00')), manual]);
+  await app.settled(3);
+  expect(
+    restarted
+      .listRuns(workspaceId, id)
+      .flatMap(({ error }) => error ?? [])
+      .sort(),
+  ).toEqual(['Previous run still in progress', 'Scheduled time already executed']);
+});
+
+test('a broken file or schedule is reported and holds up nothing else', async () => {
+  const { app, service, root } = await setUp();
+  const reported = vi.fn();
+  setErrorReporter(reported);
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const otherRoot = tempDir();
+  addWorkspace({ id: 'other', name: 'Other', rootPath: otherRoot });
+  const automations = [
+    { ...HOURLY, id: 'bad', name: 'A', cron: 'never' },
+    { ...HOURLY, id: 'good' },
+  ];
+  writeFiles(root, { 'automations.json': '{ broken' });
+  writeFiles(otherRoot, { 'automations.json': JSON.stringify({ automations }) });
+
+  await service.tick(at('10:00'));
+  expect(reported).toHaveBeenCalledTimes(2);
+  expect(service.listRuns('other', 'good')).toMatchObject([{ status: 'completed' }]);
+  expect(() => service.create(app.workspace.id, HOURLY)).toThrow('automations.json is not valid JSON');
+  expect(readFileSync(join(root, 'automations.json'), 'utf8')).toBe('{ broken');
+  await app.settled(1);
+});
+
+test('five runs with a retention of three leave three sessions', async () => {
+  const { app, janitor, service, workspaceId } = await setUp();
+  const { id } = service.create(workspaceId, { ...HOURLY, enabled: false, sessionRetentionCount: 3 });
+  for (let count = 1; count <= 5; count++) {
+    await service.run(workspaceId, id);
+    await app.settled(count);
+  }
+  await janitor.kick();
+  const runs = service.listRuns(workspaceId, id);
+  expect(runs.map(({ status }) => status)).toEqual(Array(5).fill('completed'));
+  expect(new Set(app.manager.getSessions().map((session) => session.id))).toEqual(
+    new Set(runs.slice(0, 3).map((run) => run.sessionId)),
+  );
+});
+
+test.each([
+  ['fails', 'Sum up', 'No tools'],
+  ['is declined', '/texts', 'full_disk_access'],
+])('a run whose send %s is listed as failed', async (_case, prompt, error) => {
+  const { service, workspaceId, root } = await setUp({
+    automationService: {
+      createMcpServer: () => {
+        throw new Error('No tools');
+      },
+    },
+    fullDiskAccess: { probe: async () => false, notifyMissing: () => {} },
+  });
+  writeFiles(root, {
+    'skills/texts/SKILL.md': skillText('Texts', 'requiredCapabilities: [full_disk_access]'),
+  });
+  const { id } = service.create(workspaceId, { ...HOURLY, prompt });
+  const { sessionId } = await service.run(workspaceId, id);
+  await eventually(() =>
+    expect(service.listRuns(workspaceId, id)).toMatchObject([
+      { status: 'failed', sessionId, error: expect.stringContaining(error) },
+    ]),
+  );
+});
+
+test('the agent saves or enables a frequent schedule only with the confirmation', async () => {
+  const { service, changes, workspaceId, root } = await setUp();
+  const tools = await connectToolServer(service.createMcpServer(workspaceId));
+  const call = async (name: string, args?: Record<string, unknown>) =>
+    JSON.parse((await tools.call(name, args)).text);
+  const hourly = { name: 'Digest', prompt: 'Sum up', cron: '0 * * * *' };
+
+  expect(await call('create_automation', hourly)).toMatchObject({
+    type: 'automation_schedule_confirmation_required',
+    warning: { code: 'high-frequency' },
+    proposedAutomation: { enabled: false, model: 'claude-sonnet-4-6' },
+  });
+  expect(existsSync(join(root, 'automations.json'))).toBe(false);
+
+  const { id } = (await call('create_automation', { ...hourly, allow_frequent_schedule: true })).automation;
+  expect(await call('update_automation', { id, prompt: 'Briefly' })).toMatchObject({ type: 'automation' });
+  expect(await call('update_automation', { id, enabled: true })).toMatchObject({ action: 'update' });
+  expect(changes).toEqual([]);
+  await call('update_automation', { id, enabled: true, allow_frequent_schedule: true });
+  expect(changes).toMatchObject([{ automationId: id, enabled: true, source: 'agent' }]);
+
+  expect(await call('list_automations', { enabled_only: true })).toMatchObject({
+    count: 1,
+    automations: [{ lastRun: null }],
+  });
+  expect(await call('delete_automation', { id })).toEqual({ type: 'automation_deleted', id, name: 'Digest' });
+  expect(await tools.call('delete_automation', { id })).toEqual({
+    isError: true,
+    text: `No automation with ID '${id}' found.`,
+  });
+});
+
+// Last, because readiness is process-wide and stays unsettled for two minutes.
+test('nothing runs or is saved just after a wake', async () => {
+  const { service, workspaceId, root } = await setUp();
+  const power = new EventEmitter();
+  onTestFinished(() => void power.removeAllListeners());
+  installSystemWakeTracking(power);
+  const { id } = service.create(workspaceId, HOURLY);
+  power.emit('resume');
+  await service.tick(at('10:00'));
+  expect(service.listRuns(workspaceId, id)).toEqual([]);
+  expect(existsSync(join(root, 'automation-scheduler-state.json'))).toBe(false);
+});

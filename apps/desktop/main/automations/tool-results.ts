@@ -1,0 +1,63 @@
+import type { Automation, AutomationRun } from '@ostral/core/automations/automation';
+import { getAutomationWarnings } from '@ostral/core/automations/cadence-warnings';
+import { resolveAutomationTimezone, toAutomationNextRunIsos } from '@ostral/core/automations/cron-schedule';
+import { formatAutomationSchedule } from '@ostral/core/automations/schedule-labels';
+import { jsonResult, type ToolResult } from '@ostral/shared/session-tools/tool-result';
+import { NOT_SAVED_MESSAGE } from './tool-descriptions';
+
+/** A proposal for a new automation has no id yet. */
+type Proposal = Omit<Automation, 'id'> & { id?: string };
+
+function toToolView({ id, name, prompt, cron, timezone, enabled, model, effort, labelId }: Proposal) {
+  return {
+    id,
+    name,
+    prompt,
+    cron,
+    timezone: resolveAutomationTimezone(timezone),
+    enabled,
+    model,
+    effort,
+    labelId,
+  };
+}
+
+function describeSchedule({ cron, timezone }: Proposal) {
+  return {
+    humanSchedule: formatAutomationSchedule(cron, timezone),
+    nextRuns: toAutomationNextRunIsos(cron, timezone),
+  };
+}
+
+export function automationResult(automation: Automation): ToolResult {
+  return jsonResult({
+    type: 'automation',
+    automation: toToolView(automation),
+    ...describeSchedule(automation),
+    warning: getAutomationWarnings(automation)[0]?.message,
+  });
+}
+
+/** The answer to a schedule that the user has to confirm first; nothing for one that may be saved at once. */
+export function confirmationResult(action: 'create' | 'update', proposal: Proposal): ToolResult | undefined {
+  const [warning] = getAutomationWarnings(proposal);
+  return (
+    warning &&
+    jsonResult({
+      type: 'automation_schedule_confirmation_required',
+      action,
+      message: NOT_SAVED_MESSAGE,
+      warning,
+      proposedAutomation: toToolView(proposal),
+      ...describeSchedule(proposal),
+    })
+  );
+}
+
+export function toListEntry(automation: Automation, lastRun: AutomationRun | undefined) {
+  return {
+    automation: toToolView(automation),
+    humanSchedule: formatAutomationSchedule(automation.cron, automation.timezone),
+    lastRun: lastRun ? { status: lastRun.status, at: lastRun.completedAt ?? lastRun.startedAt } : null,
+  };
+}

@@ -1,0 +1,69 @@
+import type { Automation } from '@ostral/core/automations/automation';
+import type { CreateAutomationInput, UpdateAutomationInput } from '@ostral/core/automations/automation-input';
+import { getUserErrorMessage } from '../bridge-client/errors';
+import { resource } from '../bridge-client/requests';
+import { navigate, navigateToSession } from '../routes/navigation';
+import { dataStore } from '../stores/data/data-store';
+import { appToast } from '../ui/app-toast';
+
+function showFailure(title: string, error: unknown): void {
+  appToast.error(title, { description: getUserErrorMessage(error) });
+}
+
+export function showAutomation(automationId: string): void {
+  navigate({ kind: 'automation', automationId });
+}
+
+/** Rejects after telling the user, so that the editor stays open. */
+export async function saveAutomationFromEditor(
+  workspaceId: string,
+  edited: Automation | undefined,
+  input: CreateAutomationInput,
+): Promise<void> {
+  try {
+    const saved = await (edited
+      ? resource('automations', 'update', { workspaceId, id: edited.id, input })
+      : resource('automations', 'create', { workspaceId, input }));
+    // The list has to know the automation before the route names it.
+    await dataStore.invalidate('automations');
+    showAutomation(saved.id);
+  } catch (error) {
+    showFailure('Failed to save automation', error);
+    throw error;
+  }
+}
+
+export async function updateAutomation(
+  workspaceId: string,
+  id: string,
+  input: UpdateAutomationInput,
+): Promise<void> {
+  try {
+    await resource('automations', 'update', { workspaceId, id, input });
+  } catch (error) {
+    showFailure('Failed to update automation', error);
+  }
+}
+
+export async function deleteAutomation(workspaceId: string, id: string): Promise<void> {
+  try {
+    await resource('automations', 'delete', { workspaceId, id });
+    await dataStore.invalidate('automations');
+    navigate({ kind: 'automations' });
+  } catch (error) {
+    showFailure('Failed to delete automation', error);
+  }
+}
+
+/** The page stays, since the run appears in its history; the toast leads to the session. */
+export async function runAutomationNow(workspaceId: string, id: string): Promise<void> {
+  try {
+    const { sessionId, error } = await resource('automations', 'run', { workspaceId, id });
+    if (!sessionId) throw new Error(error);
+    const onClick = () => navigateToSession(sessionId, { fromKind: 'home' });
+    appToast.success('Run started', { id: `automation-run:${id}`, action: { label: 'Open', onClick } });
+  } catch (error) {
+    showFailure('Failed to run automation', error);
+    throw error;
+  }
+}

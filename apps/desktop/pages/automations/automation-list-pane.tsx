@@ -1,0 +1,115 @@
+import type { Automation } from '@ostral/core/automations/automation';
+import { formatShortSchedule } from '@ostral/core/automations/schedule-form';
+import { Plus, X } from 'lucide-react';
+import { useRef, useState } from 'react';
+import { Button } from '../ui/button';
+import { cn } from '../ui/cn';
+import { IconButton } from '../ui/icon-button';
+import { Skeleton } from '../ui/skeleton';
+import { SearchInput } from '../ui/text-input';
+import { showAutomation } from './automation-actions';
+import { AutomationIcon } from './automation-icon';
+
+function AutomationListRow({ automation, selected }: { automation: Automation; selected: boolean }) {
+  const { id, icon, name, enabled, cron } = automation;
+  return (
+    <button
+      type="button"
+      aria-current={selected ? 'page' : undefined}
+      className={cn(
+        'focus-ring flex w-full items-center gap-3 rounded-lg px-2.5 py-2 text-left transition-colors',
+        selected ? 'bg-foreground/8' : 'hover:bg-foreground/5',
+      )}
+      onClick={() => showAutomation(id)}
+    >
+      <span
+        className={cn(
+          'flex size-8 shrink-0 items-center justify-center rounded-lg bg-card shadow-minimal',
+          !selected && 'text-muted-foreground',
+        )}
+      >
+        <AutomationIcon icon={icon} className="size-4" />
+      </span>
+      <span className="min-w-0 flex-1">
+        <span className={cn('block truncate font-medium text-sm', !selected && 'text-foreground/85')}>
+          {name}
+        </span>
+        <span className="flex items-center gap-1.5 text-muted-foreground text-xs">
+          <span
+            aria-hidden
+            className={cn('size-1.5 shrink-0 rounded-full', enabled ? 'bg-success' : 'bg-foreground/25')}
+          />
+          <span>{enabled ? 'Active' : 'Paused'}</span>
+          <span aria-hidden>·</span>
+          <span className="truncate">{formatShortSchedule(cron)}</span>
+        </span>
+      </span>
+    </button>
+  );
+}
+
+interface AutomationListPaneProps {
+  /** Absent while they load. */
+  automations: readonly Automation[] | undefined;
+  selectedId: string | undefined;
+  onCreate: () => void;
+}
+
+export function AutomationListPane({ automations, selectedId, onCreate }: AutomationListPaneProps) {
+  const [searchQuery, setSearchQuery] = useState('');
+  const searchRef = useRef<HTMLInputElement>(null);
+  const query = searchQuery.trim().toLowerCase();
+  const matches = automations?.filter(({ name, description, prompt }) =>
+    [name, description, prompt].some((text) => text?.toLowerCase().includes(query)),
+  );
+
+  function clearSearch() {
+    setSearchQuery('');
+    searchRef.current?.focus();
+  }
+
+  return (
+    <nav aria-label="Automations" className="flex w-80 max-w-[40%] shrink-0 flex-col border-r">
+      <div className="titlebar-no-drag relative m-2.5">
+        <SearchInput
+          ref={searchRef}
+          placeholder="Search automations..."
+          className="[&>input]:pr-8"
+          value={searchQuery}
+          onChange={(event) => setSearchQuery(event.target.value)}
+        />
+        {searchQuery && (
+          <IconButton
+            label="Clear search"
+            size="sm"
+            className="absolute top-1/2 right-1 -translate-y-1/2"
+            onClick={clearSearch}
+          >
+            <X />
+          </IconButton>
+        )}
+      </div>
+      <div className="flex min-h-0 flex-1 flex-col gap-0.5 overflow-y-auto px-2.5 py-0.5">
+        {!matches && [0, 1, 2].map((row) => <Skeleton key={row} className="mb-1 h-12 rounded-lg" />)}
+        {matches?.length === 0 && (
+          <p className="text-balance px-4 py-8 text-center text-muted-foreground text-sm">
+            {automations?.length
+              ? 'No results.'
+              : 'No automations yet. Create one to run a prompt on a schedule.'}
+          </p>
+        )}
+        {matches?.map((automation) => (
+          <AutomationListRow
+            key={automation.id}
+            automation={automation}
+            selected={automation.id === selectedId}
+          />
+        ))}
+      </div>
+      <Button variant="outline" size="sm" className="m-2.5" onClick={() => onCreate()}>
+        <Plus className="size-3.5" />
+        Create new automation
+      </Button>
+    </nav>
+  );
+}

@@ -1,0 +1,78 @@
+import type { Automation } from '@ostral/core/automations/automation';
+import { Zap } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import type { RouteScreenProps } from '../routes/route-screens';
+import { useWorkspaceId } from '../stores/workspace/workspace-state';
+import { EmptyMessage } from '../ui/empty-state';
+import { ErrorState } from '../ui/error-state';
+import { saveAutomationFromEditor } from './automation-actions';
+import { useAutomations } from './automation-data';
+import { AutomationListPane } from './automation-list-pane';
+import { type AutomationCreateDefaults, usePendingCreate } from './create-request';
+import { AutomationDetailPane } from './detail/automation-detail-pane';
+import { AutomationEditorDialog } from './editor/automation-editor-dialog';
+
+interface AutomationsPageProps {
+  workspaceId: string;
+  selectedAutomationId?: string;
+}
+
+function AutomationsPage({ workspaceId, selectedAutomationId }: AutomationsPageProps) {
+  const { data: automations, loaded, error, refetch } = useAutomations();
+  const [editor, setEditor] = useState<{ automation?: Automation; defaults?: AutomationCreateDefaults }>();
+  const [revealedEffortIds, setRevealedEffortIds] = useState<ReadonlySet<string>>(new Set());
+  const selected = automations.find(({ id }) => id === selectedAutomationId);
+
+  const pendingCreate = usePendingCreate((state) => state.defaults);
+  useEffect(() => {
+    if (!pendingCreate) return;
+    setEditor({ defaults: pendingCreate });
+    usePendingCreate.setState({ defaults: undefined });
+  }, [pendingCreate]);
+
+  return (
+    <div className="flex min-h-0 flex-1">
+      {error ? (
+        <ErrorState title="Could not load automations" description={error.message} onRetry={refetch} />
+      ) : (
+        <>
+          <AutomationListPane
+            automations={loaded ? automations : undefined}
+            selectedId={selectedAutomationId}
+            onCreate={() => setEditor({})}
+          />
+          {selected ? (
+            <AutomationDetailPane
+              key={selected.id}
+              workspaceId={workspaceId}
+              automation={selected}
+              showEffortSettings={selected.effort !== undefined || revealedEffortIds.has(selected.id)}
+              onRevealEffortSettings={() => setRevealedEffortIds(new Set(revealedEffortIds).add(selected.id))}
+              onEdit={() => setEditor({ automation: selected })}
+            />
+          ) : (
+            loaded && <EmptyMessage icon={<Zap />} title="Select an automation" />
+          )}
+        </>
+      )}
+      {editor && (
+        <AutomationEditorDialog
+          workspaceId={workspaceId}
+          {...editor}
+          usedIcons={automations.flatMap(({ icon }) => icon ?? [])}
+          onSubmit={(input) => saveAutomationFromEditor(workspaceId, editor.automation, input)}
+          onClose={() => setEditor(undefined)}
+        />
+      )}
+    </div>
+  );
+}
+
+export function AutomationsScreen({
+  match,
+}: RouteScreenProps<'automations'> | RouteScreenProps<'automation'>) {
+  const workspaceId = useWorkspaceId();
+  if (!workspaceId) return null;
+  const selectedId = match.kind === 'automation' ? match.automationId : undefined;
+  return <AutomationsPage key={workspaceId} workspaceId={workspaceId} selectedAutomationId={selectedId} />;
+}

@@ -1,0 +1,11 @@
+/** "Thu, Mar 5, 9:00 AM", in the automation's zone. */
+export function formatRunTime(time: Date | number, timeZone: string | undefined): string {
+  return new Date(time).toLocaleString(undefined, {
+    timeZone,
+    weekday: 'short',
+    month: 'short',
+    day: 'numeric',
+    hour: 'numeric',
+    minute: '2-digit',
+  });
+}

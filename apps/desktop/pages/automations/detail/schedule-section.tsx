@@ -1,0 +1,41 @@
+import type { Automation } from '@ostral/core/automations/automation';
+import { getAutomationWarnings } from '@ostral/core/automations/cadence-warnings';
+import { getNextAutomationRunDates } from '@ostral/core/automations/cron-schedule';
+import { formatAutomationSchedule } from '@ostral/core/automations/schedule-labels';
+import { SettingsRow } from '../../ui/settings/settings-row';
+import { SettingsCard, SettingsSection } from '../../ui/settings/settings-section';
+import { ScheduleWarningAlert } from '../schedule-warning-alert';
+import { formatRunTime } from './run-time';
+
+const WARNING_TITLES = { frequent: 'Frequent schedule', 'high-frequency': 'High-frequency schedule' };
+
+/** These values are long, so they wrap where a row's control would not. */
+const WRAPPING_ROW = '[&>:first-child]:flex-none [&>:last-child]:shrink [&>:last-child]:text-right';
+
+export function AutomationScheduleSection({ automation }: { automation: Automation }) {
+  const { cron, timezone } = automation;
+  const [warning] = getAutomationWarnings(automation);
+  return (
+    <SettingsSection title="Schedule">
+      <SettingsCard>
+        <SettingsRow label="Frequency" className={WRAPPING_ROW}>
+          <span className="text-muted-foreground text-sm">{formatAutomationSchedule(cron, timezone)}</span>
+        </SettingsRow>
+        <SettingsRow label="Next runs" className={WRAPPING_ROW}>
+          <span className="flex flex-wrap justify-end gap-1.5">
+            {getNextAutomationRunDates(cron, timezone).map((date) => (
+              <time
+                key={date.getTime()}
+                dateTime={date.toISOString()}
+                className="rounded-full bg-foreground/5 px-2 py-0.5 text-xs"
+              >
+                {formatRunTime(date, timezone)}
+              </time>
+            ))}
+          </span>
+        </SettingsRow>
+      </SettingsCard>
+      {warning && <ScheduleWarningAlert title={WARNING_TITLES[warning.code]} message={warning.message} />}
+    </SettingsSection>
+  );
+}

@@ -1,0 +1,94 @@
+import {
+  type Automation,
+  DEFAULT_AUTOMATION_MODEL,
+  DEFAULT_AUTOMATION_SESSION_RETENTION_COUNT,
+} from '@ostral/core/automations/automation';
+import type { CreateAutomationInput } from '@ostral/core/automations/automation-input';
+import { getSystemTimezone, resolveAutomationTimezone } from '@ostral/core/automations/cron-schedule';
+import {
+  cronToScheduleForm,
+  defaultScheduleForm,
+  type ScheduleForm,
+  scheduleFormToCron,
+} from '@ostral/core/automations/schedule-form';
+import type { EffortLevel } from '@ostral/core/models/effort';
+
+const SUGGESTED_ICONS = [
+  'clock',
+  'zap',
+  'calendar',
+  'bell',
+  'inbox',
+  'list-checks',
+  'newspaper',
+  'target',
+  'rocket',
+  'sparkles',
+];
+
+/** A null setting is cleared, so that its default applies. */
+export interface AutomationFormState {
+  name: string;
+  prompt: string;
+  icon: string;
+  schedule: ScheduleForm;
+  /** The stored cron, which the controls may be unable to express, until one of them is changed. */
+  cron: string;
+  timezone: string;
+  enabled: boolean;
+  model: string | null;
+  effort: EffortLevel | null;
+  workingDirectory: string | null;
+  labelId: string | null;
+  sessionRetentionCount: number | null;
+}
+
+export interface FormSectionProps {
+  form: AutomationFormState;
+  onChange: (patch: Partial<AutomationFormState>) => void;
+}
+
+export function initialFormState(
+  automation: Automation | undefined,
+  usedIcons: readonly string[],
+): AutomationFormState {
+  const icon = automation?.icon ?? SUGGESTED_ICONS.find((name) => !usedIcons.includes(name)) ?? 'clock';
+  if (!automation) {
+    const schedule = defaultScheduleForm();
+    return {
+      name: '',
+      prompt: '',
+      icon,
+      schedule,
+      cron: scheduleFormToCron(schedule),
+      timezone: getSystemTimezone(),
+      enabled: true,
+      model: DEFAULT_AUTOMATION_MODEL,
+      effort: null,
+      workingDirectory: null,
+      labelId: null,
+      sessionRetentionCount: DEFAULT_AUTOMATION_SESSION_RETENTION_COUNT,
+    };
+  }
+  return {
+    name: automation.name,
+    prompt: automation.prompt,
+    icon,
+    schedule: cronToScheduleForm(automation.cron),
+    cron: automation.cron,
+    timezone: resolveAutomationTimezone(automation.timezone),
+    enabled: automation.enabled,
+    model: automation.model ?? null,
+    effort: automation.effort ?? null,
+    workingDirectory: automation.workingDirectory ?? null,
+    labelId: automation.labelId ?? null,
+    sessionRetentionCount: automation.sessionRetentionCount ?? null,
+  };
+}
+
+export function buildAutomationInput({
+  schedule: _controls,
+  ...input
+}: AutomationFormState): CreateAutomationInput {
+  return input;
+}

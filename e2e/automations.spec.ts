@@ -1,0 +1,60 @@
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { toolUse } from '@ostral/testkit/scripted-model';
+import type { Page } from '@playwright/test';
+import { expect, test } from './fixtures';
+
+const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).click();
+
+async function choose(page: Page, select: string, option: string) {
+  await page.getByRole('combobox', { name: select, exact: true }).click();
+  await page.getByRole('option', { name: option, exact: true }).click();
+}
+
+test('an automation is created, run, renamed and deleted', async ({ signedIn: { page }, driver, model }) => {
+  const { workspaces } = JSON.parse(readFileSync(join(driver.configDir, 'config.json'), 'utf8'));
+  const file = join(workspaces[0].rootPath.replace('~', driver.home), 'automations.json');
+  const stored = () => JSON.parse(readFileSync(file, 'utf8')).automations;
+  const report = join(driver.home, 'report.txt');
+  const list = page.getByRole('navigation', { name: 'Automations' });
+
+  await press(page, /^Automations/);
+  await expect(list.getByRole('button', { name: /Paused/ })).toHaveText([
+    /^Memory Review/,
+    /^Morning Briefing/,
+  ]);
+  await press(page, 'Create new automation');
+  await page.getByLabel('Name', { exact: true }).fill('Report');
+  await page.getByLabel('Prompt').fill('Write the report');
+  await choose(page, 'Frequency', 'Monthly');
+  await choose(page, 'AM or PM', 'PM');
+  await choose(page, 'Apply label', 'New label…');
+  await press(page, 'Save');
+  await expect(page.getByRole('combobox', { name: 'Apply label' })).toHaveText('Report');
+  await press(page, 'Create');
+  await expect(list.getByRole('button', { name: /^Report/ })).toContainText('Active·9pm on the 1st');
+
+  model.script(toolUse('Write', { file_path: report, content: 'All well' }), 'The report is written.');
+  await press(page, 'Run now');
+  await press(page, /^Completed Manual/);
+  await expect(page.getByText('The report is written.')).toBeVisible();
+  expect(existsSync(report)).toBe(true);
+  await expect(page.getByRole('button', { name: 'Open Report history (1 run)' })).toBeVisible();
+  await expect(page.getByRole('group', { name: 'Report' }).getByRole('option')).toHaveCount(1);
+
+  const custom = '5,35 9 1 6 *';
+  writeFileSync(file, readFileSync(file, 'utf8').replace('0 21 1 * *', custom));
+  await page.reload();
+  await press(page, /^Automations/);
+  await list.getByRole('button', { name: custom }).click();
+  await press(page, 'Edit');
+  await page.getByLabel('Name', { exact: true }).fill('Yearly report');
+  await press(page, 'Save changes');
+  await expect(page.getByRole('heading', { name: 'Yearly report' })).toBeVisible();
+  expect(stored()[2]).toMatchObject({ name: 'Yearly report', cron: custom, enabled: true });
+
+  await press(page, 'Delete');
+  await press(page, 'Confirm delete');
+  await expect(page.getByText('Select an automation')).toBeVisible();
+  expect(stored()).toHaveLength(2);
+});

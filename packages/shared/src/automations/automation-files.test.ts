@@ -1,0 +1,77 @@
+import { existsSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { tempDir } from '@ostral/testkit/temp-dir';
+import { beforeEach, expect, test } from 'vitest';
+import { setBundledAssetsRoot } from '../paths/bundled-assets';
+import { writeFiles } from '../workspaces/workspace.fixture';
+import { loadAutomations, saveAutomations } from './automation-files';
+import { compactAutomationRuns, loadAutomationRuns } from './run-history';
+import { seedStarterAutomations } from './starter-automations';
+
+const MARKER = '.starter-seeded-automations';
+let root: string;
+
+beforeEach(() => {
+  root = tempDir();
+  setBundledAssetsRoot(fileURLToPath(new URL('../../../..', import.meta.url)));
+});
+
+const read = (file: string) => readFileSync(join(root, file), 'utf8');
+
+test('the lines of a run merge, and compaction keeps the newest runs of each automation', () => {
+  const lines = [
+    { id: 'old', automationId: 'a', status: 'skipped', startedAt: 1 },
+    { id: 'other', automationId: 'b', status: 'started', startedAt: 2 },
+    { id: 'r', automationId: 'a', status: 'started', startedAt: 100, scheduledFor: 60 },
+    null,
+    { id: 'r', automationId: 'a', status: 'completed', startedAt: 120, sessionId: 's' },
+  ].map((line) => JSON.stringify(line));
+  writeFiles(root, { 'automation-runs.jsonl': `${lines.join('\n')}\n{"id":"cut` });
+  const merged = {
+    id: 'r',
+    automationId: 'a',
+    status: 'completed',
+    startedAt: 100,
+    scheduledFor: 60,
+    sessionId: 's',
+  };
+  expect(loadAutomationRuns(root, 'a')).toMatchObject([merged, { id: 'old' }]);
+
+  compactAutomationRuns(root, 1);
+  expect(read('automation-runs.jsonl')).toBe(`${lines[1]}\n${JSON.stringify(merged)}\n`);
+});
+
+test('a new workspace gets both starters, switched off, and deleted ones stay away', () => {
+  seedStarterAutomations(root);
+  expect(loadAutomations(root)).toMatchObject([
+    { name: 'Memory Review', enabled: false, icon: 'brain' },
+    { name: 'Morning Briefing', enabled: false },
+  ]);
+
+  saveAutomations(root, []);
+  seedStarterAutomations(root);
+  expect(loadAutomations(root)).toEqual([]);
+  expect(read(MARKER)).toBe('["memory-review","morning-briefing"]');
+});
+
+test('retired starters go, changed ones are renamed, and a taken name is not repeated', () => {
+  const names = ['END OF DAY CHECK-IN', 'weekly memory review', 'morning briefing'];
+  writeFiles(root, {
+    [MARKER]: '["end-of-day-checkin","memory-review"]',
+    'automations.json': JSON.stringify({ automations: names.map((name) => ({ name, cron: '0 1 * * *' })) }),
+  });
+  seedStarterAutomations(root);
+  expect(loadAutomations(root)).toMatchObject([
+    { name: 'Memory Review', cron: '0 15 * * 5' },
+    { name: 'morning briefing', cron: '0 1 * * *' },
+  ]);
+  expect(read(MARKER)).toBe('["memory-review","morning-briefing"]');
+});
+
+test('seeding leaves a broken file alone', () => {
+  writeFiles(root, { 'automations.json': '{ broken' });
+  seedStarterAutomations(root);
+  expect(read('automations.json')).toBe('{ broken');
+  expect(existsSync(join(root, MARKER))).toBe(false);
+});
