@@ -11,6 +11,7 @@ import {
   Trash2,
 } from 'lucide-react';
 import { useState } from 'react';
+import { scheduleWorkflow } from '../automations/create-request';
 import { resource } from '../bridge-client/requests';
 import { EditPopover } from '../edit-popover/edit-popover';
 import { getEditConfig } from '../edit-popover/edit-popover-config';
@@ -28,7 +29,6 @@ import {
   DropdownTrigger,
 } from '../ui/dropdown-menu';
 import { IconButton } from '../ui/icon-button';
-import { scheduleWorkflow } from './schedule-workflow';
 import { skillFilePath } from './skill-file';
 import { exportWorkflow } from './workflow-tokens';
 
@@ -77,7 +77,7 @@ export function SkillMenu({ skill, onViewDetails, onOpenChange }: SkillMenuProps
               Pin to Sidebar
             </DropdownItem>
           )}
-          <DropdownItem onSelect={() => void scheduleWorkflow(workspaceId, skill)}>
+          <DropdownItem onSelect={() => scheduleWorkflow(skill)}>
             <CalendarClock />
             Schedule this workflow
           </DropdownItem>
