@@ -43,6 +43,8 @@ test('a wrong key stores nothing, and a right one answers the next chat', async 
   );
 
   await press(page, 'Settings');
+  await expect(page.getByRole('heading', { name: 'Connections' })).toBeVisible();
+  await expect(page.getByText('Credential Issue Detected')).toBeHidden();
   await press(page, '+ Add Connection');
   await press(page, /^Anthropic API Key/);
   await page.getByLabel('Name').fill('My own key');
@@ -101,6 +103,7 @@ test('personal and team memories are created, edited and deleted', async ({ sign
 
 test('an exported workflow is dropped back under a new slug, and runs', async ({
   signedIn: { app, page },
+  model,
   driver,
 }) => {
   const token = join(driver.home, 'token.png');
@@ -118,9 +121,10 @@ test('an exported workflow is dropped back under a new slug, and runs', async ({
   await dropOnLibrary(page, readFileSync(token));
   await expect(page.getByText(/^Imported ".+-2" \(1 renamed to avoid conflicts\)$/)).toBeVisible();
 
+  model.script([text('The workflow ran.')]);
   await page
     .getByRole('button', { name: /^Run workflow/ })
     .first()
     .click();
-  await expect(page.getByText('Scripted reply').first()).toBeVisible();
+  await expect(page.getByText('The workflow ran.')).toBeVisible();
 });

@@ -5,7 +5,7 @@ type RouteKind = WindowRouteMatch['kind'];
 
 /** What a screen is given: its route, typed by kind. Where the user came from is in `useLocation`. */
 export interface RouteScreenProps<Kind extends RouteKind> {
-  match: Extract<WindowRouteMatch, { kind: Kind }>;
+  match: WindowRouteMatch & { kind: Kind };
 }
 
 const SettingsScreen = lazy(async () => ({

@@ -1,5 +1,5 @@
 import { MessageSquare } from 'lucide-react';
-import { SkillCard } from '../skills/skill-items';
+import { SkillCardMenu } from '../skills/skill-items';
 import { useResource } from '../stores/data/data-hooks';
 import { Button } from '../ui/button';
 import { EmptyMessage } from '../ui/empty-state';
@@ -19,7 +19,7 @@ export function SessionsStartScreen() {
       <h1 className="text-base text-muted-foreground">Try a workflow to get started</h1>
       <ul className="grid w-full max-w-[780px] grid-cols-3 gap-3">
         {suggestions.map((skill) => (
-          <SkillCard
+          <SkillCardMenu
             key={skill.slug}
             skill={skill}
             onViewDetails={() => navigate({ kind: 'skill', skillSlug: skill.slug })}

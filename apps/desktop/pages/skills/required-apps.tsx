@@ -1,5 +1,5 @@
 import type { LoadedSkill } from '@ostral/core/skills/skill';
-import { Workflow } from 'lucide-react';
+import { Blocks } from 'lucide-react';
 import { SourceIcon } from '../sources/source-icon';
 import { useIntegrations } from '../stores/data/data-hooks';
 import { cn } from '../ui/cn';
@@ -24,7 +24,7 @@ export function RequiredApps({ skill, className }: { skill: LoadedSkill; classNa
       {apps.length > MAX_TILES && <span className={PLAIN_TILE}>+{apps.length - MAX_TILES}</span>}
       {apps.length === 0 && (
         <span className={PLAIN_TILE}>
-          <Workflow className="size-3" />
+          <Blocks className="size-3" />
         </span>
       )}
     </div>

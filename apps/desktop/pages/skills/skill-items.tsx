@@ -1,5 +1,5 @@
 import type { LoadedSkill } from '@ostral/core/skills/skill';
-import { Play, Workflow } from 'lucide-react';
+import { Play, Sparkles } from 'lucide-react';
 import { createElement, useState } from 'react';
 import { previewTileFor } from '../onboarding/previews/preview-tiles';
 import { type PreviewTileProps, WorkflowPreview } from '../onboarding/previews/workflow-preview';
@@ -35,12 +35,13 @@ function RunButton({ name, pending, onRun }: { name: string; pending: boolean; o
 function GenericPreview(props: PreviewTileProps) {
   return (
     <WorkflowPreview {...props}>
-      <Workflow className="absolute inset-0 m-auto size-9 stroke-1 text-foreground/30" />
+      <Sparkles className="absolute inset-0 m-auto size-9 stroke-1 text-foreground/30" />
     </WorkflowPreview>
   );
 }
 
-export function SkillCard({ skill, onViewDetails }: SkillItemProps) {
+/** A skill as a card with its picture. */
+export function SkillCardMenu({ skill, onViewDetails }: SkillItemProps) {
   const { trigger, pending } = useAsyncAction(() => tryWorkflow(skill));
   const [hovered, setHovered] = useState(false);
   const [focused, setFocused] = useState(false);
@@ -78,12 +79,13 @@ export function SkillCard({ skill, onViewDetails }: SkillItemProps) {
   );
 }
 
-export function SkillRow({ skill, onViewDetails }: SkillItemProps) {
+/** A skill as a row of the list view. */
+export function SkillCard({ skill, onViewDetails }: SkillItemProps) {
   const { trigger, pending } = useAsyncAction(() => tryWorkflow(skill));
   return (
     <li className={SKILL_ROW}>
       <span className={cn(SKILL_ROW_TILE, 'bg-foreground/5')}>
-        <Workflow className="size-4" />
+        <Sparkles className="size-4" />
       </span>
       <div className="min-w-0 flex-1">
         <div className="flex items-center gap-2">

@@ -26,7 +26,7 @@ import {
 import { LibraryFilterBar } from './library-filter-bar';
 import { NewWorkflowCard, NewWorkflowRow } from './new-workflow-items';
 import { SkillDetailDialog } from './skill-detail-dialog';
-import { SkillCard, SkillRow } from './skill-items';
+import { SkillCard, SkillCardMenu } from './skill-items';
 import { WorkflowDropZone } from './workflow-drop-zone';
 import { importWorkflowFiles } from './workflow-tokens';
 
@@ -34,7 +34,7 @@ const CARDS_VIEW = {
   mode: 'cards',
   label: 'Show skills as cards',
   icon: <LayoutGrid />,
-  Item: SkillCard,
+  Item: SkillCardMenu,
   NewItem: NewWorkflowCard,
   className: 'grid grid-cols-[repeat(auto-fill,minmax(240px,1fr))] gap-4',
 };
@@ -42,7 +42,7 @@ const LIST_VIEW = {
   mode: 'list',
   label: 'Show skills as a list',
   icon: <List />,
-  Item: SkillRow,
+  Item: SkillCard,
   NewItem: NewWorkflowRow,
   className: '-mx-2.5',
 };

@@ -49,9 +49,18 @@ export async function resetCredentialStore(): Promise<void> {
   appToast.success('Stored credentials cleared. Sign in again.');
 }
 
+function checkCredentialHealth(): void {
+  ipcClient.getCredentialHealth().then(
+    ({ healthy, issues }) => useAppStore.setState({ credentialHealthIssues: healthy ? [] : issues }),
+    (error: unknown) => console.warn('[AppStore] Credential health check failed:', error),
+  );
+}
+
 async function onAuthChanged(status: AuthStatus): Promise<void> {
   if (!status.authenticated) return transitionToUnauthenticatedShell();
   setAuth(status);
+  // Until now a managed default connection had no credentials.
+  checkCredentialHealth();
   const { shellPhase } = useAppStore.getState();
   const awaitsSignIn =
     shellPhase === 'unauthenticated' ||
@@ -70,10 +79,7 @@ export function initAuth(): Unsubscribe {
     },
     (error: unknown) => console.warn('[AppStore] Failed to load debug mode:', error),
   );
-  ipcClient.getCredentialHealth().then(
-    ({ healthy, issues }) => useAppStore.setState({ credentialHealthIssues: healthy ? [] : issues }),
-    (error: unknown) => console.warn('[AppStore] Credential health check failed:', error),
-  );
+  checkCredentialHealth();
   return ipcClient.onAuthChanged((status) => {
     onAuthChanged(status).catch((error: unknown) =>
       reportAppFailure('[AppStore] Sign-in change failed', 'initAuth', error),
