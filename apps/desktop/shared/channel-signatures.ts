@@ -2,6 +2,7 @@ import type { AuthStatus } from '@ostral/core/account/auth-status';
 import type { CredentialHealthStatus } from '@ostral/core/account/credential-health';
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
 import type { HeartbeatState } from '@ostral/core/heartbeat/heartbeat-state';
+import type { TrustedGithubPlannerStreamEvent } from '@ostral/core/local-mcp/github-install';
 import type { SessionEvent } from '@ostral/core/sessions/session-event';
 import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
 import type { Announcement } from './announcement';
@@ -140,6 +141,7 @@ interface Events {
   AUTH_CHANGED: [status: AuthStatus];
   WEB_HANDOFF_RESOLVED: [failure: WebHandoffFailure];
   TEAM_MEMORIES_CHANGED: [];
+  LOCAL_MCP_TRUSTED_GITHUB_PLANNER_STREAM: [event: TrustedGithubPlannerStreamEvent];
   INTEGRATION_CONNECT_RESOLVED: [outcome: IntegrationConnectResolved];
   AUTOMATION_ENABLED_CHANGED: [change: AutomationEnabledChange];
   HEARTBEAT_STATE: [state: HeartbeatState];

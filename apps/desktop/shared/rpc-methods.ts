@@ -3,9 +3,11 @@ import type { AuthRpc } from './rpc/auth';
 import type { BrowserRpc } from './rpc/browser';
 import type { ConfigRpc } from './rpc/config';
 import type { ConnectorsRpc } from './rpc/connectors';
+import type { HeartbeatRpc } from './rpc/heartbeat';
 import type { IntegrationsRpc } from './rpc/integrations';
 import type { LegalRpc } from './rpc/legal';
 import type { LlmRpc } from './rpc/llm';
+import type { LocalMcpRpc } from './rpc/local-mcp';
 import type { MemoryRpc } from './rpc/memory';
 import type { PlatformRpc } from './rpc/platform';
 import type { PopPhoneRpc } from './rpc/pop-phone';
@@ -26,6 +28,7 @@ export type RpcMethods = unknown &
   ConfigRpc &
   PopPhoneRpc &
   LlmRpc &
+  LocalMcpRpc &
   SessionRpc &
   SkillsRpc &
   MemoryRpc &
@@ -33,6 +36,7 @@ export type RpcMethods = unknown &
   ConnectorsRpc &
   IntegrationsRpc &
   AuthRpc &
+  HeartbeatRpc &
   LegalRpc &
   PlatformRpc &
   ReferralsRpc &

@@ -3,11 +3,13 @@ import { createAuthRpcs } from '../auth/auth-rpc';
 import { createLegalRpcs } from '../auth/legal-rpc';
 import { createBrowserRpcs } from '../chrome/browser-rpc';
 import { createConfigRpcs } from '../config/config-rpc';
+import { createHeartbeatRpcs } from '../heartbeat/heartbeat-rpc';
 import { createConnectorRpcs } from '../integrations/connectors-rpc';
 import { createIntegrationRpcs } from '../integrations/integrations-rpc';
 import { broadcast } from '../ipc/broadcast';
 import { type RpcRegistry, requireReadiness } from '../ipc/routes';
 import { createLlmRpcs } from '../llm/llm-rpc';
+import { createLocalMcpRpcs } from '../local-mcp/rpc/local-mcp-rpc';
 import { createMemoryRpcs } from '../memory/memory-rpc';
 import { createPlatformRpcs } from '../platform/platform-rpc';
 import { createPopPhoneRpcs, loadNativeNowPlaying } from '../pop-phone/pop-phone-rpc';
@@ -20,12 +22,14 @@ import { createTasksAgentSuggestRpcs } from '../tasks/suggest/agent-suggest-rpc'
 import { createThemeRpcs } from '../theme/theme-rpc';
 import { createWorkspaceRpcs } from '../workspace/workspace-rpc';
 import type { Services } from './services';
+import { createLocalMcpRpcDeps } from './services/local-mcp-settings';
 
 export function createRpcRegistry(services: Services): RpcRegistry {
   const { host, backend } = services;
   return {
     ...createActionCardRpcs(services),
     ...createAuthRpcs(services),
+    ...createHeartbeatRpcs(services),
     ...createLegalRpcs(services),
     ...createLlmRpcs({ ...services, proxyUrl: backend.proxyUrl }),
     ...createWorkspaceRpcs(),
@@ -34,6 +38,7 @@ export function createRpcRegistry(services: Services): RpcRegistry {
     ...createConfigRpcs(services),
     ...createPopPhoneRpcs(loadNativeNowPlaying(host.app.paths.resources)),
     ...createMemoryRpcs(),
+    ...createLocalMcpRpcs(createLocalMcpRpcDeps(services)),
     ...createBrowserRpcs(services),
     ...createConnectorRpcs({ ...services, backendUrl: backend.backendUrl }),
     ...createIntegrationRpcs(services),

@@ -21,5 +21,8 @@ export const SETTINGS_PAGE_COMPONENTS: Partial<Record<SettingsSubpage, Component
   'mobile-companion': lazy(async () => ({
     default: (await import('./mobile-companion/mobile-companion-settings-page')).MobileCompanionSettingsPage,
   })),
+  'mcp-servers': lazy(async () => ({
+    default: (await import('../local-mcp/local-mcp-settings-page')).LocalMcpSettingsPage,
+  })),
   usage: lazy(async () => ({ default: (await import('./usage/usage-page')).UsagePage })),
 };

@@ -15,7 +15,7 @@ import {
 
 interface SessionStarter {
   createSession(workspaceId: string, options: { name: string }): Promise<{ id: string }>;
-  sendMessage(sessionId: string, text: string): Promise<void>;
+  sendMessage(sessionId: string, text: string): Promise<unknown>;
 }
 
 type Opened = { ok: true; sessionId: string };

@@ -11,6 +11,7 @@ import { redactDiagnosticText } from '@ostral/shared/local-mcp/secrets/redact-te
 import type { Finding } from './check-target';
 import { classifyCheckFailure } from './classify-failure';
 import { type ListToolsOptions, listToolsForConfig } from './list-tools';
+import { withoutProfileLease } from './without-profile-lease';
 
 export const DEFAULT_CHECK_TIMEOUT_MS = 10_000;
 const MAX_TOOL_SNAPSHOTS = 50;
@@ -75,7 +76,7 @@ export async function checkConfig(
       diagnostic: { message: `Missing ${envName}`, reason: 'credential_missing', detail: location },
     };
   }
-  const listing = await listToolsForConfig(resolved, options);
+  const listing = await listToolsForConfig(withoutProfileLease(resolved), options);
   if (!listing.ok) return classifyCheckFailure(listing.error, resolved, listing.stderr);
   const listed = { toolCount: listing.tools.length, tools: snapshotTools(listing.tools, stored) };
   if (listed.toolCount > 0) return { status: 'connected', ...listed };

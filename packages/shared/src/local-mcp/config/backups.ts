@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { McpConfigFile } from '@ostral/core/local-mcp/mcp-config';
 import { readMcpConfigFile } from './config-files';
 import {
+  OWNER_DIR_MODE,
   OWNER_READ_WRITE_MODE,
   ownerOnlyMode,
   randomSuffix,
@@ -22,7 +23,7 @@ export async function writeBackup(
 ): Promise<string> {
   const folder = backupFolder(targetPath);
   const path = join(folder, `${new Date().toISOString().replaceAll(':', '-')}-${randomSuffix()}.json`);
-  await mkdir(folder, { recursive: true, mode: 0o700 });
+  await mkdir(folder, { recursive: true, mode: OWNER_DIR_MODE });
   await writeFileWithMode(path, text, ownerOnlyMode(mode));
   return path;
 }

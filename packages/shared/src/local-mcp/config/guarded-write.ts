@@ -17,6 +17,8 @@ export interface LocalMcpTargetRead {
 }
 
 interface GuardedWriteSteps {
+  /** What a conflict says was being prepared. */
+  activity?: 'change' | 'install';
   /** Runs once the write is certain to be tried, to store the secrets that the new file refers to. */
   beforeWrite?(): Promise<void>;
   /** Keeps secrets that this change moves out of the file out of its backups too. */
@@ -52,24 +54,27 @@ export function fingerprintTarget({ rawText }: LocalMcpTargetRead): string {
   return hashParts(rawText === undefined ? 'missing' : 'exists', rawText ?? '');
 }
 
-async function assertTargetUnchanged({
-  path,
-  rawText,
-}: LocalMcpTargetRead): Promise<Failure<'conflict'> | undefined> {
+async function assertTargetUnchanged(
+  { path, rawText }: LocalMcpTargetRead,
+  activity: string,
+): Promise<Failure<'conflict'> | undefined> {
   const current = await readTextIfPresent(path);
   if (current === rawText) return undefined;
   let change = 'changed';
   if (rawText === undefined) change = 'was created';
   if (current === undefined) change = 'was removed';
-  return failure('conflict', `MCP config file ${change} while preparing the change. Refresh and try again.`);
+  return failure(
+    'conflict',
+    `MCP config file ${change} while preparing the ${activity}. Refresh and try again.`,
+  );
 }
 
 async function write(
   read: LocalMcpTargetRead,
   next: McpConfigFile,
-  { beforeWrite, scrub }: GuardedWriteSteps,
+  { activity = 'change', beforeWrite, scrub }: GuardedWriteSteps,
 ): Promise<GuardedWrite> {
-  const conflict = await assertTargetUnchanged(read);
+  const conflict = await assertTargetUnchanged(read, activity);
   if (conflict) return conflict;
   const { path, rawText, mode } = read;
   const scrubbed = scrub?.(read.parsed);

@@ -3,6 +3,7 @@ import { chmod, mkdir, open, rename, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 
 export const OWNER_READ_WRITE_MODE = 0o600;
+export const OWNER_DIR_MODE = 0o700;
 
 export const randomSuffix = () => randomBytes(6).toString('hex');
 

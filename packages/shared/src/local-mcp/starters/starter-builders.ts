@@ -21,8 +21,10 @@ function starter(text: StarterText, defaultRequirements: string[], config: McpSe
   return { id, defaultKey, displayName, description, transport: config.type, setupRequirements, config };
 }
 
-export function browserSignInRequirements(displayName: string): string[] {
-  return [`${displayName} account access`, 'Browser sign-in when the server asks for auth'];
+export const BROWSER_SIGN_IN = 'Browser sign-in when the server asks for auth';
+
+function browserSignInRequirements(displayName: string): string[] {
+  return [`${displayName} account access`, BROWSER_SIGN_IN];
 }
 
 export function hostedOAuthStarter({ url, transport = 'http', ...text }: HostedStarter): LocalMcpStarter {

@@ -1,0 +1,135 @@
+import type { LocalMcpPatchPreview } from '@ostral/core/local-mcp/change-review';
+import { useState } from 'react';
+import { Button } from '../../ui/button';
+import {
+  Dialog,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogPanel,
+  DialogTitle,
+} from '../../ui/dialog';
+import { Spinner } from '../../ui/spinner';
+import { ErrorLine } from '../error-line';
+import type { LocalMcpChangeDraft, PreviewableDraft } from './change-draft';
+import { InstallPlanFacts } from './install-plan-facts';
+import { ReviewFacts } from './review-facts';
+import type { ChangeReview } from './use-change-review';
+
+const ADD_TEXTS = {
+  title: 'Review connection',
+  description: 'See what this connection runs and reaches before you add it.',
+  approve: 'Add connection',
+};
+
+const TEXTS: Record<LocalMcpChangeDraft['kind'], typeof ADD_TEXTS> = {
+  starter: ADD_TEXTS,
+  hosted: ADD_TEXTS,
+  github: {
+    title: 'Review GitHub install',
+    description:
+      'These commands run on this device, in a checkout of the pinned commit. If they fail, Claude may revise and rerun them twice.',
+    approve: 'Install and add',
+  },
+  removal: {
+    title: 'Remove connection',
+    description: 'Agents lose its tools, and its stored credentials are deleted.',
+    approve: 'Remove connection',
+  },
+  migration: {
+    title: 'Migrate credentials',
+    description: 'Move plaintext credentials into Ostral credentials.',
+    approve: 'Migrate credentials',
+  },
+};
+
+interface ReviewProps<Draft = LocalMcpChangeDraft> {
+  draft: Draft;
+  review: ChangeReview;
+}
+
+function PreviewToApprove({ draft, review, preview }: ReviewProps & { preview: LocalMcpPatchPreview }) {
+  const { busy } = review;
+  const requiredInputs = draft.kind === 'github' ? draft.review.plan.requiredInputs : [];
+  const [inputs, setInputs] = useState(() => Object.fromEntries(requiredInputs.map(({ id }) => [id, ''])));
+  const canApply = !busy && preview.hasChanges && Object.values(inputs).every((value) => value.trim());
+  const isAdd = preview.operation === 'add';
+  return (
+    <>
+      <div className="-mx-5 min-h-0 overflow-y-auto border-y px-5 py-4">
+        <ReviewFacts draft={draft} preview={preview}>
+          {draft.kind === 'github' && (
+            <InstallPlanFacts
+              review={draft.review}
+              inputs={inputs}
+              busy={busy}
+              onInputChange={(id, value) => setInputs({ ...inputs, [id]: value })}
+            />
+          )}
+        </ReviewFacts>
+      </div>
+      <ErrorLine message={review.error} />
+      <DialogFooter>
+        <Button variant="outline" disabled={busy} onClick={isAdd ? review.openAdd : review.close}>
+          {isAdd ? 'Back' : 'Cancel'}
+        </Button>
+        <Button
+          variant={draft.kind === 'removal' ? 'destructive' : 'default'}
+          disabled={!canApply}
+          onClick={() => void review.apply(inputs)}
+        >
+          {busy && <Spinner />}
+          {busy ? 'Applying' : TEXTS[draft.kind].approve}
+        </Button>
+      </DialogFooter>
+    </>
+  );
+}
+
+/** A migration that is being prepared, or a removal or migration that could not be. */
+function MissingPreview({ draft, review }: ReviewProps<PreviewableDraft>) {
+  const { busy, error } = review;
+  const isPreparingMigration = draft.kind === 'migration' && !error;
+  return (
+    <>
+      {isPreparingMigration && (
+        <p role="status" className="flex items-center gap-2 text-muted-foreground">
+          <Spinner />
+          Preparing credential migration
+        </p>
+      )}
+      <ErrorLine message={error} />
+      <DialogFooter>
+        <Button variant="outline" disabled={busy} onClick={review.close}>
+          Close
+        </Button>
+        {!isPreparingMigration && (
+          <Button disabled={busy} onClick={() => void review.prepare(draft)}>
+            {busy ? 'Reviewing' : 'Retry'}
+          </Button>
+        )}
+      </DialogFooter>
+    </>
+  );
+}
+
+export function LocalMcpChangeReviewDialog({ draft, review }: ReviewProps) {
+  const { preview } = review;
+  const { title, description } = TEXTS[draft.kind];
+  return (
+    <Dialog open onOpenChange={review.close}>
+      <DialogPanel showCloseButton={!review.busy} className="max-w-2xl">
+        <DialogHeader>
+          <DialogTitle>{title}</DialogTitle>
+          <DialogDescription>
+            {!preview && draft.kind === 'removal'
+              ? 'Ostral could not prepare this config change.'
+              : description}
+          </DialogDescription>
+        </DialogHeader>
+        {preview && <PreviewToApprove draft={draft} review={review} preview={preview} />}
+        {!preview && draft.kind !== 'github' && <MissingPreview draft={draft} review={review} />}
+      </DialogPanel>
+    </Dialog>
+  );
+}

@@ -1,0 +1,19 @@
+const CACHE_VARIABLES = ['HOME', 'XDG_CACHE_HOME', 'TMPDIR', 'TEMP', 'TMP', 'npm_config_cache'];
+
+/** Those of the named variables that this process has. */
+export function copyVariables(names: readonly string[]): Record<string, string> {
+  const copied: Record<string, string> = {};
+  for (const name of names) {
+    const value = process.env[name];
+    if (value !== undefined) copied[name] = value;
+  }
+  return copied;
+}
+
+/** What code from a repository starts with: a way to find programs, and a home that is not the user's. */
+export function isolatedEnvironment(cacheDir?: string): Record<string, string> {
+  return {
+    ...(cacheDir && Object.fromEntries(CACHE_VARIABLES.map((name) => [name, cacheDir]))),
+    ...copyVariables(['PATH', 'SystemRoot']),
+  };
+}
