@@ -80,6 +80,8 @@ export interface SessionInstance extends SessionStoredState, SessionRuntimeState
   heldBackSend?: OutgoingMessage;
   /** Texts that became rows at a tool call, and whose completion is still to come. */
   earlySealedTexts?: string[];
+  /** The reply that a steered-in message cut short, until the engine has reported the rest of it. */
+  overtakenReply?: { uuid: string; text: string };
   /** The name that was cut from the first message, which a generated title may replace. */
   initialTitle?: string;
   turnTracker?: TurnTracker;

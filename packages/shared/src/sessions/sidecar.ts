@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { isRecord } from '@ostral/core/json/is-record';
 import type { DurablePendingUserActionRequest } from '@ostral/core/sessions/pending-user-action-request';
 import type { LastMessageRole, SessionFields, SessionTokenUsage } from '@ostral/core/sessions/session-fields';
+import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { atomicWriteJsonSync } from '../files/atomic-write';
 import { readJsonFileSync } from '../files/read-json';
 import {
@@ -39,6 +40,8 @@ export interface OstralSidecar extends SessionFields {
   lastFinalMessageId?: string;
   entryExtensionsByUuid?: EntryExtensionsByUuid;
   ostralTranscriptInsertions?: OstralTranscriptInsertion[];
+  /** The whole chat, for as long as none of its messages is known to have reached the engine. */
+  unsentEntries?: SessionEntry[];
   sessionFileRefsByToolUseId?: SessionFileRefOverrides;
   runtimeTranscriptSignature?: TranscriptConvergenceSignature;
   todoTaskId?: string;

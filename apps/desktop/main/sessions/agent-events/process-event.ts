@@ -65,6 +65,8 @@ export function processEvent(
     case 'goal_status':
       return processGoalStatus(context, session, event);
     case 'user_message_received':
+      session.overtakenReply = undefined;
+      return;
     case 'shell_killed':
       return;
   }

@@ -32,6 +32,7 @@ export function processTextDelta(
   session: SessionInstance,
   { text, parentToolUseId }: AgentEventOf<'text_delta'>,
 ): void {
+  if (session.overtakenReply) return;
   session.streamingTargetUuid ??= generateMessageId();
   session.streamingText += text;
   if (parentToolUseId) session.streamingParentToolUseId = parentToolUseId;
@@ -47,11 +48,25 @@ export function processTextDelta(
   );
 }
 
+/** True when the text is the whole of the overtaken reply, whose row it then completes in place. */
+function completeOvertakenReply({ events }: SessionContext, session: SessionInstance, text: string): boolean {
+  const reply = session.overtakenReply;
+  session.overtakenReply = undefined;
+  if (!reply || !text.startsWith(reply.text)) return false;
+  const row = session.entries.findLast(({ uuid }) => uuid === reply.uuid);
+  if (row?.type === 'assistant' && text !== reply.text) {
+    row.message.content = [{ type: 'text', text, citations: null }];
+    events.emitSessionReplacement(session);
+  }
+  return true;
+}
+
 export function processTextComplete(
   context: SessionContext,
   session: SessionInstance,
   { text, parentToolUseId, isIntermediate }: AgentEventOf<'text_complete'>,
 ): void {
+  if (completeOvertakenReply(context, session, text)) return;
   const sealed = session.earlySealedTexts?.indexOf(textKey(text, parentToolUseId)) ?? -1;
   if (sealed < 0) {
     appendText(context, session, text, { parentToolUseId, isFinal: !isIntermediate });
@@ -70,4 +85,21 @@ export function sealStreamingText(context: SessionContext, session: SessionInsta
   if (!text) return;
   session.earlySealedTexts = [...(session.earlySealedTexts ?? []), textKey(text, parentToolUseId)];
   appendText(context, session, text, { parentToolUseId });
+}
+
+/** Keeps what the user has read so far of a reply that is being cut short. The engine's own record keeps it too. */
+export function keepStreamedText(context: SessionContext, session: SessionInstance): void {
+  const { streamingText: text, streamingParentToolUseId: parentToolUseId } = session;
+  if (text) appendText(context, session, text, { parentToolUseId });
+}
+
+/**
+ * The engine goes on with its reply until a steered-in message reaches it. That reply becomes a row above the
+ * message now, so that its rest does not show up below.
+ */
+export function overtakeStreamingText(context: SessionContext, session: SessionInstance): void {
+  const { streamingTargetUuid: uuid, streamingText: text } = session;
+  if (!uuid || !text) return;
+  keepStreamedText(context, session);
+  session.overtakenReply = { uuid, text };
 }

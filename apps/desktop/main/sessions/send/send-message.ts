@@ -6,6 +6,7 @@ import { deriveSessionPreview } from '@ostral/core/sessions/session-preview';
 import type { LoadedSkill } from '@ostral/core/skills/skill';
 import { loadAllSkills } from '@ostral/shared/skills/skill-storage';
 import { buildOnboardingNextStepsHintText } from '../../session-runtime/onboarding-hint';
+import { overtakeStreamingText } from '../agent-events/text-events';
 import { unarchiveSession } from '../metadata/flag-and-archive';
 import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
@@ -121,6 +122,7 @@ async function acceptMessage(
   }
 
   const turn = buildTurnRequest(session, { ...outgoing, attachments }, skills);
+  overtakeStreamingText(context, session);
   applySessionTurnUserEntries(context, session, turn);
   for (const name of unreadableNames) {
     emitOstralNotice(context, session, {

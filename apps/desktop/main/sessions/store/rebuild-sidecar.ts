@@ -2,6 +2,7 @@ import { pickDefined } from '@ostral/core/records/pick';
 import { materializePersistedPendingUserActionRequests } from '@ostral/core/sessions/pending-user-action-request';
 import { deriveLastMessageRole, deriveSessionPreview } from '@ostral/core/sessions/session-preview';
 import { findLastFinalMessageId } from '@ostral/core/transcript/last-final-message';
+import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { OSTRAL_SIDECAR_VERSION, type OstralSidecar } from '@ostral/shared/sessions/sidecar';
 import { type StoredPendingInput, toStoredPendingInput } from '@ostral/shared/sessions/stored-pending-input';
 import { buildLocalSdkTranscriptConvergenceSignature } from '@ostral/shared/sessions/transcript/convergence-signature';
@@ -37,6 +38,13 @@ const SESSION_OWNED_KEYS = [
 
 type StoredFields = Partial<OstralSidecar>;
 
+/** A user row carries the session's own id only when it was written before there was an engine session. */
+function unsentEntriesOf({ id, entries }: SessionInstance): SessionEntry[] | undefined {
+  const isUnsent = (entry: SessionEntry) =>
+    entry.type === 'system' || (entry.type === 'user' && entry.session_id === id);
+  return entries.length > 0 && entries.every(isUnsent) ? [...entries] : undefined;
+}
+
 function buildSidecarTranscriptMetadataFromLoadedMessages(session: SessionInstance): StoredFields {
   const { entries } = session;
   return {
@@ -51,6 +59,7 @@ function buildSidecarTranscriptMetadataFromLoadedMessages(session: SessionInstan
     lastFinalMessageId: findLastFinalMessageId(entries),
     entryExtensionsByUuid: buildOstralTranscriptExtensions(entries, session.entryExtensionsByUuid),
     ostralTranscriptInsertions: buildOstralTranscriptInsertions(entries),
+    unsentEntries: unsentEntriesOf(session),
     sessionFileRefsByToolUseId: buildSessionFileRefOverrides(entries),
     runtimeTranscriptSignature: buildLocalSdkTranscriptConvergenceSignature(entries),
   };
@@ -76,6 +85,7 @@ function preserveSidecarTranscriptMetadataWithoutLoadedMessages(
       'lastFinalMessageId',
       'entryExtensionsByUuid',
       'ostralTranscriptInsertions',
+      'unsentEntries',
       'sessionFileRefsByToolUseId',
       'runtimeTranscriptSignature',
     ]),

@@ -107,6 +107,8 @@ export class TranscriptLoader {
         )
       : [];
 
+    if (rows.length === 0 && Array.isArray(sidecar?.unsentEntries)) rows = sidecar.unsentEntries;
+
     const expectedEntryCount = expectedTranscriptEntryCount(sidecar);
     if (rows.length === 0 && expectedEntryCount > 0) {
       const details = { sessionId, sdkSessionId, sdkCwd, expectedEntryCount };

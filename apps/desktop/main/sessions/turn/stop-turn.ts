@@ -1,3 +1,4 @@
+import { keepStreamedText } from '../agent-events/text-events';
 import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
@@ -15,6 +16,7 @@ export async function stopSessionTurnProcessing(
   // Set first, so that whatever the agent reports while it aborts already counts as late.
   session.stopCause = silent ? 'silent_stop' : 'user_stop';
   session.agent?.forceAbort(session.stopCause);
+  keepStreamedText(context, session);
   if (!silent) {
     emitOstralNotice(context, session, {
       message: 'Response interrupted',

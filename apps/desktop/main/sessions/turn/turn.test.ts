@@ -83,7 +83,45 @@ test('a stop during preparation keeps the message from the engine', async () => 
   expect(app.model.turns.map(({ raw }) => raw.includes('Never mind'))).toEqual([false]);
 });
 
-test('a failure before the engine starts is shown, and leaves the session idle', async () => {
+test('a stop keeps the text that was streamed so far, also over a restart', async () => {
+  const app = await startSessionManager();
+  const session = await app.create(SONNET);
+  app.model.script([text('Once upon'), stall()]);
+  await app.manager.sendMessage(session.id, 'Tell a story');
+  await eventually(() => expect(session.streamingText).toBe('Once upon'));
+  await app.manager.cancelProcessing(session.id);
+
+  const stopped = ['user: Tell a story', 'assistant: Once upon', 'ostral_notice: Response interrupted'];
+  expect(transcriptOf(session)).toEqual(stopped);
+  await app.turn(session, 'Go on');
+  await app.restart();
+  expect(transcriptOf((await app.manager.getSession(session.id))!)).toEqual([
+    ...stopped,
+    'user: Go on',
+    'assistant: Done.',
+  ]);
+});
+
+test('a reply that is steered away stays above the new message, once', async () => {
+  const app = await startSessionManager();
+  const session = await app.create(SONNET);
+  app.model.script([text(Array(5000).fill('la '), 2), stall()], 'Quiet now.');
+  await app.manager.sendMessage(session.id, 'Sing');
+  await eventually(() => expect(session.streamingText).not.toBe(''));
+  await app.turn(session, 'Enough', { priority: 'now' });
+
+  const expected = [
+    'user: Sing',
+    expect.stringMatching(/^assistant: la/),
+    'user: Enough',
+    'assistant: Quiet now.',
+  ];
+  const live = app.pushed.flatMap((event) => (event.type === 'transcript_entry' ? event.entry : []));
+  expect(transcriptOf({ entries: live })).toEqual(expected);
+  expect(transcriptOf(session)).toEqual(expected);
+});
+
+test('a failure before the engine starts is shown, and the message outlives a restart', async () => {
   const app = await startSessionManager({ authProvider: undefined });
   const session = await app.create(SONNET);
   expect(await app.turn(session, 'Hello')).toMatchObject({
@@ -91,9 +129,10 @@ test('a failure before the engine starts is shown, and leaves the session idle',
     errorCode: 'managed_auth_unavailable',
   });
   expect(session.sessionState).toBe('idle');
-  expect(transcriptOf(session).at(-1)).toBe(
-    'ostral_error: Managed authentication is unavailable for this session',
-  );
+  const failed = ['user: Hello', 'ostral_error: Managed authentication is unavailable for this session'];
+  expect(transcriptOf(session)).toEqual(failed);
+  await app.restart();
+  expect(transcriptOf((await app.manager.getSession(session.id))!)).toEqual(failed);
 });
 
 test('an event during a turn wakes the agent after it, without a user row', async () => {
