@@ -55,7 +55,7 @@ test('a starter is added, given its key, checked and removed, and a stale review
   await dialog.getByRole('button', { name: 'Review GitHub' }).click();
   await dialog.getByRole('button', { name: 'Add connection' }).click();
   await expect(dialog.getByRole('alert')).toContainText('Missing GITHUB_PERSONAL_ACCESS_TOKEN');
-  await page.keyboard.press('Escape');
+  await dialog.getByRole('button', { name: 'Finish setup in the list' }).click();
 
   const row = page.getByRole('article', { name: 'github' });
   await row.getByRole('button', { name: 'Add key' }).click();

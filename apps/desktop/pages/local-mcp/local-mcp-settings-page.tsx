@@ -23,6 +23,7 @@ import { useServerChecks } from './use-server-checks';
 
 function LocalMcpSettingsView({ workspaceId }: { workspaceId: string }) {
   const { data: config, error, refetch } = useLocalMcpConfig(workspaceId);
+  const servers = config?.servers ?? [];
   const checks = useServerChecks(workspaceId, config, refetch);
   const operations = createServerOperations(workspaceId, checks);
   const review = useChangeReview(workspaceId, checks.refresh);
@@ -72,7 +73,7 @@ function LocalMcpSettingsView({ workspaceId }: { workspaceId: string }) {
             }
           >
             <LocalMcpServerList
-              servers={config.servers}
+              servers={servers}
               stateOf={checks.stateOf}
               onAdd={review.openAdd}
               actions={{
@@ -93,12 +94,12 @@ function LocalMcpSettingsView({ workspaceId }: { workspaceId: string }) {
       )}
 
       {review.adding && <AddLocalMcpDialog workspaceId={workspaceId} review={review} />}
-      {review.draft && <LocalMcpChangeReviewDialog draft={review.draft} review={review} />}
+      {review.draft && <LocalMcpChangeReviewDialog draft={review.draft} review={review} servers={servers} />}
       {credentialRequest && (
         <LocalMcpCredentialDialog
           workspaceId={workspaceId}
           request={credentialRequest}
-          servers={config?.servers ?? []}
+          servers={servers}
           refresh={checks.refresh}
           onHelp={operations.helpWithCredential}
           onClose={() => setCredentialRequest(null)}

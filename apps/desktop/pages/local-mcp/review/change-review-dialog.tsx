@@ -1,4 +1,5 @@
 import type { LocalMcpPatchPreview } from '@ostral/core/local-mcp/change-review';
+import type { LocalMcpServerEntry } from '@ostral/core/local-mcp/server-records';
 import { useState } from 'react';
 import { Button } from '../../ui/button';
 import {
@@ -48,12 +49,24 @@ interface ReviewProps<Draft = LocalMcpChangeDraft> {
   review: ChangeReview;
 }
 
-function PreviewToApprove({ draft, review, preview }: ReviewProps & { preview: LocalMcpPatchPreview }) {
+interface ReviewDialogProps extends ReviewProps {
+  /** The servers as they are listed now. */
+  servers: readonly LocalMcpServerEntry[];
+}
+
+function PreviewToApprove({
+  draft,
+  review,
+  servers,
+  preview,
+}: ReviewDialogProps & { preview: LocalMcpPatchPreview }) {
   const { busy } = review;
   const requiredInputs = draft.kind === 'github' ? draft.review.plan.requiredInputs : [];
   const [inputs, setInputs] = useState(() => Object.fromEntries(requiredInputs.map(({ id }) => [id, ''])));
   const canApply = !busy && preview.hasChanges && Object.values(inputs).every((value) => value.trim());
   const isAdd = preview.operation === 'add';
+  // An add whose health check failed is in the file all the same, and is finished from its row.
+  const wasAdded = isAdd && !busy && servers.some(({ key }) => key === preview.key);
   return (
     <>
       <div className="-mx-5 min-h-0 overflow-y-auto border-y px-5 py-4">
@@ -70,6 +83,11 @@ function PreviewToApprove({ draft, review, preview }: ReviewProps & { preview: L
       </div>
       <ErrorLine message={review.error} />
       <DialogFooter>
+        {wasAdded && (
+          <Button variant="outline" className="mr-auto" onClick={review.close}>
+            Finish setup in the list
+          </Button>
+        )}
         <Button variant="outline" disabled={busy} onClick={isAdd ? review.openAdd : review.close}>
           {isAdd ? 'Back' : 'Cancel'}
         </Button>
@@ -113,7 +131,7 @@ function MissingPreview({ draft, review }: ReviewProps<PreviewableDraft>) {
   );
 }
 
-export function LocalMcpChangeReviewDialog({ draft, review }: ReviewProps) {
+export function LocalMcpChangeReviewDialog({ draft, review, servers }: ReviewDialogProps) {
   const { preview } = review;
   const { title, description } = TEXTS[draft.kind];
   return (
@@ -127,7 +145,7 @@ export function LocalMcpChangeReviewDialog({ draft, review }: ReviewProps) {
               : description}
           </DialogDescription>
         </DialogHeader>
-        {preview && <PreviewToApprove draft={draft} review={review} preview={preview} />}
+        {preview && <PreviewToApprove draft={draft} review={review} servers={servers} preview={preview} />}
         {!preview && draft.kind !== 'github' && <MissingPreview draft={draft} review={review} />}
       </DialogPanel>
     </Dialog>
