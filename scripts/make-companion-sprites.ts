@@ -10,11 +10,12 @@ const OUTPUT = join(import.meta.dirname, '../apps/desktop/pages/heartbeat/compan
 const OUTLINE = '352b38';
 const ALERT = 'ffc531';
 
-/** An exclamation mark, over the animal's back. */
+/** An exclamation mark, over the animal's back, or behind it where the canvas is too low. */
 function drawAlert(canvas: PixelCanvas): void {
   const top = canvas.height - 3;
-  canvas.box([-4, top - 3], 2, 4, ALERT);
-  canvas.box([-4, top - 5], 2, 1, ALERT);
+  const x = canvas.height < 20 ? -12 : -5;
+  canvas.box([x, top - 3], 2, 4, ALERT);
+  canvas.box([x, top - 5], 2, 1, ALERT);
 }
 
 mkdirSync(OUTPUT, { recursive: true });

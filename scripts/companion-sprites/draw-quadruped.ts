@@ -48,11 +48,15 @@ function drawTail(canvas: PixelCanvas, { tail, coat, shade }: Quadruped, [x, y]:
 
 function drawEars(canvas: PixelCanvas, { ears, head, coat, shade }: Quadruped, [x, y]: Point): void {
   const top = y + head[1];
-  if (ears.kind === 'hanging') return canvas.oval([x - head[0] + 1, y], [1, ears.height], shade);
+  if (ears.kind === 'hanging') {
+    canvas.oval([x - head[0] + 1, y], [1, ears.height], shade);
+    return;
+  }
   if (ears.kind === 'long') {
     canvas.line([x, top], [x, top + ears.height], shade, 2);
     canvas.line([x - 2, top], [x - 4, top + ears.height - 1], coat, 2);
-    return canvas.line([x - 2, top + 1], [x - 3, top + ears.height - 1], PINK);
+    canvas.line([x - 2, top + 1], [x - 3, top + ears.height - 1], PINK);
+    return;
   }
   for (const side of [-1, 1]) {
     const edge = x + side * head[0];
@@ -85,7 +89,8 @@ function drawHead(canvas: PixelCanvas, animal: Quadruped, [x, y]: Point, { blink
   if (snout === 0) {
     drawEye(x - 2);
     drawEye(x + 2);
-    return canvas.dot([x, y - 1], PINK);
+    canvas.dot([x, y - 1], PINK);
+    return;
   }
   canvas.box([x + head[0], y - 1], snout + 1, 2, coat);
   canvas.box([x + head[0] - 1, y - 2], snout + 1, 1, pale);

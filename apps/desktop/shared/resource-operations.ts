@@ -3,6 +3,7 @@ import type { AuthResource } from './resources/auth';
 import type { AutomationsResource } from './resources/automations';
 import type { ChangelogResource } from './resources/changelog';
 import type { ConfigResource } from './resources/config';
+import type { HeartbeatSettingsResource } from './resources/heartbeat-settings';
 import type { IntegrationsResource } from './resources/integrations';
 import type { LabelsResource } from './resources/labels';
 import type { LlmConnectionsResource } from './resources/llm-connections';
@@ -23,6 +24,7 @@ export interface ResourceOperations extends TaskResources {
   automations: AutomationsResource;
   changelog: ChangelogResource;
   config: ConfigResource;
+  heartbeatSettings: HeartbeatSettingsResource;
   integrations: IntegrationsResource;
   labels: LabelsResource;
   llmConnections: LlmConnectionsResource;

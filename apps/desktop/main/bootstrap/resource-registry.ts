@@ -5,6 +5,7 @@ import { createAuthResource } from '../auth/auth-resource';
 import { createAutomationsHandler } from '../automations/automations-resource';
 import { createChangelogHandler } from '../config/changelog-resource';
 import { createConfigHandler } from '../config/config-resource';
+import { createHeartbeatSettingsResource } from '../heartbeat/heartbeat-settings-resource';
 import { createIntegrationsHandler } from '../integrations/integrations-resource';
 import { type ResourceRegistry, requireReadiness } from '../ipc/routes';
 import { createLabelsHandler } from '../labels/labels-resource';
@@ -44,6 +45,10 @@ export function createResourceRegistry(services: Services): ResourceRegistry {
     changelog: createChangelogHandler(),
     config: requireReadiness(createConfigResource(services), SESSION_RUNTIME, ['update']),
     skills: createSkillsHandler(services),
+    heartbeatSettings: requireReadiness(createHeartbeatSettingsResource(services), SESSION_RUNTIME, [
+      'update',
+      'run',
+    ]),
     integrations: createIntegrationsHandler(services),
     labels: createLabelsHandler(services),
     llmConnections: requireReadiness(

@@ -5,6 +5,7 @@ import { createAutomationServices } from './services/automations';
 import { createBrowserServices } from './services/browser';
 import { createCoreServices } from './services/core';
 import { createDesktopServices } from './services/desktop';
+import { createHeartbeatServices } from './services/heartbeat';
 import { createIntegrationServices } from './services/integrations';
 import { createLocalMcpServices } from './services/local-mcp';
 import { createSessionGroup } from './services/sessions';
@@ -29,6 +30,7 @@ export function createServices(launch: Launch) {
     .add(createTaskServices)
     .add(createDesktopServices)
     .add(createIntegrationServices)
+    .add(createHeartbeatServices)
     .add(createActionCardServices)
     .add(createBrowserServices)
     .add(createAccountServices).built;

@@ -1,3 +1,5 @@
+import { cardDrafts } from '../action-cards/draft-store';
+import { followHeartbeatState } from '../heartbeat/heartbeat-state';
 import { initAuth } from '../stores/app/account-actions';
 import { initAnnouncements } from '../stores/app/announcement-store';
 import { useAppStore } from '../stores/app/app-store';
@@ -5,6 +7,7 @@ import { enforceRouteGuard, initRouteGuard } from '../stores/app/route-guard';
 import { runStartupWithRetry } from '../stores/app/startup';
 import { initUpdateChecker } from '../stores/app/update-actions';
 import { initAppAssets } from '../stores/data/app-assets';
+import { useDataStore } from '../stores/data/data-state';
 import { dataStore } from '../stores/data/data-store';
 import { sessionStore } from '../stores/session/session-store';
 import { type Unsubscribe, unsubscribeAll, watch } from '../stores/subscriptions';
@@ -45,6 +48,8 @@ export function initApp(): Unsubscribe {
     initAnnouncements(),
     initAutomationNotices(),
     initIntroTrigger(),
+    followHeartbeatState(),
+    watch(useDataStore, (state) => state.actionCards, cardDrafts.reconcile),
     watch(useWorkspaceStore, (state) => state.workspaceId, followWorkspace),
     watch(
       useAppStore,

@@ -12,3 +12,7 @@ export function followHeartbeatState(): () => void {
 export function useIsHeartbeatRunning(workspaceId: string | null | undefined): boolean {
   return useHeartbeatState(({ runningWorkspaceIds }) => runningWorkspaceIds.includes(workspaceId ?? ''));
 }
+
+export function useIsAnyHeartbeatRunning(): boolean {
+  return useHeartbeatState(({ runningWorkspaceIds }) => runningWorkspaceIds.length > 0);
+}

@@ -8,6 +8,9 @@ export const SETTINGS_PAGE_COMPONENTS: Partial<Record<SettingsSubpage, Component
   preferences: lazy(async () => ({
     default: (await import('./preferences/preferences-page')).PreferencesPage,
   })),
+  heartbeat: lazy(async () => ({
+    default: (await import('../heartbeat/settings/heartbeat-settings-page')).HeartbeatSettingsPage,
+  })),
   labels: lazy(async () => ({ default: (await import('./labels/labels-settings-page')).LabelsSettingsPage })),
   workspace: lazy(async () => ({
     default: (await import('./workspaces/workspace-settings-page')).WorkspaceSettingsPage,

@@ -1,5 +1,6 @@
 import { Plus, Search } from 'lucide-react';
 import { UpdateReadyCard } from '../app/banners/update-ready-card';
+import { SidebarHeartbeatCompanion } from '../heartbeat/sidebar/sidebar-heartbeat-companion';
 import { LiveChatInviteCard } from '../help/live-chat-invite-card';
 import { useActionRegistry } from '../keyboard/action-registry-provider';
 import { getSessionFilterKey } from '../session-list/session-filter';
@@ -82,6 +83,7 @@ export function Sidebar({ isShown, sessions, onFocusChatInput }: SidebarProps) {
           )}
         </SectionErrorBoundary>
       </div>
+      <SidebarHeartbeatCompanion />
       <SidebarFavorites />
       <UpdateReadyCard />
       <LiveChatInviteCard />

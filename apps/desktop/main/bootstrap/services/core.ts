@@ -1,3 +1,5 @@
+import { EventEmitter } from 'node:events';
+import type { AuthStatus } from '@ostral/core/account/auth-status';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import { getCredentialManager } from '@ostral/shared/credentials/manager';
 import { installSystemWakeTracking } from '@ostral/shared/scheduler/background-readiness';
@@ -25,11 +27,13 @@ export function createCoreServices(launch: Launch) {
   prepareGitBash(host.app);
   installSystemWakeTracking(host.powerMonitor);
   const zoom = createZoom(host.windows);
+  const authChanges = new EventEmitter<{ changed: [status: AuthStatus] }>();
   const authProvider = new AuthProvider({
     credentialManager: getCredentialManager(),
     backendUrl: backend.backendUrl,
     broadcastAuthChanged(status) {
       setMainTelemetryContext({ userEmail: status.authenticated ? status.userEmail : null });
+      authChanges.emit('changed', status);
       broadcast('AUTH_CHANGED', status);
     },
     broadcastInvalidation,
@@ -49,6 +53,7 @@ export function createCoreServices(launch: Launch) {
     windowManager: new WindowManager(host, zoom),
     powerManager,
     authProvider,
+    authChanges,
     backendFetch,
     teamMemorySync: new TeamMemorySync(backendFetch, () => broadcast('TEAM_MEMORIES_CHANGED')),
     writingStyleSync,

@@ -1,18 +1,15 @@
-import { getDefaultModelsForConnection } from '@ostral/core/llm-connections/connection-models';
-import type { LlmConnection } from '@ostral/core/llm-connections/llm-connection';
 import {
   contextWindowsBeforeCompaction,
   formatContextWindowBeforeCompaction,
 } from '@ostral/core/models/context-windows';
 import { EFFORT_DISPLAY, EFFORT_OPTIONS, FACTORY_DEFAULT_THINKING } from '@ostral/core/models/effort';
-import { getModelShortName } from '@ostral/core/models/model-names';
-import { getModelsWithAutoOption } from '@ostral/core/models/model-selection';
 import { useConfig, useLlmConnections } from '../../stores/data/data-hooks';
 import { SettingsSelect } from '../../ui/settings/settings-row';
 import { SettingsCard, SettingsSection } from '../../ui/settings/settings-section';
 import { updateSetting } from '../update-setting';
 import { setDefaultConnection, setDefaultModel } from './connection-changes';
 import { providerLabel } from './connection-status';
+import { connectionModelOptions } from './model-options';
 
 const THINKING_OPTIONS = EFFORT_OPTIONS.map((value) => ({ value, label: EFFORT_DISPLAY[value] }));
 
@@ -23,19 +20,6 @@ const COMPACTION_OPTIONS = [
     label: formatContextWindowBeforeCompaction(tokens),
   })),
 ];
-
-function modelOptions({ models, providerType }: LlmConnection) {
-  return getModelsWithAutoOption(models?.length ? models : getDefaultModelsForConnection(providerType)).map(
-    (model) =>
-      typeof model === 'string'
-        ? { value: model, label: getModelShortName(model) }
-        : {
-            value: model.id,
-            label: model.name ?? getModelShortName(model.id),
-            description: model.description,
-          },
-  );
-}
 
 export function GlobalChatDefaultsSection() {
   const { llmConnections } = useLlmConnections();
@@ -61,7 +45,7 @@ export function GlobalChatDefaultsSection() {
           label="Model"
           description="AI model for new chats"
           value={connection?.defaultModel}
-          options={connection ? modelOptions(connection) : []}
+          options={connection ? connectionModelOptions(connection) : []}
           onValueChange={(model) => connection && void setDefaultModel(connection.slug, model)}
         />
         <SettingsSelect

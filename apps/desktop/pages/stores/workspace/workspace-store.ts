@@ -10,6 +10,7 @@ import { dataStore } from '../data/data-store';
 import { sessionStore } from '../session/session-store';
 import { useTodoExpansionStore } from '../session/todo-expansion-store';
 import { type Unsubscribe, unsubscribeAll, watch } from '../subscriptions';
+import { reconcileHeartbeatActivation } from './reconcile-heartbeat';
 import { getWorkspaceId, useWorkspaceStore } from './workspace-state';
 
 interface ApplyOptions {
@@ -46,6 +47,7 @@ async function applyWorkspaceContext(
     useTodoExpansionStore.getState().setExpandedTodoId(null);
     hydration = undefined;
     useWorkspaceStore.setState({ workspaceId });
+    if (workspaceId) reconcileHeartbeatActivation(workspaceId);
   }
   dataStore.onWorkspaceChange(workspaceId);
   updateSlug();

@@ -1,0 +1,50 @@
+import { renderHeartbeatPromptTemplate } from '@ostral/core/heartbeat/prompt-template';
+import type { BackendFetch } from '@ostral/shared/backend/backend-fetch';
+import { getContactsFilePath } from '@ostral/shared/prompts/contacts-file';
+import { z } from 'zod';
+import { createApiClient } from '../../backend/api-client';
+import { buildSlackWorkspacesBlock, hasConnectedSlackApp } from './connected-apps';
+import { ensureHeartbeatMemoryFile, getHeartbeatMemoryPath } from './memory-file';
+import { buildSessionDigest, type DigestInput } from './session-digest';
+import { formatLastRun } from './time-ago';
+
+interface ContextInput extends DigestInput {
+  promptTemplate: string;
+  connectedApps: readonly string[];
+  backendFetch: BackendFetch;
+  lastRunAt: number | undefined;
+}
+
+/** Any failure counts as none. */
+async function fetchMobileLogPendingCount(backendFetch: BackendFetch, workspaceId: string): Promise<number> {
+  const reply = await createApiClient(backendFetch)
+    .get('/api/v1/workspaces/{workspaceId}/mobile-log/pending/count', z.object({ count: z.number() }), {
+      params: { workspaceId },
+    })
+    .catch(() => null);
+  return reply?.ok ? reply.data.count : 0;
+}
+
+/** Fills a workspace's prompt with what the agent needs to know at this moment. */
+export async function buildHeartbeatContext(
+  input: ContextInput,
+): Promise<{ context: string; sessionCount: number }> {
+  const { workspace, connectedApps } = input;
+  const digest = await buildSessionDigest(input);
+  const memoryPath = getHeartbeatMemoryPath(workspace.id);
+  ensureHeartbeatMemoryFile(memoryPath);
+  const pendingCount = await fetchMobileLogPendingCount(input.backendFetch, workspace.id);
+
+  const context = renderHeartbeatPromptTemplate(input.promptTemplate, {
+    workspaceId: workspace.id,
+    memoryPath,
+    contactsPath: getContactsFilePath(),
+    sessionTranscripts: digest.join('\n\n'),
+    connectedApps: connectedApps.join('\n'),
+    slackDiscoveryRules: hasConnectedSlackApp(connectedApps) ? 'present' : '',
+    slackWorkspacesBlock: buildSlackWorkspacesBlock(connectedApps),
+    mobileLogPendingCount: pendingCount > 0 ? String(pendingCount) : '',
+    lastRun: formatLastRun(input.lastRunAt),
+  });
+  return { context, sessionCount: digest.length };
+}

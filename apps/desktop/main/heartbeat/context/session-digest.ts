@@ -1,0 +1,50 @@
+import type { Workspace } from '@ostral/core/config/stored-config';
+import { HEARTBEAT_SESSION_LABEL } from '@ostral/core/heartbeat/heartbeat-session';
+import { truncate } from '@ostral/core/text/truncate';
+import type { SessionEntry } from '@ostral/core/transcript/session-entry';
+import { extractConversationText } from '@ostral/shared/search/transcript-text';
+import type { SessionMetadata } from '@ostral/shared/sessions/session-metadata';
+import { listSessions } from '@ostral/shared/sessions/storage';
+import type { TranscriptLoadInput } from '../../sessions/store/transcript-loader';
+import { formatTimeAgo } from './time-ago';
+
+const MEANINGFUL_TRANSCRIPT_MIN_CHARS = 100;
+const TRANSCRIPT_TRUNCATION_LIMIT = 2000;
+
+export interface DigestInput {
+  workspace: Pick<Workspace, 'id' | 'rootPath'>;
+  maxSessions: number;
+  readTranscript(input: TranscriptLoadInput): Promise<readonly SessionEntry[]>;
+}
+
+function isMeaningfulSession({ label, hidden, messageCount }: SessionMetadata): boolean {
+  return label !== HEARTBEAT_SESSION_LABEL && !hidden && messageCount >= 2;
+}
+
+const lastActiveAt = (session: SessionMetadata) => session.lastMessageAt ?? session.lastUsedAt;
+
+/** One entry for each of the user's latest real conversations, the newest first. */
+export async function buildSessionDigest({
+  workspace,
+  maxSessions,
+  readTranscript,
+}: DigestInput): Promise<string[]> {
+  const sessions = listSessions(workspace.rootPath)
+    .filter(isMeaningfulSession)
+    .sort((a, b) => lastActiveAt(b) - lastActiveAt(a));
+  const entries: string[] = [];
+  for (const session of sessions) {
+    if (entries.length >= maxSessions) break;
+    const { id, name, sdkSessionId, sdkCwd } = session;
+    if (!sdkSessionId) continue;
+    const text = extractConversationText(
+      await readTranscript({ workspaceRootPath: workspace.rootPath, sessionId: id, sdkSessionId, sdkCwd }),
+    );
+    if (text.length < MEANINGFUL_TRANSCRIPT_MIN_CHARS) continue;
+    const link = `["${name || 'Untitled'}"](ostral://${workspace.id}/sessions/${id})`;
+    entries.push(
+      `## ${link} [id: ${id}] (${formatTimeAgo(lastActiveAt(session))})\n${truncate(text, TRANSCRIPT_TRUNCATION_LIMIT)}`,
+    );
+  }
+  return entries;
+}

@@ -1,0 +1,12 @@
+export function formatTimeAgo(time: number): string {
+  const minutes = Math.floor((Date.now() - time) / 60_000);
+  const hours = Math.floor(minutes / 60);
+  if (minutes < 60) return `${minutes}m ago`;
+  return hours < 24 ? `${hours}h ago` : `${Math.floor(hours / 24)}d ago`;
+}
+
+/** Empty when there was no run, or when the stored time is not a date. */
+export function formatLastRun(lastRunAt = Number.NaN): string {
+  const date = new Date(lastRunAt);
+  return Number.isNaN(date.getTime()) ? '' : `${date.toISOString()} (${formatTimeAgo(lastRunAt)})`;
+}

@@ -1,0 +1,215 @@
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { HeartbeatChoices } from '@ostral/core/heartbeat/heartbeat-settings';
+import { HEARTBEAT_SCHEDULE_PRESETS } from '@ostral/core/heartbeat/schedule-presets';
+import { getMemoryDir } from '@ostral/shared/config/config-dir';
+import { loadStoredConfig, withConfig } from '@ostral/shared/config/config-file';
+import { stall, text, toolUse } from '@ostral/testkit/scripted-model';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { eventually, startSessionManager, transcriptOf } from '../sessions/session-manager.fixture';
+import { buildSlackWorkspacesBlock, formatHeartbeatCatalogItem } from './context/connected-apps';
+import { getHeartbeatMemoryPath } from './context/memory-file';
+import { HeartbeatService } from './heartbeat-service';
+import { createHeartbeatSettingsResource } from './heartbeat-settings-resource';
+import { loadHeartbeatSchedulerState } from './schedule/scheduler-state';
+import { migrateHeartbeatSettingsToBackendIfNeeded } from './settings/legacy-migration';
+
+const PAGE = { __windowWebContentsId: 1 };
+
+async function startHeartbeat() {
+  const app = await startSessionManager();
+  const running: string[][] = [];
+  const deps = { backendFetch: app.backendFetch, broadcastInvalidation: vi.fn() };
+  const createService = () =>
+    new HeartbeatService({
+      ...deps,
+      sessionManager: app.manager,
+      broadcastHeartbeatState: (state) => running.push(state.runningWorkspaceIds),
+    });
+  const service = createService();
+  const resource = createHeartbeatSettingsResource({ ...deps, heartbeatService: service });
+  async function read() {
+    const reply = await resource.get(PAGE);
+    if (!reply.ok) throw new Error(reply.error.message);
+    return reply.data;
+  }
+  const write = async (change: Partial<HeartbeatChoices>) =>
+    resource.update({ ...(await read()), ...change, ...PAGE });
+  return {
+    ...{ app, service, createService, resource, read, write, running },
+    /** Turns the workspace on, and waits for the run that this starts. */
+    async enable() {
+      await write({ workspaceIds: [app.workspace.id] });
+      await service.requestImmediateHeartbeatRun([]);
+    },
+    sessions: () => app.manager.getSessions().filter(({ label }) => label === 'heartbeat'),
+    completedAt: () => loadHeartbeatSchedulerState().get(app.workspace.id)?.lastCompletedRunAt,
+  };
+}
+
+test('turning a workspace on runs it with a digest of its chats, and a reset keeps only the companion', async () => {
+  const { app, enable, running, sessions, completedAt, write, read, service } = await startHeartbeat();
+  const memory = getHeartbeatMemoryPath(app.workspace.id);
+  app.model.script(text('The venue is booked. '.repeat(6)));
+  await app.turn(await app.create({ name: 'Offsite' }), 'Plan the offsite at {memoryPath}');
+  await app.manager.flushAllSessions();
+
+  app.model.script(text('All quiet.'));
+  await enable();
+  expect(running).toEqual([[app.workspace.id], []]);
+  const sent = JSON.stringify(app.model.turns.at(-1));
+  for (const part of ['Offsite', 'Plan the offsite at {memoryPath}', memory]) expect(sent).toContain(part);
+  expect(sent).not.toContain('<!-- @');
+  expect(sessions()).toMatchObject([{ hidden: true, hasUnread: true }]);
+  expect(completedAt()).toBeDefined();
+
+  const bystander = join(getMemoryDir(), 'notes.md');
+  writeFileSync(bystander, 'Mine');
+  await write({
+    global: { spriteId: 'fox_1', model: 'other' },
+    workspaceIds: [app.workspace.id, '/../notes'],
+  });
+  await service.reset();
+  expect(await read()).toMatchObject({ workspaceIds: [], introSeen: true });
+  expect((await read()).global).toEqual({ spriteId: 'fox_1' });
+  expect([sessions().length, existsSync(memory), existsSync(bystander)]).toEqual([0, false, true]);
+});
+
+test('an attempt that left no trace is repeated and its session deleted', async () => {
+  const { app, enable, sessions, completedAt } = await startHeartbeat();
+  vi.spyOn(app.manager, 'sendMessage').mockResolvedValueOnce({ blockedReason: 'Not now' });
+  app.model.script(text('All quiet.'));
+  await enable();
+  const [only, ...others] = sessions();
+  expect(others).toEqual([]);
+  expect(transcriptOf((await app.manager.getSession(only!.id))!)).toContain('assistant: All quiet.');
+  expect(completedAt()).toBeDefined();
+});
+
+test('an attempt that used a tool is not repeated', async () => {
+  const { app, enable, sessions, completedAt } = await startHeartbeat();
+  app.model.script(toolUse('Bash', { command: 'true' }), stall());
+  const run = enable();
+  await eventually(() => expect(app.model.turns).toHaveLength(2));
+  await app.manager.cancelProcessing(sessions()[0]!.id);
+  await run;
+  expect([sessions().length, completedAt()]).toEqual([1, undefined]);
+});
+
+test('a run that waits for the user does not hold up the queue', async () => {
+  const { app, enable, sessions } = await startHeartbeat();
+  app.model.script(toolUse('Bash', { command: 'true' }), stall());
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const run = enable();
+  await eventually(() => expect(app.model.turns).toHaveLength(2));
+  const working = (await app.manager.getSession(sessions()[0]!.id))!;
+  const waiting = Object.assign(working, { pendingUserActionRequests: [{ type: 'permission_request' }] });
+  vi.spyOn(app.manager, 'getSession').mockResolvedValue(waiting);
+  vi.advanceTimersByTime(5 * 60_000);
+  await run;
+  expect(sessions()).toHaveLength(1);
+});
+
+test('missed slots run once after a restart, whatever the state file and other schedules hold', async () => {
+  const { app, read, createService, sessions } = await startHeartbeat();
+  const settings = {
+    ...(await read()),
+    workspaceIds: ['bad', app.workspace.id],
+    workspaceOverrides: { bad: { cron: 'nonsense' } },
+  };
+  async function tickAfterRestart(day: number) {
+    const service = createService();
+    service.setCachedSettings(settings);
+    await service.tick(new Date(2025, 2, day, 12, 30));
+  }
+  const reported = vi.spyOn(console, 'error').mockImplementation(() => {});
+  mkdirSync(getMemoryDir(), { recursive: true });
+  writeFileSync(join(getMemoryDir(), 'heartbeat-scheduler-state.json'), '{ broken');
+  await tickAfterRestart(3);
+  expect(sessions()).toHaveLength(0);
+
+  app.model.script(text('All quiet.'));
+  await tickAfterRestart(6);
+  await tickAfterRestart(6);
+  expect(sessions()).toHaveLength(1);
+  expect(readFileSync(getHeartbeatMemoryPath(app.workspace.id), 'utf8')).toContain('# Heartbeat Memory');
+  expect(reported).toHaveBeenCalled();
+});
+
+test('of two writes on one version the second conflicts, and a custom schedule is refused', async () => {
+  const { resource, read, write, service } = await startHeartbeat();
+  const base = { ...(await read()), ...PAGE };
+  const replies = await Promise.all(
+    ['A', 'B'].map((spriteName) => resource.update({ ...base, global: { spriteName } })),
+  );
+  expect(replies.map((reply) => (reply.ok ? 'ok' : reply.error.category)).sort()).toEqual(['conflict', 'ok']);
+  expect(await write({ global: { cron: '* * * * *' } })).toMatchObject({
+    error: { category: 'input_invalid' },
+  });
+
+  service.setUser('someone@example.com');
+  service.setUser(null);
+  expect(service.getCachedSettings()).toBeNull();
+});
+
+test('a connected app turns a workspace on, unless the user turned it off', async () => {
+  const { service, read, write } = await startHeartbeat();
+  await write({ workspaceOverrides: { off: { explicitlyDisabled: true } } });
+  const activate = (workspaceId: string, app: string) =>
+    service.activateHeartbeatForConnectedIntegration(workspaceId, app);
+  expect([await activate('off', 'slack'), await activate('a', 'zoom')]).toEqual([false, false]);
+  // They race, so one of them needs its second attempt.
+  expect(await Promise.all([activate('a', 'slack-2'), activate('b', 'gmail')])).toEqual([true, true]);
+  await Promise.all([
+    service.persistCornerPreference('one', 'bottom-left'),
+    service.persistCornerPreference('two', 'bottom-right'),
+  ]);
+  const { workspaceIds, introSeen, global } = await read();
+  expect([workspaceIds.toSorted(), introSeen]).toEqual([['a', 'b'], false]);
+  expect(global.cornerPreferences).toEqual({ one: 'bottom-left', two: 'bottom-right' });
+});
+
+test('legacy settings join a chosen companion, and never replace real settings', async () => {
+  const { app, read, write } = await startHeartbeat();
+  const { cron } = HEARTBEAT_SCHEDULE_PRESETS[1];
+  const leaveLegacy = (heartbeatSpriteName: string) =>
+    withConfig((config) =>
+      Object.assign(config, {
+        heartbeatMigratedToBackend: false,
+        heartbeatSpriteName,
+        heartbeatCron: cron,
+        heartbeatWorkspaceIds: ['gone', app.workspace.id],
+      }),
+    );
+  await write({ global: { spriteId: 'fox_1' } });
+  leaveLegacy('Kale');
+  await migrateHeartbeatSettingsToBackendIfNeeded(() => Promise.reject(new Error('Offline')));
+  expect(loadStoredConfig()?.heartbeatMigratedToBackend).toBe(false);
+  expect(await migrateHeartbeatSettingsToBackendIfNeeded(app.backendFetch)).toEqual({ uploaded: true });
+
+  leaveLegacy('Moss');
+  expect(await migrateHeartbeatSettingsToBackendIfNeeded(app.backendFetch)).toEqual({ uploaded: false });
+  expect(loadStoredConfig()?.heartbeatMigratedToBackend).toBe(true);
+  expect(await read()).toMatchObject({
+    global: { spriteId: 'fox_1', spriteName: 'Kale', cron },
+    workspaceIds: [app.workspace.id],
+  });
+});
+
+test('each account gets a line, from which the Slack workspaces are read', () => {
+  const lines = formatHeartbeatCatalogItem({
+    name: 'Slack',
+    slug: 'slack',
+    provider: 'slack',
+    status: 'connected',
+    connectedAccounts: [
+      { id: '42', accountIndex: 0, state: 'connected', label: 'Acme' },
+      { id: '', accountIndex: 1, state: 'degraded' },
+    ],
+  });
+  expect(lines).toEqual(['- Slack: connected (slack: Acme, source_id=42)', '- Slack: degraded (slack-2)']);
+  expect(buildSlackWorkspacesBlock(lines)).toBe(
+    '<slack_workspaces>\n- slack\n- slack-2\n</slack_workspaces>\n',
+  );
+});

@@ -1,0 +1,115 @@
+import type { Span } from '@opentelemetry/api';
+import { createOstralContextBlock } from '@ostral/core/agent/context-block';
+import type { Workspace } from '@ostral/core/config/stored-config';
+import { HEARTBEAT_SESSION_LABEL } from '@ostral/core/heartbeat/heartbeat-session';
+import { mainLog } from '@ostral/shared/logging/logger';
+import type { HeartbeatDeps } from '../service-context';
+import { errorToTerminalOutcome, type HeartbeatAttemptResult } from './attempt-result';
+import { watchSession } from './watch-session';
+
+interface AttemptInput {
+  workspace: Workspace;
+  /** The rendered prompt. */
+  context: string;
+  model: string;
+  span: Span;
+}
+
+function formatHeartbeatRunSessionName(): string {
+  return `Heartbeat - ${new Date().toLocaleString('en-US', { dateStyle: 'medium', timeStyle: 'short' })}`;
+}
+
+async function createHeartbeatRunSession(
+  { sessionManager, sessionJanitor }: HeartbeatDeps,
+  workspaceId: string,
+  model: string,
+): Promise<string> {
+  mainLog.info(`HeartbeatService: creating fresh heartbeat run session for workspace ${workspaceId}`);
+  const { id } = await sessionManager.createSession(workspaceId, {
+    name: formatHeartbeatRunSessionName(),
+    label: HEARTBEAT_SESSION_LABEL,
+    model,
+    hidden: true,
+  });
+  sessionJanitor?.kick().catch((error) => mainLog.warn('HeartbeatService: janitor sweep failed', error));
+  return id;
+}
+
+/** A transcript that cannot be read may hold one, so it counts as a yes. */
+function sessionHasToolUse({ sessionManager }: HeartbeatDeps, sessionId: string): Promise<boolean> {
+  return sessionManager.getSession(sessionId).then(
+    (session) =>
+      (session?.entries ?? []).some(
+        (entry) =>
+          entry.type === 'assistant' && entry.message.content.some(({ type }) => type === 'tool_use'),
+      ),
+    () => true,
+  );
+}
+
+async function sendAndWait(
+  deps: HeartbeatDeps,
+  attempt: number,
+  sessionId: string,
+  { workspace, context }: AttemptInput,
+): Promise<HeartbeatAttemptResult> {
+  const watch = watchSession(deps, sessionId);
+  deps.sessionManager
+    .sendMessage(sessionId, 'Run heartbeat check', undefined, undefined, {
+      modelContextBlocks: [createOstralContextBlock('heartbeat', context)],
+      internalCaller: true,
+      unattended: true,
+    })
+    .then(({ blockedReason }) => {
+      if (blockedReason) throw new Error(blockedReason);
+      mainLog.info(`HeartbeatService: message sent for workspace "${workspace.name}" (attempt ${attempt})`);
+    })
+    .catch(watch.fail);
+  const outcome = await watch.outcome.catch((error) =>
+    errorToTerminalOutcome(error, workspace.id, sessionId),
+  );
+  watch.stop();
+  const toolUseStarted = await sessionHasToolUse(deps, sessionId);
+  return { attempt, sessionId, outcome, toolUseStarted, sideEffects: [...watch.sideEffects].sort() };
+}
+
+function recordAttempt(
+  span: Span,
+  { attempt, outcome, toolUseStarted, sideEffects }: HeartbeatAttemptResult,
+): void {
+  const prefix = `heartbeat.attempt.${attempt}`;
+  span.setAttributes({
+    [`${prefix}.outcome`]: outcome.reason,
+    [`${prefix}.produced_final_assistant`]: outcome.producedFinalAssistant,
+    [`${prefix}.tool_use_started`]: toolUseStarted,
+    [`${prefix}.side_effect_count`]: sideEffects.length,
+    [`${prefix}.side_effect_kinds`]: sideEffects.join(','),
+    [`${prefix}.error_code`]: outcome.errorCode,
+  });
+}
+
+/** One turn in a fresh hidden session. Never rejects: a failure is the result's outcome. */
+export async function runHeartbeatAttempt(
+  deps: HeartbeatDeps,
+  attempt: 1 | 2,
+  input: AttemptInput,
+): Promise<HeartbeatAttemptResult> {
+  const { workspace, model, span } = input;
+  let result: HeartbeatAttemptResult;
+  try {
+    const sessionId = await createHeartbeatRunSession(deps, workspace.id, model);
+    mainLog.info(`HeartbeatService: using fresh run session ${sessionId} (attempt ${attempt})`);
+    span.setAttribute(`heartbeat.attempt.${attempt}.session_id`, sessionId);
+    span.setAttributes(
+      attempt === 1
+        ? { 'session.id': sessionId, 'heartbeat.session_created': true }
+        : { 'heartbeat.retry.session_created': true },
+    );
+    result = await sendAndWait(deps, attempt, sessionId, input);
+  } catch (error) {
+    const outcome = errorToTerminalOutcome(error, workspace.id);
+    result = { attempt, sessionId: undefined, outcome, toolUseStarted: false, sideEffects: [] };
+  }
+  recordAttempt(span, result);
+  return result;
+}

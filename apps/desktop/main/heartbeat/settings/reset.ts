@@ -1,0 +1,102 @@
+import { existsSync, rmSync } from 'node:fs';
+import type { Attributes } from '@opentelemetry/api';
+import { HEARTBEAT_SESSION_LABEL } from '@ostral/core/heartbeat/heartbeat-session';
+import type { HeartbeatChoices, HeartbeatSettings } from '@ostral/core/heartbeat/heartbeat-settings';
+import { loadStoredConfig } from '@ostral/shared/config/config-file';
+import {
+  clearAllHeartbeatSessionIds,
+  getAllHeartbeatSessionIds,
+} from '@ostral/shared/config/heartbeat-session-ids';
+import { mainLog } from '@ostral/shared/logging/logger';
+import { isPlainPathSegment } from '@ostral/shared/paths/path-segment';
+import { withSpan } from '@ostral/shared/telemetry/spans';
+import { getHeartbeatMemoryPath } from '../context/memory-file';
+import { clearHeartbeatSchedulerState } from '../schedule/scheduler-state';
+import type { HeartbeatServiceContext } from '../service-context';
+import { adoptWrite } from './adopt-write';
+import { rewriteSettings } from './rewrite-settings';
+
+const DAY_MS = 86_400_000;
+
+function describeReset(cached: HeartbeatSettings | null, migratedAt = ''): Attributes {
+  const days = (Date.now() - Date.parse(migratedAt)) / DAY_MS;
+  return {
+    'recovery.action': 'reset',
+    'recovery.preserved_sprite_id': Boolean(cached?.global.spriteId),
+    'recovery.preserved_sprite_name': Boolean(cached?.global.spriteName),
+    'recovery.had_workspaces_enabled': cached?.workspaceIds.length ?? 0,
+    'recovery.had_global_keys': Object.keys(cached?.global ?? {}).length,
+    'recovery.had_workspace_overrides': Object.keys(cached?.workspaceOverrides ?? {}).length,
+    'recovery.migration_timestamp_known': !Number.isNaN(days),
+    ...(!Number.isNaN(days) && {
+      'recovery.days_since_migration': days,
+      'recovery.within_7d_of_migration': days <= 7,
+    }),
+  };
+}
+
+function onlyTheCompanion({ global: { spriteId, spriteName } }: HeartbeatSettings): HeartbeatChoices {
+  return {
+    global: { spriteId: spriteId ?? undefined, spriteName: spriteName ?? undefined },
+    workspaceIds: [],
+    workspaceOverrides: {},
+    introSeen: true,
+  };
+}
+
+function deleteMemoryFile(path: string, description: string): void {
+  if (!existsSync(path)) return;
+  rmSync(path);
+  mainLog.info(`HeartbeatService: deleted ${description}`);
+}
+
+async function removeLocalTraces(
+  { sessionManager, broadcastInvalidation }: HeartbeatServiceContext,
+  enabledWorkspaceIds: readonly string[],
+  legacySessionId: string | undefined,
+): Promise<void> {
+  const legacyIds = getAllHeartbeatSessionIds();
+  const sessions = sessionManager.getSessions().filter(({ label }) => label === HEARTBEAT_SESSION_LABEL);
+  const sessionIds = new Set(
+    [legacySessionId ?? [], Object.values(legacyIds), sessions.map(({ id }) => id)].flat(),
+  );
+  const workspaceIds = new Set([
+    ...Object.keys(legacyIds),
+    ...sessions.map(({ workspaceId }) => workspaceId),
+    ...enabledWorkspaceIds,
+  ]);
+
+  let deletedAny = false;
+  for (const sessionId of sessionIds) {
+    mainLog.info(`HeartbeatService: deleting heartbeat session ${sessionId}`);
+    try {
+      await sessionManager.deleteSession(sessionId);
+      deletedAny = true;
+    } catch (error) {
+      mainLog.warn(`HeartbeatService: failed to delete session ${sessionId}`, error);
+    }
+  }
+  // Some of the ids come from the backend, and each becomes part of a path.
+  for (const id of [...workspaceIds].filter(isPlainPathSegment))
+    deleteMemoryFile(getHeartbeatMemoryPath(id), `heartbeat memory file for workspace ${id}`);
+  clearAllHeartbeatSessionIds();
+  clearHeartbeatSchedulerState();
+  deleteMemoryFile(getHeartbeatMemoryPath(), 'legacy heartbeat memory file');
+  if (deletedAny) broadcastInvalidation('sessions');
+}
+
+/** Back to the defaults, but for the companion's look and name. Nothing local goes unless the backend agreed. */
+export function resetHeartbeat(context: HeartbeatServiceContext): Promise<void> {
+  const config = loadStoredConfig();
+  const cached = context.settings.current;
+  return withSpan(
+    'heartbeat.recovery_used',
+    describeReset(cached, config?.heartbeatMigratedAt),
+    async (span) => {
+      const { stored } = await rewriteSettings(context.backendFetch, 'reset', span, onlyTheCompanion);
+      if (stored) adoptWrite(context, stored);
+      await removeLocalTraces(context, cached?.workspaceIds ?? [], config?.heartbeatSessionId);
+      span.setAttribute('recovery.outcome', 'success');
+    },
+  );
+}

@@ -1,0 +1,123 @@
+import { fail, ok } from '@ostral/contract/envelope';
+import type { HeartbeatSettings } from '@ostral/core/heartbeat/heartbeat-settings';
+import type { IntegrationListItem } from '@ostral/core/integrations/integration';
+import type { ReviewItem } from '@ostral/core/tasks/review-item';
+import { act, fireEvent, screen } from '@testing-library/react';
+import { MotionGlobalConfig } from 'motion/react';
+import { expect, test, vi } from 'vitest';
+import { useDataStore } from '../stores/data/data-state';
+import { installMainProcess, settle } from '../stores/main-process.fixture';
+import { render } from '../ui/render.fixture';
+import { buildHeartbeatBrief } from './brief/heartbeat-brief';
+import { HeartbeatBriefCard } from './brief/heartbeat-brief-card';
+import { COMPANION_SPRITES } from './companion/companion-sprites';
+import { deriveEntryState } from './sidebar/entry-state';
+import { setGlobal, writeHeartbeatSettings } from './write-settings';
+
+MotionGlobalConfig.skipAnimations = true;
+
+const settings: HeartbeatSettings = {
+  global: {},
+  workspaceIds: ['on'],
+  workspaceOverrides: { off: { explicitlyDisabled: true } },
+  introSeen: false,
+  updatedAt: '2025-01-01',
+  defaults: { cron: '', prompt: '', maxSessions: 10, spriteId: 'cat_1', spriteName: 'Beans' },
+};
+
+const app = (name: string): IntegrationListItem => ({
+  id: name,
+  name,
+  provider: name,
+  icon: '',
+  status: 'connected',
+  category: '',
+  keywords: [],
+  type: 'mcp',
+  connectedAccounts: [{ id: `${name}-account`, accountIndex: 0, state: 'connected' }],
+});
+
+const fyi = (title: string, sourceId: string | null, createdAt = '2025-01-01'): ReviewItem => ({
+  id: title,
+  title,
+  sourceId,
+  createdAt,
+  workspaceId: 'on',
+  source: '',
+  kind: '',
+  body: '',
+  slackDetails: null,
+  status: 'unread',
+});
+
+test('every look has its four pictures', () => {
+  expect([...COMPANION_SPRITES.values()].flatMap(Object.values)).not.toContain('');
+});
+
+test('a second write waits for the first and builds on its result', async () => {
+  const main = installMainProcess({
+    'heartbeatSettings.update': (params) => ok({ ...params, updatedAt: '2025-01-02' }),
+    'heartbeatSettings.get': () => fail('provider_unavailable', 'Offline'),
+  });
+  useDataStore.setState({ heartbeatSettings: settings });
+  writeHeartbeatSettings(setGlobal({ spriteId: 'fox_1' }));
+  writeHeartbeatSettings(setGlobal({ spriteName: 'Kale' }));
+  await settle();
+  expect(main.sent('heartbeatSettings.update')[1]).toMatchObject({
+    global: { spriteId: 'fox_1', spriteName: 'Kale' },
+    updatedAt: '2025-01-02',
+  });
+});
+
+test.each([
+  ['new', false, true, 'needs_supported_app', 'no_required_apps'],
+  ['new', true, true, 'setup_pending', 'apps_connected'],
+  ['off', false, true, 'active', 'no_required_apps'],
+  ['on', false, false, 'active', null],
+  ['on', true, true, 'active', 'apps_connected'],
+])(
+  'the entry of workspace "%s" (app %s, loaded %s) is %s',
+  (id, hasSupportedApp, loaded, activationState, tutorial) => {
+    expect(deriveEntryState(settings, id, { hasSupportedApp, loaded })).toEqual({
+      activationState,
+      tutorial,
+    });
+  },
+);
+
+test('FYIs are grouped in the order of the apps, the newest first', () => {
+  const items = [
+    fyi('stray', null),
+    fyi('old', 'Mail-account'),
+    fyi('new', 'Mail-account', '2025-02-01'),
+    fyi('chat', 'Slack-account'),
+  ];
+  const { fyiSections } = buildHeartbeatBrief('on', null, items, [app('Slack'), app('Mail')]);
+  expect(fyiSections.map((section) => [section.name, ...section.items.map(({ id }) => id)])).toEqual([
+    ['Slack', 'chat'],
+    ['Mail', 'new', 'old'],
+    ['Other', 'stray'],
+  ]);
+});
+
+test('a todo is drafted only once its FYI is dismissed, and a later brief is marked as new', async () => {
+  const replies = [fail('provider_unavailable', 'Offline'), ok()];
+  installMainProcess({ 'reviewItems.run': () => replies.shift() ?? ok() });
+  const onDraft = vi.fn();
+  const brief = buildHeartbeatBrief('on', null, [fyi('Build is green', null)], []);
+  const { rerender } = render(
+    <HeartbeatBriefCard brief={brief} triageCount={2} onReviewItemTodoDraft={onDraft} />,
+  );
+  screen.getByText('1 FYI · 2 triage items');
+  fireEvent.click(screen.getByText('Other'));
+  for (const drafts of [0, 1]) {
+    fireEvent.click(screen.getByText('Add todo'));
+    await act(settle);
+    expect(onDraft).toHaveBeenCalledTimes(drafts);
+  }
+
+  fireEvent.click(screen.getByRole('button', { name: 'Collapse brief' }));
+  expect(screen.queryByText('New')).toBeNull();
+  rerender(<HeartbeatBriefCard brief={{ ...brief, generatedAt: '2025-03-01' }} />);
+  screen.getByText('New');
+});

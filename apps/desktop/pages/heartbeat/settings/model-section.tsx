@@ -1,0 +1,30 @@
+import { DEFAULT_HEARTBEAT_MODEL } from '@ostral/core/heartbeat/resolve-settings';
+import { connectionModelOptions } from '../../settings/connections/model-options';
+import { useLlmConnections } from '../../stores/data/data-hooks';
+import { SettingsSelect } from '../../ui/settings/settings-row';
+import { SettingsCard, SettingsSection } from '../../ui/settings/settings-section';
+import { setGlobal, writeHeartbeatSettings } from '../write-settings';
+
+export function ModelSection({ model }: { model: string | null | undefined }) {
+  const { llmConnections } = useLlmConnections();
+  const connection = llmConnections.find(({ isDefault }) => isDefault) ?? llmConnections[0];
+  const options = connection ? connectionModelOptions(connection) : [];
+  if (options.length === 0) return null;
+  return (
+    <SettingsSection
+      title="Model"
+      description="Choose the model Heartbeat uses when it runs in the background."
+    >
+      <SettingsCard>
+        <SettingsSelect
+          label="Heartbeat model"
+          description="Used for scheduled and newly enabled Heartbeat runs"
+          searchable
+          value={model ?? DEFAULT_HEARTBEAT_MODEL}
+          options={options}
+          onValueChange={(chosen) => writeHeartbeatSettings(setGlobal({ model: chosen }))}
+        />
+      </SettingsCard>
+    </SettingsSection>
+  );
+}

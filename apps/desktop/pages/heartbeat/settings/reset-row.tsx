@@ -1,0 +1,51 @@
+import { Check } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { getUserErrorMessage } from '../../bridge-client/errors';
+import { ipcDataOrThrow } from '../../bridge-client/requests';
+import { mutateResource } from '../../stores/data/data-store';
+import { appToast } from '../../ui/app-toast';
+import { Button } from '../../ui/button';
+import { SettingsDescription } from '../../ui/settings/settings-row';
+import { SettingsCard } from '../../ui/settings/settings-section';
+
+const CONFIRMATION_MS = 4000;
+
+export function HeartbeatResetRow() {
+  const [state, setState] = useState<'idle' | 'resetting' | 'confirmed'>('idle');
+  const isConfirmed = state === 'confirmed';
+  useEffect(() => {
+    if (!isConfirmed) return;
+    const timer = setTimeout(() => setState('idle'), CONFIRMATION_MS);
+    return () => clearTimeout(timer);
+  }, [isConfirmed]);
+
+  async function reset(): Promise<void> {
+    setState('resetting');
+    try {
+      ipcDataOrThrow(await mutateResource('heartbeatSettings', 'run', { action: 'reset' }));
+      setState('confirmed');
+    } catch (error) {
+      setState('idle');
+      appToast.error('Failed to reset heartbeat', { description: getUserErrorMessage(error) });
+    }
+  }
+
+  return (
+    <SettingsCard divided={false} className="flex items-center justify-between gap-4 px-4 py-3.5">
+      <div aria-live="polite">
+        <div className="flex items-center gap-1.5 font-medium text-sm">
+          {isConfirmed && <Check className="size-3.5 text-success" />}
+          {isConfirmed ? 'Heartbeat reset' : 'Reset all heartbeat settings'}
+        </div>
+        <SettingsDescription>
+          {isConfirmed
+            ? 'Restored to defaults across every workspace. Pet preserved. Re-enable a workspace to resume.'
+            : 'Clears prompts, schedules, and enabled workspaces across every workspace. Your pet is preserved.'}
+        </SettingsDescription>
+      </div>
+      <Button variant="outline" size="sm" disabled={state === 'resetting'} onClick={() => void reset()}>
+        Reset
+      </Button>
+    </SettingsCard>
+  );
+}

@@ -1,0 +1,60 @@
+import { HEARTBEAT_SESSION_LABEL } from '@ostral/core/heartbeat/heartbeat-session';
+import { resolveHeartbeatSettings } from '@ostral/core/heartbeat/resolve-settings';
+import { isConnectedHeartbeatSupportedIntegration } from '@ostral/core/heartbeat/supported-integrations';
+import { useMemo } from 'react';
+import { navigateToSession, useRoutedSessionId } from '../../routes/navigation';
+import { useIntegrations, useResource } from '../../stores/data/data-hooks';
+import { useSessionMetaMap } from '../../stores/session/session-hooks';
+import { useWorkspaceId } from '../../stores/workspace/workspace-state';
+import { useIsHeartbeatRunning } from '../heartbeat-state';
+import { writeHeartbeatSettings } from '../write-settings';
+import { deriveEntryState } from './entry-state';
+import { SidebarHeartbeatEntry } from './sidebar-heartbeat-entry';
+import { HeartbeatAppsConnectedCard, HeartbeatConnectAppCard } from './tutorial-cards';
+
+function useLatestHeartbeatSession(workspaceId: string | null) {
+  const sessions = useSessionMetaMap();
+  return useMemo(
+    () =>
+      [...sessions.values()]
+        .filter((session) => session.workspaceId === workspaceId && session.label === HEARTBEAT_SESSION_LABEL)
+        .sort((a, b) => (b.createdAt ?? 0) - (a.createdAt ?? 0))[0],
+    [sessions, workspaceId],
+  );
+}
+
+const dismissIntro = () => writeHeartbeatSettings((settings) => ({ ...settings, introSeen: true }));
+
+export function SidebarHeartbeatCompanion() {
+  const { data: settings } = useResource('heartbeatSettings');
+  const { data: integrations, loaded } = useIntegrations();
+  const workspaceId = useWorkspaceId();
+  const session = useLatestHeartbeatSession(workspaceId);
+  const isWorkspaceRunning = useIsHeartbeatRunning(workspaceId);
+  const routedSessionId = useRoutedSessionId();
+  if (!settings || !workspaceId) return null;
+
+  const hasSupportedApp = integrations.some(isConnectedHeartbeatSupportedIntegration);
+  const { activationState, tutorial } = deriveEntryState(settings, workspaceId, { hasSupportedApp, loaded });
+  const { spriteId, spriteName } = resolveHeartbeatSettings(settings, workspaceId, settings.defaults);
+  return (
+    <SidebarHeartbeatEntry
+      {...{ activationState, tutorial, spriteId, spriteName }}
+      activity={{
+        isWorkspaceRunning,
+        hasUnread: session?.hasUnread === true,
+        lastMessageAt: session?.lastMessageAt,
+      }}
+      isSelected={session !== undefined && session.id === routedSessionId}
+      onClick={session && (() => navigateToSession(session.id))}
+    >
+      {tutorial === 'no_required_apps' && <HeartbeatConnectAppCard spriteName={spriteName} />}
+      {tutorial === 'apps_connected' && (
+        <HeartbeatAppsConnectedCard
+          spriteName={spriteName}
+          onDismiss={activationState === 'active' ? dismissIntro : undefined}
+        />
+      )}
+    </SidebarHeartbeatEntry>
+  );
+}

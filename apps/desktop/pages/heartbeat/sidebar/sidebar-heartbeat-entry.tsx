@@ -1,0 +1,84 @@
+import type { ReactNode, Ref } from 'react';
+import { SessionAge } from '../../session-list/session-age';
+import { SidebarSelectionBar } from '../../sidebar/sidebar-selection-bar';
+import { cn } from '../../ui/cn';
+import { NoiseTexture } from '../../ui/noise';
+import { CompanionPicture } from '../companion/companion-picture';
+import { useSpriteVisual } from '../companion/use-sprite-visual';
+import type { HeartbeatActivationState, HeartbeatTutorial } from './entry-state';
+
+interface SidebarHeartbeatEntryProps {
+  activationState: HeartbeatActivationState;
+  spriteId: string;
+  spriteName: string;
+  activity: { isWorkspaceRunning: boolean; hasUnread: boolean; lastMessageAt?: number };
+  isSelected: boolean;
+  tutorial: HeartbeatTutorial | null;
+  /** Absent while the workspace has no heartbeat session. */
+  onClick?: () => void;
+  spriteImgRef?: Ref<HTMLImageElement>;
+  /** The tutorial's card. */
+  children?: ReactNode;
+}
+
+export function SidebarHeartbeatEntry({
+  activationState,
+  spriteId,
+  spriteName,
+  activity: { isWorkspaceRunning, hasUnread, lastMessageAt },
+  isSelected,
+  tutorial,
+  onClick,
+  spriteImgRef,
+  children,
+}: SidebarHeartbeatEntryProps) {
+  const isActive = activationState === 'active';
+  const visual = useSpriteVisual({ hasUnread, isRunning: isWorkspaceRunning });
+  const semanticState = visual === 'idle_1' || visual === 'idle_2' ? 'idle' : visual;
+  return (
+    <div
+      className="shrink-0 px-2 pt-1"
+      data-heartbeat-ui-state={tutorial ?? semanticState}
+      data-heartbeat-state={isActive ? semanticState : activationState}
+      data-heartbeat-visual={isActive ? visual : 'inactive'}
+    >
+      {children}
+      <button
+        type="button"
+        aria-label={isActive ? spriteName || 'Heartbeat' : 'Set up Heartbeat'}
+        aria-current={isSelected ? 'page' : undefined}
+        disabled={!isActive || !onClick}
+        className={cn(
+          'group relative flex h-9 w-full items-center gap-2 rounded-md px-2 text-left text-sm enabled:cursor-pointer',
+          isSelected ? 'bg-foreground/8' : 'enabled:hover:bg-foreground/5',
+          !isActive && 'text-muted-foreground',
+        )}
+        onClick={onClick}
+      >
+        {(isActive || isSelected) && (
+          <NoiseTexture
+            opacity={isSelected ? 0.1 : 0.07}
+            className={cn('absolute inset-0 rounded-md', !isSelected && 'hidden group-hover:block')}
+          />
+        )}
+        <SidebarSelectionBar isSelected={isActive && isSelected} />
+        <CompanionPicture
+          ref={spriteImgRef}
+          spriteId={spriteId}
+          visual={visual}
+          className={cn(
+            'relative -top-0.5 h-6 w-7 transition-transform duration-150',
+            isActive ? 'group-hover:z-local group-hover:scale-120' : 'opacity-70 grayscale-35',
+          )}
+        />
+        <span className="min-w-0 flex-1 truncate font-medium">{spriteName}</span>
+        {hasUnread && <span className="size-1.5 shrink-0 rounded-full bg-accent" />}
+        {lastMessageAt !== undefined && (
+          <span className="cursor-default whitespace-nowrap text-2xs text-muted-foreground tabular-nums">
+            <SessionAge time={lastMessageAt} />
+          </span>
+        )}
+      </button>
+    </div>
+  );
+}

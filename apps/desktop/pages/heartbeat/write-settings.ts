@@ -1,0 +1,60 @@
+import {
+  type HeartbeatSettings,
+  shouldReplaceCachedHeartbeatSettings,
+} from '@ostral/core/heartbeat/heartbeat-settings';
+import { getUserErrorMessage } from '../bridge-client/errors';
+import { ipcDataOrThrow } from '../bridge-client/requests';
+import { useDataStore } from '../stores/data/data-state';
+import { mutateResource } from '../stores/data/data-store';
+import { appToast } from '../ui/app-toast';
+
+const TYPING_PAUSE_MS = 500;
+
+export type SettingsChange = (settings: HeartbeatSettings) => HeartbeatSettings;
+
+let lastWrite: Promise<unknown> = Promise.resolve();
+/** They outlive the settings page, so that leaving it loses no edit. */
+const timers = new Map<string, ReturnType<typeof setTimeout>>();
+
+async function write(change: SettingsChange): Promise<void> {
+  const held = useDataStore.getState().heartbeatSettings;
+  if (!held) return;
+  try {
+    const stored = ipcDataOrThrow(await mutateResource('heartbeatSettings', 'update', change(held)));
+    // The next write needs the new version before the refetch brings it.
+    useDataStore.setState(({ heartbeatSettings: current }) =>
+      current && shouldReplaceCachedHeartbeatSettings(current, stored) ? { heartbeatSettings: stored } : {},
+    );
+  } catch (error) {
+    appToast.error('Failed to save heartbeat settings', { description: getUserErrorMessage(error) });
+  }
+}
+
+/** Writes take turns, each on the newest record, so a window never conflicts with itself. A failure is shown. */
+export function writeHeartbeatSettings(change: SettingsChange): void {
+  lastWrite = lastWrite.then(() => write(change));
+}
+
+/** The writes of one text field. Each replaces the one that still waits under the same key. */
+export function fieldWriter(key: string) {
+  function cancel(): void {
+    clearTimeout(timers.get(key));
+    timers.delete(key);
+  }
+  function now(change: SettingsChange): void {
+    cancel();
+    writeHeartbeatSettings(change);
+  }
+  function afterPause(change: SettingsChange): void {
+    cancel();
+    timers.set(
+      key,
+      setTimeout(() => now(change), TYPING_PAUSE_MS),
+    );
+  }
+  return { cancel, now, afterPause };
+}
+
+export function setGlobal(fields: HeartbeatSettings['global']): SettingsChange {
+  return (settings) => ({ ...settings, global: { ...settings.global, ...fields } });
+}
