@@ -62,8 +62,7 @@ export interface EditContext extends CreateContext {
 
 export interface ExecuteContext extends EditContext {
   sessionId: string | null;
-  /** Absent in an application that was given no local sender. */
-  localExec?: LocalExecutor;
+  localExec: LocalExecutor;
   /** Aborts when the send's time is up. `mcp` is bound to it. */
   signal: AbortSignal;
   retryAttempt: number;

@@ -3,6 +3,7 @@ import { WorkspaceId } from '@ostral/ids/kinds';
 import { createAccountResolver } from './contexts/account-resolver';
 import { createWorkspaceMcpDispatcher, type DispatcherOptions } from './contexts/mcp-dispatcher';
 import { createPassthroughLogger } from './contexts/passthrough-logger';
+import { createIMessageLocalExecutor } from './integrations/imessage/local-executor';
 import { ActionCardService, type ActionCardServiceDeps } from './service/action-card-service';
 import type { HookContexts } from './service/service-context';
 
@@ -11,7 +12,7 @@ export type ActionCardDeps = Omit<ActionCardServiceDeps, keyof HookContexts> &
 
 /** The service, with its integrations connected to the workspace's accounts and their managed servers. */
 export function createActionCardService(deps: ActionCardDeps): ActionCardService {
-  const { authProvider, backendUrl, backendFetch, localExec } = deps;
+  const { authProvider, backendUrl, backendFetch, localExec = createIMessageLocalExecutor() } = deps;
 
   function buildContext(workspaceId: WorkspaceId, signal?: AbortSignal) {
     const uuid = WorkspaceId.uuid(workspaceId);

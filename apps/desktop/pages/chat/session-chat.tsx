@@ -3,6 +3,8 @@ import {
   resolveEffectiveConnectionSlug,
 } from '@ostral/core/llm-connections/connection-slug';
 import { useContext, useMemo } from 'react';
+import { ActionCardTray } from '../action-cards/tray/action-card-tray';
+import { openLink } from '../app/links/open-link';
 import { resource, rpc } from '../bridge-client/requests';
 import type { ComposerSubmitHandler, ModelChoiceProps } from '../composer/composer-props';
 import { renderAddLabelPopover } from '../edit-popover/add-label-popover';
@@ -95,6 +97,7 @@ function BoundChatView({ session }: { session: ClientSession }) {
       textareaRef={textareaRef}
       messagesLoading={!isLoaded}
       disableSend={!isLoaded}
+      actionCardTray={<ActionCardTray workspaceId={workspaceId} sessionId={id} onOpenUrl={openLink} />}
       skills={skills}
       labels={labels}
       renderAddLabelPopover={renderAddLabelPopover}

@@ -3,7 +3,11 @@ import { type ComponentProps, createElement } from 'react';
 interface TrustedMarkup {
   html: string;
   /** Who built or cleaned the markup. Nothing else may be placed in a page as HTML. */
-  source: 'code-highlighter' | 'mermaid-rendered-svg' | 'sanitized-entity-icon-svg';
+  source:
+    | 'code-highlighter'
+    | 'mermaid-rendered-svg'
+    | 'sanitized-entity-icon-svg'
+    | 'sanitized-email-signature';
 }
 
 type TrustedHtmlProps<Tag extends 'div' | 'span'> = TrustedMarkup & Omit<ComponentProps<Tag>, 'children'>;

@@ -1,3 +1,4 @@
+import type { ThreadContext } from '@ostral/action-cards-core/action-card';
 import type { McpCallTarget, WorkspaceMcpDispatcher } from '@ostral/action-cards-core/hook-contexts';
 import { sleep } from '@ostral/core/async/delay';
 import { withDeadline } from '@ostral/core/async/with-deadline';
@@ -36,4 +37,12 @@ export async function lookUp(
 ): Promise<unknown> {
   const read = await withDeadline(mcp.call(target, args), deadlineMs).catch(() => undefined);
   return read?.ok ? read.value : undefined;
+}
+
+/**
+ * The fetcher for a new destination that has no conversation to show. Without one the card would keep the
+ * previous recipient's messages and name.
+ */
+export async function emptyThreadContext(): Promise<ThreadContext> {
+  return { messages: [], conversationLabel: null };
 }

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { ActiveReplyWatchersButton } from '../../action-cards/watchers/active-reply-watchers-button';
 import { SessionRunHistory } from '../../automations/runs/session-run-history';
 import { SessionHelpMenu } from '../../help/session-help-menu';
 import { useLabels } from '../../stores/data/data-hooks';
@@ -55,6 +56,7 @@ export function SessionHeader({
         }
         actions={
           <>
+            <ActiveReplyWatchersButton workspaceId={workspaceId} sessionId={id} />
             <SessionHelpMenu sessionId={session.id} />
             <SessionShareMenu sessionId={id} sharedUrl={session.sharedUrl} isLoading={isBusy} />
             {filesToggle}

@@ -8,7 +8,7 @@ interface LayoutProps {
 
 interface ComposerDockProps extends LayoutProps {
   railSlot?: ReactNode;
-  /** Floats above the dock and takes no part in its height. */
+  /** Floats above the dock and takes no part in its height. What is to be clicked in it has to ask for the pointer. */
   actionCardSlot?: ReactNode;
   tone?: 'default' | 'proposal';
 }
@@ -22,7 +22,11 @@ export function ComposerDock({
 }: ComposerDockProps) {
   return (
     <div data-composer-dock data-composer-dock-tone={tone} className={cn('relative', className)}>
-      {actionCardSlot && <div className="absolute inset-x-0 bottom-full z-sticky mb-3">{actionCardSlot}</div>}
+      {actionCardSlot && (
+        <div className="pointer-events-none absolute inset-x-0 bottom-full z-sticky mb-3">
+          {actionCardSlot}
+        </div>
+      )}
       {railSlot && (
         <div data-composer-rail-layer className="relative z-base mx-5 -mb-px empty:hidden">
           {railSlot}

@@ -3,7 +3,7 @@ import { BrowserActionChip } from './browser-action-chip';
 import { InlineQuestionChip } from './inline-question-chip';
 import type { StructuredInputHandlers } from './submit-user-action-response';
 
-const PLACE = 'ml-auto w-full max-w-2xl';
+const PLACE = 'pointer-events-auto ml-auto w-full max-w-2xl';
 
 export function TaskRequestChip({
   request,

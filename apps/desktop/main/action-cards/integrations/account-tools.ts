@@ -1,0 +1,41 @@
+import type { AccountSlug } from '@ostral/action-cards-core/action-card';
+import type { WorkspaceMcpDispatcher } from '@ostral/action-cards-core/hook-contexts';
+import type { ExecuteReceipt, ExecuteResult } from '@ostral/action-cards-core/integration';
+import { err, ok } from '@ostral/action-cards-core/result';
+import { mcpErrorToSendError } from '@ostral/action-cards-core/send-error';
+import { lookUp, readWithRetries } from './thread-context';
+import { fieldsOf } from './vendor-values';
+
+export const LOOKUP_DEADLINE_MS = 8000;
+
+type Fields = Record<string, unknown>;
+
+export type AccountTools = ReturnType<typeof accountTools>;
+
+/** The tools of one connected account. */
+export function accountTools(mcp: WorkspaceMcpDispatcher, integration: string, account: AccountSlug) {
+  const target = (tool: string) => ({ integration, tool, account });
+  return {
+    call: (tool: string, args: Fields) => mcp.call(target(tool), args),
+    lookUp: (tool: string, args: Fields) => lookUp(mcp, target(tool), args, LOOKUP_DEADLINE_MS),
+    read: (tool: string, args: Fields) => readWithRetries(mcp, target(tool), args),
+    /** Tried once: none of these vendors can tell a repeated send from a new one. */
+    async send(
+      tool: string,
+      args: Fields,
+      receiptOf: (answer: Fields) => Omit<ExecuteReceipt, 'sentAt'>,
+    ): Promise<ExecuteResult> {
+      const sent = await mcp.call(target(tool), args);
+      return sent.ok
+        ? ok({ ...receiptOf(fieldsOf(sent.value)), sentAt: new Date() })
+        : err(mcpErrorToSendError(sent.error));
+    },
+  };
+}
+
+export function unroutedSend(kind: string): ExecuteResult {
+  return err({
+    class: 'validation_rejected',
+    reason: `${kind} requires a routed account; the card has no accountSlug on the anchor.`,
+  });
+}

@@ -1,0 +1,187 @@
+import { type ActionAccount, resolveActionAccount } from '@ostral/action-cards-core/accounts';
+import type { CardParams } from '@ostral/action-cards-core/action-card';
+import { type PreparationError, validationFailed } from '@ostral/action-cards-core/card-errors';
+import type { CreateContext, EditContext } from '@ostral/action-cards-core/hook-contexts';
+import type {
+  ContextFetcher,
+  CreateResult,
+  EditResult,
+  ParamChange,
+} from '@ostral/action-cards-core/integration';
+import { derivedFieldsForKind } from '@ostral/action-cards-core/manifest';
+import type {
+  MessagingDestination,
+  MessagingRecipientRef,
+} from '@ostral/action-cards-core/params/messaging-destination';
+import { messagingPresentation } from '@ostral/action-cards-core/presentation';
+import { ok, type Result } from '@ostral/action-cards-core/result';
+import { findSwitchedAccount, prepareRoutedCard, rerouteTo } from '@ostral/action-cards-core/routing';
+import { z } from 'zod';
+import { type AccountTools, accountTools } from '../account-tools';
+import { emptyThreadContext } from '../thread-context';
+import { fieldsOf } from '../vendor-values';
+
+export type ResolvedRecipients = Result<MessagingRecipientRef[], PreparationError>;
+
+/** What sets one chat platform apart when a card is drafted and edited. */
+export interface ChatPlatform {
+  kind: string;
+  accountKind: string;
+  destinationSchema: z.ZodType<MessagingDestination>;
+  /** For an id that is plainly not a chat's: what the agent should do instead. */
+  rejectChatId?(chatId: string): string | null;
+  /** Names or checks the recipients of a new conversation. Needs a connected account. */
+  resolveRecipients?(recipients: MessagingRecipientRef[], tools: AccountTools): Promise<ResolvedRecipients>;
+  /** Who can be reached depends on the account, so every edit resolves the recipients again or parks the card. */
+  resolvesOnEdit?: boolean;
+  contextFetcher?(
+    destination: MessagingDestination,
+    tools: AccountTools,
+    account: ActionAccount,
+  ): ContextFetcher | undefined;
+}
+
+async function resolveDestination(
+  { accountKind, resolveRecipients }: ChatPlatform,
+  destination: MessagingDestination,
+  account: ActionAccount,
+  { mcp }: CreateContext,
+): Promise<Result<MessagingDestination, PreparationError>> {
+  if (!resolveRecipients || !account.isConnected || destination.mode === 'existing_chat')
+    return ok(destination);
+  const resolved = await resolveRecipients(
+    destination.recipients,
+    accountTools(mcp, accountKind, account.slug),
+  );
+  return resolved.ok ? ok({ ...destination, recipients: resolved.value }) : resolved;
+}
+
+function checkDestination(
+  platform: ChatPlatform,
+  value: unknown,
+): Result<MessagingDestination, PreparationError> {
+  const parsed = platform.destinationSchema.safeParse(value);
+  if (!parsed.success) return validationFailed(z.prettifyError(parsed.error));
+  const refusal = parsed.data.mode === 'existing_chat' && platform.rejectChatId?.(parsed.data.chatId);
+  return refusal ? validationFailed(refusal) : ok(parsed.data);
+}
+
+function fetcherFor(
+  platform: ChatPlatform,
+  destination: MessagingDestination,
+  account: ActionAccount,
+  { mcp }: CreateContext,
+) {
+  if (!account.isConnected) return undefined;
+  return platform.contextFetcher?.(
+    destination,
+    accountTools(mcp, platform.accountKind, account.slug),
+    account,
+  );
+}
+
+export async function createChatCard(
+  platform: ChatPlatform,
+  params: { destination: MessagingDestination; message: string },
+  context: CreateContext,
+): Promise<CreateResult> {
+  const { accountKind } = platform;
+  const chosen = resolveActionAccount(
+    await context.accounts.list(accountKind),
+    accountKind,
+    context.accountSlug,
+  );
+  if (!chosen.ok) return chosen;
+  const checked = checkDestination(platform, params.destination);
+  if (!checked.ok) return checked;
+  const { account } = chosen.value;
+  const resolved = await resolveDestination(platform, checked.value, account, context);
+  if (!resolved.ok) return resolved;
+  const destination = resolved.value;
+  return ok(
+    prepareRoutedCard(
+      chosen.value,
+      { destination, message: params.message },
+      fetcherFor(platform, destination, account, context),
+    ),
+  );
+}
+
+export async function switchChatAccount(
+  platform: ChatPlatform,
+  slug: unknown,
+  current: CardParams,
+  context: EditContext,
+  chatIdNoun = 'chat',
+): Promise<EditResult> {
+  const found = await findSwitchedAccount(context.accounts, platform.accountKind, slug);
+  if (!found.ok) return found;
+  if (fieldsOf(current.destination).mode === 'existing_chat') {
+    return validationFailed(
+      `accountSlug switch for ${platform.kind} requires a new_conversation destination; existing ${chatIdNoun} IDs are account-scoped.`,
+    );
+  }
+  if (!platform.resolvesOnEdit)
+    return ok({ params: current, accountSlug: found.value.slug, resolutionReason: 'user_override' });
+
+  const checked = checkDestination(platform, current.destination);
+  const resolved = checked.ok
+    ? await resolveDestination(platform, checked.value, found.value, context)
+    : checked;
+  return resolved.ok ? ok(rerouteTo(found.value, { ...current, destination: resolved.value })) : resolved;
+}
+
+async function changeDestination(
+  platform: ChatPlatform,
+  value: unknown,
+  current: CardParams,
+  context: EditContext,
+): Promise<EditResult> {
+  const checked = checkDestination(platform, value);
+  if (!checked.ok) return checked;
+  if (!context.accountSlug)
+    return validationFailed(`${platform.kind} destination edit requires a routed account on the anchor.`);
+  const found = await findSwitchedAccount(context.accounts, platform.accountKind, context.accountSlug);
+  if (!found.ok) return found;
+  const resolved = platform.resolvesOnEdit
+    ? await resolveDestination(platform, checked.value, found.value, context)
+    : checked;
+  if (!resolved.ok) return resolved;
+  return ok({
+    ...rerouteTo(found.value, { ...current, destination: resolved.value }),
+    contextFetcher: fetcherFor(platform, resolved.value, found.value, context) ?? emptyThreadContext,
+  });
+}
+
+/** The fields of an integration that every chat kind has alike. */
+export function chatSettings(kind: string) {
+  return {
+    kind,
+    derivedFields: derivedFieldsForKind(kind),
+    retryOnTimeoutIsSafe: false,
+    present: messagingPresentation,
+  };
+}
+
+export function unhandledEdit(kind: string, field: string) {
+  return validationFailed(`${kind} onEdit handles accountSlug or destination only, got "${field}"`);
+}
+
+/** All of a chat integration but its schema and its send. */
+export function chatHooks(platform: ChatPlatform) {
+  return {
+    ...chatSettings(platform.kind),
+    routingFields: ['destination'],
+    onCreate: (params: Parameters<typeof createChatCard>[1], context: CreateContext) =>
+      createChatCard(platform, params, context),
+    async onEdit(
+      { field, value }: ParamChange,
+      current: CardParams,
+      context: EditContext,
+    ): Promise<EditResult> {
+      if (field === 'accountSlug') return switchChatAccount(platform, value, current, context);
+      if (field === 'destination') return changeDestination(platform, value, current, context);
+      return unhandledEdit(platform.kind, field);
+    },
+  };
+}

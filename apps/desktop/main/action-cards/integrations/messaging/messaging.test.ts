@@ -1,0 +1,127 @@
+import type { ActionCard } from '@ostral/action-cards-core/action-card';
+import { expect, test, vi } from 'vitest';
+import { startActionCards } from '../../action-cards.fixture';
+
+const chat = (chatId: string) => ({ mode: 'existing_chat', chatId });
+const people = (...ids: string[]) => ({ mode: 'new_conversation', recipients: ids.map((id) => ({ id })) });
+
+async function start(
+  kind: string,
+  tools: Record<string, (args: Record<string, unknown>) => unknown>,
+  addresses?: string[],
+) {
+  const cards = await startActionCards();
+  const app = await cards.connect(kind.replace(/_.*/, ''), { tools }, addresses);
+  return {
+    ...cards,
+    app,
+    create: (destination: unknown) =>
+      cards.service.create({
+        workspaceId: cards.workspaceId,
+        sessionId: 's',
+        kind,
+        agentParams: { destination, message: 'Hi' },
+      }),
+    becomes: (card: ActionCard, expected: object) =>
+      vi.waitFor(async () => expect(await cards.reread(card)).toMatchObject(expected), { timeout: 10_000 }),
+  };
+}
+
+test.each([
+  ['whatsapp_send', chat('c1'), 'whatsapp_send_message', { chat_id: 'c1', text: 'Hi' }],
+  [
+    'whatsapp_send',
+    people('+15550100123'),
+    'whatsapp_start_chat',
+    { attendees_ids: ['15550100123@s.whatsapp.net'], text: 'Hi' },
+  ],
+  ['telegram_send', people('7'), 'telegram_start_chat', { attendees_ids: ['7'], text: 'Hi' }],
+  ['instagram_send', chat('c1'), 'instagram_send_message', { chat_id: 'c1', text: 'Hi' }],
+  ['linkedin_send', people('ACoBo'), 'linkedin_start_chat', { attendees_ids: ['ACoBo'], text: 'Hi' }],
+  ['linkedin_invite', people('ACoBo'), 'linkedin_send_invitation', { provider_id: 'ACoBo', message: 'Hi' }],
+  ['twitter_send', chat('1-2'), 'twitter_send_dm', { dm_conversation_id: '1-2', text: 'Hi' }],
+  ['twitter_send', people('42'), 'twitter_start_dm', { participant_id: '42', text: 'Hi' }],
+  ['slack_send', people('#general'), 'slack_send_message', { channel: '#general', text: 'Hi' }],
+  ['slack_send', people('U1', 'U2'), 'slack_send_message', { user_ids: ['U1', 'U2'], text: 'Hi' }],
+])('%s to %j reaches %s once', async (kind, destination, tool, args) => {
+  const cards = await start(kind, { [tool]: () => ({}), twitter_get_user_by_id: () => ({}) });
+  const card = await cards.draft(kind, { destination, message: 'Hi' });
+  expect(await cards.run(card, { action: 'send', params: card.params })).toMatchObject({
+    data: { outcome: 'executed' },
+  });
+  expect(cards.app.argsOf(tool)).toEqual([args]);
+});
+
+test.each([
+  ['whatsapp_send', chat('+15550100123'), 'looks like a phone number'],
+  ['telegram_send', chat('@bo'), 'Telegram public username'],
+  ['instagram_send', chat('https://instagram.com/bo'), 'instagram.com URL'],
+  ['linkedin_send', people('bo', 'ACoCy', 'di'), 'recipients "bo", "di" to a provider_id'],
+  ['linkedin_send', people('far'), 'DM to Far Away — not a 1st-degree'],
+  ['twitter_send', people('42'), 'Twitter did not recognize id "42"'],
+  ['slack_send', people('general', 'U1'), 'cannot join a new group DM'],
+])('%s refuses %j', async (kind, destination, reason) => {
+  const far = {
+    provider_id: 'ACoFar',
+    first_name: 'Far',
+    last_name: 'Away',
+    network_distance: 'SECOND_DEGREE',
+  };
+  const cards = await start(kind, {
+    linkedin_get_profile: ({ identifier }) => (identifier === 'far' ? far : {}),
+  });
+  expect(await cards.create(destination)).toMatchObject({
+    error: { reason: expect.stringContaining(reason) },
+  });
+});
+
+test("a WhatsApp card to a number finds its chat, and tells the user's messages from the other's", async () => {
+  const cards = await start(
+    'whatsapp_send',
+    {
+      whatsapp_list_chats: () => ({
+        items: [1, 0].map((type) => ({
+          id: `type-${type}`,
+          type,
+          attendee_public_identifier: '15550100123',
+        })),
+      }),
+      whatsapp_get_messages: () => ({
+        items: [
+          { sender_id: '15550109999@s.whatsapp.net', text: 'Mine' },
+          { sender_id: 'x', text: 'Hidden', hidden: true },
+          { sender_id: '15550100123@s.whatsapp.net', text: 'Theirs' },
+        ],
+      }),
+    },
+    ['+1 555-010-9999'],
+  );
+  await cards.becomes(await cards.draft('whatsapp_send', { destination: people('(555) 010-0123') }), {
+    context: {
+      messages: [{ body: 'Theirs' }, { body: 'Mine', fromSelf: true }],
+      conversationLabel: '+15550100123',
+    },
+  });
+  expect(cards.app.argsOf('whatsapp_get_messages')).toEqual([{ chat_id: 'type-0', limit: 5 }]);
+});
+
+test('a Slack reply shows its older thread, and loses thread, messages and name with a new destination', async () => {
+  const message = (ts: number) => ({ ts: String(ts), body: `at ${ts}` });
+  const cards = await start('slack_send', {
+    slack_get_conversation: ({ thread_ts }) =>
+      thread_ts
+        ? { messages: [1, 2].map(message), totalReplyCount: 4 }
+        : { messages: [9, 8].map(message), conversationLabel: '#launch' },
+  });
+  const card = await cards.draft('slack_send', { destination: chat('C1'), threadTs: '1' });
+  await cards.becomes(card, {
+    presentation: { title: '#launch' },
+    context: {
+      messages: [{ replyCount: 4, threadReplies: [{ body: 'at 2' }] }, { body: 'at 8' }, { body: 'at 9' }],
+    },
+  });
+
+  await cards.run(card, { action: 'edit', field: 'destination', value: people('U1'), current: card.params });
+  await cards.becomes(card, { presentation: { title: 'New message' }, context: { messages: [] } });
+  expect((await cards.reread(card))?.params).not.toHaveProperty('threadTs');
+});

@@ -1,0 +1,52 @@
+import type { ThreadContext } from '@ostral/action-cards-core/action-card';
+import type { ContextMessage } from '@ostral/action-cards-core/context-message';
+import { toIso } from '@ostral/core/text/to-iso';
+import { trimmedText } from '@ostral/core/text/trimmed-text';
+import type { AccountTools } from '../account-tools';
+import { contextBody, MAX_CONTEXT_MESSAGES } from '../thread-context';
+import { fieldsOf, listOf, textOf } from '../vendor-values';
+
+/** More than are shown, since not every event is a message. */
+const EVENTS_READ = 10;
+
+export function twitterUserName(user: unknown): string | undefined {
+  const { username, name } = fieldsOf(user);
+  const handle = trimmedText(username);
+  return handle ? `@${handle}` : trimmedText(name);
+}
+
+export async function readTwitterThread(
+  { chatId, label }: { chatId: string; label?: string },
+  tools: AccountTools,
+): Promise<ThreadContext> {
+  const { data, includes, self_id } = fieldsOf(
+    await tools.read('twitter_get_dm_conversation', { dm_conversation_id: chatId, max_results: EVENTS_READ }),
+  );
+  const selfId = trimmedText(self_id);
+  const users = listOf(fieldsOf(includes).users).map((user) => ({
+    id: trimmedText(fieldsOf(user).id),
+    name: twitterUserName(user),
+  }));
+
+  const messages = listOf(data).flatMap((event): ContextMessage[] => {
+    const { event_type, sender_id, text, created_at } = fieldsOf(event);
+    const senderId = trimmedText(sender_id);
+    const body = contextBody(textOf(text));
+    if ((event_type && event_type !== 'MessageCreate') || !senderId || !body) return [];
+    const senderName = users.find(({ id }) => id === senderId)?.name ?? null;
+    return [
+      {
+        senderId,
+        senderName,
+        body,
+        timestamp: toIso(textOf(created_at)),
+        ...(senderId === selfId && { fromSelf: true }),
+      },
+    ];
+  });
+  const other = users.find(({ id, name }) => id && name && id !== selfId);
+  return {
+    messages: messages.slice(0, MAX_CONTEXT_MESSAGES).reverse(),
+    conversationLabel: trimmedText(label) ?? other?.name ?? null,
+  };
+}

@@ -1,0 +1,73 @@
+import { defineIntegration } from '@ostral/action-cards-core/integration';
+import {
+  type MessagingRecipientRef,
+  messagingDestination,
+} from '@ostral/action-cards-core/params/messaging-destination';
+import {
+  JID_SUFFIX,
+  normalizeWhatsappRecipientId,
+  rejectInvalidWhatsappChatId,
+  resolveWhatsappTarget,
+} from '@ostral/action-cards-core/params/whatsapp-target';
+import type { AccountTools } from '../account-tools';
+import { emptyThreadContext } from '../thread-context';
+import { fieldsOf, listOf, textOf } from '../vendor-values';
+import { type ChatPlatform, chatHooks } from './chat-hooks';
+import { chatParamsSchema, unipileSend } from './unipile-chat';
+import { digitsOf, MIN_PHONE_DIGITS, readUnipileThread, type UnipileBinding } from './unipile-context';
+
+const WHATSAPP_CHAT_SCAN_LIMIT = 50;
+const ONE_TO_ONE_CHAT = 0;
+const NATIONAL_NUMBER_DIGITS = 10;
+
+const MESSAGES: UnipileBinding = {
+  tool: 'whatsapp_get_messages',
+  idKeys: ['sender_id', 'from'],
+  nameKeys: ['sender_name', 'sender', 'from', 'sender_id'],
+  stripJidSuffix: true,
+  hasChatName: true,
+};
+
+/** One of the two may lack its country code. */
+function phoneDigitsMatch(left: string, right: string): boolean {
+  const [shorter, longer] = left.length <= right.length ? [left, right] : [right, left];
+  return left === right || (shorter.length >= NATIONAL_NUMBER_DIGITS && longer.endsWith(shorter));
+}
+
+async function findDirectChat([only, ...others]: MessagingRecipientRef[], tools: AccountTools) {
+  if (!only || others.length > 0) return undefined;
+  const { kind } = resolveWhatsappTarget(only.id);
+  const digits = digitsOf(only.id);
+  if (kind === 'lid' || kind === 'group_jid' || digits.length < MIN_PHONE_DIGITS) return undefined;
+
+  const listed = await tools.lookUp('whatsapp_list_chats', { limit: WHATSAPP_CHAT_SCAN_LIMIT });
+  const chat = listOf(fieldsOf(listed).items)
+    .map(fieldsOf)
+    .find(
+      ({ id, type, attendee_public_identifier: phone }) =>
+        type === ONE_TO_ONE_CHAT && textOf(id) && phoneDigitsMatch(digitsOf(textOf(phone)), digits),
+    );
+  return chat && { chatId: textOf(chat.id) };
+}
+
+const whatsapp: ChatPlatform = {
+  kind: 'whatsapp_send',
+  accountKind: 'whatsapp',
+  destinationSchema: messagingDestination,
+  rejectChatId: rejectInvalidWhatsappChatId,
+  contextFetcher: (destination, tools, account) => async () => {
+    const chat =
+      destination.mode === 'existing_chat'
+        ? destination
+        : await findDirectChat(destination.recipients, tools);
+    return chat ? readUnipileThread(MESSAGES, chat, tools, account) : emptyThreadContext();
+  },
+};
+
+export const whatsappSendIntegration = defineIntegration({
+  ...chatHooks(whatsapp),
+  paramsSchema: chatParamsSchema(
+    `Where the WhatsApp message will be sent. Use \`existing_chat\` with a chat_id from whatsapp_list_chats or whatsapp_get_messages, or \`new_conversation\` with recipient IDs of the form "{countrycode}{number}${JID_SUFFIX}" from whatsapp_check_number.`,
+  ),
+  onExecute: unipileSend(whatsapp, { recordsThread: true, recipientId: normalizeWhatsappRecipientId }),
+});

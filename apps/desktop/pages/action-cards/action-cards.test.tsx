@@ -1,0 +1,150 @@
+import type { ActionCard } from '@ostral/action-cards-core/action-card';
+import { emailPresentation, messagingPresentation } from '@ostral/action-cards-core/presentation';
+import type { PageBridge } from '@ostral/contract/bridge/page-bridge';
+import { ok } from '@ostral/contract/envelope';
+import { ActionCardId, AttachmentId, WorkspaceId } from '@ostral/ids/kinds';
+import { act, fireEvent, screen, waitFor } from '@testing-library/react';
+import { expect, test } from 'vitest';
+import { useDataStore } from '../stores/data/data-state';
+import { heldAnswer, installMainProcess, settle } from '../stores/main-process.fixture';
+import { render } from '../ui/render.fixture';
+import { getCardDraft } from './draft-store';
+import { ReviewQueueSection } from './review-queue/review-queue-section';
+import { ActionCardTray } from './tray/action-card-tray';
+
+function card(label: string, fields: Partial<ActionCard> = {}): ActionCard {
+  const {
+    kind = 'slack_send',
+    params = { destination: { mode: 'existing_chat', chatId: 'C1', label }, message: `To ${label}` },
+  } = fields;
+  return {
+    id: ActionCardId.fromUuid(crypto.randomUUID()),
+    workspaceId: WorkspaceId.fromUuid(crypto.randomUUID()),
+    sessionId: 's',
+    kind,
+    status: 'pending',
+    params,
+    context: null,
+    accountSlug: null,
+    sendError: null,
+    createdAt: new Date(1000),
+    latestEventCreatedAt: new Date(1000),
+    presentation: (kind === 'gmail_send' ? emailPresentation : messagingPresentation)(kind, params, null),
+    ...fields,
+  };
+}
+
+const list = (...actionCards: ActionCard[]) => act(() => useDataStore.setState({ actionCards }));
+const button = (name: string | RegExp) => screen.getByRole<HTMLButtonElement>('button', { name });
+/** Answers whether the key was left for the composer. */
+const shortcut = (init = {}) => fireEvent.keyDown(document.body, { key: 'Enter', ctrlKey: true, ...init });
+
+function showTray(...cards: ActionCard[]) {
+  const { answer, release } = heldAnswer();
+  const { sent } = installMainProcess({ 'actionCards.run': answer });
+  list(...cards);
+  render(<ActionCardTray workspaceId="w" sessionId="s" onOpenUrl={() => {}} />);
+  return { runs: () => sent('actionCards.run'), release };
+}
+
+test('the shortcut opens a card, sends what it shows once, and moves on; a held key sends nothing more', async () => {
+  const [first, second] = [card('one'), card('two')];
+  const { runs, release } = showTray(first, second, card('elsewhere', { sessionId: 'other' }));
+  shortcut();
+  fireEvent.change(screen.getByRole('textbox'), { target: { value: ' ' } });
+  expect(shortcut()).toBe(true);
+  fireEvent.change(screen.getByRole('textbox'), { target: { value: 'Edited' } });
+  shortcut();
+  shortcut({ repeat: true });
+  expect(screen.getByDisplayValue('To two')).toBeTruthy();
+
+  list(second);
+  await act(() => release(ok({ outcome: 'executed' })));
+  expect(runs()).toMatchObject([{ id: first.id, params: { ...first.params, message: 'Edited' } }]);
+  expect(screen.getByRole('img', { name: 'Sent' })).toBeTruthy();
+  expect(screen.queryByText('elsewhere')).toBeNull();
+});
+
+test('a send that may have gone out is repeated only after a confirmation', async () => {
+  const { runs } = showTray(card('one', { status: 'failed', sendError: { class: 'outcome_unknown' } }));
+  for (let press = 0; press < 3; press++) shortcut();
+  await act(settle);
+  expect(runs()).toEqual([]);
+  fireEvent.click(button('Send again'));
+  await waitFor(() => expect(runs()).toHaveLength(1));
+});
+
+test('an undelivered iMessage is offered as a text', async () => {
+  const { runs } = showTray(
+    card('Bo', { kind: 'imessage_send', status: 'failed', sendError: { class: 'not_delivered' } }),
+  );
+  shortcut();
+  fireEvent.click(button('Send as text'));
+  await waitFor(() => expect(runs()).toMatchObject([{ params: { sendAs: 'sms' } }]));
+  expect(runs()[0]?.params).not.toHaveProperty('attachments');
+});
+
+test('a collapsed reply names its Bcc, and a new mail needs a subject', () => {
+  const mail = (destination: object) =>
+    card('', { kind: 'gmail_send', params: { destination, bcc: 'eve@example.com', message: 'Hi' } });
+  showTray(
+    mail({ mode: 'reply', messageId: 'm' }),
+    mail({ mode: 'new_thread', to: 'bo@example.com', subject: 'Lunch' }),
+  );
+  shortcut();
+  expect(button('Reply to thread, Bcc: eve@example.com')).toBeTruthy();
+  fireEvent.click(button(/Lunch/));
+  fireEvent.change(screen.getByLabelText('Subject'), { target: { value: ' ' } });
+  expect(button('Send').disabled).toBe(true);
+});
+
+test('a file that is too large is never uploaded, and one whose commit throws is not kept', async () => {
+  const staged: unknown[] = [];
+  const bridge: Partial<PageBridge> = {
+    openFileDialog: async () =>
+      [2 ** 24, 10, 20].map((sizeBytes) => ({
+        handle: `${sizeBytes}`,
+        filename: `${sizeBytes}.txt`,
+        sizeBytes,
+      })),
+    async stageActionCardAttachment({ handle, filename = '' }) {
+      staged.push(filename);
+      return {
+        ref: {
+          id: AttachmentId.fromUuid(crypto.randomUUID()),
+          filename,
+          mimeType: 'text/plain',
+          sizeBytes: Number(handle),
+        },
+      };
+    },
+  };
+  installMainProcess(
+    { 'actionCards.run': () => (staged.length === 1 ? Promise.reject(new Error('gone')) : ok({})) },
+    bridge,
+  );
+  const only = card('one');
+  list(only);
+  render(<ReviewQueueSection workspaceId="w" tasks={[]} />);
+  fireEvent.click(button('Attach files'));
+  await waitFor(() =>
+    expect(getCardDraft(only.id)).toMatchObject({ uploadingCount: 0, attachments: [{ filename: '20.txt' }] }),
+  );
+  expect(staged).toEqual(['10.txt', '20.txt']);
+});
+
+test('the review queue keeps the card on show while others come and go', () => {
+  installMainProcess();
+  const [one, two] = [card('one', { sessionId: 'a' }), card('two', { sessionId: 'b' })];
+  const newer = card('newer', { sessionId: 'b', latestEventCreatedAt: new Date(2000) });
+  list(one, two);
+  render(<ReviewQueueSection workspaceId="w" tasks={[]} />);
+  expect(button('Previous task needing review').disabled).toBe(true);
+  fireEvent.click(button('Next task needing review'));
+  list(newer, two, card('three', { sessionId: 'c' }));
+  expect(screen.getByDisplayValue('To two')).toBeTruthy();
+  list(newer);
+  expect(screen.getByDisplayValue('To newer')).toBeTruthy();
+  list();
+  expect(screen.queryByText('Needs review')).toBeNull();
+});

@@ -1,0 +1,47 @@
+import { Paperclip, X } from 'lucide-react';
+import { Button } from '../../ui/button';
+import { cn } from '../../ui/cn';
+import { Spinner } from '../../ui/spinner';
+import type { CardAttachments } from './use-card-attachments';
+
+const CHIP = 'flex h-6.5 max-w-55 items-center gap-1.5 rounded-md bg-foreground/5 px-2 text-xs';
+
+export function CardAttachmentChips({ chips, uploadingCount, onRemoveAttachment }: CardAttachments) {
+  if (chips.length === 0 && uploadingCount === 0) return null;
+  return (
+    <ul aria-label="Attachments" className="flex flex-wrap gap-1.5 px-3 pb-3">
+      {chips.map(({ ref, sizeLabel, removable }) => (
+        <li key={ref.id} className={cn(CHIP, 'group/chip relative')}>
+          <Paperclip className="size-3 shrink-0 text-muted-foreground" />
+          <span className="truncate">{ref.filename}</span>
+          <span className="shrink-0 text-muted-foreground">{sizeLabel}</span>
+          {removable && (
+            <button
+              type="button"
+              aria-label={`Remove ${ref.filename}`}
+              className="focus-ring absolute inset-y-0 right-0 flex w-6.5 items-center justify-center rounded-md bg-foreground-10 opacity-0 transition-opacity focus-visible:opacity-100 group-hover/chip:opacity-100"
+              onClick={() => onRemoveAttachment(ref)}
+            >
+              <X className="size-3" />
+            </button>
+          )}
+        </li>
+      ))}
+      {[...Array(uploadingCount).keys()].map((upload) => (
+        <li key={upload} className={cn(CHIP, 'text-muted-foreground')}>
+          <Spinner />
+          Uploading…
+        </li>
+      ))}
+    </ul>
+  );
+}
+
+export function AttachFilesButton({ attachDisabled, onAttachClick }: CardAttachments) {
+  return (
+    <Button variant="outline" size="sm" disabled={attachDisabled} onClick={onAttachClick}>
+      <Paperclip className="size-3.5" />
+      Attach files
+    </Button>
+  );
+}

@@ -1,0 +1,103 @@
+import type { ActionCard } from '@ostral/action-cards-core/action-card';
+import { manifestForKind } from '@ostral/action-cards-core/manifest';
+import type { AttachmentLimits, AttachmentRef } from '@ostral/action-cards-core/params/attachments';
+import type { PickedFile } from '@ostral/contract/local-files';
+import { getMimeType } from '@ostral/core/files/file-type';
+import { getUserErrorMessage } from '../../bridge-client/errors';
+import { platformServices } from '../../bridge-client/platform-services';
+import { rendererErrorReporter } from '../../telemetry/error-reporter';
+import { appToast } from '../../ui/app-toast';
+import { useLatest } from '../../ui/use-latest';
+import {
+  cardDrafts,
+  effectiveAttachments,
+  getCardDraft,
+  storedAttachments,
+  useCardDraft,
+} from '../draft-store';
+import type { CommitAttachment } from '../render-props';
+import { checkAttachmentLimits, formatAttachmentSize } from './check-attachment-limits';
+
+export type CardAttachments = ReturnType<typeof useCardAttachments>;
+
+function reportUploadFailure(error: unknown, fallback: string): void {
+  rendererErrorReporter.reportError('Action card attachment upload failed', error, {
+    'error.type': 'action_card_attachment_failed',
+  });
+  appToast.error('Upload failed', { description: getUserErrorMessage(error) || fallback });
+}
+
+/** A card's files. The list changes at once, and changes back unless the card has saved the change. */
+export function useCardAttachments(card: ActionCard, commit: CommitAttachment) {
+  const limits = manifestForKind(card.kind)?.attachments;
+  const draft = useCardDraft(card.id);
+  const attachments = effectiveAttachments(draft, card);
+  const stored = storedAttachments(card);
+  // The stored list moves on between the files of one pick.
+  const latestCard = useLatest(card);
+
+  function setShown(ref: AttachmentRef, isShown: boolean): void {
+    cardDrafts.setAttachments(latestCard.current, (shown) => [
+      ...shown.filter(({ id }) => id !== ref.id),
+      ...(isShown ? [ref] : []),
+    ]);
+  }
+
+  async function change(op: 'add' | 'remove', ref: AttachmentRef): Promise<void> {
+    setShown(ref, op === 'add');
+    if (!(await commit(op, ref))) setShown(ref, op !== 'add');
+  }
+
+  async function attach(
+    { handle, filename, sizeBytes }: PickedFile,
+    limits: AttachmentLimits,
+  ): Promise<void> {
+    const mimeType = getMimeType(filename);
+    const current = getCardDraft(card.id);
+    const shown = effectiveAttachments(current, latestCard.current);
+    const refusal = checkAttachmentLimits(
+      shown,
+      { filename, sizeBytes, mimeType },
+      limits,
+      current.uploadingCount,
+    );
+    if (refusal) return void appToast.error('Cannot attach file', { description: refusal });
+
+    cardDrafts.adjustUploading(card.id, 1);
+    try {
+      const { ref } = await platformServices.fileDialogs.stageActionCardAttachment({
+        actionCardId: card.id,
+        workspaceId: card.workspaceId,
+        handle,
+        filename,
+        mimeType,
+      });
+      await change('add', ref);
+    } catch (error) {
+      reportUploadFailure(error, `Could not upload ${filename}.`);
+    } finally {
+      cardDrafts.adjustUploading(card.id, -1);
+    }
+  }
+
+  return {
+    enabled: Boolean(limits),
+    attachments,
+    chips: attachments.map((ref) => ({
+      ref,
+      sizeLabel: formatAttachmentSize(ref.sizeBytes),
+      removable: stored.some(({ id }) => id === ref.id),
+    })),
+    uploadingCount: draft.uploadingCount,
+    attachDisabled: !limits || attachments.length >= limits.maxCount,
+    async onAttachClick(): Promise<void> {
+      if (!limits) return;
+      try {
+        for (const file of await platformServices.fileDialogs.openFileDialog()) await attach(file, limits);
+      } catch (error) {
+        reportUploadFailure(error, 'Could not open the file dialog.');
+      }
+    },
+    onRemoveAttachment: (ref: AttachmentRef) => change('remove', ref),
+  };
+}

@@ -1,0 +1,97 @@
+import type { ActionCard, CardParams } from '@ostral/action-cards-core/action-card';
+import type { AttachmentRef } from '@ostral/action-cards-core/params/attachments';
+import type { ActionCardCommand } from '@ostral/contract/resources/action-cards';
+import { useMemo } from 'react';
+import { getUserErrorMessage } from '../bridge-client/errors';
+import { mutateResource } from '../stores/data/data-store';
+import { rendererErrorReporter } from '../telemetry/error-reporter';
+import { appToast } from '../ui/app-toast';
+import { describeSendError } from './describe-send-error';
+import { cardDrafts, getCardDraft } from './draft-store';
+import type { ActionCardRenderProps } from './render-props';
+
+/** Each tells the user of its own failure, and answers whether it succeeded. */
+export interface ActionCardHandlers {
+  /** Does nothing for a card that this page is sending or has sent. */
+  onSend(card: ActionCard, overrides: CardParams): Promise<boolean>;
+  onChangeAccount(card: ActionCard, accountSlug: string, draft: CardParams): Promise<boolean>;
+  onCommitAttachment(card: ActionCard, op: 'add' | 'remove', ref: AttachmentRef): Promise<boolean>;
+  onDismiss(card: ActionCard): Promise<void>;
+}
+
+function mergeCardParams({ params }: ActionCard, overrides: CardParams): CardParams {
+  return { ...params, ...overrides };
+}
+
+/** Answers nothing after a failure, which it has shown under `failureTitle`. */
+export async function runCardCommand(command: ActionCardCommand, failureTitle: string, kind?: string) {
+  try {
+    const response = await mutateResource('actionCards', 'run', command);
+    if (response.ok) return response.data;
+    appToast.error(failureTitle, { description: response.error.message });
+  } catch (error) {
+    rendererErrorReporter.reportError(`Action card ${command.action} failed`, error, {
+      'action_card.id': command.id,
+      'action_card.kind': kind,
+    });
+    appToast.error(failureTitle, { description: getUserErrorMessage(error) || 'Unknown error' });
+  }
+  return undefined;
+}
+
+export function isSendStarted(cardId: string): boolean {
+  const { pendingSend, sendResult } = getCardDraft(cardId);
+  return pendingSend || sendResult === 'succeeded';
+}
+
+function createActionCardHandlers(workspaceId: string): ActionCardHandlers {
+  return {
+    async onSend(card, overrides) {
+      const { id, kind } = card;
+      if (isSendStarted(id)) return false;
+      cardDrafts.setPendingSend(id, true);
+      cardDrafts.setSendResult(id, null);
+      const params = mergeCardParams(card, overrides);
+      const answer = await runCardCommand({ action: 'send', id, workspaceId, params }, 'Send failed', kind);
+      const send = answer && 'outcome' in answer ? answer : undefined;
+      if (send?.outcome === 'failed') appToast.errorRich(describeSendError(send.sendError));
+      const isSent = send?.outcome === 'executed';
+      cardDrafts.setSendResult(id, isSent ? 'succeeded' : 'failed');
+      cardDrafts.setPendingSend(id, false);
+      return isSent;
+    },
+
+    async onChangeAccount(card, value, draft) {
+      const change = { field: 'accountSlug', value, current: mergeCardParams(card, draft) };
+      const command = { action: 'edit', id: card.id, workspaceId, ...change } as const;
+      return Boolean(await runCardCommand(command, 'Could not switch account', card.kind));
+    },
+
+    async onCommitAttachment({ id, kind }, op, ref) {
+      const command = { action: 'commitAttachment', id, workspaceId, op, ref } as const;
+      return Boolean(await runCardCommand(command, 'Could not save attachment', kind));
+    },
+
+    async onDismiss({ id, kind }) {
+      if (await runCardCommand({ action: 'dismiss', id, workspaceId }, 'Dismiss failed', kind))
+        cardDrafts.discard(id);
+    },
+  };
+}
+
+export function useActionCardHandlers(workspaceId: string): ActionCardHandlers {
+  return useMemo(() => createActionCardHandlers(workspaceId), [workspaceId]);
+}
+
+/** The render props that are the same on every screen. */
+export function bindCardHandlers(
+  card: ActionCard,
+  handlers: ActionCardHandlers,
+): Pick<ActionCardRenderProps, 'card' | 'onChangeAccount' | 'onCommitAttachment' | 'onDismiss'> {
+  return {
+    card,
+    onChangeAccount: (accountSlug, draft) => handlers.onChangeAccount(card, accountSlug, draft),
+    onCommitAttachment: (op, ref) => handlers.onCommitAttachment(card, op, ref),
+    onDismiss: () => void handlers.onDismiss(card),
+  };
+}

@@ -1,0 +1,106 @@
+import type { ActionCard } from '@ostral/action-cards-core/action-card';
+import { type AttachmentRef, attachmentRef } from '@ostral/action-cards-core/params/attachments';
+import { OPEN_STATUSES } from '@ostral/action-cards-core/status';
+import { create } from 'zustand';
+
+export type DraftField = 'to' | 'cc' | 'bcc' | 'subject' | 'message';
+export type DraftToggle = 'recipientsExpanded' | 'showCc' | 'showBcc';
+export type SendResult = 'succeeded' | 'failed' | null;
+
+interface PendingAccountSwitch {
+  from: string | null;
+  to: string;
+}
+
+interface ActionCardDraft {
+  fields: Partial<Record<DraftField, string>>;
+  toggles: Partial<Record<DraftToggle, boolean>>;
+  /** Asked of the main process, and not yet seen in the card list. */
+  pendingAccount: PendingAccountSwitch | null;
+  pendingSend: boolean;
+  sendResult: SendResult;
+  /** The list as this page shows it; null while that is the stored one. */
+  attachments: AttachmentRef[] | null;
+  uploadingCount: number;
+}
+
+const EMPTY_ACTION_CARD_DRAFT: ActionCardDraft = Object.freeze({
+  fields: {},
+  toggles: {},
+  pendingAccount: null,
+  pendingSend: false,
+  sendResult: null,
+  attachments: null,
+  uploadingCount: 0,
+});
+
+/** The unsent work on each card, by its id, so that every screen shows the same edits. */
+export const useActionCardDraftStore = create<{ cards: ReadonlyMap<string, ActionCardDraft> }>(() => ({
+  cards: new Map(),
+}));
+
+export function useCardDraft(cardId: string): ActionCardDraft {
+  return useActionCardDraftStore(({ cards }) => cards.get(cardId) ?? EMPTY_ACTION_CARD_DRAFT);
+}
+
+export function getCardDraft(cardId: string): ActionCardDraft {
+  return useActionCardDraftStore.getState().cards.get(cardId) ?? EMPTY_ACTION_CARD_DRAFT;
+}
+
+export function storedAttachments({ params }: ActionCard): AttachmentRef[] {
+  return attachmentRef.array().safeParse(params.attachments).data ?? [];
+}
+
+export function effectiveAttachments(draft: ActionCardDraft, card: ActionCard): AttachmentRef[] {
+  return draft.attachments ?? storedAttachments(card);
+}
+
+function isEmpty({ fields, toggles, ...state }: ActionCardDraft): boolean {
+  return Object.keys({ ...fields, ...toggles }).length === 0 && !Object.values(state).some(Boolean);
+}
+
+function update(cardId: string, change: (draft: ActionCardDraft) => Partial<ActionCardDraft>): void {
+  const before = getCardDraft(cardId);
+  const after = { ...before, ...change(before) };
+  const cards = new Map(useActionCardDraftStore.getState().cards);
+  if (isEmpty(after)) cards.delete(cardId);
+  else cards.set(cardId, after);
+  useActionCardDraftStore.setState({ cards });
+}
+
+function haveSameIds(left: AttachmentRef[], right: AttachmentRef[]): boolean {
+  return left.length === right.length && left.every(({ id }) => right.some((other) => other.id === id));
+}
+
+function reconcileCard(card: ActionCard): void {
+  const { pendingAccount, attachments, uploadingCount } = getCardDraft(card.id);
+  if (pendingAccount && pendingAccount.from !== card.accountSlug) cardDrafts.setPendingAccount(card.id, null);
+  if (attachments && uploadingCount === 0 && haveSameIds(attachments, storedAttachments(card)))
+    update(card.id, () => ({ attachments: null }));
+}
+
+export const cardDrafts = {
+  setField: (cardId: string, name: DraftField, text: string) =>
+    update(cardId, ({ fields }) => ({ fields: { ...fields, [name]: text } })),
+  setToggle: (cardId: string, name: DraftToggle, isOn: boolean) =>
+    update(cardId, ({ toggles }) => ({ toggles: { ...toggles, [name]: isOn } })),
+  setPendingAccount: (cardId: string, pendingAccount: PendingAccountSwitch | null) =>
+    update(cardId, () => ({ pendingAccount })),
+  setPendingSend: (cardId: string, pendingSend: boolean) => update(cardId, () => ({ pendingSend })),
+  setSendResult: (cardId: string, sendResult: SendResult) => update(cardId, () => ({ sendResult })),
+  setAttachments: (card: ActionCard, change: (shown: AttachmentRef[]) => AttachmentRef[]) =>
+    update(card.id, (draft) => ({ attachments: change(effectiveAttachments(draft, card)) })),
+  adjustUploading: (cardId: string, step: number) =>
+    update(cardId, ({ uploadingCount }) => ({ uploadingCount: Math.max(0, uploadingCount + step) })),
+  /** For a card that was sent or dismissed. The list only loses such a card, as it does at a change of workspace. */
+  discard: (cardId: string) => update(cardId, () => EMPTY_ACTION_CARD_DRAFT),
+
+  /** Lets go of the local state that a new card list has caught up with. */
+  reconcile(listed: readonly ActionCard[]): void {
+    for (const card of listed) {
+      if (!useActionCardDraftStore.getState().cards.has(card.id)) continue;
+      if (OPEN_STATUSES.includes(card.status)) reconcileCard(card);
+      else cardDrafts.discard(card.id);
+    }
+  },
+};

@@ -1,0 +1,56 @@
+import { contextMessages } from '@ostral/action-cards-core/action-card';
+import { composeEmailTitle } from '@ostral/action-cards-core/params/email-destination';
+import { Mail } from 'lucide-react';
+import { MarkdownEditor } from '../../markdown-editor/markdown-editor';
+import { AttachFilesButton, CardAttachmentChips } from '../attachments/card-attachment-chips';
+import { useCardAttachments } from '../attachments/use-card-attachments';
+import { ActionCardFrame } from '../frame/action-card-frame';
+import { CardLogo } from '../frame/card-logo';
+import { paramText } from '../param-text';
+import type { BrandedCardProps } from '../render-props';
+import { ContextThreadView } from '../thread/context-thread-view';
+import { AccountSwitcher } from './account-switcher';
+import { EmailHeaderFields } from './email-header-fields';
+import { SignaturePreview } from './signature-preview';
+import { useEmailDraft } from './use-email-draft';
+
+export function EmailActionCard({ mediumIcon, ...host }: BrandedCardProps) {
+  const { card } = host;
+  const email = useEmailDraft(card);
+  const files = useCardAttachments(card, host.onCommitAttachment);
+  const draft = { ...email.overrides, attachments: files.attachments };
+  const signature = paramText(card.params.signature);
+  const from = card.accountSlug && (
+    <AccountSwitcher host={host} accountSlug={card.accountSlug} draft={draft} />
+  );
+  return (
+    <ActionCardFrame
+      host={host}
+      icon={<CardLogo logo={mediumIcon} name={card.presentation.platformName} fallback={Mail} />}
+      title={email.isReply ? 'Reply' : composeEmailTitle(email.texts.to, email.texts.subject)}
+      primaryLabel="Send"
+      primaryDisabled={!email.isComplete || files.uploadingCount > 0}
+      draft={draft}
+      pinnedHeader={<EmailHeaderFields email={email} from={from} />}
+      footerStart={<AttachFilesButton {...files} />}
+      bodyClassName="flex flex-col"
+    >
+      <ContextThreadView messages={contextMessages(card.context)} layout="email" />
+      <div className="shrink-0">
+        {/* The scroll bar stays: it is what tells the user that there is more text to approve. */}
+        <div className="max-h-45 overflow-y-auto">
+          <MarkdownEditor
+            key={email.messageSeed}
+            initialContent={email.texts.message}
+            placeholder="Write your message…"
+            autoLink
+            className="p-3"
+            onChange={(markdown) => email.setText('message', markdown)}
+          />
+        </div>
+        <CardAttachmentChips {...files} />
+        {signature && <SignaturePreview html={signature} onOpenExternal={host.onOpenUrl} />}
+      </div>
+    </ActionCardFrame>
+  );
+}

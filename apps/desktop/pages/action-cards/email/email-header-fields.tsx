@@ -1,0 +1,120 @@
+import type { ReactNode } from 'react';
+import { Button } from '../../ui/button';
+import type { EmailDraft } from './use-email-draft';
+
+const INPUT = 'h-8 min-w-0 flex-1 bg-transparent outline-none placeholder:text-muted-foreground';
+const RECIPIENT_LABELS = { to: 'To', cc: 'Cc', bcc: 'Bcc' };
+
+interface EmailProps {
+  email: EmailDraft;
+}
+
+function FieldRow({ label, children }: { label: string; children: ReactNode }) {
+  return (
+    <div className="flex min-h-8 items-center gap-1 border-b px-3 focus-within:bg-foreground/2">
+      <span className="w-10 shrink-0 text-muted-foreground">{label}</span>
+      {children}
+    </div>
+  );
+}
+
+/** Wraps rather than cuts off: the user must see everyone that the mail goes to. */
+function RecipientsSummary({ email: { texts, isReply, replyTargetLabel, show } }: EmailProps) {
+  const known = isReply ? replyTargetLabel && `Reply to ${replyTargetLabel}` : texts.to.trim();
+  const copies = (['cc', 'bcc'] as const)
+    .filter((name) => texts[name].trim())
+    .map((name) => `, ${RECIPIENT_LABELS[name]}: ${texts[name].trim()}`);
+  return (
+    <FieldRow label="To">
+      <button
+        type="button"
+        className="focus-ring wrap-anywhere min-w-0 flex-1 cursor-text rounded-sm py-1.5 text-left text-muted-foreground"
+        onClick={() => show('recipientsExpanded')}
+      >
+        {known ? (
+          <span className="text-foreground">{known}</span>
+        ) : isReply ? (
+          'Reply to thread'
+        ) : (
+          'Recipients'
+        )}
+        {copies.join('')}
+      </button>
+    </FieldRow>
+  );
+}
+
+function RecipientInput({ email, name }: EmailProps & { name: keyof typeof RECIPIENT_LABELS }) {
+  return (
+    <input
+      aria-label={RECIPIENT_LABELS[name]}
+      placeholder="name@example.com"
+      spellCheck={false}
+      className={INPUT}
+      value={email.texts[name]}
+      onFocus={() => name !== 'to' && email.show(name === 'cc' ? 'showCc' : 'showBcc')}
+      onChange={({ target }) => email.setText(name, target.value)}
+      onBlur={() => email.tidyRecipients(name)}
+    />
+  );
+}
+
+function RecipientRows({ email, from }: EmailProps & { from: ReactNode }) {
+  const { showCc, showBcc } = email.toggles;
+  const reveal = (label: string, toggle: 'showCc' | 'showBcc') =>
+    !email.toggles[toggle] && (
+      <Button variant="ghost" size="xs" className="text-muted-foreground" onClick={() => email.show(toggle)}>
+        {label}
+      </Button>
+    );
+  return (
+    <>
+      {from && <FieldRow label="From">{from}</FieldRow>}
+      <FieldRow label="To">
+        {email.isReply ? (
+          <span className="min-w-0 flex-1 truncate text-muted-foreground">
+            {email.replyTargetLabel || 'Reply to thread'}
+          </span>
+        ) : (
+          <RecipientInput email={email} name="to" />
+        )}
+        {reveal('Cc', 'showCc')}
+        {!showCc && reveal('Bcc', 'showBcc')}
+      </FieldRow>
+      {showCc && (
+        <FieldRow label="Cc">
+          <RecipientInput email={email} name="cc" />
+          {reveal('Bcc', 'showBcc')}
+        </FieldRow>
+      )}
+      {showBcc && (
+        <FieldRow label="Bcc">
+          <RecipientInput email={email} name="bcc" />
+        </FieldRow>
+      )}
+    </>
+  );
+}
+
+export function EmailHeaderFields({ email, from }: EmailProps & { from: ReactNode }) {
+  return (
+    <>
+      {email.toggles.recipientsExpanded ? (
+        <RecipientRows email={email} from={from} />
+      ) : (
+        <RecipientsSummary email={email} />
+      )}
+      {!email.isReply && (
+        <FieldRow label="Subj">
+          <input
+            aria-label="Subject"
+            placeholder="Subject"
+            className={INPUT}
+            value={email.texts.subject}
+            onChange={({ target }) => email.setText('subject', target.value)}
+          />
+        </FieldRow>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,46 @@
+import type { ActionCard } from '@ostral/action-cards-core/action-card';
+import {
+  emailDestinationView,
+  newThreadDestination,
+} from '@ostral/action-cards-core/params/email-destination';
+import { parseNormalizedRecipients } from '@ostral/action-cards-core/recipients';
+import { useState } from 'react';
+import { cardDrafts, type DraftField, type DraftToggle, useCardDraft } from '../draft-store';
+import { paramText } from '../param-text';
+
+export type EmailDraft = ReturnType<typeof useEmailDraft>;
+
+/** A mail as the card shows it: what is stored, under the user's unsent edits. */
+export function useEmailDraft({ id, params, presentation }: ActionCard) {
+  const { fields, toggles } = useCardDraft(id);
+  const { isReply, ...addressed } = emailDestinationView(params.destination);
+  const stored = { cc: paramText(params.cc), bcc: paramText(params.bcc), message: paramText(params.message) };
+  const texts = { ...addressed, ...stored, ...fields };
+  const { to, subject, cc, bcc, message } = texts;
+
+  // The editor reads its text once. It starts again from the agent's revision only until the user has typed.
+  const [messageSeed, setMessageSeed] = useState(stored.message);
+  if (fields.message === undefined && messageSeed !== stored.message) setMessageSeed(stored.message);
+
+  return {
+    texts,
+    toggles: { recipientsExpanded: false, showCc: Boolean(cc), showBcc: Boolean(bcc), ...toggles },
+    isReply,
+    // A reply to the user's own mail goes to that mail's recipients, not to its sender.
+    replyTargetLabel: paramText(params.toOverride) || presentation.targetLabel,
+    messageSeed,
+    isComplete: (isReply ? [message] : [to, subject, message]).every((text) => text.trim()),
+    overrides: {
+      destination: isReply ? params.destination : newThreadDestination(to, subject),
+      cc,
+      bcc,
+      message,
+    },
+    setText: (name: DraftField, text: string) => cardDrafts.setField(id, name, text),
+    show: (name: DraftToggle) => cardDrafts.setToggle(id, name, true),
+    tidyRecipients(name: DraftField): void {
+      const edited = fields[name];
+      if (edited !== undefined) cardDrafts.setField(id, name, parseNormalizedRecipients(edited).join(', '));
+    },
+  };
+}

@@ -1,0 +1,105 @@
+import { Check, CircleAlert } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { cn } from '../../ui/cn';
+import { Spinner } from '../../ui/spinner';
+import { type CardSendState, useCardSendState } from './card-send-state';
+import { CardTitleRow } from './card-title-row';
+import { type PrimaryAction, PrimaryButton } from './primary-button';
+import { SendErrorChip } from './send-error-chip';
+import { useCardMaxHeight } from './use-card-max-height';
+
+interface ActionCardFrameProps extends PrimaryAction {
+  icon: ReactNode;
+  title: string;
+  /** Between the title and the body. It does not scroll. */
+  pinnedHeader?: ReactNode;
+  footerStart?: ReactNode;
+  /** Replaces the body's padding. */
+  bodyClassName?: string;
+  children: ReactNode;
+}
+
+type DrawnFrameProps = ActionCardFrameProps & { state: CardSendState };
+
+function StatusIcon({ succeeded, failed, inFlight }: CardSendState) {
+  if (succeeded) return <Check role="img" aria-label="Sent" className="size-3.5 shrink-0 text-success" />;
+  if (inFlight) return <Spinner className="shrink-0 text-muted-foreground" />;
+  return (
+    failed && <CircleAlert role="img" aria-label="Failed" className="size-3.5 shrink-0 text-destructive" />
+  );
+}
+
+function Pill({ host, state, icon, title }: DrawnFrameProps) {
+  return (
+    <div
+      data-action-card-id={host.card.id}
+      className={cn(
+        'ml-auto w-50 shrink-0 rounded-xl bg-popover-solid text-sm shadow-minimal',
+        state.done && 'opacity-60',
+      )}
+    >
+      <CardTitleRow {...{ host, state, icon, title }} status={<StatusIcon {...state} />} className="h-9" />
+    </div>
+  );
+}
+
+function OpenCard({
+  icon,
+  title,
+  pinnedHeader,
+  footerStart,
+  bodyClassName = 'p-3',
+  children,
+  ...action
+}: DrawnFrameProps) {
+  const { host, state } = action;
+  const { id, status, sendError, presentation } = host.card;
+  const ref = useCardMaxHeight();
+  const lock = state.locked && 'pointer-events-none opacity-80';
+  // The keyboard must not change what is on its way either.
+  const inert = state.inFlight || state.done;
+  return (
+    <section
+      ref={ref}
+      aria-label={`${presentation.platformName} card`}
+      data-action-card-id={id}
+      className={cn(
+        'flex w-full flex-col rounded-xl bg-popover-solid text-sm shadow-medium',
+        state.done && 'opacity-60',
+      )}
+    >
+      <CardTitleRow {...{ host, state, icon, title }} className="h-10 border-b" />
+      {pinnedHeader && (
+        <div inert={inert} className={cn('shrink-0', lock)}>
+          {pinnedHeader}
+        </div>
+      )}
+      <div
+        inert={inert}
+        className={cn('scrollbar-hide min-h-0 flex-1 overflow-y-auto overflow-x-hidden', bodyClassName, lock)}
+      >
+        {children}
+      </div>
+      <footer className="flex shrink-0 items-center gap-2 border-t px-3 py-2">
+        {footerStart && (
+          <div inert={state.locked} className={cn('shrink-0', state.locked && 'opacity-50')}>
+            {footerStart}
+          </div>
+        )}
+        {status === 'failed' && sendError && <SendErrorChip sendError={sendError} />}
+        {status === 'awaiting_auth' && (
+          <span className="truncate text-info-text text-xs">
+            Reconnect {presentation.platformName} to send
+          </span>
+        )}
+        <PrimaryButton {...action} />
+      </footer>
+    </section>
+  );
+}
+
+/** What every kind of card is drawn in: a pill, or the open card with its send state. */
+export function ActionCardFrame(props: ActionCardFrameProps) {
+  const state = useCardSendState(props.host.card);
+  return props.host.minimized ? <Pill {...props} state={state} /> : <OpenCard {...props} state={state} />;
+}

@@ -1,0 +1,21 @@
+import type { ActionCard } from '@ostral/action-cards-core/action-card';
+import { useCardDraft } from '../draft-store';
+import { isActionCardSendable } from '../sendable';
+
+export type CardSendState = ReturnType<typeof useCardSendState>;
+
+/** Where a card's send stands, by its stored status and by what this page has started. */
+export function useCardSendState(card: ActionCard) {
+  const { pendingSend, sendResult } = useCardDraft(card.id);
+  const inFlight = card.status === 'executing' || pendingSend;
+  const succeeded = sendResult === 'succeeded';
+  const executed = card.status === 'executed';
+  return {
+    inFlight,
+    succeeded,
+    executed,
+    failed: card.status === 'failed' || sendResult === 'failed',
+    done: executed || succeeded,
+    locked: !isActionCardSendable(card) || inFlight || succeeded,
+  };
+}

@@ -1,0 +1,71 @@
+import type { CardParams } from '@ostral/action-cards-core/action-card';
+import { Check } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { Button } from '../../ui/button';
+import { ConfirmDialog } from '../../ui/confirm-dialog';
+import { Spinner } from '../../ui/spinner';
+import { useLatest } from '../../ui/use-latest';
+import type { ActionCardRenderProps } from '../render-props';
+import { mayAlreadyBeSent } from '../sendable';
+import type { CardSendState } from './card-send-state';
+
+export interface PrimaryAction {
+  /** What the screen gave the card. */
+  host: ActionCardRenderProps;
+  /** What the card shows now, which is what a press approves. */
+  draft: CardParams;
+  primaryLabel: string;
+  primaryInFlightLabel?: string;
+  primaryCompleteLabel?: string;
+  /** The card's own objection, such as an empty field. */
+  primaryDisabled: boolean;
+}
+
+/** The button that approves a card. The keyboard shortcut goes through it too, so the two cannot differ. */
+export function PrimaryButton({
+  host: { card, onSend, onShortcutSendRegister },
+  state,
+  draft,
+  primaryLabel,
+  primaryInFlightLabel = 'Sending',
+  primaryCompleteLabel = 'Sent',
+  primaryDisabled,
+}: PrimaryAction & { state: CardSendState }) {
+  const [isConfirming, setConfirming] = useState(false);
+  const disabled = primaryDisabled || state.locked;
+
+  function press(): boolean {
+    if (disabled) return false;
+    if (mayAlreadyBeSent(card)) setConfirming(true);
+    else onSend(draft);
+    return true;
+  }
+
+  const latestPress = useLatest(press);
+  useEffect(() => {
+    onShortcutSendRegister?.(card.id, () => latestPress.current());
+    return () => onShortcutSendRegister?.(card.id, null);
+  }, [card.id, onShortcutSendRegister, latestPress]);
+
+  const restingLabel = state.executed ? primaryCompleteLabel : primaryLabel;
+  return (
+    <>
+      <Button size="sm" className="ml-auto shrink-0" disabled={disabled} onClick={press}>
+        {state.inFlight ? <Spinner /> : state.executed && <Check className="size-3.5" />}
+        {state.inFlight ? primaryInFlightLabel : restingLabel}
+      </Button>
+      <ConfirmDialog
+        open={isConfirming}
+        onOpenChange={setConfirming}
+        title="Send this again?"
+        description={`The last attempt may have gone through. Check in ${card.presentation.platformName} first, or it could arrive twice.`}
+        confirmLabel="Send again"
+        confirmDisabled={disabled}
+        onConfirm={() => {
+          setConfirming(false);
+          onSend(draft);
+        }}
+      />
+    </>
+  );
+}

@@ -1,0 +1,24 @@
+import { type RefObject, useLayoutEffect, useRef } from 'react';
+
+const MIN_HEIGHT_PX = 240;
+const PAGE_HEADER_CLEARANCE_PX = 64;
+const WINDOW_SHARE = 0.7;
+
+/** Keeps an open card inside the window. Above the composer it grows upwards, so its room ends at the page's header. */
+export function useCardMaxHeight(): RefObject<HTMLElement | null> {
+  const ref = useRef<HTMLElement>(null);
+  useLayoutEffect(() => {
+    const card = ref.current;
+    if (!card) return;
+    const measure = () => {
+      const roomAbove = card.closest('[data-composer-dock]')
+        ? card.getBoundingClientRect().bottom - PAGE_HEADER_CLEARANCE_PX
+        : Number.POSITIVE_INFINITY;
+      card.style.maxHeight = `${Math.max(MIN_HEIGHT_PX, Math.min(roomAbove, window.innerHeight * WINDOW_SHARE))}px`;
+    };
+    measure();
+    window.addEventListener('resize', measure);
+    return () => window.removeEventListener('resize', measure);
+  }, []);
+  return ref;
+}

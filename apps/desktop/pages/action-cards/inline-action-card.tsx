@@ -1,0 +1,25 @@
+import type { ActionCard, CardParams } from '@ostral/action-cards-core/action-card';
+import { useState } from 'react';
+import { invalidateResource } from '../stores/data/data-store';
+import { type ActionCardHandlers, bindCardHandlers } from './card-handlers';
+import { cardDrafts } from './draft-store';
+import { renderActionCard } from './render-action-card';
+
+/** A card in the flow of a page. It starts open, and has no keyboard shortcut. */
+export function InlineActionCard({ card, handlers }: { card: ActionCard; handlers: ActionCardHandlers }) {
+  const [minimized, setMinimized] = useState(false);
+
+  async function send(overrides: CardParams): Promise<void> {
+    if (!(await handlers.onSend(card, overrides))) return;
+    // The card shows what was sent until the list has lost it.
+    await invalidateResource('actionCards');
+    cardDrafts.discard(card.id);
+  }
+
+  return renderActionCard({
+    ...bindCardHandlers(card, handlers),
+    onSend: (overrides) => void send(overrides),
+    minimized,
+    onToggleMinimize: () => setMinimized(!minimized),
+  });
+}

@@ -1,0 +1,80 @@
+import { type ActionCard, contextMessages } from '@ostral/action-cards-core/action-card';
+import { LINKEDIN_INVITATION_NOTE_MAX } from '@ostral/action-cards-core/params/linkedin';
+import { MessageSquare } from 'lucide-react';
+import { cn } from '../../ui/cn';
+import { AttachFilesButton, CardAttachmentChips } from '../attachments/card-attachment-chips';
+import { useCardAttachments } from '../attachments/use-card-attachments';
+import { cardDrafts, useCardDraft } from '../draft-store';
+import { ActionCardFrame } from '../frame/action-card-frame';
+import { CardLogo } from '../frame/card-logo';
+import { paramText } from '../param-text';
+import type { BrandedCardProps } from '../render-props';
+import { ContextThreadView } from '../thread/context-thread-view';
+
+/** An invitation may go without a note. */
+function messageComposeState(message: string, isInvitation: boolean) {
+  const noteOverLimit = isInvitation && message.length > LINKEDIN_INVITATION_NOTE_MAX;
+  return {
+    noteOverLimit,
+    sendDisabled: isInvitation ? noteOverLimit : !message.trim(),
+    primaryLabel: isInvitation ? 'Send invitation' : 'Send',
+  };
+}
+
+/** Only after a proven non-delivery, when a text cannot be a second copy. The choice then stays on the card. */
+function shouldOfferSendAsText({ params, sendError }: ActionCard, supportsSendAsText: boolean): boolean {
+  return supportsSendAsText && (sendError?.class === 'not_delivered' || params.sendAs === 'sms');
+}
+
+export function MessageActionCard({
+  mediumIcon,
+  supportsSendAsText,
+  ...host
+}: BrandedCardProps & { supportsSendAsText: boolean }) {
+  const { card } = host;
+  const { id, params, presentation } = card;
+  const message = useCardDraft(id).fields.message ?? paramText(params.message);
+  const files = useCardAttachments(card, host.onCommitAttachment);
+  const isInvitation = presentation.action === 'invite';
+  const { noteOverLimit, sendDisabled, primaryLabel } = messageComposeState(message, isInvitation);
+  const sendsAsText = shouldOfferSendAsText(card, supportsSendAsText);
+  return (
+    <ActionCardFrame
+      host={host}
+      icon={<CardLogo logo={mediumIcon} name={presentation.platformName} fallback={MessageSquare} />}
+      title={params.threadTs ? `${presentation.title} · Thread` : presentation.title}
+      primaryLabel={sendsAsText ? 'Send as text' : primaryLabel}
+      primaryDisabled={sendDisabled || files.uploadingCount > 0}
+      draft={{
+        message,
+        ...(!params.destination && { to: paramText(params.to) }),
+        ...(sendsAsText && { sendAs: 'sms' }),
+        ...(files.enabled && { attachments: files.attachments }),
+      }}
+      footerStart={files.enabled && <AttachFilesButton {...files} />}
+      bodyClassName="flex flex-col"
+    >
+      <ContextThreadView messages={contextMessages(card.context)} layout="chat" />
+      <div className="shrink-0">
+        <textarea
+          aria-label="Write your message…"
+          placeholder="Write your message…"
+          className="field-sizing-content block max-h-45 min-h-18 w-full resize-none bg-transparent p-3 outline-none placeholder:text-muted-foreground"
+          value={message}
+          onChange={({ target }) => cardDrafts.setField(id, 'message', target.value)}
+        />
+        <CardAttachmentChips {...files} />
+        {isInvitation && (
+          <p
+            className={cn(
+              'px-3 pb-2 text-right text-xs tabular-nums',
+              noteOverLimit ? 'text-destructive-text' : 'text-muted-foreground',
+            )}
+          >
+            {message.length} / {LINKEDIN_INVITATION_NOTE_MAX}
+          </p>
+        )}
+      </div>
+    </ActionCardFrame>
+  );
+}

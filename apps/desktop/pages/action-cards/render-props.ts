@@ -1,0 +1,27 @@
+import type { ActionCard, CardParams } from '@ostral/action-cards-core/action-card';
+import type { AttachmentRef } from '@ostral/action-cards-core/params/attachments';
+
+/** Answers whether it took the request; otherwise the key press is the composer's. */
+export type SendNow = () => boolean;
+
+export type CommitAttachment = (op: 'add' | 'remove', ref: AttachmentRef) => Promise<boolean>;
+
+/** What every screen gives a card. */
+export interface ActionCardRenderProps {
+  card: ActionCard;
+  /** `overrides` are the user's unsent edits. */
+  onSend: (overrides: CardParams) => void;
+  onChangeAccount: (accountSlug: string, draft: CardParams) => Promise<boolean>;
+  onCommitAttachment: CommitAttachment;
+  onDismiss: () => void;
+  minimized: boolean;
+  onToggleMinimize: () => void;
+  /** Called with null when the card goes. */
+  onShortcutSendRegister?: (cardId: string, sendNow: SendNow | null) => void;
+  onOpenUrl?: (url: string) => void;
+}
+
+export interface BrandedCardProps extends ActionCardRenderProps {
+  /** The address of the service's logo. */
+  mediumIcon: string;
+}

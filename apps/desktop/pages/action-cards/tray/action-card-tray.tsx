@@ -1,0 +1,65 @@
+import type { ActionCard, CardParams } from '@ostral/action-cards-core/action-card';
+import { memo, useState } from 'react';
+import { bindCardHandlers, isSendStarted, useActionCardHandlers } from '../card-handlers';
+import { cardDrafts } from '../draft-store';
+import { renderActionCard } from '../render-action-card';
+import { useSessionActionCards } from '../use-session-action-cards';
+import { ActionCardTrayLayout } from './action-card-tray-layout';
+import { nextSendableCardId } from './tray-targets';
+import { useTrayShortcut } from './use-tray-shortcut';
+
+const SENT_CARD_LINGER_MS = 1500;
+
+interface ActionCardTrayProps {
+  workspaceId: string;
+  sessionId: string;
+  onOpenUrl: (url: string) => void;
+}
+
+/** A session's open cards above its composer: pills, and at most one card open. */
+export const ActionCardTray = memo(function ActionCardTray({
+  workspaceId,
+  sessionId,
+  onOpenUrl,
+}: ActionCardTrayProps) {
+  const handlers = useActionCardHandlers(workspaceId);
+  const cards = useSessionActionCards(sessionId);
+  const [expandedId, setExpandedId] = useState<string | null>(null);
+  /** Held from the start of a send, since the list can lose the card before the send answers. */
+  const [leaving, setLeaving] = useState<ActionCard[]>([]);
+  const onShortcutSendRegister = useTrayShortcut(cards, expandedId, setExpandedId);
+
+  async function send(card: ActionCard, overrides: CardParams): Promise<void> {
+    if (isSendStarted(card.id)) return;
+    if (card.id === expandedId) setExpandedId(nextSendableCardId(cards, card.id));
+    setLeaving((held) => [...held, card]);
+    const release = () => setLeaving((held) => held.filter(({ id }) => id !== card.id));
+    if (!(await handlers.onSend(card, overrides))) return release();
+    // Outlives the tray, because the draft has to go wherever the user is by then.
+    setTimeout(() => {
+      release();
+      cardDrafts.discard(card.id);
+    }, SENT_CARD_LINGER_MS);
+  }
+
+  const shown = [
+    ...cards,
+    ...leaving.filter((card) => card.sessionId === sessionId && !cards.some(({ id }) => id === card.id)),
+  ];
+  return (
+    <ActionCardTrayLayout
+      expanded={shown.find(({ id }) => id === expandedId)}
+      minimized={shown.filter(({ id }) => id !== expandedId)}
+      renderCard={(card, minimized) =>
+        renderActionCard({
+          ...bindCardHandlers(card, handlers),
+          minimized,
+          onSend: (overrides) => void send(card, overrides),
+          onToggleMinimize: () => setExpandedId(minimized ? card.id : null),
+          onShortcutSendRegister,
+          onOpenUrl,
+        })
+      }
+    />
+  );
+});

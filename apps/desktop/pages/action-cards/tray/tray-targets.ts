@@ -1,0 +1,29 @@
+import type { ActionCard } from '@ostral/action-cards-core/action-card';
+import { isSendStarted } from '../card-handlers';
+import { isActionCardSendable } from '../sendable';
+
+/** The card to open once `sentId` is on its way: the next that can be sent, wrapping to the front. */
+export function nextSendableCardId(cards: readonly ActionCard[], sentId: string): string | null {
+  const at = cards.findIndex(({ id }) => id === sentId);
+  const others = [...cards.slice(at + 1), ...cards.slice(0, Math.max(at, 0))];
+  return others.find((card) => isActionCardSendable(card) && !isSendStarted(card.id))?.id ?? null;
+}
+
+export function focusedActionCardId(): string | null {
+  return (
+    document.activeElement?.closest('[data-action-card-id]')?.getAttribute('data-action-card-id') ?? null
+  );
+}
+
+/** The shortcut sends only a card that is open. Any other it opens first. */
+export function resolveTrayShortcutTarget(
+  candidates: readonly ActionCard[],
+  expandedId: string | null,
+  focusedId: string | null,
+): { action: 'send' | 'expand'; cardId: string } | null {
+  const withId = (wanted: string | null) => candidates.find(({ id }) => id === wanted);
+  const card = withId(focusedId) ?? withId(expandedId) ?? candidates[0];
+  if (!card) return null;
+  if (card.id !== expandedId) return { action: 'expand', cardId: card.id };
+  return isActionCardSendable(card) ? { action: 'send', cardId: card.id } : null;
+}
