@@ -7,6 +7,9 @@ import type { SessionInstance } from '../session-instance';
 import { emitOstralError } from '../turn/transcript-rows';
 
 const REFUSED_CREDENTIAL_CODES: readonly ErrorCode[] = ['invalid_api_key', 'expired_oauth_token'];
+const ENGINE_SESSION_MISSING = 'No conversation found with session ID';
+const HISTORY_MISSING_MESSAGE =
+  'The history of this chat is missing from this computer, so it cannot be continued. Start a new chat.';
 
 /** Only a turn's first failure is counted. */
 function failTurnTracker(session: SessionInstance, name: string, message: string): void {
@@ -30,7 +33,8 @@ function markConnection(
 }
 
 export function processError(context: SessionContext, session: SessionInstance, message: string): void {
-  emitOstralError(context, session, { message });
+  const shown = message.includes(ENGINE_SESSION_MISSING) ? HISTORY_MISSING_MESSAGE : message;
+  emitOstralError(context, session, { message: shown });
   context.persistSession(session);
   failTurnTracker(session, 'ostral_error', message);
 }

@@ -34,6 +34,7 @@ test.each([
   expect(JSON.parse(readFileSync(join(dir, 'settings.json'), 'utf8'))).toEqual({
     ...kept,
     autoMemoryDirectory: getMemoryDir(),
+    cleanupPeriodDays: 36_500,
   });
   expect(readdirSync(dir)).toHaveLength(fileCount);
 });

@@ -9,6 +9,8 @@ import { setAside } from '../../files/set-aside';
 import { debug } from '../../logging/debug';
 
 const WINDOWS_RETRY_DELAY_MS = 100;
+/** By default the engine deletes transcripts after 30 days, and they are the only copy of the user's chats. */
+const TRANSCRIPT_RETENTION_DAYS = 36_500;
 
 let preparedDir: string | undefined;
 
@@ -75,8 +77,9 @@ export function ensureSdkConfig(): void {
   const settingsPath = join(dir, 'settings.json');
   const settings = readSettings(settingsPath);
   const autoMemoryDirectory = getMemoryDir();
-  if (settings.autoMemoryDirectory !== autoMemoryDirectory) {
-    writeConfigSafe(settingsPath, JSON.stringify({ ...settings, autoMemoryDirectory }, null, 2));
+  if (settings.autoMemoryDirectory !== autoMemoryDirectory || settings.cleanupPeriodDays === undefined) {
+    const wanted = { cleanupPeriodDays: TRANSCRIPT_RETENTION_DAYS, ...settings, autoMemoryDirectory };
+    writeConfigSafe(settingsPath, JSON.stringify(wanted, null, 2));
     debug(`[options] Updated SDK settings: autoMemoryDirectory = ${autoMemoryDirectory}`);
   }
   if (mkdirSync(autoMemoryDirectory, { recursive: true }))
