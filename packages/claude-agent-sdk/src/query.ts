@@ -33,7 +33,13 @@ async function* sanitizeStream(messages: AsyncIterable<SDKUserMessage>): AsyncGe
 /** `env` is never inspected: its values reach the child exactly as they were set. */
 function sanitizeOptions({ env, mcpServers, ...rest }: Options): Options {
   const servers = mcpServers && { mcpServers: sanitizeServers(mcpServers) };
-  return { ...sanitizeContent(rest, 'query.options'), ...(env && { env }), ...servers };
+  return {
+    ...sanitizeContent(rest, 'query.options'),
+    ...(env && { env }),
+    ...servers,
+    // Their headers and variables hold secrets, and every user of the machine can read a command line.
+    mcpServersDelivery: 'initialize',
+  };
 }
 
 /** The SDK's `query`, with everything that goes in, now or through `setMcpServers`, sanitized first. */

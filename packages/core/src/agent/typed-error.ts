@@ -49,8 +49,3 @@ export interface TypedError extends ErrorDefinition {
   /** The raw failure text. */
   originalError?: string;
 }
-
-/** True for failures that only a change of key, sign-in or plan can mend. */
-export function isBillingError({ code }: Pick<TypedError, 'code'>): boolean {
-  return code === 'billing_error' || code === 'invalid_api_key' || code === 'expired_oauth_token';
-}

@@ -7,11 +7,22 @@ export interface BackgroundTaskReceipt {
 // Leading white space stops at the line's own: spanning lines would take quadratic time on blank output.
 const RECEIPT_PATTERNS: (Omit<BackgroundTaskReceipt, 'id'> & { pattern: RegExp })[] = [
   { source: 'agent_id', displayLabel: 'Task ID', pattern: /^[^\S\r\n]*agentId:\s*([\w-]+)\s*$/m },
+  // A sub-agent that has finished names its id too. The text may be a JSON copy of the result's blocks.
+  {
+    source: 'agent_id',
+    displayLabel: 'Task ID',
+    pattern: /^(?:[^\S\r\n]*"text": ")?Async agent launched successfully\..{0,300}?agentId: ([\w-]+)/ms,
+  },
   { source: 'shell_id', displayLabel: 'Shell ID', pattern: /^[^\S\r\n]*shell_id:\s*([\w-]+)\s*$/m },
   {
     source: 'command_background_id',
     displayLabel: 'Task ID',
-    pattern: /^[^\S\r\n]*Command running in background with ID:\s*([\w-]+)\.?\s*$/m,
+    pattern: /^[^\S\r\n]*Command running in background with ID:\s*([\w-]+)(?:\.?\s*$|\. Output is)/m,
+  },
+  {
+    source: 'command_background_id',
+    displayLabel: 'Task ID',
+    pattern: /^Command .{0,80}(?:backgrounded by user with|moved to the background) \(?ID: ([\w-]+)/m,
   },
   { source: 'background_task_id', displayLabel: 'Task ID', pattern: /"backgroundTaskId":\s*"([\w-]+)"/ },
 ];

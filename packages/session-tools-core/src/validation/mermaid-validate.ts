@@ -6,7 +6,10 @@ function verdict(fields: { valid: boolean } & Record<string, unknown>): ToolResp
 }
 
 /** Uses the parser of the transcript's renderer, so what passes here is what gets drawn. */
-export async function handleMermaidValidate({ code }: { code: string }): Promise<ToolResponse> {
+export async function handleMermaidValidate(
+  { code }: { code: string },
+  guidePath: string,
+): Promise<ToolResponse> {
   try {
     parseDiagram(code);
     return verdict({ valid: true, message: 'Diagram syntax is valid' });
@@ -14,7 +17,7 @@ export async function handleMermaidValidate({ code }: { code: string }): Promise
     return verdict({
       valid: false,
       error: (error instanceof Error && error.message) || 'Unknown parse error',
-      suggestion: 'Check the syntax against ~/.ostral/docs/mermaid.md',
+      suggestion: `Check the syntax against ${guidePath}`,
     });
   }
 }

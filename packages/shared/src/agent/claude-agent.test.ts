@@ -2,7 +2,9 @@ import { randomUUID } from 'node:crypto';
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { createSdkMcpServer, tool } from '@ostral/claude-agent-sdk/tools';
+import { createOstralContextBlock } from '@ostral/core/agent/context-block';
 import type { UserInputRequest } from '@ostral/core/agent/user-input-request';
+import { isBackgroundTaskReceiptText } from '@ostral/core/transcript/background-task-receipt';
 import { apiError, lastToolResults, stall, text, toolUse } from '@ostral/testkit/scripted-model';
 import { describe, expect, test, vi } from 'vitest';
 import { ensurePluginManifest } from '../workspaces/plugin-manifest';
@@ -94,6 +96,50 @@ describe('a conversation', () => {
     const events = await turn('Go');
     expect(ofType(events, 'shell_backgrounded')).toMatchObject([{ intent: 'Wait', command: 'true' }]);
     expect(ofType(events, 'task_backgrounded')).toMatchObject([{ intent: 'Research' }]);
+    expect(ofType(events, 'tool_result').map(({ result }) => isBackgroundTaskReceiptText(result))).toEqual([
+      true,
+      true,
+    ]);
+  });
+
+  test('a turn does not end when the engine turns idle between its context and its message', async () => {
+    const real = createRealClaudeRuntime();
+    const { turn } = await startAgent({
+      runtime: {
+        startQuery({ prompt, options }) {
+          const firstIdle = Promise.withResolvers<void>();
+          async function* holdAfterContext() {
+            for await (const message of typeof prompt === 'string' ? [] : prompt) {
+              yield message;
+              await firstIdle.promise;
+            }
+          }
+          const query = real.startQuery({ prompt: holdAfterContext(), options });
+          const messages = query[Symbol.asyncIterator]();
+          return Object.assign(query, {
+            async *[Symbol.asyncIterator]() {
+              for await (const message of messages) {
+                if ('state' in message && message.state === 'idle') firstIdle.resolve();
+                yield message;
+              }
+            },
+          });
+        },
+      },
+    });
+    expect(ofType(await turn('Hello'), 'text_complete')).toMatchObject([{ text: 'Done.' }]);
+  });
+
+  test('a message that interrupts a running turn reaches the model with its context', async () => {
+    const { model, turn, lastRequest } = await startAgent();
+    model.script([text('Half'), stall()]);
+    await turn('Start', {}, ({ type }) => type === 'text_delta');
+    await turn('Read this first', {
+      priority: 'now',
+      contextMessageUuid: randomUUID(),
+      modelContextBlocks: [createOstralContextBlock('resolved_events', 'The card was sent.')],
+    });
+    expect(lastRequest().raw).toMatch(/The card was sent.*Read this first/);
   });
 });
 
@@ -135,6 +181,21 @@ describe('changes between turns', () => {
     ).toEqual(['query_reused']);
     expect(lastRequest().body).toMatchObject({ output_config: { effort: 'low' } });
     expect(model.seen.some(({ headers }) => headers.authorization === 'fresh')).toBe(true);
+  });
+
+  test("a server's secrets stay off the command line, also of a process that resumes", async () => {
+    const { agent, model, turn } = await startAgent();
+    agent.setSourceServers({
+      mail: { type: 'http', url: `${model.url}/mcp`, headers: { authorization: 'hush-hush' } },
+    });
+    for (const blocked of ['WebFetch', 'WebSearch']) {
+      agent.setDisallowedTools([blocked]);
+      model.script(toolUse('Bash', { command: 'ps -ww -o args= -p $PPID' }));
+      const [commandLine] = ofType(await turn('Look'), 'tool_result');
+      expect(commandLine?.result).toContain('--permission-mode');
+      expect(commandLine?.result).not.toContain('hush-hush');
+    }
+    expect(model.seen.some(({ headers }) => headers.authorization === 'hush-hush')).toBe(true);
   });
 
   test('a blocked tool or a new prompt replaces the process, and repeating the value does not', async () => {

@@ -51,10 +51,10 @@ function compile(turn: UserTurn, config: BackendConfig): SDKUserMessage[] {
   return compileModelDispatchInputToSDKMessages(input, { userMessageUuid, contextMessageUuid });
 }
 
-/** The messages that hand one turn to the engine. The last of them starts the turn and carries its priority. */
+/** The messages that hand one turn to the engine. The last of them starts the turn. */
 export function buildTurnMessages(turn: UserTurn, config: BackendConfig): SDKUserMessage[] {
   const messages = compile(turn, config);
-  const last = messages.at(-1);
   const { priority } = turn.options;
-  return last && priority ? messages.with(-1, { ...last, priority }) : messages;
+  // The engine sorts its queue by priority: an urgent message alone would overtake its own context and attachments.
+  return priority ? messages.map((message) => ({ ...message, priority })) : messages;
 }

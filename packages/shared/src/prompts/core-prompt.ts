@@ -5,6 +5,7 @@ import { getContactsFilePath } from './contacts-file';
 import { getPromptTemplatePath, readPromptTemplate } from './prompt-templates';
 
 export interface CorePromptOptions {
+  workspaceRootPath?: string;
   codeModeEnabled?: boolean;
   /** Those of them that run in code mode are listed there. */
   researchTools?: readonly ResearchToolSummary[];
@@ -23,11 +24,13 @@ const TOOL_DISCOVERY_HINT_CODE_MODE =
   'If a connector path is not loaded yet, look it up with `mcp__connectors__search`: connector tools are absent from ToolSearch and from MCP resource lists, so ToolSearch cannot find them.';
 
 function buildPromptTemplateReplacements({
+  workspaceRootPath = 'unknown',
   codeModeEnabled,
   researchTools = [],
 }: CorePromptOptions): Record<string, string> {
   return {
     CONTACTS_FILE: getContactsFilePath(),
+    WORKSPACE_DIR: workspaceRootPath,
     MEMORY_DIR: getMemoryDir(),
     DOCS_DIR: DOC_REFS.docsDir,
     CODE_MODE_PROMPT: codeModeEnabled

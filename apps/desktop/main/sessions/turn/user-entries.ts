@@ -1,10 +1,13 @@
 import { isGoalTerminalArg } from '@ostral/core/sessions/goal-commands';
-import { stripLoneSurrogates } from '@ostral/core/text/strip-lone-surrogates';
 import type { ContentBadge } from '@ostral/core/transcript/content-badge';
 import type { SessionEntry, UserEntry } from '@ostral/core/transcript/session-entry';
 import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
 import type { OstralUserPresentation } from '@ostral/core/transcript/user-presentation';
 import { userTextBlocks } from '@ostral/core/transcript/user-text';
+import {
+  buildModelDispatchInput,
+  compileModelDispatchInputToOstralVisibleUserMessage,
+} from '@ostral/shared/agent/dispatch/model-dispatch';
 import { projectStoredAttachmentsForPresentation } from '@ostral/shared/sessions/transcript/entry-extensions';
 import { composeSessionRuntimeUserEntryPolicy } from '../../session-runtime/launch/runtime-policy';
 import type { SessionContext } from '../session-context';
@@ -65,12 +68,9 @@ export function applySessionTurnUserEntries(
   const ostral = buildOstralUserPresentation(message);
   if (ostral) storePresentation(session, turnId, ostral);
   appendEntry(context, session, {
-    type: 'user',
-    message: {
-      role: 'user',
-      content: runtimeText.trim() ? [{ type: 'text', text: stripLoneSurrogates(runtimeText) }] : [],
-    },
-    parent_tool_use_id: null,
+    ...compileModelDispatchInputToOstralVisibleUserMessage(
+      buildModelDispatchInput({ humanText: runtimeText }),
+    ),
     ...newRowIds(session),
     uuid: turnId,
     ...(ostral && { ostral }),

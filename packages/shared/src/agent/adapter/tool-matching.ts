@@ -61,7 +61,7 @@ function serializeResult(value: unknown): string {
   }
 }
 
-/** The pinned engine words its receipts freely, and names the task in the structured result instead. */
+/** The wording of a receipt changes with the engine's version, so the structured result comes first. */
 function findReceipt(
   resultText: string,
   structured: unknown,

@@ -5,6 +5,7 @@ import { isRecord } from '@ostral/core/json/is-record';
 import { buildAutoCompactSettings } from '@ostral/core/models/context-windows';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
 import { debug } from '../../logging/debug';
+import type { EngineMessage } from '../adapter/engine-message';
 import type { McpServerMap } from '../launch/mcp-servers';
 import type { ThinkingOptions } from '../launch/thinking-config';
 import { createMessageQueue } from '../message-queue';
@@ -37,6 +38,8 @@ export class EngineProcess {
   readonly query: Query;
   private readonly queue = createMessageQueue();
   private readonly abortController = new AbortController();
+  /** The message that starts the latest turn, until the engine takes it up. */
+  private waitingMessageUuid?: string;
 
   constructor(
     start: StartQuery,
@@ -67,6 +70,20 @@ export class EngineProcess {
 
   push(messages: SDKUserMessage[]): void {
     for (const message of messages) this.queue.push(message);
+    this.waitingMessageUuid = messages.at(-1)?.uuid;
+  }
+
+  /**
+   * Give this every message, in order. The engine turns idle whenever it has nothing to do, which can be after a
+   * turn's context message, or at the end of a failed turn that the host has already followed with a new one.
+   */
+  isIdleBeforeTurn(message: EngineMessage): boolean {
+    if (message.type === 'command_lifecycle' && message.state !== 'queued') {
+      if (message.command_uuid === this.waitingMessageUuid) this.waitingMessageUuid = undefined;
+    }
+    const isIdle =
+      message.type === 'system' && message.subtype === 'session_state_changed' && message.state === 'idle';
+    return isIdle && this.waitingMessageUuid !== undefined;
   }
 
   /** Brings the process to the given settings. False when that takes a new process. */

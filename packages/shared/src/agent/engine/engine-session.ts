@@ -199,6 +199,7 @@ export class EngineSession {
       this.deps.config.onSdkSessionIdUpdate?.(message.session_id);
     }
 
+    if (engine.isIdleBeforeTurn(message)) return;
     for (const adapted of this.adapter.adapt(message)) {
       const enriched = await this.attachContextMaxTokens(adapted, engine);
       if (this.live !== engine) return;

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import type { Options, SdkPluginConfig } from '@anthropic-ai/claude-agent-sdk';
 import { getMiniAgentSystemPrompt } from '../../prompts/mini-agent-prompt';
 import { getSystemPrompt } from '../../prompts/system-prompt';
+import { FIBER_TOOL_SPECS } from '../../session-tools/research/fiber-tool-specs';
 import { getConnectorSkillsDir } from '../../skills/connector-skills';
 import { SHARED_PLUGIN_FOLDERS } from '../../skills/skill-roots';
 import { type BackendConfig, sessionWorkingDirectory } from '../backend-config';
@@ -42,10 +43,12 @@ function systemPrompt(config: BackendConfig, pinnedPreferencesPrompt: string): O
   if (isMiniAgent(config)) return getMiniAgentSystemPrompt(workspaceRootPath);
   const append = getSystemPrompt({
     pinnedPreferencesPrompt,
+    workspaceRootPath,
     debugMode: config.debugMode,
     workingDirectory: sessionWorkingDirectory(config),
     advisorModel: config.session?.advisorModel,
     codeModeEnabled: config.codeModeEnabled,
+    researchTools: FIBER_TOOL_SPECS,
     extraSystemPromptSections: config.extraSystemPromptSections,
     onboardingNextStepsHint: config.onboardingNextStepsHint,
     writingStyles: config.writingStyles,

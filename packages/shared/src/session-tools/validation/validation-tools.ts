@@ -54,7 +54,7 @@ Reference: ${DOC_REFS.mermaid}`,
       code: z.string().describe('The mermaid diagram code to validate'),
       render: z.boolean().optional().describe('Also attempt to render (catches layout errors)'),
     },
-    async (args) => convertResult(await handleMermaidValidate(args)),
+    async (args) => convertResult(await handleMermaidValidate(args, DOC_REFS.mermaid)),
   );
 }
 
