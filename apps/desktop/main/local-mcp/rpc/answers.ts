@@ -1,7 +1,8 @@
-import { fail, type IpcErrorCategory, type IpcFailure, type IpcRecovery } from '@ostral/contract/envelope';
-import type { LocalMcpServerStatus } from '@ostral/core/local-mcp/server-records';
+import { fail, type IpcFailure, type IpcRecovery } from '@ostral/contract/envelope';
 import type { z } from 'zod';
 import type { Handler } from '../../ipc/handlers';
+import type { ChangeFailure } from '../changes/open-target';
+import { categoryForLocalMcpPatchError, recoveryForLocalMcpPatchError } from '../failure-mapping';
 
 export const RETRY: IpcRecovery = { kind: 'retry' };
 
@@ -34,32 +35,11 @@ export function validated<Params, Result>(
   });
 }
 
-/** The failure codes that are not the caller's mistake. */
-const ANSWERS: Partial<Record<string, [IpcErrorCategory, IpcRecovery?]>> = {
-  workspace_not_found: ['resource_not_found'],
-  target_unavailable: ['resource_not_found'],
-  target_invalid_json: ['conflict', RETRY],
-  conflict: ['conflict', RETRY],
-  status_mismatch: ['conflict', RETRY],
-  credential_store_unavailable: ['conflict', RETRY],
-  authorization_failed: ['internal', RETRY],
-};
-
-interface Described {
-  message: string;
-  detail?: string;
-}
-
-export function messageWithDetail({ message, detail }: Described): string {
+export function messageWithDetail({ message, detail }: { message: string; detail?: string }): string {
   return detail ? `${message} (${detail})` : message;
 }
 
-export function refusal(failure: Described & { error: string }): IpcFailure {
-  const [category, recovery] = ANSWERS[failure.error] ?? ['input_invalid'];
-  return fail(category, messageWithDetail(failure), recovery);
-}
-
-/** The change was written, and the server does not work yet. */
-export function verificationFailure(lead: string, { status, diagnostic }: LocalMcpServerStatus): IpcFailure {
-  return fail('conflict', `${lead} ${status}${diagnostic?.message ? `: ${diagnostic.message}` : '.'}`, RETRY);
+/** The answer to a refused change or check. */
+export function refusal({ error, message }: ChangeFailure): IpcFailure {
+  return fail(categoryForLocalMcpPatchError(error), message, recoveryForLocalMcpPatchError(error));
 }

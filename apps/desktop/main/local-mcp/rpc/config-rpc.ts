@@ -1,4 +1,4 @@
-import { ok } from '@ostral/contract/envelope';
+import { fail, ok } from '@ostral/contract/envelope';
 import type { LocalMcpConfigRpc } from '@ostral/contract/rpc/local-mcp';
 import type { LocalMcpInspection } from '@ostral/core/local-mcp/inspection';
 import type { LocalMcpServerStatus } from '@ostral/core/local-mcp/server-records';
@@ -6,7 +6,8 @@ import type { Handlers } from '../../ipc/handlers';
 import { applyLocalMcpPatch, previewLocalMcpInstall } from '../changes/add-and-remove';
 import { setLocalMcpEditToolsDisabled } from '../changes/entry-edits';
 import { listConfiguredLocalMcpIpcResponse } from '../config-resource';
-import { guarded, refusal, validated, verificationFailure } from './answers';
+import { connectionVerificationFailureMessage } from '../failure-mapping';
+import { guarded, RETRY, refusal, validated } from './answers';
 import {
   LocalMcpApplyPatchParams,
   LocalMcpApplyTrustedGithubInstallParams,
@@ -73,7 +74,7 @@ export function createLocalMcpConfigRpcs(deps: LocalMcpRpcDeps): Handlers<LocalM
         const { status } = check;
         return status.status === 'connected' || canFinishAddWithAccountConnection(status, result.inspection)
           ? ok({ ...result, status })
-          : verificationFailure('Connection was added, but the MCP health check is', status);
+          : fail('conflict', connectionVerificationFailureMessage(status), RETRY);
       },
     ),
 

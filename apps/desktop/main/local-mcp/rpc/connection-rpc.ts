@@ -7,6 +7,7 @@ import {
 import type { Failure } from '@ostral/shared/local-mcp/failure';
 import type { Handlers } from '../../ipc/handlers';
 import { parseBrowserAuthUrl } from '../browser-auth-url';
+import { categoryForStartOAuthError, recoveryForStartOAuthError } from '../failure-mapping';
 import { guarded, messageWithDetail, RETRY, refusal, validated } from './answers';
 import { LocalMcpCheckServerParams, LocalMcpStartOAuthParams } from './params';
 import type { LocalMcpRpcDeps } from './rpc-deps';
@@ -19,7 +20,10 @@ export function createLocalMcpConnectionRpcs({
   broadcastInvalidation,
 }: LocalMcpRpcDeps): Handlers<LocalMcpConnectionRpc> {
   function answerSession(result: { ok: true; sessionId: string } | Failure<string>) {
-    if (!result.ok) return refusal(result);
+    if (!result.ok)
+      return result.error === 'status_mismatch'
+        ? fail('conflict', result.message, RETRY)
+        : fail('input_invalid', result.message);
     broadcastInvalidation('sessions');
     return ok({ sessionId: result.sessionId });
   }
@@ -47,7 +51,12 @@ export function createLocalMcpConnectionRpcs({
         const listener = await browserReturnServer.ensureAvailable();
         if (!listener.ok) return fail('conflict', messageWithDetail(listener), RETRY);
         const started = await statusService.startOAuth(request);
-        if (!started.ok) return refusal(started);
+        if (!started.ok)
+          return fail(
+            categoryForStartOAuthError(started.error),
+            messageWithDetail(started),
+            recoveryForStartOAuthError(started.error),
+          );
         if (started.status === 'authorization_url') {
           const url = parseBrowserAuthUrl(started.authUrl);
           if (!url) return fail('input_invalid', 'OAuth provider returned an invalid browser URL.', RETRY);

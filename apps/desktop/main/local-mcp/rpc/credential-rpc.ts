@@ -1,4 +1,4 @@
-import { ok } from '@ostral/contract/envelope';
+import { fail, ok } from '@ostral/contract/envelope';
 import type { LocalMcpCredentialRpc } from '@ostral/contract/rpc/local-mcp';
 import type { Handlers } from '../../ipc/handlers';
 import {
@@ -6,7 +6,8 @@ import {
   previewLocalMcpCredentialMigration,
 } from '../changes/credential-migration';
 import { storeLocalMcpCredential } from '../changes/entry-edits';
-import { refusal, validated, verificationFailure } from './answers';
+import { credentialVerificationFailureMessage } from '../failure-mapping';
+import { RETRY, refusal, validated } from './answers';
 import {
   LocalMcpApplyCredentialMigrationParams,
   LocalMcpCredentialMigrationParams,
@@ -54,7 +55,7 @@ export function createLocalMcpCredentialRpcs(deps: LocalMcpRpcDeps): Handlers<Lo
         const { status } = check;
         return status.status === 'connected'
           ? ok({ ...result, status })
-          : verificationFailure('Credential was stored, but the MCP health check is still', status);
+          : fail('conflict', credentialVerificationFailureMessage(status), RETRY);
       },
     ),
   };
