@@ -3,6 +3,7 @@ export const storageKeys = {
   sidebarVisible: 'sidebar-visible',
   sidebarMode: 'sidebar-mode',
   sessionListWidth: 'session-list-width',
+  heartbeatIntroFolded: 'heartbeat-intro-folded',
   sessionGroupBy: 'session-group-by',
   collapsedSessionGroups: 'collapsed-session-groups',
   collapsedSidebarItems: 'collapsed-sidebar-items',

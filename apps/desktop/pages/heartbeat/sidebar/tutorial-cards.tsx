@@ -1,24 +1,52 @@
-import type { ReactNode } from 'react';
+import { ChevronDown } from 'lucide-react';
+import { type ReactNode, useState } from 'react';
+import { navigate } from '../../routes/navigation';
 import { SourceIcon } from '../../sources/source-icon';
 import { useIntegrationConnect } from '../../sources/use-integration-connect';
+import { storageKeys } from '../../storage/storage-keys';
+import { readStoredValue, writeStoredValue } from '../../storage/stored-value';
+import { useIntegrations } from '../../stores/data/data-hooks';
 import { useWorkspaceId } from '../../stores/workspace/workspace-state';
 import { Button } from '../../ui/button';
+import { cn } from '../../ui/cn';
 import { Spinner } from '../../ui/spinner';
 import { HEARTBEAT_CONNECT_APP_CHOICES } from './connect-app-choices';
 
-/** A speech bubble over the companion. In a low window it scrolls, to leave the session list its room. */
+/** A speech bubble over the companion. It folds, and scrolls in a low window, to leave the session list its room. */
 function TutorialCard({ spriteName, children }: { spriteName: string; children: ReactNode }) {
+  const [isFolded, setFolded] = useState(() => readStoredValue(storageKeys.heartbeatIntroFolded, false));
+
+  function toggle(): void {
+    setFolded(!isFolded);
+    writeStoredValue(storageKeys.heartbeatIntroFolded, !isFolded);
+  }
+
   return (
-    <div className="relative mb-2 rounded-xl border bg-popover-solid text-xs">
-      <section
-        aria-label="Heartbeat introduction"
-        className="flex max-h-[38vh] flex-col gap-1.5 overflow-y-auto p-3"
+    <section
+      aria-label="Heartbeat introduction"
+      className="relative mb-2 rounded-xl border bg-popover-solid text-xs"
+    >
+      <button
+        type="button"
+        aria-expanded={!isFolded}
+        className="flex w-full cursor-pointer items-center justify-between gap-1 rounded-xl py-2 pr-2 pl-3 text-left font-medium"
+        onClick={toggle}
       >
-        <p className="font-medium">Hey, I'm {spriteName}, your Ostral companion</p>
-        {children}
-      </section>
+        <span>Hey, I'm {spriteName}, your Ostral companion</span>
+        <ChevronDown
+          className={cn(
+            'size-3.5 shrink-0 text-muted-foreground transition-transform',
+            isFolded && 'rotate-180',
+          )}
+        />
+      </button>
+      {!isFolded && (
+        <div className="flex max-h-[max(5rem,100vh-39rem)] flex-col gap-1.5 overflow-y-auto px-3 pb-3">
+          {children}
+        </div>
+      )}
       <span className="absolute -bottom-[5px] left-4 size-2 rotate-45 border-r border-b bg-popover-solid" />
-    </div>
+    </section>
   );
 }
 
@@ -58,6 +86,10 @@ function HeartbeatConnectAppRow({
 
 export function HeartbeatConnectAppCard({ spriteName }: { spriteName: string }) {
   const { connectingIntegrationIds, onConnectIntegration } = useIntegrationConnect(useWorkspaceId());
+  const { data: catalog } = useIntegrations();
+  // An app that the backend does not list cannot be connected yet; the apps page says how to add it.
+  const connect = (id: string) =>
+    catalog.some((app) => app.id === id) ? onConnectIntegration(id) : navigate({ kind: 'sources' });
   return (
     <TutorialCard spriteName={spriteName}>
       <p className="text-muted-foreground">
@@ -74,7 +106,7 @@ export function HeartbeatConnectAppCard({ spriteName }: { spriteName: string }) 
             key={choice.id}
             choice={choice}
             connecting={connectingIntegrationIds.has(choice.id)}
-            onClick={() => onConnectIntegration(choice.id)}
+            onClick={() => connect(choice.id)}
           />
         ))}
       </div>
