@@ -35,8 +35,8 @@ test('a workspace that is switched on runs, shows as unread, and is cleared by a
   // The name's write is still waiting when the look's write changes the record.
   await page.getByLabel('Companion name').fill('Rusty');
   await page.getByRole('button', { name: 'Fox' }).click();
-  await expect(entry.getByRole('button', { name: 'Rusty' })).toBeVisible();
-  await entry.getByRole('button', { name: 'Rusty' }).click();
+  await expect(entry.getByRole('button', { name: 'Rusty', exact: true })).toBeVisible();
+  await entry.getByRole('button', { name: 'Rusty', exact: true }).click();
   await expect(page.getByText('Nothing needs you today.')).toBeVisible();
   await expect(entry).toHaveAttribute('data-heartbeat-state', 'idle');
 
