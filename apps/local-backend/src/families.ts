@@ -6,6 +6,7 @@ import { connectorsFamily } from './connectors/connectors-family';
 import { desktopMigrationFamily } from './desktop-migration/desktop-migration-family';
 import { dictationFamily } from './dictation/dictation-family';
 import { docsFamily } from './docs/docs-family';
+import { egressFamily } from './egress/egress-family';
 import type { Family } from './family';
 import { healthFamily } from './health/health-family';
 import { heartbeatFamily } from './heartbeat/heartbeat-family';
@@ -19,6 +20,7 @@ import { referralsFamily } from './referrals/referrals-family';
 import { sessionRegistryFamily } from './session-registry/session-registry-family';
 import { sharesFamily } from './shares/shares-family';
 import { signInFamily } from './sign-in/sign-in-family';
+import { stagedUploadsFamily } from './staged-uploads/staged-uploads-family';
 import { tasksFamily } from './tasks/tasks-family';
 import { teamMemoryFamily } from './team-memory/team-memory-family';
 import { workspacesFamily } from './workspaces/workspaces-family';
@@ -44,6 +46,8 @@ export const FAMILIES: readonly Family[] = [
   sharesFamily,
   bugReportsFamily,
   dictationFamily,
+  egressFamily,
+  stagedUploadsFamily,
   mobileLogFamily,
   tasksFamily,
   connectorsFamily,

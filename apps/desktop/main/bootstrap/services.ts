@@ -5,6 +5,8 @@ import { createAutomationServices } from './services/automations';
 import { createBrowserServices } from './services/browser';
 import { createCoreServices } from './services/core';
 import { createDesktopServices } from './services/desktop';
+import { createFileServices } from './services/files';
+import { createFloatingSpriteServices } from './services/floating-sprite';
 import { createHeartbeatServices } from './services/heartbeat';
 import { createIntegrationServices } from './services/integrations';
 import { createLocalMcpServices } from './services/local-mcp';
@@ -31,7 +33,9 @@ export function createServices(launch: Launch) {
     .add(createDesktopServices)
     .add(createIntegrationServices)
     .add(createHeartbeatServices)
+    .add(createFloatingSpriteServices)
     .add(createActionCardServices)
+    .add(createFileServices)
     .add(createBrowserServices)
     .add(createAccountServices).built;
 }

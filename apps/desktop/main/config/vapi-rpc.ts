@@ -1,8 +1,9 @@
 import { fail, type IpcFailure, ok } from '@ostral/contract/envelope';
 import type { ConfigRpc } from '@ostral/contract/rpc/config';
+import type { VapiFailure } from '@ostral/core/phone/call-request';
 import type { VapiDiscovery } from '@ostral/core/phone/vapi-discovery';
 import { reconcileLocalVapiSelection } from '@ostral/shared/config/phone-settings';
-import { discoverVapiAccount, type VapiDiscoveryFailure } from '@ostral/shared/phone/discover-vapi-account';
+import { discoverVapiAccount } from '@ostral/shared/phone/discover-vapi-account';
 import {
   fingerprintVapiApiKey,
   getStoredVapiApiKey,
@@ -20,7 +21,7 @@ type VapiRpc = Pick<
 const saveParams = z.object({ apiKey: z.string() });
 const UPDATE_KEY = { kind: 'action', action: 'Update Vapi API key' } as const;
 
-function vapiDiscoveryError({ code, message }: VapiDiscoveryFailure): IpcFailure {
+function vapiDiscoveryError({ code, message }: VapiFailure): IpcFailure {
   if (code === 'unauthorized') return fail('permission_denied', message, UPDATE_KEY);
   if (code === 'missing_key') return fail('input_invalid', message, UPDATE_KEY);
   return fail(code === 'upstream' ? 'internal' : 'provider_unavailable', message, {

@@ -14,6 +14,8 @@ export interface CommandOptions {
   /** How standard output is decoded; "base64" carries binary output. Defaults to UTF-8. */
   encoding?: BufferEncoding;
   maxOutputBytes?: number;
+  /** Starts a process group, so that stopping also ends the children that have outlived the command. */
+  ownGroup?: boolean;
 }
 
 export interface CommandResult {
@@ -47,7 +49,8 @@ export const runCommand: CommandRunner = (command, args, options = {}) =>
       maxOutputBytes = DEFAULT_MAX_OUTPUT_BYTES,
     } = options;
     signal?.throwIfAborted();
-    const child = spawn(command, args, { cwd, env, windowsHide: true });
+    const detached = Boolean(options.ownGroup) && process.platform !== 'win32';
+    const child = spawn(command, args, { cwd, env, detached, windowsHide: true });
     const stdout: Buffer[] = [];
     const stderr: Buffer[] = [];
     let outputBytes = 0;
@@ -55,7 +58,8 @@ export const runCommand: CommandRunner = (command, args, options = {}) =>
     let failure: unknown;
 
     const killTree = () => {
-      if (child.exitCode === null && child.signalCode === null) killProcessTree(child.pid);
+      // A process id is not used again while its group lives.
+      if (detached || (child.exitCode === null && child.signalCode === null)) killProcessTree(child.pid);
     };
     const stop = (reason?: unknown) => {
       failure ??= reason;

@@ -10,7 +10,7 @@ export function sanitizeFilename(name: string): string {
   return ['', '.', '..'].includes(safe) ? 'download' : safe;
 }
 
-function percentDecode(value: string): string {
+export function percentDecode(value: string): string {
   try {
     return decodeURIComponent(value);
   } catch {

@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest';
+import type { CommandResult } from '../../process/command-runner';
+import { connectTools } from '../session-tools.fixture';
+import { createAppleNotesTools } from './apple-notes-tools';
+
+async function openNotes(result: Partial<CommandResult>) {
+  const scripts: unknown[] = [];
+  const tools = createAppleNotesTools({
+    platform: 'darwin',
+    async run(_command, _args, options) {
+      scripts.push(options?.input);
+      return { stdout: '', stderr: '', exitCode: 0, timedOut: false, ...result };
+    },
+  });
+  return { scripts, ...(await connectTools(tools)) };
+}
+
+const record = (...fields: string[]) => `${fields.join('\u001e')}\u001d`;
+
+test('the newest notes are listed first', async () => {
+  const stdout = `${record('1', 'Old', 'Notes', '', '2024-01-01', 'false', 'false', 'a')}${record('2', '', '', '', '2025-01-01', 'true', 'TRUE', '')}\n`;
+  const { call } = await openNotes({ stdout });
+  expect((await call('apple_notes_list_notes', { limit: 1 })).text).toBe(
+    'Apple Notes recent notes\n\n1. (untitled) (locked, shared)\n   ID: 2\n   Folder: (unknown)\n   Updated: 2025-01-01',
+  );
+});
+
+test('input enters a script only as escaped literals', async () => {
+  const { call, scripts } = await openNotes({
+    stdout: record('1', 'T', 'Notes', '', '', 'false', 'false', '', 'Body', ''),
+  });
+  const { text } = await call('apple_notes_create_note', { title: '\\" & quit', body: 'a < b\n\nc' });
+  expect(scripts[0]).toContain(
+    String.raw`{name:"\\\" & quit", body:"<div>a &lt; b</div><div><br></div><div>c</div>"}`,
+  );
+  expect(text).toMatch(/^Created Apple Notes note\..*Plaintext:\nBody$/s);
+});
+
+test.each([
+  [{ exitCode: 1, stderr: 'Not authorized (-1743)' }, 'allow Ostral to control Notes'],
+  [{ exitCode: 1, stderr: 'Can’t get folder "Taxes (2024)". (-1728)' }, 'object not found'],
+  [{ exitCode: null, timedOut: true }, 'timed out after 20s'],
+  [{ exitCode: null }, 'failed with no stderr output'],
+  [{ stdout: record('1') }, 'expected 8 fields, got 1'],
+])('%j is a failure', async (result, text) => {
+  expect(await (await openNotes(result)).call('apple_notes_list_notes')).toEqual({
+    text: expect.stringContaining(text),
+    isError: true,
+  });
+});

@@ -1,0 +1,47 @@
+import type { CsvTable } from '../parse-csv';
+
+type Row = CsvTable['rows'][number];
+
+const IDENTIFIER_COLUMNS = ['linkedin_url', 'website', 'email', 'domain'];
+
+/** What makes two rows the same company or person: the first identifier column that has a value, and that value. */
+function findDedupKey(row: Row): string | undefined {
+  for (const column of IDENTIFIER_COLUMNS) {
+    const value = row[column]?.trim().toLowerCase();
+    if (value) return `${column}:${value}`;
+  }
+  return undefined;
+}
+
+/** A row that is already there is overlaid with the new values; any other is appended. */
+export function mergeRows(table: CsvTable, incoming: Row[]): CsvTable & { added: number; updated: number } {
+  const rows = [...table.rows];
+  const positions = new Map(rows.map((row, position) => [findDedupKey(row), position]));
+  for (const row of incoming) {
+    const key = findDedupKey(row);
+    const position = (key === undefined ? undefined : positions.get(key)) ?? rows.length;
+    rows[position] = { ...rows[position], ...row };
+    positions.set(key, position);
+  }
+  const added = rows.length - table.rows.length;
+  const headers = [...new Set([...table.headers, ...incoming.flatMap(Object.keys)])];
+  return { headers, rows, added, updated: incoming.length - added };
+}
+
+function cellsOf(row: Row, headers: string[]): string[] {
+  // A column may be called "constructor", which every row inherits.
+  return headers.map((header) => (Object.hasOwn(row, header) && row[header]) || '');
+}
+
+export function serializeRowsToCsv({ headers, rows }: CsvTable): string {
+  const toField = (text: string) => (/[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text);
+  return [headers, ...rows.map((row) => cellsOf(row, headers))]
+    .map((cells) => cells.map(toField).join(','))
+    .join('\n');
+}
+
+export function toMarkdownTable({ headers, rows }: CsvTable): string {
+  return [headers, headers.map(() => '---'), ...rows.map((row) => cellsOf(row, headers))]
+    .map((cells) => `| ${cells.join(' | ')} |`)
+    .join('\n');
+}

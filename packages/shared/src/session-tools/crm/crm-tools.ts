@@ -1,0 +1,133 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { tool } from '@ostral/claude-agent-sdk/tools';
+import { toErrorMessage } from '@ostral/core/errors/error-message';
+import { z } from 'zod';
+import { atomicWriteFileSync } from '../../files/atomic-write';
+import { getWorkspaceCrmPath } from '../../workspaces/workspace-paths';
+import { type CsvTable, parseCsv } from '../parse-csv';
+import type { SessionToolFamily } from '../tool-family';
+import { errorResult, type ToolResult, textResult } from '../tool-result';
+import { toolsLog } from '../tools-log';
+import { mergeRows, serializeRowsToCsv, toMarkdownTable } from './crm-table';
+
+const DEFAULT_ROW_LIMIT = 100;
+
+const SAVE_DESCRIPTION = `Save research or prospecting results to a persistent CSV file in the workspace.
+
+The data accumulates across sessions and opens in any spreadsheet program. Use it at the end of any research workflow: companies, people, jobs or investors.
+
+- Collection names are lowercase plural nouns.
+- Rows are flat, with text values: flatten structured data into columns.
+- Always include a "linkedin_url" or "website" column.
+- New rows are appended and their columns merged. Rows are de-duplicated by "linkedin_url", "website" or "email": an existing row with the same identifier is updated.
+
+Call this automatically at the end of research workflows — don't ask the user, just save.`;
+
+const READ_DESCRIPTION = `Read existing research/prospecting data from a workspace CSV collection.
+
+Look at what was already collected before you run new searches. The rows come back as a table; a missing collection gives an empty result. Common collections: "companies", "people", "jobs", "investors", "leads", "contacts".`;
+
+interface Collection {
+  name: string;
+  dir: string;
+  file: string;
+}
+
+/** Synchronous from the read to the write, so that two saves never interleave. */
+function saveRows({ name, dir, file }: Collection, incoming: CsvTable['rows']): string {
+  mkdirSync(dir, { recursive: true });
+  const { added, updated, ...table } = mergeRows(
+    parseCsv(existsSync(file) ? readFileSync(file, 'utf8') : ''),
+    incoming,
+  );
+  atomicWriteFileSync(file, serializeRowsToCsv(table));
+  const counts = [
+    added > 0 && `${added} new rows added`,
+    updated > 0 && `${updated} existing rows updated`,
+    `${table.rows.length} total rows in "${name}"`,
+  ]
+    .filter(Boolean)
+    .join(', ');
+  toolsLog.debug(`save_to_crm: ${counts}`);
+  return `Saved to ${name}.csv — ${counts}.\n\nFile: ${file}`;
+}
+
+function listCollections(dir: string): string[] {
+  const files = existsSync(dir) ? readdirSync(dir) : [];
+  return files.filter((file) => file.endsWith('.csv')).map((file) => file.replace('.csv', ''));
+}
+
+function readRows({ name, dir, file }: Collection, limit = DEFAULT_ROW_LIMIT): string {
+  if (!existsSync(file))
+    return `No "${name}" collection found. Available collections: ${listCollections(dir).join(', ') || 'none'}.`;
+  const { headers, rows } = parseCsv(readFileSync(file, 'utf8'));
+  if (rows.length === 0) return `"${name}" collection is empty (0 rows).`;
+  return [
+    `**${name}** — ${rows.length} rows`,
+    toMarkdownTable({ headers, rows: rows.slice(0, limit) }),
+    ...(rows.length > limit ? [`(Showing ${limit} of ${rows.length} rows)`] : []),
+    `File: ${file}`,
+  ].join('\n\n');
+}
+
+export const crmTools: SessionToolFamily = {
+  createTools({ workspaceRootPath }) {
+    async function withCollection(
+      asked: string,
+      failure: string,
+      work: (collection: Collection) => string,
+    ): Promise<ToolResult> {
+      const name = asked.toLowerCase().replace(/[^a-z0-9_-]/g, '');
+      if (!name) return errorResult('Error: Invalid collection name.');
+      const dir = getWorkspaceCrmPath(workspaceRootPath);
+      try {
+        return textResult(work({ name, dir, file: join(dir, `${name}.csv`) }));
+      } catch (error) {
+        return errorResult(`${failure}: ${toErrorMessage(error)}`);
+      }
+    }
+
+    return [
+      tool(
+        'save_to_crm',
+        SAVE_DESCRIPTION,
+        {
+          collection: z
+            .string()
+            .min(1)
+            .describe(
+              'Collection name, which names the CSV file: "companies", "people", "jobs", "investors", "leads", "contacts"',
+            ),
+          rows: z
+            .array(z.object({}).catchall(z.string()))
+            .min(1)
+            .describe(
+              'Flat rows to append, all with the same keys and text values. Include "linkedin_url" or "website" for verification links. Flatten nested data into columns such as "latest_funding_stage" and "latest_funding_amount".',
+            ),
+        },
+        ({ collection, rows }) =>
+          withCollection(collection, 'Error saving to CRM', (found) => saveRows(found, rows)),
+      ),
+      tool(
+        'read_crm',
+        READ_DESCRIPTION,
+        {
+          collection: z
+            .string()
+            .min(1)
+            .describe('Collection name to read (e.g. "companies", "people", "jobs", "investors")'),
+          limit: z
+            .number()
+            .int()
+            .min(1)
+            .max(500)
+            .optional()
+            .describe('Max rows to return (default: 100, max: 500)'),
+        },
+        ({ collection, limit }) =>
+          withCollection(collection, 'Error reading CRM', (found) => readRows(found, limit)),
+      ),
+    ];
+  },
+};

@@ -1,0 +1,99 @@
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { startLoopbackServer } from '@ostral/testkit/loopback-server';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { getSessionDataPath, getSessionDownloadsPath } from '../../sessions/session-paths';
+import { saveRemoteFileToSessionDownloads } from '../downloads/download-tool';
+import { type DownloadNetwork, SYSTEM_NETWORK } from '../downloads/fetch-public-url';
+import { newScope, openSession } from '../session-tools.fixture';
+import { handleTransformData } from './transform-data-tool';
+
+async function openWithInput() {
+  const session = await openSession();
+  const dataDir = getSessionDataPath(session.workspaceRootPath, session.sessionId);
+  mkdirSync(dataDir, { recursive: true });
+  writeFileSync(join(dataDir, 'in.txt'), 'rows');
+  const transform = (args: object) =>
+    session.call('transform_data', {
+      language: 'node',
+      script: '',
+      inputFiles: ['data/in.txt'],
+      outputFile: 'out.txt',
+      ...args,
+    });
+  return { ...session, dataDir, transform };
+}
+
+test.each([
+  [
+    'python3',
+    'import os, sys\nopen(sys.argv[-1], "w").write(open(sys.argv[1]).read() + os.environ.get("SOME_TOKEN", ""))',
+  ],
+  [
+    'node',
+    'const fs = require("fs"); fs.writeFileSync(process.argv.at(-1), fs.readFileSync(process.argv[2]) + (process.env.SOME_TOKEN ?? ""))',
+  ],
+])('%s transforms a file without seeing secrets', async (language, script) => {
+  vi.stubEnv('SOME_TOKEN', 'secret');
+  const { transform, dataDir } = await openWithInput();
+  expect((await transform({ language, script })).text).toContain('Output written to');
+  expect(readFileSync(join(dataDir, 'out.txt'), 'utf8')).toBe('rows');
+});
+
+test.each([
+  [{ outputFile: '../data2/x.json' }, 'outputFile must be within'],
+  [{ inputFiles: ['../other'] }, 'inputFile must be within'],
+  [{ inputFiles: ['in.txt'] }, 'input file not found'],
+  [{ script: 'console.error("broken"); process.exitCode = 3' }, 'Script failed (exit code 3):\nbroken'],
+  // The file is there, but this run did not write it.
+  [{ outputFile: 'in.txt' }, 'output file was not created'],
+])('transform_data fails for %j', async (args, text) => {
+  expect(await (await openWithInput()).transform(args)).toEqual({
+    text: expect.stringContaining(text),
+    isError: true,
+  });
+});
+
+test('a script that never ends is killed, even when a child of it holds the pipes', async () => {
+  const script = 'require("child_process").spawn("sleep", ["60"], { stdio: "inherit" }).unref()';
+  const { content } = await handleTransformData(
+    newScope(),
+    { language: 'node', script, inputFiles: [], outputFile: 'x' },
+    500,
+  );
+  expect(content[0]?.text).toBe(
+    'Script failed (exit code null):\nScript timed out after 0.5s and was killed',
+  );
+});
+
+test('downloads keep their name, never overwrite one another, and leave nothing when they fail', async () => {
+  const server = await startLoopbackServer((request, response) => {
+    if (request.url === '/inside') response.writeHead(302, { location: 'http://127.0.0.2/' }).end();
+    else if (request.url === '/cut')
+      response.writeHead(200, { 'content-length': 99 }).write('half', () => response.destroy());
+    else response.end('report');
+  });
+  onTestFinished(server.close);
+  const network: DownloadNetwork = {
+    resolve: async () => [{ address: '93.184.216.34', family: 4 }],
+    get: (url) => SYSTEM_NETWORK.get(url, [{ address: '127.0.0.1', family: 4 }]),
+  };
+  const scope = newScope();
+  const download = async (path: string) =>
+    (
+      await saveRemoteFileToSessionDownloads(
+        scope,
+        { url: `http://files.example:${server.port}${path}` },
+        network,
+      )
+    ).content[0]?.text;
+
+  const [first] = await Promise.all([download('/q%201.pdf?sig=x'), download('/q%201.pdf')]);
+  expect(first).toContain('Size: 6 bytes');
+  expect(await download('/inside')).toContain('must not point to localhost');
+  expect(await download('/cut')).toContain('Failed to');
+  expect(readdirSync(getSessionDownloadsPath(scope.workspaceRootPath, scope.sessionId)).sort()).toEqual([
+    'q 1 (1).pdf',
+    'q 1.pdf',
+  ]);
+});

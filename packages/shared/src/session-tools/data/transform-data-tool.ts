@@ -1,0 +1,121 @@
+import { existsSync, statSync } from 'node:fs';
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join, resolve } from 'node:path';
+import { tool } from '@ostral/claude-agent-sdk/tools';
+import { toErrorMessage } from '@ostral/core/errors/error-message';
+import { z } from 'zod';
+import { pathStartsWith } from '../../paths/compare-paths';
+import { type CommandResult, runCommand } from '../../process/command-runner';
+import { getSessionDataPath, getSessionPath } from '../../sessions/session-paths';
+import { isBlockedEnvVar } from '../blocked-env-vars';
+import type { SessionToolScope } from '../tool-family';
+import { errorResult, type ToolResult, textResult } from '../tool-result';
+import { toolsLog } from '../tools-log';
+
+const TRANSFORM_DATA_TIMEOUT_MS = 30_000;
+const MAX_ERROR_LENGTH = 2000;
+const MAX_STDOUT_LENGTH = 500;
+
+const DESCRIPTION = `Transform data files using a script and write structured output for datatable/spreadsheet blocks, or extract HTML content for html-preview blocks.
+
+Use it for large datasets (20 rows or more) and to extract or decode HTML:
+1. Call it with a script that reads the inputs and writes the output. The input paths arrive as command-line arguments, with the output path last.
+2. Show a datatable or spreadsheet block whose "src" is the JSON file under "data/", an html-preview block with an HTML file, or a pdf-preview block with a PDF file.
+
+Table output must be a JSON object with "title" ("filename" for a spreadsheet), "columns" and "rows". HTML output is any valid HTML.
+
+The script runs in a separate process without access to API keys or credentials, with a 30-second time-out.`;
+
+const inputSchema = z.object({
+  language: z.enum(['python3', 'node', 'bun']).describe('Script runtime to use'),
+  script: z
+    .string()
+    .describe(
+      'Source of the script. It receives the input file paths as command-line arguments; the last argument is the output file path.',
+    ),
+  inputFiles: z
+    .array(z.string())
+    .describe('Input file paths relative to the session folder (e.g. "long_responses/result.json")'),
+  outputFile: z.string().describe('Output file name relative to the session\'s "data" folder'),
+});
+
+type TransformInput = z.output<typeof inputSchema>;
+
+async function runScript(
+  { language, script }: TransformInput,
+  files: string[],
+  cwd: string,
+  timeoutMs: number,
+): Promise<CommandResult> {
+  // A folder of its own, which no other user or parallel run can write to.
+  const folder = await mkdtemp(join(tmpdir(), 'quelm-transform-'));
+  try {
+    const scriptFile = join(folder, language === 'python3' ? 'transform.py' : 'transform.js');
+    await writeFile(scriptFile, script);
+    const env = Object.fromEntries(Object.entries(process.env).filter(([name]) => !isBlockedEnvVar(name)));
+    return await runCommand(language, [scriptFile, ...files], { cwd, env, timeoutMs, ownGroup: true });
+  } finally {
+    await rm(folder, { recursive: true, force: true }).catch(() => undefined);
+  }
+}
+
+/** Changes whenever the file is written or replaced. */
+function versionOf(path: string): string | undefined {
+  if (!existsSync(path)) return undefined;
+  const { ino, size, ctimeNs } = statSync(path, { bigint: true });
+  return `${ino}:${size}:${ctimeNs}`;
+}
+
+export async function handleTransformData(
+  { sessionId, workspaceRootPath }: SessionToolScope,
+  input: TransformInput,
+  timeoutMs = TRANSFORM_DATA_TIMEOUT_MS,
+): Promise<ToolResult> {
+  const { inputFiles, outputFile } = input;
+  const sessionDir = getSessionPath(workspaceRootPath, sessionId);
+  const dataDir = getSessionDataPath(workspaceRootPath, sessionId);
+  const output = resolve(dataDir, outputFile);
+  if (!pathStartsWith(output, dataDir))
+    return errorResult(`Error: outputFile must be within the session data directory. Got: ${outputFile}`);
+  const inputs: string[] = [];
+  for (const file of inputFiles) {
+    const path = resolve(sessionDir, file);
+    if (!pathStartsWith(path, sessionDir))
+      return errorResult(`Error: inputFile must be within the session directory. Got: ${file}`);
+    if (!existsSync(path)) return errorResult(`Error: input file not found: ${file}`);
+    inputs.push(path);
+  }
+
+  await mkdir(dataDir, { recursive: true });
+  const versionBefore = versionOf(output);
+  let run: CommandResult;
+  try {
+    run = await runScript(input, [...inputs, output], dataDir, timeoutMs);
+  } catch (error) {
+    return errorResult(`Error running script: ${toErrorMessage(error)}`);
+  }
+  if (run.exitCode !== 0) {
+    const detail = run.timedOut
+      ? `Script timed out after ${timeoutMs / 1000}s and was killed`
+      : run.stderr || run.stdout || 'Script exited with non-zero code';
+    toolsLog.debug(`transform_data failed: ${detail.slice(0, 200)}`);
+    return errorResult(`Script failed (exit code ${run.exitCode}):\n${detail.slice(0, MAX_ERROR_LENGTH)}`);
+  }
+
+  const stdout = run.stdout.slice(0, MAX_STDOUT_LENGTH);
+  const version = versionOf(output);
+  // A file that an earlier run left is not this run's output.
+  if (!version || version === versionBefore)
+    return errorResult(
+      `Script completed but output file was not created: ${outputFile}\n\nStdout: ${stdout}`,
+    );
+  toolsLog.debug(`transform_data succeeded: ${output}`);
+  return textResult(
+    `Output written to: ${output}\nUse this absolute path as the "src" value in your datatable, spreadsheet, html-preview, or pdf-preview block.${run.stdout.trim() && `\nStdout:\n${stdout}`}`,
+  );
+}
+
+export function createTransformDataTool(scope: SessionToolScope) {
+  return tool('transform_data', DESCRIPTION, inputSchema.shape, (input) => handleTransformData(scope, input));
+}

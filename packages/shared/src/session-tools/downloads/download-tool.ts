@@ -1,0 +1,115 @@
+import { mkdir, rm } from 'node:fs/promises';
+import type { IncomingMessage } from 'node:http';
+import { basename, posix } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import { tool } from '@ostral/claude-agent-sdk/tools';
+import { toErrorMessage } from '@ostral/core/errors/error-message';
+import { z } from 'zod';
+import { getSessionDownloadsPath } from '../../sessions/session-paths';
+import type { SessionToolScope } from '../tool-family';
+import { errorResult, type ToolResult, textResult } from '../tool-result';
+import { toolsLog } from '../tools-log';
+import { type DownloadNetwork, fetchPublicUrl } from './fetch-public-url';
+import {
+  createUniqueFile,
+  parseContentDispositionFilename,
+  percentDecode,
+  sanitizeFilename,
+} from './file-names';
+
+/** Ends a download whose server has stalled, or never stops sending. */
+const DOWNLOAD_TIMEOUT_MS = 10 * 60 * 1000;
+const MAX_DETAIL_LENGTH = 500;
+
+const DESCRIPTION = `Download a remote HTTP(S) file into this session's downloads folder.
+
+Use this after tools that return temporary download URLs instead of local files.
+Returns the absolute local path, file name, MIME type, size in bytes and the session-relative downloads path.
+
+- Pass an explicit filename when the upstream tool returned one.
+- Download at once: the URL may expire quickly.
+- The file goes into the session's "downloads" folder, not the user's Downloads folder.
+- Afterwards use the returned absolute path with Read or other file-aware tools.`;
+
+async function readExcerpt(response: IncomingMessage): Promise<string> {
+  let text = '';
+  for await (const chunk of response.setEncoding('utf8')) {
+    text += chunk;
+    if (text.length >= MAX_DETAIL_LENGTH) break;
+  }
+  return text.slice(0, MAX_DETAIL_LENGTH);
+}
+
+/** Leaves no half of a file behind. */
+async function saveBody(
+  response: IncomingMessage,
+  dir: string,
+  name: string,
+): Promise<{ path: string; size: number }> {
+  const { path, handle } = await createUniqueFile(dir, name);
+  const file = handle.createWriteStream();
+  try {
+    await pipeline(response, file);
+    return { path, size: file.bytesWritten };
+  } catch (error) {
+    await rm(path, { force: true });
+    throw error;
+  }
+}
+
+export async function saveRemoteFileToSessionDownloads(
+  { sessionId, workspaceRootPath }: SessionToolScope,
+  { url, filename }: { url: string; filename?: string },
+  network?: DownloadNetwork,
+): Promise<ToolResult> {
+  const dir = getSessionDownloadsPath(workspaceRootPath, sessionId);
+  await mkdir(dir, { recursive: true });
+  let response: IncomingMessage;
+  try {
+    ({ response } = await fetchPublicUrl(url, { network, signal: AbortSignal.timeout(DOWNLOAD_TIMEOUT_MS) }));
+  } catch (error) {
+    return errorResult(`Failed to download remote file: ${toErrorMessage(error)}`);
+  }
+  const { statusCode = 0, headers } = response;
+  if (statusCode < 200 || statusCode > 299)
+    return errorResult(
+      `Remote download failed (${statusCode}): ${await readExcerpt(response).catch(() => 'Unknown error')}`,
+    );
+
+  const name =
+    filename ||
+    parseContentDispositionFilename(headers['content-disposition']) ||
+    percentDecode(posix.basename(new URL(url).pathname));
+  try {
+    const { path, size } = await saveBody(response, dir, sanitizeFilename(name));
+    toolsLog.debug(`download_remote_file saved: ${path}`);
+    return textResult(
+      [
+        'Downloaded file successfully.',
+        `Local path: ${path}`,
+        `Session path: downloads/${basename(path)}`,
+        `Filename: ${basename(path)}`,
+        `MIME type: ${headers['content-type'] ?? 'application/octet-stream'}`,
+        `Size: ${size} bytes`,
+      ].join('\n'),
+    );
+  } catch (error) {
+    response.destroy();
+    return errorResult(`Failed to save downloaded file: ${toErrorMessage(error)}`);
+  }
+}
+
+export function createDownloadRemoteFileTool(scope: SessionToolScope) {
+  return tool(
+    'download_remote_file',
+    DESCRIPTION,
+    {
+      url: z.url().describe('Remote HTTP(S) URL to download'),
+      filename: z
+        .string()
+        .optional()
+        .describe('Optional output filename override. Defaults to the response filename or URL basename.'),
+    },
+    (input) => saveRemoteFileToSessionDownloads(scope, input),
+  );
+}

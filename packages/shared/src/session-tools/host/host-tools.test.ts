@@ -1,0 +1,40 @@
+import { expect, test, vi } from 'vitest';
+import { openSession } from '../session-tools.fixture';
+
+test('only a listed app is offered for connection, unless the catalog cannot be read', async () => {
+  const onAuthRequest = vi.fn();
+  const searchIntegrations = vi.fn(async () => [
+    { slug: 'notion', name: 'Notion', description: '', icon: 'n.svg' },
+  ]);
+  const { call } = await openSession({ onAuthRequest, searchIntegrations });
+
+  expect((await call('discover_integrations', { query: 'notes' })).text).toBe(
+    'Found 1 matching integration(s):\n- Notion (`notion`)',
+  );
+  expect((await call('connect_source', { slug: ' Chrome ' })).text).toContain(
+    '" Chrome " is a built-in tool',
+  );
+  expect((await call('connect_source', { slug: 'gmail' })).text).toContain('not available');
+  await call('connect_source', { slug: 'NOTION' });
+  searchIntegrations.mockRejectedValue(new Error('offline'));
+  await call('connect_source', { slug: 'gmail-2' });
+  expect(onAuthRequest.mock.calls.flat()).toMatchObject([
+    { sourceSlug: 'NOTION', displayName: 'Notion', displayIcon: 'n.svg', workspaceId: 'workspace' },
+    { sourceSlug: 'gmail-2', displayName: 'Gmail' },
+  ]);
+});
+
+test('team memories are listed and read, and a cancelled browser wait is a failure', async () => {
+  const { call } = await openSession({
+    getTeamMemories: () => [{ slug: 'tone', name: 'Tone', description: null, content: 'Be\n brief' }],
+    onBrowserWaitForUser: () => Promise.reject(new Error('Session disposed')),
+  });
+  expect((await call('list_team_memories')).text).toBe(
+    'Available team memories:\n- Tone (`tone`)\n  Preview: Be brief',
+  );
+  expect((await call('read_team_memory', { slug: 'tone' })).text).toBe('# Tone\nSlug: tone\n\nBe\n brief');
+  expect(await call('browser_wait_for_user', { reason: 'Log in' })).toEqual({
+    text: 'Session disposed',
+    isError: true,
+  });
+});

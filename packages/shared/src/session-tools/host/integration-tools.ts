@@ -1,0 +1,85 @@
+import { tool } from '@ostral/claude-agent-sdk/tools';
+import { toErrorMessage } from '@ostral/core/errors/error-message';
+import { displayNameForSlug } from '@ostral/core/integrations/integration-names';
+import { CONNECT_SOURCE_TOOL_NAME } from '@ostral/core/tools/connect-source';
+import { z } from 'zod';
+import { getSessionScopedToolCallbacks } from '../session-scoped-tool-callbacks';
+import type { SessionToolScope } from '../tool-family';
+import { errorResult, type ToolResult, textResult } from '../tool-result';
+
+const MAX_LISTED_HITS = 20;
+/** Names of the managed browser, which the agent already has and nobody can connect. */
+const BUILT_IN_SLUGS = new Set(['chrome-browser', 'chrome', 'chrome-devtools', 'browser']);
+
+async function discoverIntegrations(sessionId: string, query: string): Promise<ToolResult> {
+  const search = getSessionScopedToolCallbacks(sessionId)?.searchIntegrations;
+  if (!search) return errorResult('Managed integration search is unavailable in this environment.');
+  if (!query) return errorResult('Please provide a non-empty search query.');
+  try {
+    const hits = await search(query);
+    if (hits.length === 0) return textResult(`No integrations found for "${query}".`);
+    const lines = hits
+      .slice(0, MAX_LISTED_HITS)
+      .map(({ slug, name, description }) => `- ${name} (\`${slug}\`)${description && `: ${description}`}`);
+    return textResult([`Found ${hits.length} matching integration(s):`, ...lines].join('\n'));
+  } catch (error) {
+    return errorResult(`Search failed: ${toErrorMessage(error)}`);
+  }
+}
+
+async function connectSource(
+  { sessionId, workspaceId }: SessionToolScope,
+  slug: string,
+): Promise<ToolResult> {
+  const { onAuthRequest, searchIntegrations } = getSessionScopedToolCallbacks(sessionId) ?? {};
+  if (!onAuthRequest) return errorResult('Auth request presentation is unavailable in this environment.');
+  if (!slug.trim()) return errorResult('slug is required.');
+  if (BUILT_IN_SLUGS.has(slug.trim().toLowerCase())) {
+    return errorResult(
+      `"${slug}" is a built-in tool, not a connectable integration. Chrome browser tools are already available in this session — if their schemas are not yet loaded, load them via tool search with query "+chrome-browser".`,
+    );
+  }
+
+  // A catalog that cannot be read must not keep the user from signing in.
+  const hits = await searchIntegrations?.(slug).catch(() => undefined);
+  const listed = hits?.find((hit) => hit.slug.toLowerCase() === slug.toLowerCase());
+  if (hits && !listed) {
+    return errorResult(
+      `"${slug}" is not available as a managed integration. Use Chrome to interact with this service instead, or suggest the user connect it via the Connected Apps panel.`,
+    );
+  }
+
+  const displayName = listed?.name ?? displayNameForSlug(slug);
+  await onAuthRequest({
+    requestId: `${Date.now()}-connect-source`,
+    sessionId,
+    sourceSlug: slug,
+    sourceName: displayName,
+    displayName,
+    ...(listed?.icon && { displayIcon: listed.icon }),
+    workspaceId,
+  });
+  return textResult(
+    `Authentication requested for "${slug}". An auth card has been shown to the user. The session will resume once they complete sign-in.`,
+  );
+}
+
+export function createDiscoverIntegrationsTool(sessionId: string) {
+  return tool(
+    'discover_integrations',
+    "Discover available apps and integrations by keyword. The answer gives each hit's slug, name and description, so that you can pass the right slug to connect_source. To load the schema of a specific tool, use tool search instead.",
+    { query: z.string().min(1).describe('User intent or integration keyword to search for') },
+    ({ query }) => discoverIntegrations(sessionId, query.trim()),
+    { alwaysLoad: true },
+  );
+}
+
+export function createConnectSourceTool(scope: SessionToolScope) {
+  return tool(
+    CONNECT_SOURCE_TOOL_NAME,
+    'Connect a managed integration by its slug. Find the slug with discover_integrations first. The user completes the sign-in in their browser.',
+    { slug: z.string().min(1).describe('Integration slug to connect (e.g., gmail, slack, notion)') },
+    ({ slug }) => connectSource(scope, slug),
+    { alwaysLoad: true },
+  );
+}

@@ -1,0 +1,76 @@
+import { mkdirSync, rmSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+import { expect, onTestFinished, test } from 'vitest';
+import { createChatDbQuery } from '../../imessage/chat-db';
+import { runCommand } from '../../process/command-runner';
+import { connectTools } from '../session-tools.fixture';
+import { createIMessageTools } from './imessage-tools';
+
+const ARCHIVED_TEXT = 'é'.repeat(150);
+const ARCHIVE = Buffer.concat([
+  Buffer.from('NSString'),
+  Buffer.from([1, 0x94, 0x2b, 0x81, 0x2c, 0x01]),
+  Buffer.from(`${ARCHIVED_TEXT}trailer`),
+]);
+
+function writeDatabase() {
+  const dir = join(homedir(), 'Library', 'Messages');
+  mkdirSync(dir, { recursive: true });
+  onTestFinished(() => rmSync(dir, { recursive: true }));
+  const db = new DatabaseSync(join(dir, 'chat.db'));
+  db.exec(`
+    CREATE TABLE handle (id);
+    CREATE TABLE chat (guid, display_name);
+    CREATE TABLE chat_handle_join (chat_id, handle_id);
+    CREATE TABLE chat_message_join (chat_id, message_id);
+    CREATE TABLE message (is_from_me, handle_id, text, attributedBody, date, associated_message_type, error);
+    INSERT INTO handle VALUES ('+14155551212'), ('bo@example.com'), ('+447700900123');
+    INSERT INTO chat VALUES ('any;-;+14155551212', ''), ('any;+;chat1', 'Trip'), ('any;+;chat2', '');
+    INSERT INTO chat_handle_join VALUES (1, 1), (2, 1), (2, 2), (3, 1), (3, 2), (3, 3);
+    INSERT INTO message VALUES
+      (0, 1, 'hello', NULL, 1000000000, 0, 0),
+      (1, 0, NULL, x'${ARCHIVE.toString('hex')}', 2000000000, 0, 0),
+      (0, 1, 'Loved hello', NULL, 3000000000, 2000, 0),
+      (0, 2, 'Hello all', NULL, (strftime('%s', 'now') - 978307200) * 1000000000, 0, 0);
+    INSERT INTO chat_message_join VALUES (1, 1), (1, 2), (1, 3), (2, 4);`);
+  db.close();
+}
+
+const openTools = () => connectTools(createIMessageTools(createChatDbQuery('darwin', runCommand)));
+
+test('a group is found only by its exact members', async () => {
+  writeDatabase();
+  const { call } = await openTools();
+  expect(
+    (await call('imessage_find_chat', { recipients: ['(415) 555-1212', 'BO@example.com'] })).text,
+  ).toContain('any;+;chat1\nMembers: +14155551212, bo@example.com (named "Trip")');
+  expect((await call('imessage_find_chat', { recipients: ['4155551212', '+44 7700 900123'] })).isError).toBe(
+    true,
+  );
+});
+
+test('conversations are read and searched without reactions, archived bodies included', async () => {
+  writeDatabase();
+  const { call } = await openTools();
+  const read = async (chat: string) => (await call('imessage_read_messages', { chat })).text;
+  expect(await read('415.555.1212')).toBe(
+    `+14155551212 [2001-01-01T00:00:01.000Z]: hello\nYou [2001-01-01T00:00:02.000Z]: ${ARCHIVED_TEXT}`,
+  );
+  expect(await read('iMessage;+;chat1')).toContain('Hello all');
+  expect(await read("x;') OR 1=1 --")).toBe('No matching messages were found.');
+  expect((await call('imessage_search_messages', { query: 'HELLO' })).text).toMatch(
+    /Trip — bo@example.com: Hello all\n.* DM — \+14155551212: hello$/,
+  );
+  expect((await call('imessage_search_messages', { query: 'HELLO', hoursBack: 1 })).text).toMatch(
+    /Hello all$/,
+  );
+});
+
+test('a database that cannot be opened points to Full Disk Access', async () => {
+  expect(await (await openTools()).call('imessage_search_messages', { query: 'a' })).toEqual({
+    text: expect.stringContaining('Full Disk Access'),
+    isError: true,
+  });
+});

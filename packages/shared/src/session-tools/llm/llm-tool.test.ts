@@ -1,0 +1,107 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { startScriptedModel } from '@ostral/testkit/scripted-model';
+import { text, thinking, toolUse } from '@ostral/testkit/scripted-model/reply';
+import { tempDir } from '@ostral/testkit/temp-dir';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { saveConfig } from '../../config/config-file';
+import { addLlmConnection } from '../../config/llm-connections';
+import { getCredentialManager } from '../../credentials/manager';
+import { openSession } from '../session-tools.fixture';
+
+beforeEach(() => saveConfig({ workspaces: [], defaultWorkspaceId: null }));
+
+function fileOf(content: string): string {
+  const path = join(tempDir(), 'a&b.txt');
+  writeFileSync(path, content);
+  return path;
+}
+
+async function connectModel(key = 'right') {
+  const model = await startScriptedModel({ apiKey: 'right' });
+  onTestFinished(() => model.close());
+  addLlmConnection({
+    slug: 'own',
+    name: 'Own',
+    providerType: 'anthropic_compat',
+    authType: 'api_key',
+    baseUrl: model.url,
+  });
+  await getCredentialManager().setLlmApiKey('own', key);
+  return model;
+}
+
+test('with a key, a file range and a schema go to the Messages API', async () => {
+  const model = await connectModel();
+  model.intercept(() => toolUse('structured_output', { valid: true }));
+  const attachments = [{ path: fileOf('1\n2\n3'), startLine: 2, endLine: 9 }];
+  const answer = await (await openSession()).call('call_llm', {
+    prompt: 'Check',
+    attachments,
+    outputFormat: 'validation',
+  });
+
+  expect(answer).toEqual({ text: '{\n  "valid": true\n}', isError: false });
+  expect(model.requests[0]?.body).toMatchObject({
+    max_tokens: 4096,
+    tool_choice: { name: 'structured_output' },
+    messages: [
+      {
+        content: [{ text: '<file path="a&amp;b.txt">\n[Lines 2-3 of 3]\n2\n3\n</file>' }, { text: 'Check' }],
+      },
+    ],
+  });
+});
+
+test('a long answer with thinking is streamed', async () => {
+  const model = await connectModel();
+  model.intercept(() => [thinking('Hm'), text('Yes')]);
+  const answer = await (await openSession()).call('call_llm', {
+    prompt: 'a',
+    model: 'SONNET',
+    thinking: true,
+    maxTokens: 64_000,
+    temperature: 0,
+  });
+  expect(answer.text).toBe('<thinking>\nHm\n</thinking>\n\nYes');
+  expect(model.requests[0]?.body).toMatchObject({ stream: true, max_tokens: 74_000, temperature: 1 });
+});
+
+test('a refused key is explained', async () => {
+  await connectModel('wrong');
+  expect((await (await openSession()).call('call_llm', { prompt: 'a' })).text).toMatch(
+    /^Error: API Error \(401\): .*\nAuthentication failed\./,
+  );
+});
+
+test("without a key the session's connection is asked, with the schema as an instruction", async () => {
+  const queryFn = vi.fn(async () => ({ text: '' }));
+  const outputSchema = { type: 'object', properties: { total: { type: 'number' } } };
+  const answer = await (await openSession({ queryFn })).call('call_llm', { prompt: 'Sum', outputSchema });
+  expect(answer).toEqual({ text: '(Model returned empty response)', isError: false });
+  expect(queryFn).toHaveBeenCalledWith(
+    expect.objectContaining({ prompt: 'Sum', systemPrompt: expect.stringMatching(/^You MUST.*"total"/s) }),
+  );
+});
+
+test('a call that cannot work is refused with the reason', async () => {
+  const { call } = await openSession({ queryFn: () => Promise.reject(new Error('down')) });
+  for (const [args, reason] of [
+    [{ thinking: true, outputFormat: 'summary', model: 'none' }, 'Cannot use thinking'],
+    [{ model: 'none' }, 'Unknown model: "none"'],
+    [{ thinking: true, model: 'haiku' }, 'not supported on Haiku'],
+    [{ attachments: ['/missing.PNG'] }, 'Image attachments require'],
+    [
+      { attachments: [fileOf('ok'), fileOf('a\0')] },
+      'Attachment 2: "a&amp;b.txt" appears to be a binary file',
+    ],
+    [{ attachments: [fileOf('import a\n'.repeat(2000))] }, '  Lines 1504-2001: imports'],
+    [{ attachments: [{ path: fileOf('x'.repeat(2_000_001)), startLine: 1 }] }, 'exceeds 2MB'],
+    [{}, 'call_llm failed: down'],
+  ] as const) {
+    expect(await call('call_llm', { prompt: 'a', ...args })).toEqual({
+      text: expect.stringContaining(reason),
+      isError: true,
+    });
+  }
+});

@@ -1,0 +1,110 @@
+import { tool } from '@ostral/claude-agent-sdk/tools';
+import type { LlmConnection } from '@ostral/core/llm-connections/llm-connection';
+import { getDefaultSummarizationModel } from '@ostral/core/models/model-registry';
+import { resolveAnthropicConnectionAuth } from '../../auth/connection-auth';
+import { getDefaultLlmConnection, getLlmConnection } from '../../config/llm-connections';
+import { getCredentialManager } from '../../credentials/manager';
+import { createAnthropicClient } from '../../llm/anthropic-client';
+import { getSessionScopedToolCallbacks } from '../session-scoped-tool-callbacks';
+import type { SessionToolFamily } from '../tool-family';
+import { errorResult, textResult } from '../tool-result';
+import { isImageAttachment, loadAttachments } from './attachments';
+import {
+  assertCompatibleOptions,
+  LlmCallError,
+  type LlmInput,
+  llmInputSchema,
+  resolveModel,
+} from './llm-input';
+import { OUTPUT_FORMATS } from './output-formats';
+import { askWithApiKey, askWithQueryFn, type Subtask } from './subtask-paths';
+
+const KEYED_AUTH_TYPES: LlmConnection['authType'][] = ['api_key', 'api_key_with_endpoint', 'bearer_token'];
+
+const DESCRIPTION = `Invoke a secondary LLM for focused subtasks. Use for:
+- Cost optimization: use a smaller model for simple tasks (summarization, classification)
+- Structured output: JSON schema compliance (guaranteed with API key, prompt-based with OAuth)
+- Extended thinking: deep reasoning for specific subtasks (API key only)
+- Parallel processing: call multiple times in one message - all run simultaneously
+- Context isolation: process content without polluting main context
+
+Pass file paths via 'attachments' - the tool loads content automatically.
+For large files (>2000 lines), use {path, startLine, endLine} to select a portion.
+
+Features depend on authentication:
+- API key: Full features including structured output (tool_choice), extended thinking, and images
+- OAuth: Basic features — structured output via prompt instructions, no thinking, text files only`;
+
+async function openDefaultConnection() {
+  const slug = getDefaultLlmConnection();
+  const connection = slug && getLlmConnection(slug);
+  if (!connection || !KEYED_AUTH_TYPES.includes(connection.authType)) return undefined;
+  const auth = await resolveAnthropicConnectionAuth(connection, getCredentialManager());
+  return auth && createAnthropicClient(auth, connection.baseUrl);
+}
+
+function assertNeedsNoApiKey({ thinking, attachments = [] }: LlmInput): void {
+  if (thinking) {
+    throw new LlmCallError(
+      'Extended thinking requires an Anthropic API key.\n',
+      'You are using OAuth authentication, which supports basic call_llm features but not extended thinking.\n\nOptions:',
+      '1. Add an Anthropic API key in Settings for full features',
+      '2. Remove thinking=true to use basic mode',
+    );
+  }
+  if (attachments.some(isImageAttachment)) {
+    throw new LlmCallError(
+      'Image attachments require an Anthropic API key.\n',
+      'OAuth mode only supports text file attachments.\n\nOptions:',
+      '1. Add an Anthropic API key in Settings',
+      '2. Remove image attachments and describe the image content in the prompt',
+    );
+  }
+}
+
+/** The default connection's API key when it has one, else the session's own connection. */
+async function choosePath(
+  sessionId: string,
+  input: LlmInput,
+): Promise<(subtask: Subtask) => Promise<string>> {
+  const client = await openDefaultConnection();
+  if (client) return (subtask) => askWithApiKey(client, subtask);
+  const queryFn = getSessionScopedToolCallbacks(sessionId)?.queryFn;
+  if (!queryFn) {
+    throw new LlmCallError(
+      'No authentication configured for call_llm.\n\nConfigure one of:',
+      '1. Anthropic API key in settings (full features)',
+      '2. Sign in with your AI provider (basic features via OAuth)',
+    );
+  }
+  assertNeedsNoApiKey(input);
+  return (subtask) => askWithQueryFn(queryFn, subtask);
+}
+
+async function callLlm(sessionId: string, input: LlmInput): Promise<string> {
+  assertCompatibleOptions(input);
+  const model = input.model ? resolveModel(input.model, input.thinking) : getDefaultSummarizationModel();
+  const ask = await choosePath(sessionId, input);
+  const attached = await loadAttachments(input.attachments ?? []);
+  const schema = input.outputSchema ?? (input.outputFormat && OUTPUT_FORMATS[input.outputFormat]);
+  return ask({
+    sessionId,
+    input,
+    model,
+    schema,
+    blocks: [...attached, { type: 'text', text: input.prompt }],
+  });
+}
+
+export const llmTool: SessionToolFamily = {
+  createTools: ({ sessionId }) => [
+    tool('call_llm', DESCRIPTION, llmInputSchema.shape, async (input) => {
+      try {
+        return textResult((await callLlm(sessionId, input)) || '(Model returned empty response)');
+      } catch (error) {
+        if (error instanceof LlmCallError) return errorResult(`Error: ${error.message}`);
+        throw error;
+      }
+    }),
+  ],
+};

@@ -1,0 +1,154 @@
+import type Anthropic from '@anthropic-ai/sdk';
+import { APIError } from '@anthropic-ai/sdk';
+import type { Message, MessageCreateParamsNonStreaming } from '@anthropic-ai/sdk/resources/messages';
+import type { Attributes, Span } from '@opentelemetry/api';
+import { sanitizeAnthropicJsonPayload } from '@ostral/claude-agent-sdk/payload-sanitizer';
+import { toErrorMessage } from '@ostral/core/errors/error-message';
+import { withSpan } from '../../telemetry/spans';
+import type { SessionScopedToolCallbacks } from '../session-scoped-tool-callbacks';
+import { formatApiKeyError } from './api-errors';
+import type { ContentBlock } from './attachments';
+import { LlmCallError, type LlmInput, type OutputSchema } from './llm-input';
+
+const DEFAULT_OUTPUT_TOKENS = 4096;
+const DEFAULT_THINKING_BUDGET = 10_000;
+/** A longer answer is streamed: an idle connection would be dropped before it is complete. */
+const MAX_UNSTREAMED_TOKENS = 16_000;
+const REQUEST_TIMEOUT_MS = 10 * 60 * 1000;
+const STRUCTURED_OUTPUT_TOOL = 'structured_output';
+
+export interface Subtask {
+  sessionId: string;
+  input: LlmInput;
+  model: string;
+  schema: OutputSchema | undefined;
+  /** The attachments, then the prompt. */
+  blocks: ContentBlock[];
+}
+
+function withLlmSubtaskSpan(
+  { sessionId, input, model, schema }: Subtask,
+  attributes: Attributes,
+  work: (span: Span) => Promise<string>,
+) {
+  const common = {
+    'session.id': sessionId,
+    'llm.model': model,
+    'llm.structured_output': Boolean(schema),
+    'llm.prompt_length': input.prompt.length,
+    'llm.attachment_count': input.attachments?.length ?? 0,
+  };
+  return withSpan('llm.subtask', { ...common, ...attributes }, work);
+}
+
+function buildRequest({ input, model, schema, blocks }: Subtask): MessageCreateParamsNonStreaming {
+  const {
+    systemPrompt,
+    thinking,
+    thinkingBudget = DEFAULT_THINKING_BUDGET,
+    maxTokens = DEFAULT_OUTPUT_TOKENS,
+  } = input;
+  const temperature = thinking ? 1 : input.temperature;
+  return {
+    model,
+    max_tokens: thinking ? thinkingBudget + maxTokens : maxTokens,
+    messages: [{ role: 'user', content: blocks }],
+    ...(systemPrompt && { system: systemPrompt }),
+    ...(temperature !== undefined && { temperature }),
+    ...(thinking && { thinking: { type: 'enabled', budget_tokens: thinkingBudget } }),
+    ...(schema && {
+      tools: [
+        {
+          name: STRUCTURED_OUTPUT_TOOL,
+          description: 'Output structured data matching the required schema',
+          input_schema: schema,
+        },
+      ],
+      tool_choice: { type: 'tool', name: STRUCTURED_OUTPUT_TOOL },
+    }),
+  };
+}
+
+async function send({ messages }: Anthropic, request: MessageCreateParamsNonStreaming): Promise<Message> {
+  const { value } = sanitizeAnthropicJsonPayload(request, { component: 'shared.call_llm.messages.create' });
+  const options = { timeout: REQUEST_TIMEOUT_MS };
+  return value.max_tokens > MAX_UNSTREAMED_TOKENS
+    ? messages.stream(value, options).finalMessage()
+    : messages.create(value, options);
+}
+
+function recordUsageAttrs(span: Span, { usage, stop_reason }: Partial<Message>): void {
+  if (stop_reason) span.setAttribute('llm.stop_reason', stop_reason);
+  if (!usage) return;
+  const { input_tokens = 0, output_tokens = 0 } = usage;
+  span.setAttributes({
+    'llm.input_tokens': input_tokens,
+    'llm.output_tokens': output_tokens,
+    'llm.cache_read_tokens': usage.cache_read_input_tokens ?? 0,
+    'llm.cache_creation_tokens': usage.cache_creation_input_tokens ?? 0,
+    'llm.total_tokens': input_tokens + output_tokens,
+  });
+}
+
+function formatApiKeyResponse({ content }: Message, { input, schema }: Subtask): string {
+  if (schema) {
+    const call = content.find((block) => block.type === 'tool_use');
+    if (!call)
+      throw new LlmCallError(
+        'Structured output expected but model did not return tool_use block. Try rephrasing the prompt.',
+      );
+    return JSON.stringify(call.input, null, 2);
+  }
+  const texts = content.filter((block) => block.type === 'text').map(({ text }) => text);
+  if (!input.thinking) return texts.join('\n');
+  const thought = content.find((block) => block.type === 'thinking');
+  const answer = [thought && `<thinking>\n${thought.thinking}\n</thinking>`, texts[0]]
+    .filter(Boolean)
+    .join('\n\n');
+  if (!answer)
+    throw new LlmCallError(
+      'Thinking mode returned no content. Try increasing thinkingBudget or simplifying the task.',
+    );
+  return answer;
+}
+
+/** A direct call to the Messages API, with every feature. */
+export function askWithApiKey(client: Anthropic, subtask: Subtask): Promise<string> {
+  const request = buildRequest(subtask);
+  const attributes = {
+    'llm.path': 'api_key',
+    'llm.max_tokens': request.max_tokens,
+    'llm.thinking_enabled': Boolean(request.thinking),
+  };
+  return withLlmSubtaskSpan(subtask, attributes, async (span) => {
+    const reply = await send(client, request).catch((error: unknown) => {
+      if (error instanceof APIError) span.setAttribute('llm.api_error_status', error.status ?? 0);
+      throw new LlmCallError(formatApiKeyError(error));
+    });
+    recordUsageAttrs(span, reply);
+    return formatApiKeyResponse(reply, subtask);
+  });
+}
+
+/** One text prompt on the session's own connection. A schema can only be asked for, not enforced. */
+export function askWithQueryFn(
+  queryFn: NonNullable<SessionScopedToolCallbacks['queryFn']>,
+  subtask: Subtask,
+): Promise<string> {
+  const { input, model, schema, blocks } = subtask;
+  const instruction =
+    schema &&
+    `You MUST respond with valid JSON matching this schema:\n${JSON.stringify(schema, null, 2)}\n\nRespond with ONLY the JSON object, no other text or markdown formatting.`;
+  return withLlmSubtaskSpan(subtask, { 'llm.path': 'oauth' }, async () => {
+    const { text } = await queryFn({
+      prompt: blocks.flatMap((block) => (block.type === 'text' ? block.text : [])).join('\n\n'),
+      systemPrompt: [input.systemPrompt, instruction].filter(Boolean).join('\n\n') || undefined,
+      model,
+      maxTokens: input.maxTokens,
+      temperature: input.temperature,
+    }).catch((error: unknown) => {
+      throw new LlmCallError(`call_llm failed: ${toErrorMessage(error)}`);
+    });
+    return text;
+  });
+}

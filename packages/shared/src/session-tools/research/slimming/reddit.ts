@@ -1,0 +1,94 @@
+import { isRecord } from '@ostral/core/json/is-record';
+import { trimmedText } from '@ostral/core/text/trimmed-text';
+import { truncate } from '@ostral/core/text/truncate';
+import { cut, each, keeping, reshape, type Shaper, shapeOutput } from './shapers';
+
+const MAX_BODY_CHARS = 700;
+const MAX_DESCRIPTION_CHARS = 1200;
+const MAX_RULES_CHARS = 2500;
+const MAX_TEXT_ITEM_CHARS = 300;
+
+const POST_KEEP_FIELDS = [
+  'id',
+  'title',
+  'author',
+  'subreddit',
+  'bodyText',
+  'url',
+  'permalink',
+  'score',
+  'upvoteRatio',
+  'commentCount',
+  'thumbnailUrl',
+  'publishedAt',
+  'isVideo',
+  'isOver18',
+  'isSpoiler',
+];
+const COMMENT_KEEP_FIELDS = [
+  'id',
+  'parentCommentId',
+  'author',
+  'bodyText',
+  'score',
+  'publishedAt',
+  'replyCount',
+  'permalink',
+];
+const SUBREDDIT_KEEP_FIELDS = [
+  'id',
+  'name',
+  'title',
+  'description',
+  'subscriberCount',
+  'weeklyActiveUserCount',
+  'weeklyContributionCount',
+  'iconUrl',
+  'headerImageUrl',
+  'rules',
+  'createdAt',
+];
+
+function firstNonBlankString(...values: unknown[]): string | undefined {
+  return values.map(trimmedText).find(Boolean);
+}
+
+function summarizeStructuredText(value: unknown): string {
+  if (typeof value === 'string') return value;
+  if (!isRecord(value)) return '';
+  const name = firstNonBlankString(value.shortName, value.short_name, value.title, value.name);
+  const description = firstNonBlankString(value.description, value.body, value.markdown);
+  return [name, description].filter(Boolean).join(': ');
+}
+
+/** Descriptions and rules arrive as text, as one object or as a list of them, and leave as bounded text. */
+function structuredText(limit: number): Shaper {
+  return (value) => {
+    if (typeof value !== 'object' || value === null) return cut(limit)(value);
+    const summary = Array.isArray(value)
+      ? value
+          .map((item) => truncate(summarizeStructuredText(item), MAX_TEXT_ITEM_CHARS))
+          .filter(Boolean)
+          .join('\n')
+      : summarizeStructuredText(value);
+    return truncate(summary || JSON.stringify(value), limit);
+  };
+}
+
+const slimRedditPost = keeping(POST_KEEP_FIELDS, { bodyText: cut(MAX_BODY_CHARS) });
+const slimRedditComment = keeping(COMMENT_KEEP_FIELDS, { bodyText: cut(MAX_BODY_CHARS) });
+const slimRedditSubreddit = keeping(SUBREDDIT_KEEP_FIELDS, {
+  description: structuredText(MAX_DESCRIPTION_CHARS),
+  rules: structuredText(MAX_RULES_CHARS),
+});
+
+export function slimFiberRedditResponse(reply: unknown): unknown {
+  return shapeOutput(reply, (output) =>
+    reshape(output, {
+      posts: each(slimRedditPost),
+      comments: each(slimRedditComment),
+      post: slimRedditPost,
+      subreddit: slimRedditSubreddit,
+    }),
+  );
+}
