@@ -9,6 +9,7 @@ import type { PowerFacet, PowerMonitorFacet } from './facets/power';
 import type { CaptureFacet, DevicesFacet, PrivacyFacet } from './facets/privacy';
 import type { FileDragFacet, ShellFacet, ThumbnailsFacet } from './facets/shell';
 import type { UpdatesFacet } from './facets/updates';
+import type { WindowReaderFacet } from './facets/window-reader';
 import type { WindowsFacet } from './facets/windows';
 
 /**
@@ -39,5 +40,6 @@ export interface Host {
   readonly dock?: DockFacet;
   readonly privacy?: PrivacyFacet;
   readonly floatingWindows?: FloatingWindowsFacet;
+  readonly windowReader?: WindowReaderFacet;
   readonly applicationsFolder?: ApplicationsFolderFacet;
 }

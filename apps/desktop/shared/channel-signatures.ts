@@ -7,6 +7,7 @@ import type { SessionEvent } from '@ostral/core/sessions/session-event';
 import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
 import type { Announcement } from './announcement';
 import type { IpcRequest, IpcResponse } from './envelope';
+import type { FloatingSpriteConfig, FloatingSpriteLayout } from './floating-sprite';
 import type { GitBashPathOutcome, GitBashStatus } from './git-bash';
 import type { FileSearchResult, PickedFile } from './local-files';
 import type {
@@ -145,6 +146,8 @@ interface Events {
   INTEGRATION_CONNECT_RESOLVED: [outcome: IntegrationConnectResolved];
   AUTOMATION_ENABLED_CHANGED: [change: AutomationEnabledChange];
   HEARTBEAT_STATE: [state: HeartbeatState];
+  FLOATING_SPRITE_CONFIG: [config: FloatingSpriteConfig];
+  FLOATING_SPRITE_LAYOUT: [layout: FloatingSpriteLayout];
   FLOATING_SPRITE_VISIBILITY: [visible: boolean];
 }
 

@@ -3,6 +3,7 @@ import type { AuthRpc } from './rpc/auth';
 import type { BrowserRpc } from './rpc/browser';
 import type { ConfigRpc } from './rpc/config';
 import type { ConnectorsRpc } from './rpc/connectors';
+import type { FloatingSpriteRpc } from './rpc/floating-sprite';
 import type { HeartbeatRpc } from './rpc/heartbeat';
 import type { IntegrationsRpc } from './rpc/integrations';
 import type { LegalRpc } from './rpc/legal';
@@ -34,6 +35,7 @@ export type RpcMethods = unknown &
   MemoryRpc &
   BrowserRpc &
   ConnectorsRpc &
+  FloatingSpriteRpc &
   IntegrationsRpc &
   AuthRpc &
   HeartbeatRpc &

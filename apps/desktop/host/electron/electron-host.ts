@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { ChannelHub } from '../channel-hub';
 import type { Host } from '../host';
 import type { HostOptions } from '../host-options';
+import { findNativeWindowReader } from '../native-window-reader';
 import { PageServer } from '../page-server';
 import { WindowList } from '../window-list';
 import { applicationsFolder, createElectronApp, deepLinks } from './electron-app';
@@ -62,6 +63,12 @@ export function createElectronHost(options: HostOptions): Host {
     devices,
     capture,
     updates: createElectronUpdates(),
-    ...(process.platform === 'darwin' && { dock, privacy, floatingWindows, applicationsFolder }),
+    ...(process.platform === 'darwin' && {
+      dock,
+      privacy,
+      floatingWindows,
+      windowReader: findNativeWindowReader(options.paths.resources),
+      applicationsFolder,
+    }),
   };
 }

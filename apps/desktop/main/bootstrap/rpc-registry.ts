@@ -1,8 +1,10 @@
+import type { FloatingSpriteRpc } from '@ostral/contract/rpc/floating-sprite';
 import { createActionCardRpcs } from '../action-cards/bridge/stage-attachment';
 import { createAuthRpcs } from '../auth/auth-rpc';
 import { createLegalRpcs } from '../auth/legal-rpc';
 import { createBrowserRpcs } from '../chrome/browser-rpc';
 import { createConfigRpcs } from '../config/config-rpc';
+import { createFloatingSpriteRpcs } from '../floating-sprite/requests/floating-sprite-rpc';
 import { createHeartbeatRpcs } from '../heartbeat/heartbeat-rpc';
 import { createConnectorRpcs } from '../integrations/connectors-rpc';
 import { createIntegrationRpcs } from '../integrations/integrations-rpc';
@@ -24,8 +26,8 @@ import { createWorkspaceRpcs } from '../workspace/workspace-rpc';
 import type { Services } from './services';
 import { createLocalMcpRpcDeps } from './services/local-mcp-settings';
 
-export function createRpcRegistry(services: Services): RpcRegistry {
-  const { host, backend } = services;
+export function createRpcRegistry(services: Services): RpcRegistry<keyof FloatingSpriteRpc> {
+  const { host, backend, floatingSprite } = services;
   return {
     ...createActionCardRpcs(services),
     ...createAuthRpcs(services),
@@ -37,6 +39,7 @@ export function createRpcRegistry(services: Services): RpcRegistry {
     ...createTasksAgentSuggestRpcs(backend),
     ...createConfigRpcs(services),
     ...createPopPhoneRpcs(loadNativeNowPlaying(host.app.paths.resources)),
+    ...(floatingSprite && createFloatingSpriteRpcs({ ...services, floatingSprite })),
     ...createMemoryRpcs(),
     ...createLocalMcpRpcs(createLocalMcpRpcDeps(services)),
     ...createBrowserRpcs(services),

@@ -1,4 +1,7 @@
+import type { SpriteRelease } from '../floating-sprite';
+import type { Rectangle } from '../rectangle';
 import type { StageAttachmentInput } from '../rpc/action-cards';
+import type { QuickTask } from '../rpc/floating-sprite';
 import { local, message, request, rpc, rpcEnvelope, rpcFire, subscription } from './member-kinds';
 
 /** Everything a page can do in the main process. Each member is one action on one channel. */
@@ -152,6 +155,36 @@ export const BRIDGE_MEMBERS = {
   onIntegrationConnectResolved: subscription('INTEGRATION_CONNECT_RESOLVED'),
   onAutomationEnabledChanged: subscription('AUTOMATION_ENABLED_CHANGED'),
   onHeartbeatStateChange: subscription('HEARTBEAT_STATE'),
+
+  floatingSpriteClicked: rpcFire('heartbeat.floatingSpriteClicked'),
+  getFloatingSpriteVisibility: rpc('heartbeat.getFloatingSpriteVisibility'),
+  getFloatingSpritePanelState: rpc('heartbeat.getFloatingSpritePanelState'),
+  setFloatingSpritePanelOpen: rpcFire('heartbeat.setFloatingSpritePanelOpen', (open: boolean) => ({ open })),
+  suggestFloatingSpriteTasks: rpc('heartbeat.suggestFloatingSpriteTasks'),
+  startFloatingSpriteTask: rpc('heartbeat.startFloatingSpriteTask', (task: QuickTask) => task),
+  connectFloatingSpriteIntegration: rpc(
+    'heartbeat.connectFloatingSpriteIntegration',
+    (app: { slug: string }) => app,
+  ),
+  listFloatingSpriteSessionsForApp: rpc(
+    'heartbeat.listSessionsForApp',
+    (app: { bundleId?: string } = {}) => app,
+  ),
+  openFloatingSpriteSession: rpc(
+    'heartbeat.openSessionFromFloatingPanel',
+    (session: { sessionId: string }) => session,
+  ),
+  reportFloatingSpriteInteractiveRects: rpcFire('heartbeat.reportInteractiveRects', (rects: Rectangle[]) => ({
+    rects,
+  })),
+  startFloatingSpriteDrag: rpc('heartbeat.startFloatingSpriteDrag'),
+  endFloatingSpriteDrag: rpc('heartbeat.endFloatingSpriteDrag', (release: SpriteRelease) => release),
+  commitFloatingSpriteFlick: rpcFire('heartbeat.commitFloatingSpriteFlick'),
+  toggleFloatingSpriteCornerPreference: rpc('heartbeat.toggleFloatingSpriteCornerPreference'),
+  reportSidebarSpriteRect: rpcFire('heartbeat.reportSidebarSpriteRect', (rect: Rectangle) => rect),
+  clearSidebarSpriteRect: rpcFire('heartbeat.clearSidebarSpriteRect'),
+  onFloatingSpriteConfig: subscription('FLOATING_SPRITE_CONFIG'),
+  onFloatingSpriteLayout: subscription('FLOATING_SPRITE_LAYOUT'),
   onFloatingSpriteVisibilityChange: subscription('FLOATING_SPRITE_VISIBILITY'),
 
   showNotification: rpcFire(

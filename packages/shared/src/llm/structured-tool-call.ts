@@ -15,6 +15,8 @@ interface StructuredToolCall {
   timeoutMs?: number;
 }
 
+export class MissingToolCallError extends Error {}
+
 /** Makes the model answer by calling `tool`, in one request, and gives that call's input unchecked. */
 export async function callAnthropicStructuredTool(call: StructuredToolCall): Promise<unknown> {
   const { auth, tool, timeoutMs } = call;
@@ -38,5 +40,5 @@ export async function callAnthropicStructuredTool(call: StructuredToolCall): Pro
     },
   );
   for (const block of content) if (block.type === 'tool_use' && block.name === tool.name) return block.input;
-  throw new Error(`Anthropic response returned no tool_use block for ${tool.name}`);
+  throw new MissingToolCallError(`Anthropic response returned no tool_use block for ${tool.name}`);
 }

@@ -1,15 +1,25 @@
 // The application as `npm start` runs it, with a scripted user in front of its dialogs and openers.
 import { createChromiumHost } from '@ostral/host/chromium/chromium-host';
+import type { Host } from '@ostral/host/host';
 import { readHostOptions } from '../../../../apps/desktop/launcher/host-options';
 import { launch } from '../../../../apps/desktop/launcher/launch';
 import { ScriptedDesktop } from '../scripted-desktop';
+import { ScriptedForeground } from '../scripted-foreground';
+import { pretendFloating } from './pretend-floating';
 import { acceptRemoteControl } from './remote-control';
 
 const desktop = new ScriptedDesktop();
-const host = createChromiumHost({
+const foreground = new ScriptedForeground();
+const host: Host = createChromiumHost({
   ...readHostOptions(import.meta.dirname),
   browserArgs: JSON.parse(process.env.OSTRAL_E2E_BROWSER_ARGS ?? '[]'),
-  replace: { dialogs: desktop.dialogs, shell: desktop.shell, notifications: desktop.notifications },
+  replace: {
+    dialogs: desktop.dialogs,
+    shell: desktop.shell,
+    notifications: desktop.notifications,
+    ...(process.env.OSTRAL_E2E_FOREGROUND === '1' &&
+      foreground.facets((options) => pretendFloating(host.windows.createOverlay(options)))),
+  },
 });
-acceptRemoteControl(host, desktop);
+acceptRemoteControl(host, desktop, foreground);
 void launch(host);

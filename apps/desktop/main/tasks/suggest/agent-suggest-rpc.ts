@@ -1,9 +1,6 @@
 import { fail, type IpcFailure, ok } from '@ostral/contract/envelope';
 import type { TasksRpc } from '@ostral/contract/rpc/tasks';
 import { isAnthropicProvider } from '@ostral/core/llm-connections/auth-types';
-import type { LlmConnection } from '@ostral/core/llm-connections/llm-connection';
-import { getModelOptionId } from '@ostral/core/models/model-registry';
-import { resolveRuntimeModelSelection } from '@ostral/core/models/model-selection';
 import { todoTaskSchema } from '@ostral/core/tasks/task';
 import { getValidClaudeOAuthToken } from '@ostral/shared/auth/claude-token';
 import { resolveAnthropicConnectionAuth } from '@ostral/shared/auth/connection-auth';
@@ -12,6 +9,7 @@ import { getDefaultLlmConnection, getLlmConnection } from '@ostral/shared/config
 import { getCredentialManager } from '@ostral/shared/credentials/manager';
 import { resolveConnectionBaseUrl } from '@ostral/shared/llm/connection-base-url';
 import { callAnthropicStructuredTool } from '@ostral/shared/llm/structured-tool-call';
+import { resolveSuggestionModel } from '@ostral/shared/llm/suggestion-model';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { z } from 'zod';
 import { failureMessage } from '../../ipc/failure-message';
@@ -24,7 +22,6 @@ import {
 } from './planner-prompt';
 import { groundSuggestions, parseSuggestions } from './read-suggestions';
 
-const PREFERRED_MODEL = 'claude-haiku-4-5-20251001';
 const MAX_REASON_CHARS = 300;
 const RETRY = { kind: 'retry', backoff: true } as const;
 
@@ -51,12 +48,6 @@ function deny(message: string): IpcFailure {
   return fail('permission_denied', message);
 }
 
-/** The small model where there is one: the user waits in the agent bar. */
-function chooseModel({ models = [], defaultModel }: LlmConnection): string | undefined {
-  if (models.some((option) => getModelOptionId(option) === PREFERRED_MODEL)) return PREFERRED_MODEL;
-  return resolveRuntimeModelSelection(defaultModel).model;
-}
-
 async function resolvePlanner(proxyUrl: string) {
   const slug = getDefaultLlmConnection();
   if (!slug) return deny('No LLM connection configured. Add one in Settings → LLM Connections.');
@@ -68,7 +59,7 @@ async function resolvePlanner(proxyUrl: string) {
     resolveOauthAccessToken: async () => (await getValidClaudeOAuthToken(slug)).accessToken,
   });
   if (!auth) return deny('LLM connection has no credentials. Re-authenticate in Settings → LLM Connections.');
-  const model = chooseModel(connection);
+  const model = resolveSuggestionModel(connection);
   if (!model) return deny('LLM connection has no usable model. Configure a model in Settings.');
   return ok({ slug, auth, model, baseUrl: resolveConnectionBaseUrl(connection, proxyUrl) });
 }

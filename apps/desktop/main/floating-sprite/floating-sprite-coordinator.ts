@@ -1,0 +1,56 @@
+import type { Unsubscribe } from '@ostral/contract/bridge/transport';
+import type { HeartbeatSettings } from '@ostral/core/heartbeat/heartbeat-settings';
+import type { Host } from '@ostral/host/host';
+import type { HeartbeatService } from '../heartbeat/heartbeat-service';
+import type { WindowManager } from '../window/window-manager';
+import { watchAccessibilityTrust } from './focus/permission-gate';
+import { followLog } from './follow-log';
+import type { FloatingSpriteWindow } from './window/floating-sprite-window';
+
+interface CoordinatorDeps {
+  host: Pick<Host, 'privacy'>;
+  floatingSprite: FloatingSpriteWindow;
+  heartbeatService: Pick<HeartbeatService, 'getCachedSettings' | 'registerCachedSettingsListener'>;
+  windowManager: Pick<WindowManager, 'on'>;
+}
+
+/** Keeps the sprite on while the user wants it to follow and the system allows it. Returns what ends that. */
+export function startFloatingSpriteCoordinator(deps: CoordinatorDeps): Unsubscribe {
+  const { host, floatingSprite, heartbeatService, windowManager } = deps;
+  let followAcrossApps = false;
+  let trusted = false;
+
+  function reconcile(): void {
+    const shouldBeEnabled = followAcrossApps && trusted;
+    followLog.info('coordinator reconcile', { followAcrossApps, trusted, shouldBeEnabled });
+    if (shouldBeEnabled) floatingSprite.enable();
+    else floatingSprite.disable();
+  }
+
+  /** Signing out takes the settings away. */
+  function applySettings(settings: HeartbeatSettings | null): void {
+    followAcrossApps = settings?.global.followAcrossApps === true;
+    reconcile();
+    if (!settings) return;
+    const { global, defaults } = settings;
+    floatingSprite.pushConfig({ spriteId: global.spriteId ?? defaults.spriteId, hasUnread: false });
+    floatingSprite.setCornerPreferences(global.cornerPreferences ?? {});
+  }
+
+  applySettings(heartbeatService.getCachedSettings());
+  const subscriptions = [
+    heartbeatService.registerCachedSettingsListener(applySettings),
+    watchAccessibilityTrust(host.privacy, (isTrusted) => {
+      trusted = isTrusted;
+      reconcile();
+    }),
+    // Only main windows are reported here, so a click into the panel does not hide it.
+    windowManager.on('focusChanged', (_windowId, focused) => {
+      if (focused) floatingSprite.hide();
+    }),
+  ];
+  return () => {
+    for (const unsubscribe of subscriptions) unsubscribe();
+    floatingSprite.disable();
+  };
+}

@@ -1,0 +1,11 @@
+import type { LlmConnection } from '@ostral/core/llm-connections/llm-connection';
+import { getModelOptionId } from '@ostral/core/models/model-registry';
+import { resolveRuntimeModelSelection } from '@ostral/core/models/model-selection';
+
+const PREFERRED_MODEL = 'claude-haiku-4-5-20251001';
+
+/** The small model where the connection has it: the user is waiting for the suggestions. */
+export function resolveSuggestionModel({ models = [], defaultModel }: LlmConnection): string | undefined {
+  if (models.some((option) => getModelOptionId(option) === PREFERRED_MODEL)) return PREFERRED_MODEL;
+  return resolveRuntimeModelSelection(defaultModel).model;
+}
