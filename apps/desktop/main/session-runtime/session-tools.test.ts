@@ -38,7 +38,6 @@ test.runIf(process.platform === 'linux')(
     model.script(
       CALLS.map(([tool, args]) => toolUse(PREFIX + tool, args)),
       'Done',
-      'Again',
     );
     await turn('Try them');
     expect(offered()).toHaveLength(63);
@@ -46,7 +45,11 @@ test.runIf(process.platform === 'linux')(
     for (const [, , answer] of CALLS) expect(results).toContain(answer);
 
     setFiberEnabled(false);
+    model.script(toolUse(`${PREFIX}twitter_search`, { query: 'tea' }));
     await turn('Once more');
+    // The engine keeps a running conversation's tool list as it was, but refuses what is gone.
+    expect(JSON.stringify(model.turns.at(-1)?.body.messages)).toContain('No such tool available');
+    await (await startRuntime(newSession({ connectionBinding }))).turn('Hello');
     expect(offered()).toHaveLength(19);
   },
 );
