@@ -13,6 +13,7 @@ import { sessionStore } from '../stores/session/session-store';
 import { type Unsubscribe, unsubscribeAll, watch } from '../stores/subscriptions';
 import { useWorkspaceStore } from '../stores/workspace/workspace-state';
 import { workspaceStore } from '../stores/workspace/workspace-store';
+import { ensureDefaultProjects } from '../tasks/actions/ensure-default-project';
 import { setRendererTelemetryContext } from '../telemetry/telemetry-context';
 import { useThemeStore } from '../theme/theme-store';
 import { initBadge } from './listeners/dock-badge';
@@ -41,6 +42,7 @@ export function initApp(): Unsubscribe {
     sessionStore.initEventBridge({ showSessionNotification }),
     workspaceStore.initWorkspaceListeners(enforceRouteGuard),
     dataStore.init(),
+    ensureDefaultProjects(),
     initAppAssets(),
     useThemeStore.getState().init(),
     initRouteGuard(),

@@ -79,7 +79,14 @@ function useModelChoice({
   };
 }
 
-function BoundChatView({ session }: { session: ClientSession }) {
+const WITHOUT_LABELS_AND_FORKING = {
+  labels: [],
+  onLabelChange: undefined,
+  renderAddLabelPopover: undefined,
+  onForkAssistantMessage: undefined,
+};
+
+function BoundChatView({ session, isTaskThread }: { session: ClientSession; isTaskThread?: boolean }) {
   const { id, workspaceId } = session;
   const isLoaded = useIsSessionLoaded(id);
   const draft = useSessionDraft(id);
@@ -125,12 +132,13 @@ function BoundChatView({ session }: { session: ClientSession }) {
       onRespondToPermissionRequest={sessionStore.respondToPermissionRequest}
       onContinueBrowserWaitForUser={sessionStore.continueBrowserWaitForUser}
       onOpenBrowserWaitChromeTab={sessionStore.openBrowserWaitChromeTab}
+      {...(isTaskThread && WITHOUT_LABELS_AND_FORKING)}
     />
   );
 }
 
 /** A full-size chat bound to a session of the store. Of a session's page, only this follows each streamed delta. */
-export function SessionChat({ sessionId }: { sessionId: string }) {
+export function SessionChat({ sessionId, isTaskThread }: { sessionId: string; isTaskThread?: boolean }) {
   const session = useSession(sessionId);
-  return session ? <BoundChatView session={session} /> : null;
+  return session ? <BoundChatView session={session} isTaskThread={isTaskThread} /> : null;
 }

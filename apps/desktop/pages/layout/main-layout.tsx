@@ -3,6 +3,7 @@ import { AnnouncementBanner } from '../app/banners/announcement-banner';
 import { EscapeInterruptProvider } from '../composer/escape-interrupt';
 import { useAnnouncement } from '../stores/app/announcement-store';
 import { useWorkspaceId } from '../stores/workspace/workspace-state';
+import { TasksAgentSlot } from '../tasks/agent/tasks-agent-slot';
 import { SplashScreen } from '../ui/splash-screen';
 import { AppLayout } from './app-layout';
 
@@ -24,6 +25,7 @@ export function MainLayout({ children }: { children: ReactNode }) {
       <EscapeInterruptProvider>
         <AppLayout isFocusedMode={isFocusedMode}>{children}</AppLayout>
       </EscapeInterruptProvider>
+      <TasksAgentSlot workspaceId={workspaceId} />
     </div>
   );
 }

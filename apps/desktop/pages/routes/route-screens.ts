@@ -29,6 +29,11 @@ export const ROUTE_SCREENS: { [Kind in RouteKind]?: ComponentType<RouteScreenPro
   skills: SkillsPage,
   skill: SkillsPage,
   memory: lazy(async () => ({ default: (await import('../memory/memory-page')).MemoryPage })),
+  home: lazy(async () => ({ default: (await import('../tasks/home/home-page')).HomePage })),
+  project: lazy(async () => ({ default: (await import('../tasks/pages/project-page')).ProjectPage })),
+  today: lazy(async () => ({ default: (await import('../tasks/pages/task-slice-pages')).TodayPage })),
+  label: lazy(async () => ({ default: (await import('../tasks/pages/task-slice-pages')).LabelViewPage })),
+  app: lazy(async () => ({ default: (await import('../tasks/pages/task-slice-pages')).AppViewPage })),
   files: lazy(async () => ({ default: (await import('../files/files-page')).FilesPage })),
   login: lazy(async () => ({ default: (await import('../sign-in/sign-in-screen')).SignInScreen })),
   onboarding: lazy(async () => ({

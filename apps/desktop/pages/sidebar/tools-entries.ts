@@ -2,6 +2,8 @@ import type { LocalFeatureGateId } from '@ostral/core/gates/local-feature-gates'
 import { Brain, LayoutGrid, ListTodo, type LucideIcon, Sparkles, Zap } from 'lucide-react';
 import type { RouteViewFlags } from '../keyboard/route-view-flags';
 import { useResource } from '../stores/data/data-hooks';
+import { useDataStore } from '../stores/data/data-state';
+import { isOpenTask } from '../tasks/model/section-tasks';
 import { useSidebarMemoryFiles } from './pins/memory-files';
 import { sidebarNavigation } from './sidebar-navigation';
 
@@ -25,6 +27,7 @@ export const TOOLS_ENTRIES: readonly ToolsEntry[] = [
     icon: ListTodo,
     view: 'isHomeView',
     open: sidebarNavigation.openHome,
+    useCount: () => useDataStore(({ tasks }) => tasks).filter(isOpenTask).length,
     gate: 'tasksAlpha',
   },
   {

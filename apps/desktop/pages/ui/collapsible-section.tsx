@@ -18,6 +18,7 @@ interface CollapsibleSectionProps {
   persistentChild?: ReactNode;
   children?: ReactNode;
   onRename?: (label: string) => unknown;
+  /** Starts a rename when the section appears with it, or when it turns true. */
   autoEditOnMount?: boolean;
   onAutoEditConsumed?: () => void;
   className?: string;
@@ -51,11 +52,13 @@ export function CollapsibleSection({
   const rename = useInlineRename({ value: label, onCommit: (name) => onRename?.(name) });
 
   const autoEdit = useLatest(() => {
-    if (!autoEditOnMount || !onRename) return;
+    if (!onRename) return;
     rename.startEdit();
     onAutoEditConsumed?.();
   });
-  useEffect(() => autoEdit.current(), [autoEdit]);
+  useEffect(() => {
+    if (autoEditOnMount) autoEdit.current();
+  }, [autoEditOnMount, autoEdit]);
 
   return (
     <motion.section

@@ -7,7 +7,13 @@ import { AuthRequestRow } from '../../sources/auth-request/auth-request-row';
 import { sessionStore } from '../../stores/session/session-store';
 import type { TaskAttentionReviewItem } from './review-item';
 
-export function TaskAttentionItemView({ item }: { item: TaskAttentionReviewItem }) {
+export function TaskAttentionItemView({
+  item,
+  startsCollapsed,
+}: {
+  item: TaskAttentionReviewItem;
+  startsCollapsed?: boolean;
+}) {
   const { attentionItem: prompt, sessionId, task } = item;
   if (prompt.type === 'auth')
     return <AuthRequestRow request={prompt.request} sessionId={sessionId} workspaceId={task.workspaceId} />;
@@ -25,7 +31,7 @@ export function TaskAttentionItemView({ item }: { item: TaskAttentionReviewItem 
   switch (prompt.type) {
     case 'ask_user_question':
       return prompt.source ? (
-        <InlineQuestionChip prompt={prompt} defaultExpanded onResponse={onResponse} />
+        <InlineQuestionChip prompt={prompt} defaultExpanded={!startsCollapsed} onResponse={onResponse} />
       ) : (
         <AskUserQuestionPanel request={prompt.request} includeCustomAnswer onResponse={onResponse} />
       );

@@ -34,8 +34,13 @@ function AskUserQuestionRow({ question, answerLabels, isPending, hasHeaderColumn
   );
 }
 
-function AskUserQuestionCard({ data: { questions }, result }: ToolCardProps<{ questions: AskedQuestion[] }>) {
-  const answers = parseAskUserQuestionAnswers(toolResultText(result), questions);
+interface AnsweredQuestionsProps {
+  questions: AskedQuestion[];
+  answers: string[][];
+  isPending?: boolean;
+}
+
+export function AnsweredQuestions({ questions, answers, isPending = false }: AnsweredQuestionsProps) {
   const hasHeaderColumn = questions.some(({ header }) => header);
   return (
     <div data-component="ask-user-question-card" className="divide-y rounded-xl bg-foreground/3 px-3 py-0.5">
@@ -44,12 +49,17 @@ function AskUserQuestionCard({ data: { questions }, result }: ToolCardProps<{ qu
           key={question.id ?? question.question}
           question={question}
           answerLabels={answers[index] ?? []}
-          isPending={!result}
+          isPending={isPending}
           hasHeaderColumn={hasHeaderColumn}
         />
       ))}
     </div>
   );
+}
+
+function AskUserQuestionCard({ data: { questions }, result }: ToolCardProps<{ questions: AskedQuestion[] }>) {
+  const answers = parseAskUserQuestionAnswers(toolResultText(result), questions);
+  return <AnsweredQuestions questions={questions} answers={answers} isPending={!result} />;
 }
 
 export const askUserQuestionCard = defineToolCard({

@@ -1,7 +1,9 @@
 import type { WindowRouteMatch } from '@ostral/contract/routes/window-route';
 import { ChevronLeft } from 'lucide-react';
 import { navigate, type RouteOrigin, useLocation } from '../../routes/navigation';
+import { useDataStore } from '../../stores/data/data-state';
 import { Button } from '../../ui/button';
+import { WithTooltip } from '../../ui/tooltip';
 
 type Projects = readonly { id: string; name?: string }[];
 
@@ -18,21 +20,24 @@ function resolveSessionBackLink(
 }
 
 /** Leads back to the screen that the session was opened from, if it was opened from one. */
-export function SessionBackLink({ projects = [] }: { projects?: Projects }) {
+export function SessionBackLink({ shortcut }: { shortcut?: string | null }) {
+  const projects = useDataStore((state) => state.projects);
   const link = resolveSessionBackLink(
     useLocation((location) => location.origin),
     projects,
   );
   if (!link) return null;
   return (
-    <Button
-      variant="ghost"
-      size="xs"
-      className="-ml-2 text-muted-foreground"
-      onClick={() => navigate(link.target)}
-    >
-      <ChevronLeft />
-      <span className="max-w-45 truncate">{link.label}</span>
-    </Button>
+    <WithTooltip content={`Back to ${link.label}`} shortcut={shortcut} side="bottom">
+      <Button
+        variant="ghost"
+        size="xs"
+        className="-ml-2 text-muted-foreground"
+        onClick={() => navigate(link.target)}
+      >
+        <ChevronLeft />
+        <span className="max-w-45 truncate">{link.label}</span>
+      </Button>
+    </WithTooltip>
   );
 }

@@ -6,25 +6,39 @@ import { useLabels } from '../../stores/data/data-hooks';
 import { getSessionDisplayTitle } from '../../stores/session/session-display-title';
 import type { SessionListMeta } from '../../stores/session/session-list-meta';
 import { sessionStore } from '../../stores/session/session-store';
+import { taskDisplayTitle } from '../../tasks/model/task-text';
+import { SessionTaskControls } from '../../tasks/session/session-task-controls';
+import { useSessionTask } from '../../tasks/session/use-session-task';
 import { PageHeader } from '../../ui/page-header';
 import { chatActions } from '../chat-actions';
+import type { SessionMenuProps } from '../menus/session-menu';
 import { SessionMenuWithCommands } from '../menus/session-menu-with-commands';
 import { SessionShareMenu } from '../menus/session-share-menu';
 import { useCreateLabelDialog } from '../menus/use-create-label-dialog';
 import { SessionBackLink } from './session-back-link';
 import { useSessionRename } from './use-session-rename';
 
+interface SessionHeaderProps {
+  session: SessionListMeta;
+  filesToggle?: ReactNode;
+  /** Only a task's thread has one. It has no button for reply watchers. */
+  statusButton?: ReactNode;
+  backShortcut?: string | null;
+  menuOverrides?: Pick<SessionMenuProps, 'onLabelChange' | 'onArchive' | 'onViewAsRawChat'>;
+}
+
 export function SessionHeader({
   session,
   filesToggle,
-}: {
-  session: SessionListMeta;
-  filesToggle?: ReactNode;
-}) {
+  statusButton,
+  backShortcut,
+  menuOverrides,
+}: SessionHeaderProps) {
   const { id, workspaceId, isAsyncOperationOngoing: isBusy } = session;
-  const displayTitle = getSessionDisplayTitle(session);
+  const task = useSessionTask(id);
+  const displayTitle = task ? taskDisplayTitle(task) : getSessionDisplayTitle(session);
   const { labels } = useLabels();
-  const { handleRename, renameDialog } = useSessionRename({ sessionId: id, displayTitle });
+  const { handleRename, renameDialog } = useSessionRename({ sessionId: id, displayTitle, taskId: task?.id });
   const { openCreateLabelDialog, createLabelDialog } = useCreateLabelDialog({
     workspaceId,
     onLabelChange: sessionStore.updateLabel,
@@ -34,7 +48,7 @@ export function SessionHeader({
       <PageHeader
         title={displayTitle}
         isRegeneratingTitle={isBusy}
-        leading={<SessionBackLink />}
+        leading={<SessionBackLink shortcut={backShortcut} />}
         accessory={session.triggeredBy && <SessionRunHistory session={session} />}
         titleMenu={
           <SessionMenuWithCommands
@@ -52,11 +66,14 @@ export function SessionHeader({
             onMarkRead={() => sessionStore.markRead(id)}
             onMarkUnread={() => sessionStore.markUnread(id)}
             onDelete={() => sessionStore.delete(id)}
+            {...menuOverrides}
           />
         }
         actions={
           <>
-            <ActiveReplyWatchersButton workspaceId={workspaceId} sessionId={id} />
+            {statusButton}
+            {task && <SessionTaskControls task={task} />}
+            {!statusButton && <ActiveReplyWatchersButton workspaceId={workspaceId} sessionId={id} />}
             <SessionHelpMenu sessionId={session.id} />
             <SessionShareMenu sessionId={id} sharedUrl={session.sharedUrl} isLoading={isBusy} />
             {filesToggle}

@@ -1,27 +1,14 @@
-import { HEARTBEAT_SESSION_LABEL } from '@ostral/core/heartbeat/heartbeat-session';
 import { resolveHeartbeatSettings } from '@ostral/core/heartbeat/resolve-settings';
 import { isConnectedHeartbeatSupportedIntegration } from '@ostral/core/heartbeat/supported-integrations';
-import { useMemo } from 'react';
 import { navigateToSession, useRoutedSessionId } from '../../routes/navigation';
 import { useIntegrations, useResource } from '../../stores/data/data-hooks';
-import { useSessionMetaMap } from '../../stores/session/session-hooks';
 import { useWorkspaceId } from '../../stores/workspace/workspace-state';
 import { useIsHeartbeatRunning } from '../heartbeat-state';
+import { useLatestHeartbeatSession } from '../use-latest-heartbeat-session';
 import { writeHeartbeatSettings } from '../write-settings';
 import { deriveEntryState } from './entry-state';
 import { SidebarHeartbeatEntry } from './sidebar-heartbeat-entry';
 import { HeartbeatAppsConnectedCard, HeartbeatConnectAppCard } from './tutorial-cards';
-
-function useLatestHeartbeatSession(workspaceId: string | null) {
-  const sessions = useSessionMetaMap();
-  return useMemo(
-    () =>
-      [...sessions.values()]
-        .filter((session) => session.workspaceId === workspaceId && session.label === HEARTBEAT_SESSION_LABEL)
-        .sort((a, b) => (b.createdAt ?? 0) - (a.createdAt ?? 0))[0],
-    [sessions, workspaceId],
-  );
-}
 
 const dismissIntro = () => writeHeartbeatSettings((settings) => ({ ...settings, introSeen: true }));
 

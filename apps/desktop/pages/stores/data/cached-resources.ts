@@ -42,7 +42,6 @@ export const CACHED_RESOURCES = {
   views: { ...list, scope: 'workspace' },
   projects: { ...list, scope: 'workspace' },
   tasks: { ...list, scope: 'workspace' },
-  taskListItems: { ...list, scope: 'workspace', follows: ['tasks'] },
   taskLabels: { ...list, scope: 'workspace' },
   reviewItems: { ...list, scope: 'workspace' },
   scheduledDispatches: { ...list, scope: 'workspace' },

@@ -19,12 +19,17 @@ import {
 import { useDataStore } from './data-state';
 import { clearKeyedCaches, invalidateKeyedCaches } from './keyed-cache';
 import { RequestMerger } from './request-merger';
+import { reconcileTasks } from './task-cache';
 import { toIpcError } from './to-ipc-error';
 import { workspaceSettingsCache } from './workspace-settings';
 
 function passesGate(name: ResourceName): boolean {
   const gate = getLocalFeatureGateForResource(name);
   return !gate || isLocalFeatureGateEnabledFromConfig(gate, useDataStore.getState().config);
+}
+
+function sliceFrom(name: CachedResource, reply: unknown): unknown {
+  return name === 'tasks' && Array.isArray(reply) ? reconcileTasks(reply) : reply;
 }
 
 function settle(name: CachedResource, error: IpcError | null, slice?: Record<string, unknown>): void {
@@ -138,7 +143,7 @@ class DataStore {
       response = { ok: false, error: toIpcError(thrown) };
     }
     if (generation !== this.#generations[scope]) return;
-    if (response.ok) settle(name, null, { [name]: response.data });
+    if (response.ok) settle(name, null, { [name]: sliceFrom(name, response.data) });
     else settle(name, response.error);
   }
 

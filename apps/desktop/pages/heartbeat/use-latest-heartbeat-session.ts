@@ -1,0 +1,14 @@
+import { HEARTBEAT_SESSION_LABEL } from '@ostral/core/heartbeat/heartbeat-session';
+import { useMemo } from 'react';
+import { useSessionMetaMap } from '../stores/session/session-hooks';
+
+export function useLatestHeartbeatSession(workspaceId: string | null) {
+  const sessions = useSessionMetaMap();
+  return useMemo(
+    () =>
+      [...sessions.values()]
+        .filter((session) => session.workspaceId === workspaceId && session.label === HEARTBEAT_SESSION_LABEL)
+        .sort((a, b) => (b.createdAt ?? 0) - (a.createdAt ?? 0))[0],
+    [sessions, workspaceId],
+  );
+}

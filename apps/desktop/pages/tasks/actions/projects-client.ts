@@ -1,0 +1,65 @@
+import type { NewProject, ProjectCommand, TaskProject } from '@ostral/core/tasks/project';
+import { useDataStore } from '../../stores/data/data-state';
+import { mutateResource } from '../../stores/data/data-store';
+import { appToast } from '../../ui/app-toast';
+import { dataOrToast } from './task-requests';
+
+export const MAX_PROJECT_NAME_CHARS = 80;
+
+/** Not "Tasks", which is the section of the tasks without a project. */
+export const DEFAULT_PROJECT: NewProject = { name: 'My tasks', icon: '✅' };
+
+/** Names are unique in a workspace, ignoring case and counting archived projects. */
+function findByName(name: string): TaskProject | undefined {
+  const wanted = name.trim().toLowerCase();
+  return useDataStore.getState().projects.find((project) => project.name.trim().toLowerCase() === wanted);
+}
+
+/** The backend would refuse a taken name too, but with only a status to show for it. */
+function isNameFree(name: string, failure: string, ownId?: string): boolean {
+  const holder = findByName(name);
+  if (!holder || holder.id === ownId) return true;
+  const description = `${holder.archived ? 'An archived' : 'Another'} project is already named "${holder.name}".`;
+  appToast.error(failure, { description });
+  return false;
+}
+
+async function create(input: NewProject): Promise<TaskProject | undefined> {
+  const failure = 'Could not create project';
+  if (!isNameFree(input.name, failure)) return undefined;
+  const project = await dataOrToast(mutateResource('projects', 'create', { input }), failure);
+  if (!project) return undefined;
+  // Callers go on to show the project, which must not look deleted until the list is fetched again.
+  useDataStore.setState(({ projects }) => ({
+    projects: projects.some(({ id }) => id === project.id) ? projects : [...projects, project],
+  }));
+  return project;
+}
+
+const update = (projectId: string, command: ProjectCommand) =>
+  dataOrToast(mutateResource('projects', 'update', { projectId, command }), 'Could not update project');
+
+/** What the screens do to a project. Each answers the project, or nothing after telling the user why it failed. */
+export const projectsClient = {
+  create,
+  setIcon: (id: string, icon: string | null) => update(id, { type: 'setIcon', icon }),
+  toggleArchived: ({ id, archived }: TaskProject) => update(id, { type: archived ? 'unarchive' : 'archive' }),
+
+  async rename(id: string, typed: string) {
+    const name = typed.slice(0, MAX_PROJECT_NAME_CHARS);
+    return isNameFree(name, 'Could not rename project', id)
+      ? update(id, { type: 'rename', name })
+      : undefined;
+  },
+
+  createUntitled() {
+    let name = 'Untitled';
+    for (let number = 2; findByName(name); number += 1) name = `Untitled ${number}`;
+    return create({ name });
+  },
+
+  createOrRestoreDefault() {
+    const existing = findByName(DEFAULT_PROJECT.name);
+    return existing ? update(existing.id, { type: 'unarchive' }) : create(DEFAULT_PROJECT);
+  },
+};

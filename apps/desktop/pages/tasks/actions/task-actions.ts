@@ -1,0 +1,74 @@
+import type { TodoTask } from '@ostral/core/tasks/task';
+import type { TaskCommand } from '@ostral/core/tasks/task-command';
+import { navigateToSession } from '../../routes/navigation';
+import { useDataStore } from '../../stores/data/data-state';
+import { mutateResource } from '../../stores/data/data-store';
+import { getWorkspaceId } from '../../stores/workspace/workspace-state';
+import { matchProjectForText } from '../model/match-project';
+import { toIsoTime } from '../model/task-dates';
+import { taskOrderOf } from '../model/task-order';
+import { normalizeTaskTitle, splitTaskText } from '../model/task-text';
+import { dataOrToast, requestNewTask, requestTaskCommand, type TaskInput } from './task-requests';
+
+const run = (command: TaskCommand, failure: string) => dataOrToast(requestTaskCommand(command), failure);
+
+async function add(text: string, placement: Pick<TaskInput, 'projectId' | 'scheduledAt'> = {}) {
+  const parts = splitTaskText(text);
+  return parts && dataOrToast(requestNewTask({ ...parts, ...placement }), 'Could not add task');
+}
+
+const setProject = (id: string, projectId: string | null) =>
+  run({ action: 'update', id, projectId }, 'Could not update project');
+
+/** What the screens do to a task. Each answers the result, or nothing after telling the user why it failed. */
+export const taskActions = {
+  add,
+  /** Guesses the project from the text. */
+  quickAdd: (text: string, scheduledAt?: string) =>
+    add(text, { scheduledAt, projectId: matchProjectForText(text, useDataStore.getState().projects)?.id }),
+  rename: (id: string, title: string) =>
+    run({ action: 'update', id, title: normalizeTaskTitle(title) }, 'Could not rename task'),
+  complete: (id: string) => run({ action: 'complete', id }, 'Could not mark task done'),
+  restore: (id: string) => run({ action: 'restore', id }, 'Could not restore task'),
+  start: (id: string, instruction?: string) =>
+    run({ action: 'start', id, instruction }, 'Could not start task'),
+  rerun: (id: string, instruction?: string) =>
+    run({ action: 'retry', id, instruction }, 'Could not rerun task'),
+  setSchedule: (id: string, time: number | null) =>
+    run(
+      { action: 'update', id, scheduledAt: time === null ? null : toIsoTime(time) },
+      'Could not update due date',
+    ),
+  setProject,
+
+  /** Moves the task to the top of the project, or out of it when it is there already. */
+  async toggleProject({ id, projectId: current }: TodoTask, chosen: string): Promise<void> {
+    const next = chosen === current ? null : chosen;
+    const undo = taskOrderOf(getWorkspaceId()).moveTaskToProjectTop(id, current, next);
+    if (!(await setProject(id, next))) undo();
+  },
+
+  toggleLabel({ id, labelIds: current }: TodoTask, labelId: string) {
+    const labelIds = current.includes(labelId)
+      ? current.filter((other) => other !== labelId)
+      : [...current, labelId];
+    return run({ action: 'update', id, labelIds }, 'Could not update labels');
+  },
+
+  createLabel: (name: string) =>
+    dataOrToast(mutateResource('taskLabels', 'create', { input: { name } }), 'Could not create label'),
+  rescheduleContinuation: (id: string, time: number) =>
+    dataOrToast(
+      mutateResource('scheduledDispatches', 'update', { id, runAt: toIsoTime(time) }),
+      'Could not reschedule the follow-up',
+    ),
+  cancelContinuation: (id: string) =>
+    dataOrToast(
+      mutateResource('scheduledDispatches', 'run', { action: 'cancel', id }),
+      'Could not cancel the follow-up',
+    ),
+};
+
+export function openTaskSession(task: TodoTask | undefined): void {
+  if (task?.sessionId) navigateToSession(task.sessionId, { fromKind: 'home' });
+}

@@ -1,0 +1,109 @@
+import type { BulkSuggestion } from '@ostral/core/tasks/bulk-suggestion';
+import { type SyntheticEvent, useRef, useState } from 'react';
+import { useStore } from 'zustand';
+import { useComposerSettings } from '../../composer/state/use-composer-settings';
+import { isDictationSupported } from '../../dictation/microphone';
+import { useDictation } from '../../dictation/use-dictation';
+import { BubbleComposerAction } from '../../heartbeat/bubble/bubble-composer-action';
+import {
+  BubbleRecordingMeter,
+  BubbleThinkingIndicator,
+  BubbleTranscribingIndicator,
+  useDotsTick,
+} from '../../heartbeat/bubble/bubble-indicators';
+import { useWorkspaceId } from '../../stores/workspace/workspace-state';
+import { useFocusWhen } from '../../ui/use-focus-when';
+import { planIcon } from './op-wording';
+
+const SURFACE = 'rounded-2xl bg-popover-solid shadow-medium';
+
+function AskForm({ initialText, onQuery }: { initialText: string; onQuery: (text: string) => void }) {
+  const [text, setText] = useState(initialText);
+  const field = useRef<HTMLTextAreaElement>(null);
+  const workspaceId = useWorkspaceId();
+  const settings = useComposerSettings(workspaceId);
+  const dictation = useDictation({
+    isEnabled: true,
+    shortcut: settings.dictationShortcut,
+    isGatewayConfigured: settings.dictationGatewayConfigured,
+    workspaceId,
+    onStart: () => field.current?.focus(),
+    onTranscript: setText,
+  });
+  const { phase, reading } = useStore(dictation.store);
+  const tick = useDotsTick(phase === 'transcribing');
+  const query = text.trim();
+  useFocusWhen(field, phase === 'idle');
+
+  function submit(event: SyntheticEvent): void {
+    event.preventDefault();
+    if (phase !== 'idle' || !query) return;
+    setText('');
+    onQuery(query);
+  }
+
+  return (
+    <form
+      className={`${SURFACE} flex min-h-9 w-full items-center gap-1.5 py-1.5 pr-1.5 pl-3`}
+      onSubmit={submit}
+    >
+      {phase === 'recording' && <BubbleRecordingMeter {...reading} />}
+      {phase === 'transcribing' && <BubbleTranscribingIndicator tick={tick} />}
+      <textarea
+        ref={field}
+        rows={1}
+        value={text}
+        hidden={phase === 'recording' || phase === 'transcribing'}
+        readOnly={phase === 'starting'}
+        aria-label="Ask the agent"
+        placeholder={phase === 'starting' ? 'Starting…' : 'Ask the agent…'}
+        className="field-sizing-content max-h-32 min-w-0 flex-1 resize-none outline-none placeholder:text-muted-foreground"
+        onChange={(event) => setText(event.target.value)}
+        onKeyDown={(event) =>
+          event.key === 'Enter' && !event.shiftKey && !event.nativeEvent.isComposing && submit(event)
+        }
+      />
+      <BubbleComposerAction
+        state={phase}
+        voiceSupported={isDictationSupported()}
+        hasQuery={query !== ''}
+        onMicClick={dictation.toggle}
+      />
+    </form>
+  );
+}
+
+interface AgentMenuPanelProps {
+  suggestions: readonly BulkSuggestion[];
+  isLoading: boolean;
+  /** A request that failed, or was cancelled, to try again. */
+  initialText: string;
+  onPickSuggestion: (suggestion: BulkSuggestion) => void;
+  onQuery: (text: string) => void;
+}
+
+export function AgentMenuPanel({ suggestions, isLoading, onPickSuggestion, ...form }: AgentMenuPanelProps) {
+  const isThinking = isLoading && suggestions.length === 0;
+  const tick = useDotsTick(isThinking);
+  return (
+    <div className="flex flex-col items-end gap-1.5">
+      {isThinking && <BubbleThinkingIndicator tick={tick} />}
+      {suggestions.map((suggestion) => {
+        const Icon = planIcon(suggestion.ops);
+        return (
+          <button
+            key={suggestion.title}
+            type="button"
+            title={suggestion.detail}
+            className={`${SURFACE} focus-ring flex animate-fade-in gap-2 px-3 py-1.5 text-left transition-colors hover:bg-foreground-5`}
+            onClick={() => onPickSuggestion(suggestion)}
+          >
+            <Icon className="mt-0.5 size-3.5 shrink-0 text-muted-foreground" />
+            {suggestion.title}
+          </button>
+        );
+      })}
+      <AskForm {...form} />
+    </div>
+  );
+}

@@ -1,0 +1,90 @@
+import { Check, Trash2, X } from 'lucide-react';
+import { useDataStore } from '../../stores/data/data-state';
+import { Button } from '../../ui/button';
+import { cn } from '../../ui/cn';
+import { IconButton } from '../../ui/icon-button';
+import { useElementSize } from '../../ui/use-element-size';
+import { applyStagedGroup } from '../staging/apply-staged-group';
+import { groupOpsByKind, isEmptyOp, type OpGroup } from '../staging/staged-ops';
+import { type TaskStaging, taskStaging } from '../staging/task-staging-store';
+import { NewTaskRow, TargetingOpRow } from './bulk-op-row';
+import { groupTitle, KIND_ICONS } from './op-wording';
+
+function BulkOpCard({ staging, group: { kind, opIndices } }: { staging: TaskStaging; group: OpGroup }) {
+  const projects = useDataStore((state) => state.projects);
+  const entries = [...staging.ops.entries()].filter(([index]) => opIndices.includes(index));
+  const ops = entries.map(([, op]) => op);
+  const isOnlyCard = ops.length === staging.ops.length;
+  const isFocused = opIndices.includes(staging.focusedOpIndex);
+  const title = isOnlyCard ? staging.suggestion.title : groupTitle(ops, projects);
+  const Icon = KIND_ICONS[kind];
+  // Apply creates the tasks of every op in the group, so the card shows them all.
+  const newTasks = entries.flatMap(([opIndex, op]) =>
+    op.kind === 'create' ? op.newTasks.map((task) => ({ task, opIndex })) : [],
+  );
+  const focus = () => isFocused || taskStaging.setFocusedOp(Math.min(...opIndices));
+
+  return (
+    <fieldset
+      aria-label={title}
+      className={cn(
+        'flex min-w-0 animate-fade-in flex-col gap-2.5 rounded-xl bg-popover-solid p-3 shadow-medium transition-opacity',
+        isFocused ? 'ring-2 ring-accent/50' : 'opacity-70 hover:opacity-100',
+      )}
+      onPointerDown={focus}
+      onFocus={focus}
+    >
+      <div className="flex items-start gap-2">
+        <Icon className="size-6 shrink-0 rounded-full bg-muted p-1.25 text-muted-foreground" />
+        <div className="min-w-0 flex-1 pt-0.5">
+          <p className="wrap-anywhere line-clamp-3 font-medium">{title}</p>
+          {isOnlyCard && (
+            <p className="line-clamp-2 text-muted-foreground text-xs">{staging.suggestion.subtitle}</p>
+          )}
+        </div>
+        <IconButton size="sm" label="Cancel this change" onClick={() => taskStaging.removeOpGroup(opIndices)}>
+          <X />
+        </IconButton>
+      </div>
+      {entries.map(
+        ([index, op]) => op.kind !== 'create' && <TargetingOpRow key={index} op={op} opIndex={index} />,
+      )}
+      {kind === 'create' && (
+        <div className="flex flex-col gap-1">
+          {newTasks.length === 0 && <p className="text-muted-foreground">All tasks removed.</p>}
+          {newTasks.map((row, index) => (
+            <NewTaskRow key={row.task.clientId} {...row} number={index + 1} />
+          ))}
+        </div>
+      )}
+      <Button
+        size="xs"
+        variant={kind === 'delete' ? 'destructive' : 'default'}
+        disabled={ops.every(isEmptyOp)}
+        className="self-end"
+        onClick={() => applyStagedGroup(opIndices)}
+      >
+        {kind === 'delete' ? <Trash2 /> : <Check />}
+        {kind === 'delete' ? 'Delete' : 'Apply'}
+      </Button>
+    </fieldset>
+  );
+}
+
+/** One card for each kind of staged op, centred on `anchor` (a CSS length) as far as the window allows. */
+export function BulkOpCardStack({ staging, anchor }: { staging: TaskStaging; anchor: string }) {
+  const [ref, { height }] = useElementSize();
+  const half = (height ?? 0) / 2;
+  return (
+    <section
+      ref={ref}
+      aria-label="Bulk operation cards"
+      className="scrollbar-hide fixed right-17 z-panel flex max-h-[calc(100vh-3.5rem)] w-86 -translate-y-1/2 flex-col gap-2 overflow-y-auto p-3"
+      style={{ top: `clamp(3rem + ${half}px, ${anchor}, 100vh - ${half}px)` }}
+    >
+      {groupOpsByKind(staging.ops).map((group) => (
+        <BulkOpCard key={group.kind} staging={staging} group={group} />
+      ))}
+    </section>
+  );
+}

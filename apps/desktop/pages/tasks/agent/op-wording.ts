@@ -1,0 +1,46 @@
+import type { BulkOp } from '@ostral/core/tasks/bulk-suggestion';
+import type { TaskProject } from '@ostral/core/tasks/project';
+import { Archive, Bookmark, CalendarClock, type LucideIcon, Plus, Sparkles, Trash2 } from 'lucide-react';
+import { formatStagedTime, parseTime } from '../model/task-dates';
+import { counted } from '../model/task-text';
+import { itemCount } from '../staging/staged-ops';
+
+export const KIND_ICONS: Record<BulkOp['kind'], LucideIcon> = {
+  schedule: CalendarClock,
+  addToProject: Bookmark,
+  archive: Archive,
+  delete: Trash2,
+  create: Plus,
+};
+
+export function planIcon(ops: readonly BulkOp[]): LucideIcon {
+  return ops.length > 1 ? Sparkles : KIND_ICONS[ops[0]?.kind ?? 'archive'];
+}
+
+export function stagedTimeText(scheduledAt: string | undefined): string | undefined {
+  const time = parseTime(scheduledAt);
+  return time === undefined ? undefined : formatStagedTime(time);
+}
+
+/** The title of a card, whose ops are all of one kind. */
+export function groupTitle(ops: readonly BulkOp[], projects: readonly TaskProject[]): string {
+  const [op] = ops;
+  const count = ops.reduce((sum, one) => sum + itemCount(one), 0);
+  const items = counted(count, 'item');
+  switch (op?.kind) {
+    case 'create':
+      return `Create ${counted(count, 'task')}`;
+    case 'addToProject': {
+      const name = projects.find(({ id }) => id === op.projectId)?.name ?? 'project';
+      return `Move ${items} to ${ops.length > 1 ? 'projects' : name}`;
+    }
+    case 'schedule': {
+      if (ops.length > 1) return `Update schedule on ${items}`;
+      if (op.clearSchedule) return `Clear schedule on ${items}`;
+      const when = stagedTimeText(op.scheduledAt);
+      return when ? `Schedule ${items} for ${when}` : `Schedule ${items}`;
+    }
+    default:
+      return `${op?.kind === 'delete' ? 'Delete' : 'Archive'} ${items}`;
+  }
+}

@@ -1,0 +1,86 @@
+import type { TodoTask } from '@ostral/core/tasks/task';
+import { ArrowUp, Play } from 'lucide-react';
+import { type KeyboardEvent, type SyntheticEvent, useState } from 'react';
+import { ownsEscape } from '../../keyboard/owns-escape';
+import { sessionStore } from '../../stores/session/session-store';
+import { Button } from '../../ui/button';
+import { Spinner } from '../../ui/spinner';
+import { taskActions } from '../actions/task-actions';
+import { rowControl } from '../row/row-control';
+
+/** A row closes by itself when its agent starts to work, which must not cost the user what they were typing. */
+const drafts = new Map<string, string>();
+
+interface TaskComposerProps {
+  task: TodoTask;
+  /** Absent when the task has no session, or its session was deleted. */
+  sessionId?: string;
+  onClose: () => void;
+}
+
+export function TaskComposer({ task, sessionId, onClose }: TaskComposerProps) {
+  const [text, setShownText] = useState(drafts.get(task.id) ?? '');
+  const [isStarting, setStarting] = useState(false);
+  const message = text.trim();
+  const canSubmit = sessionId ? message !== '' : !isStarting;
+  const placeholder = sessionId ? 'Tell your agent something' : 'Add instructions or start';
+
+  function setText(next: string): void {
+    setShownText(next);
+    if (next) drafts.set(task.id, next);
+    else drafts.delete(task.id);
+  }
+
+  async function start() {
+    setStarting(true);
+    const started = await taskActions[task.sessionId ? 'rerun' : 'start'](task.id, message || undefined);
+    setStarting(false);
+    return started;
+  }
+
+  async function submit(event: SyntheticEvent): Promise<void> {
+    event.preventDefault();
+    if (!canSubmit) return;
+    setText('');
+    const isTaken = await (sessionId
+      ? sessionStore.sendMessage(sessionId, message, { priority: 'now' })
+      : start());
+    if (!isTaken) setText([text, drafts.get(task.id)].filter(Boolean).join('\n'));
+  }
+
+  function handleKey(event: KeyboardEvent): void {
+    if (event.nativeEvent.isComposing) return;
+    if (event.key === 'Escape') onClose();
+    if (event.key === 'Enter' && !event.shiftKey) void submit(event);
+  }
+
+  const Icon = sessionId ? ArrowUp : Play;
+  return (
+    <form
+      className="input-container flex items-end gap-2 py-1.5 pr-1.5 pl-3"
+      onSubmit={submit}
+      {...rowControl}
+    >
+      <textarea
+        {...ownsEscape}
+        rows={1}
+        value={text}
+        readOnly={isStarting}
+        aria-label={placeholder}
+        placeholder={placeholder}
+        className="field-sizing-content max-h-40 min-w-0 flex-1 resize-none py-1 text-base leading-5 outline-none placeholder:text-muted-foreground"
+        onChange={(event) => setText(event.target.value)}
+        onKeyDown={handleKey}
+      />
+      <Button
+        type="submit"
+        size="icon"
+        aria-label={sessionId ? 'Send' : 'Start task'}
+        disabled={!canSubmit}
+        className="size-7 rounded-full"
+      >
+        {isStarting ? <Spinner /> : <Icon className="size-3.5" />}
+      </Button>
+    </form>
+  );
+}

@@ -1,0 +1,135 @@
+import type { TodoTask } from '@ostral/core/tasks/task';
+import { useEffect, useMemo, useState } from 'react';
+import { SessionWorkResultCard } from '../../chat/cards/work-result/session-work-result-card';
+import { ComposerDock, ComposerRailStack } from '../../composer/dock/composer-dock';
+import { GoalTimelineRail } from '../../composer/goal/goal-status-panel';
+import { isGoalJustConfirmed } from '../../composer/goal/is-goal-just-confirmed';
+import { CompactMarkdown } from '../../rich-content/markdown/markdown-renderer';
+import type { ClientSession } from '../../stores/session/reducer/client-session';
+import { activeGoalTimeline } from '../../stores/session/reducer/goal-projection';
+import { reportFailure } from '../../stores/session/session-failures';
+import { useIsSessionLoaded, useSession } from '../../stores/session/session-hooks';
+import type { SessionListMeta } from '../../stores/session/session-list-meta';
+import { sessionStore } from '../../stores/session/session-store';
+import { Spinner } from '../../ui/spinner';
+import { TaskAttentionItems } from './task-attention-items';
+import { TaskComposer } from './task-composer';
+import { type Bubble, collectWorkResults, readLatestExchange } from './task-thread';
+
+function Bubbles({ bubbles }: { bubbles: readonly Bubble[] }) {
+  return bubbles.map(({ key, text }) => (
+    <p
+      key={key}
+      className="wrap-anywhere max-w-4/5 self-end whitespace-pre-wrap rounded-xl bg-foreground/5 px-3 py-1.5"
+    >
+      {text}
+    </p>
+  ));
+}
+
+function ThreadStatusLine({ text }: { text: string }) {
+  return (
+    <p role="status" className="flex items-center gap-2 text-muted-foreground">
+      <Spinner />
+      <span className="truncate">{text}</span>
+    </p>
+  );
+}
+
+/** The session's description is blank while it is being worked out again. */
+function useLastNonBlank(text: string | undefined): string {
+  const current = text?.trim() ?? '';
+  const [last, setLast] = useState(current);
+  if (current && current !== last) setLast(current);
+  return current || last;
+}
+
+interface MainContentProps {
+  task: TodoTask;
+  meta?: SessionListMeta;
+  runtime?: ClientSession['runtime'];
+  /** Undefined while the agent has written no entry. */
+  reply?: string;
+}
+
+function MainContent({ task, meta, runtime, reply }: MainContentProps) {
+  const description = useLastNonBlank(meta?.description);
+  const next = meta?.progressNext?.trim();
+  const text = meta ? runtime?.streaming?.text || (reply ?? description) : task.description || task.rationale;
+  if (text) return <CompactMarkdown>{text}</CompactMarkdown>;
+  if (next)
+    return (
+      <div>
+        <h3 className="font-medium text-2xs text-muted-foreground uppercase tracking-wide">Next</h3>
+        {next}
+      </div>
+    );
+  if (runtime?.currentStatus) return <ThreadStatusLine text={runtime.currentStatus.message} />;
+  // A session that waits for the user, or has stopped, is not starting.
+  if (meta?.hasPendingUserActionRequest) return null;
+  if (meta && (!runtime || runtime.sessionState !== 'idle')) return <ThreadStatusLine text="Starting…" />;
+  return <i className="text-muted-foreground">No thread content yet.</i>;
+}
+
+function TaskGoalStatusRail({ session: { entries, runtime } }: { session: ClientSession }) {
+  const timeline = activeGoalTimeline(runtime.goalProjection);
+  if (!timeline) return null;
+  return (
+    <div data-attention-kind="goal-status" data-task-goal-status>
+      <ComposerRailStack chrome="composer">
+        <GoalTimelineRail timeline={timeline} expandedByDefault={isGoalJustConfirmed(entries, timeline)} />
+      </ComposerRailStack>
+    </div>
+  );
+}
+
+/** The session with its transcript, which is asked for only now that the row is open. */
+function useLoadedSession(meta: SessionListMeta | undefined): ClientSession | undefined {
+  const sessionId = meta?.id;
+  const hasDescription = Boolean(meta?.description?.trim());
+  useEffect(() => {
+    if (sessionId) void sessionStore.ensureSessionMessagesLoaded(sessionId);
+  }, [sessionId]);
+  useEffect(() => {
+    if (!sessionId || hasDescription) return;
+    sessionStore
+      .runCommand(sessionId, { type: 'refreshDescription' })
+      .catch((error: unknown) => reportFailure('Failed to refresh session description', error));
+  }, [sessionId, hasDescription]);
+  const session = useSession(sessionId);
+  return useIsSessionLoaded(sessionId) ? session : undefined;
+}
+
+interface TaskDetailProps {
+  task: TodoTask;
+  session?: SessionListMeta;
+  onClose: () => void;
+}
+
+/** What an open row shows: the latest of the agent's work, and a field to answer it or to start the task. */
+export function TaskDetail({ task, session: meta, onClose }: TaskDetailProps) {
+  const session = useLoadedSession(meta);
+  const entries = session?.entries;
+  const { above, reply, below } = useMemo(() => readLatestExchange(entries ?? []), [entries]);
+  const workResults = useMemo(() => collectWorkResults(entries ?? []), [entries]);
+  const queued = session?.runtime.pendingInputs.map(({ id, content }) => ({ key: id, text: content })) ?? [];
+
+  return (
+    <div className="pt-1 pr-1 pb-3">
+      <div className="flex max-h-[70vh] flex-col rounded-xl border">
+        <div className="flex min-h-0 select-text flex-col gap-3 overflow-y-auto p-3 text-base *:shrink-0">
+          <Bubbles bubbles={above} />
+          {session && <TaskAttentionItems task={task} session={session} />}
+          <MainContent task={task} meta={meta} runtime={session?.runtime} reply={reply} />
+          <Bubbles bubbles={[...below, ...queued]} />
+          {workResults.map(([key, artifact]) => (
+            <SessionWorkResultCard key={key} artifact={artifact} sessionId={meta?.id} />
+          ))}
+        </div>
+        <ComposerDock className="m-2 mt-0" railSlot={session && <TaskGoalStatusRail session={session} />}>
+          <TaskComposer task={task} sessionId={meta?.id} onClose={onClose} />
+        </ComposerDock>
+      </div>
+    </div>
+  );
+}

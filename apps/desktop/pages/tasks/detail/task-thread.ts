@@ -1,0 +1,94 @@
+import type { ActionCard } from '@ostral/action-cards-core/action-card';
+import { type AskedQuestion, parseAskUserQuestionInput } from '@ostral/core/tools/ask-user-question';
+import { parseQualifiedToolName } from '@ostral/core/tools/qualified-tool-name';
+import { isSystemSubtypeEntry } from '@ostral/core/transcript/entry-predicates';
+import type { SessionEntry } from '@ostral/core/transcript/session-entry';
+import { parseWorkResultToolCall } from '@ostral/core/work-results/work-result';
+import { parseAskUserQuestionAnswers } from '../../chat/cards/ask-user-question-answers';
+import type { ToolCall } from '../../chat/cards/tool-card';
+import { toolResultText } from '../../chat/tools/tool-result-text';
+import { blocksOf, isWrittenByUser } from '../../chat/transcript/entry-rules';
+
+export interface Bubble {
+  key: string;
+  text: string;
+}
+
+const blocksIn = (entry: SessionEntry) => (entry.type === 'system' ? [] : blocksOf(entry));
+
+function textOf(entry: SessionEntry, separator: string): string {
+  const texts = blocksIn(entry).flatMap((block) => (block.type === 'text' ? block.text : []));
+  return texts.join(separator).trim();
+}
+
+/** The engine's own notes and the goal commands are not the user's words. */
+const HIDDEN_TEXT =
+  /^(\[Request interrupted|<(command-|local-command-|system-reminder|task-notification)|\/goal\b)/;
+
+function userBubbles(entries: readonly SessionEntry[]): Bubble[] {
+  return entries.flatMap((entry) => {
+    const text = entry.type === 'user' && isWrittenByUser(entry) ? textOf(entry, '\n\n') : '';
+    return text && !HIDDEN_TEXT.test(text) ? { key: entry.uuid, text } : [];
+  });
+}
+
+/** The agent's last reply, the user's message that led to it, and those that came after it. */
+export function readLatestExchange(entries: readonly SessionEntry[]) {
+  const index = entries.findLastIndex((entry) => entry.type === 'assistant' && !entry.parent_tool_use_id);
+  const last = entries[index];
+  if (!last) return { above: [], reply: undefined, below: [] };
+  return {
+    above: userBubbles(entries.slice(0, index)).slice(-1),
+    reply: textOf(last, '\n'),
+    below: userBubbles(entries.slice(index + 1)),
+  };
+}
+
+function toolCallsOf(entries: readonly SessionEntry[]): (entry: SessionEntry) => ToolCall[] {
+  const results = new Map(
+    entries
+      .flatMap(blocksIn)
+      .flatMap((block) => (block.type === 'tool_result' ? [[block.tool_use_id, block] as const] : [])),
+  );
+  return (entry) =>
+    blocksIn(entry).flatMap((block) =>
+      block.type === 'tool_use' ? { toolUse: block, result: results.get(block.id) } : [],
+    );
+}
+
+/** What the agent presented as finished work; a file or link presented twice shows once. */
+export function collectWorkResults(entries: readonly SessionEntry[]) {
+  const artifacts = entries
+    .flatMap(toolCallsOf(entries))
+    .flatMap(
+      ({ toolUse, result }) =>
+        (!result?.is_error && parseWorkResultToolCall(toolUse.name, toolUse.input)) || [],
+    );
+  return [...new Map(artifacts.map((one) => [one.variant === 'link' ? one.url : one.filePath, one]))];
+}
+
+export type ResolvedItem = { key: string } & (
+  | { questions: AskedQuestion[]; answers: string[][] }
+  | { card: ActionCard }
+);
+
+/** The questions answered and the cards sent since the user last wrote. */
+export function collectResolvedAttentionItems(
+  allEntries: readonly SessionEntry[],
+  cards: readonly ActionCard[],
+): ResolvedItem[] {
+  const entries = allEntries.slice(allEntries.findLastIndex((entry) => userBubbles([entry]).length > 0) + 1);
+  const callsOf = toolCallsOf(entries);
+  return entries.flatMap((entry): ResolvedItem[] => {
+    if (isSystemSubtypeEntry(entry, 'action_card_resolution')) {
+      const card = entry.resolution === 'executed' && cards.find(({ id }) => id === entry.action_card_id);
+      return card ? [{ key: entry.uuid, card }] : [];
+    }
+    return callsOf(entry).flatMap(({ toolUse: { id, name, input }, result }) => {
+      const { questions = [] } =
+        parseAskUserQuestionInput(parseQualifiedToolName(name)?.toolSlug ?? name, input) ?? {};
+      const answers = parseAskUserQuestionAnswers(toolResultText(result), questions);
+      return answers.flat().length > 0 ? { key: id, questions, answers } : [];
+    });
+  });
+}

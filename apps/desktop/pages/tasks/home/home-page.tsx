@@ -1,0 +1,50 @@
+import { useLayoutEffect, useState } from 'react';
+import { navigate } from '../../routes/navigation';
+import { storageKeys } from '../../storage/storage-keys';
+import { writeStoredValue } from '../../storage/stored-value';
+import { useWorkspaceId } from '../../stores/workspace/workspace-state';
+import { PageHeader } from '../../ui/page-header';
+import { ProjectsDashboard } from '../dashboard/projects-dashboard';
+import type { TaskDraft } from '../lists/add-task-form';
+import { openTasksDashboard } from '../open-tasks-dashboard';
+import { TasksPageBody } from '../pages/tasks-page-body';
+import { HomeBrief } from './home-brief';
+import { HomeListView } from './home-list-view';
+import { prefersDashboard } from './home-view';
+
+export function HomePage({ match }: { match: { view?: 'dashboard' } }) {
+  const workspaceId = useWorkspaceId();
+  const isDashboard = match.view === 'dashboard';
+  const [draft, setDraft] = useState<TaskDraft>();
+
+  useLayoutEffect(() => {
+    if (prefersDashboard()) openTasksDashboard();
+  }, []);
+  // A draft is for one visit to the list.
+  useLayoutEffect(() => {
+    if (isDashboard) setDraft(undefined);
+  }, [isDashboard]);
+
+  function draftTodo(text: string): void {
+    setDraft({ text });
+    writeStoredValue(storageKeys.homeTaskStateFilter, 'all');
+    navigate({ kind: 'home' });
+  }
+
+  if (!workspaceId) return null;
+  return (
+    <>
+      <PageHeader title={isDashboard ? 'Dashboard' : undefined} />
+      {isDashboard ? (
+        <TasksPageBody key="dashboard" className="max-w-6xl gap-3 pt-1 pl-6">
+          <HomeBrief key={workspaceId} workspaceId={workspaceId} onTodoDraft={draftTodo} />
+          <ProjectsDashboard />
+        </TasksPageBody>
+      ) : (
+        <TasksPageBody key="list">
+          <HomeListView workspaceId={workspaceId} draft={draft} />
+        </TasksPageBody>
+      )}
+    </>
+  );
+}

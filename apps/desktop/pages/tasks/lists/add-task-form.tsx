@@ -1,0 +1,42 @@
+import { Plus } from 'lucide-react';
+import { useEffect, useRef } from 'react';
+import { type AddTask, useTaskDraft } from './use-task-draft';
+
+export interface TaskDraft {
+  text: string;
+}
+
+interface AddTaskFormProps {
+  ariaLabel: string;
+  onAdd: AddTask;
+  /** Each new record fills the field and selects it. */
+  draft?: TaskDraft;
+}
+
+export function AddTaskForm({ ariaLabel, onAdd, draft }: AddTaskFormProps) {
+  const field = useRef<HTMLInputElement>(null);
+  const { setText, submit, inputProps } = useTaskDraft(onAdd);
+
+  useEffect(() => {
+    if (!draft) return;
+    setText(draft.text);
+    const frame = requestAnimationFrame(() => {
+      field.current?.focus();
+      field.current?.select();
+    });
+    return () => cancelAnimationFrame(frame);
+  }, [draft, setText]);
+
+  return (
+    <form className="relative my-0.5 -mr-1 -ml-9" onSubmit={submit}>
+      <Plus className="pointer-events-none absolute top-2.25 left-2.5 size-3.5 text-muted-foreground" />
+      <input
+        ref={field}
+        aria-label={ariaLabel}
+        placeholder="Add a task…"
+        className="h-8 w-full rounded-lg border border-dashed pr-2 pl-[35px] text-base outline-none transition-colors placeholder:text-muted-foreground hover:border-foreground/25 focus:border-ring focus:border-solid"
+        {...inputProps}
+      />
+    </form>
+  );
+}

@@ -1,0 +1,69 @@
+type TimeOfDay = [hours: number, minutes?: number, seconds?: number, milliseconds?: number];
+
+/** A local time, counted in calendar days so that a change of daylight saving time does not shift it. */
+export function localTime(from: number, daysAhead: number, ...[hours, ...rest]: TimeOfDay): number {
+  const date = new Date(from);
+  date.setDate(date.getDate() + daysAhead);
+  return date.setHours(hours, rest[0] ?? 0, rest[1] ?? 0, rest[2] ?? 0);
+}
+
+export const startOfDay = (from: number, daysAhead = 0) => localTime(from, daysAhead, 0);
+
+export const toIsoTime = (time: number) => new Date(time).toISOString();
+
+/** Nothing for a text that is not a time. */
+export function parseTime(text: string | null | undefined): number | undefined {
+  const time = Date.parse(text ?? '');
+  return Number.isNaN(time) ? undefined : time;
+}
+
+const PRESET_HOUR = 17;
+
+export function schedulePresets(now = Date.now()): { label: string; time: number; offered: boolean }[] {
+  const daysAhead = { Today: 0, Tomorrow: 1, 'This week': (7 - new Date(now).getDay()) % 7 };
+  return Object.entries(daysAhead).map(([label, days]) => {
+    const time = localTime(now, days, PRESET_HOUR);
+    return { label, time, offered: now < time };
+  });
+}
+
+/** For a task typed into the Today card: this evening, or soon when that has passed. */
+export function defaultTodayTime(now = Date.now()): number {
+  const evening = localTime(now, 0, 18);
+  return now < evening ? evening : Math.min(now + 3_600_000, localTime(now, 0, 23, 59));
+}
+
+const CLOCK = { hour: 'numeric', minute: '2-digit' } as const;
+const DAY = { month: 'short', day: 'numeric' } as const;
+const clock = new Intl.DateTimeFormat('en-US', CLOCK);
+const monthDay = new Intl.DateTimeFormat('en-US', DAY);
+const monthDayTime = new Intl.DateTimeFormat('en-US', { ...DAY, ...CLOCK });
+const monthDayYear = new Intl.DateTimeFormat('en-US', { ...DAY, year: 'numeric' });
+
+const isSameYear = (a: number, b: number) => new Date(a).getFullYear() === new Date(b).getFullYear();
+
+export function formatStagedTime(time: number, now = Date.now()): string {
+  if (startOfDay(time) === startOfDay(now)) return `Today ${clock.format(time)}`;
+  if (startOfDay(time) === startOfDay(now, 1)) return `Tomorrow ${clock.format(time)}`;
+  return (isSameYear(time, now) ? monthDayTime : monthDayYear).format(time);
+}
+
+function ordinalSuffix(day: number): string {
+  return day >= 11 && day <= 13 ? 'th' : (['th', 'st', 'nd', 'rd'][day % 10] ?? 'th');
+}
+
+export function formatDueDayLabel(time: number, now = Date.now()): string {
+  if (startOfDay(time) === startOfDay(now)) return 'Today';
+  const text = (isSameYear(time, now) ? monthDay : monthDayYear).format(time);
+  return text.replace(/\b\d{1,2}\b/, (day) => `${day}${ordinalSuffix(Number(day))}`);
+}
+
+export function formatBriefAge(generatedAt: string | null | undefined, now: number): string | undefined {
+  const time = parseTime(generatedAt);
+  if (time === undefined) return undefined;
+  const minutes = Math.floor((now - time) / 60_000);
+  if (minutes < 1) return 'now';
+  if (minutes < 60) return `${minutes}m ago`;
+  const hours = Math.floor(minutes / 60);
+  return hours < 24 ? `${hours}h ago` : `${Math.floor(hours / 24)}d ago`;
+}

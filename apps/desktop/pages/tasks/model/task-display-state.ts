@@ -1,0 +1,32 @@
+import type { TodoTask } from '@ostral/core/tasks/task';
+import type { SessionListMeta } from '../../stores/session/session-list-meta';
+
+interface TaskSituation {
+  task: TodoTask;
+  session?: Pick<
+    SessionListMeta,
+    'etlFailed' | 'sessionState' | 'hasReviewableAuthRequest' | 'hasReviewableUserActionRequest'
+  >;
+  hasContinuation: boolean;
+  hasPendingActionCard: boolean;
+}
+
+/** What the user has to do wins over what the agent is doing. Nothing while the session is at rest. */
+export function sessionDisplayState(session: TaskSituation['session'], hasPendingActionCard: boolean) {
+  if (session?.etlFailed) return 'blocked';
+  if (hasPendingActionCard || session?.hasReviewableUserActionRequest || session?.hasReviewableAuthRequest)
+    return 'needsReview';
+  return session?.sessionState === 'running' ? 'working' : undefined;
+}
+
+export function taskDisplayState({ task, session, hasContinuation, hasPendingActionCard }: TaskSituation) {
+  if (task.status === 'canceled' || task.status === 'done') return task.status;
+  const activity = sessionDisplayState(session, hasPendingActionCard);
+  if (activity) return activity;
+  if (hasContinuation) return 'waiting';
+  if (task.status === 'in_progress') return 'inProgress';
+  if (task.status === 'suggested') return 'suggested';
+  return task.scheduledAt ? 'scheduled' : 'todo';
+}
+
+export type TaskDisplayState = ReturnType<typeof taskDisplayState>;

@@ -1,0 +1,149 @@
+import { expect, test } from 'vitest';
+import { chooseProjectEmoji } from '../icons/choose-project-emoji';
+import { projectRecord, taskRecord } from '../tasks.fixture';
+import { matchProjectForText } from './match-project';
+import { buildOrderedProjectSections } from './project-sections';
+import { sectionTasks, selectTodayTasks } from './section-tasks';
+import { defaultTodayTime, formatDueDayLabel, formatStagedTime, schedulePresets } from './task-dates';
+import { splitTaskText } from './task-text';
+import { bucketDueDate, buildTodoBuckets } from './todo-buckets';
+
+/** Local times in March 2027, in which the 3rd is a Wednesday. */
+const at = (day: number, hours = 12, minutes = 0) => new Date(2027, 2, day, hours, minutes).getTime();
+const due = (day: number, hours?: number) => ({ scheduledAt: new Date(at(day, hours)).toISOString() });
+const now = at(3);
+const ids = (items: readonly { id: string }[]) => items.map(({ id }) => id);
+
+test('every task has one group, and the Today page leaves out what is due later', () => {
+  const tasks = [
+    taskRecord('undated'),
+    taskRecord('overdue', due(2, 23)),
+    taskRecord('tonight', due(3, 23)),
+    taskRecord('morning', due(3, 0)),
+    taskRecord('tomorrow', due(4, 0)),
+    taskRecord('running', { status: 'in_progress', ...due(3) }),
+    taskRecord('running-early', { status: 'in_progress', ...due(9) }),
+    taskRecord('paused', { status: 'in_progress' }),
+    taskRecord('suggested', { status: 'suggested', ...due(3) }),
+    taskRecord('dismissed', { status: 'canceled', ...due(3) }),
+  ];
+  const followUp = { id: 'f', taskId: 'paused', runAt: due(5).scheduledAt, status: 'scheduled' };
+  const sectioning = {
+    now,
+    continuations: [{ ...followUp, instruction: '', agentMessage: null, failureMessage: null }],
+  };
+  expect(
+    Object.entries(sectionTasks(tasks, sectioning)).map(([group, items]) => [group, ...ids(items)]),
+  ).toEqual([
+    ['today', 'morning', 'tonight'],
+    ['inProgress', 'running', 'running-early'],
+    ['tasks', 'overdue', 'undated'],
+    ['waiting', 'paused'],
+    ['later', 'tomorrow'],
+    ['completed', 'dismissed'],
+  ]);
+  expect(ids(selectTodayTasks(tasks, sectioning))).toEqual(['morning', 'tonight', 'running', 'paused']);
+});
+
+test('stored orders arrange sections and tasks, and what they do not name still shows', () => {
+  const projects = [
+    projectRecord('a'),
+    projectRecord('b'),
+    projectRecord('empty', true),
+    projectRecord('old', true),
+  ];
+  const tasks = [
+    ...['1', '2', 'new'].map((id) => taskRecord(id, { projectId: 'a' })),
+    taskRecord('orphan', { projectId: 'gone' }),
+    taskRecord('done', { projectId: 'old', status: 'done' }),
+  ];
+  const orders = {
+    sectionOrder: ['project:gone', 'project:b'],
+    getTaskOrder: () => ['2', 'deleted', '1', '2'],
+  };
+  const { active, archived } = buildOrderedProjectSections(tasks, projects, orders, {
+    now,
+    continuations: [],
+  });
+  expect(active.map(({ label, items }) => [label, ...ids(items)])).toEqual([
+    ['Tasks', 'orphan'],
+    ['b'],
+    ['a', 'new', '2', '1'],
+  ]);
+  expect(ids(archived)).toEqual(['project:old']);
+});
+
+test('a task added to a bucket shows in that bucket', () => {
+  const tasks = buildTodoBuckets([], now).map(({ bucket }) =>
+    taskRecord(bucket, { scheduledAt: bucketDueDate(bucket, now) ?? null }),
+  );
+  for (const { bucket, items } of buildTodoBuckets(tasks, now)) expect(ids(items)).toEqual([bucket]);
+});
+
+test.each([
+  [at(3, 16, 59), ['Today', 'Tomorrow', 'This week']],
+  [at(3, 17), ['Tomorrow', 'This week']],
+  [at(7, 17), ['Tomorrow']],
+])('presets that have passed are not offered (%#)', (time, labels) => {
+  expect(schedulePresets(time).flatMap(({ label, offered }) => (offered ? label : []))).toEqual(labels);
+});
+
+test('times read as days, and a task for today gets a time that is still today', () => {
+  expect([3, 1, 11, 22, 23].map((day) => formatDueDayLabel(at(day), now))).toEqual([
+    'Today',
+    'Mar 1st',
+    'Mar 11th',
+    'Mar 22nd',
+    'Mar 23rd',
+  ]);
+  expect(formatStagedTime(at(4, 17), now)).toMatch(/^Tomorrow 5:00\sPM$/);
+  expect(formatStagedTime(new Date(2026, 11, 31).getTime(), now)).toBe('Dec 31, 2026');
+  expect([at(3, 17, 59), at(3, 20, 30), at(3, 23, 30)].map((time) => defaultTodayTime(time))).toEqual([
+    at(3, 18),
+    at(3, 21, 30),
+    at(3, 23, 59),
+  ]);
+});
+
+test('a long text keeps its whole self as the description', () => {
+  expect(splitTaskText('  ')).toBeUndefined();
+  expect(splitTaskText(` ${'x'.repeat(160)} `)).toEqual({ title: 'x'.repeat(160) });
+  expect(splitTaskText('x'.repeat(15_000))).toEqual({
+    title: 'x'.repeat(160),
+    description: 'x'.repeat(12_000),
+  });
+});
+
+test.each([
+  ['Fix header on the website redesign', 'Website Redesign'],
+  ['Website copy', 'Website Redesign'],
+  ['q3 numbers for board', 'Q3 Planning'],
+  ['alpha numbers', 'Alpha Launch'],
+  ['Send Acme the contract', undefined],
+  ['launch', undefined],
+  ['Apollo or Gemini', undefined],
+  ['an ai policy', undefined],
+  ['Taxes', undefined],
+])('"%s" goes to the project %s', (text, name) => {
+  const names = [
+    'Website Redesign',
+    'Q3 Planning',
+    'Acme Onboarding',
+    'Alpha Launch',
+    'Beta Launch',
+    'Apollo',
+    'Gemini',
+    'AI',
+  ];
+  const projects = [...names.map((one) => projectRecord(one)), projectRecord('Taxes', true)];
+  expect(matchProjectForText(text, projects)?.name).toBe(name);
+});
+
+test.each([
+  ['Bugs', [], '🐛'],
+  ['Debugging my_bug', [], '📌'],
+  ['Design doc review', ['📐'], '🎨'],
+  ['Hiring plan', ['🗺️', '👥'], '📌'],
+])('the project "%s" beside %j gets %s', (title, inUse, emoji) => {
+  expect(chooseProjectEmoji(title, new Set(inUse))).toBe(emoji);
+});

@@ -1,0 +1,24 @@
+import { MAX_TASK_DESCRIPTION_CHARS, MAX_TASK_TITLE_CHARS } from '@ostral/core/tasks/task-input';
+
+export function normalizeTaskTitle(text: string): string {
+  return text.trim().slice(0, MAX_TASK_TITLE_CHARS).trimEnd();
+}
+
+/** A text that is too long for a title is kept whole as the description. */
+export function splitTaskText(typed: string): { title: string; description?: string } | undefined {
+  const text = typed.trim();
+  const title = normalizeTaskTitle(text);
+  if (!title) return undefined;
+  return text.length > title.length
+    ? { title, description: text.slice(0, MAX_TASK_DESCRIPTION_CHARS) }
+    : { title };
+}
+
+export function taskDisplayTitle({ title }: { title: string }): string {
+  return title.trim() || 'Untitled';
+}
+
+/** "1 item", "2 items". */
+export function counted(count: number, noun: string): string {
+  return `${count} ${noun}${count === 1 ? '' : 's'}`;
+}

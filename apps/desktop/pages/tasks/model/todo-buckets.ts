@@ -1,0 +1,30 @@
+import type { TodoTask } from '@ostral/core/tasks/task';
+import { localTime, parseTime, startOfDay, toIsoTime } from './task-dates';
+
+const BUCKETS = [
+  { bucket: 'today', label: 'Today' },
+  { bucket: 'thisWeek', label: 'This week' },
+  { bucket: 'later', label: 'Later' },
+  { bucket: 'tasks', label: 'Tasks' },
+] as const;
+
+type TodoBucket = (typeof BUCKETS)[number]['bucket'];
+
+const DAYS_AHEAD = { today: 0, thisWeek: 6, later: 14 };
+
+/** The date that puts a new task into the bucket. */
+export function bucketDueDate(bucket: TodoBucket, now = Date.now()): string | undefined {
+  return bucket === 'tasks' ? undefined : toIsoTime(localTime(now, DAYS_AHEAD[bucket], 23, 59, 59, 999));
+}
+
+/** By due date alone. What is overdue belongs to today, and a week is the seven days from today. */
+export function buildTodoBuckets(openTasks: readonly TodoTask[], now: number) {
+  const [todayEnd, weekEnd] = [startOfDay(now, 1), startOfDay(now, DAYS_AHEAD.thisWeek + 1)];
+  const byBucket = Object.groupBy(openTasks, (task): TodoBucket => {
+    const due = parseTime(task.scheduledAt);
+    if (due === undefined) return 'tasks';
+    if (due < todayEnd) return 'today';
+    return due < weekEnd ? 'thisWeek' : 'later';
+  });
+  return BUCKETS.map((entry) => ({ ...entry, items: byBucket[entry.bucket] ?? [] }));
+}

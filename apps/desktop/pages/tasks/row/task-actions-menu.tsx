@@ -1,0 +1,160 @@
+import { isFinishedTask, type TodoTask } from '@ostral/core/tasks/task';
+import {
+  Bug,
+  Calendar,
+  Database,
+  Ellipsis,
+  Folder,
+  type LucideIcon,
+  MessageSquare,
+  Play,
+  RotateCw,
+  StepForward,
+  Tag,
+} from 'lucide-react';
+import { type ReactNode, useState } from 'react';
+import { useDataStore } from '../../stores/data/data-state';
+import { sessionStore } from '../../stores/session/session-store';
+import {
+  DropdownItem,
+  DropdownMenu,
+  DropdownPanel,
+  DropdownSeparator,
+  DropdownSub,
+  DropdownSubPanel,
+  DropdownSubTrigger,
+  DropdownTrigger,
+} from '../../ui/dropdown-menu';
+import { IconButton } from '../../ui/icon-button';
+import { openTaskSession, taskActions } from '../actions/task-actions';
+import { schedulePresets } from '../model/task-dates';
+import { ProjectCombobox } from '../pickers/project-picker';
+import { SearchOrCreateCombobox } from '../pickers/search-or-create-combobox';
+import { TaskBugReportDialog } from './task-bug-report-dialog';
+import { TaskMetadataDialog } from './task-metadata-dialog';
+
+function Submenu({ icon: Icon, label, children }: { icon: LucideIcon; label: string; children: ReactNode }) {
+  return (
+    <DropdownSub>
+      <DropdownSubTrigger>
+        <Icon />
+        {label}
+      </DropdownSubTrigger>
+      <DropdownSubPanel>{children}</DropdownSubPanel>
+    </DropdownSub>
+  );
+}
+
+function Entry({
+  icon: Icon,
+  label,
+  onSelect,
+}: {
+  icon: LucideIcon;
+  label: string;
+  onSelect: () => unknown;
+}) {
+  return (
+    <DropdownItem onSelect={onSelect}>
+      <Icon />
+      {label}
+    </DropdownItem>
+  );
+}
+
+function DueDatePresetItems({ taskId }: { taskId: string }) {
+  return [...schedulePresets(), { label: 'Later', time: null, offered: true }].map(
+    ({ label, time, offered }) => (
+      <DropdownItem key={label} disabled={!offered} onSelect={() => taskActions.setSchedule(taskId, time)}>
+        {label}
+      </DropdownItem>
+    ),
+  );
+}
+
+function TaskLabelPicker({ task }: { task: TodoTask }) {
+  return (
+    <SearchOrCreateCombobox
+      items={useDataStore((state) => state.taskLabels)}
+      selectedIds={task.labelIds}
+      inputAriaLabel="Search or create label"
+      emptyWhenNoItemsLabel="No labels yet — type a name to create one."
+      onSelect={({ id }) => taskActions.toggleLabel(task, id)}
+      onCreate={taskActions.createLabel}
+    />
+  );
+}
+
+/** `hasSession` is false also when the task's session was deleted; then only a rerun can give it a new one. */
+export function TaskActionsMenu({ task, hasSession }: { task: TodoTask; hasSession: boolean }) {
+  const [open, setOpen] = useState(false);
+  const [dialog, setDialog] = useState<'metadata' | 'report'>();
+  const { id, sessionId } = task;
+  const isOpenTask = !isFinishedTask(task);
+  const closeDialog = () => setDialog(undefined);
+
+  return (
+    <>
+      <DropdownMenu open={open} onOpenChange={setOpen}>
+        <DropdownTrigger asChild>
+          <IconButton
+            label="Task actions"
+            size="sm"
+            className="opacity-0 focus-visible:opacity-100 group-hover/task:opacity-100 aria-expanded:opacity-100"
+          >
+            <Ellipsis />
+          </IconButton>
+        </DropdownTrigger>
+        <DropdownPanel align="end" className="min-w-45">
+          <Submenu icon={Calendar} label="Set due date">
+            <DueDatePresetItems taskId={id} />
+          </Submenu>
+          <Submenu icon={Folder} label="Set project">
+            <ProjectCombobox
+              currentProjectId={task.projectId}
+              onSelect={(project) => taskActions.toggleProject(task, project.id)}
+              onClose={() => setOpen(false)}
+            />
+          </Submenu>
+          <Submenu icon={Tag} label="Set labels">
+            <TaskLabelPicker task={task} />
+          </Submenu>
+          {(hasSession || isOpenTask) && <DropdownSeparator />}
+          {isOpenTask &&
+            (sessionId ? (
+              <Entry
+                icon={RotateCw}
+                label="Rerun"
+                onSelect={() => taskActions.rerun(id).then(openTaskSession)}
+              />
+            ) : (
+              <Entry
+                icon={Play}
+                label="Start task"
+                onSelect={() => taskActions.start(id).then(openTaskSession)}
+              />
+            ))}
+          {hasSession && sessionId && (
+            <>
+              {isOpenTask && (
+                <Entry
+                  icon={StepForward}
+                  label="Continue"
+                  onSelect={() => sessionStore.sendMessage(sessionId, 'Continue', { priority: 'now' })}
+                />
+              )}
+              <Entry icon={MessageSquare} label="View full session" onSelect={() => openTaskSession(task)} />
+              <Entry icon={Bug} label="Report issue" onSelect={() => setDialog('report')} />
+            </>
+          )}
+          <DropdownSeparator />
+          <Entry icon={Database} label="View metadata" onSelect={() => setDialog('metadata')} />
+        </DropdownPanel>
+      </DropdownMenu>
+      {dialog === 'metadata' && <TaskMetadataDialog task={task} onClose={closeDialog} />}
+      {dialog === 'report' && sessionId && (
+        <TaskBugReportDialog task={task} sessionId={sessionId} onClose={closeDialog} />
+      )}
+    </>
+  );
+}

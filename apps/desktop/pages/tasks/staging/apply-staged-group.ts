@@ -1,0 +1,31 @@
+import { useDataStore } from '../../stores/data/data-state';
+import { appToast } from '../../ui/app-toast';
+import { counted } from '../model/task-text';
+import { applyBulkOps, type BulkOutcome } from './apply-bulk-ops';
+import { getStaging, taskStaging } from './task-staging-store';
+
+const UNDO_TOAST_MS = 5000;
+
+const tally = ({ succeeded, failures }: BulkOutcome) =>
+  `${succeeded}/${succeeded + failures.length}; ${failures.length} failed`;
+
+function reportRevert(outcome: BulkOutcome): void {
+  if (outcome.failures.length === 0) appToast.success(`Reverted ${counted(outcome.succeeded, 'item')}`);
+  else appToast.error(outcome.failures[0] || `Revert applied to ${tally(outcome)}`);
+}
+
+/** Takes the group out of the staging at once, carries it out, and reports how it went. */
+export async function applyStagedGroup(opIndices: readonly number[]): Promise<void> {
+  const ops = getStaging()?.ops.filter((_, index) => opIndices.includes(index));
+  if (!ops) return;
+  taskStaging.removeOpGroup(opIndices);
+  const outcome = await applyBulkOps(ops, useDataStore.getState().tasks);
+  const { succeeded, failures, revert } = outcome;
+  const undo = revert && {
+    duration: UNDO_TOAST_MS,
+    action: { label: 'Undo', onClick: () => void revert().then(reportRevert) },
+  };
+  if (failures.length === 0) appToast.success(`Applied to ${counted(succeeded, 'item')}`, undo);
+  else if (succeeded === 0) appToast.error(failures[0] || 'Change failed');
+  else appToast.error(`Applied to ${tally(outcome)}`, { ...undo, description: failures[0] });
+}

@@ -1,0 +1,72 @@
+import { fail, ok } from '@ostral/contract/envelope';
+import type { BulkOp } from '@ostral/core/tasks/bulk-suggestion';
+import { Sparkles } from 'lucide-react';
+import { expect, test } from 'vitest';
+import { heldAnswer, installMainProcess } from '../../stores/main-process.fixture';
+import { askAgent } from '../agent/ask-agent';
+import { taskRecord } from '../tasks.fixture';
+import { applyBulkOps } from './apply-bulk-ops';
+import { getStaging, taskStaging } from './task-staging-store';
+
+const stage = (...ops: BulkOp[]) =>
+  taskStaging.startFromPlan({ title: 'Plan', subtitle: '', Icon: Sparkles, isMultiOp: false }, ops);
+const move = (projectId: string, ...taskIds: string[]): BulkOp => ({
+  kind: 'addToProject',
+  projectId,
+  taskIds,
+});
+
+test('a row is retargeted alone, into an op that already goes there if there is one', () => {
+  stage(move('p', 'a', 'b', 'c'));
+  taskStaging.setRowOpTarget('a', { kind: 'addToProject', projectId: 'q' });
+  taskStaging.setRowOpTarget('b', { kind: 'addToProject', projectId: 'q' });
+  taskStaging.setRowOpTarget('c', { kind: 'addToProject', projectId: 'r' });
+  expect(getStaging()).toMatchObject({ ops: [move('r', 'c'), move('q', 'a', 'b')], focusedOpIndex: 1 });
+});
+
+test('rows join the focused op, and taking the last one out ends the op and then the staging', () => {
+  stage(move('p', 'a'));
+  taskStaging.appendOps([{ kind: 'archive', taskIds: ['b'] }]);
+  taskStaging.toggleTask('c');
+  taskStaging.toggleTask('a');
+  expect(getStaging()).toMatchObject({
+    suggestion: { title: '2 changes staged' },
+    ops: [{ kind: 'archive', taskIds: ['b', 'c'] }],
+    focusedOpIndex: 0,
+  });
+  taskStaging.toggleTask('b');
+  taskStaging.toggleTask('c');
+  expect(getStaging()).toBeNull();
+});
+
+test('an undo puts back the status and session of the items that succeeded, and of no other', async () => {
+  const main = installMainProcess({
+    'tasks.run': ({ id }) => (id === 'refused' ? fail('internal', 'No') : ok(taskRecord(String(id)))),
+  });
+  const outcome = await applyBulkOps(
+    [
+      { kind: 'delete', taskIds: ['refused', 'running', 'unknown'] },
+      { kind: 'schedule', taskIds: ['running'], scheduledAt: 'some day' },
+    ],
+    [taskRecord('refused'), taskRecord('running', { status: 'in_progress', sessionId: 's' })],
+  );
+  expect(outcome).toMatchObject({ succeeded: 2, failures: ['No', 'Missing parameters for bulk op'] });
+  await outcome.revert?.();
+  expect(main.sent('tasks.run').slice(3)).toEqual([
+    { action: 'restore', id: 'running', status: 'in_progress', sessionId: 's' },
+  ]);
+});
+
+test('the answer to a cancelled request is dropped, and an empty answer ends in the pill', async () => {
+  const suggest = heldAnswer();
+  installMainProcess({ 'tasks.agentSuggest': suggest.answer });
+  const scope = { workspaceId: 'one', key: 'home', tasks: [] };
+  taskStaging.clear();
+  void askAgent(scope, 'first');
+  taskStaging.clear();
+  void askAgent(scope, 'second');
+  await suggest.release(ok({ suggestions: [{ title: 'Late', detail: '', ops: [move('p', 'a')] }] }));
+  expect(getStaging()?.status).toBe('thinking');
+  await suggest.release(ok({ suggestions: [] }));
+  expect(getStaging()).toMatchObject({ status: 'error', errorMessage: 'No matches — try a different ask.' });
+});
