@@ -102,7 +102,7 @@ test('a failed turn is retried, a question answered, a stream left behind and st
     await expect(conversation(page).getByText('Pick a colour')).toBeInViewport({ timeout: 500 });
   }).toPass();
   const written = await page.locator('[data-entry-type=streaming] p').count();
-  await expect(page.getByText(`Paragraph ${written + 40}.`)).toBeAttached();
+  await expect(page.getByText(`Paragraph ${Math.min(written + 40, paragraphs.length - 1)}.`)).toBeAttached();
   await expect(conversation(page).getByText('Pick a colour')).toBeInViewport();
   await jump.click();
   await page.getByRole('button', { name: 'Stop', exact: true }).click();
