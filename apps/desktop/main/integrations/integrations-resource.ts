@@ -25,7 +25,7 @@ export function createIntegrationsHandler({
   return {
     list: async (params) => {
       const { workspaceId } = listParams.parse(params);
-      const step = startTurnSpan('integrations.list', undefined, { workspace: workspaceId.slice(-8) });
+      const step = startTurnSpan('ipc.integrations.list', undefined, { workspaceId: workspaceId.slice(-8) });
       try {
         const items = await fetchIntegrationsCatalog(backendFetch, workspaceId);
         endTurnSpan(step, { count: items.length });

@@ -18,11 +18,7 @@ export interface SessionRuntimePorts {
   automationService?: { createMcpServer(workspaceId: string): ToolServer };
   tasksService?: { createMcpServer(context: TasksServerContext): ToolServer };
   filesService?: { createMcpServer(): ToolServer };
-  actionCardService?: {
-    /** Looks again at the cards that waited for an account to be connected. */
-    resolveAwaitingAuth(workspaceId: string): Promise<unknown>;
-    createMcpServer(context: ActionCardServerContext): ToolServer | Promise<ToolServer>;
-  };
+  actionCardService?: ActionCardPort;
 }
 
 export type ToolServer = McpSdkServerConfigWithInstance;
@@ -33,6 +29,12 @@ export type TasksServerContext =
   | { kind: 'heartbeat'; workspaceId: string; heartbeatSessionId: string }
   | { kind: 'taskAttached'; workspaceId: string; sessionId: string; taskId: string }
   | { kind: 'standalone'; workspaceId: string; sessionId: string };
+
+export interface ActionCardPort {
+  /** Looks again at the cards that waited for an account to be connected. */
+  resolveAwaitingAuth(workspaceId: string): Promise<unknown>;
+  createMcpServer(context: ActionCardServerContext): ToolServer | Promise<ToolServer>;
+}
 
 export type ActionCardToolMode = 'full' | 'list-only';
 

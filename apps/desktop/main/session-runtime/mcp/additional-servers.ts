@@ -17,15 +17,17 @@ interface BuiltInServerSet {
 /** The servers that a session may use besides the product's own tools. */
 export type AdditionalMcpServers = UserServerSet & ManagedServerSet & BuiltInServerSet;
 
+type BrowserLessor = Pick<ChromeBrokerPort, 'acquireSessionChrome'>;
+
 interface AdditionalServersInput extends Omit<ManagedServersDeps, 'managedCatalog'> {
   workspaceId: string;
   workspaceRootPath: string;
   sessionId: string;
-  ports: SessionRuntimePorts;
+  ports: Pick<SessionRuntimePorts, 'localMcp' | 'managedCatalog'> & { chromeBroker?: BrowserLessor };
 }
 
 async function leaseBrowser(
-  broker: ChromeBrokerPort | undefined,
+  broker: BrowserLessor | undefined,
   sessionId: string,
   workspaceId: string,
 ): Promise<BuiltInServerSet> {

@@ -5,7 +5,7 @@ import {
 } from '@ostral/shared/config/feature-gates';
 import { listCodeModeHiddenToolNames } from '@ostral/shared/session-tools/session-scoped-tools';
 import { type RuntimeTurnKind, resolveRuntimeBlockedToolNames } from '../launch/runtime-policy';
-import type { SessionRuntimePorts } from '../ports';
+import type { ActionCardPort, SessionRuntimePorts } from '../ports';
 import {
   buildSessionRuntimeProductToolPlan,
   type ProductToolPlan,
@@ -15,10 +15,8 @@ import { resolveTasksServerContext } from './tasks-context';
 
 /** A tool channel is available when its service is present. */
 export interface RuntimeToolServices
-  extends Pick<
-    SessionRuntimePorts,
-    'automationService' | 'tasksService' | 'filesService' | 'actionCardService'
-  > {
+  extends Pick<SessionRuntimePorts, 'automationService' | 'tasksService' | 'filesService'> {
+  actionCardService?: Pick<ActionCardPort, 'createMcpServer'>;
   backendFetch?: BackendFetch;
 }
 
