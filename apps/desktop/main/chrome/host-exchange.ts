@@ -13,7 +13,11 @@ import { atomicWriteFile } from '@ostral/shared/files/atomic-write';
 import { sessionLog } from '@ostral/shared/logging/logger';
 import { z } from 'zod';
 
-const HOST_REQUEST_TIMEOUT_MS = 2500;
+/** On a busy machine a screenshot takes several seconds, and asking again only starts it over. */
+const HOST_REQUEST_TIMEOUT_MS: Record<ChromeHostCommand, number> = {
+  focus_current_page: 2500,
+  capture_current_page_screenshot: 10_000,
+};
 
 const responseSchema = z.object({
   id: z.string(),
@@ -41,7 +45,7 @@ export async function exchangeHostRequest(
     sessionLog.warn(describe('not written'), error);
     return undefined;
   }
-  while (Date.now() - startedAt < HOST_REQUEST_TIMEOUT_MS) {
+  while (Date.now() - startedAt < HOST_REQUEST_TIMEOUT_MS[command]) {
     await sleep(LEASE_FILE_POLL_MS);
     const response = responseSchema.safeParse(
       tryParseJson(await readFile(responseFile, 'utf8').catch(() => '')),
