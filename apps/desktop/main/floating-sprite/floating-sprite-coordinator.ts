@@ -1,5 +1,6 @@
+import type { EventEmitter } from 'node:events';
 import type { Unsubscribe } from '@ostral/contract/bridge/transport';
-import type { HeartbeatSettings } from '@ostral/core/heartbeat/heartbeat-settings';
+import type { AuthStatus } from '@ostral/core/account/auth-status';
 import type { Host } from '@ostral/host/host';
 import type { HeartbeatService } from '../heartbeat/heartbeat-service';
 import type { WindowManager } from '../window/window-manager';
@@ -12,11 +13,12 @@ interface CoordinatorDeps {
   floatingSprite: FloatingSpriteWindow;
   heartbeatService: Pick<HeartbeatService, 'getCachedSettings' | 'registerCachedSettingsListener'>;
   windowManager: Pick<WindowManager, 'on'>;
+  authChanges: EventEmitter<{ changed: [status: AuthStatus] }>;
 }
 
 /** Keeps the sprite on while the user wants it to follow and the system allows it. Returns what ends that. */
 export function startFloatingSpriteCoordinator(deps: CoordinatorDeps): Unsubscribe {
-  const { host, floatingSprite, heartbeatService, windowManager } = deps;
+  const { host, floatingSprite, heartbeatService, windowManager, authChanges } = deps;
   let followAcrossApps = false;
   let trusted = false;
 
@@ -27,8 +29,8 @@ export function startFloatingSpriteCoordinator(deps: CoordinatorDeps): Unsubscri
     else floatingSprite.disable();
   }
 
-  /** Signing out takes the settings away. */
-  function applySettings(settings: HeartbeatSettings | null): void {
+  function applySettings(): void {
+    const settings = heartbeatService.getCachedSettings();
     followAcrossApps = settings?.global.followAcrossApps === true;
     reconcile();
     if (!settings) return;
@@ -37,9 +39,12 @@ export function startFloatingSpriteCoordinator(deps: CoordinatorDeps): Unsubscri
     floatingSprite.setCornerPreferences(global.cornerPreferences ?? {});
   }
 
-  applySettings(heartbeatService.getCachedSettings());
+  applySettings();
+  // Signing out takes the settings away, and the sprite with them.
+  authChanges.on('changed', applySettings);
   const subscriptions = [
     heartbeatService.registerCachedSettingsListener(applySettings),
+    () => authChanges.off('changed', applySettings),
     watchAccessibilityTrust(host.privacy, (isTrusted) => {
       trusted = isTrusted;
       reconcile();

@@ -1,3 +1,4 @@
+import { EventEmitter } from 'node:events';
 import type { HeartbeatSettings } from '@ostral/core/heartbeat/heartbeat-settings';
 import type { ActiveWindow } from '@ostral/host/facets/window-reader';
 import { createMemoryHost } from '@ostral/testkit/memory-host';
@@ -31,6 +32,7 @@ async function follow(first: ActiveWindow) {
     floatingSprite: sprite,
     heartbeatService: { getCachedSettings: () => SETTINGS, registerCachedSettingsListener: () => () => {} },
     windowManager: { on: () => () => {} },
+    authChanges: new EventEmitter(),
   });
   onTestFinished(() => {
     stop();

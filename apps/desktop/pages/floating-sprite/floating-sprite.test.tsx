@@ -1,5 +1,6 @@
 import type { SpriteDragStart } from '@ostral/contract/floating-sprite';
 import { act, fireEvent, screen } from '@testing-library/react';
+import { MotionGlobalConfig } from 'motion/react';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { installBridge } from '../bridge-client/bridge.fixture';
 import { render } from '../ui/render.fixture';
@@ -7,6 +8,8 @@ import { addSample, estimateReleaseVelocity, type PointerSample } from './flick-
 import { FloatingSpriteApp } from './floating-sprite-app';
 import { formatRelativeAge } from './relative-age';
 import { useSpriteStore } from './sprite-store';
+
+MotionGlobalConfig.skipAnimations = true;
 
 function showPage(members: Parameters<typeof installBridge>[0]) {
   vi.useFakeTimers();
