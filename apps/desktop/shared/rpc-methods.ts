@@ -18,6 +18,7 @@ import type { SkillsRpc } from './rpc/skills';
 import type { SyncToWebRpc } from './rpc/sync-to-web';
 import type { TasksRpc } from './rpc/tasks';
 import type { TeamMemoryRpc } from './rpc/team-memory';
+import type { TestControlRpc } from './rpc/test-control';
 import type { ThemeRpc } from './rpc/theme';
 import type { WorkspaceRpc } from './rpc/workspace';
 
@@ -44,4 +45,5 @@ export type RpcMethods = unknown &
   ReferralsRpc &
   SyncToWebRpc &
   TasksRpc &
+  TestControlRpc &
   TeamMemoryRpc;

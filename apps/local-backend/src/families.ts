@@ -23,6 +23,7 @@ import { signInFamily } from './sign-in/sign-in-family';
 import { stagedUploadsFamily } from './staged-uploads/staged-uploads-family';
 import { tasksFamily } from './tasks/tasks-family';
 import { teamMemoryFamily } from './team-memory/team-memory-family';
+import { testSeedingFamily } from './test-seeding/test-seeding-family';
 import { workspacesFamily } from './workspaces/workspaces-family';
 import { writingStyleFamily } from './writing-style/writing-style-family';
 
@@ -54,4 +55,5 @@ export const FAMILIES: readonly Family[] = [
   actionCardsFamily,
   heartbeatFamily,
   hostedAgentFamily,
+  testSeedingFamily,
 ];

@@ -85,9 +85,12 @@ export class IdleInstaller {
     this.lastBlurAt = Date.now();
   }
 
-  /** Without an argument, restores the real signals. */
-  replaceSignals(replacements?: Partial<IdleSignals>): void {
-    this.signals = replacements ? { ...this.signals, ...replacements } : this.realSignals;
+  replaceSignals(replacements: Partial<IdleSignals>): void {
+    this.signals = { ...this.signals, ...replacements };
+  }
+
+  restoreSignal(name: keyof IdleSignals): void {
+    this.replaceSignals({ [name]: this.realSignals[name] });
   }
 
   start(): void {

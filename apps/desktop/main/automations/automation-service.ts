@@ -115,11 +115,13 @@ export class AutomationService {
     return [...this.workspaces.values()].some(({ executor }) => executor.hasAnyActiveRuns());
   }
 
-  async tick(now = Date.now()): Promise<void> {
+  /** For one workspace, or else for all. */
+  async tick(now = Date.now(), workspace?: string): Promise<void> {
     // Asked every minute, or a stretch without any enabled automation would pass for a sleep and cost the next its first slot.
     getBackgroundExecutionReadiness();
     this.syncWorkspaces();
-    for (const { scheduler } of this.workspaces.values()) await scheduler.tick(now);
+    const due = workspace ? [this.getWorkspace(workspace)] : this.workspaces.values();
+    for (const { scheduler } of due) await scheduler.tick(now);
   }
 
   createMcpServer(workspace: string): ToolServer {

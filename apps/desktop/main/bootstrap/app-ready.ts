@@ -10,6 +10,7 @@ import { registerIpcHandlers } from './ipc-handlers';
 import type { Launch } from './launch';
 import { nonFatal } from './non-fatal';
 import { createServices, type Services } from './services';
+import { runAgentSmoke } from './steps/agent-smoke';
 import { prepareConfigFolder } from './steps/config-folder';
 import { prepareDesktop } from './steps/desktop';
 import { openFirstWindows } from './steps/first-windows';
@@ -55,6 +56,7 @@ async function runStartup(services: Services, unreadableConfig: string | undefin
   services.smoke.markInitialized();
   startPerformanceMetrics();
   if (isDebugMode()) mainLog.info('Debug mode enabled - logs at:', getLogFilePath());
+  await runAgentSmoke(services);
 }
 
 async function reportFailure({ host, settings, smoke }: Launch, error: unknown): Promise<void> {

@@ -21,6 +21,7 @@ import { createSkillsRpcs } from '../skills/skills-rpc';
 import { createSyncToWebRpcs } from '../sync/sync-to-web-rpc';
 import { createTeamMemoryRpcs } from '../sync/team-memory-rpc';
 import { createTasksAgentSuggestRpcs } from '../tasks/suggest/agent-suggest-rpc';
+import { createTestControlRpcs } from '../test-control/test-control-rpc';
 import { createThemeRpcs } from '../theme/theme-rpc';
 import { createWorkspaceRpcs } from '../workspace/workspace-rpc';
 import type { Services } from './services';
@@ -62,5 +63,6 @@ export function createRpcRegistry(services: Services): RpcRegistry<keyof Floatin
       dialogs: host.dialogs,
       getFocusedWindowId: () => host.windows.getFocused()?.id,
     }),
+    ...createTestControlRpcs(services),
   };
 }

@@ -50,9 +50,13 @@ export class SmokeRun {
         return app.exit(1);
       }
       mainLog.info('Renderer beacon received — quitting smoke session');
-      this.trace('startup.quit-after-init');
-      setTimeout(() => app.quit(), QUIT_DELAY_MS);
+      this.quitSoon('startup.quit-after-init');
     });
+  }
+
+  quitSoon(tracePoint: string): void {
+    this.trace(tracePoint);
+    setTimeout(() => this.host.app.quit(), QUIT_DELAY_MS);
   }
 
   markInitialized(): void {

@@ -37,7 +37,10 @@ export function registerAttachmentChannels(deps: FileChannelDeps): void {
   const { channels, dialogs, thumbnails } = deps.host;
 
   channels.handle('OPEN_FILE_DIALOG', async (sender) =>
-    toPickedFiles(await dialogs.openFiles({ parentId: sender.id, multiple: true })),
+    toPickedFiles(
+      deps.testControl?.takeOpenFileDialogPaths() ??
+        (await dialogs.openFiles({ parentId: sender.id, multiple: true })),
+    ),
   );
 
   channels.handle('READ_FILE_ATTACHMENT', async (_sender, handle) => {

@@ -5,6 +5,8 @@ import { getWorkspaceByNameOrId } from '@ostral/shared/config/workspaces';
 export interface FileChannelDeps {
   host: Pick<Host, 'channels' | 'dialogs' | 'shell' | 'thumbnails' | 'fileDrag'>;
   windowManager: { getWorkspaceForWindow(windowId: number): string | null | undefined };
+  /** An end-to-end test can answer the next open-file dialog in advance. */
+  testControl?: { takeOpenFileDialogPaths(): string[] | null };
 }
 
 /** A page reaches only the sessions of the workspace that its window shows. */

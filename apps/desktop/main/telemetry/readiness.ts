@@ -24,6 +24,11 @@ export function buildTelemetryReadiness(
   };
 }
 
+export function getTelemetryUnavailableWarning(readiness: TelemetryReadiness): string | null {
+  if (readiness.verificationAvailable) return null;
+  return `[startup] Backend unreachable — Logfire span verification unavailable in dev (service=${readiness.serviceName}, export=${readiness.traceExportUrl})`;
+}
+
 export function logTelemetryReadiness(
   readiness: TelemetryReadiness,
   log: Pick<Logger, 'info' | 'warn'>,
@@ -33,8 +38,6 @@ export function logTelemetryReadiness(
     `[telemetry] service=${serviceName} traceExport=${traceExportUrl} metricExport=${metricExportUrl}` +
       ` backendReachable=${backendReachable} verificationAvailable=${verificationAvailable}`,
   );
-  if (verificationAvailable) return;
-  log.warn(
-    `[startup] Backend unreachable — Logfire span verification unavailable in dev (service=${serviceName}, export=${traceExportUrl})`,
-  );
+  const warning = getTelemetryUnavailableWarning(readiness);
+  if (warning) log.warn(warning);
 }

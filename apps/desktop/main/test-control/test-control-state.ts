@@ -1,22 +1,20 @@
+import type {
+  CapturedAnalyticsEvent,
+  E2EScenario,
+  InstalledFixture,
+  ScenarioKind,
+} from '@ostral/contract/rpc/test-control';
 import type { UiEvent } from '@ostral/contract/ui-event';
-
-type ScenarioKind = 'auth_fail_once_then_refresh' | 'api_outage_529' | 'refresh_fails_terminally';
-
-interface InstalledFixture {
-  runId: string;
-  workspaceRootPath: string;
-  sessionId: string;
-}
 
 /** What an end-to-end test has arranged. Inert unless the process was started with the test secret. */
 export class TestControlState {
   readonly mode: 'disabled' | 'packaged' | 'dev';
   readonly enabled: boolean;
-  activeScenario: { runId: string; kind: ScenarioKind; consumeCount: number } | null = null;
-  installedFixtures: InstalledFixture[] = [];
+  activeScenario: E2EScenario | null = null;
+  private installedFixtures: InstalledFixture[] = [];
   /** What the next open-file dialog answers. */
   nextOpenFileDialogPaths: string[] | null = null;
-  analyticsEvents: (UiEvent & { timestamp: number })[] = [];
+  analyticsEvents: CapturedAnalyticsEvent[] = [];
 
   constructor(env: NodeJS.ProcessEnv = process.env) {
     const packaged = env.OSTRAL_APP_IS_PACKAGED === '1' && env.OSTRAL_ENABLE_PACKAGED_E2E === '1';
@@ -43,6 +41,19 @@ export class TestControlState {
         sessionId === fixture.sessionId,
     );
     if (!known) this.installedFixtures.push(fixture);
+  }
+
+  /** Those of one run, or else all, in install order. */
+  takeInstalledFixtures(runId?: string): InstalledFixture[] {
+    const taken = this.installedFixtures.filter((fixture) => fixture.runId === (runId ?? fixture.runId));
+    this.installedFixtures = this.installedFixtures.filter((fixture) => !taken.includes(fixture));
+    return taken;
+  }
+
+  takeOpenFileDialogPaths(): string[] | null {
+    const paths = this.nextOpenFileDialogPaths;
+    this.nextOpenFileDialogPaths = null;
+    return paths;
   }
 
   captureAnalyticsEvent(event: UiEvent): void {

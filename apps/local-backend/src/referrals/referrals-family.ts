@@ -9,7 +9,7 @@ import { answerPage } from '../http/page';
 const updateBody = z.object({ code: z.string().optional() });
 const VALID_CODE = /^[a-z0-9-]{4,32}$/;
 
-function createCode(): string {
+export function createReferralCode(): string {
   return randomBytes(4).toString('hex');
 }
 
@@ -36,7 +36,7 @@ export const referralsFamily: Family = {
         'SELECT code FROM referral_codes WHERE account_id = ?',
         accounts.owner().id,
       );
-      return answerData(c, describe(stored?.code ?? store(createCode())));
+      return answerData(c, describe(stored?.code ?? store(createReferralCode())));
     });
 
     app.get('/api/referrals/invites', (c) =>
@@ -44,7 +44,7 @@ export const referralsFamily: Family = {
     );
 
     app.put('/api/referrals/code/update', async (c) => {
-      const code = (await readJson(c, updateBody)).code?.toLowerCase() ?? createCode();
+      const code = (await readJson(c, updateBody)).code?.toLowerCase() ?? createReferralCode();
       if (!VALID_CODE.test(code))
         throw new ApiError(400, 'invalid_code', 'Use 4 to 32 letters, digits or hyphens.');
       return answerData(c, describe(store(code)));

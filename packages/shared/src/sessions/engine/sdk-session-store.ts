@@ -44,8 +44,13 @@ export function sdkProjectKeyFromCwd(cwd: string): string {
   return `${key.slice(0, MAX_KEY_LENGTH)}-${Math.abs(sdkPathHash(path)).toString(36)}`;
 }
 
+/** Where the engine files the transcripts of a working folder. */
+export function sdkProjectDirFromCwd(cwd: string): string {
+  return join(projectsDir(), sdkProjectKeyFromCwd(cwd));
+}
+
 export async function findSdkSessionStoreFilesForCwd(sdkCwd: string): Promise<SdkSessionStoreFile[]> {
-  const projectDir = join(projectsDir(), sdkProjectKeyFromCwd(sdkCwd));
+  const projectDir = sdkProjectDirFromCwd(sdkCwd);
   const files: SdkSessionStoreFile[] = [];
   for (const name of (await listOrEmpty(projectDir)).sort()) {
     const transcriptPath = join(projectDir, name);
