@@ -1,4 +1,4 @@
-export function splitRecipients(text: string): string[] {
+function splitRecipients(text: string): string[] {
   return text
     .split(/[,;\n]/)
     .map((piece) => piece.trim())
@@ -6,7 +6,7 @@ export function splitRecipients(text: string): string[] {
 }
 
 /** Takes off what an agent or a paste wraps an address in: a Markdown link, "mailto:", angle brackets. */
-export function normalizeRecipientToken(token: string): string {
+function normalizeRecipientToken(token: string): string {
   const trimmed = token.trim();
   const target = /^\[[^\]]*\]\(([^)]*)\)$/.exec(trimmed)?.[1]?.trim() || trimmed;
   const address = target.replace(/^mailto:/i, '').trim();

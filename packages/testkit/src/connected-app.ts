@@ -15,6 +15,7 @@ interface LoopbackAppOptions {
   tools?: Record<string, (args: ToolArguments) => unknown>;
   /** As in connectors.json. */
   headers?: Record<string, string | { variable: string; prefix?: string }>;
+  selfIdentifiers?: string[];
   /** A request that it turns down is answered 401. */
   admit?(headers: IncomingHttpHeaders): boolean;
 }
@@ -56,7 +57,7 @@ export async function startLoopbackApp(
   backendDataDir: string,
   options: LoopbackAppOptions,
 ): Promise<LoopbackApp> {
-  const { slug, name = slug, headers, admit = () => true } = options;
+  const { slug, name = slug, headers, selfIdentifiers, admit = () => true } = options;
   const calls: LoopbackApp['calls'] = [];
   const server = await startLoopbackServer(async (request, response) => {
     if (!admit(request.headers)) return void response.writeHead(401).end();
@@ -69,6 +70,9 @@ export async function startLoopbackApp(
   const path = join(backendDataDir, 'connectors.json');
   const listed: unknown[] = existsSync(path) ? JSON.parse(readFileSync(path, 'utf8')).connectors : [];
   mkdirSync(backendDataDir, { recursive: true });
-  writeFileSync(path, JSON.stringify({ connectors: [...listed, { slug, name, url: server.url, headers }] }));
+  writeFileSync(
+    path,
+    JSON.stringify({ connectors: [...listed, { slug, name, url: server.url, headers, selfIdentifiers }] }),
+  );
   return { ...server, calls };
 }

@@ -35,7 +35,7 @@ const EMPTY_ACTION_CARD_DRAFT: ActionCardDraft = Object.freeze({
 });
 
 /** The unsent work on each card, by its id, so that every screen shows the same edits. */
-export const useActionCardDraftStore = create<{ cards: ReadonlyMap<string, ActionCardDraft> }>(() => ({
+const useActionCardDraftStore = create<{ cards: ReadonlyMap<string, ActionCardDraft> }>(() => ({
   cards: new Map(),
 }));
 

@@ -71,6 +71,7 @@ export const connectorsFamily: Family = {
           );
         const connector = connectors.find((candidate) => candidate.slug === slug);
         if (connector) await checkConnector(connector, env);
+        identity.selfIdentifiers ??= connector?.selfIdentifiers;
 
         const existing = accounts.list();
         // An app on this machine has one account, and a refused account is renewed rather than doubled.

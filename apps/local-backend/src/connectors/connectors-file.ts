@@ -18,6 +18,8 @@ const connectorSchema = z.object({
       z.union([z.string(), z.object({ variable: z.string(), prefix: z.string().default('') })]),
     )
     .default({}),
+  /** The addresses or numbers of the account behind the server, so that a reply leaves the user out of its Cc. */
+  selfIdentifiers: z.array(z.string()).optional(),
   tagline: z.string().optional(),
   icon: z.string().default(''),
   category: z.string().default(''),

@@ -39,7 +39,7 @@ export async function readMaxMessageRowId(query: ChatDbQuery): Promise<number | 
   return typeof rowId === 'number' ? rowId : undefined;
 }
 
-export type OutgoingState =
+type OutgoingState =
   | { status: 'sent'; guid: string }
   | { status: 'failed'; errorCode: number; service?: string }
   | { status: 'pending' }

@@ -1,0 +1,102 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { startLoopbackApp } from '@ostral/testkit/connected-app';
+import { toolUse } from '@ostral/testkit/scripted-model';
+import { expect, test } from './fixtures';
+
+const SIGNATURE =
+  '<b>Ada Lovelace</b><style>body{display:none}</style><img src="x" onerror="document.body.remove()"> <a href="javascript:void 0">Engines Ltd</a>';
+
+const draft = (kind: string, params: object) =>
+  toolUse('mcp__action_cards__create_action_card', { kind, params });
+
+test('a drafted reply is edited, given a file and sent exactly once, and the agent hears of it', async ({
+  signedIn: { app, page, workspaceId },
+  driver,
+  model,
+}) => {
+  const gmail = await startLoopbackApp(join(driver.configDir, 'backend'), {
+    slug: 'gmail',
+    name: 'Gmail',
+    selfIdentifiers: ['ada@example.com'],
+    tools: {
+      gmail_get_send_as_info: () => ({ 'ada@example.com': { isDefault: true, html: SIGNATURE } }),
+      gmail_get_recipients: () => ({ from: 'bo@example.com', to: 'ada@example.com', cc: 'cy@example.com' }),
+      gmail_get_thread: () => ({
+        messages: [
+          { from: 'Bo Berg <bo@example.com>', date: '2026-05-03', body: 'Could you send the agenda?' },
+        ],
+      }),
+      gmail_send_message: () => ({ id: 'm2', threadId: 't1' }),
+    },
+  });
+  const connect = (id: string) =>
+    page.evaluate((params) => window.ostral.ipc({ type: 'rpc', method: 'integrations.connect', params }), {
+      workspaceId,
+      id,
+    });
+  // Connecting starts a chat that learns from the app, and the heartbeat.
+  model.intercept(({ body }) => (JSON.stringify(body.messages).includes('Answer Bo') ? undefined : 'Done.'));
+  await connect('gmail');
+
+  model.script(
+    draft('gmail_send', { destination: { mode: 'reply', messageId: 'm1' }, message: 'Here it is.' }),
+    draft('imessage_send', {
+      destination: { mode: 'new_conversation', recipients: [{ id: '+15550100123' }] },
+      message: 'Mailed.',
+    }),
+    'Both drafts are ready.',
+    'The reply has gone out.',
+  );
+  await page.getByRole('button', { name: 'New Session' }).click();
+  await page.getByRole('textbox', { name: 'Message' }).fill('Answer Bo');
+  await page.getByRole('button', { name: 'Send message' }).click();
+  const conversation = page.getByRole('region', { name: 'Conversation' });
+  await expect(conversation).toContainText('Both drafts are ready.');
+
+  const tray = page.getByRole('region', { name: 'Action cards' });
+  await tray.getByRole('button', { name: '+15550100123' }).click();
+  if (process.platform !== 'darwin') {
+    await tray.getByRole('button', { name: 'Send', exact: true }).click();
+    await expect(page.getByText('Rejected: iMessage send requires macOS.')).toBeVisible();
+    await tray.getByRole('button', { name: '+15550100123' }).click();
+    await expect(tray.getByRole('button', { name: 'Rejected — show full message' })).toBeVisible();
+  }
+  await page
+    .getByRole('region', { name: 'iMessage card' })
+    .getByRole('button', { name: 'Dismiss action' })
+    .click();
+  await expect(tray).not.toContainText('+15550100123');
+
+  await tray.getByRole('button', { name: 'Reply' }).click();
+  await expect(tray).toContainText('Reply to Bo Berg, Cc: cy@example.com');
+  await expect(tray).toContainText('Could you send the agenda?');
+  await expect(tray.getByText('Engines Ltd')).toBeVisible();
+  await expect(tray.locator('style, [onerror], a[href]')).toHaveCount(0);
+
+  const agenda = join(driver.home, 'agenda.txt');
+  writeFileSync(agenda, '1. Lunch');
+  await app.answerNextDialog([agenda]);
+  await tray.getByRole('button', { name: 'Attach files' }).click();
+  await expect(tray.getByRole('listitem')).toHaveText([/agenda\.txt/]);
+  await tray.getByRole('textbox').click();
+  await page.keyboard.type(' See you at noon.');
+  await page.keyboard.press('Control+Enter');
+  await page.keyboard.press('Control+Enter');
+
+  await expect(conversation).toContainText('The reply has gone out.');
+  await expect(tray).toBeHidden();
+  const sends = gmail.calls.filter(({ name }) => name === 'gmail_send_message');
+  expect(sends).toHaveLength(1);
+  expect(JSON.stringify(sends)).toContain('Here it is. See you at noon.');
+  expect(sends[0]?.args).toMatchObject({
+    cc: 'cy@example.com',
+    attachments: [{ contentBase64: btoa('1. Lunch') }],
+  });
+
+  const watchers = page.getByRole('button', { name: '1 active reply watcher' });
+  await watchers.click();
+  await page.getByRole('button', { name: /^Cancel reply watcher on/ }).click();
+  await expect(watchers).toBeHidden();
+  await gmail.close();
+});
