@@ -5,6 +5,7 @@ import { useEffect, useMemo, useState } from 'react';
 import { CompanionPicture } from '../../heartbeat/companion/companion-picture';
 import { useResource } from '../../stores/data/data-hooks';
 import { isPlaceholder } from '../../stores/data/task-cache';
+import { cn } from '../../ui/cn';
 import { Popover, PopoverPanel, PopoverTrigger } from '../../ui/popover';
 import { WithTooltip } from '../../ui/tooltip';
 import { selectTodayTasks } from '../model/section-tasks';
@@ -17,6 +18,7 @@ import { StagingPill } from './staging-pill';
 import { isHighImpact } from './suggestion-request';
 import { railAnchor, TasksAgentRail } from './tasks-agent-rail';
 import { useRecentProjects } from './use-recent-projects';
+import { reportSpriteRect, useIsSpriteFloating } from './use-sprite-dock';
 import { type AgentScope, useSuggestions } from './use-suggestions';
 
 interface TasksAgentBarProps {
@@ -54,7 +56,12 @@ export function TasksAgentBar({ workspaceId, match }: TasksAgentBarProps) {
   const companion = settings && resolveHeartbeatSettings(settings, workspaceId, settings.defaults);
   const anchor = railAnchor(recents.length);
   const label = staging ? 'Discard staged changes' : `Ask ${companion?.spriteName ?? 'the agent'}`;
+  const isSpriteFloating = useIsSpriteFloating();
+
   useEffect(() => taskStaging.clear, []);
+  useEffect(() => {
+    if (isSpriteFloating) setMenu(undefined);
+  }, [isSpriteFloating]);
 
   function handleOpenChange(open: boolean): void {
     if (open && staging) taskStaging.clear();
@@ -68,7 +75,11 @@ export function TasksAgentBar({ workspaceId, match }: TasksAgentBarProps) {
           aria-label={label}
           className="focus-ring relative size-9 shrink-0 rounded-full transition-transform hover:scale-110"
         >
-          <CompanionPicture spriteId={companion?.spriteId} className="size-9" />
+          <CompanionPicture
+            ref={reportSpriteRect}
+            spriteId={companion?.spriteId}
+            className={cn('size-9 transition-opacity', isSpriteFloating && 'opacity-30')}
+          />
           {!staging && suggestions.some(isHighImpact) && (
             <span className="absolute top-0 right-0 size-2 rounded-full bg-accent" />
           )}

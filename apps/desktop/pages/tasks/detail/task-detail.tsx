@@ -67,7 +67,7 @@ function MainContent({ task, meta, runtime, reply }: MainContentProps) {
   if (runtime?.currentStatus) return <ThreadStatusLine text={runtime.currentStatus.message} />;
   // A session that waits for the user, or has stopped, is not starting.
   if (meta?.hasPendingUserActionRequest) return null;
-  if (meta && (!runtime || runtime.sessionState !== 'idle')) return <ThreadStatusLine text="Starting…" />;
+  if (meta && runtime?.sessionState !== 'idle') return <ThreadStatusLine text="Starting…" />;
   return <i className="text-muted-foreground">No thread content yet.</i>;
 }
 

@@ -1,6 +1,7 @@
 import type { TodoTask } from '@ostral/core/tasks/task';
 import { AnimatePresence, motion, useReducedMotion, type Variants } from 'motion/react';
 import { type ComponentType, memo } from 'react';
+import { shallow } from 'zustand/shallow';
 import { useDataStore } from '../../stores/data/data-state';
 import { isPlaceholder, stableKeyOf } from '../../stores/data/task-cache';
 import { useTodoExpansionStore } from '../../stores/session/todo-expansion-store';
@@ -52,8 +53,7 @@ const WindowedRow = memo(function WindowedRow({
   );
 });
 
-/** Task rows whose indicators hang in the margin, under the icon of the section above them. */
-export function TaskList({ tasks, showProject, Row = TaskRow, draggedId }: TaskListProps) {
+function TaskRows({ tasks, showProject, Row = TaskRow, draggedId }: TaskListProps) {
   const isWindowed = useDataStore((state) => state.tasks.length > MAX_TASKS_DRAWN_AT_ONCE);
   const expandedId = useTodoExpansionStore((state) => (isWindowed ? state.expandedTodoId : null));
   const isInstant = Boolean(useReducedMotion() || draggedId);
@@ -88,3 +88,15 @@ export function TaskList({ tasks, showProject, Row = TaskRow, draggedId }: TaskL
     </ul>
   );
 }
+
+/**
+ * Task rows whose indicators hang in the margin, under the icon of the section above them. Its tasks are compared one
+ * by one: a change to one task rebuilds every list of a screen, but should redraw only the one that holds it.
+ */
+export const TaskList = memo(
+  TaskRows,
+  ({ tasks, ...props }, { tasks: nextTasks, ...nextProps }) =>
+    shallow(props, nextProps) &&
+    tasks.length === nextTasks.length &&
+    tasks.every((task, index) => task === nextTasks[index]),
+);

@@ -12,7 +12,7 @@ interface TaskSituation {
 }
 
 /** What the user has to do wins over what the agent is doing. Nothing while the session is at rest. */
-export function sessionDisplayState(session: TaskSituation['session'], hasPendingActionCard: boolean) {
+function sessionDisplayState(session: TaskSituation['session'], hasPendingActionCard: boolean) {
   if (session?.etlFailed) return 'blocked';
   if (hasPendingActionCard || session?.hasReviewableUserActionRequest || session?.hasReviewableAuthRequest)
     return 'needsReview';

@@ -23,12 +23,11 @@ const MARKS: Partial<Record<TaskDisplayState, ReactNode>> = {
 interface TaskStateIndicatorProps {
   state: TaskDisplayState;
   actionLabel: string;
-  shortcut?: string | null;
   /** Without it the indicator is only a picture. */
   onClick?: () => void;
 }
 
-export function TaskStateIndicator({ state, actionLabel, shortcut, onClick }: TaskStateIndicatorProps) {
+export function TaskStateIndicator({ state, actionLabel, onClick }: TaskStateIndicatorProps) {
   const shared = {
     'aria-label': actionLabel,
     'data-todo-indicator-state': state,
@@ -56,7 +55,7 @@ export function TaskStateIndicator({ state, actionLabel, shortcut, onClick }: Ta
     ),
   };
   return (
-    <WithTooltip content={actionLabel} shortcut={shortcut}>
+    <WithTooltip content={actionLabel}>
       {onClick ? <button type="button" onClick={onClick} {...shared} /> : <span role="img" {...shared} />}
     </WithTooltip>
   );

@@ -1,26 +1,27 @@
 import { isFinishedTask } from '@ostral/core/tasks/task';
 import { chatActions } from '../../chat/chat-actions';
 import { SessionHeader } from '../../chat/header/session-header';
+import { SessionStatusIcon, sessionStatusKind } from '../../heartbeat/brief/session-status-icon';
 import { useActionRegistry, useRegisterAction } from '../../keyboard/action-registry-provider';
 import { navigate, navigateToSession } from '../../routes/navigation';
 import { useResource } from '../../stores/data/data-hooks';
 import type { SessionListMeta } from '../../stores/session/session-list-meta';
+import { WithTooltip } from '../../ui/tooltip';
 import { taskActions } from '../actions/task-actions';
-import { sessionDisplayState } from '../model/task-display-state';
 import { useHasPendingActionCard } from '../model/use-has-pending-action-card';
-import { TaskStateIndicator } from '../row/task-state-indicator';
 import { useSessionTask } from './use-session-task';
 
 const goHome = () => navigate({ kind: 'home' });
 
 /** The header of a session that was opened from the task list, where archiving it finishes its task. */
 export function TaskSessionHeader({ session }: { session: SessionListMeta }) {
-  const { id, isArchived } = session;
+  const { id, isArchived = false } = session;
   const task = useSessionTask(id);
   const isWaitingForTask = !useResource('tasks').loaded && !isArchived && !task;
-  const hasPendingActionCard = useHasPendingActionCard(id);
-  const state = isArchived ? 'done' : (sessionDisplayState(session, hasPendingActionCard) ?? 'todo');
-  const isClickable = state !== 'working' && state !== 'blocked' && !isWaitingForTask;
+  const hasCardToReview = useHasPendingActionCard(id);
+  const kind = sessionStatusKind(session, { isArchived, hasCardToReview });
+  const isClickable = kind !== 'running' && kind !== 'blocked' && !isWaitingForTask;
+  const actionLabel = isArchived ? 'Restore session' : 'Mark done';
   const { getHotkeyDisplay } = useActionRegistry();
 
   async function markDoneOrRestore(): Promise<void> {
@@ -39,12 +40,15 @@ export function TaskSessionHeader({ session }: { session: SessionListMeta }) {
       session={session}
       backShortcut={getHotkeyDisplay('nav.goBack')}
       statusButton={
-        <TaskStateIndicator
-          state={state}
-          actionLabel={isArchived ? 'Restore session' : 'Mark done'}
-          shortcut={getHotkeyDisplay('session.archive')}
-          onClick={isClickable ? markDoneOrRestore : undefined}
-        />
+        <WithTooltip content={actionLabel} shortcut={getHotkeyDisplay('session.archive')}>
+          <span className="flex">
+            <SessionStatusIcon
+              kind={kind}
+              actionLabel={actionLabel}
+              onClick={isClickable ? markDoneOrRestore : undefined}
+            />
+          </span>
+        </WithTooltip>
       }
       menuOverrides={{
         onLabelChange: undefined,
