@@ -65,6 +65,9 @@ function ChatFocusZone({ session, textareaRef, children }: ChatViewProps & { chi
   const { zoneRef } = useFocusZone({ zoneId: 'chat', focusFirst: () => textareaRef?.current?.focus() });
   useTypeToFocus({ textareaRef, zoneRef, enabled: textareaRef !== undefined });
   useEffect(() => {
+    // Somebody who is stepping through the session list by keyboard stays in it.
+    if (document.activeElement?.matches(`[data-session-id="${CSS.escape(session.id)}"]:focus-visible`))
+      return;
     const frame = requestAnimationFrame(() => textareaRef?.current?.focus());
     return () => cancelAnimationFrame(frame);
   }, [session.id, textareaRef]);

@@ -9,7 +9,7 @@ import { resource, rpc } from '../bridge-client/requests';
 import type { ComposerSubmitHandler, ModelChoiceProps } from '../composer/composer-props';
 import { renderAddLabelPopover } from '../edit-popover/add-label-popover';
 import { ChatInputRefContext } from '../layout/layout-contexts';
-import { useLabels, useLlmConnections, useResource } from '../stores/data/data-hooks';
+import { useIntegrations, useLabels, useLlmConnections, useResource } from '../stores/data/data-hooks';
 import type { ClientSession } from '../stores/session/reducer/client-session';
 import { showFailure } from '../stores/session/session-failures';
 import {
@@ -95,6 +95,7 @@ function BoundChatView({ session, isTaskThread }: { session: ClientSession; isTa
   const { textareaRef } = useContext(ChatInputRefContext);
   const { labels } = useLabels();
   const { data: skills } = useResource('skills');
+  const { data: integrations } = useIntegrations();
   const modelChoice = useModelChoice(session);
   return (
     <ChatView
@@ -105,6 +106,7 @@ function BoundChatView({ session, isTaskThread }: { session: ClientSession; isTa
       messagesLoading={!isLoaded}
       disableSend={!isLoaded}
       actionCardTray={<ActionCardTray workspaceId={workspaceId} sessionId={id} onOpenUrl={openLink} />}
+      integrations={integrations}
       skills={skills}
       labels={labels}
       renderAddLabelPopover={renderAddLabelPopover}

@@ -96,5 +96,4 @@ export interface FreeformInputProps extends ComposerOwnerProps {
   contextStatus?: ContextStatus;
   /** Each increase opens the choice of the context window. */
   compactionSettingsOpenRequest?: number;
-  onFocusChange?: (focused: boolean) => void;
 }

@@ -145,11 +145,9 @@ export function FreeformInput(props: FreeformInputProps) {
           onChange={handleChange}
           onBadgeUnwrap={draft.removeBadge}
           onKeyDown={handleKeyDown}
-          onFocus={() => props.onFocusChange?.(true)}
           onBlur={() => {
             menus.close();
             draft.flushInput();
-            props.onFocusChange?.(false);
           }}
           {...files.pasteOutlets}
           {...(menus.menu && ownsEscape)}

@@ -1,7 +1,7 @@
 import { Editor } from '@tiptap/core';
 import { expect, onTestFinished, test } from 'vitest';
 import { createEditorExtensions } from './editor-extensions';
-import { exportMarkdown } from './export-markdown';
+import { MarkdownExporter } from './markdown-exporter';
 
 function load(content: string, autoLink = false): Editor {
   const editor = new Editor({
@@ -20,8 +20,19 @@ test.each([
   'Open https://example.com/a_b?c=1&d=2 now',
   'Q&A on snake_case, 1 < 2 > 0, ~5 [draft] at me@example.com',
   'Not \\*bold\\*',
-])('saves %j as it was loaded', (markdown) => {
-  expect(exportMarkdown(load(markdown)).trim()).toBe(markdown);
+  'Greet with "Hi <name>," and <b>never</b> <br> List<T>',
+  '<details>\n<summary>More</summary>\n</details>\n\n<!-- note -->',
+  '- [[wiki]] in C:\\Users\\ada, ~/notes and *.ts\n- _private',
+  'See [the docs][1].\n\n[1]: https://example.com "Docs"',
+])('writes %j as it was read', (markdown) => {
+  expect(new MarkdownExporter('').export(load(markdown))).toBe(markdown);
+});
+
+test('an edit leaves the other blocks as they were written', () => {
+  const rest = '\n\nTitle\n=====\n\n* one &amp; __two__\n\n| a | b |\n|:--|--:|\n| 1 | 2 |\n\n- [x] done';
+  const editor = load(`Old${rest}`);
+  editor.view.dispatch(editor.state.tr.insertText('Not *new* <yet>, ', 1));
+  expect(new MarkdownExporter(`Old${rest}`).export(editor)).toBe(`Not \\*new\\* <yet>, Old${rest}`);
 });
 
 test('a table has as many cells in a row as its header, and at least two columns', () => {

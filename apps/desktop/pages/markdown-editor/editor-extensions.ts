@@ -6,6 +6,7 @@ import { Markdown } from '@tiptap/markdown';
 import StarterKit from '@tiptap/starter-kit';
 import { AutoLink } from './auto-link';
 import { CodeHighlighting } from './code-highlighting';
+import { LITERAL_MARKUP } from './literal-markup';
 import { MarkdownTable } from './markdown-table';
 
 /** The editor draws no pictures, but saving a document must not lose them. */
@@ -41,6 +42,7 @@ export function createEditorExtensions({
     TableHeader,
     TableCell,
     ImageSource,
+    ...LITERAL_MARKUP,
     CodeHighlighting,
     Markdown,
     Placeholder.configure({ placeholder }),

@@ -2,7 +2,7 @@ import { EditorContent, useEditor } from '@tiptap/react';
 import { useState } from 'react';
 import { useLatest } from '../ui/use-latest';
 import { createEditorExtensions } from './editor-extensions';
-import { exportMarkdown } from './export-markdown';
+import { MarkdownExporter } from './markdown-exporter';
 
 export interface MarkdownEditorProps {
   /** Read once: key the editor by document to show another. */
@@ -35,10 +35,11 @@ export function MarkdownEditorView({
       },
     },
   }));
+  const [exporter] = useState(() => new MarkdownExporter(initialContent));
   const editor = useEditor({
     ...options,
     contentType: 'markdown',
-    onUpdate: ({ editor }) => report.current?.(exportMarkdown(editor)),
+    onUpdate: ({ editor }) => report.current?.(exporter.export(editor)),
   });
   return <EditorContent editor={editor} className={className} />;
 }

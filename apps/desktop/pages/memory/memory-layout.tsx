@@ -18,7 +18,7 @@ export function MemoryLayout({
       <PageColumn
         variant="shrink"
         width={320}
-        className={cn('titlebar-no-drag border-r', isUnderWindowButtons && 'pt-9')}
+        className={cn('titlebar-no-drag @container max-w-[40%] border-r', isUnderWindowButtons && 'pt-9')}
       >
         {list}
         {create && <div className="border-t p-2.5">{create}</div>}

@@ -29,7 +29,7 @@ export function MemoryPage({ match }: RouteScreenProps<'memory'>) {
   const tabs = team?.enabled && (
     <SegmentedControl
       aria-label="Whose memories"
-      className="*:basis-0"
+      className="*:basis-0 @max-[300px]:flex-col @max-[300px]:*:basis-auto"
       options={TABS}
       value={tab}
       onValueChange={(next) => {

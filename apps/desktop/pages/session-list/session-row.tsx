@@ -12,6 +12,7 @@ import { isInsideNoDrag, noDrag } from '../ui/drag-sensors';
 import { useInlineRename } from '../ui/use-inline-rename';
 import { useMultiSelection } from './multi-selection-store';
 import { SessionAge } from './session-age';
+import { SessionConnectionIcon } from './session-connection-icon';
 import { SessionRowContextMenu } from './session-row-context-menu';
 import { SessionRowStatus } from './session-row-status';
 import type { SessionRowEvents } from './use-session-list-keyboard';
@@ -106,6 +107,7 @@ export const SessionRow = memo(function SessionRow({
             </span>
           )}
           <SessionRowStatus session={session} />
+          {session.llmConnection && <SessionConnectionIcon slug={session.llmConnection} />}
           <span className="flex min-w-7 shrink-0 justify-end">
             <span className="pr-1.5 text-muted-foreground text-xs tabular-nums group-hover:hidden group-data-[state=open]:hidden">
               {lastMessageAt ? <SessionAge time={lastMessageAt} /> : null}

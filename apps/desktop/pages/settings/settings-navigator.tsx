@@ -20,6 +20,7 @@ function SettingsNavItem({ icon: Icon, label, description, isSelected, onSelect 
     <button
       type="button"
       aria-current={isSelected ? 'page' : undefined}
+      title={label}
       data-selected={isSelected || undefined}
       className={cn(
         'focus-ring flex w-full select-none items-center gap-3 rounded-lg px-2.5 py-2 text-left ring-inset transition-colors',
@@ -30,7 +31,7 @@ function SettingsNavItem({ icon: Icon, label, description, isSelected, onSelect 
       <span className="flex size-7 shrink-0 items-center justify-center rounded-md bg-card shadow-minimal">
         <Icon className={cn('size-4', !isSelected && 'text-muted-foreground')} />
       </span>
-      <span className="min-w-0">
+      <span className="min-w-0 @max-2xl/settings:sr-only">
         <span className="block truncate font-medium text-sm">{label}</span>
         <span className="block truncate text-muted-foreground text-xs">{description}</span>
       </span>

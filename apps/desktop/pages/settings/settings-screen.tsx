@@ -16,8 +16,11 @@ export function SettingsScreen({
   const selected = match.kind === 'settings' ? 'app' : match.subpage;
   const Page = SETTINGS_PAGE_COMPONENTS[selected];
   return (
-    <div className="flex min-h-0 flex-1">
-      <PageColumn variant="shrink" className="titlebar-no-drag w-80 max-w-[32%] border-r">
+    <div className="@container/settings flex min-h-0 flex-1">
+      <PageColumn
+        variant="shrink"
+        className="titlebar-no-drag w-80 max-w-[32%] border-r @max-2xl/settings:w-16 @max-2xl/settings:[&_h1]:sr-only"
+      >
         <PageHeader title="Settings" />
         <SettingsNavigator
           selectedSubpage={selected}

@@ -15,18 +15,22 @@ export function SidebarNavItem({ icon: Icon, label, count, isSelected, ...button
   return (
     <SidebarRow
       aria-current={isSelected ? 'page' : undefined}
-      className={cn('pr-2', isSelected && 'bg-foreground/8 text-foreground hover:bg-foreground/8')}
+      title={label}
+      className={cn(
+        'pr-2 low-window:justify-center low-window:gap-1 low-window:px-0',
+        isSelected && 'bg-foreground/8 text-foreground hover:bg-foreground/8',
+      )}
       {...button}
     >
       <SidebarSelectionBar isSelected={isSelected} />
       <Icon />
-      <span className="flex-1 truncate">{label}</span>
+      <span className="flex-1 truncate low-window:sr-only">{label}</span>
       {count !== undefined && (
         <span className="min-w-5 rounded-full bg-foreground/5 px-1.5 text-center text-2xs text-foreground/75 tabular-nums leading-4.5">
           {count}
         </span>
       )}
-      <ChevronRight className="size-3.5! opacity-60" />
+      <ChevronRight className="size-3.5! opacity-60 low-window:hidden" />
     </SidebarRow>
   );
 }

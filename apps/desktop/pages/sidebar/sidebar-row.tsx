@@ -14,9 +14,14 @@ export function SidebarRow({ className, ...props }: ComponentProps<'button'>) {
   );
 }
 
-export function SidebarHeading({ children }: { children: ReactNode }) {
+export function SidebarHeading({ className, children }: { className?: string; children: ReactNode }) {
   return (
-    <h2 className="flex h-7 select-none items-center px-2.5 font-medium text-muted-foreground text-xs">
+    <h2
+      className={cn(
+        'flex h-7 select-none items-center px-2.5 font-medium text-muted-foreground text-xs',
+        className,
+      )}
+    >
       {children}
     </h2>
   );

@@ -10,10 +10,8 @@ interface SidebarToolsNavProps {
   getSidebarItemProps: GetSidebarItemProps;
 }
 
-const useNoCount = () => undefined;
-
 function ToolsRow({ entry, getSidebarItemProps }: SidebarToolsNavProps & { entry: ToolsEntry }) {
-  const { id, icon, label, view, open, useCount = useNoCount } = entry;
+  const { id, icon, label, view, open, useCount } = entry;
   const count = useCount();
   const isSelected = useRouteViewState()[view];
   return (
@@ -28,14 +26,15 @@ function ToolsRow({ entry, getSidebarItemProps }: SidebarToolsNavProps & { entry
   );
 }
 
+/** In a low window the rows become one line of icons, which leaves the height to the session list. */
 export function SidebarToolsNav({ getSidebarItemProps }: SidebarToolsNavProps) {
   const { data: config } = useConfig();
   const entries = TOOLS_ENTRIES.filter(
     ({ gate }) => !gate || isLocalFeatureGateEnabledFromConfig(gate, config),
   );
   return (
-    <nav aria-label="Tools" className="shrink-0 px-2 pt-1">
-      <SidebarHeading>Tools</SidebarHeading>
+    <nav aria-label="Tools" className="shrink-0 px-2 py-1 low-window:flex low-window:gap-0.5">
+      <SidebarHeading className="low-window:sr-only">Tools</SidebarHeading>
       {entries.map((entry) => (
         <ToolsRow key={entry.id} entry={entry} getSidebarItemProps={getSidebarItemProps} />
       ))}

@@ -1,7 +1,7 @@
 import type { LocalFeatureGateId } from '@ostral/core/gates/local-feature-gates';
 import { Brain, LayoutGrid, ListTodo, type LucideIcon, Sparkles, Zap } from 'lucide-react';
 import type { RouteViewFlags } from '../keyboard/route-view-flags';
-import { useResource } from '../stores/data/data-hooks';
+import { useIntegrations, useResource } from '../stores/data/data-hooks';
 import { useDataStore } from '../stores/data/data-state';
 import { isOpenTask } from '../tasks/model/section-tasks';
 import { useSidebarMemoryFiles } from './pins/memory-files';
@@ -15,7 +15,7 @@ export interface ToolsEntry {
   view: keyof RouteViewFlags;
   open: () => void;
   /** The number in the entry's badge. */
-  useCount?: () => number;
+  useCount: () => number;
   gate?: LocalFeatureGateId;
 }
 
@@ -52,6 +52,7 @@ export const TOOLS_ENTRIES: readonly ToolsEntry[] = [
     icon: LayoutGrid,
     view: 'isSourcesView',
     open: sidebarNavigation.openSources,
+    useCount: () => useIntegrations().data.filter(({ status }) => status !== 'available').length,
   },
   {
     id: 'nav:memory',

@@ -36,7 +36,7 @@ const CARDS_VIEW = {
   icon: <LayoutGrid />,
   Item: SkillCardMenu,
   NewItem: NewWorkflowCard,
-  className: 'grid grid-cols-[repeat(auto-fill,minmax(240px,1fr))] gap-4',
+  className: 'grid grid-cols-[repeat(auto-fill,minmax(min(240px,50%-0.5rem),1fr))] gap-4',
 };
 const LIST_VIEW = {
   mode: 'list',

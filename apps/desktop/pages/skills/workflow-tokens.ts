@@ -1,17 +1,8 @@
+import { toBase64 } from '@ostral/contract/bridge/wire-codec';
 import type { LoadedSkill } from '@ostral/core/skills/skill';
 import { getUserErrorMessage } from '../bridge-client/errors';
 import { rpc } from '../bridge-client/requests';
 import { appToast } from '../ui/app-toast';
-
-const SLICE_BYTES = 32_768;
-
-/** In slices, because a call takes only so many arguments. */
-function toBase64(bytes: Uint8Array): string {
-  let binary = '';
-  for (let start = 0; start < bytes.length; start += SLICE_BYTES)
-    binary += String.fromCharCode(...bytes.subarray(start, start + SLICE_BYTES));
-  return btoa(binary);
-}
 
 function showFailure(action: 'export' | 'import', error: unknown): void {
   appToast.error(`Failed to ${action} workflow: ${getUserErrorMessage(error) || 'Unknown error'}`);

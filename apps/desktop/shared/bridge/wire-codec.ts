@@ -56,7 +56,7 @@ function mapValues(record: object, map: (value: unknown) => unknown): Record<str
 }
 
 // In blocks, because a call takes only so many arguments. A multiple of three needs no padding.
-function toBase64(bytes: Uint8Array): string {
+export function toBase64(bytes: Uint8Array): string {
   let text = '';
   for (let start = 0; start < bytes.length; start += BASE64_BLOCK) {
     text += btoa(Reflect.apply(String.fromCharCode, null, bytes.subarray(start, start + BASE64_BLOCK)));

@@ -1,3 +1,4 @@
+import { toBase64 } from '@ostral/contract/bridge/wire-codec';
 import {
   FILE_ATTACHMENT_LIMITS,
   type FileAttachment,
@@ -9,19 +10,10 @@ import { platformServices } from '../../bridge-client/platform-services';
 import { appToast } from '../../ui/app-toast';
 
 const UNKNOWN_MIME_TYPE = 'application/octet-stream';
-const BASE64_SLICE = 32_768;
 
 function attachmentTypeOf(mimeType: string, name: string): FileAttachmentType {
   if (mimeType.startsWith('image/')) return 'image';
   return mimeType === 'application/pdf' ? 'pdf' : getFileType(name);
-}
-
-/** In slices, because a whole file as arguments would exhaust the call stack. */
-function toBase64(bytes: Uint8Array): string {
-  let binary = '';
-  for (let start = 0; start < bytes.length; start += BASE64_SLICE)
-    binary += String.fromCharCode(...bytes.subarray(start, start + BASE64_SLICE));
-  return btoa(binary);
 }
 
 /** Nothing, after a toast, for a file that is too large. Rejects when the file cannot be read. */

@@ -4,6 +4,7 @@ import { cn } from '../../ui/cn';
 import { DropdownLabel, DropdownSub, DropdownSubPanel, DropdownSubTrigger } from '../../ui/dropdown-menu';
 import type { ModelChoiceProps } from '../composer-props';
 import { ChoiceList } from './choice-list';
+import { useShowsConnectionIcons } from './connection-icons-setting';
 import { LlmConnectionIcon } from './llm-connection-icon';
 import { modelsOf } from './model-options';
 
@@ -20,6 +21,8 @@ export function ConnectionModelMenu({
   onConnectionChange,
   onModelChange,
 }: ConnectionModelMenuProps) {
+  const showsIcons = useShowsConnectionIcons();
+
   function choose(modelId: string, slug: string): void {
     if (slug !== effectiveConnection) onConnectionChange?.(slug);
     onModelChange?.(modelId, slug);
@@ -34,7 +37,7 @@ export function ConnectionModelMenu({
         return (
           <DropdownSub key={slug}>
             <DropdownSubTrigger disabled={!isAuthenticated} className={cn(isEffective && 'bg-foreground/4')}>
-              <LlmConnectionIcon connection={connection} size={14} />
+              {showsIcons && <LlmConnectionIcon connection={connection} size={14} />}
               <span>
                 {name}
                 {!isAuthenticated && (

@@ -20,7 +20,9 @@ import type { FreeformInputProps } from '../composer-props';
 import { ComposerPill } from '../toolbar/composer-pill';
 import { describeCompactionState, formatElapsedAgo } from '../toolbar/context-usage';
 import { ChoiceList } from './choice-list';
+import { useShowsConnectionIcons } from './connection-icons-setting';
 import { ConnectionModelMenu } from './connection-model-menu';
+import { LlmConnectionIcon } from './llm-connection-icon';
 import { deriveModelControlState, IMAGE_MODEL_OPTIONS } from './model-options';
 
 const EFFORT_CHOICES = IN_CHAT_EFFORT_OPTIONS.map((id) => ({ id, name: effortLabel(id) }));
@@ -73,6 +75,9 @@ export function ModelControl(props: FreeformInputProps) {
     props.currentModel,
     props.currentConnection,
     llmConnections,
+  );
+  const connectionIcon = useShowsConnectionIcons() && connection && (
+    <LlmConnectionIcon connection={connection} size={12} />
   );
   const effort = 'effort' in props ? props.effort : 'high';
   const imageModel = IMAGE_MODEL_OPTIONS.find(({ id }) => id === props.imageModel) ?? IMAGE_MODEL_OPTIONS[0];
@@ -145,7 +150,7 @@ export function ModelControl(props: FreeformInputProps) {
           variant="expanded-empty"
           indicator="chevron"
           menuState={isOpen ? 'open' : 'closed'}
-          icon={connectionUnavailable && <TriangleAlert className="size-3.5" />}
+          icon={connectionUnavailable ? <TriangleAlert className="size-3.5" /> : connectionIcon}
           label={connectionUnavailable ? 'Unavailable' : currentModelDisplayName}
           tooltip={connectionUnavailable ? 'Connection unavailable' : `Model · ${effortLabel(effort)}`}
           className={connectionUnavailable ? 'text-destructive-text' : undefined}

@@ -32,7 +32,14 @@ export function useComposerState(props: DraftProps) {
     owner.current.onInputChange?.(currentInputValueRef.current);
   }, [owner, currentInputValueRef]);
 
-  useEffect(() => flushInput, [flushInput]);
+  useEffect(() => {
+    // Captured, so that the owner has the last words before it saves its drafts on the same event.
+    window.addEventListener('pagehide', flushInput, true);
+    return () => {
+      window.removeEventListener('pagehide', flushInput, true);
+      flushInput();
+    };
+  }, [flushInput]);
 
   function setInput(text: string): void {
     commitInput(text);

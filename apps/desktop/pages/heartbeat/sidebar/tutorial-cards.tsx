@@ -6,15 +6,20 @@ import { useIntegrationConnect } from '../../sources/use-integration-connect';
 import { storageKeys } from '../../storage/storage-keys';
 import { readStoredValue, writeStoredValue } from '../../storage/stored-value';
 import { useIntegrations } from '../../stores/data/data-hooks';
+import { useSessionMetaMap } from '../../stores/session/session-hooks';
 import { useWorkspaceId } from '../../stores/workspace/workspace-state';
 import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
 import { Spinner } from '../../ui/spinner';
 import { HEARTBEAT_CONNECT_APP_CHOICES } from './connect-app-choices';
 
-/** A speech bubble over the companion. It folds, and scrolls in a low window, to leave the session list its room. */
+/** A speech bubble over the companion. Unless the user chose otherwise, it folds once the session list needs the room. */
 function TutorialCard({ spriteName, children }: { spriteName: string; children: ReactNode }) {
-  const [isFolded, setFolded] = useState(() => readStoredValue(storageKeys.heartbeatIntroFolded, false));
+  const hasSessions = useSessionMetaMap().size > 0;
+  const [choice, setFolded] = useState(() =>
+    readStoredValue<boolean | null>(storageKeys.heartbeatIntroFolded, null),
+  );
+  const isFolded = choice ?? hasSessions;
 
   function toggle(): void {
     setFolded(!isFolded);
@@ -41,7 +46,7 @@ function TutorialCard({ spriteName, children }: { spriteName: string; children: 
         />
       </button>
       {!isFolded && (
-        <div className="flex max-h-[max(5rem,100vh-39rem)] flex-col gap-1.5 overflow-y-auto px-3 pb-3">
+        <div className="flex max-h-[min(40vh,100vh-29rem)] flex-col gap-1.5 overflow-y-auto px-3 pb-3">
           {children}
         </div>
       )}

@@ -8,6 +8,7 @@ import { AiConnectionsSection } from '../connections/ai-connections-section';
 import { GlobalChatDefaultsSection } from '../connections/global-chat-defaults-section';
 import { SettingsPageFrame } from '../settings-page-frame';
 import { AiSettings } from './ai-settings';
+import { BrowserProfilesSection } from './browser-profiles-section';
 import { PhoneCallsSection } from './phone-calls-section';
 import { UpdateRow } from './update-row';
 
@@ -33,6 +34,8 @@ export function GeneralSettingsPage() {
         <AiConnectionsSection />
         <GlobalChatDefaultsSection />
       </AiSettings>
+      <BrowserProfilesSection />
+
       <PhoneCallsSection />
       <SettingsSection title="Experimental" description="These features are still changing.">
         <SettingsCard>

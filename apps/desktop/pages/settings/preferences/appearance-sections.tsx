@@ -1,9 +1,10 @@
 import { ZOOM_DEFAULT } from '@ostral/core/config/zoom';
 import { Monitor, Moon, Sun } from 'lucide-react';
-import { useState } from 'react';
+import {
+  setShowsConnectionIcons,
+  useShowsConnectionIcons,
+} from '../../composer/model/connection-icons-setting';
 import { isMac } from '../../platform/is-mac';
-import { storageKeys } from '../../storage/storage-keys';
-import { readStoredValue, writeStoredValue } from '../../storage/stored-value';
 import { useConfig } from '../../stores/data/data-hooks';
 import { useDataStore } from '../../stores/data/data-state';
 import { useThemeControls } from '../../theme/theme-hooks';
@@ -54,9 +55,7 @@ export function ThemeSection() {
 
 export function InterfaceSection() {
   const zoom = useConfig().data?.zoomLevel ?? ZOOM_DEFAULT;
-  const [showsIcons, setShowsIcons] = useState(() =>
-    readStoredValue<boolean>(storageKeys.showConnectionIcons, true),
-  );
+  const showsIcons = useShowsConnectionIcons();
   return (
     <SettingsSection title="Interface">
       <SettingsCard>
@@ -71,10 +70,7 @@ export function InterfaceSection() {
           label="Connection icons"
           description="Show provider icons in the session list and model selector"
           checked={showsIcons}
-          onCheckedChange={(checked) => {
-            writeStoredValue(storageKeys.showConnectionIcons, checked);
-            setShowsIcons(checked);
-          }}
+          onCheckedChange={setShowsConnectionIcons}
         />
         <ConfigToggle
           setting="toolCallsExpandedByDefault"

@@ -30,7 +30,7 @@ export function SidebarFavorites() {
   if (workflows.length + memories.length === 0) return null;
 
   return (
-    <section className="max-h-[25%] shrink-0 overflow-y-auto px-2 pt-1">
+    <section className="max-h-[20%] shrink-0 overflow-y-auto px-2 pt-1">
       <SidebarHeading>Favorites</SidebarHeading>
       <SortableList
         items={workflows}

@@ -1,0 +1,38 @@
+import { Extension } from '@tiptap/core';
+
+/** The "<" of anything but an address in angle brackets. */
+const TAG_START = /^<(?![^\s<>]*[:@][^\s<>]*>)/;
+
+const InlineTagAsText = Extension.create({
+  name: 'inlineTagAsText',
+  markdownTokenizer: {
+    name: 'inlineTagAsText',
+    level: 'inline',
+    start: '<',
+    tokenize: (source) => (TAG_START.test(source) ? { type: 'text', raw: '<', text: '<' } : undefined),
+  },
+});
+
+function blockAsText(markdownTokenName: string) {
+  return Extension.create({
+    name: `${markdownTokenName}AsText`,
+    markdownTokenName,
+    parseMarkdown: ({ raw = '' }) => ({ type: 'paragraph', content: [{ type: 'text', text: raw.trim() }] }),
+  });
+}
+
+/** Taken before the parser sees it, so that the links which refer to it stay as they were written too. */
+const LinkDefinition = blockAsText('linkDefinition').extend({
+  markdownTokenizer: {
+    name: 'linkDefinition',
+    level: 'block',
+    start: () => -1,
+    tokenize(source: string) {
+      const raw = /^(?: {0,3}\[[^\]\n]+\]:.+(?:\n|$))+/.exec(source)?.[0];
+      return raw === undefined ? undefined : { type: 'linkDefinition', raw };
+    },
+  },
+});
+
+/** The editor would drop HTML and link definitions, and "<name>" is seldom meant as a tag. They all stay text. */
+export const LITERAL_MARKUP = [InlineTagAsText, blockAsText('html'), LinkDefinition];

@@ -1,0 +1,79 @@
+import type { Editor, JSONContent } from '@tiptap/core';
+import type { MarkdownManager } from '@tiptap/markdown';
+import type { Node } from '@tiptap/pm/model';
+
+/**
+ * The library escapes these wherever they stand, which would break addresses and litter files that people and
+ * the agent read as text. To stay as they are, they pass it disguised as Unicode noncharacters.
+ */
+const ESCAPED = '_&<>~[]*\\`';
+const ESCAPED_CHARACTER = /[_&<>~[\]*\\`]/g;
+const FIRST_STAND_IN = 0xfdd0;
+const STAND_IN = /[\ufdd0-\ufdd9]/g;
+/** What cannot be taken for markup, whatever surrounds it. */
+const HARMLESS =
+  /https?:\/\/\S+|(?<=[a-z\d])_(?=[a-z\d])|&(?!#?\w+;)|(?<=[^\n])[<>]|~(?=\d)|(?<= )\*(?= )|(?<=.)\[[^\]]*\](?![(:[])/gi;
+
+function disguise(text: string): string {
+  return text.replace(ESCAPED_CHARACTER, (character) =>
+    String.fromCharCode(FIRST_STAND_IN + ESCAPED.indexOf(character)),
+  );
+}
+
+function prepare(node: JSONContent, unescaped: RegExp): JSONContent {
+  const { text, marks, content } = node;
+  if (text === undefined) return { ...node, content: content?.map((child) => prepare(child, unescaped)) };
+  // An address that was written bare is saved bare.
+  const kept = marks?.filter(
+    ({ type, attrs }) => type !== 'link' || ![text, `mailto:${text}`, `http://${text}`].includes(attrs?.href),
+  );
+  return { ...node, marks: kept, text: text.replace(unescaped, disguise) };
+}
+
+function write(manager: MarkdownManager, doc: JSONContent, unescaped = HARMLESS): string {
+  return manager
+    .serialize(prepare(doc, unescaped))
+    .replace(STAND_IN, (standIn) => ESCAPED.charAt(standIn.charCodeAt(0) - FIRST_STAND_IN))
+    .trimEnd();
+}
+
+/** The same for every way to spell the same content. */
+function normalize(manager: MarkdownManager, markdown: string): string {
+  return write(manager, manager.parse(markdown));
+}
+
+/** Writes a document back with as little changed as possible: a block that was not edited keeps its spelling. */
+export class MarkdownExporter {
+  readonly #source: string;
+  readonly #written = new WeakMap<Node, string>();
+  /** The blocks of the source, by their normal form. */
+  #spellings: Map<string, string> | undefined;
+
+  constructor(source: string) {
+    this.#source = source;
+  }
+
+  export(editor: Editor): string {
+    const { manager } = editor.storage.markdown;
+    const blocks = editor.state.doc.children.map((block) => {
+      const markdown = this.#written.get(block) ?? this.#writeBlock(manager, block);
+      this.#written.set(block, markdown);
+      return markdown;
+    });
+    return blocks.join('\n\n').trimEnd();
+  }
+
+  #writeBlock(manager: MarkdownManager, block: Node): string {
+    this.#spellings ??= new Map(
+      manager.instance
+        .lexer(this.#source)
+        .map(({ raw }) => [normalize(manager, raw), raw.replace(/^\n+/, '').trimEnd()]),
+    );
+    const doc = { type: 'doc', content: [block.toJSON()] };
+    const escaped = write(manager, doc);
+    const spelling = escaped && this.#spellings.get(escaped);
+    if (spelling) return spelling;
+    const bare = write(manager, doc, ESCAPED_CHARACTER);
+    return bare === escaped || normalize(manager, bare) === escaped ? bare : escaped;
+  }
+}
