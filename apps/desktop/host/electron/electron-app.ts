@@ -33,6 +33,8 @@ export function createElectronApp(options: HostOptions, onEnding: () => void): A
     getUserDataPath: () => app.getPath('userData'),
     requestSingleInstanceLock: async () => app.requestSingleInstanceLock(),
     whenReady: () => app.whenReady(),
+    getProcessFigures: () =>
+      app.getAppMetrics().map(({ memory }) => ({ workingSetKb: memory.workingSetSize })),
     focus: () => app.focus({ steal: true }),
     quit: () => app.quit(),
     exit(code) {

@@ -41,6 +41,8 @@ export interface AppFacet extends Subscribable<AppEvents> {
   /** False when another instance holds the lock; that instance has then been given this one's arguments. */
   requestSingleInstanceLock(): Promise<boolean>;
   whenReady(): Promise<void>;
+  /** One entry for each of the application's processes. Absent where the host cannot measure them. */
+  getProcessFigures?(): { workingSetKb: number }[];
   /** Brings the application to the front, even over another active one. */
   focus(): void;
   /** Raises `beforeQuit` and exits unless it is prevented. */

@@ -33,5 +33,6 @@ export interface UpdatesFacet extends Subscribable<UpdateEvents> {
   download(): Promise<void>;
   /** The version of the validated download that the client holds, if any. */
   getDownloadedVersion(): string | null;
+  /** Throws when the installer does not start. */
   quitAndInstall(options: { relaunch: boolean }): void;
 }

@@ -7,13 +7,13 @@ import { mainLog } from '@ostral/shared/logging/logger';
 function cacheRoot(platform: NodeJS.Platform): string {
   if (platform === 'darwin') return join(homedir(), 'Library', 'Caches');
   if (platform === 'win32') return process.env.LOCALAPPDATA || join(homedir(), 'AppData', 'Local');
-  return join(homedir(), '.cache');
+  return process.env.XDG_CACHE_HOME || join(homedir(), '.cache');
 }
 
 /** Deletes the folder in which the update client keeps its download. A failure is only logged. */
 export function deleteUpdateCache(app: Pick<AppFacet, 'platform' | 'getName'>): void {
   try {
-    rmSync(join(cacheRoot(app.platform), `${app.getName()}-updater`, 'pending'), {
+    rmSync(join(cacheRoot(app.platform), `${app.getName().toLowerCase()}-updater`, 'pending'), {
       recursive: true,
       force: true,
     });

@@ -196,9 +196,7 @@ export class UpdateService {
       this.setRelease(release, 'ready');
       return;
     }
-    // While this very version is on its way, the folder holds the download in progress.
-    if (downloaded && !(previous === version && this.info.downloadState === 'downloading'))
-      deleteUpdateCache(this.host.app);
+    if (downloaded) deleteUpdateCache(this.host.app);
     this.setRelease(release, this.client.autoDownload ? 'downloading' : 'available');
   }
 
