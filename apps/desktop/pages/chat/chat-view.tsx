@@ -5,6 +5,7 @@ import { ChatInputZone } from '../composer/chat-input-zone';
 import type { ComposerSubmitHandler } from '../composer/composer-props';
 import { useFocusZone } from '../keyboard/focus-zones';
 import { usePlatformActionsContext } from '../platform/platform-actions';
+import { PreviewPresentationContext } from '../rich-content/preview/preview-overlay';
 import { sessionStore } from '../stores/session/session-store';
 import { rendererErrorReporter } from '../telemetry/error-reporter';
 import { NoiseFade } from '../ui/noise';
@@ -65,10 +66,11 @@ function ChatFocusZone({ session, textareaRef, children }: ChatViewProps & { chi
   const { zoneRef } = useFocusZone({ zoneId: 'chat', focusFirst: () => textareaRef?.current?.focus() });
   useTypeToFocus({ textareaRef, zoneRef, enabled: textareaRef !== undefined });
   useEffect(() => {
-    // Somebody who is stepping through the session list by keyboard stays in it.
-    if (document.activeElement?.matches(`[data-session-id="${CSS.escape(session.id)}"]:focus-visible`))
-      return;
-    const frame = requestAnimationFrame(() => textareaRef?.current?.focus());
+    const frame = requestAnimationFrame(() => {
+      // Somebody who is stepping through the session list by keyboard stays in it.
+      const ownRow = `[data-session-id="${CSS.escape(session.id)}"]:focus-visible`;
+      if (!document.activeElement?.matches(ownRow)) textareaRef?.current?.focus();
+    });
     return () => cancelAnimationFrame(frame);
   }, [session.id, textareaRef]);
   return (
@@ -122,9 +124,11 @@ export function ChatView(props: ChatViewProps) {
       />
     </>
   );
-  // A compact chat floats above another screen, whose own chat keeps the zone.
+  // A compact chat floats above another screen, whose own chat keeps the zone and stays in sight behind a preview.
   return zone.compactMode ? (
-    <div className={CHAT_COLUMN}>{column}</div>
+    <PreviewPresentationContext value="modal">
+      <div className={CHAT_COLUMN}>{column}</div>
+    </PreviewPresentationContext>
   ) : (
     <ChatFocusZone {...props}>{column}</ChatFocusZone>
   );

@@ -1,6 +1,7 @@
 import { getFileExtension } from '@ostral/core/files/file-extensions';
 import type { WorkspaceFileItem } from '@ostral/core/files/workspace-file-item';
 import { formatDistanceToNowStrict } from 'date-fns';
+import { formatByteSize } from '../viewers/format-byte-size';
 
 export function isLink(file: WorkspaceFileItem): boolean {
   return file.source === 'work_result_link';
@@ -19,14 +20,9 @@ export function fileExtension({ sessionRef, storedPath, name }: WorkspaceFileIte
   return getFileExtension(sessionRef ?? storedPath ?? name);
 }
 
-function sizeText(bytes: number): string {
-  if (bytes < 1024) return `${bytes} B`;
-  return bytes < 1024 ** 2 ? `${Math.round(bytes / 1024)} KB` : `${(bytes / 1024 ** 2).toFixed(1)} MB`;
-}
-
 export function fileMetaText({ size, attachedAt }: WorkspaceFileItem, showRelativeTime: boolean): string {
   return [
-    size !== undefined && sizeText(size),
+    size !== undefined && formatByteSize(size),
     showRelativeTime && formatDistanceToNowStrict(attachedAt, { addSuffix: true }),
   ]
     .filter(Boolean)

@@ -30,7 +30,8 @@ export function LazyRender({
     if (typeof IntersectionObserver === 'undefined' || isNearViewport(box)) return setShown(true);
     const observer = new IntersectionObserver(
       (entries) => entries.some((entry) => entry.isIntersecting) && setShown(true),
-      { rootMargin },
+      // The root margin alone does not reach into a scrolling pane, such as the transcript's.
+      { rootMargin, scrollMargin: rootMargin },
     );
     observer.observe(box);
     return () => observer.disconnect();

@@ -1,13 +1,10 @@
 import { isRecord } from '@ostral/core/json/is-record';
+import { tryParseJson } from '@ostral/core/json/try-parse-json';
 
-/** The body of a block as an object; undefined for any other JSON, and for text that is still streaming in. */
+/** The object that a text holds; undefined for any other JSON, and for text that is still streaming in. */
 export function parseJsonObject(text: string): Record<string, unknown> | undefined {
-  try {
-    const value: unknown = JSON.parse(text);
-    return isRecord(value) ? value : undefined;
-  } catch {
-    return undefined;
-  }
+  const value = tryParseJson(text);
+  return isRecord(value) ? value : undefined;
 }
 
 export function optionalText(value: unknown): string | undefined {

@@ -42,6 +42,7 @@ export function MarkdownDocumentViewer({
           )}
           <MarkdownRenderer
             className="px-10 py-8 text-base"
+            collapsible
             hideFirstMermaidExpand={false}
             onUrlClick={onOpenUrl}
             onFileClick={onOpenFile}

@@ -1,22 +1,10 @@
 import { PanelRight } from 'lucide-react';
-import { useEffect, useRef } from 'react';
-import { useSessionFiles } from '../../files/use-session-files';
+import { useChatFiles } from '../../files/use-chat-files';
 import type { SessionListMeta } from '../../stores/session/session-list-meta';
 import { IconButton } from '../../ui/icon-button';
 
-/** Counted again when a turn starts or ends, since both can add files. */
-function useFileCount({ id, workspaceId, sessionState }: SessionListMeta): number {
-  const { files, refresh } = useSessionFiles(workspaceId);
-  const countedState = useRef(sessionState);
-  useEffect(() => {
-    if (countedState.current !== sessionState) void refresh();
-    countedState.current = sessionState;
-  }, [sessionState, refresh]);
-  return files.filter(({ sessionId }) => sessionId === id).length;
-}
-
 export function ShowFilesButton({ session, onClick }: { session: SessionListMeta; onClick: () => void }) {
-  const count = useFileCount(session);
+  const count = useChatFiles(session.workspaceId, session.id).files.length;
   const label = count === 0 ? 'Show files' : `Show ${count} ${count === 1 ? 'file' : 'files'}`;
   return (
     <IconButton

@@ -3,7 +3,7 @@ import type { ContentBlock } from '@ostral/core/transcript/content-block';
 import type { AssistantEntry as Entry } from '@ostral/core/transcript/session-entry';
 import { Check, ChevronRight, Copy, GitFork } from 'lucide-react';
 import { useState } from 'react';
-import { MarkdownRenderer } from '../../rich-content/markdown/markdown-renderer';
+import { MemoizedMarkdown } from '../../rich-content/markdown/markdown-renderer';
 import { cn } from '../../ui/cn';
 import { IconButton } from '../../ui/icon-button';
 import { useCopy } from '../../ui/use-copy';
@@ -17,13 +17,13 @@ function AssistantTextBlock({
   onOpenFile,
 }: LinkHandlers & { text: string; isNested: boolean }) {
   return (
-    <MarkdownRenderer
+    <MemoizedMarkdown
       className={cn('select-text text-base', isNested && 'ml-1.5 border-l pl-3')}
       onUrlClick={onOpenUrl}
       onFileClick={onOpenFile}
     >
       {text}
-    </MarkdownRenderer>
+    </MemoizedMarkdown>
   );
 }
 

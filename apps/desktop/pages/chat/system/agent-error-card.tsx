@@ -1,5 +1,6 @@
 import { Button } from '../../ui/button';
 import { StatusBadge } from '../../ui/status-badge';
+import { CopyTextButton } from '../cards/copy-text-button';
 import { useTranscriptSlotContext } from '../transcript/transcript-slot-context';
 import { SystemRow, type SystemRowProps } from './system-row';
 
@@ -47,6 +48,7 @@ export function AgentErrorCard({ entry }: SystemRowProps<'ostral_error'>) {
                 <li key={line}>{line}</li>
               ))}
             </ul>
+            <CopyTextButton text={[message, ...details].join('\n')} />
           </details>
         )}
       </div>

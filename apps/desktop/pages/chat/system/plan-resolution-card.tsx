@@ -1,6 +1,7 @@
-import { Check, ChevronDown } from 'lucide-react';
+import { Check, ChevronDown, ListTodo } from 'lucide-react';
 import { MarkdownRenderer } from '../../rich-content/markdown/markdown-renderer';
 import { DropdownItem, DropdownMenu, DropdownPanel, DropdownTrigger } from '../../ui/dropdown-menu';
+import { BrandedCardShell } from '../cards/branded-card-shell';
 import { SystemRow, type SystemRowProps } from './system-row';
 
 interface PlanResolutionCardProps extends SystemRowProps<'ostral_plan_resolution'> {
@@ -21,7 +22,9 @@ export function PlanResolutionCard({ entry, onAccept, onAcceptWithCompact }: Pla
   return (
     <SystemRow subtype={entry.subtype} className="flex-col">
       {entry.plan_text && (
-        <MarkdownRenderer className="w-full text-base text-foreground">{entry.plan_text}</MarkdownRenderer>
+        <BrandedCardShell icon={<ListTodo />} title="Plan" className="w-full text-foreground">
+          <MarkdownRenderer className="select-text px-4 py-3 text-base">{entry.plan_text}</MarkdownRenderer>
+        </BrandedCardShell>
       )}
       <DropdownMenu>
         <DropdownTrigger className="focus-ring group/plan flex h-7 items-center gap-1.5 rounded-md bg-success/10 px-2.5 font-medium text-success-text text-xs">

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { Spinner } from '../../ui/spinner';
+import { AuthRequestStateSlot } from '../cards/auth/auth-request-slots';
 import type { TranscriptPrimitive } from './render-item';
-import { TRANSCRIPT_SLOTS } from './transcript-slots';
 
 function AwaitingModelOutputIndicator() {
   const [seconds, setSeconds] = useState(0);
@@ -45,7 +45,6 @@ export function TranscriptPrimitiveView({ item }: { item: TranscriptPrimitive })
       </div>
     );
   }
-  const { AuthRequest } = TRANSCRIPT_SLOTS;
   return (
     <div
       data-transcript-primitive="state-rendering"
@@ -53,7 +52,7 @@ export function TranscriptPrimitiveView({ item }: { item: TranscriptPrimitive })
       className="empty:hidden"
     >
       {item.kind === 'auth-request' ? (
-        AuthRequest && <AuthRequest sourceCallId={item.sourceCallId} />
+        <AuthRequestStateSlot sourceCallId={item.sourceCallId} />
       ) : (
         <AwaitingModelOutputIndicator />
       )}

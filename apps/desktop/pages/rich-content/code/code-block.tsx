@@ -1,9 +1,8 @@
-import { Check, Copy } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { cn } from '../../ui/cn';
-import { IconButton } from '../../ui/icon-button';
 import { TrustedHtml } from '../../ui/trusted-html';
-import { useCopy } from '../../ui/use-copy';
+import { REVEAL_ON_HOVER } from '../frame/block-frame';
+import { CopyButton } from '../frame/copy-button';
 import type { MarkdownMode } from '../markdown/markdown-mode';
 import { resolveCodeLanguage } from './code-language';
 import { useHighlightedCode } from './use-highlighted-code';
@@ -39,23 +38,6 @@ function ColouredCode({ code, language = 'text', className, forcedTheme }: CodeB
   );
 }
 
-function CopyCodeButton({ code }: { code: string }) {
-  const { copied, copy } = useCopy('Failed to copy code:');
-  return (
-    <IconButton
-      label="Copy code"
-      size="sm"
-      className={cn(
-        'transition-opacity focus-visible:opacity-100 group-hover/code:opacity-100',
-        !copied && 'opacity-0',
-      )}
-      onClick={() => copy(code)}
-    >
-      {copied ? <Check className="text-success" /> : <Copy />}
-    </IconButton>
-  );
-}
-
 export function CodeBlock({
   code,
   language: tag = 'text',
@@ -70,13 +52,19 @@ export function CodeBlock({
   return (
     <div
       data-block="code"
-      className={cn('group/code overflow-hidden rounded-lg border bg-foreground/2', className)}
+      className={cn('group/block overflow-hidden rounded-lg border bg-foreground/2', className)}
     >
       <div className="flex h-8 select-none items-center justify-between pr-1 pl-3">
         <span className="font-medium font-sans text-2xs text-muted-foreground uppercase tracking-wider">
           {language === 'text' ? 'plain text' : language}
         </span>
-        <CopyCodeButton code={code} />
+        <CopyButton
+          content={code}
+          title="Copy code"
+          failureLog="Failed to copy code:"
+          size="sm"
+          className={REVEAL_ON_HOVER}
+        />
       </div>
       <ColouredCode
         code={code}

@@ -1,7 +1,7 @@
 import type { DiffViewerPreferences } from '@ostral/core/config/user-preferences';
 import { Fragment, useMemo } from 'react';
 import { cn } from '../../ui/cn';
-import { diffLanguageForFile } from './diff-language';
+import { languageForFileName } from '../../viewers/content-language';
 import { pairDiffLines } from './side-by-side';
 import type { DiffLine, FileDiff } from './unified-diff';
 import { useDiffTokens } from './use-diff-tokens';
@@ -66,7 +66,7 @@ export function DiffView({ fileDiff, language, diffStyle = 'unified', disableBac
   const marks = useMemo(() => new Map(hunks.flatMap((hunk) => [...changedWords(hunk.lines)])), [hunks]);
   const positions = new Map(lines.map((line, position) => [line, position]));
   const positionOf = (line: DiffLine | undefined) => (line && positions.get(line)) ?? 0;
-  const tokensOf = useDiffTokens(lines, diffLanguageForFile(name, language));
+  const tokensOf = useDiffTokens(lines, language ?? languageForFileName(name));
 
   function cells(line: DiffLine | undefined, number: number | undefined) {
     if (!line) return <td colSpan={2} className="bg-foreground/2" />;

@@ -1,3 +1,4 @@
+import { isSessionFileRef } from '@ostral/core/transcript/session-file-ref';
 import { type ComponentProps, type MouseEvent, useContext } from 'react';
 import { usePlatformActionsContext } from '../../platform/platform-actions';
 import { MarkdownOptionsContext } from './markdown-options';
@@ -16,7 +17,7 @@ export function MarkdownLink({ href, id, title, children }: ComponentProps<'a'>)
   const { onUrlClick, onFileClick, renderLink } = useContext(MarkdownOptionsContext);
   const { onOpenUrl, onOpenFile } = usePlatformActionsContext();
   const target = href ?? '';
-  const isFile = FILE_LINK_PATTERN.test(target);
+  const isFile = FILE_LINK_PATTERN.test(target) || isSessionFileRef(target);
   const isFragment = target.startsWith('#');
 
   if (target && renderLink && !isFragment && !(isFile && onFileClick)) return renderLink(target, children);

@@ -53,7 +53,7 @@ export default function MarkdownPdfBlock({ code, className }: RichBlockProps) {
       onExpand={() => setExpanded(true)}
       className={className}
     >
-      <div className="relative h-100 overflow-hidden">
+      <div className="relative h-100 overflow-hidden has-[[role=alert]]:h-auto">
         {bytes && <FirstPage key={src} bytes={bytes} onDrawn={() => setDrawnSrc(src)} />}
         <PreviewLoadStatus state={state} src={src} />
       </div>

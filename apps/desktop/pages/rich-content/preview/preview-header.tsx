@@ -1,8 +1,8 @@
-import { Check, Copy, X } from 'lucide-react';
+import { X } from 'lucide-react';
 import type { CSSProperties, ReactNode } from 'react';
 import { cn } from '../../ui/cn';
 import { IconButton } from '../../ui/icon-button';
-import { useCopy } from '../../ui/use-copy';
+import { CopyButton } from '../frame/copy-button';
 import { FilePathBadge } from './file-path-badge';
 import { PreviewHeaderBadge, type PreviewTypeBadge } from './preview-header-badge';
 
@@ -54,15 +54,6 @@ export interface PreviewHeaderProps {
   copyContent?: string;
 }
 
-function CopyAllButton({ text }: { text: string }) {
-  const { copied, copy } = useCopy();
-  return (
-    <IconButton label={copied ? 'Copied!' : 'Copy all'} onClick={() => copy(text)}>
-      {copied ? <Check /> : <Copy />}
-    </IconButton>
-  );
-}
-
 export function PreviewHeader({
   onClose,
   typeBadge,
@@ -75,7 +66,7 @@ export function PreviewHeader({
 }: PreviewHeaderProps) {
   const actions = (
     <>
-      {copyContent !== undefined && <CopyAllButton text={copyContent} />}
+      {copyContent !== undefined && <CopyButton content={copyContent} title="Copy all" />}
       {headerActions}
     </>
   );

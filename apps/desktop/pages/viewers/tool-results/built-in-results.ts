@@ -1,6 +1,7 @@
 import { isRecord } from '@ostral/core/json/is-record';
 import { tryParseJson } from '@ostral/core/json/try-parse-json';
-import { asNumber, asText, parseJsonRecord } from './result-text';
+import { parseJsonObject } from '../../rich-content/parse-json-object';
+import { asNumber, asText } from './result-text';
 
 const INTERRUPTED_EXIT_CODE = 130;
 const NUMBERED_LINE = /^ *(\d+)(?:\t|→|$)/;
@@ -24,7 +25,7 @@ function withoutLineNumbers(text: string): ReadResult {
 }
 
 export function parseReadResult(text: string): ReadResult {
-  const file = parseJsonRecord(text)?.file;
+  const file = parseJsonObject(text)?.file;
   if (!isRecord(file)) return withoutLineNumbers(text);
   return {
     content: asText(file.content) ?? '',
@@ -35,7 +36,7 @@ export function parseReadResult(text: string): ReadResult {
 }
 
 export function parseBashResult(text: string): { output: string; exitCode?: number } {
-  const result = parseJsonRecord(text);
+  const result = parseJsonObject(text);
   if (result && ('stdout' in result || 'stderr' in result)) {
     const stderr = asText(result.stderr);
     return {
@@ -63,7 +64,7 @@ export function formatWebSearchLinks(text: string): string {
 export function grepTerminalView(text: string, pattern: string, path: string, outputMode: string) {
   const command = `grep "${pattern}" ${path} --${outputMode}`;
   const caption = `Search for "${pattern}"`;
-  const { content, filenames, numFiles, numLines = 0 } = parseJsonRecord(text) ?? {};
+  const { content, filenames, numFiles, numLines = 0 } = parseJsonObject(text) ?? {};
   if (content !== undefined) {
     const counts = numFiles === undefined ? '' : ` (${numFiles} files, ${numLines} lines)`;
     return { command, output: asText(content) ?? '', description: caption + counts };

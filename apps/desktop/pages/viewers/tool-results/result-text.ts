@@ -1,10 +1,4 @@
-import { isRecord } from '@ostral/core/json/is-record';
 import { tryParseJson } from '@ostral/core/json/try-parse-json';
-
-export function parseJsonRecord(text: string): Record<string, unknown> | undefined {
-  const value = tryParseJson(text);
-  return isRecord(value) ? value : undefined;
-}
 
 /** The list or object that a text holds, else the text itself. */
 export function parseIfStructured(text: string): unknown {

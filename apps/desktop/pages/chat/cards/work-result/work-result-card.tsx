@@ -1,11 +1,11 @@
 import type { WorkResultArtifact } from '@ostral/core/work-results/work-result';
 import { recognizeWorkResultLink } from '@ostral/core/work-results/work-result-link';
-import { Check, Copy, FolderOpen, Globe } from 'lucide-react';
+import { FolderOpen, Globe } from 'lucide-react';
 import type { ReactNode } from 'react';
 import type { PlatformActions } from '../../../platform/platform-actions';
+import { CopyButton } from '../../../rich-content/frame/copy-button';
 import { Button } from '../../../ui/button';
 import { IconButton } from '../../../ui/icon-button';
-import { useCopy } from '../../../ui/use-copy';
 import { describeFileType } from './describe-file-type';
 
 interface WorkResultCardLayoutProps {
@@ -49,15 +49,6 @@ function WorkResultCardLayout({
   );
 }
 
-function CopyLinkButton({ url }: { url: string }) {
-  const { copied, copy } = useCopy();
-  return (
-    <IconButton label="Copy link" onClick={() => copy(url)}>
-      {copied ? <Check /> : <Copy />}
-    </IconButton>
-  );
-}
-
 interface WorkResultCardProps {
   artifact: WorkResultArtifact;
   actions: Pick<PlatformActions, 'onOpenFile' | 'onRevealInFinder' | 'onOpenUrl'>;
@@ -77,7 +68,7 @@ export function WorkResultCard({
         title={title || url}
         subtitle={recognizeWorkResultLink(url).serviceLabel}
         summary={summary}
-        secondaryAction={<CopyLinkButton url={url} />}
+        secondaryAction={<CopyButton content={url} title="Copy link" />}
         onOpen={onOpenUrl && (() => onOpenUrl(url))}
       />
     );
