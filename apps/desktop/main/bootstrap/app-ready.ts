@@ -54,7 +54,7 @@ async function runStartup(services: Services, unreadableConfig: string | undefin
   });
   mainLog.info('App initialized successfully');
   services.smoke.markInitialized();
-  startPerformanceMetrics();
+  startPerformanceMetrics(services.host.app.getProcessFigures);
   if (isDebugMode()) mainLog.info('Debug mode enabled - logs at:', getLogFilePath());
   await runAgentSmoke(services);
 }

@@ -13,7 +13,15 @@ export class DeepLinkQueue {
     return argv.filter((argument) => argument.startsWith(`${this.scheme}://`));
   }
 
-  dispatchOrQueue(url: string, origin: 'argv' | 'open-url' | 'second-instance'): void {
+  /** Holds the links that this launch was started with. */
+  queueColdStart(argv: readonly string[]): void {
+    for (const url of this.linksIn(argv)) {
+      mainLog.info('[DeepLink] Cold-start URL from argv:', withoutQuery(url));
+      this.pending.push(url);
+    }
+  }
+
+  dispatchOrQueue(url: string, origin: 'open-url' | 'second-instance'): void {
     if (!this.deps) {
       mainLog.info(`[DeepLink] Queued (${origin}) — dependencies not ready yet:`, withoutQuery(url));
       this.pending.push(url);

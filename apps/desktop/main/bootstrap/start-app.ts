@@ -41,7 +41,7 @@ function startLogging({ app }: Host): void {
 function collectDeepLinks({ host, deepLinks }: Launch): void {
   host.deepLinks?.registerScheme(deepLinks.scheme);
   host.deepLinks?.onOpenUrl((url) => deepLinks.dispatchOrQueue(url, 'open-url'));
-  for (const url of deepLinks.linksIn(host.app.argv)) deepLinks.dispatchOrQueue(url, 'argv');
+  deepLinks.queueColdStart(host.app.argv);
 }
 
 /** Nothing here may wait: the host can become ready, and deliver a deep link, at the first pause. */

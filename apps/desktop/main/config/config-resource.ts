@@ -2,6 +2,7 @@ import { fail, ok } from '@ostral/contract/envelope';
 import type { ConfigResource } from '@ostral/contract/resources/config';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { z } from 'zod';
+import { answer, RETRY } from '../ipc/answer';
 import { failureMessage } from '../ipc/failure-message';
 import type { ResourceHandlers } from '../ipc/handlers';
 import { readSettings } from './read-settings';
@@ -19,13 +20,8 @@ const updateParams = z.object({ key: z.string().min(1), value: z.unknown().optio
 export function createConfigHandler(deps: ConfigDeps): ResourceHandlers<ConfigResource> {
   const writers = createSettingWriters(deps);
 
-  const get = async () => {
-    try {
-      return ok(readSettings(await deps.hasStoredVapiApiKey()));
-    } catch (error) {
-      return fail('internal', failureMessage(error, 'Failed to load config'), { kind: 'retry' });
-    }
-  };
+  const get = () =>
+    answer('Failed to load config', async () => readSettings(await deps.hasStoredVapiApiKey()), RETRY);
 
   return {
     get,

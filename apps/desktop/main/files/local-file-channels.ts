@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import type { ChannelRegistry, Sender } from '@ostral/host/facets/channels';
 import { ipcLog } from '@ostral/shared/logging/logger';
@@ -19,6 +20,7 @@ function guarded<Result>(logName: string, action: string, read: (realPath: strin
 }
 
 const readText = (path: string) => readFile(path, 'utf8');
+const readTextIfExists = (path: string) => (existsSync(path) ? readText(path) : Promise.resolve(null));
 const readDataUrl = async (path: string) =>
   `data:${inferPreviewMimeType(path)};base64,${await readFile(path, 'base64')}`;
 const readBytes = async (path: string) => new Uint8Array(await readFile(path));
@@ -26,6 +28,10 @@ const readStats = async (path: string) => ({ size: (await stat(path)).size });
 
 export function registerLocalFileChannels(channels: ChannelRegistry): void {
   channels.handle('READ_FILE', guarded('readFile', 'read file', readText));
+  channels.handle(
+    'READ_FILE_IF_EXISTS',
+    guarded<string | null>('readFileIfExists', 'read file', readTextIfExists),
+  );
   channels.handle('READ_FILE_DATA_URL', guarded('readFileDataUrl', 'read file as data URL', readDataUrl));
   channels.handle('READ_FILE_BINARY', guarded('readFileBinary', 'read file as binary', readBytes));
   channels.handle('READ_FILE_STATS', guarded('readFileStats', 'stat file', readStats));

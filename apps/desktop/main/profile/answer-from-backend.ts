@@ -2,6 +2,7 @@ import { fail, type IpcResponse, ok } from '@ostral/contract/envelope';
 import type { BackendEnvelope } from '@ostral/core/account/backend-envelope';
 import { endTurnSpan, failTurnSpan, startTurnSpan } from '@ostral/shared/agent/turn-timing';
 import { ipcLog } from '@ostral/shared/logging/logger';
+import { failureMessage } from '../ipc/failure-message';
 
 interface OperationTexts {
   /** Such as "profile.get". */
@@ -25,7 +26,7 @@ export async function answerFromBackend<Data>(
   } catch (error) {
     failTurnSpan(step);
     ipcLog.warn(`${name}: failed to ${action}:`, error);
-    return fail('provider_unavailable', error instanceof Error ? error.message : fallback, {
+    return fail('provider_unavailable', failureMessage(error, fallback), {
       kind: 'retry',
       backoff: true,
     });

@@ -1,4 +1,5 @@
 import type { SessionHydrationPayload } from '@ostral/contract/resources/sessions';
+import type { Workspace } from '@ostral/core/config/stored-config';
 import type { AuthRequestResult } from '@ostral/core/sessions/auth-request';
 import type { CreateSessionOptions } from '@ostral/core/sessions/create-session-options';
 import type { BrowserWaitScreenshot } from '@ostral/core/sessions/pending-user-action-request';
@@ -14,6 +15,7 @@ import {
 } from './connections/agent-credentials';
 import { syncManagedIntegrationMutation } from './connections/integration-changes';
 import { createSessionContext } from './create-session-context';
+import { closeWorkspace } from './lifecycle/close-workspace';
 import { createSession } from './lifecycle/create-session';
 import { deleteSession } from './lifecycle/delete-session';
 import { forkSessionAtMessage } from './lifecycle/fork-session';
@@ -83,6 +85,10 @@ export class SessionManager {
 
   setupConfigWatcher(workspaceRootPath: string, workspaceId: string): void {
     setupConfigWatcher(this.context, workspaceRootPath, workspaceId);
+  }
+
+  closeWorkspace(workspace: Workspace): Promise<void> {
+    return closeWorkspace(this.context, workspace);
   }
 
   hasProcessingSessions(): boolean {

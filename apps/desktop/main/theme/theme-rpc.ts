@@ -1,19 +1,12 @@
-import { fail, type IpcResponse, ok } from '@ostral/contract/envelope';
 import type { ThemeRpc } from '@ostral/contract/rpc/theme';
 import { loadAppTheme, loadPresetTheme, loadPresetThemes } from '@ostral/shared/config/theme-files';
 import { z } from 'zod';
-import { failureMessage } from '../ipc/failure-message';
+import { answer, RETRY } from '../ipc/answer';
 import type { Handlers } from '../ipc/handlers';
 
 const presetParams = z.object({ themeId: z.string().min(1) });
 
-async function load<Data>(what: string, read: () => Data): Promise<IpcResponse<Data>> {
-  try {
-    return ok(read());
-  } catch (error) {
-    return fail('internal', failureMessage(error, `Failed to load ${what}`), { kind: 'retry' });
-  }
-}
+const load = <Data>(what: string, read: () => Data) => answer(`Failed to load ${what}`, read, RETRY);
 
 export function createThemeRpcs(): Handlers<ThemeRpc> {
   return {

@@ -1,4 +1,3 @@
-import type { EventKey, EventPayload } from '@ostral/contract/channel-signatures';
 import type { Rectangle } from '@ostral/contract/rectangle';
 import {
   DEFAULT_WINDOW_ROUTE,
@@ -45,7 +44,7 @@ interface WindowRecord {
 }
 
 interface WindowManagerEvents {
-  /** A window was created, registered or closed, or shows another workspace or route. */
+  /** A window was created or closed, or shows another workspace or route. */
   stateChanged: [];
   focusChanged: [windowId: number, focused: boolean];
 }
@@ -96,14 +95,6 @@ export class WindowManager {
     return this.createWindow({ ...options, workspaceId: '', route: '/login' });
   }
 
-  registerWindow(window: HostWindow, workspaceId: string): void {
-    const known = this.records.get(window.id);
-    if (known) known.workspaceId = workspaceId;
-    else this.record(window, workspaceId, DEFAULT_WINDOW_ROUTE, false);
-    this.events.emit('stateChanged');
-    windowLog.info(`Registered window ${window.id} for workspace ${workspaceId}`);
-  }
-
   getWindow(id: number): HostWindow | null {
     return this.live(id)?.window ?? null;
   }
@@ -131,11 +122,8 @@ export class WindowManager {
     const fallback = getDefaultWorkspace()?.id;
     if (!fallback) return null;
     // An overlay may ask too, but must not become a main window that is saved and restored.
-    const window = this.getWindow(id);
-    if (window) {
-      this.registerWindow(window, fallback);
+    if (this.updateWindowContext(id, { workspaceId: fallback }))
       windowLog.warn(`Window ${id} had no workspace and was given ${fallback}`);
-    }
     return fallback;
   }
 
@@ -199,10 +187,6 @@ export class WindowManager {
 
   getLastActiveWindow(): HostWindow | null {
     return this.getFocusedWindow() ?? this.managed()[0]?.window ?? null;
-  }
-
-  broadcastToAll<Key extends EventKey>(key: Key, ...payload: EventPayload<Key>): void {
-    for (const { window } of this.managed()) window.send(key, ...payload);
   }
 
   setTrafficLightsVisible(id: number, visible: boolean): void {

@@ -12,6 +12,7 @@ import {
 } from '@ostral/shared/config/workspaces';
 import type { WindowManager } from '../window/window-manager';
 import { saveWindowState } from '../window/window-state';
+import { logTransition } from './log-transition';
 
 const LOGIN_ROUTE = '/login';
 
@@ -94,6 +95,10 @@ export class WorkspaceContextController {
   }
 
   reconcileInvalidWindowContexts(validIds: ReadonlySet<string>, fallbackId: string | null): void {
+    logTransition('reconcile-invalid-contexts', {
+      validWorkspaceCount: validIds.size,
+      fallbackWorkspaceId: fallbackId,
+    });
     if (!fallbackId) return;
     for (const { workspaceId } of this.windowManager.getAllWindows()) {
       if (!validIds.has(workspaceId)) this.rebindWindowsFromDeletedWorkspace(workspaceId, fallbackId);

@@ -4,7 +4,6 @@ import { pickWorkspaceSuccessor } from '@ostral/core/workspaces/workspace-plans'
 import { loadStoredConfig } from '@ostral/shared/config/config-file';
 import { removeWorkspace } from '@ostral/shared/config/remove-workspace';
 import { addWorkspace, setDefaultWorkspace } from '@ostral/shared/config/workspaces';
-import { ipcLog } from '@ostral/shared/logging/logger';
 import { generateUniqueWorkspacePath } from '@ostral/shared/workspaces/workspace-folders';
 import { getDefaultWorkspacesDir } from '@ostral/shared/workspaces/workspace-paths';
 import { z } from 'zod';
@@ -13,6 +12,7 @@ import { buildUrl, jsonRequest } from '../backend/api-client';
 import type { BackendFetch } from '../backend/backend-fetch';
 import { broadcastInvalidation } from '../ipc/broadcast';
 import { failureMessage } from '../ipc/failure-message';
+import { logTransition } from './log-transition';
 import type { WorkspaceContextController } from './workspace-context-controller';
 
 /** The backend did not delete the workspace, and nothing changed here. */
@@ -33,18 +33,15 @@ const refusal = z.object({
   error: z.union([z.string(), z.object({ message: z.string() }).transform(({ message }) => message)]),
 });
 
-function logTransition(kind: string, attributes: object): void {
-  ipcLog.info(`[workspace-transition] ${kind} ${JSON.stringify(attributes)}`);
-}
-
-function planDeletion(workspaceId: string): string {
+function planDeletion(workspaceId: string): { workspace: Workspace; successorWorkspaceId: string } {
   const config = loadStoredConfig();
   if (!config) throw new Error('Failed to load configuration');
-  if (!config.workspaces.some(({ id }) => id === workspaceId))
-    throw new RefusedTransitionError('resource_not_found', 'Workspace not found');
-  const successorId = pickWorkspaceSuccessor(config.workspaces, workspaceId);
-  if (!successorId) throw new RefusedTransitionError('input_invalid', 'Cannot delete the last workspace');
-  return successorId;
+  const workspace = config.workspaces.find(({ id }) => id === workspaceId);
+  if (!workspace) throw new RefusedTransitionError('resource_not_found', 'Workspace not found');
+  const successorWorkspaceId = pickWorkspaceSuccessor(config.workspaces, workspaceId);
+  if (!successorWorkspaceId)
+    throw new RefusedTransitionError('input_invalid', 'Cannot delete the last workspace');
+  return { workspace, successorWorkspaceId };
 }
 
 /** Keeps the backend, the configuration and the windows in step when workspaces come, go or are switched. */
@@ -54,6 +51,7 @@ export class WorkspaceTransitionCoordinator {
   constructor(
     private readonly backendFetch: BackendFetch,
     private readonly contexts: WorkspaceContextController,
+    private readonly sessions: { closeWorkspace(workspace: Workspace): Promise<void> },
   ) {}
 
   switchWindowWorkspace(windowId: number, workspaceId: string): WindowContext {
@@ -113,10 +111,11 @@ export class WorkspaceTransitionCoordinator {
   }
 
   private async deleteNow(workspaceId: string) {
-    const successorWorkspaceId = planDeletion(workspaceId);
+    const { workspace, successorWorkspaceId } = planDeletion(workspaceId);
     await this.deleteOnBackend(workspaceId);
     if (loadStoredConfig()?.defaultWorkspaceId === workspaceId) setDefaultWorkspace(successorWorkspaceId);
     const rebound = this.contexts.rebindWindowsFromDeletedWorkspace(workspaceId, successorWorkspaceId);
+    await this.sessions.closeWorkspace(workspace);
     if (!(await removeWorkspace(workspaceId))) throw new Error('Failed to delete workspace');
     track('desktop_workspace_deleted', { workspace_id: workspaceId });
     broadcastInvalidation('workspaces');

@@ -18,7 +18,9 @@ async function setUp() {
   const backendFetch: BackendFetch = (...args) =>
     network.up ? account.backendFetch(...args) : Promise.reject(new Error('fetch failed'));
   const windows = setUpWindows();
-  const workspaceTransitions = new WorkspaceTransitionCoordinator(backendFetch, windows.contexts);
+  const workspaceTransitions = new WorkspaceTransitionCoordinator(backendFetch, windows.contexts, {
+    closeWorkspace: async () => {},
+  });
   const resource = createWorkspacesResource({ backendFetch, workspaceTransitions });
   const create = async (name: string) => (await workspaceTransitions.createWorkspace(name)).workspace;
   return { ...windows, resource, network, sales: await create('Sales'), legal: await create('Legal') };

@@ -5,6 +5,7 @@ import { ipcLog } from '@ostral/shared/logging/logger';
 import { loadWorkspaceConfig } from '@ostral/shared/workspaces/workspace-config';
 import { z } from 'zod';
 import type { BackendFetch } from '../backend/backend-fetch';
+import { answer, RETRY } from '../ipc/answer';
 import { broadcastInvalidation } from '../ipc/broadcast';
 import { failureMessage } from '../ipc/failure-message';
 import type { ResourceHandlers } from '../ipc/handlers';
@@ -22,7 +23,6 @@ interface WorkspacesDeps {
 }
 
 const SETTING_KEYS = ['name', 'icon', 'workingDirectory', 'localMcpEnabled'] as const;
-const RETRY = { kind: 'retry' } as const;
 
 const required = z.string().min(1);
 const idParams = z.object({ workspaceId: required });
@@ -37,13 +37,7 @@ export function createWorkspacesResource({
   automationService,
 }: WorkspacesDeps): ResourceHandlers<WorkspacesResource> {
   return {
-    async list() {
-      try {
-        return ok(getWorkspaces());
-      } catch (error) {
-        return fail('internal', failureMessage(error, 'Failed to load workspaces'), RETRY);
-      }
-    },
+    list: () => answer('Failed to load workspaces', getWorkspaces, RETRY),
 
     async get(params) {
       const workspace = getWorkspaceByNameOrId(idParams.parse(params).workspaceId);

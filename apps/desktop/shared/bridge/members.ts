@@ -25,7 +25,7 @@ export const BRIDGE_MEMBERS = {
   onSessionEvent: subscription('SESSION_EVENT'),
   onSessionFilesChanged: subscription('SESSION_FILES_CHANGED'),
   onResourceInvalidated: subscription('RESOURCE_INVALIDATED'),
-  onTrustedGithubPlannerStream: subscription('LOCAL_MCP_TRUSTED_GITHUB_PLANNER_STREAM'),
+  onLocalMcpTrustedGithubPlannerStream: subscription('LOCAL_MCP_TRUSTED_GITHUB_PLANNER_STREAM'),
 
   readFile: request('READ_FILE'),
   readFileIfExists: request('READ_FILE_IF_EXISTS'),

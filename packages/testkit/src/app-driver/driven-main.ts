@@ -22,4 +22,12 @@ const host: Host = createChromiumHost({
   },
 });
 acceptRemoteControl(host, desktop, foreground);
-void launch(host);
+
+/** The same host, taking itself for a package that is installed in that folder. */
+function asPackage(folder: string): Host {
+  const paths = { ...host.app.paths, application: folder, packageResources: folder };
+  return { ...host, app: { ...host.app, isPackaged: true, paths } };
+}
+
+const packageFolder = process.env.OSTRAL_E2E_PACKAGE_FOLDER;
+void launch(packageFolder ? asPackage(packageFolder) : host);

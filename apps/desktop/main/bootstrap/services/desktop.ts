@@ -82,7 +82,11 @@ export function createDesktopServices(services: CoreServices & SessionGroup) {
 
   return {
     workspaceContextController,
-    workspaceTransitions: new WorkspaceTransitionCoordinator(backendFetch, workspaceContextController),
+    workspaceTransitions: new WorkspaceTransitionCoordinator(
+      backendFetch,
+      workspaceContextController,
+      sessionManager,
+    ),
     notifications,
     appBadge: createAppBadge(services),
     introOverlay: new IntroOverlay(host, windowManager),

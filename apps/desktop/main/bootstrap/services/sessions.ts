@@ -1,3 +1,4 @@
+import { mainLog } from '@ostral/shared/logging/logger';
 import { track } from '../../analytics/analytics';
 import { resolveClaudeRuntimeForMain } from '../../runtime/claude-runtime';
 import { SessionJanitor } from '../../sessions/janitor/session-janitor';
@@ -36,7 +37,10 @@ export function createSessionGroup(services: CoreServices) {
   lifecycle.add({
     name: 'sessions',
     start: () => sessionManager.initialize(),
-    flush: () => sessionManager.flushAllSessions(),
+    async flush() {
+      await sessionManager.flushAllSessions();
+      mainLog.info('Flushed all pending session writes');
+    },
     stop: () => sessionManager.cleanup(),
     isBusy: () => sessionManager.hasProcessingSessions(),
   });

@@ -27,6 +27,7 @@ function createInitialWindows(
   flags: LaunchFlags,
 ): void {
   if (restoreWindows(windowManager, flags)) return;
+  mainLog.info('No workspaces found — app will show sign-in screen');
   if (hasShownOnboardingIntro() || settings.strictSmokeMode || settings.skipIntro || testControl.enabled) {
     mainLog.info('No workspaces — creating window for sign-in');
     windowManager.createLoginWindow(flags);

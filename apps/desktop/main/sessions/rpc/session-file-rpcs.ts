@@ -9,10 +9,10 @@ import { ipcLog } from '@ostral/shared/logging/logger';
 import { recordError } from '@ostral/shared/telemetry/record-error';
 import { z } from 'zod';
 import { listWorkspaceFiles } from '../../files/list-workspace-files';
+import { answer, answerNull, RETRY } from '../../ipc/answer';
 import { failureMessage } from '../../ipc/failure-message';
 import type { Handlers } from '../../ipc/handlers';
 import type { SessionManager } from '../session-manager';
-import { answer, answerNull, RETRY } from './answer';
 import { SessionFolderWatch, scanSessionFolder } from './session-folder';
 import { nonEmpty, sessionParams } from './session-params';
 

@@ -7,6 +7,7 @@ import { logTurnStep } from '@ostral/shared/agent/turn-timing';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { recordError } from '@ostral/shared/telemetry/record-error';
 import { z } from 'zod';
+import { answer } from '../../ipc/answer';
 import type { Handlers } from '../../ipc/handlers';
 import { backgroundTasks, killShell, stopTask } from '../background/background-work';
 import {
@@ -16,7 +17,6 @@ import {
   respondToUserInput,
 } from '../prompts/answer-prompts';
 import type { SessionManager } from '../session-manager';
-import { answer } from './answer';
 import { sanitizeRendererSendMessageOptions } from './renderer-options';
 import { nonEmpty, sessionParams } from './session-params';
 

@@ -1,8 +1,8 @@
 import type { SessionsResource } from '@ostral/contract/resources/sessions';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { z } from 'zod';
+import { answer, RETRY } from '../../ipc/answer';
 import type { ResourceHandlers } from '../../ipc/handlers';
-import { answer, RETRY } from './answer';
 import { rendererCreateSessionOptionsSchema, sanitizeRendererCreateSessionOptions } from './renderer-options';
 import { parseSessionCommand } from './session-command-schema';
 import { handleSessionCommand, type SessionCommandDeps } from './session-commands';

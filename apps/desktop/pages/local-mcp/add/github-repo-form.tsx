@@ -25,7 +25,7 @@ export function GithubRepoForm({ disabled, onReview }: GithubRepoFormProps) {
 
   useEffect(
     () =>
-      ipcClient.onTrustedGithubPlannerStream((event) => {
+      ipcClient.onLocalMcpTrustedGithubPlannerStream((event) => {
         if (event.token === token.current)
           setOutput((current) => current && withPlannerEvent(current, event));
       }),

@@ -1,5 +1,5 @@
 import { fail, type IpcRecovery, type IpcResponse, ok } from '@ostral/contract/envelope';
-import { failureMessage } from '../../ipc/failure-message';
+import { failureMessage } from './failure-message';
 
 export const RETRY: IpcRecovery = { kind: 'retry' };
 

@@ -1,0 +1,13 @@
+import type { Workspace } from '@ostral/core/config/stored-config';
+import type { SessionContext } from '../session-context';
+import { evictSessionInstance } from './delete-session';
+
+/** Before a workspace is removed: an agent left running in it would work unseen and write its folder back. */
+export async function closeWorkspace(context: SessionContext, { id, rootPath }: Workspace): Promise<void> {
+  context.configWatchers.get(rootPath)?.stop();
+  context.configWatchers.delete(rootPath);
+  const sessions = context.sessions.list().filter(({ workspace }) => workspace.id === id);
+  await Promise.all(
+    sessions.map((session) => evictSessionInstance(context, session, 'session_reconciled_missing')),
+  );
+}
