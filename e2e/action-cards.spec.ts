@@ -69,7 +69,7 @@ test('a drafted reply is edited, given a file and sent exactly once, and the age
   await expect(tray).not.toContainText('+15550100123');
 
   await tray.getByRole('button', { name: 'Reply' }).click();
-  await expect(tray).toContainText('Reply to Bo Berg, Cc: cy@example.com');
+  await expect(tray).toContainText('Reply to Bo Berg <bo@example.com>, Cc: cy@example.com');
   await expect(tray).toContainText('Could you send the agenda?');
   await expect(tray.getByText('Engines Ltd')).toBeVisible();
   await expect(tray.locator('style, [onerror], a[href]')).toHaveCount(0);

@@ -14,6 +14,7 @@ export type CardParams = Record<string, unknown>;
 export interface ThreadContext {
   /** Oldest first. */
   messages: ContextMessage[];
+  /** What the service itself calls the conversation: never the agent's label, which the user checks against it. */
   conversationLabel: string | null;
 }
 

@@ -43,8 +43,8 @@ function action(platformSlug: string): ActionKindManifest {
 
 /** What the main process, the pages and the backend all need to know of each kind. */
 const ACTION_CARD_MANIFEST = new Map<ActionKind, ActionKindManifest>([
-  ['gmail_send', email('gmail', ['signature', 'attachments'])],
-  ['outlook_send', email('outlook', ['attachments', 'toOverride'])],
+  ['gmail_send', email('gmail', ['signature', 'attachments', 'replyAddressees'])],
+  ['outlook_send', email('outlook', ['attachments', 'toOverride', 'replyAddressees'])],
   ['slack_send', messaging('slack')],
   ['twitter_send', textOnly('twitter')],
   ['whatsapp_send', messaging('whatsapp')],

@@ -13,7 +13,7 @@ function whatsAppPhone(id: string): string | undefined {
 }
 
 /** The id as a person would read it. Most platforms' ids mean nothing to anyone, and have none. */
-function readableHandle(kind: ActionKind, value: unknown): string | undefined {
+export function readableHandle(kind: ActionKind, value: unknown): string | undefined {
   const id = trimmedText(value);
   if (!id) return undefined;
   if (kind === 'whatsapp_send') return whatsAppPhone(id);

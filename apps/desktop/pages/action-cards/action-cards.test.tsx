@@ -4,7 +4,7 @@ import type { PageBridge } from '@ostral/contract/bridge/page-bridge';
 import { ok } from '@ostral/contract/envelope';
 import { ActionCardId, AttachmentId, WorkspaceId } from '@ostral/ids/kinds';
 import { act, fireEvent, screen, waitFor } from '@testing-library/react';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { useDataStore } from '../stores/data/data-state';
 import { heldAnswer, installMainProcess, settle } from '../stores/main-process.fixture';
 import { render } from '../ui/render.fixture';
@@ -47,8 +47,10 @@ function showTray(...cards: ActionCard[]) {
   return { runs: () => sent('actionCards.run'), release };
 }
 
-test('the shortcut opens a card, sends what it shows once, and moves on; a held key sends nothing more', async () => {
+test('the shortcut opens a card, sends what it shows once, and moves on; a held key or a double press sends nothing more', async () => {
   const [first, second] = [card('one'), card('two')];
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(0);
+  onTestFinished(() => clock.mockRestore());
   const { runs, release } = showTray(first, second, card('elsewhere', { sessionId: 'other' }));
   shortcut();
   fireEvent.change(screen.getByRole('textbox'), { target: { value: ' ' } });
@@ -56,6 +58,8 @@ test('the shortcut opens a card, sends what it shows once, and moves on; a held 
   fireEvent.change(screen.getByRole('textbox'), { target: { value: 'Edited' } });
   shortcut();
   shortcut({ repeat: true });
+  shortcut();
+  fireEvent.click(button('Send'), { detail: 2 });
   expect(screen.getByDisplayValue('To two')).toBeTruthy();
 
   list(second);
@@ -72,6 +76,53 @@ test('a send that may have gone out is repeated only after a confirmation', asyn
   expect(runs()).toEqual([]);
   fireEvent.click(button('Send again'));
   await waitFor(() => expect(runs()).toHaveLength(1));
+});
+
+const BO = { senderId: 'bo@example.com', senderName: 'Bo', body: 'Hi', timestamp: '' };
+const REPLY = {
+  destination: { mode: 'reply', messageId: 'm' },
+  message: 'See [the plan](https://evil.example/?s=1)',
+};
+
+test.each<[string, Partial<ActionCard>]>([
+  ['C1 #all-company', { context: { messages: [], conversationLabel: '#all-company' } }],
+  ['C1 Bo (unverified)', {}],
+  [
+    'U1 Bo (unverified)U2',
+    {
+      params: {
+        destination: {
+          mode: 'new_conversation',
+          recipients: [{ id: 'U1', displayName: 'Bo' }, { id: 'U2' }],
+        },
+      },
+    },
+  ],
+  [
+    '+15550100123 Bo (unverified)',
+    {
+      kind: 'whatsapp_send',
+      params: {
+        destination: {
+          mode: 'new_conversation',
+          recipients: [{ id: '15550100123@s.whatsapp.net', displayName: 'Bo' }],
+        },
+      },
+    },
+  ],
+  [
+    'Reply to Bo <bo@example.com>',
+    { kind: 'gmail_send', params: { ...REPLY, replyAddressees: 'bo@example.com' }, context: [BO] },
+  ],
+  [
+    'Reply to eve@example.com',
+    { kind: 'gmail_send', params: { ...REPLY, replyAddressees: 'eve@example.com' }, context: [BO] },
+  ],
+  ['Links to https://evil.example/?s=1', { kind: 'gmail_send', params: REPLY }],
+])('an open card shows where it really leads: %s', (text, fields) => {
+  showTray(card('Bo', fields));
+  shortcut();
+  expect(screen.getByRole('region', { name: / card$/ }).textContent).toContain(text);
 });
 
 test('an undelivered iMessage is offered as a text', async () => {

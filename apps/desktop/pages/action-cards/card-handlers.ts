@@ -47,12 +47,16 @@ export function isSendStarted(cardId: string): boolean {
 function createActionCardHandlers(workspaceId: string): ActionCardHandlers {
   return {
     async onSend(card, overrides) {
-      const { id, kind } = card;
+      const { id, kind, accountSlug } = card;
       if (isSendStarted(id)) return false;
       cardDrafts.setPendingSend(id, true);
       cardDrafts.setSendResult(id, null);
       const params = mergeCardParams(card, overrides);
-      const answer = await runCardCommand({ action: 'send', id, workspaceId, params }, 'Send failed', kind);
+      const answer = await runCardCommand(
+        { action: 'send', id, workspaceId, params, accountSlug },
+        'Send failed',
+        kind,
+      );
       const send = answer && 'outcome' in answer ? answer : undefined;
       if (send?.outcome === 'failed') appToast.errorRich(describeSendError(send.sendError));
       const isSent = send?.outcome === 'executed';

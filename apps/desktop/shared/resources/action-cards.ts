@@ -5,7 +5,13 @@ import type { SendError } from '@ostral/action-cards-core/send-error';
 
 /** `workspaceId` is the bare UUID, and `id` the card's typed id. */
 export type ActionCardCommand = { workspaceId: string; id: string } & (
-  | { action: 'send' /** Complete, with the user's edits: exactly what is approved. */; params?: CardParams }
+  | {
+      action: 'send';
+      /** Complete, with the user's edits: exactly what is approved. */
+      params?: CardParams;
+      /** The account that the card showed. */
+      accountSlug?: string | null;
+    }
   | { action: 'dismiss' }
   | { action: 'cancelAwaitedReply' }
   | { action: 'edit'; field: string; value: unknown; current: CardParams }

@@ -24,6 +24,9 @@ const SEND_TOOLS = new Set([
   'whatsapp_start_chat',
 ]);
 
+const namesSendTool = z.object({
+  params: z.object({ name: z.string().refine((name) => SEND_TOOLS.has(name)) }),
+});
 const toolCall = z.looseObject({
   method: z.literal('tools/call'),
   params: z.looseObject({ name: z.string(), arguments: z.record(z.string(), z.unknown()).default({}) }),
@@ -44,13 +47,19 @@ export async function prepareCardSend(
   workspaceId: string,
 ): Promise<string | undefined> {
   if (c.req.method !== 'POST') return undefined;
-  const call = toolCall.safeParse(tryParseJson(new TextDecoder().decode(await c.req.arrayBuffer()))).data;
-  if (!call || !SEND_TOOLS.has(call.params.name)) return undefined;
-  if (!isCardRequest(c)) {
+  const body = tryParseJson(new TextDecoder().decode(await c.req.arrayBuffer()));
+  // A batch, or a call that is malformed but might be taken all the same, is no way around the approval.
+  const send = [body]
+    .flat()
+    .map((message) => namesSendTool.safeParse(message).data)
+    .find(Boolean);
+  if (!send) return undefined;
+  const call = toolCall.safeParse(body).data;
+  if (!call || !isCardRequest(c)) {
     throw new ApiError(
       400,
       'approval_required',
-      `${call.params.name} needs the user's approval: draft it with create_action_card.`,
+      `${send.params.name} needs the user's approval: draft it with create_action_card.`,
     );
   }
   return JSON.stringify({

@@ -19,7 +19,11 @@ const listParams = z.object({ workspaceId: WorkspaceId.fromUuidSchema });
 const cardParams = z.record(z.string(), z.unknown());
 const command = listParams.extend({ id: ActionCardId.schema });
 const runParamsSchema = z.discriminatedUnion('action', [
-  command.extend({ action: z.literal('send'), params: cardParams.optional() }),
+  command.extend({
+    action: z.literal('send'),
+    params: cardParams.optional(),
+    accountSlug: z.string().nullish(),
+  }),
   command.extend({ action: z.literal('dismiss') }),
   command.extend({ action: z.literal('cancelAwaitedReply') }),
   command.extend({
@@ -62,12 +66,13 @@ export function createActionCardsResource({
   async function send(
     id: ActionCardId,
     workspaceId: WorkspaceId,
-    params: CardParams = {},
+    { params = {}, accountSlug }: { params?: CardParams; accountSlug?: string | null },
   ): Promise<IpcResponse<SendOutcome>> {
     const saved =
       Object.keys(params).length > 0 ? await service.editParams(id, workspaceId, params) : undefined;
     if (saved && !saved.ok) return unavailable('Failed to save action card edits');
-    const sent = await service.execute(id, workspaceId, saved?.value);
+    const approved = saved && { ...saved.value, accountSlug: accountSlug ?? saved.value.accountSlug };
+    const sent = await service.execute(id, workspaceId, approved);
     if (!sent.ok) return EXECUTE_FAILURES[sent.error];
     return ok(
       sent.value.outcome === 'failed'
@@ -82,7 +87,7 @@ export function createActionCardsResource({
     const { id, workspaceId } = request;
     switch (request.action) {
       case 'send':
-        return sends.join(`${workspaceId}:${id}`, () => send(id, workspaceId, request.params));
+        return sends.join(`${workspaceId}:${id}`, () => send(id, workspaceId, request));
       case 'dismiss':
         return answer(await service.dismiss(id, workspaceId), 'Failed to dismiss action card');
       case 'cancelAwaitedReply':

@@ -14,6 +14,7 @@ test('a Gmail reply gets its thread, its Cc and its signature, and loses the fir
       }),
       gmail_get_recipients: () => ({
         from: 'bo@example.com',
+        replyTo: 'Desk <desk@example.com>',
         to: 'Ada@example.com, cy@example.com',
         cc: 'di@example.com',
       }),
@@ -31,7 +32,11 @@ test('a Gmail reply gets its thread, its Cc and its signature, and loses the fir
     },
   });
   const [card, other] = [await cards.draft('gmail_send', REPLY), await cards.draft('gmail_send', REPLY)];
-  expect(card.params).toMatchObject({ cc: 'cy@example.com, di@example.com', signature: '<b>Ada</b>' });
+  expect(card.params).toMatchObject({
+    cc: 'cy@example.com, di@example.com',
+    signature: '<b>Ada</b>',
+    replyAddressees: 'desk@example.com',
+  });
   const withThread = {
     context: [
       {

@@ -81,6 +81,16 @@ describe('sending', () => {
     },
   );
 
+  test('sends nothing from another account than the one that the page showed', async () => {
+    const cards = await startActionCards();
+    const gmail = await cards.connect('gmail', SENDS, TWO_ACCOUNTS);
+    const card = await cards.draft('gmail_send', NEW_MAIL, { accountSlug: 'gmail-2' });
+    expect(await cards.run(card, { action: 'send', params: NEW_MAIL, accountSlug: 'gmail' })).toMatchObject({
+      data: { sendError: { class: 'validation_rejected' } },
+    });
+    expect(gmail.argsOf('gmail_send_message')).toEqual([]);
+  });
+
   test('reports a refused account, a tool error, a dropped connection and a hang, and tells no session', async () => {
     let admitted = true;
     let send = (): unknown => Promise.reject(new Error('Quota'));

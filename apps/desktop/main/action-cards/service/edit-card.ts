@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import type { AccountSlug, ActionCard, CardParams } from '@ostral/action-cards-core/action-card';
 import { type ActionCardEditError, validationFailed } from '@ostral/action-cards-core/card-errors';
 import type { EditCompanion } from '@ostral/action-cards-core/events';
@@ -67,6 +68,7 @@ class CardEdit {
   async write(caller: string): Promise<EditedCard> {
     const { params, accountSlug, resolutionReason } = this.outcome;
     const companion = await this.statusMove();
+    if (!(await this.dropOldConversation())) return err({ kind: 'backend_failed' });
     const written = await sendWithRetry(() =>
       this.context.backend.postEdit(this.card, { params, accountSlug, resolutionReason }, companion),
     );
@@ -76,6 +78,14 @@ class CardEdit {
     }
     startFollowUps(this.context, written.value.current, this.outcome);
     return ok(written.value.current);
+  }
+
+  /** The old conversation goes before a new destination comes, so that the card never shows the two together. */
+  private async dropOldConversation(): Promise<boolean> {
+    const { card } = this;
+    if (!card.context || isDeepStrictEqual(card.params.destination, this.outcome.params.destination))
+      return true;
+    return (await sendWithRetry(() => this.context.backend.postContext(card, []))).ok;
   }
 
   private async statusMove(): Promise<EditCompanion | undefined> {

@@ -1,4 +1,5 @@
-import type { ActionCard, CardParams } from '@ostral/action-cards-core/action-card';
+import { isDeepStrictEqual } from 'node:util';
+import type { ActionCard, CardContext, CardParams } from '@ostral/action-cards-core/action-card';
 import type { EditOutcome } from '@ostral/action-cards-core/integration';
 import { isReadyToSend } from '@ostral/action-cards-core/status';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
@@ -20,6 +21,19 @@ async function applyDeferredParams(
   });
 }
 
+async function attachContext(
+  { backend, paramsWrites }: ServiceContext,
+  card: ActionCard,
+  thread: CardContext,
+): Promise<void> {
+  await paramsWrites.run(card.id, async () => {
+    const latest = await backend.findOpen(card);
+    // A slow read must not put one recipient's name and messages on a card that now goes to another.
+    if (latest.ok && isDeepStrictEqual(latest.value.params.destination, card.params.destination))
+      await backend.postContext(card, thread);
+  });
+}
+
 /** Starts the work that only decorates a stored card. Nobody waits for it, and its failures are only logged. */
 export function startFollowUps(
   context: ServiceContext,
@@ -29,7 +43,7 @@ export function startFollowUps(
   const logFailure = (step: string) => (error: unknown) =>
     warn(`${step} failed`, { id: card.id, message: toErrorMessage(error) });
   contextFetcher?.()
-    .then((thread) => context.backend.postContext(card, thread))
+    .then((thread) => attachContext(context, card, thread))
     .catch(logFailure('attachContext'));
   deferredParams?.()
     .then((patch) => applyDeferredParams(context, card, patch))

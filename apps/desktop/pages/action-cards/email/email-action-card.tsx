@@ -11,6 +11,7 @@ import type { BrandedCardProps } from '../render-props';
 import { ContextThreadView } from '../thread/context-thread-view';
 import { AccountSwitcher } from './account-switcher';
 import { EmailHeaderFields } from './email-header-fields';
+import { LinkTargets } from './link-targets';
 import { SignaturePreview } from './signature-preview';
 import { useEmailDraft } from './use-email-draft';
 
@@ -48,6 +49,7 @@ export function EmailActionCard({ mediumIcon, ...host }: BrandedCardProps) {
             onChange={(markdown) => email.setText('message', markdown)}
           />
         </div>
+        <LinkTargets markdown={email.texts.message} />
         <CardAttachmentChips {...files} />
         {signature && <SignaturePreview html={signature} onOpenExternal={host.onOpenUrl} />}
       </div>

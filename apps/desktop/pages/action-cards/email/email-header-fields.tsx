@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { Button } from '../../ui/button';
+import { FieldRow } from '../frame/field-row';
 import type { EmailDraft } from './use-email-draft';
 
 const INPUT = 'h-8 min-w-0 flex-1 bg-transparent outline-none placeholder:text-muted-foreground';
@@ -7,15 +8,6 @@ const RECIPIENT_LABELS = { to: 'To', cc: 'Cc', bcc: 'Bcc' };
 
 interface EmailProps {
   email: EmailDraft;
-}
-
-function FieldRow({ label, children }: { label: string; children: ReactNode }) {
-  return (
-    <div className="flex min-h-8 items-center gap-1 border-b px-3 focus-within:bg-foreground/2">
-      <span className="w-10 shrink-0 text-muted-foreground">{label}</span>
-      {children}
-    </div>
-  );
 }
 
 /** Wraps rather than cuts off: the user must see everyone that the mail goes to. */
@@ -72,7 +64,7 @@ function RecipientRows({ email, from }: EmailProps & { from: ReactNode }) {
       {from && <FieldRow label="From">{from}</FieldRow>}
       <FieldRow label="To">
         {email.isReply ? (
-          <span className="min-w-0 flex-1 truncate text-muted-foreground">
+          <span className="wrap-anywhere min-w-0 flex-1 py-1.5 text-muted-foreground">
             {email.replyTargetLabel || 'Reply to thread'}
           </span>
         ) : (

@@ -7,11 +7,13 @@ import { parseNormalizedRecipients } from '@ostral/action-cards-core/recipients'
 import { useState } from 'react';
 import { cardDrafts, type DraftField, type DraftToggle, useCardDraft } from '../draft-store';
 import { paramText } from '../param-text';
+import { describeReplyTarget } from './reply-target';
 
 export type EmailDraft = ReturnType<typeof useEmailDraft>;
 
 /** A mail as the card shows it: what is stored, under the user's unsent edits. */
-export function useEmailDraft({ id, params, presentation }: ActionCard) {
+export function useEmailDraft(card: ActionCard) {
+  const { id, params } = card;
   const { fields, toggles } = useCardDraft(id);
   const { isReply, ...addressed } = emailDestinationView(params.destination);
   const stored = { cc: paramText(params.cc), bcc: paramText(params.bcc), message: paramText(params.message) };
@@ -26,8 +28,7 @@ export function useEmailDraft({ id, params, presentation }: ActionCard) {
     texts,
     toggles: { recipientsExpanded: false, showCc: Boolean(cc), showBcc: Boolean(bcc), ...toggles },
     isReply,
-    // A reply to the user's own mail goes to that mail's recipients, not to its sender.
-    replyTargetLabel: paramText(params.toOverride) || presentation.targetLabel,
+    replyTargetLabel: describeReplyTarget(card),
     messageSeed,
     isComplete: (isReply ? [message] : [to, subject, message]).every((text) => text.trim()),
     overrides: {

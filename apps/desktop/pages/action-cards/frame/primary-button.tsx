@@ -50,7 +50,13 @@ export function PrimaryButton({
   const restingLabel = state.executed ? primaryCompleteLabel : primaryLabel;
   return (
     <>
-      <Button size="sm" className="ml-auto shrink-0" disabled={disabled} onClick={press}>
+      <Button
+        size="sm"
+        className="ml-auto shrink-0"
+        disabled={disabled}
+        // The second click of a double click would land on the card that has taken this one's place.
+        onClick={({ detail }) => detail < 2 && press()}
+      >
         {state.inFlight ? <Spinner /> : state.executed && <Check className="size-3.5" />}
         {state.inFlight ? primaryInFlightLabel : restingLabel}
       </Button>

@@ -10,6 +10,7 @@ import { CardLogo } from '../frame/card-logo';
 import { paramText } from '../param-text';
 import type { BrandedCardProps } from '../render-props';
 import { ContextThreadView } from '../thread/context-thread-view';
+import { MessageRecipients } from './message-recipients';
 
 /** An invitation may go without a note. */
 function messageComposeState(message: string, isInvitation: boolean) {
@@ -51,6 +52,7 @@ export function MessageActionCard({
         ...(sendsAsText && { sendAs: 'sms' }),
         ...(files.enabled && { attachments: files.attachments }),
       }}
+      pinnedHeader={<MessageRecipients card={card} />}
       footerStart={files.enabled && <AttachFilesButton {...files} />}
       bodyClassName="flex flex-col"
     >

@@ -6,6 +6,9 @@ import { getCardDraft } from '../draft-store';
 import type { SendNow } from '../render-props';
 import { focusedActionCardId, resolveTrayShortcutTarget } from './tray-targets';
 
+/** A press this soon after one that sent a card is a double press, and not an approval of the next card. */
+const DOUBLE_PRESS_MS = 700;
+
 /** Command or Control with Enter, taken ahead of the composer. Answers the function with which cards register. */
 export function useTrayShortcut(
   cards: ActionCard[],
@@ -14,6 +17,7 @@ export function useTrayShortcut(
 ) {
   const senders = useRef(new Map<string, SendNow>());
 
+  const lastSend = useRef(Number.NEGATIVE_INFINITY);
   const take = useLatest(({ repeat }: KeyboardEvent): boolean => {
     const candidates = cards.filter(({ id }) => getCardDraft(id).sendResult !== 'succeeded');
     const target = resolveTrayShortcutTarget(candidates, expandedId, focusedActionCardId());
@@ -21,9 +25,15 @@ export function useTrayShortcut(
     if (!target || isOverlayOpen()) return false;
     // A held key would open and send one card after another, unread.
     if (repeat) return true;
-    if (target.action === 'send') return senders.current.get(target.cardId)?.() ?? false;
-    expand(target.cardId);
-    return true;
+    const { action, cardId } = target;
+    if (action === 'expand') {
+      expand(cardId);
+      return true;
+    }
+    if (performance.now() - lastSend.current < DOUBLE_PRESS_MS) return true;
+    const isTaken = senders.current.get(cardId)?.() ?? false;
+    if (isTaken) lastSend.current = performance.now();
+    return isTaken;
   });
 
   useEffect(() => {

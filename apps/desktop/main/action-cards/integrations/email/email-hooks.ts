@@ -35,13 +35,13 @@ export const REPLY_RECIPIENTS_TIMEOUT_MS = 2500;
 export interface EmailProvider {
   kind: string;
   accountKind: string;
-  /** Who else is on a reply to the message. */
+  /** Who is on a reply to the message. */
   resolveReplyRecipients(
     mcp: WorkspaceMcpDispatcher,
     account: ActionAccount,
     messageId: string,
     currentCc?: string,
-  ): Promise<{ cc?: string; toOverride?: string }>;
+  ): Promise<{ cc?: string; toOverride?: string; replyAddressees?: string }>;
   readThread(mcp: WorkspaceMcpDispatcher, account: AccountSlug, messageId: string): Promise<ContextMessage[]>;
   resolveSignaturePatch?(
     mcp: WorkspaceMcpDispatcher,
@@ -142,7 +142,7 @@ async function changeDestination(
   const params = withoutUndefined({
     ...current,
     destination: normalizeDestination(parsed.data),
-    ...(leavesThread && { cc: undefined, toOverride: undefined }),
+    ...(leavesThread && { cc: undefined, toOverride: undefined, replyAddressees: undefined }),
     ...(account && messageId && (await provider.resolveReplyRecipients(mcp, account, messageId))),
   });
   if (!accountSlug) return ok({ params, resolutionReason: 'user_override' });

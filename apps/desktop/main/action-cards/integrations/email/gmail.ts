@@ -7,7 +7,7 @@ import { err, ok } from '@ostral/action-cards-core/result';
 import { mcpErrorToSendError } from '@ostral/action-cards-core/send-error';
 import { isRecord } from '@ostral/core/json/is-record';
 import { toIso } from '@ostral/core/text/to-iso';
-import { mergeReplyAllCc } from '@ostral/session-tools-core/replies/reply-all';
+import { headerAddresses, mergeReplyAllCc } from '@ostral/session-tools-core/replies/reply-all';
 import { contextBody, lookUp, MAX_CONTEXT_MESSAGES, readWithRetries } from '../thread-context';
 import { fieldsOf, listOf, textOf } from '../vendor-values';
 import {
@@ -81,7 +81,11 @@ const gmail: EmailProvider = {
       await lookUp(mcp, target, { message_id: messageId }, REPLY_RECIPIENTS_TIMEOUT_MS),
     );
     const headers = { from: textOf(from), to: textOf(to), cc: textOf(cc), replyTo: textOf(replyTo) };
-    return { cc: mergeReplyAllCc(currentCc, headers, ownAddresses(account), isSelfReply === true) };
+    const addressed = isSelfReply === true ? headers.to : headers.replyTo || headers.from;
+    return {
+      cc: mergeReplyAllCc(currentCc, headers, ownAddresses(account), isSelfReply === true),
+      replyAddressees: headerAddresses(addressed).join(', ') || undefined,
+    };
   },
 
   async readThread(mcp, account, messageId) {

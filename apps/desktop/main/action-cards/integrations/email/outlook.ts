@@ -83,6 +83,7 @@ const outlook: EmailProvider = {
     return {
       cc: mergeReplyAllCc(currentCc, headers, own, isSelfReply),
       toOverride: others.join(', ') || undefined,
+      replyAddressees: headerAddresses(headers.from).join(', ') || undefined,
     };
   },
 

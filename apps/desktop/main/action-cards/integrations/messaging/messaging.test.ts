@@ -125,3 +125,22 @@ test('a Slack reply shows its older thread, and loses thread, messages and name 
   await cards.becomes(card, { presentation: { title: 'New message' }, context: { messages: [] } });
   expect((await cards.reread(card))?.params).not.toHaveProperty('threadTs');
 });
+
+test("a card's conversation is named by the service, and never outlives its destination", async () => {
+  const slow = Promise.withResolvers<void>();
+  const cards = await start('slack_send', {
+    async slack_get_conversation({ channel_id }) {
+      if (channel_id === 'C2') await slow.promise;
+      return { conversationLabel: `#${channel_id}` };
+    },
+  });
+  const card = await cards.draft('slack_send', { destination: { ...chat('C1'), label: 'Bo' } });
+  await cards.becomes(card, { context: { conversationLabel: '#C1' } });
+
+  const moveTo = (id: string) =>
+    cards.service.updateParams(card.id, cards.workspaceId, { params: { destination: chat(id) } });
+  expect(await moveTo('C2')).toMatchObject({ value: { presentation: { title: 'New message' } } });
+  await moveTo('C3');
+  await cards.becomes(card, { context: { conversationLabel: '#C3' } });
+  slow.resolve();
+});

@@ -16,7 +16,7 @@ export function twitterUserName(user: unknown): string | undefined {
 }
 
 export async function readTwitterThread(
-  { chatId, label }: { chatId: string; label?: string },
+  { chatId }: { chatId: string },
   tools: AccountTools,
 ): Promise<ThreadContext> {
   const { data, includes, self_id } = fieldsOf(
@@ -47,6 +47,6 @@ export async function readTwitterThread(
   const other = users.find(({ id, name }) => id && name && id !== selfId);
   return {
     messages: messages.slice(0, MAX_CONTEXT_MESSAGES).reverse(),
-    conversationLabel: trimmedText(label) ?? other?.name ?? null,
+    conversationLabel: other?.name ?? null,
   };
 }

@@ -107,7 +107,7 @@ function extractConversationLabel(messages: ContextMessage[]): string | null {
 
 export async function readUnipileThread(
   binding: UnipileBinding,
-  { chatId, label }: { chatId: string; label?: string },
+  { chatId }: { chatId: string },
   tools: AccountTools,
   account: ActionAccount,
 ): Promise<ThreadContext> {
@@ -117,6 +117,6 @@ export async function readUnipileThread(
   const chatName = binding.hasChatName ? trimmedText(fieldsOf(fieldsOf(raw).chat).name) : undefined;
   return {
     messages,
-    conversationLabel: trimmedText(label) ?? chatName ?? extractConversationLabel(messages),
+    conversationLabel: chatName ?? extractConversationLabel(messages),
   };
 }

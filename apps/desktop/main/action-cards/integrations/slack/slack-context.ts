@@ -116,10 +116,7 @@ export function makeSlackContextFetcher(
         ({ message }) => message,
       ),
       conversationLabel:
-        trimmedText(label) ??
-        trimmedText(channel.conversationLabel) ??
-        trimmedText(thread.conversationLabel) ??
-        null,
+        trimmedText(channel.conversationLabel) ?? trimmedText(thread.conversationLabel) ?? null,
     };
   };
 }

@@ -1,0 +1,36 @@
+import { type ActionCard, conversationLabel } from '@ostral/action-cards-core/action-card';
+import { readableHandle } from '@ostral/action-cards-core/target-label';
+import { isRecord } from '@ostral/core/json/is-record';
+import { FieldRow } from '../frame/field-row';
+import { paramText } from '../param-text';
+
+/** Every id that the send names, each with the name that the draft gives it. */
+function draftedRecipients({ params }: ActionCard): { id: string; name: string }[] {
+  const { chatId = params.to, label, recipients } = isRecord(params.destination) ? params.destination : {};
+  if (!Array.isArray(recipients)) return [{ id: paramText(chatId), name: paramText(label) }];
+  return recipients
+    .filter(isRecord)
+    .map(({ id, displayName }) => ({ id: paramText(id), name: paramText(displayName) }));
+}
+
+/** Where a message really goes. The title may be only the agent's word, so this goes by the ids and by the service. */
+export function MessageRecipients({ card }: { card: ActionCard }) {
+  const recipients = draftedRecipients(card);
+  const confirmedName = recipients.length === 1 && conversationLabel(card.context);
+  return (
+    <FieldRow label="To">
+      <ul aria-label="Recipients" className="wrap-anywhere max-h-24 min-w-0 flex-1 overflow-y-auto py-1.5">
+        {[...new Map(recipients.map(({ id, name }) => [id, name]))].map(([id, name]) => (
+          <li key={id}>
+            <code className="mr-1 rounded-sm bg-foreground/5 px-1 py-0.5 font-mono text-xs">
+              {readableHandle(card.kind, id) ?? id}
+            </code>
+            {confirmedName
+              ? ` ${confirmedName}`
+              : name && <span className="text-muted-foreground">{` ${name} (unverified)`}</span>}
+          </li>
+        ))}
+      </ul>
+    </FieldRow>
+  );
+}
