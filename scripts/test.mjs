@@ -1,49 +1,7 @@
 // Installs what is missing, then runs the checks, the unit tests and the end-to-end tests.
-import { execFileSync, spawnSync } from 'node:child_process';
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { delimiter, join } from 'node:path';
-import { ensureInstalled, pinnedNode, root } from './install.mjs';
-import { ensureSystemPackages } from './system-packages.mjs';
+import { prepareTestRunner, run } from './test-runner.mjs';
 
-const isRoot = process.getuid?.() === 0;
-
-// The agent engine refuses to run as root. In a user namespace the tests are an ordinary user who still owns
-// the checkout, so nothing has to be copied or given away.
-const AS_ORDINARY_USER = ['unshare', '--user', '--map-user=1000', '--map-group=1000'];
-
-function run([command, ...args], env) {
-  const { status, error } = spawnSync(command, args, { cwd: root, stdio: 'inherit', env });
-  if (error) throw error;
-  if (status !== 0) process.exit(status ?? 1);
-}
-
-function requireOrdinaryUser() {
-  const [command, ...args] = AS_ORDINARY_USER;
-  try {
-    execFileSync(command, [...args, 'true']);
-  } catch {
-    console.error(
-      'The tests cannot run as root here, because user namespaces are off. Run them as an ordinary user.',
-    );
-    process.exit(1);
-  }
-}
-
-ensureInstalled();
-ensureSystemPackages();
-if (isRoot) requireOrdinaryUser();
-
-const home = mkdtempSync(join(tmpdir(), 'ostral-tests-'));
-process.on('exit', () => rmSync(home, { recursive: true, force: true }));
-
-const env = { ...process.env, PATH: join(root, 'node_modules/.bin') + delimiter + process.env.PATH };
-const runTests = (entry, ...args) =>
-  run([...(isRoot ? AS_ORDINARY_USER : []), pinnedNode, join(root, 'node_modules', entry), ...args], {
-    ...env,
-    HOME: home,
-  });
-
-run([process.execPath, process.env.npm_execpath, 'run', 'check'], env);
+const runTests = prepareTestRunner();
+run([process.execPath, process.env.npm_execpath, 'run', 'check']);
 runTests('vitest/vitest.mjs', 'run');
 runTests('@playwright/test/cli.js', 'test');

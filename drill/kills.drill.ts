@@ -1,0 +1,152 @@
+import { randomInt } from 'node:crypto';
+import { setTimeout as delay } from 'node:timers/promises';
+import { BridgeClient } from '@ostral/testkit/app-driver/bridge-client';
+import { stdioNotesServer } from '@ostral/testkit/mcp-servers/notes-server';
+import { toolUse } from '@ostral/testkit/scripted-model';
+import { signIn } from '../e2e/sign-in';
+import { chat, createChat, holdsReply, messageFor, readChat, reciteTags, tagOf, textOf } from './chats';
+import { drill } from './ledger';
+import { requireNoProcessLeft } from './leftover-processes';
+import { addMcpServer } from './mcp-config';
+import { openApp } from './open-app';
+
+const HOMES = 2;
+const KILLS_PER_HOME = 25;
+const LATEST_KILL_MS = 6000;
+const LONG_COMMAND = 'longcommand';
+
+/** A value that is saved over and over with a rising number. After a crash it must not have gone back. */
+interface Counter {
+  name: string;
+  save(client: BridgeClient, value: string): Promise<unknown>;
+  read(client: BridgeClient): Promise<string | null | undefined>;
+}
+
+function countersOf(workspaceId: string, sessionId: string): Counter[] {
+  return [
+    {
+      name: "a chat's name",
+      save: (client, name) =>
+        client.resource('sessions', 'update', { sessionId, command: { type: 'rename', name } }),
+      read: async (client) => (await readChat(client, sessionId)).name,
+    },
+    {
+      name: "a chat's notes",
+      save: (client, content) => client.rpc('session.setNotes', { sessionId, content }),
+      read: (client) => client.rpc('session.getNotes', { sessionId }),
+    },
+    {
+      name: 'a setting',
+      save: (client, value) => client.resource('config', 'update', { key: 'vapiAssistantId', value }),
+      read: async (client) => (await client.resource('config', 'get', undefined)).vapiAssistantId,
+    },
+    {
+      name: 'the preferences',
+      save: (client, name) => client.rpc('config.writePreferences', { content: JSON.stringify({ name }) }),
+      read: async (client) =>
+        JSON.parse((await client.rpc('config.readPreferences', undefined)).content).name,
+    },
+    {
+      name: "the workspace's name",
+      save: (client, value) => client.resource('workspaces', 'update', { workspaceId, key: 'name', value }),
+      read: async (client) => (await client.resource('workspaces', 'get', { workspaceId })).name,
+    },
+  ];
+}
+
+/** Keeps the application busy, and remembers what it acknowledged. */
+class Workload {
+  private readonly saved = new Map<Counter, number>();
+  /** By chat, the tags whose turns were seen to end. */
+  private readonly answered = new Map<string, string[]>();
+  private serial = 0;
+  acknowledged = 0;
+
+  constructor(
+    private readonly workspaceId: string,
+    private readonly counters: Counter[],
+  ) {}
+
+  /** Each of these goes on until the application is gone. */
+  start(client: BridgeClient): Promise<never>[] {
+    return [this.keepChatting(client), ...this.counters.map((counter) => this.keepSaving(client, counter))];
+  }
+
+  async verify(client: BridgeClient): Promise<void> {
+    for (const [counter, value] of this.saved) {
+      const found = await counter.read(client);
+      if (!(Number(found) >= value))
+        throw new Error(`${counter.name} was saved as ${value} and is now ${found}`);
+    }
+    for (const [sessionId, tags] of this.answered) {
+      const { entries } = await readChat(client, sessionId);
+      const isKept = (tag: string) =>
+        textOf(entries, 'user').includes(messageFor(tag)) && holdsReply(entries, tag);
+      // Forgotten here, so that a loss is reported once.
+      this.answered.set(sessionId, tags.filter(isKept));
+      const gone = tags.filter((tag) => !isKept(tag));
+      if (gone.length > 0) throw new Error(`${sessionId} lost the finished turns ${gone} of ${tags}`);
+    }
+  }
+
+  private async keepSaving(client: BridgeClient, counter: Counter): Promise<never> {
+    for (;;) {
+      const value = ++this.serial;
+      await counter.save(client, String(value));
+      this.saved.set(counter, value);
+      this.acknowledged++;
+      await delay(randomInt(300));
+    }
+  }
+
+  /** In a new chat or in one that an earlier kill may have cut short. */
+  private async keepChatting(client: BridgeClient): Promise<never> {
+    const earlier = randomInt(2) === 0 ? [...this.answered.keys()].at(-1) : undefined;
+    const sessionId = earlier ?? (await createChat(client, this.workspaceId));
+    const tags = this.answered.get(sessionId) ?? [];
+    this.answered.set(sessionId, tags);
+    for (;;) {
+      const tag = `t${++this.serial}x`;
+      await chat(client, sessionId, tag);
+      tags.push(tag);
+      this.acknowledged++;
+    }
+  }
+}
+
+for (let home = 1; home <= HOMES; home++) {
+  drill(`kills at random moments, home ${home} of ${HOMES}`, async ({ driver, model, ledger }) => {
+    model.intercept((request) =>
+      tagOf(request) === LONG_COMMAND ? toolUse('Bash', { command: 'sleep 600; echo done' }) : undefined,
+    );
+    reciteTags(model);
+    let { app, page, workspaceId } = await signIn(driver.launch(), model.url);
+    let client = new BridgeClient(page);
+    await addMcpServer(client, { workspaceId, scope: 'workspace', key: 'notes' }, stdioNotesServer());
+    const workload = new Workload(
+      workspaceId,
+      countersOf(workspaceId, await createChat(client, workspaceId)),
+    );
+
+    for (let kill = 1; kill <= KILLS_PER_HOME; kill++) {
+      const moment = randomInt(LATEST_KILL_MS);
+      if (kill % 3 === 0) {
+        const sessionId = await createChat(client, workspaceId);
+        await client.rpc('session.sendMessage', { sessionId, message: messageFor(LONG_COMMAND) });
+      }
+      const work = workload.start(client);
+      await ledger.try(`${moment} ms of work`, () => Promise.race([delay(moment), ...work]));
+      await app.kill();
+      await ledger.try(`kill ${kill}`, async () => {
+        try {
+          await requireNoProcessLeft(driver.home);
+        } finally {
+          app = driver.launch();
+          client = await openApp(app);
+          await workload.verify(client);
+        }
+        return `${workload.acknowledged} saves and turns so far, all kept`;
+      });
+    }
+  });
+}
