@@ -3,6 +3,7 @@ import type { Host } from '@ostral/host/host';
 import { type LocalBackend, startLocalBackend } from '@ostral/local-backend/server';
 import { resolveOstralAppReturnPort } from '@ostral/shared/auth/return-ports';
 import { getConfigDir } from '@ostral/shared/config/config-dir';
+import { getWorkspaces } from '@ostral/shared/config/workspaces';
 
 /** Each instance has its own stable port, this far above its browser-return port. */
 const PORT_ABOVE_APP_RETURN = 100;
@@ -30,6 +31,7 @@ export function withLocalBackend(host: Host, url: URL): Host {
         resourcesDir: host.app.paths.resources,
         port: Number(url.port),
         appReturnPort: resolveOstralAppReturnPort(),
+        appWorkspaces: getWorkspaces,
         env: process.env,
         testSecret: process.env.E2E_TEST_SECRET || undefined,
       });

@@ -13,6 +13,8 @@ export interface BackendContext {
   resourcesDir: string;
   /** The port on which the app waits for a sign-in to come back. */
   appReturnPort: number;
+  /** The workspaces that the app has on disk. A new account takes them over. */
+  appWorkspaces(): readonly { id: string; name: string }[];
   /** Set only in test runs, where it opens the seeding endpoints. */
   testSecret: string | undefined;
   /** Where the variables that the owner's settings name are looked up. */

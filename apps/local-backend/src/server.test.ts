@@ -1,5 +1,5 @@
 import { readdirSync, writeFileSync } from 'node:fs';
-import { get } from 'node:http';
+import { get, request } from 'node:http';
 import { join } from 'node:path';
 import { startEmptyBackend, startSignedInBackend } from '@ostral/testkit/local-backend';
 import { tempDir } from '@ostral/testkit/temp-dir';
@@ -26,6 +26,22 @@ test('answers the health probe and swallows telemetry without a token', async ()
   expect((await fetch(`${url}/_health`)).headers.get('x-api-version')).toBe('1.0.0');
   expect((await fetch(`${url}/t/v1/logs`, { method: 'POST', body: 'x' })).status).toBe(200);
 });
+
+test.each(['/auth/refresh', '/signin', '/docs/mcp'])(
+  '%s takes no large body from a stranger',
+  async (path) => {
+    const { url } = await startEmptyBackend();
+    const headers = { 'content-length': String(1024 ** 3) };
+    const status = await new Promise((resolve) => {
+      const upload = request(url + path, { method: 'POST', headers }, (answer) => {
+        resolve(answer.statusCode);
+        upload.destroy();
+      });
+      upload.write('{');
+    });
+    expect(status).toBe(413);
+  },
+);
 
 test('signing out revokes both tokens', async () => {
   const backend = await startSignedInBackend();
@@ -56,9 +72,11 @@ test('a taken port is an error that says what to do', async () => {
   await expect(startEmptyBackend({ port: Number(new URL(url).port) })).rejects.toThrow(/OSTRAL_BACKEND_PORT/);
 });
 
-test('sets damaged files aside and starts', async () => {
+test("sets damaged files aside, and starts over with the app's workspaces", async () => {
   const dataDir = tempDir();
   for (const name of ['backend.sqlite', 'master.key']) writeFileSync(join(dataDir, name), 'junk'.repeat(500));
-  await startSignedInBackend({ dataDir });
+  const workspaces = [{ id: crypto.randomUUID(), name: 'Research' }];
+  const backend = await startSignedInBackend({ dataDir, appWorkspaces: () => workspaces });
+  expect(await (await backend.fetch('/api/v1/workspaces')).json()).toMatchObject(workspaces);
   expect(readdirSync(dataDir).filter((name) => name.includes('.unreadable-'))).toHaveLength(2);
 });

@@ -10,11 +10,14 @@ import { TokenService } from './account/token-service';
 import { FAMILIES } from './families';
 import type { BackendContext } from './family';
 import { answerError, notFound } from './http/api-error';
-import { requireOwnOrigin, requireToken } from './http/guards';
+import { limitBody, requireOwnOrigin, requireToken } from './http/guards';
 import { SignInAttempts } from './sign-in/sign-in-attempts';
 import { Database } from './storage/database';
 import { Vault } from './storage/vault';
 import { Upstreams } from './upstreams';
+
+/** Routes without a token read their body into the app's own memory, where a stranger must not fill it. */
+const PUBLIC_BODY_LIMIT_MIB = 1;
 
 export interface LocalBackendOptions {
   dataDir: string;
@@ -24,6 +27,7 @@ export interface LocalBackendOptions {
   appReturnPort: number;
   /** Where the variables that the owner's settings name are looked up. */
   env: Record<string, string | undefined>;
+  appWorkspaces?: BackendContext['appWorkspaces'];
   testSecret?: string;
 }
 
@@ -78,7 +82,7 @@ async function listen(server: Server, port: number): Promise<number> {
 }
 
 function openContext(options: LocalBackendOptions, url: string, stopped: AbortSignal): BackendContext {
-  const { dataDir, resourcesDir, appReturnPort, testSecret, env } = options;
+  const { dataDir, resourcesDir, appReturnPort, appWorkspaces = () => [], testSecret, env } = options;
   mkdirSync(dataDir, { recursive: true, mode: 0o700 });
   const vault = new Vault(join(dataDir, 'master.key'));
   const db = Database.open(join(dataDir, 'backend.sqlite'));
@@ -88,6 +92,7 @@ function openContext(options: LocalBackendOptions, url: string, stopped: AbortSi
     dataDir,
     resourcesDir,
     appReturnPort,
+    appWorkspaces,
     testSecret,
     env,
     db,
@@ -105,6 +110,8 @@ function createApp(context: BackendContext, port: number): Hono {
   app.onError(answerError);
   app.notFound((c) => answerError(notFound(`The endpoint ${c.req.method} ${c.req.path}`), c));
   app.use(requireOwnOrigin(port));
+  for (const path of ['/auth/*', '/signin', '/docs/*'])
+    app.use(path, limitBody(PUBLIC_BODY_LIMIT_MIB, 'A request'));
   for (const family of FAMILIES) family.publicRoutes?.(app, context);
   app.use(requireToken(context.tokens));
   for (const family of FAMILIES) family.routes?.(app, context);

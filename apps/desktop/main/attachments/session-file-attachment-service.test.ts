@@ -43,6 +43,7 @@ test.each([
   ['../../etc/passwd', '_._etc_passwd'],
   [' . .', 'unnamed'],
   ['a\u0000<b>.txt', 'a_b_.txt'],
+  [`${'報'.repeat(90)}.pdf`, `${'報'.repeat(70)}.pdf`],
 ])('%j is stored as %j', (name, stored) => {
   expect(sanitizeSessionAttachmentFilename(name)).toBe(stored);
 });

@@ -1,6 +1,6 @@
 import { homedir } from 'node:os';
 import type { Host } from '@ostral/host/host';
-import { checkCredentialHealth } from '@ostral/shared/auth/state';
+import { checkCredentialHealth } from '@ostral/shared/auth/credential-health';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { runCommand } from '@ostral/shared/process/command-runner';
 import { z } from 'zod';

@@ -9,7 +9,7 @@ export const healthFamily: Family = {
 
     // Exporters send no token. Nothing they send is kept.
     app.post('/t/v1/:signal{(?:traces|metrics|logs)}', async (c) => {
-      await c.req.arrayBuffer();
+      await c.req.raw.body?.pipeTo(new WritableStream());
       return c.body(null, 200);
     });
   },

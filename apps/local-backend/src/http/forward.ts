@@ -2,7 +2,7 @@ import type { Context } from 'hono';
 
 // Hop-by-hop headers, those that fetch recomputes, and everything that identifies the caller to this backend.
 const WITHHELD_FROM_UPSTREAM =
-  /^(host|connection|keep-alive|transfer-encoding|upgrade|expect|content-length|accept-encoding|authorization|x-api-key|cookie|origin|baggage|traceparent|tracestate|x-(device|machine|ostral)-.*)$/;
+  /^(host|connection|keep-alive|transfer-encoding|upgrade|expect|content-length|accept-encoding|authorization|x-api-key|cookie|origin|baggage|traceparent|tracestate|x-(session|workspace)-id|x-(device|machine|ostral)-.*)$/;
 // Fetch has already decoded the body, so its length and encoding no longer hold.
 const WITHHELD_FROM_CALLER =
   /^(connection|keep-alive|transfer-encoding|content-length|content-encoding|set-cookie)$/;

@@ -1,4 +1,5 @@
 import type { MiddlewareHandler } from 'hono';
+import { bodyLimit } from 'hono/body-limit';
 import type { TokenService } from '../account/token-service';
 import { ApiError } from './api-error';
 
@@ -13,6 +14,16 @@ export function requireOwnOrigin(port: number): MiddlewareHandler {
     }
     return next();
   };
+}
+
+/** `what` begins the sentence of the refusal: "A request". */
+export function limitBody(mebibytes: number, what: string): MiddlewareHandler {
+  return bodyLimit({
+    maxSize: mebibytes * 1024 ** 2,
+    onError: () => {
+      throw new ApiError(413, 'too_large', `${what} can be at most ${mebibytes} MiB.`);
+    },
+  });
 }
 
 export function requireToken(tokens: TokenService): MiddlewareHandler {

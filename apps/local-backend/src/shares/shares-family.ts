@@ -1,20 +1,13 @@
 import { randomBytes } from 'node:crypto';
-import { bodyLimit } from 'hono/body-limit';
 import { html } from 'hono/html';
 import type { Family } from '../family';
-import { ApiError, notFound } from '../http/api-error';
+import { notFound } from '../http/api-error';
+import { limitBody } from '../http/guards';
 import { readJson } from '../http/json';
 import { answerPage } from '../http/page';
 import { renderSharedChat, sharedChat } from './shared-chat';
 
-const MAX_SHARE_BYTES = 25 * 1024 * 1024;
-
-const limitSize = bodyLimit({
-  maxSize: MAX_SHARE_BYTES,
-  onError: () => {
-    throw new ApiError(413, 'too_large', 'A shared chat can be at most 25 MiB.');
-  },
-});
+const limitSize = limitBody(25, 'A shared chat');
 
 export const sharesFamily: Family = {
   name: 'shares',

@@ -1,9 +1,11 @@
+import { getConnInfo } from '@hono/node-server/conninfo';
 import { z } from 'zod';
 import type { Account } from '../account/account-store';
 import type { BackendContext, Family } from '../family';
 import { ApiError } from '../http/api-error';
 import { answerData, readJson } from '../http/json';
 import { createWorkspace, listWorkspaces } from '../workspaces/workspace-store';
+import { isOtherUsersConnection } from './peer-user';
 import { checkSignInForm, signInFormSchema } from './sign-in-form';
 import { answerSignedIn, answerSignInForm, answerStartOver } from './sign-in-pages';
 
@@ -12,11 +14,15 @@ const APP_RETURN_TIMEOUT_MS = 60_000;
 
 const exchangeBody = z.object({ code: z.string(), code_verifier: z.string() });
 
-/** Makes the account ready for use. The first time, that creates it with its organisation and a workspace. */
-export function admitOwner({ db, accounts }: Pick<BackendContext, 'db' | 'accounts'>, name: string): Account {
+/** Makes the account ready for use. The first time, that creates it with its organisation and workspaces. */
+export function admitOwner({ db, accounts, appWorkspaces }: BackendContext, name: string): Account {
   return db.transaction(() => {
     const account = accounts.save(name);
-    if (listWorkspaces(db).length === 0) createWorkspace(db, account.orgId, FIRST_WORKSPACE_NAME);
+    if (listWorkspaces(db).length > 0) return account;
+    // The app drops the workspaces that its backend does not list, so a lost database would hide every chat.
+    const known = appWorkspaces();
+    for (const workspace of known) createWorkspace(db, account.orgId, workspace.name, workspace.id);
+    if (known.length === 0) createWorkspace(db, account.orgId, FIRST_WORKSPACE_NAME);
     return account;
   });
 }
@@ -35,10 +41,14 @@ export const signInFamily: Family = {
   name: 'sign-in',
   publicRoutes(app, context) {
     const { accounts, signIns, tokens, appReturnPort } = context;
+    const serverPort = Number(new URL(context.url).port);
 
-    app.use('/signin', async (c, next) =>
-      signIns.isOpen(c.req.query('code_challenge'), c.req.query('state')) ? next() : answerStartOver(c),
-    );
+    app.use('/signin', async (c, next) => {
+      if (!signIns.isOpen(c.req.query('code_challenge'), c.req.query('state'))) return answerStartOver(c);
+      // Other users can read this address on the browser's command line, and could point the agent at their model.
+      const clientPort = getConnInfo(c).remote.port;
+      return (await isOtherUsersConnection({ clientPort, serverPort })) ? answerStartOver(c) : next();
+    });
 
     app.get('/signin', (c) => {
       const stored = accounts.modelAccess();

@@ -21,8 +21,12 @@ export function requireWorkspace(db: Database, id: string): BackendWorkspace {
   return workspace;
 }
 
-export function createWorkspace(db: Database, orgId: string, name: string): BackendWorkspace {
-  const id = randomUUID();
-  db.run('INSERT INTO workspaces (id, name, org_id) VALUES (?, ?, ?)', id, name, orgId);
+export function createWorkspace(
+  db: Database,
+  orgId: string,
+  name: string,
+  id: string = randomUUID(),
+): BackendWorkspace {
+  db.run('INSERT OR IGNORE INTO workspaces (id, name, org_id) VALUES (?, ?, ?)', id, name, orgId);
   return { id, name, orgId };
 }

@@ -79,12 +79,3 @@ export async function exchangeClaudeCode(
   onStatus?.('Authentication successful!');
   return { ...tokens, scopes: scope ? scope.split(' ') : DEFAULT_SCOPES };
 }
-
-/** The whole sign-in, for a caller that can ask the user for the code itself. */
-export async function authenticateWithClaude(options: {
-  onStatus?: StatusListener;
-  getAuthorizationCode: () => Promise<string>;
-}): Promise<LlmOAuthTokens> {
-  await startClaudeOAuth(options.onStatus);
-  return exchangeClaudeCode(await options.getAuthorizationCode(), options.onStatus);
-}

@@ -20,7 +20,8 @@ export function setAgentFileSteps(steps: AgentFileSteps): void {
 
 /** Creates the configuration folder with its standard contents. Runs before every write into it. */
 export function ensureConfigDir(): void {
-  mkdirSync(getConfigDir(), { recursive: true });
+  // It holds the user's chats, which no other user of the machine may read.
+  mkdirSync(getConfigDir(), { recursive: true, mode: 0o700 });
   agentFileSteps?.initializeDocs();
   syncConfigDefaults();
   agentFileSteps?.ensurePromptTemplates();

@@ -255,7 +255,7 @@ export class SecureStorageBackend implements CredentialBackend {
     mkdirSync(dirname(this.file), { recursive: true, mode: 0o700 });
     const bytes = encryptStore(store, this.key(salt), salt);
     traced('disk.write.credentials', { 'disk.path': this.file }, () =>
-      atomicWriteFileSync(this.file, bytes, { mode: 0o600 }),
+      atomicWriteFileSync(this.file, bytes, { mode: 0o600, flush: true }),
     );
     this.open = { store, salt };
   }

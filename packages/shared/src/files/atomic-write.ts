@@ -7,6 +7,8 @@ interface AtomicWriteOptions {
   encoding?: BufferEncoding;
   /** Permission bits. The file has them from the moment it exists, so a secret is never briefly readable. */
   mode?: number;
+  /** Waits until the bytes are on the disk, so that a power cut cannot leave the file empty. */
+  flush?: boolean;
   /** Creates missing parent folders. Off by default, so that a late write cannot revive a deleted folder. */
   createParents?: boolean;
 }
@@ -28,12 +30,12 @@ function toJsonText(value: unknown, trailingNewline = true): string {
 export function atomicWriteFileSync(
   filePath: string,
   data: string | Uint8Array,
-  { encoding, mode, createParents }: AtomicWriteOptions = {},
+  { encoding, mode, flush, createParents }: AtomicWriteOptions = {},
 ): void {
   if (createParents) mkdirSync(dirname(filePath), { recursive: true });
   const temporaryPath = temporaryPathFor(filePath);
   try {
-    writeFileSync(temporaryPath, data, { encoding, mode });
+    writeFileSync(temporaryPath, data, { encoding, mode, flush });
     renameSync(temporaryPath, filePath);
   } catch (error) {
     try {
@@ -49,12 +51,12 @@ export function atomicWriteFileSync(
 export async function atomicWriteFile(
   filePath: string,
   data: string | Uint8Array,
-  { encoding, mode, createParents }: AtomicWriteOptions = {},
+  { encoding, mode, flush, createParents }: AtomicWriteOptions = {},
 ): Promise<void> {
   if (createParents) await mkdir(dirname(filePath), { recursive: true });
   const temporaryPath = temporaryPathFor(filePath);
   try {
-    await writeFile(temporaryPath, data, { encoding, mode });
+    await writeFile(temporaryPath, data, { encoding, mode, flush });
     await rename(temporaryPath, filePath);
   } catch (error) {
     await unlink(temporaryPath).catch(() => undefined);

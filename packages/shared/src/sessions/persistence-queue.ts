@@ -35,7 +35,8 @@ async function writeSidecarFile(
   });
   try {
     ensureSessionDir(workspaceRootPath, sessionId);
-    await writeFile(`${path}.tmp`, `${JSON.stringify(sidecar, null, 2)}\n`);
+    // Flushed, because a sidecar that a power cut leaves empty takes its chat off the list.
+    await writeFile(`${path}.tmp`, `${JSON.stringify(sidecar, null, 2)}\n`, { flush: true });
     await rename(`${path}.tmp`, path);
     debug(`[PersistenceQueue] Wrote session ${sessionId}`);
   } catch (error) {

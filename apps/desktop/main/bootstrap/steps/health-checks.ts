@@ -1,4 +1,4 @@
-import { checkCredentialHealth } from '@ostral/shared/auth/state';
+import { checkCredentialHealth } from '@ostral/shared/auth/credential-health';
 import { mainLog } from '@ostral/shared/logging/logger';
 import type { BackendConfig } from '../../backend/backend-config';
 import { checkBackendHealth } from '../../backend/backend-health';

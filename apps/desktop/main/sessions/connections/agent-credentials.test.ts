@@ -24,7 +24,7 @@ test('a changed connection lets the running turn finish, and the next one gets a
   expect(session.agent).not.toBe(agent);
 });
 
-test('signing out stops a running turn on the managed connection and forgets its engine session', async () => {
+test('signing out stops a running turn on the managed connection and keeps its conversation', async () => {
   const { open, model, manager } = await startSessionHandlers();
   const { session, send, patches } = await open();
   model.script(stall());
@@ -34,6 +34,6 @@ test('signing out stops a running turn on the managed connection and forgets its
   await manager.destroyManagedAgents();
   await model.turns[0]?.closed;
   expect(session).toMatchObject({ agent: null, envOverrides: undefined });
-  expect(session.runtimeBinding).not.toHaveProperty('sdkSessionId');
+  expect(session.runtimeBinding).toHaveProperty('sdkSessionId');
   expect(patches().findLast(({ kind }) => kind === 'session_state')).toMatchObject({ state: 'idle' });
 });

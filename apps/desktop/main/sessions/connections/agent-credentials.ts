@@ -9,7 +9,6 @@ import { shouldRefreshAgentCredentialsForSend } from '../../session-runtime/laun
 import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
-import { clearRuntimeResumeBinding } from '../store/runtime-binding';
 import { abandonTurn } from '../turn/abandon-turn';
 import { dropAgent } from '../turn/drop-agent';
 
@@ -44,7 +43,7 @@ async function destroyAgentAtLogout(context: SessionContext, session: SessionIns
     ?.invalidateSessionChrome(session.id, 'logout')
     .catch((error: unknown) => log.warn(`[chrome] Failed to end the lease of session ${session.id}:`, error));
   context.stopGoalConvergenceWatch(session.id);
-  clearRuntimeResumeBinding(session, { log, reason: 'logout' });
+  // The engine's session id stays: it is the only link to the conversation, and holds no credential.
   forgetLaunchState(session);
   context.persistSession(session);
 }
