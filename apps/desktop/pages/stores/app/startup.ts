@@ -3,7 +3,11 @@ import { withDeadline } from '@ostral/core/async/with-deadline';
 import { getUserErrorMessage } from '../../bridge-client/errors';
 import { ipcDataOr, resourceResponse, rpc } from '../../bridge-client/requests';
 import { setAuth, useAppStore } from './app-store';
-import { ensureAuthenticatedShellReady, transitionToUnauthenticatedShell } from './shell-transitions';
+import {
+  ensureAuthenticatedShellReady,
+  ShellStartupError,
+  transitionToUnauthenticatedShell,
+} from './shell-transitions';
 
 const SIGNED_OUT_TIMEOUT_MS = 8000;
 const SIGNED_IN_TIMEOUT_MS = 15_000;
@@ -50,8 +54,10 @@ export async function runStartupWithRetry(): Promise<void> {
     });
   } catch (error) {
     console.error('Startup IPC failed after retries:', error);
+    // The cause, a missing agent engine for instance, is what the user can act on.
+    const reason = error instanceof ShellStartupError ? (error.cause ?? error) : error;
     useAppStore.setState({
-      initError: error instanceof Error ? getUserErrorMessage(error) : 'Failed to initialize app',
+      initError: reason instanceof Error ? getUserErrorMessage(reason) : 'Failed to initialize app',
     });
   }
 }

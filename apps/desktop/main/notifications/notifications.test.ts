@@ -1,0 +1,34 @@
+import { join } from 'node:path';
+import { setUpWorkspace } from '@ostral/shared/workspaces/workspace.fixture';
+import { createMemoryHost } from '@ostral/testkit/memory-host';
+import { expect, test, vi } from 'vitest';
+import { setUpWindows } from '../window/windows.fixture';
+import { AppBadge } from './app-badge';
+import { NotificationService } from './notification-service';
+
+test('a click opens the session, in a new window when its workspace has none', () => {
+  setUpWorkspace();
+  const { host, windowManager, contexts } = setUpWindows();
+  new NotificationService(host, windowManager, contexts).showNotification('Done', 'All set', 'w1', 's1');
+
+  host.desktop.shownNotifications[0]?.onClick?.();
+
+  expect(windowManager.getWindowStates()).toMatchObject([{ workspaceId: 'w1', route: '/sessions/s1' }]);
+});
+
+test('on macOS a page draws each new count once, and zero restores the plain icon', () => {
+  setUpWorkspace();
+  const { host, open } = setUpWindows(createMemoryHost({ platform: 'darwin' }));
+  const window = open({ workspaceId: 'w1' });
+  const dock = { setIcon: vi.fn(), setBadgeText() {} };
+  const badge = new AppBadge({ ...host, dock });
+  const path = join(host.app.paths.resources, 'icon.png');
+  badge.initDockIcon(path);
+
+  for (const count of [3, 3]) badge.updateBadgeCount(count);
+  badge.setDockIconWithBadge('data:drawn');
+  badge.updateBadgeCount(0);
+
+  expect(window.received('BADGE_DRAW')).toMatchObject([{ count: 3 }]);
+  expect(dock.setIcon.mock.calls.flat()).toEqual([{ path }, { dataUrl: 'data:drawn' }, { path }]);
+});

@@ -1,0 +1,28 @@
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import { setUpWorkspace, writeFiles } from '@ostral/shared/workspaces/workspace.fixture';
+import { expect, test, vi } from 'vitest';
+import { checkGitBash, chooseGitBash } from './git-bash';
+
+const whereFinds = (path: string) => async () => ({
+  exitCode: 0,
+  stdout: `${path}\r\n`,
+  stderr: '',
+  timedOut: false,
+});
+
+test.skipIf(process.platform === 'win32')('takes only a bash.exe that exists, and remembers it', async () => {
+  setUpWorkspace();
+  vi.stubEnv('CLAUDE_CODE_GIT_BASH_PATH', '');
+  writeFiles(homedir(), { 'Git/bash.exe': '', 'System32/bash.exe': '' });
+  const path = join(homedir(), 'Git/bash.exe');
+  const other = whereFinds(join(homedir(), 'System32/bash.exe'));
+
+  expect(chooseGitBash(homedir())).toEqual({ success: false, error: 'Path must point to bash.exe' });
+  expect(await checkGitBash('win32', whereFinds(join(homedir(), 'missing/bash.exe')))).toMatchObject({
+    found: false,
+  });
+  expect(await checkGitBash('win32', whereFinds(path))).toMatchObject({ found: true, path });
+  vi.stubEnv('CLAUDE_CODE_GIT_BASH_PATH', '');
+  expect(await checkGitBash('win32', other)).toMatchObject({ path });
+});
