@@ -439,7 +439,8 @@ export class ClaudeAgent {
 
   private spawnOptions(pinnedPreferencesPrompt: string): Options {
     const { config } = this;
-    const sdkCwd = config.session?.sdkCwd ?? getSessionPath(config.workspace.rootPath, this.modeSessionId);
+    const sessionPath = getSessionPath(config.workspace.rootPath, this.modeSessionId);
+    const sdkCwd = config.session?.sdkCwd ?? sessionPath;
     // The SDK reports a missing working folder as a missing executable.
     mkdirSync(sdkCwd, { recursive: true });
 
@@ -455,7 +456,12 @@ export class ClaudeAgent {
       ...buildSpawnOptions(config, pinnedPreferencesPrompt),
       cwd: sdkCwd,
       canUseTool: this.buildCanUseTool(sdkCwd),
-      hooks: buildAgentHooks(hookContext, () => this.turnPolicyState),
+      hooks: buildAgentHooks(
+        hookContext,
+        () => this.turnPolicyState,
+        async (text, context) =>
+          this.isLargeResponse(text) ? this.handleLargeToolResult(text, sessionPath, context) : null,
+      ),
     };
   }
 

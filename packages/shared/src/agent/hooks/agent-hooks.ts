@@ -1,21 +1,26 @@
 import type { HookCallback, Options } from '@anthropic-ai/claude-agent-sdk';
+import { MCP_QUALIFIED_TOOL_PREFIX } from '@ostral/core/tools/qualified-tool-name';
 import { debug } from '../../logging/debug';
 import {
   recordTurnPolicyTelemetry,
   recordTurnPolicyToolBatch,
   type TurnPolicyState,
 } from '../turn-policy/turn-policy';
+import { type OffloadResult, offloadLargeToolResult } from './large-tool-results';
 import { type PreToolUseContext, runPreToolUseHook } from './pre-tool-use';
 
 /** The hooks outlive the turn that spawned their process, so they read the agent's state at each call. */
 export function buildAgentHooks(
   getContext: () => PreToolUseContext,
   getTurnPolicyState: () => TurnPolicyState,
+  offloadResult: OffloadResult,
 ): Options['hooks'] {
   const hook: HookCallback = async (input) => {
     switch (input.hook_event_name) {
       case 'PreToolUse':
         return runPreToolUseHook(input, getContext());
+      case 'PostToolUse':
+        return offloadLargeToolResult(input, offloadResult);
       case 'PostToolBatch':
         recordTurnPolicyToolBatch(getTurnPolicyState(), input.tool_calls);
         recordTurnPolicyTelemetry(getTurnPolicyState(), 'turn_policy.tool_batch_recorded');
@@ -32,6 +37,8 @@ export function buildAgentHooks(
   const everyCall = [{ hooks: [hook] }];
   return {
     PreToolUse: everyCall,
+    // The engine's own tools limit their output themselves.
+    PostToolUse: [{ matcher: `^${MCP_QUALIFIED_TOOL_PREFIX}.*`, hooks: [hook] }],
     PostToolBatch: everyCall,
     SubagentStart: everyCall,
     SubagentStop: everyCall,

@@ -26,6 +26,8 @@ export function getDefaultOptions({ envOverrides, runtimeConfig = {} }: LaunchEn
   const defaults = {
     CLAUDECODE: '',
     ENABLE_TOOL_SEARCH: '1',
+    // Below this the engine leaves an MCP result whole, so that the hook for large results can save all of it.
+    MAX_MCP_OUTPUT_TOKENS: '10000000',
     CLAUDE_CONFIG_DIR: getOstralSdkConfigDir(),
     ...runtimeConfig.envDefaults,
   };
