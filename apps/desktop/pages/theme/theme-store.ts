@@ -146,7 +146,10 @@ export const useThemeStore = create<ThemeStore>()((set, get, store) => {
         crossWindowBus.subscribe('theme-preferences', () =>
           loadPreferences().catch(warn('Cross-window sync failed')),
         ),
-        crossWindowBus.subscribe('app-theme', () => loadAppTheme().catch(warn('Failed to reload app theme'))),
+        crossWindowBus.subscribe('app-theme', () => {
+          loadAppTheme().catch(warn('Failed to reload app theme'));
+          void loadPresetForColorTheme(get().effectiveColorTheme);
+        }),
         store.subscribe((state, previous) => {
           applyDocumentTheme(computeDocumentTheme(state));
           if (state.effectiveColorTheme !== previous.effectiveColorTheme)

@@ -1,3 +1,4 @@
+import { formatValidationResult } from '@ostral/core/config/validation-result';
 import type { ConfigWatcherCallbacks } from '@ostral/shared/config/watcher/callbacks';
 import { createConfigWatcher } from '@ostral/shared/config/watcher/config-watcher';
 import { loadAllSkills } from '@ostral/shared/skills/skill-storage';
@@ -24,6 +25,9 @@ function createWatcherCallbacks(
     onLabelConfigChange: () => invalidate('labels', `Label config changed in ${workspaceId}`),
     onLlmConnectionsChange: () => invalidate('llmConnections', `LLM connections changed in ${workspaceId}`),
     onAppThemeChange: () => invalidate('theme', 'App theme changed'),
+    onPresetThemeChange: (themeId) => invalidate('theme', `Preset theme '${themeId}' changed`),
+    onValidationError: (file, result) =>
+      context.log.warn(`${file} is invalid. ${formatValidationResult(result)}`),
     onSkillsListChange: (skills) =>
       invalidate('skills', `Skills list changed in ${rootPath} (${skills.length} skills)`),
     onSkillChange: (slug, skill) => {

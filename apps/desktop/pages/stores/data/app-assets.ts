@@ -18,7 +18,8 @@ function load<Key extends keyof DataState>(
   );
 }
 
-function loadWorkspaceThemes(): void {
+function loadThemes(): void {
+  load('presetThemes', rpc('theme.getPresets'), 'preset themes', 'loadPresetThemes');
   const themes = resource('theme', 'list').then((theme) => theme.workspaceThemes);
   load('workspaceThemes', themes, 'workspace themes', 'loadWorkspaceThemes');
 }
@@ -26,10 +27,9 @@ function loadWorkspaceThemes(): void {
 /** Loads the slices that are not a resource's own reply. */
 export function initAppAssets(): Unsubscribe {
   load('homeDir', platformServices.system.getHomeDir(), 'home folder', 'getHomeDir');
-  load('presetThemes', rpc('theme.getPresets'), 'preset themes', 'loadPresetThemes');
   load('toolIconMappings', rpc('config.getToolIcons'), 'tool icon mappings', 'getToolIconMappings');
-  loadWorkspaceThemes();
+  loadThemes();
   return ipcClient.onResourceInvalidated((name) => {
-    if (name === 'theme') loadWorkspaceThemes();
+    if (name === 'theme') loadThemes();
   });
 }
