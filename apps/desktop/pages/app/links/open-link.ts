@@ -1,3 +1,4 @@
+import { getUserErrorMessage } from '../../bridge-client/errors';
 import { ipcClient } from '../../bridge-client/ipc-client';
 import { navigate } from '../../routes/navigation';
 import { useDataStore } from '../../stores/data/data-state';
@@ -23,7 +24,7 @@ export async function openLink(url: string): Promise<void> {
   try {
     await ipcClient.openUrl(url);
   } catch (error) {
-    appToast.error('Could not open link');
+    appToast.error('Could not open link', { description: getUserErrorMessage(error) });
     rendererErrorReporter.reportError('Failed to open URL', error, { 'error.type': 'open_url_failed' });
   }
 }

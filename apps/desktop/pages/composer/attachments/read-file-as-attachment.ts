@@ -16,16 +16,21 @@ function attachmentTypeOf(mimeType: string, name: string): FileAttachmentType {
   return mimeType === 'application/pdf' ? 'pdf' : getFileType(name);
 }
 
+/** True, after a toast, for a file above the limit of its kind. */
+export function refuseIfTooLarge(name: string, size: number, mimeType = ''): boolean {
+  const { MAX_FILE_SIZE, MAX_RAW_IMAGE_FILE_SIZE } = FILE_ATTACHMENT_LIMITS;
+  if (size <= (attachmentTypeOf(mimeType, name) === 'image' ? MAX_RAW_IMAGE_FILE_SIZE : MAX_FILE_SIZE))
+    return false;
+  appToast.error('File too large', { description: `${name} is too large to attach.` });
+  return true;
+}
+
 /** Nothing, after a toast, for a file that is too large. Rejects when the file cannot be read. */
 export async function readFileAsAttachment(
   file: File,
   name = file.name || 'pasted-file.bin',
 ): Promise<FileAttachment | undefined> {
-  const { MAX_FILE_SIZE, MAX_RAW_IMAGE_FILE_SIZE } = FILE_ATTACHMENT_LIMITS;
-  if (file.size > (attachmentTypeOf(file.type, name) === 'image' ? MAX_RAW_IMAGE_FILE_SIZE : MAX_FILE_SIZE)) {
-    appToast.error('File too large', { description: `${name} is too large to attach.` });
-    return undefined;
-  }
+  if (refuseIfTooLarge(name, file.size, file.type)) return undefined;
   const bytes = new Uint8Array(await file.arrayBuffer());
   const isDeclared = file.type !== '' && file.type !== UNKNOWN_MIME_TYPE;
   const mimeType = isDeclared ? file.type : (sniffMimeTypeFromBytes(bytes) ?? getMimeType(name));

@@ -6,7 +6,7 @@ import { rendererErrorReporter } from '../../telemetry/error-reporter';
 import { appToast } from '../../ui/app-toast';
 import type { ComposerState } from '../state/use-composer-state';
 import { namePastedFile, nextPastedName } from './pasted-names';
-import { readFileAsAttachment } from './read-file-as-attachment';
+import { readFileAsAttachment, refuseIfTooLarge } from './read-file-as-attachment';
 
 const READ_FAILURES = {
   drop: ['Failed to read dropped file', 'drop_file_read_failed'],
@@ -62,7 +62,8 @@ export function useComposerAttachments(
   async function handleAttachClick(): Promise<void> {
     const { openFileDialog, readFileAttachment } = platformServices.fileDialogs;
     try {
-      for (const { handle } of await openFileDialog()) {
+      for (const { handle, filename, sizeBytes } of await openFileDialog()) {
+        if (refuseIfTooLarge(filename, sizeBytes)) continue;
         const attachment = await readFileAttachment(handle);
         if (attachment) append(attachment);
         else showAttachFailure();

@@ -31,7 +31,7 @@ test.each([
   ['ostral://settings', 'url'],
   ['~/notes/plan.PDF', 'file'],
   ['javascript:alert(1)', 'nothing'],
-  ['file:///etc/passwd', 'nothing'],
+  ['file:///etc/passwd', 'url'],
 ])('a click on a link to %s opens %s and never navigates', (target, kind) => {
   const opened: string[][] = [];
   render(

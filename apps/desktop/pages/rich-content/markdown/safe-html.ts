@@ -29,8 +29,10 @@ export const SAFE_HTML_SCHEMA: Options = {
   protocols: {},
 };
 
-export function safeUrl(url: string): string {
-  return url.startsWith('ostral://') ? url : defaultUrlTransform(url);
+export function safeUrl(url: string, attribute: string): string {
+  // A click never navigates, so a "file:" link gets as far as the opener, whose refusal says why.
+  const isKept = url.startsWith('ostral://') || (attribute === 'href' && url.startsWith('file://'));
+  return isKept ? url : defaultUrlTransform(url);
 }
 
 /** A "markdown" wrapper is let through, and the sanitiser then leaves only its content. */
