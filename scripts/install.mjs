@@ -22,6 +22,7 @@ export function modifiedAt(path) {
 export function ensureInstalled() {
   const installedAt = modifiedAt(join(root, 'node_modules/.package-lock.json'));
   if (modifiedAt(pinnedNode) > 0 && installedAt >= modifiedAt(join(root, 'package-lock.json'))) return;
-  console.log('Installing dependencies…');
-  execSync('npm install --include=dev', { cwd: root, stdio: 'inherit' });
+  console.log('Installing dependencies. This takes a minute or two…');
+  // Quiet about the libraries that want a newer Node than this one: they run on the pinned one.
+  execSync('npm install --include=dev --loglevel=error', { cwd: root, stdio: 'inherit' });
 }
