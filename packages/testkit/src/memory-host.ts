@@ -135,5 +135,3 @@ export function createMemoryHost(appOverrides: Partial<AppFacet> = {}) {
     },
   };
 }
-
-export type MemoryHost = ReturnType<typeof createMemoryHost>;

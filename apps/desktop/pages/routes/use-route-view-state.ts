@@ -1,11 +1,14 @@
+import { isFeatureCapabilityEnabledFromConfig } from '@ostral/core/gates/feature-capabilities';
 import { useMemo } from 'react';
 import { getRouteViewFlags, type RouteViewFlags } from '../keyboard/route-view-flags';
-import { useFeatureGate } from '../stores/data/data-hooks';
+import { useDataStore } from '../stores/data/data-state';
 import { useLocation } from './navigation';
 
 /** Which area of the application the window shows. */
 export function useRouteViewState(): RouteViewFlags {
   const kind = useLocation(({ match }) => match?.kind ?? null);
-  const tasksHomeEnabled = useFeatureGate('tasksAlpha');
+  const tasksHomeEnabled = useDataStore(({ config }) =>
+    isFeatureCapabilityEnabledFromConfig('tasks.home', config),
+  );
   return useMemo(() => getRouteViewFlags(kind, tasksHomeEnabled), [kind, tasksHomeEnabled]);
 }

@@ -1,4 +1,4 @@
-import type { LlmAuthType, LlmConnection, LlmProviderType } from './llm-connection';
+import type { LlmAuthType, LlmProviderType } from './llm-connection';
 
 export type LlmCredentialStorageType = 'api_key' | 'oauth_token';
 
@@ -36,23 +36,7 @@ export function authTypeToCredentialStorageType(authType: LlmAuthType): LlmCrede
   return CREDENTIAL_TYPES.get(authType) ?? null;
 }
 
-export function authTypeRequiresEndpoint(authType: LlmAuthType): boolean {
-  return authType === 'api_key_with_endpoint';
-}
-
-export function authTypeIsOAuth(authType: LlmAuthType): boolean {
-  return authType === 'oauth';
-}
-
 /** Under these types Sonnet, and not only Opus, gets its one-million-token context. */
 export function isNativeAnthropicKeyAuthType(authType?: LlmAuthType): boolean {
   return authType === 'managed' || authType === 'api_key';
-}
-
-export function connectionConsumesOstralBudget(connection: Pick<LlmConnection, 'authType'>): boolean {
-  return connection.authType === 'managed';
-}
-
-export function getLlmCredentialKey(slug: string, credentialType: LlmCredentialStorageType): string {
-  return `llm::${slug}::${credentialType}`;
 }

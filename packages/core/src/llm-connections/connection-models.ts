@@ -20,11 +20,6 @@ function registryRowsWithoutWindows(): ModelDefinition[] {
   return ANTHROPIC_MODELS.map(({ contextWindow: _registryWindow, ...row }) => row);
 }
 
-/** Empty for a compatible provider, whose models the user supplies. */
-export function getModelsForProviderType(providerType: LlmProviderType): readonly ModelDefinition[] {
-  return isCompatProvider(providerType) ? [] : ANTHROPIC_MODELS;
-}
-
 export function getDefaultModelsForConnection(providerType: LlmProviderType): ModelSelectionOption[] {
   return isCompatProvider(providerType) ? [...DEFAULT_COMPAT_MODELS] : registryRowsWithoutWindows();
 }

@@ -28,13 +28,6 @@ export function formatContextWindowBeforeCompaction(value?: number): string {
   return value >= 1_000_000 ? `${value / 1_000_000}M` : `${value / 1_000}k`;
 }
 
-export function resolveContextWindowBeforeCompaction(input: {
-  sessionContextWindowBeforeCompaction?: number;
-  defaultContextWindowBeforeCompaction?: number;
-}): number | undefined {
-  return input.sessionContextWindowBeforeCompaction ?? input.defaultContextWindowBeforeCompaction;
-}
-
 /** The values a picker may offer for the model, besides "Auto". */
 export function getContextWindowsBeforeCompactionForModel(modelId?: string): ContextWindowBeforeCompaction[] {
   const limit = windowOf(modelId) ?? Number.POSITIVE_INFINITY;

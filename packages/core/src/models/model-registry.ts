@@ -121,10 +121,6 @@ export function isMorphRouterModelId(modelId?: string | null): boolean {
   return getSessionDisplayModelId(modelId) === MORPH_ROUTER_MODEL_ID;
 }
 
-export function isLegacySonnetOpusAdvisorModelId(modelId?: string | null): boolean {
-  return modelId?.trim() === LEGACY_SONNET_OPUS_ADVISOR_MODEL_ID;
-}
-
 export function getSessionDisplayModelId(modelId?: string | null): string | undefined {
   return modelId ? normalizeModelSelectionId(modelId) : undefined;
 }

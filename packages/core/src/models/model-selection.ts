@@ -59,11 +59,6 @@ export function resolveRuntimeModelSelectionForClaudeTargets(
   return { model: toSelectionId(modelId) };
 }
 
-export function resolveFactoryDefaultRuntimeModelSelection(): { model: string; advisorModel?: string } {
-  const { model = OPUS_MODEL_ID, advisorModel } = resolveRuntimeModelSelection(FACTORY_DEFAULT_MODEL);
-  return { model, advisorModel };
-}
-
 export function resolveSessionModelSelection(input: {
   explicitModel?: string | null;
   connectionDefaultModel?: string | null;

@@ -1,8 +1,5 @@
 export const SYSTEM_COLOR_NAMES = ['accent', 'info', 'success', 'destructive', 'foreground'] as const;
 
-/** A system colour with an optional opacity ("foreground/50"), or CSS colours; `dark` is derived when absent. */
-export type EntityColor = string | { light: string; dark?: string };
-
 const CSS_COLOR_FORMS = [
   /^#([\da-fA-F]{3}|[\da-fA-F]{6}|[\da-fA-F]{8})$/,
   /^oklch\(\s*[\d.]+\s+[\d.]+\s+[\d.]+\s*(\/\s*[\d.]+%?\s*)?\)$/,
@@ -40,7 +37,10 @@ function customColorProblems(color: object): string[] {
   return problems;
 }
 
-/** Why the value is not an `EntityColor`, as messages for its author; empty when it is one. */
+/**
+ * An entity's colour is a system colour with an optional opacity ("foreground/50"), or CSS colours for `light`
+ * and `dark`. Says why the value is neither, in messages for its author.
+ */
 export function getEntityColorProblems(value: unknown): string[] {
   if (typeof value === 'string') {
     if (isValidSystemColor(value)) return [];

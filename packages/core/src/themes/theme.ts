@@ -54,10 +54,6 @@ export const DEFAULT_THEME = {
 
 export const DEFAULT_SHIKI_THEME = { light: 'github-light', dark: 'github-dark' } as const;
 
-export function getBackgroundColor(isDark: boolean): string {
-  return isDark ? BACKGROUND_HEX.dark : BACKGROUND_HEX.light;
-}
-
 export function getShikiTheme(shikiConfig: ShikiThemeConfig | null | undefined, isDark: boolean): string {
   const mode = isDark ? 'dark' : 'light';
   return shikiConfig?.[mode] || DEFAULT_SHIKI_THEME[mode];

@@ -77,19 +77,3 @@ export function computeWorkspacePathRecoveryPlan(
     return [{ workspaceId: id, oldPath: rootPath, newPath }];
   });
 }
-
-export function resolveWorkspaceForWindow(
-  mappedId: string | null | undefined,
-  fallbackId: string | null,
-): string | null {
-  return mappedId || fallbackId;
-}
-
-export function planWorkspaceSwitch(
-  targetId: string,
-  oldId: string | null,
-  windowsOnOldWorkspace: number,
-): { didSwitch: boolean; shouldClearOldViewing: boolean } {
-  const didSwitch = Boolean(oldId) && oldId !== targetId;
-  return { didSwitch, shouldClearOldViewing: didSwitch && windowsOnOldWorkspace <= 1 };
-}

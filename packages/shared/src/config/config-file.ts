@@ -1,13 +1,10 @@
-import { rmSync } from 'node:fs';
-import { join } from 'node:path';
 import type { OnboardingStep, StoredConfig, Workspace } from '@ostral/core/config/stored-config';
 import { isRecord } from '@ostral/core/json/is-record';
 import { debug } from '../logging/debug';
 import { expandPath, toPortablePath } from '../paths/portable-path';
 import { isValidWorkspace } from '../workspaces/workspace-config';
 import { createWorkspaceAtPath } from '../workspaces/workspace-folders';
-import { getDefaultWorkspacesDir } from '../workspaces/workspace-paths';
-import { getConfigDir, getConfigFilePath } from './config-dir';
+import { getConfigFilePath } from './config-dir';
 import { ensureConfigDir } from './ensure-config-dir';
 import { readSettingsFile, writeSettingsFile } from './settings-file';
 
@@ -102,11 +99,4 @@ export function setConfigValue<Key extends keyof StoredConfig>(key: Key, value: 
     return true;
   });
   return stored ?? false;
-}
-
-/** Removes the configuration, the credential store and the workspaces folder. */
-export async function clearAllConfig(): Promise<void> {
-  rmSync(getConfigFilePath(), { force: true });
-  rmSync(join(getConfigDir(), 'credentials.enc'), { force: true });
-  rmSync(getDefaultWorkspacesDir(), { recursive: true, force: true });
 }

@@ -14,12 +14,6 @@ export function getHeartbeatSessionId(workspaceId: string): string | undefined {
   return config.heartbeatSessionIds?.[workspaceId];
 }
 
-export function setHeartbeatSessionId(workspaceId: string, sessionId: string): void {
-  withConfig((config) => {
-    config.heartbeatSessionIds = { ...config.heartbeatSessionIds, [workspaceId]: sessionId };
-  });
-}
-
 export function getAllHeartbeatSessionIds(): Record<string, string> {
   return loadStoredConfig()?.heartbeatSessionIds ?? {};
 }

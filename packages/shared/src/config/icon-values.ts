@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { join, posix } from 'node:path';
-import { ICON_EXTENSIONS, isEmoji, isIconUrl } from '@ostral/core/icons/icon-values';
+import { ICON_EXTENSIONS, isEmoji, isIconUrl, isInvalidIconValue } from '@ostral/core/icons/icon-values';
 import { trimmedText } from '@ostral/core/text/trimmed-text';
 import { atomicWriteFile } from '../files/atomic-write';
 import { debug } from '../logging/debug';
@@ -20,7 +20,7 @@ const CONTENT_TYPE_TO_EXT = new Map([
 export function validateIconValue(icon: unknown, context = 'Icon'): string | undefined {
   const value = trimmedText(icon);
   if (!value) return undefined;
-  if (/^[<./]/.test(value)) {
+  if (isInvalidIconValue(value)) {
     debug(`[${context}] Invalid icon value (inline SVG or relative path not supported):`, value.slice(0, 50));
     return undefined;
   }

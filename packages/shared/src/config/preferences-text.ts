@@ -1,5 +1,4 @@
 import type { UserLocation } from '@ostral/core/config/user-preferences';
-import { getPreferencesPath } from './config-dir';
 import { loadPreferences } from './preferences';
 
 export const SENT_VIA_OSTRAL_GUIDANCE = [
@@ -27,32 +26,4 @@ export function formatPreferencesForPrompt(): string {
   if (signsOff) lines.push('', '### Communications', SENT_VIA_OSTRAL_GUIDANCE);
   if (notes) lines.push('', '### Notes about this user', notes);
   return `${lines.join('\n')}\n`;
-}
-
-/** A Markdown summary to show to the user. */
-export function formatPreferencesDisplay(): string {
-  const { name, timezone, location, language, notes, sentViaOstralEnabled, updatedAt } = loadPreferences();
-  const signsOff = sentViaOstralEnabled !== false;
-  const fields = { Name: name, Timezone: timezone, Location: formatLocation(location), Language: language };
-
-  const lines = [
-    '**Your Preferences**',
-    '',
-    'Your preferences help personalise your experience. The assistant uses these to provide more relevant responses (e.g., timezone for scheduling, language for communication).',
-    '',
-  ];
-  if (signsOff || notes || Object.values(fields).some(Boolean)) {
-    for (const [label, value] of Object.entries(fields)) lines.push(`- ${label}: ${value || '(not set)'}`);
-    lines.push(`- Sent via Ostral: ${signsOff ? 'Enabled' : 'Disabled'}`);
-    if (notes) lines.push('', '**Notes**', notes);
-    if (updatedAt) lines.push('', `_Last updated: ${new Date(updatedAt).toLocaleString()}_`);
-  } else {
-    lines.push('**Status:** Nothing saved yet.');
-  }
-  lines.push(
-    '',
-    `**How to update:** Just tell the assistant (e.g., "My name is Alex" or "I'm in London, GMT timezone").`,
-    `**Config file:** \`${getPreferencesPath()}\``,
-  );
-  return lines.join('\n');
 }

@@ -8,8 +8,7 @@ import { mainLog } from '../logging/logger';
 import { getBundledAssetsDir } from '../paths/bundled-assets';
 import { isPlainPathSegment } from '../paths/path-segment';
 import { getAppThemesDir, getConfigDir } from './config-dir';
-import { ensureConfigDir } from './ensure-config-dir';
-import { readSettingsFile, writeSettingsFile } from './settings-file';
+import { readSettingsFile } from './settings-file';
 import { isValidThemeFile } from './validate-theme';
 
 const URL_SCHEME = /^[a-z][a-z\d+.-]*:/i;
@@ -31,11 +30,6 @@ function getAppThemePath(): string {
 
 export function loadAppTheme(): PresetTheme | null {
   return readSettingsFile(getAppThemePath());
-}
-
-export function saveAppTheme(theme: PresetTheme): void {
-  ensureConfigDir();
-  writeSettingsFile(getAppThemePath(), theme);
 }
 
 /** The id of the theme in a file of this name; undefined for any other file. */

@@ -1,6 +1,6 @@
-import { existsSync, mkdirSync } from 'node:fs';
+import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { atomicWriteFileSync, atomicWriteJsonSync } from '../files/atomic-write';
+import { atomicWriteJsonSync } from '../files/atomic-write';
 import { reportError } from '../logging/error-reporter';
 import { mainLog } from '../logging/logger';
 import { isPlainPathSegment } from '../paths/path-segment';
@@ -72,9 +72,4 @@ export function saveWorkspaceConversation(
 
 export function loadWorkspaceConversation(workspaceId: string): WorkspaceConversation | null {
   return readSettingsFile(getConversationPath(workspaceId));
-}
-
-export function clearWorkspaceConversation(workspaceId: string): void {
-  const filePath = getConversationPath(workspaceId);
-  if (existsSync(filePath)) atomicWriteFileSync(filePath, '{}');
 }

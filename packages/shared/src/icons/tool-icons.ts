@@ -20,7 +20,6 @@ const configSchema = z.object({
     .transform((entries) => entries.flatMap((entry) => entrySchema.safeParse(entry).data ?? [])),
 });
 
-export type ToolIconEntry = z.infer<typeof entrySchema>;
 export type ToolIconsConfig = z.infer<typeof configSchema>;
 
 export interface ResolvedToolIcon {

@@ -81,5 +81,4 @@ export const mainLog = createScopedLogger('main');
 export const sessionLog = createScopedLogger('session');
 export const ipcLog = createScopedLogger('ipc');
 export const windowLog = createScopedLogger('window');
-export const agentLog = createScopedLogger('agent');
 export const searchLog = createScopedLogger('search');

@@ -12,14 +12,3 @@ export function extractRootDomain(hostname: string): string {
   const lastTwo = labels.slice(-2).join('.');
   return TWO_LABEL_SUFFIXES.includes(lastTwo) ? labels.slice(-3).join('.') : lastTwo;
 }
-
-/** The address whose logo stands for a connection: its MCP server, or else a guess from its provider's name. */
-export function deriveServiceUrl({
-  mcp,
-  provider,
-}: {
-  mcp?: { url?: string };
-  provider?: string;
-}): string | null {
-  return mcp?.url || (provider ? `https://${provider}.com` : null);
-}

@@ -69,7 +69,3 @@ export function getProviderDomain(provider: string): string | undefined {
   providerDomains ??= new Map([...loadProviderDomainsCache(), ...Object.entries(STATIC_PROVIDER_DOMAINS)]);
   return providerDomains.get(provider.toLowerCase());
 }
-
-export function _resetProviderDomainCache(): void {
-  providerDomains = undefined;
-}

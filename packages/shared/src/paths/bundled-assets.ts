@@ -31,7 +31,3 @@ export function getBundledAssetsDirs(subfolder: string): string[] {
 export function getBundledAssetsDir(subfolder: string): string | undefined {
   return getBundledAssetDirCandidates(subfolder).find((dir) => existsSync(dir));
 }
-
-export function getBundledResourcesRoot(): string | undefined {
-  return resourceRoots().find((dir) => existsSync(dir));
-}

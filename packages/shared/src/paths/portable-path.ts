@@ -24,11 +24,3 @@ export function toPortablePath(absolutePath: string): string {
   const isInsideHome = normalized.startsWith(`${home}/`) || normalized.startsWith(`${home}\\`);
   return isInsideHome ? `~/${normalized.slice(home.length + 1)}` : normalized;
 }
-
-export function hasPathVariables(path: string): boolean {
-  return path.startsWith('~') || path.includes(BRACED_HOME) || path.includes('$HOME/');
-}
-
-export function isPortablePath(path: string): boolean {
-  return path !== '' && !isAbsolute(path);
-}

@@ -42,7 +42,3 @@ export async function openUrl(url: string): Promise<void> {
   }
   await openWithSystem(url);
 }
-
-export function openOAuthUrl(url: string): Promise<void> {
-  return openUrl(url);
-}

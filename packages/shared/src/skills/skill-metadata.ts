@@ -3,21 +3,18 @@ import {
   type SkillCapability,
   type SkillMetadata,
 } from '@ostral/core/skills/skill';
+import { trimmedText } from '@ostral/core/text/trimmed-text';
 import { PERSONAS } from '@ostral/core/transcript/personas';
 import { z } from 'zod';
 import { validateIconValue } from '../config/icon-values';
 
 /** One text or a list, as distinct trimmed texts. */
 function toTexts(value: unknown): string[] {
-  const texts = [value].flat().flatMap((item) => normalizeOptionalString(item) ?? []);
+  const texts = [value].flat().flatMap((item) => trimmedText(item) ?? []);
   return [...new Set(texts)];
 }
 
 const unlessEmpty = <Item>(items: Item[]) => (items.length > 0 ? items : undefined);
-
-function normalizeOptionalString(value: unknown): string | undefined {
-  return (typeof value === 'string' && value.trim()) || undefined;
-}
 
 function normalizeRequiredSources(value: unknown): string[] | undefined {
   return unlessEmpty(toTexts(value));
@@ -52,7 +49,7 @@ export const skillMetadataSchema = z
       icon: validateIconValue(data.icon, 'Skills'),
       requiredSources: normalizeRequiredSources(data.requiredSources),
       requiredCapabilities: normalizeRequiredCapabilities(data.requiredCapabilities),
-      previewId: normalizeOptionalString(data.previewId),
+      previewId: trimmedText(data.previewId),
       category: data.category,
       persona: data.persona,
       userInvocable: data['user-invocable'] === false ? false : undefined,

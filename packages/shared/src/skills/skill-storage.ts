@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { LoadedSkill } from '@ostral/core/skills/skill';
 import { downloadIcon, findIconFile, needsIconDownload } from '../config/icon-values';
 import { parseFrontMatter } from '../front-matter/front-matter';
+import { isPlainPathSegment } from '../paths/path-segment';
 import { listSubfolders } from '../workspaces/subfolders';
 import { getWorkspaceSkillsPath } from '../workspaces/workspace-paths';
 import { skillMetadataSchema } from './skill-metadata';
@@ -10,7 +11,7 @@ import { getSkillRoots, getWorkspaceSkillRoot, type SkillRoot } from './skill-ro
 
 /** Slugs arrive from pages and from the model, so one that could leave its root names no skill. */
 function skillFolder(skillsDir: string, slug: string): string | null {
-  return /^\.{0,2}$|[/\\]/.test(slug) ? null : join(skillsDir, slug);
+  return isPlainPathSegment(slug) ? join(skillsDir, slug) : null;
 }
 
 const workspaceSkillFolder = (workspaceRoot: string, slug: string) =>
@@ -75,11 +76,6 @@ export function listSkillSlugs(workspaceRoot: string): string[] {
   return listSubfolders(getWorkspaceSkillsPath(workspaceRoot)).filter((slug) =>
     skillExists(workspaceRoot, slug),
   );
-}
-
-export function getSkillIconPath(workspaceRoot: string, slug: string): string | null {
-  const folder = workspaceSkillFolder(workspaceRoot, slug);
-  return (folder && findIconFile(folder)) || null;
 }
 
 /** Removes a skill of the workspace, never a global or project one. False when missing or not removable. */

@@ -21,10 +21,6 @@ export function validatePermissionsFile(path: string, file: string): ConfigValid
   return toValidationResult([warningIssue(file, '', 'Permissions file does not exist (using defaults)')]);
 }
 
-export function isValidPermissionsFile(path: string): boolean {
-  return existsSync(path) && validatePermissionsFile(path, PERMISSIONS_FILE).valid;
-}
-
 export function validateWorkspacePermissions(workspaceRoot: string): ConfigValidationResult {
   return validatePermissionsFile(join(workspaceRoot, PERMISSIONS_FILE), PERMISSIONS_FILE);
 }

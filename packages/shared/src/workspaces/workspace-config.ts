@@ -38,13 +38,6 @@ export function saveWorkspaceConfig(root: string, config: WorkspaceConfig): void
   atomicWriteFileSync(getWorkspaceConfigPath(root), JSON.stringify(stored, null, 2));
 }
 
-/** Changes the stored name; the folder keeps its path. False without readable settings. */
-export function renameWorkspaceFolder(root: string, name: string): boolean {
-  const config = loadWorkspaceConfig(root);
-  if (config) saveWorkspaceConfig(root, { ...config, name: name.trim() });
-  return config !== null;
-}
-
 export function getWorkspaceColorTheme(root: string): string | undefined {
   return loadWorkspaceConfig(root)?.defaults?.colorTheme;
 }

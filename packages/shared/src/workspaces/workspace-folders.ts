@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { existsSync, mkdirSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { emptyConfig, LABEL_CONFIG_FILE } from '@ostral/core/labels/label-config';
 import type { WorkspaceConfig, WorkspaceDefaults } from '@ostral/core/workspaces/workspace-config';
@@ -22,11 +22,6 @@ interface LoadedWorkspace {
   sourceSlugs: string[];
   sessionCount: number;
 }
-
-type WorkspaceSummary = Pick<WorkspaceConfig, 'slug' | 'name' | 'createdAt' | 'updatedAt'> & {
-  sourceCount: number;
-  sessionCount: number;
-};
 
 const listSourceSlugs = (root: string) => listSubfolders(getWorkspaceConnectorsPath(root));
 const countSessions = (root: string) => listSubfolders(getWorkspaceSessionsPath(root)).length;
@@ -79,20 +74,6 @@ export function loadWorkspace(root: string): LoadedWorkspace | null {
   return { config, sourceSlugs: listSourceSlugs(root), sessionCount: countSessions(root) };
 }
 
-export function getWorkspaceSummary(root: string): WorkspaceSummary | null {
-  const config = loadWorkspaceConfig(root);
-  if (!config) return null;
-  const { slug, name, createdAt, updatedAt } = config;
-  return {
-    slug,
-    name,
-    sourceCount: listSourceSlugs(root).length,
-    sessionCount: countSessions(root),
-    createdAt,
-    updatedAt,
-  };
-}
-
 /** How much a folder holds, to choose between folders that claim one workspace. */
 export function workspaceContentScore(root: string): number {
   return countSessions(root) + listSourceSlugs(root).length;
@@ -103,14 +84,4 @@ export function discoverWorkspacesInDefaultLocation(): string[] {
   return listSubfolders(parent)
     .map((name) => join(parent, name))
     .filter(isValidWorkspace);
-}
-
-/** False when the folder does not exist or cannot be removed. */
-export function deleteWorkspaceFolder(root: string): boolean {
-  try {
-    rmSync(root, { recursive: true });
-    return true;
-  } catch {
-    return false;
-  }
 }

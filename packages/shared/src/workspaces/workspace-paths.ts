@@ -1,13 +1,8 @@
-import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { getConfigDir } from '../config/config-dir';
 
 /** Where workspace folders lie unless the configuration names another place. */
 export const getDefaultWorkspacesDir = (): string => join(getConfigDir(), 'workspaces');
-
-export function ensureDefaultWorkspacesDir(): void {
-  mkdirSync(getDefaultWorkspacesDir(), { recursive: true });
-}
 
 export const getWorkspacePath = (workspaceId: string): string => join(getDefaultWorkspacesDir(), workspaceId);
 

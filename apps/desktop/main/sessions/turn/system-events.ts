@@ -1,4 +1,5 @@
-import type { SessionEntry } from '@ostral/core/transcript/session-entry';
+import type { SystemEntry } from '@ostral/core/transcript/session-entry';
+import { isWakesAgentSubtype } from '@ostral/core/transcript/system-subtypes';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { appendEntry, newRowIds } from './transcript-rows';
@@ -28,13 +29,13 @@ function cardRow(session: SessionInstance, { cardId, actionKind }: CardEvent) {
 async function commitSystemEvent(
   context: SessionContext,
   session: SessionInstance,
-  entry: SessionEntry,
+  entry: SystemEntry,
   wakesAgent: boolean,
 ): Promise<void> {
   appendEntry(context, session, entry);
   context.persistSession(session);
   await context.flushSession(session.id);
-  if (wakesAgent) context.requestAgentWake(session);
+  if (wakesAgent && isWakesAgentSubtype(entry.subtype)) context.requestAgentWake(session);
 }
 
 /** Tells a session what became of an action card that its agent prepared. */

@@ -1,5 +1,5 @@
 import { fail, type IpcFailure, type IpcRecovery, type IpcResponse, ok } from '@ostral/contract/envelope';
-import { getTasksAlphaEnabled } from '@ostral/shared/config/feature-gates';
+import { getFeatureCapabilityEnabled } from '@ostral/shared/config/feature-gates';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { z } from 'zod';
 import { failureMessage } from '../../ipc/failure-message';
@@ -45,10 +45,12 @@ export async function answer<Data>(
 /** The gate is read at every call, and before the parameters. */
 export function gated<Params, Result>(handler: Handler<Params, Result>): Handler<Params, Result> {
   return async (params) =>
-    getTasksAlphaEnabled() ? handler(params) : fail('permission_denied', TASKS_DISABLED_MESSAGE);
+    getFeatureCapabilityEnabled('tasks.home')
+      ? handler(params)
+      : fail('permission_denied', TASKS_DISABLED_MESSAGE);
 }
 
 /** While the gate is off, a list is empty rather than refused. */
 export function gatedList<Params, Item>(handler: Handler<Params, Item[]>): Handler<Params, Item[]> {
-  return async (params) => (getTasksAlphaEnabled() ? handler(params) : ok([]));
+  return async (params) => (getFeatureCapabilityEnabled('tasks.home') ? handler(params) : ok([]));
 }
