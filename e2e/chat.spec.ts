@@ -2,19 +2,8 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { apiError, stall, text, thinking, toolUse } from '@ostral/testkit/scripted-model';
 import type { Page } from '@playwright/test';
+import { conversation, send, startChat } from './chat-steps';
 import { expect, test } from './fixtures';
-
-async function send(page: Page, message: string): Promise<void> {
-  await page.getByRole('textbox', { name: 'Message' }).fill(message);
-  await page.getByRole('button', { name: 'Send message' }).click();
-}
-
-async function startChat(page: Page, message: string): Promise<void> {
-  await page.getByRole('button', { name: 'New Session' }).click();
-  await send(page, message);
-}
-
-const conversation = (page: Page) => page.getByRole('region', { name: 'Conversation' });
 
 async function openCall(page: Page, id: string) {
   await page.locator(`[data-source-call-id=${id}] button`).first().click();

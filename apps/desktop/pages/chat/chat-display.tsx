@@ -12,7 +12,6 @@ import { TailAuthRequests } from './cards/auth/auth-request-slots';
 import { useAuthRequestPlacements } from './cards/auth/use-auth-request-placements';
 import { EmptyChatHelpTip } from './cards/human/empty-chat-help-tip';
 import { PendingWorkflowPicker } from './cards/workflows/workflow-picker-tool-card';
-import { StreamingEntry } from './messages/assistant-entry';
 import type { ChatScroll } from './scroll/chat-scroll';
 import { JumpToLatestButton } from './scroll/jump-to-latest-button';
 import { withSessionFileActions } from './session-file-actions';
@@ -61,6 +60,8 @@ function Transcript({
   const toolCallsExpandedByDefault = useConfig().data?.toolCallsExpandedByDefault;
 
   useLayoutEffect(() => scroll.showEnd(), [scroll]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new projection is the occasion
+  useLayoutEffect(() => scroll.keepThroughRedraw(), [scroll, projection]);
 
   return (
     <PlatformActionsProvider actions={actions}>
@@ -68,15 +69,13 @@ function Transcript({
         <div data-agent={isRunning ? 'running' : 'idle'}>
           <TranscriptView
             projection={projection}
+            streaming={runtime.streaming}
             toolCallsExpandedByDefault={toolCallsExpandedByDefault}
             onOpenUrl={actions.onOpenUrl}
             onOpenFile={actions.onOpenFile}
             onOpenToolDetails={onOpenToolDetails}
             onForkAssistantMessage={onForkAssistantMessage}
           />
-          {runtime.streaming && (
-            <StreamingEntry key={runtime.streaming.targetUuid} streaming={runtime.streaming} />
-          )}
           <TailAuthRequests />
           <PendingWorkflowPicker />
         </div>

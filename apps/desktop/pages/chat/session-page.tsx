@@ -2,8 +2,10 @@ import { MessageSquareOff } from 'lucide-react';
 import { useState } from 'react';
 import { PopHandsetActivation } from '../dictation/handset/pop-handset-activation';
 import { SessionFilesPanel } from '../files/session-files-panel';
+import { navigate } from '../routes/navigation';
 import { useSessionMeta } from '../stores/session/session-hooks';
 import { TaskSessionHeader } from '../tasks/session/task-session-header';
+import { Button } from '../ui/button';
 import { EmptyMessage } from '../ui/empty-state';
 import { ErrorState } from '../ui/error-state';
 import { PageColumn } from '../ui/page-column';
@@ -34,7 +36,7 @@ export function SessionPage({ sessionId, isTaskThread }: SessionPageProps) {
     );
   }
   return (
-    <div className="flex h-full min-w-0">
+    <div className="@container relative flex h-full min-w-0">
       <PageColumn>
         {isTaskThread ? (
           <TaskSessionHeader session={session} />
@@ -57,9 +59,21 @@ export function SessionPage({ sessionId, isTaskThread }: SessionPageProps) {
         )}
       </PageColumn>
       {filesPanelOpen && !isTaskThread && (
-        <aside aria-label="Files" className="flex w-85 shrink-0 flex-col border-l">
-          <header className="titlebar-drag flex h-[50px] shrink-0 items-center justify-between pr-3 pl-4">
-            <h2 className="font-semibold">Files</h2>
+        // Where both do not fit, the panel lies over the chat.
+        <aside
+          aria-label="Files"
+          className="inset-y-0 right-0 flex w-85 shrink-0 flex-col border-l @max-3xl:absolute @max-3xl:z-panel @max-3xl:bg-paper @max-3xl:shadow-floating"
+        >
+          <header className="titlebar-drag flex h-[50px] shrink-0 items-center gap-1 pr-3 pl-4">
+            <h2 className="flex-1 font-semibold">Files</h2>
+            <Button
+              variant="ghost"
+              size="xs"
+              className="titlebar-no-drag text-muted-foreground"
+              onClick={() => navigate({ kind: 'files' })}
+            >
+              All files
+            </Button>
             <HideFilesButton onClick={() => setFilesPanelOpen(false)} />
           </header>
           <SessionFilesPanel workspaceId={session.workspaceId} sessionId={session.id} />

@@ -1,7 +1,9 @@
 import type { WorkspaceFileItem } from '@ostral/core/files/workspace-file-item';
+import { isFeatureCapabilityEnabledFromConfig } from '@ostral/core/gates/feature-capabilities';
 import { ChevronLeft, X } from 'lucide-react';
 import { useState } from 'react';
 import { navigate, navigateToSession } from '../routes/navigation';
+import { useDataStore } from '../stores/data/data-state';
 import { useWorkspaceId } from '../stores/workspace/workspace-state';
 import { Button } from '../ui/button';
 import { IconButton } from '../ui/icon-button';
@@ -44,6 +46,9 @@ function ChatFilterBar({ sessionId, file, onClear }: ChatFilterBarProps) {
 /** Every file and link that the chats of the active workspace have produced. */
 export function FilesPage() {
   const { files, loading, error } = useSessionFiles(useWorkspaceId());
+  const hasDashboard = useDataStore(({ config }) =>
+    isFeatureCapabilityEnabledFromConfig('tasks.home', config),
+  );
   const [type, setType] = useState<FileTypeChoice>('all');
   const [search, setSearch] = useState('');
   const [chatId, setChatId] = useState<string>();
@@ -73,15 +78,17 @@ export function FilesPage() {
       <PageHeader
         title="Files"
         leading={
-          <Button
-            variant="ghost"
-            size="xs"
-            className="text-muted-foreground"
-            onClick={() => navigate({ kind: 'home', view: 'dashboard' })}
-          >
-            <ChevronLeft className="size-3.5" />
-            Dashboard
-          </Button>
+          hasDashboard && (
+            <Button
+              variant="ghost"
+              size="xs"
+              className="text-muted-foreground"
+              onClick={() => navigate({ kind: 'home', view: 'dashboard' })}
+            >
+              <ChevronLeft className="size-3.5" />
+              Dashboard
+            </Button>
+          )
         }
       />
       <PageBody className="max-w-[920px] gap-4">

@@ -25,6 +25,8 @@ export function CodeFileViewer(props: CodeFileViewerProps) {
   const { isOpen, onClose, error, content, filePath, language, command } = props;
   const { mode = 'read', startLine = 1, numLines, totalLines } = props;
   const badge = MODE_BADGES[mode];
+  // A failed read has nothing to show but its error.
+  const hasCode = !error || (content !== '' && content !== error);
   const hasRange = numLines !== undefined && totalLines !== undefined;
   return (
     <PreviewOverlay
@@ -46,9 +48,11 @@ export function CodeFileViewer(props: CodeFileViewerProps) {
           </div>
         </div>
       )}
-      <ViewerContentFrame title="Code" fitContent>
-        <CodeLinesView code={content} filePath={filePath} language={language} startLine={startLine} />
-      </ViewerContentFrame>
+      {hasCode && (
+        <ViewerContentFrame title="Code" fitContent>
+          <CodeLinesView code={content} filePath={filePath} language={language} startLine={startLine} />
+        </ViewerContentFrame>
+      )}
     </PreviewOverlay>
   );
 }

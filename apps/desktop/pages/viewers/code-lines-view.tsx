@@ -14,7 +14,8 @@ export function CodeLinesView({ code, language, filePath = '', startLine = 1 }: 
   const html = useHighlightedCode(code, resolveCodeLanguage(language ?? languageForFileName(filePath)));
   const lineNumbers = code.split('\n').map((_line, index) => startLine + index);
   return (
-    <div className="flex flex-1 overflow-x-auto font-mono text-sm leading-[1.6]">
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: long lines are scrolled from the keyboard
+    <div tabIndex={0} className="focus-ring flex flex-1 overflow-x-auto font-mono text-sm leading-[1.6]">
       <pre
         aria-hidden
         className="sticky left-0 min-w-15 shrink-0 select-none border-r bg-card py-4 pr-3 pl-4 text-right text-muted-foreground"

@@ -55,10 +55,12 @@ function drawRecord(record: RecordNode, box: Box): string {
 }
 
 /** Beside the line, a little way from the end that `points` starts at. */
-function drawCardinality(text: string | undefined, [end, next]: Point[]): string {
+function drawCardinality(text: string | undefined, [end, next]: Point[], sideways: boolean): string {
   if (!text || !end || !next) return '';
   const angle = Math.atan2(next.y - end.y, next.x - end.x);
-  const aside = 9 + (Math.abs(Math.sin(angle)) * measureText(text, FONT.edgeLabel).width) / 2;
+  const room = 9 + (Math.abs(Math.sin(angle)) * measureText(text, FONT.edgeLabel).width) / 2;
+  // A slanted line leaves a narrow wedge towards its box. The text takes the other side.
+  const aside = Math.sin(2 * angle) * (sideways ? -1 : 1) > 0.01 ? -room : room;
   const at = {
     x: end.x + 16 * Math.cos(angle) + aside * Math.sin(angle),
     y: end.y + 16 * Math.sin(angle) - aside * Math.cos(angle),
@@ -66,7 +68,7 @@ function drawCardinality(text: string | undefined, [end, next]: Point[]): string
   return drawText(text, at, FONT.edgeLabel);
 }
 
-function drawRelation(relation: Relation, { points, labelAt }: Route): string {
+function drawRelation(relation: Relation, { points, labelAt }: Route, sideways: boolean): string {
   return [
     element('polyline', {
       class: 'edge',
@@ -80,8 +82,8 @@ function drawRelation(relation: Relation, { points, labelAt }: Route): string {
       'marker-end': relation.targetEnd && `url(#relation-${relation.targetEnd})`,
     }),
     drawEdgeLabel(relation.label, labelAt),
-    drawCardinality(relation.sourceCardinality, points),
-    drawCardinality(relation.targetCardinality, points.toReversed()),
+    drawCardinality(relation.sourceCardinality, points, sideways),
+    drawCardinality(relation.targetCardinality, points.toReversed(), sideways),
   ].join('');
 }
 
@@ -101,7 +103,7 @@ export function drawRecords({ records, relations, direction }: RecordDiagram): D
   });
   const lines = edges.flatMap((edge) => {
     const route = placement.routes.get(edge);
-    return route ? drawRelation(edge, route) : [];
+    return route ? drawRelation(edge, route, direction === 'LR' || direction === 'RL') : [];
   });
   return { bounds: placementBounds(placement), markers: RELATION_MARKERS, parts: [...boxes, ...lines] };
 }

@@ -7,6 +7,7 @@ import { MemoizedMarkdown } from '../../rich-content/markdown/markdown-renderer'
 import { cn } from '../../ui/cn';
 import { IconButton } from '../../ui/icon-button';
 import { useCopy } from '../../ui/use-copy';
+import type { TranscriptRenderItem } from '../transcript/render-item';
 import type { LinkHandlers, TranscriptHandlers } from '../transcript/transcript-handlers';
 import { entryCopyText } from './entry-copy-text';
 
@@ -81,45 +82,40 @@ function AssistantResponseActions({ entry, onFork }: { entry: Entry; onFork?: (u
 }
 
 interface AssistantEntryProps extends TranscriptHandlers {
-  entry: Entry;
-  /** One run of text and thinking. */
-  blocks: ContentBlock[];
-  isTurnEnd: boolean;
+  /** One run of text and thinking, or the place of the text that is still arriving. */
+  item: Extract<TranscriptRenderItem, { kind: 'assistant' | 'streaming' }>;
+  streaming?: StreamingText | null;
 }
 
 export function AssistantEntry({
-  entry,
-  blocks,
-  isTurnEnd,
+  item,
+  streaming,
   onOpenUrl,
   onOpenFile,
   onForkAssistantMessage,
 }: AssistantEntryProps) {
-  const isNested = Boolean(entry.parent_tool_use_id);
+  const run = item.kind === 'assistant' ? item : undefined;
+  const blocks: ContentBlock[] = run?.blocks ?? [{ type: 'text', text: streaming?.text ?? '' }];
+  const isNested = Boolean(run ? run.entry.parent_tool_use_id : streaming?.parentToolUseId);
+  // Counted by type, since thinking joins its text only at the end of the turn.
+  const keyOf = (block: ContentBlock) =>
+    `${block.type}:${blocks.filter(({ type }) => type === block.type).indexOf(block)}`;
   return (
-    <div data-entry-type="assistant" className="space-y-2">
-      {[...blocks.entries()].map(([position, block]) =>
+    <div data-entry-type={item.kind} data-target-uuid={streaming?.targetUuid} className="space-y-2">
+      {blocks.map((block) =>
         block.type === 'text' ? (
           <AssistantTextBlock
-            key={position}
+            key={keyOf(block)}
             text={block.text}
             isNested={isNested}
             onOpenUrl={onOpenUrl}
             onOpenFile={onOpenFile}
           />
         ) : (
-          block.type === 'thinking' && <ThinkingBlock key={position} thinking={String(block.thinking)} />
+          block.type === 'thinking' && <ThinkingBlock key={keyOf(block)} thinking={String(block.thinking)} />
         ),
       )}
-      {isTurnEnd && <AssistantResponseActions entry={entry} onFork={onForkAssistantMessage} />}
-    </div>
-  );
-}
-
-export function StreamingEntry({ streaming }: { streaming: StreamingText }) {
-  return (
-    <div data-entry-type="streaming" data-target-uuid={streaming.targetUuid} className="py-1">
-      <AssistantTextBlock text={streaming.text} isNested={Boolean(streaming.parentToolUseId)} />
+      {run?.isTurnEnd && <AssistantResponseActions entry={run.entry} onFork={onForkAssistantMessage} />}
     </div>
   );
 }

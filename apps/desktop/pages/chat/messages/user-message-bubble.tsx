@@ -2,6 +2,7 @@ import type { OstralUserPresentation } from '@ostral/core/transcript/user-presen
 import { Route } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { MarkdownRenderer } from '../../rich-content/markdown/markdown-renderer';
+import { workflowProposalBadges } from '../cards/workflows/workflow-pick-message';
 import type { LinkHandlers } from '../transcript/transcript-handlers';
 import { AttachmentTile } from './attachment-tile';
 import { MentionBadge, StandaloneBadgeChip } from './mention-badge';
@@ -45,7 +46,7 @@ export function UserMessageBubble({
   children,
   ...links
 }: UserMessageBubbleProps) {
-  const { standalone, pieces } = splitUserMessage(content, badges);
+  const { standalone, pieces } = splitUserMessage(content, [...badges, ...workflowProposalBadges(content)]);
   const hasText = pieces.some(({ text }) => text.trim());
   return (
     <div data-entry-type="user" className="mt-6 mb-2 flex flex-col items-end gap-2">

@@ -44,6 +44,11 @@ export class ChatScroll {
     this.#scrollToEnd('instant');
   }
 
+  /** Items that are drawn anew can be shorter for a moment. The view moves up with them, which is not the user's doing. */
+  keepThroughRedraw(): void {
+    if (this.#viewport) this.#lastPosition.top = this.#viewport.scrollTop;
+  }
+
   readonly scrollToBottom = (): void => {
     this.stickToBottom.setState(true);
     requestAnimationFrame(() => this.#scrollToEnd('smooth'));

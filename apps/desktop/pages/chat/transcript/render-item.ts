@@ -26,10 +26,11 @@ export type TranscriptPrimitive =
   | ({ kind: 'card'; key: string; card: ToolCard } & ToolCall)
   | ({ key: string } & (StateRenderingItem | { kind: 'awaiting-model-output' }));
 
-/** Keys are made of entry uuids, block positions and call ids alone, so views keep their state across projections. */
+/** Keys are made of entry uuids, positions and call ids alone, so views keep their state across projections. */
 export type TranscriptRenderItem =
   | { kind: 'user'; key: string; entry: UserEntry; blocks: ContentBlock[] }
   | { kind: 'assistant'; key: string; entry: AssistantEntry; blocks: ContentBlock[]; isTurnEnd: boolean }
+  | { kind: 'streaming'; key: string }
   | { kind: 'system'; key: string; entry: SystemEntry }
   | { kind: 'tool-group'; key: string; rows: ToolRowItem[] }
   | TranscriptPrimitive;

@@ -24,12 +24,12 @@ test.each<[string, SessionEntry[], string[]]>([
   [
     'text is cut around calls',
     [assistant('a', text('x'), call('t'), text('y'))],
-    ['a:assistant:0', 't=done', 'a:assistant:1 end'],
+    ['start:reply:0', 't=done', 't:tool:reply:0 end'],
   ],
   [
     'an entry that ends in a call closes no turn',
     [assistant('a', text('x'), call('t'))],
-    ['a:assistant:0', 't=done'],
+    ['start:reply:0', 't=done'],
   ],
   [
     'bookkeeping and blank text do not split a group',
@@ -73,7 +73,7 @@ test.each<[string, SessionEntry[], string[]]>([
 test('a running turn shows exactly one sign of life', () => {
   const running = { isRunning: true };
   expect(outline([ask], running)).toEqual(['u:user:0', 'thinking']);
-  expect(outline([ask], { ...running, isStreaming: true })).toEqual(['u:user:0']);
+  expect(outline([ask], { ...running, isStreaming: true })).toEqual(['u:user:0', 'start:reply:0']);
   expect(outline([assistant('a', call('t'))], running)).toEqual(['t=running']);
   expect(outline([assistant('a', call('t')), user('r', [result('t')])], running)).toEqual([
     't=done',

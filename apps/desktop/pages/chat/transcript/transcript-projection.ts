@@ -34,6 +34,22 @@ function groupToolRows(items: readonly UngroupedItem[]): TranscriptRenderItem[] 
   return grouped;
 }
 
+/**
+ * Keys each reply by its place after the last tool call. The streamed text, the entry that it becomes and that entry's
+ * copy from the engine's file are then one view, whose tables stay sorted and whose height never collapses.
+ */
+function keyRepliesByPlace(items: readonly UngroupedItem[]): UngroupedItem[] {
+  let anchor = 'start';
+  let count = 0;
+  return items.map((item) => {
+    if (item.kind === 'tool') [anchor, count] = [item.key, 0];
+    const isReply =
+      item.kind === 'streaming' ||
+      (item.kind === 'assistant' && item.blocks.some(({ type }) => type === 'text'));
+    return isReply ? { ...item, key: `${anchor}:reply:${count++}` } : item;
+  });
+}
+
 /** The engine's file keeps a message that failed beside its retry, with nothing between them. */
 function isRetriedBy(item: UngroupedItem, next: UngroupedItem | undefined): boolean {
   if (item.kind !== 'user' || next?.kind !== 'user') return false;
@@ -51,7 +67,9 @@ export function buildTranscriptProjection(input: ProjectionInput): TranscriptPro
   // A row that draws nothing must not split a group.
   const entries = input.entries.filter((entry) => entry.type !== 'system' || isShownSystemEntry(entry));
   const items = projectTranscriptItems(entries, isRunning, stateRenderingItems);
-  const renderItems = groupToolRows(items.filter((item, index) => !isRetriedBy(item, items[index + 1])));
+  const shown = items.filter((item, index) => !isRetriedBy(item, items[index + 1]));
+  if (isStreaming) shown.push({ kind: 'streaming', key: 'streaming' });
+  const renderItems = groupToolRows(keyRepliesByPlace(shown));
   if (isRunning && !isStreaming && isAwaitingModelOutput(entries)) {
     renderItems.push({ kind: 'awaiting-model-output', key: 'runtime:state-rendering:awaiting-model-output' });
   }

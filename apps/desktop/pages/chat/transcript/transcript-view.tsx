@@ -1,3 +1,4 @@
+import type { StreamingText } from '@ostral/core/sessions/session-runtime-projection';
 import { memo, useEffect, useMemo, useState } from 'react';
 import { shallow } from 'zustand/shallow';
 import { cn } from '../../ui/cn';
@@ -20,14 +21,23 @@ interface ItemOptions extends TranscriptHandlers {
   toolCallsExpandedByDefault?: boolean;
 }
 
-function Item({ item, options }: { item: TranscriptRenderItem; options: ItemOptions }) {
+/** The streamed text is handed to the last chunk and its last item alone, so a delta draws nothing else. */
+interface DrawingProps {
+  options: ItemOptions;
+  streaming?: StreamingText | null;
+}
+
+function hasSameDrawing(before: DrawingProps, after: DrawingProps): boolean {
+  return before.streaming === after.streaming && shallow(before.options, after.options);
+}
+
+function Item({ item, options, streaming }: DrawingProps & { item: TranscriptRenderItem }) {
   switch (item.kind) {
     case 'user':
       return <UserMessageEntry entry={item.entry} blocks={item.blocks} {...options} />;
     case 'assistant':
-      return (
-        <AssistantEntry entry={item.entry} blocks={item.blocks} isTurnEnd={item.isTurnEnd} {...options} />
-      );
+    case 'streaming':
+      return <AssistantEntry item={item} streaming={streaming} {...options} />;
     case 'system':
       return <SystemEntryView entry={item.entry} />;
     case 'tool-group':
@@ -45,7 +55,38 @@ function Item({ item, options }: { item: TranscriptRenderItem; options: ItemOpti
 
 const MemoizedItem = memo(
   Item,
-  (before, after) => shallow(before.options, after.options) && isSameItem(before.item, after.item),
+  (before, after) => hasSameDrawing(before, after) && isSameItem(before.item, after.item),
+);
+
+function Chunk({
+  items,
+  isLive,
+  options,
+  streaming,
+}: DrawingProps & { items: TranscriptRenderItem[]; isLive: boolean }) {
+  return (
+    <div
+      className={cn(
+        '-mx-2 flex flex-col gap-2 px-2 py-1 [contain-intrinsic-height:auto_1200px]',
+        !isLive && '[content-visibility:auto]',
+      )}
+    >
+      {items.map((item) => (
+        <MemoizedItem
+          key={item.key}
+          item={item}
+          options={options}
+          streaming={item.kind === 'streaming' ? streaming : null}
+        />
+      ))}
+    </div>
+  );
+}
+
+const MemoizedChunk = memo(
+  Chunk,
+  (before, after) =>
+    before.items === after.items && before.isLive === after.isLive && hasSameDrawing(before, after),
 );
 
 /** The first chunk to draw. It moves back one chunk a frame, so that opening a long chat never blocks the page. */
@@ -63,10 +104,11 @@ function useFirstDrawnChunk(chunkCount: number): number {
  * The message column. Every item ends up in the document, where find in page reaches it, but the browser lays out
  * older chunks only while they are near the view.
  */
-export const TranscriptView = memo(function TranscriptView({
+export function TranscriptView({
   projection,
+  streaming,
   ...options
-}: ItemOptions & { projection: TranscriptProjection }) {
+}: ItemOptions & { projection: TranscriptProjection; streaming?: StreamingText | null }) {
   const { renderItems, taskContractPresentation } = projection;
   const chunks = useMemo(
     () =>
@@ -80,18 +122,14 @@ export const TranscriptView = memo(function TranscriptView({
   return (
     <TaskContractContext value={taskContractPresentation}>
       {chunks.slice(firstDrawn).map(({ number, items }) => (
-        <div
+        <MemoizedChunk
           key={number}
-          className={cn(
-            '-mx-2 flex flex-col gap-2 px-2 py-1 [contain-intrinsic-height:auto_1200px]',
-            number < chunks.length - LIVE_CHUNKS && '[content-visibility:auto]',
-          )}
-        >
-          {items.map((item) => (
-            <MemoizedItem key={item.key} item={item} options={options} />
-          ))}
-        </div>
+          items={items}
+          isLive={number >= chunks.length - LIVE_CHUNKS}
+          options={options}
+          streaming={number === chunks.length - 1 ? streaming : null}
+        />
       ))}
     </TaskContractContext>
   );
-});
+}

@@ -43,9 +43,10 @@ export function FullscreenOverlay({
             className,
           )}
           onOpenAutoFocus={(event) => {
-            // No control takes the focus, but keys must stop reaching the page underneath.
+            // No control takes the focus, but keys must scroll the content and stop reaching the page underneath.
             event.preventDefault();
-            if (event.target instanceof HTMLElement) event.target.focus();
+            if (event.target instanceof HTMLElement)
+              event.target.querySelector<HTMLElement>('[data-preview-scroller]')?.focus();
           }}
           // The only thing outside a full-window overlay is a toast.
           onInteractOutside={(event) => event.preventDefault()}

@@ -13,7 +13,7 @@ export function PreviewErrorBanner({ label, message }: PreviewError) {
       role="alert"
       className="mx-auto w-full max-w-[850px] rounded-lg bg-destructive-5 px-4 py-3 text-destructive-text shadow-tinted [--shadow-color:var(--destructive)]"
     >
-      <div className="font-semibold text-xs opacity-70">{label}</div>
+      <div className="font-semibold text-xs">{label}</div>
       <p className="wrap-anywhere mt-1 whitespace-pre-wrap font-mono text-xs">{message}</p>
     </div>
   );
@@ -31,6 +31,9 @@ export function PreviewContent({ error, underHeader, children }: PreviewContentP
   return (
     <div className="fade-edges-y relative min-h-0 flex-1">
       <div
+        data-preview-scroller
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: the preview is scrolled from the keyboard
+        tabIndex={0}
         className={cn(
           'h-full overflow-auto pb-6 outline-none',
           underHeader ? 'scroll-pt-18 pt-18' : 'scroll-pt-6 pt-6',

@@ -82,7 +82,7 @@ export function TalkToRealHumanCard({ request, contact, onSubmitSupportReport }:
       </span>
       <div className="min-w-0 flex-1 basis-48">
         <h3 className="truncate font-medium text-base">Get help from a real human</h3>
-        <p className="truncate text-muted-foreground text-xs">{availabilityText(contact)}</p>
+        <p className="text-muted-foreground text-xs">{availabilityText(contact)}</p>
       </div>
       <div className="flex gap-1.5">
         {actionButton('Live chat', MessageCircle, contact.liveChatUrl)}

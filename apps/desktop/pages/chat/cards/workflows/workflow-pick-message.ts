@@ -1,4 +1,5 @@
 import type { WorkflowCard } from '@ostral/core/tools/workflow-cards';
+import type { ContentBadge } from '@ostral/core/transcript/content-badge';
 
 /** "select" uses a workflow as it is. The other two create a proposed one, and run it once or on a schedule. */
 export type WorkflowPickAction = 'select' | 'create_workflow' | 'create_automation';
@@ -54,4 +55,12 @@ export function buildWorkflowPickMessage(card: WorkflowCard, action: WorkflowPic
 export function pickedSkillSlugs({ slug }: WorkflowCard, action: WorkflowPickAction): string[] | undefined {
   if (action !== 'select') return [CREATE_WORKFLOW_SLUG];
   return slug ? [slug] : undefined;
+}
+
+/** The proposal that ends a message is written for the agent, so the user sees a chip in its place. */
+export function workflowProposalBadges(message: string): ContentBadge[] {
+  const block = /\n+<workflow_proposal>\ntitle:(.*)\n[\s\S]*\n<\/workflow_proposal>$/.exec(message);
+  if (!block) return [];
+  const label = block[1]?.trim() || 'Workflow proposal';
+  return [{ type: 'context', label, rawText: block[0], start: block.index, end: message.length }];
 }

@@ -14,7 +14,7 @@ export function WorkflowPickerCard({
 }: WorkflowPickerCardProps) {
   const apps = proposal ? [] : [...new Set(requiredApps)];
   return (
-    <li className="row-span-2 grid min-w-0 grid-rows-subgrid gap-0">
+    <li className="row-span-2 mb-2 grid min-w-0 grid-cols-1 grid-rows-subgrid only:max-w-72">
       <div className="relative flex flex-col gap-1.5 rounded-xl bg-card p-3.5 shadow-minimal">
         <span
           aria-hidden

@@ -19,7 +19,10 @@ function WorkflowPickerCards({ cards }: { cards: readonly WorkflowCard[] }) {
   const resolved = resolveWorkflowCards(cards, useResource('skills').data);
   if (resolved.length === 0) return null;
   return (
-    <ul aria-label="Suggested workflows" className="grid auto-cols-[minmax(0,18rem)] grid-flow-col gap-x-2">
+    <ul
+      aria-label="Suggested workflows"
+      className="grid grid-cols-[repeat(auto-fit,minmax(11rem,1fr))] gap-x-2"
+    >
       {resolved.map((card) => (
         <WorkflowPickerCard
           key={card.id}

@@ -1,0 +1,17 @@
+import type { Page } from '@playwright/test';
+
+export const conversation = (page: Page) => page.getByRole('region', { name: 'Conversation' });
+
+export async function send(page: Page, message: string): Promise<void> {
+  await page.getByRole('textbox', { name: 'Message' }).fill(message);
+  await page.getByRole('button', { name: 'Send message' }).click();
+}
+
+export async function startChat(page: Page, message: string): Promise<void> {
+  await page.getByRole('button', { name: 'New Session' }).click();
+  await send(page, message);
+}
+
+export async function turnEnded(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Fork from here' }).last().waitFor();
+}

@@ -1,0 +1,197 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { read, utils } from '@e965/xlsx';
+import { SAMPLES } from '@ostral/mermaid/samples.fixture';
+import { stall, text, toolUse } from '@ostral/testkit/scripted-model';
+import sharp from 'sharp';
+import { conversation, startChat, turnEnded } from './chat-steps';
+import { expect, test } from './fixtures';
+
+const COLUMNS = [
+  { key: 'city', label: 'City' },
+  { key: 'region', label: 'Region' },
+  { key: 'sales', label: 'Sales', type: 'currency' },
+];
+const ROWS = [
+  { city: 'Porto', region: 'North', sales: 5200 },
+  { city: 'Faro', region: 'South', sales: 900 },
+  { city: 'Braga', region: 'North', sales: 3100 },
+];
+
+/** It has no cross-reference table, which a reader rebuilds. */
+const PDF = `%PDF-1.4
+1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj
+2 0 obj <</Type/Pages/Kids[3 0 R]/Count 1>> endobj
+3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Contents 4 0 R
+/Resources<</Font<</F <</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>> endobj
+4 0 obj <</Length 47>> stream
+BT /F 24 Tf 72 700 Td (Quarterly report) Tj ET
+endstream endobj
+trailer <</Root 1 0 R>>`;
+
+function fence(tag: string, body: unknown): string {
+  return `\`\`\`${tag}\n${typeof body === 'string' ? body : JSON.stringify(body)}\n\`\`\``;
+}
+
+function writeInto(folder: string, name: string, content: string | Buffer): string {
+  writeFileSync(join(folder, name), content);
+  return join(folder, name);
+}
+
+test('a reply draws every kind of block, and its table is sorted, grouped and exported', async ({
+  signedIn: { app, page },
+  driver: { home },
+  model,
+}) => {
+  const picture = sharp({ create: { width: 320, height: 120, channels: 3, background: 'teal' } });
+  const table = JSON.stringify({ title: 'Sales by city', columns: COLUMNS, rows: ROWS });
+  const chart = { type: 'bar', xAxis: { key: 'city' }, series: [{ key: 'sales' }], data: ROWS };
+  const blocks: [source: string, drawn: string][] = [
+    [
+      '## Results\n\nGrowth is $$e^{rt}$$, from $5 to $9. See `sales.json` and [the site](https://example.com).\n\n- one\n- two',
+      '.katex',
+    ],
+    [fence('ts', 'const total: number = 9200;'), '[data-block=code] .shiki'],
+    [fence('diff', ' const a = 1;\n-const b = 2;\n+const b = 3;'), '[data-block=diff] [data-line=addition]'],
+    [fence('json', { nested: '{"deep":true}' }), '[data-block=json] :text("deep")'],
+    [fence('datatable', { src: 'data/sales.json' }), '[data-block=datatable] :text("$5,200")'],
+    [fence('spreadsheet', { src: 'data/sales.json' }), '[data-block=spreadsheet] :text("Braga")'],
+    [fence('chart', chart), '[data-block=chart] .recharts-bar-rectangle'],
+    [fence('html-preview', { src: writeInto(home, 'a.html', '<h1>Invoice</h1>') }), 'iframe'],
+    [fence('pdf-preview', { src: writeInto(home, 'a.pdf', PDF) }), '[data-pdf-preview-state=rendered]'],
+    [
+      fence('image-preview', { src: writeInto(home, 'a.png', await picture.png().toBuffer()) }),
+      '[data-block=image-preview] img',
+    ],
+    [fence('qr', 'https://example.com/é'), '[data-block=qr] svg:has(title)'],
+    [fence('mermaid', SAMPLES.flowchart.code), '[data-block=mermaid] .edge'],
+    [fence('chart', '{"type":'), ':text("Chart could not be rendered")'],
+    [fence('datatable', { src: 'data/missing.json' }), '[data-block=datatable] [role=alert]'],
+    [fence('pdf-preview', { src: writeInto(home, 'b.pdf', 'No PDF') }), ':text("Failed to render PDF")'],
+    [fence('mermaid', 'no diagram'), '[data-block=mermaid] [data-block=code]'],
+  ];
+  const script = `require('fs').writeFileSync(process.argv.at(-1), '${table}')`;
+  model.script(
+    toolUse('mcp__session__transform_data', {
+      language: 'node',
+      script,
+      inputFiles: [],
+      outputFile: 'sales.json',
+    }),
+    blocks.map(([source]) => source).join('\n\n'),
+  );
+  await startChat(page, 'Show the sales');
+  await turnEnded(page);
+
+  await expect(page.getByRole('button', { name: 'Fork from here' })).toBeInViewport();
+  const parts = conversation(page).locator('.markdown-content > *');
+  for (const part of await parts.all()) await part.scrollIntoViewIfNeeded();
+  for (const [, drawn] of blocks) await expect(conversation(page).locator(drawn).first()).toBeAttached();
+
+  await page.locator('[data-block=datatable]').getByRole('button', { name: 'View Fullscreen' }).click();
+  const overlay = page.getByRole('dialog');
+  await overlay.getByRole('button', { name: 'Sales', exact: true }).click();
+  await overlay.getByRole('button', { name: 'Table Controls' }).click();
+  await page.getByRole('menuitem', { name: 'Group by' }).click();
+  await page.getByRole('menuitem', { name: 'Region' }).click();
+  await page.keyboard.press('Escape');
+  await expect(overlay.locator('tbody td:first-child')).toHaveText([
+    /South/,
+    'Faro',
+    /North/,
+    'Braga',
+    'Porto',
+  ]);
+
+  const saved = join(home, 'sales.xlsx');
+  await app.answerNextDialog([saved]);
+  await overlay.getByRole('button', { name: 'Export table' }).click();
+  await page.getByRole('menuitem', { name: 'Download as XLSX' }).click();
+  const savedRows = () => utils.sheet_to_json(read(readFileSync(saved)).Sheets.Sheet1 ?? {});
+  await expect(() =>
+    expect(savedRows()).toEqual(
+      ROWS.map(({ city, region, sales }) => ({ City: city, Region: region, Sales: sales })),
+    ),
+  ).toPass({ timeout: 20_000 });
+});
+
+test('hostile markdown, diagrams and documents run nothing and never move the window', async ({
+  signedIn: { app, page },
+  driver: { home },
+  model,
+}) => {
+  const attack = "top.document.documentElement.dataset.attacked='yes'";
+  const secret = `file://${writeInto(home, 'secret.html', 'Secret')}`;
+  const html = `<a href="${secret}">Local link</a> <a href="javascript:${attack}">Script link</a>
+<a href="https://example.com/" target="_top">Web link</a> <img src="x" onerror="${attack}">
+<script>${attack}</script> <iframe srcdoc="<script>${attack}</script>"></iframe>
+<meta http-equiv="refresh" content="0;url=${secret}"> <style>#root { display: none }</style>
+<form action="${secret}"><button>Submit</button></form>`;
+  const label = `<img src=x onerror=${attack}><script>${attack}</script>`;
+  const diagram = `graph TD\nA["${label}"] -->|${label}| B\nstyle B fill:red" onload="${attack}`;
+  const preview = fence('html-preview', { src: writeInto(home, 'page.html', html) });
+  model.script([html, fence('mermaid', diagram), preview].join('\n\n'));
+  await startChat(page, 'Show the page');
+  await turnEnded(page);
+  const address = page.url();
+
+  await expect(conversation(page).locator('[data-block=mermaid] svg').first()).toContainText('<script>');
+  await expect(conversation(page)).toContainText('<iframe srcdoc');
+  await expect(conversation(page).locator('script, meta, form, [onerror], [onload]')).toHaveCount(0);
+  await expect(conversation(page).locator('iframe')).toHaveCount(1);
+  const framed = page.frameLocator('iframe');
+  await framed.getByRole('button', { name: 'Submit' }).click();
+  for (const name of ['Local link', 'Script link', 'Web link']) {
+    await conversation(page).getByText(name, { exact: true }).click();
+    await framed.getByText(name).click();
+  }
+
+  const opened = async () => (await app.desktop()).openedUrls.filter((url) => !url.includes('/signin'));
+  await expect.poll(opened).toEqual(['https://example.com/', 'https://example.com/']);
+  expect((await app.desktop()).openedPaths).toEqual([]);
+  await expect(page.locator('[data-attacked]')).toHaveCount(0);
+  await expect(framed.getByText('Local link')).toBeVisible();
+  expect(page.url()).toBe(address);
+});
+
+test('a table that was sorted while its reply streamed stays sorted, and results lead to their files', async ({
+  signedIn: { app, page },
+  driver: { home },
+  model,
+}) => {
+  const filePath = join(home, 'report.md');
+  const rest = Promise.withResolvers<void>();
+  model.script(
+    toolUse('Write', { file_path: filePath, content: '# Report' }),
+    [
+      toolUse('mcp__session__present_work_result', { filePath, title: 'Sales report' }),
+      toolUse('mcp__session__present_work_result', { url: 'http://localhost/draft', title: 'Shared draft' }),
+    ],
+    [
+      text(`${fence('datatable', { columns: COLUMNS, rows: ROWS })}\n\n[The copy](downloads/report.md)`),
+      stall(rest.promise),
+    ],
+  );
+  await startChat(page, 'Write the report');
+  await page.getByRole('button', { name: 'City' }).click();
+  rest.resolve();
+  await turnEnded(page);
+
+  await page
+    .locator('[data-component=work-result-card]')
+    .getByRole('button', { name: 'Open' })
+    .first()
+    .click();
+  await page.getByRole('link', { name: 'The copy' }).click();
+  const opened = async () => (await app.desktop()).openedPaths.map((path) => readFileSync(path, 'utf8'));
+  await expect.poll(opened).toEqual(['# Report', '# Report']);
+  await page.getByRole('button', { name: 'Show 3 files' }).click();
+  await expect(conversation(page).locator('tbody td:first-child')).toHaveText(['Braga', 'Faro', 'Porto']);
+
+  await page.getByRole('button', { name: 'All files' }).click();
+  await page.getByRole('button', { name: 'Filter by type' }).click();
+  await page.getByRole('menuitemradio', { name: 'Links' }).click();
+  await expect(page.getByText('1 of 3')).toBeVisible();
+  await page.getByRole('button', { name: /^Open chat/ }).click();
+  await expect(conversation(page)).toContainText('Shared draft');
+});
