@@ -20,11 +20,6 @@ export function splitWindowRoute(route: string): { pathname: string; searchParam
   };
 }
 
-export function splitRoute(route: string): { pathname: string; search: string } {
-  const { pathname, searchParams } = splitWindowRoute(route);
-  return { pathname, search: searchParams.toString() };
-}
-
 export function routeWithSingleSearchParam(pathname: string, key: string, value: string): string {
   return `${pathname}?${new URLSearchParams({ [key]: value })}`;
 }
