@@ -1,5 +1,6 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { startLoopbackApp } from '@ostral/testkit/connected-app';
 import { startLoopbackServer } from '@ostral/testkit/loopback-server';
 import { lastToolResults, stall, text, toolUse } from '@ostral/testkit/scripted-model';
 import type { Page } from '@playwright/test';
@@ -68,6 +69,28 @@ test('typed, pasted and dropped content reaches the model that was chosen', asyn
     expect(model.turns[0]?.raw).toContain(part);
   expect(model.turns[0]?.body.model).toContain('sonnet');
   await expect(inputOf(chat)).toHaveText('');
+});
+
+test('a connected app is mentioned from the @ menu', async ({ signedIn: { page }, driver, model }) => {
+  const notion = await startLoopbackApp(join(driver.configDir, 'backend'), {
+    slug: 'notion',
+    name: 'Notion',
+    tools: { search: () => 'Roadmap' },
+  });
+  await page.reload();
+  for (const name of [/^Connected Apps/, /^Connect Notion$/, 'Connect Notion to Ostral'])
+    await page.getByRole('button', { name }).click();
+  await expect(page.getByText('Connected notion')).toBeVisible();
+
+  await page.getByRole('button', { name: 'New Session' }).first().click();
+  await inputOf(page).pressSequentially('Ask @no');
+  await expect(page.getByRole('listbox', { name: 'Connected apps' })).toBeVisible();
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('today');
+  await expect(inputOf(page).getByLabel('Notion')).toBeVisible();
+  await page.keyboard.press('Enter');
+  await expect.poll(() => model.turns.some(({ raw }) => raw.includes('Ask @Notion today'))).toBe(true);
+  await notion.close();
 });
 
 test('during a turn messages queue, can be deleted or steered in, and Escape twice stops', async ({

@@ -105,3 +105,30 @@ test('a new workspace opens empty, and a preferences edit keeps what the agent w
     .poll(() => JSON.parse(readFileSync(file, 'utf8')))
     .toMatchObject({ name: 'Ada', location: { region: 'Viken', city: 'Oslo' } });
 });
+
+test('the arrow keys step through sessions, and a draft outlives the switch and a restart', async ({
+  driver,
+  signedIn: { app, page, workspaceId },
+}) => {
+  const inputOf = (window: Page) => window.getByRole('textbox', { name: 'Message' });
+  const row = (name: string) => page.getByRole('option', { name });
+  await createSessions(page, workspaceId, [{ name: 'Third' }, { name: 'Second' }, { name: 'First' }]);
+  await row('First').click();
+  await inputOf(page).pressSequentially('Half');
+
+  await row('First').press('ArrowDown');
+  await expect(inputOf(page)).toHaveText('');
+  await expect(row('Second')).toBeFocused();
+  await page.keyboard.press('ArrowUp');
+  await expect(inputOf(page)).toHaveText('Half');
+  await expect(row('First')).toBeFocused();
+  await page.keyboard.press('Enter');
+  await expect(inputOf(page)).toBeFocused();
+  await page.keyboard.type(' typed');
+  await inputOf(page).blur();
+  // The window may be gone before the key is up again.
+  await page.keyboard.press('ControlOrMeta+q').catch(() => {});
+  await app.exited;
+
+  await expect(inputOf(await driver.launch().window())).toHaveText('Half typed');
+});

@@ -10,6 +10,7 @@ import { SkillLaunchGateProvider } from '../sources/skill-launch-gate';
 import { executeReset } from '../stores/app/account-actions';
 import { useAnnouncement } from '../stores/app/announcement-store';
 import { useAppStore } from '../stores/app/app-store';
+import { saveTypedText } from '../stores/session/session-drafts';
 import { errorBoundaryReporter } from '../telemetry/error-reporter';
 import { useThemeStore } from '../theme/theme-store';
 import { ModalRegistryProvider, useModalRegistry } from '../ui/modal-registry';
@@ -32,7 +33,9 @@ function useWindowCloseHandling(): void {
   useEffect(() => {
     const { onCloseRequested, confirmCloseWindow, cancelCloseWindow } = platformServices.windowControls;
     return onCloseRequested(() => {
-      void (modals.closeTopModal() ? cancelCloseWindow() : confirmCloseWindow());
+      if (modals.closeTopModal()) return void cancelCloseWindow();
+      saveTypedText();
+      void confirmCloseWindow();
     });
   }, [modals]);
 }

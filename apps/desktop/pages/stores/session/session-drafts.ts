@@ -27,6 +27,12 @@ export function flushDraftSaves(): void {
   for (const [sessionId, { text }] of pendingSaves) saveDraft(sessionId, text);
 }
 
+/** For a page that is about to be ended from outside. A field hands its last words over when it loses the focus. */
+export function saveTypedText(): void {
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+  flushDraftSaves();
+}
+
 function changeDraft(sessionId: string, change: Partial<SessionDraft>): void {
   useSessionStore.setState(({ drafts }) => ({
     drafts: withEntry(drafts, sessionId, { ...(drafts.get(sessionId) ?? EMPTY_DRAFT), ...change }),
