@@ -10,6 +10,7 @@ test("deletes the application's data, and none of the user's own files beside it
   const ours = [
     'app/credentials.enc',
     'app/config.json.corrupt-1',
+    'app/chrome-profile/Default/Cookies',
     'app/workspaces/a/x',
     'project/sessions/s/x',
   ];

@@ -5,6 +5,7 @@ import { join } from 'node:path';
 const APP_DATA = [
   'auth-failed.json',
   'backend',
+  'chrome-profile',
   'config.json',
   'credentials.enc',
   'drafts.json',

@@ -9,7 +9,7 @@ initRendererTelemetry();
 crossWindowBus.init();
 
 const container = document.getElementById('root');
-if (!container) throw new Error('The page has no root element');
+if (!container) throw new Error('Root element #root not found');
 createRoot(container).render(
   <RootCrashBoundary>
     <DiffWorkerPoolProvider>

@@ -65,7 +65,3 @@ function createPlatformServices(bridge: PageBridge) {
 }
 
 export const platformServices = createPlatformServices(ipcClient);
-
-export function usePlatformServices() {
-  return platformServices;
-}

@@ -11,6 +11,7 @@ import {
 import { mergeContentResults, useContentSearch } from './content-search';
 import { filterPaletteItems } from './palette-filter';
 import type { PaletteItem } from './palette-item';
+import { PaletteItemIcon } from './palette-item-icon';
 import { usePaletteItems } from './use-palette-items';
 
 /** A workspace can hold thousands of sessions; past this many rows, typing on is quicker than scrolling. */
@@ -41,7 +42,7 @@ function PaletteResults({ query, onSelect }: ResultsProps) {
         <CommandGroup key={heading} heading={heading || undefined}>
           {items.map((item) => (
             <CommandItem key={item.id} value={`${heading} ${item.id}`} onSelect={() => onSelect(item)}>
-              <item.icon />
+              <PaletteItemIcon item={item} />
               <span className="max-w-[70%] shrink-0 truncate">{item.label}</span>
               <span className="min-w-0 flex-1 truncate text-muted-foreground text-xs">
                 {item.description}

@@ -1,4 +1,5 @@
 import type { LucideIcon } from 'lucide-react';
+import type { IconRequest } from '../ui/icons/use-entity-icon';
 
 export interface PaletteItem {
   /** The item's kind, ":" and its key. */
@@ -7,6 +8,8 @@ export interface PaletteItem {
   description?: string | null;
   category: string;
   icon: LucideIcon;
+  /** The thing's own emoji or picture, drawn in place of `icon` where it has one. */
+  ownIcon?: Omit<IconRequest, 'workspaceId'>;
   shortcut?: string | null;
   /** Further texts that the filter matches. */
   keywords?: string[];

@@ -2,9 +2,10 @@ import { SETTINGS_PAGES } from '@ostral/contract/routes/settings-pages';
 import type { TeamMemory } from '@ostral/core/account/team-memory';
 import type { Automation } from '@ostral/core/automations/automation';
 import type { Workspace } from '@ostral/core/config/stored-config';
+import type { IntegrationListItem } from '@ostral/core/integrations/integration';
 import { MEMORY_INDEX_FILE, type MemoryListEntry } from '@ostral/core/memory/memory-file';
 import type { LoadedSkill } from '@ostral/core/skills/skill';
-import { Brain, Clock, Command, LayoutGrid, MessageSquare, Sparkles, Users, Zap } from 'lucide-react';
+import { Brain, Clock, Command, LayoutGrid, MessageSquare, Plug, Sparkles, Users, Zap } from 'lucide-react';
 import { formatHotkey } from '../keyboard/hotkey';
 import { type ActionId, keyboardActions } from '../keyboard/keyboard-actions';
 import { navigate, navigateToSession } from '../routes/navigation';
@@ -79,18 +80,35 @@ export function automationItem({ id, name, description }: Automation): PaletteIt
     description,
     category: 'Automation',
     icon: Clock,
+    keywords: [id.replaceAll('-', ' ')],
     onSelect: () => navigate({ kind: 'automation', automationId: id }),
   };
 }
 
+export function connectedAppItems(integrations: IntegrationListItem[]): PaletteItem[] {
+  return integrations
+    .filter(({ status }) => status === 'connected')
+    .map(({ id, name, icon, accountLabel }) => ({
+      id: `integration:${id}`,
+      label: name,
+      description: accountLabel,
+      category: 'App',
+      icon: Plug,
+      ownIcon: { entityType: 'source', identifier: id, iconValue: icon },
+      keywords: accountLabel ? [accountLabel] : [],
+      onSelect: () => navigate({ kind: 'source', sourceSlug: id }),
+    }));
+}
+
 export function skillItem(skill: LoadedSkill): PaletteItem {
-  const { slug, metadata } = skill;
+  const { slug, metadata, iconPath } = skill;
   return {
     id: `skill:${slug}`,
     label: metadata.name || slug,
     description: metadata.description,
     category: 'Workflow',
     icon: Zap,
+    ownIcon: { entityType: 'skill', identifier: slug, iconValue: metadata.icon, iconPath },
     keywords: [`/${slug}`, slug.replaceAll('-', ' ')],
     onSelect: () => void tryWorkflow(skill),
   };

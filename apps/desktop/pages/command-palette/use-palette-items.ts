@@ -10,6 +10,7 @@ import type { PaletteItem } from './palette-item';
 import {
   actionItems,
   automationItem,
+  connectedAppItems,
   memoryItems,
   SETTINGS_ITEMS,
   sessionItem,
@@ -50,6 +51,7 @@ export function usePaletteItems(): { defaultItems: PaletteItem[]; searchItems: P
     .filter(({ isArchived, hidden }) => !isArchived && !hidden);
   const skills = useResource('skills').data;
   const automations = useResource('automations').data;
+  const integrations = useResource('integrations').data;
   const memories = useMemoryItems();
   const actions = actionItems(useActionRegistry().execute);
   const routedSessionId = useRoutedSessionId();
@@ -62,8 +64,9 @@ export function usePaletteItems(): { defaultItems: PaletteItem[]; searchItems: P
       sessions.length > 0 ? [...shortList(unread, 'Unread'), ...shortList(sessions, 'Recent')] : actions,
     searchItems: [
       ...sessions.map(toItem),
-      ...automations.map(automationItem),
       ...skills.map(skillItem),
+      ...automations.map(automationItem),
+      ...connectedAppItems(integrations),
       ...memories,
       ...actions,
       ...(routedSessionId ? [ultrathinkItem(routedSessionId, ultrathinkEnabled)] : []),

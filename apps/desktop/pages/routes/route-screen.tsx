@@ -1,7 +1,6 @@
 import type { WindowRouteMatch } from '@ostral/contract/routes/window-route';
 import { type ComponentType, createElement, Suspense } from 'react';
 import { errorBoundaryReporter } from '../telemetry/error-reporter';
-import { EmptyMessage } from '../ui/empty-state';
 import { PageColumn } from '../ui/page-column';
 import { SectionErrorBoundary } from '../ui/section-error-boundary';
 import { useLocation } from './navigation';
@@ -9,8 +8,8 @@ import { routeBoundary } from './route-boundaries';
 import { ROUTE_SCREENS, type RouteScreenProps } from './route-screens';
 
 function screenOf<Kind extends WindowRouteMatch['kind']>(kind: Kind, props: RouteScreenProps<Kind>) {
-  const Screen: ComponentType<RouteScreenProps<Kind>> | undefined = ROUTE_SCREENS[kind];
-  return Screen ? createElement(Screen, props) : <EmptyMessage title="This page is not available" />;
+  const Screen: ComponentType<RouteScreenProps<Kind>> = ROUTE_SCREENS[kind];
+  return createElement(Screen, props);
 }
 
 /** The routed screen. One that throws shows a card in its place, until Retry or the next route. */

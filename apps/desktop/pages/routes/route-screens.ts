@@ -21,7 +21,7 @@ const AutomationsScreen = lazy(async () => ({
 const SkillsPage = lazy(async () => ({ default: (await import('../skills/skills-page')).SkillsPage }));
 
 /** The screen of each kind of route, loaded when it is first shown. Kinds may share one, which then stays mounted. */
-export const ROUTE_SCREENS: { [Kind in RouteKind]?: ComponentType<RouteScreenProps<Kind>> } = {
+export const ROUTE_SCREENS: { [Kind in RouteKind]: ComponentType<RouteScreenProps<Kind>> } = {
   sources: SourcesPage,
   source: SourcesPage,
   automations: AutomationsScreen,

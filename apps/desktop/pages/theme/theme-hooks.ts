@@ -1,4 +1,3 @@
-import { DEFAULT_THEME } from '@ostral/core/themes/theme';
 import { useShallow } from 'zustand/react/shallow';
 import type { ColorScheme } from './derive-theme-state';
 import { type ThemeStore, useThemeStore } from './theme-store';
@@ -12,32 +11,9 @@ function selectThemeControls({
   return controls;
 }
 
-function selectThemeColors({
-  resolvedTheme,
-  codeTheme,
-  codeThemeConfig,
-  presetTheme,
-  isDark,
-  isScenic,
-}: ThemeStore) {
-  return {
-    theme: resolvedTheme,
-    defaultTheme: DEFAULT_THEME,
-    codeTheme,
-    codeThemeConfig,
-    presetTheme,
-    isDark,
-    isScenic,
-  };
-}
-
 /** Everything that the settings pages read and set. */
 export function useThemeControls() {
   return useThemeStore(useShallow(selectThemeControls));
-}
-
-export function useThemeColors() {
-  return useThemeStore(useShallow(selectThemeColors));
 }
 
 export function useResolvedThemeMode(): ColorScheme {

@@ -4,7 +4,6 @@ import { type ComponentProps, useState } from 'react';
 import { cn } from './cn';
 import { useRegisterModal } from './modal-registry';
 
-export const DialogTrigger = Primitive.Trigger;
 export const DialogClose = Primitive.Close;
 
 interface DialogProps extends ComponentProps<typeof Primitive.Root> {

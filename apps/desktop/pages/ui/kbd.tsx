@@ -1,5 +1,4 @@
 import type { ComponentProps } from 'react';
-import { hotkeyCaps } from '../keyboard/hotkey';
 import { cn } from './cn';
 
 export function Kbd({ className, ...props }: ComponentProps<'kbd'>) {
@@ -18,16 +17,5 @@ export function Kbd({ className, ...props }: ComponentProps<'kbd'>) {
 export function KbdGroup({ className, ...props }: ComponentProps<'kbd'>) {
   return (
     <kbd data-slot="kbd-group" className={cn('inline-flex items-center gap-0.5', className)} {...props} />
-  );
-}
-
-/** One key cap for each part of a hotkey such as "mod+shift+k". */
-export function ShortcutKeys({ keys, className }: { keys: string; className?: string }) {
-  return (
-    <KbdGroup className={className}>
-      {hotkeyCaps(keys).map((cap) => (
-        <Kbd key={cap}>{cap}</Kbd>
-      ))}
-    </KbdGroup>
   );
 }

@@ -75,7 +75,7 @@ function UpdateReadyCardView({ version, releaseNotes, onScheduled }: ViewProps) 
         </IconButton>
       </div>
       {releaseNotes && (
-        <div className="max-h-[40vh] overflow-y-auto text-muted-foreground text-xs">
+        <div className="max-h-[40vh] overflow-y-auto text-muted-foreground text-xs [&_h2]:mt-2! [&_h2]:mb-1! [&_h2]:text-xs!">
           <MarkdownRenderer mode="minimal">{condenseReleaseNotes(releaseNotes)}</MarkdownRenderer>
         </div>
       )}

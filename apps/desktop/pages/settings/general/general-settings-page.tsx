@@ -64,6 +64,19 @@ export function GeneralSettingsPage() {
               Sign out
             </Button>
           </SettingsRow>
+          <SettingsRow
+            label="Reset"
+            description="Delete all workspaces, credentials, preferences and sessions."
+          >
+            <Button
+              variant="outline"
+              size="sm"
+              className="text-destructive-text"
+              onClick={appActions.onReset}
+            >
+              Reset App…
+            </Button>
+          </SettingsRow>
         </SettingsCard>
       </SettingsSection>
     </SettingsPageFrame>

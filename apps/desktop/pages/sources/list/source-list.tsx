@@ -5,8 +5,8 @@ import { useOpenProductLink } from '../../platform/product-links';
 import { useIntegrations } from '../../stores/data/data-hooks';
 import { Button } from '../../ui/button';
 import { ErrorState } from '../../ui/error-state';
+import { LoadingIndicator } from '../../ui/loading-indicator';
 import { Separator } from '../../ui/separator';
-import { Spinner } from '../../ui/spinner';
 import type { useIntegrationConnect } from '../use-integration-connect';
 import { AvailableSourceRow } from './available-source-row';
 import { ConnectedSourceRow } from './connected-source-row';
@@ -50,8 +50,7 @@ export function SourceList({ query, selectedKey, actions }: SourceListProps) {
     <div className="flex flex-col gap-2 px-2 pb-4">
       {isEmpty && !loaded && (
         <p role="status" className="flex items-center justify-center gap-2 py-10 text-muted-foreground">
-          <Spinner />
-          Loading apps…
+          <LoadingIndicator label="Loading apps…" />
         </p>
       )}
       {isEmpty && error && (

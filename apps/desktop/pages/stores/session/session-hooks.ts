@@ -26,9 +26,6 @@ export function useSessionSelector<Value>(
 /** Renders again at every streamed delta. */
 export const useSession = (handle: Handle) => useSessionSelector(handle, (session) => session);
 
-export const usePendingUserActionRequest = (handle: Handle) =>
-  useSessionSelector(handle, (session) => session.pendingUserActionRequests[0]);
-
 export const useSessionMetaMap = () => useSessionStore((state) => state.meta);
 
 export const useSessionIds = () => useSessionStore((state) => state.sessionIds);

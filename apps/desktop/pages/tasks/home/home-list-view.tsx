@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { ReviewQueueSection } from '../../action-cards/review-queue/review-queue-section';
 import { storageKeys } from '../../storage/storage-keys';
 import { writeStoredValue } from '../../storage/stored-value';
+import { useProfile } from '../../stores/data/data-hooks';
 import { useDataStore } from '../../stores/data/data-state';
 import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
@@ -29,7 +30,7 @@ function greetingForTime(now: number): string {
 }
 
 function Greeting() {
-  const firstName = useDataStore(({ profile }) => profile?.user.name?.trim().split(/\s+/)[0]);
+  const firstName = useProfile().data?.user.name?.trim().split(/\s+/)[0];
   const greeting = greetingForTime(useNow());
   return (
     <h1 className="min-w-0 flex-1 truncate font-semibold text-2xl tracking-tight">

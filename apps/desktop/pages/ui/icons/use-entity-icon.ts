@@ -3,7 +3,7 @@ import { useEffect, useReducer } from 'react';
 import { FALLBACK_ICON, type IconDescriptor } from './icon-descriptor';
 import { getIconCandidates, type IconLocation, loadIconFile } from './load-icon-file';
 
-interface IconRequest extends IconLocation {
+export interface IconRequest extends IconLocation {
   entityType: string;
   identifier: string;
 }

@@ -2,7 +2,6 @@ import { type ReactNode, useId } from 'react';
 import { cn } from '../cn';
 import { Label } from '../label';
 import { SearchableSelect, type SearchableSelectProps } from '../searchable-select';
-import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '../select';
 import { Switch } from '../switch';
 
 export interface SettingProps {
@@ -107,46 +106,6 @@ export function SettingsSelect<Value extends string>({
         <SettingsDescription>{description}</SettingsDescription>
       </div>
       <SearchableSelect aria-describedby={labelId} {...select} />
-    </div>
-  );
-}
-
-interface SettingsSelectFieldProps<Value extends string> extends SettingProps {
-  value: Value | undefined;
-  onValueChange: (value: Value) => void;
-  options: readonly { value: Value; label: string }[];
-  placeholder?: string;
-  disabled?: boolean;
-}
-
-export function SettingsSelectField<Value extends string>({
-  label,
-  description,
-  className,
-  inCard,
-  options,
-  placeholder = 'Select...',
-  ...select
-}: SettingsSelectFieldProps<Value>) {
-  const id = useId();
-  return (
-    <div className={cn(rowClasses(inCard), className)}>
-      <div className="min-w-0 flex-1">
-        <SettingsLabel htmlFor={id}>{label}</SettingsLabel>
-        <SettingsDescription>{description}</SettingsDescription>
-      </div>
-      <Select {...select}>
-        <SelectTrigger id={id} className="w-45 shrink-0 bg-foreground/3">
-          <SelectValue placeholder={placeholder} />
-        </SelectTrigger>
-        <SelectContent>
-          {options.map((option) => (
-            <SelectItem key={option.value} value={option.value}>
-              {option.label}
-            </SelectItem>
-          ))}
-        </SelectContent>
-      </Select>
     </div>
   );
 }

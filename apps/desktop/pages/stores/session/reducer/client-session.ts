@@ -32,7 +32,3 @@ export function normalizeSession(record: SessionListItem): ClientSession {
 export function withRuntime(session: ClientSession, change: Partial<ClientSessionRuntime>): ClientSession {
   return { ...session, runtime: { ...session.runtime, ...change } };
 }
-
-export function goalProjectionOf(session: ClientSession): GoalProjection {
-  return session.runtime.goalProjection;
-}
