@@ -1,7 +1,10 @@
 // `npm run package`. Builds that are given OSTRAL_UPDATE_FEED_URL update themselves from it.
 const feedUrl = process.env.OSTRAL_UPDATE_FEED_URL;
 
-/** @type {import('electron-builder').Configuration} */
+/**
+ * @type {import('electron-builder').Configuration}
+ * @public electron-builder loads it.
+ */
 export default {
   appId: 'app.ostral.desktop',
   productName: 'Ostral',

@@ -2,7 +2,10 @@ import { execFileSync } from 'node:child_process';
 import { join } from 'node:path';
 import { E2E_BUILD_DIR } from '@ostral/testkit/app-driver';
 
-/** OSTRAL_E2E_SKIP_BUILD=1 runs the tests against the last build. */
+/**
+ * OSTRAL_E2E_SKIP_BUILD=1 runs the tests against the last build.
+ * @public Playwright loads it.
+ */
 export default function buildApp(): void {
   if (process.env.OSTRAL_E2E_SKIP_BUILD === '1') return;
   execFileSync(process.execPath, [join(import.meta.dirname, '../scripts/build.ts'), '--with-tests'], {

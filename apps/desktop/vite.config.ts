@@ -19,7 +19,10 @@ const componentDevTools: Plugin = {
   },
 };
 
-/** The pages' build. Every HTML file at the top of `pages` is an entry. */
+/**
+ * The pages' build. Every HTML file at the top of `pages` is an entry.
+ * @public Vite loads it.
+ */
 export default defineConfig({
   root,
   plugins: [react(), tailwindcss(), componentDevTools],
