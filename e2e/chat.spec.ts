@@ -27,7 +27,7 @@ test('a turn with tools streams in, opens its viewers, and is the same after a r
   );
   await startChat(page, 'Change the greeting');
 
-  await expect(page.locator('[data-entry-type=streaming]')).toContainText('The greeting is changed.');
+  await page.locator('[data-entry-type=streaming]', { hasText: 'The greeting is changed.' }).waitFor();
   await page.locator('[data-tool-group] > button').click();
   rest.resolve();
   await expect(page.getByRole('button', { name: 'Fork from here' })).toBeVisible();
@@ -62,7 +62,7 @@ test('a failed turn is retried, a question answered, a stream left behind and st
   );
   await startChat(page, 'Pick a colour');
   const retry = page.getByRole('button', { name: 'Retry last message' });
-  await expect(retry).toBeVisible();
+  await retry.waitFor();
 
   stopFailing();
   const options = ['Red', 'Teal'].map((label) => ({ label, description: label }));

@@ -60,7 +60,6 @@ function Transcript({
   const toolCallsExpandedByDefault = useConfig().data?.toolCallsExpandedByDefault;
 
   useLayoutEffect(() => scroll.showEnd(), [scroll]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new projection is the occasion
   useLayoutEffect(() => scroll.keepThroughRedraw(), [scroll, projection]);
 
   return (
