@@ -2,12 +2,10 @@ import { randomBytes } from 'node:crypto';
 import { cpSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join, matchesGlob, relative } from 'node:path';
 import { BridgeClient, RefusedRequest } from '@ostral/testkit/app-driver/bridge-client';
-import { stdioNotesServer } from '@ostral/testkit/mcp-servers/notes-server';
 import { signIn } from '../e2e/sign-in';
 import { chat, createChat, messageFor, reciteTags, runTurn } from './chats';
 import { filesUnder } from './files-under';
 import { drill } from './ledger';
-import { addMcpServer } from './mcp-config';
 import { openApp } from './open-app';
 
 interface Place {
@@ -20,9 +18,20 @@ type Use = (client: BridgeClient, place: Place) => Promise<unknown>;
 const unique = () => `n${randomBytes(4).toString('hex')}`;
 const signInAgain: Use = (client) => client.rpc('testControl.seedManagedAuth', { runId: 'drill' });
 const addServer =
-  (scope: 'global' | 'workspace'): Use =>
-  (client, { workspaceId }) =>
-    addMcpServer(client, { workspaceId, scope, key: unique() }, stdioNotesServer());
+  (targetScope: 'global' | 'workspace'): Use =>
+  async (client, { workspaceId }) => {
+    const configText = JSON.stringify({ type: 'http', url: 'http://127.0.0.1:1/mcp' });
+    const change = {
+      workspaceId,
+      targetScope,
+      configText,
+      key: unique(),
+      operation: 'add',
+      candidateTrust: 'protocol_verified',
+    } as const;
+    const { targetFingerprint, reviewFingerprint } = await client.rpc('localMcp.previewInstall', change);
+    await client.rpc('localMcp.applyPatch', { ...change, targetFingerprint, reviewFingerprint });
+  };
 
 /**
  * Each file, under the configuration folder, with what makes the application write it: a damaged file is most

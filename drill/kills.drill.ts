@@ -1,13 +1,16 @@
 import { randomInt } from 'node:crypto';
+import { existsSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { BridgeClient } from '@ostral/testkit/app-driver/bridge-client';
 import { stdioNotesServer } from '@ostral/testkit/mcp-servers/notes-server';
 import { toolUse } from '@ostral/testkit/scripted-model';
+import { expect } from '../e2e/fixtures';
 import { signIn } from '../e2e/sign-in';
 import { chat, createChat, holdsReply, messageFor, readChat, reciteTags, tagOf, textOf } from './chats';
 import { drill } from './ledger';
 import { requireNoProcessLeft } from './leftover-processes';
-import { addMcpServer } from './mcp-config';
+import { writeMcpConfig } from './mcp-config';
 import { openApp } from './open-app';
 
 const HOMES = 2;
@@ -60,7 +63,8 @@ class Workload {
   /** By chat, the tags whose turns were seen to end. */
   private readonly answered = new Map<string, string[]>();
   private serial = 0;
-  acknowledged = 0;
+  saves = 0;
+  turns = 0;
 
   constructor(
     private readonly workspaceId: string,
@@ -75,8 +79,9 @@ class Workload {
   async verify(client: BridgeClient): Promise<void> {
     for (const [counter, value] of this.saved) {
       const found = await counter.read(client);
-      if (!(Number(found) >= value))
-        throw new Error(`${counter.name} was saved as ${value} and is now ${found}`);
+      if (Number(found) >= value) continue;
+      this.saved.delete(counter);
+      throw new Error(`${counter.name} was saved as ${value} and is now ${found}`);
     }
     for (const [sessionId, tags] of this.answered) {
       const { entries } = await readChat(client, sessionId);
@@ -94,7 +99,7 @@ class Workload {
       const value = ++this.serial;
       await counter.save(client, String(value));
       this.saved.set(counter, value);
-      this.acknowledged++;
+      this.saves++;
       await delay(randomInt(300));
     }
   }
@@ -109,43 +114,55 @@ class Workload {
       const tag = `t${++this.serial}x`;
       await chat(client, sessionId, tag);
       tags.push(tag);
-      this.acknowledged++;
+      this.turns++;
     }
   }
 }
 
 for (let home = 1; home <= HOMES; home++) {
   drill(`kills at random moments, home ${home} of ${HOMES}`, async ({ driver, model, ledger }) => {
+    const started = join(driver.home, 'started');
     model.intercept((request) =>
-      tagOf(request) === LONG_COMMAND ? toolUse('Bash', { command: 'sleep 600; echo done' }) : undefined,
+      tagOf(request) === LONG_COMMAND
+        ? toolUse('Bash', { command: `touch '${started}'; tail -f /dev/null` })
+        : undefined,
     );
     reciteTags(model);
     let { app, page, workspaceId } = await signIn(driver.launch(), model.url);
     let client = new BridgeClient(page);
-    await addMcpServer(client, { workspaceId, scope: 'workspace', key: 'notes' }, stdioNotesServer());
+    writeMcpConfig(driver.configDir, { notes: stdioNotesServer() });
     const workload = new Workload(
       workspaceId,
       countersOf(workspaceId, await createChat(client, workspaceId)),
     );
 
+    async function startLongCommand(): Promise<void> {
+      rmSync(started, { force: true });
+      const sessionId = await createChat(client, workspaceId);
+      await client.rpc('session.sendMessage', { sessionId, message: messageFor(LONG_COMMAND) });
+      await expect.poll(() => existsSync(started)).toBe(true);
+    }
+
     for (let kill = 1; kill <= KILLS_PER_HOME; kill++) {
       const moment = randomInt(LATEST_KILL_MS);
-      if (kill % 3 === 0) {
-        const sessionId = await createChat(client, workspaceId);
-        await client.rpc('session.sendMessage', { sessionId, message: messageFor(LONG_COMMAND) });
-      }
+      // On a slow machine, chance alone would only ever hit an engine that is starting.
+      if (kill % 3 === 0) await startLongCommand();
+      const { turns } = workload;
       const work = workload.start(client);
-      await ledger.try(`${moment} ms of work`, () => Promise.race([delay(moment), ...work]));
-      await app.kill();
-      await ledger.try(`kill ${kill}`, async () => {
-        try {
-          await requireNoProcessLeft(driver.home);
-        } finally {
-          app = driver.launch();
-          client = await openApp(app);
-          await workload.verify(client);
-        }
-        return `${workload.acknowledged} saves and turns so far, all kept`;
+      const strike = async () => {
+        if (kill % 3 === 1) await expect.poll(() => workload.turns).toBeGreaterThan(turns);
+        await delay(moment);
+      };
+      await ledger.try(`kill ${kill}, after ${moment} ms`, async () => {
+        await Promise.race([strike(), ...work]).finally(() => app.kill());
+        await requireNoProcessLeft(driver.home);
+        return 'no process left';
+      });
+      app = driver.launch();
+      client = await openApp(app);
+      await ledger.try(`restart ${kill}`, async () => {
+        await workload.verify(client);
+        return `${workload.saves} saves and ${workload.turns} turns so far, all kept`;
       });
     }
   });

@@ -1,14 +1,7 @@
-import type { BridgeClient } from '@ostral/testkit/app-driver/bridge-client';
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 
-/** Adds a server as the settings page does: a review, then the change. */
-export async function addMcpServer(
-  client: BridgeClient,
-  address: { workspaceId: string; scope: 'workspace' | 'global'; key: string },
-  config: object,
-): Promise<void> {
-  const { workspaceId, scope: targetScope, key } = address;
-  const configText = JSON.stringify(config);
-  const change = { workspaceId, targetScope, key, operation: 'add', configText } as const;
-  const { targetFingerprint, reviewFingerprint } = await client.rpc('localMcp.previewInstall', change);
-  await client.rpc('localMcp.applyPatch', { ...change, targetFingerprint, reviewFingerprint });
+/** Lists servers for every workspace by hand, which is how a user adds a command of their own. */
+export function writeMcpConfig(configDir: string, mcpServers: Record<string, object>): void {
+  writeFileSync(join(configDir, 'mcp.json'), JSON.stringify({ mcpServers }));
 }

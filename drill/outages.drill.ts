@@ -6,7 +6,7 @@ import { getUserErrorMessage } from '../apps/desktop/pages/bridge-client/errors'
 import { signIn } from '../e2e/sign-in';
 import { chat, createChat, errorsOf, messageFor, reciteTags, runTurn } from './chats';
 import { drill } from './ledger';
-import { addMcpServer } from './mcp-config';
+import { writeMcpConfig } from './mcp-config';
 import { FAULTS, startRelay } from './relay';
 import { startRelayedApp } from './relayed-app';
 
@@ -93,8 +93,8 @@ drill('outages of an MCP server', async ({ driver, model, ledger }) => {
   const relay = await startRelay(server.url);
   const { page, workspaceId } = await signIn(driver.launch({ env: IMPATIENT_ENGINE }), model.url);
   const client = new BridgeClient(page);
-  const address = { workspaceId, scope: 'workspace', key: 'notes' } as const;
-  await addMcpServer(client, address, { type: 'http', url: `${relay.url}/mcp` });
+  const address = { workspaceId, scope: 'global', key: 'notes' } as const;
+  writeMcpConfig(driver.configDir, { notes: { type: 'http', url: `${relay.url}/mcp` } });
   const sessionId = await createChat(client, workspaceId);
   const check = () => client.rpc('localMcp.checkServer', { ...address, force: true });
 

@@ -8,8 +8,8 @@ export default defineConfig({
   outputDir: '../test-results/drill',
   fullyParallel: true,
   workers: 2,
-  timeout: 10 * MINUTE_MS,
-  globalTimeout: 30 * MINUTE_MS,
+  timeout: 25 * MINUTE_MS,
+  globalTimeout: 60 * MINUTE_MS,
   expect: { timeout: MINUTE_MS },
   reporter: 'list',
 });

@@ -13,7 +13,7 @@ import { chat, createChat, messageFor, reciteTags, runTurn } from './chats';
 import { filesUnder } from './files-under';
 import { drill, type Ledger } from './ledger';
 import { requireNoProcessLeft } from './leftover-processes';
-import { addMcpServer } from './mcp-config';
+import { writeMcpConfig } from './mcp-config';
 import { startRelayedApp } from './relayed-app';
 
 type Place = [name: string, content: Buffer];
@@ -80,11 +80,16 @@ drill('secrets of connections, servers and apps', async ({ driver, model, ledger
   );
   const { app, client, backend, relay, workspaceId } = relayed;
   const sessionId = await createChat(client, workspaceId);
+  const unset = { API_KEY: '$UNSET' };
+  writeMcpConfig(driver.configDir, {
+    notes: stdioNotesServer(unset),
+    crashing: stdioNotesServer(unset, 'crash', 'API_KEY'),
+  });
 
   async function storeMcpKey(key: string): Promise<void> {
     const { servers } = await client.rpc('localMcp.listConfigured', { workspaceId });
     const configFingerprint = servers.find((server) => server.key === key)?.configFingerprint ?? '';
-    const slot = { workspaceId, targetScope: 'workspace', key, slot: 'env.API_KEY' } as const;
+    const slot = { workspaceId, targetScope: 'global', key, slot: 'env.API_KEY' } as const;
     await client.rpc('localMcp.storeCredential', {
       ...slot,
       configFingerprint,
@@ -94,11 +99,6 @@ drill('secrets of connections, servers and apps', async ({ driver, model, ledger
   }
 
   await ledger.try('a key for an MCP server, and a tool call', async () => {
-    await addMcpServer(
-      client,
-      { workspaceId, scope: 'workspace', key: 'notes' },
-      stdioNotesServer({ API_KEY: '$UNSET' }),
-    );
     await storeMcpKey('notes');
     model.script(toolUse('mcp__notes__check_env', { name: 'API_KEY' }));
     await runTurn(client, sessionId, messageFor('mcp'));
@@ -106,8 +106,6 @@ drill('secrets of connections, servers and apps', async ({ driver, model, ledger
       throw new Error('The server got no key');
   });
   await ledger.try('an MCP server that prints its key and crashes', async () => {
-    const crashing = stdioNotesServer({ API_KEY: '$UNSET' }, 'crash', 'API_KEY');
-    await addMcpServer(client, { workspaceId, scope: 'workspace', key: 'crashing' }, crashing);
     await storeMcpKey('crashing').catch((error) => {
       if (!(error instanceof RefusedRequest) || error.message.includes(mcpKey)) throw error;
     });

@@ -3,6 +3,8 @@ import type { z } from 'zod';
 import { readBackendEnvelope } from './backend-envelope';
 import type { BackendFetch } from './backend-fetch';
 
+const SLOW_REQUEST_TIMEOUT_MS = 5 * 60_000;
+
 type PathParams = Record<string, string>;
 type Query = Record<string, string | null | undefined>;
 
@@ -40,6 +42,11 @@ export function buildUrl(template: string, params: PathParams = {}, query: Query
 /** Request options that send `body` as JSON. */
 export function jsonRequest(method: string, body?: unknown): RequestInit {
   return { method, headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(body) };
+}
+
+/** For a request that the backend answers only when its work is done, which can take minutes. */
+export function slowJsonRequest(method: string, body?: unknown): RequestInit {
+  return { ...jsonRequest(method, body), signal: AbortSignal.timeout(SLOW_REQUEST_TIMEOUT_MS) };
 }
 
 export function createApiClient(backendFetch: BackendFetch): ApiClient {

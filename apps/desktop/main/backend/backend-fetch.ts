@@ -8,6 +8,7 @@ import { markSpanError } from '@ostral/shared/telemetry/record-error';
 import { getTracer } from '@ostral/shared/telemetry/tracer';
 import { APP_VERSION } from '@ostral/shared/version';
 import type { AuthProvider } from '../auth/auth-provider';
+import { fetchWithAnswerDeadline } from './answer-deadline';
 
 export type { BackendFetch };
 
@@ -52,7 +53,8 @@ export function createBackendFetch(authProvider: TokenSource, backendUrl: string
     // The token and the identifying headers are for the backend alone.
     if (new URL(url).origin !== new URL(backendUrl).origin) return { response: await fetch(url, init) };
 
-    const request = (jwt?: string) => fetch(url, { ...init, headers: buildHeaders(init, jwt) });
+    const request = (jwt?: string) =>
+      fetchWithAnswerDeadline(url, { ...init, headers: buildHeaders(init, jwt) });
     if (!auth) return { response: await request() };
 
     const jwt = await resolveJwt(authProvider);

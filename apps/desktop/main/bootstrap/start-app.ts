@@ -11,6 +11,7 @@ import { recordError } from '@ostral/shared/telemetry/record-error';
 import type { BackendConfig } from '../backend/backend-config';
 import { resolveDeepLinkScheme, withoutQuery } from '../deep-links/parse-deep-link';
 import { loadShellEnv } from '../platform/shell-env';
+import { reapEnginesAfterCrash } from '../runtime/engine-reaper';
 import { initTelemetry } from '../telemetry/telemetry';
 import { TestControlState } from '../test-control/test-control-state';
 import { onAppReady } from './app-ready';
@@ -86,6 +87,7 @@ export async function startApp(host: Host, backend: BackendConfig): Promise<void
   launch.smoke.quitAfterBeacon(started.promise);
   await loadShellEnv(app);
   ensureOstralSdkProcessEnv();
+  reapEnginesAfterCrash(app);
   await app.whenReady();
   // Not earlier: until now, whoever listens at the local backend's address may be a stranger.
   initTelemetry({ backendUrl: backend.backendUrl, appVersion: app.version, isPackaged: app.isPackaged });

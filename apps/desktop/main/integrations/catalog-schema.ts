@@ -45,7 +45,7 @@ const catalogSchema = z.array(
 );
 
 export async function readCatalog(response: Response): Promise<IntegrationCatalogItem[]> {
-  const catalog = catalogSchema.safeParse(await response.json());
+  const catalog = catalogSchema.safeParse(await response.json().catch(() => undefined));
   if (!catalog.success) throw new Error('The catalog is not in the expected form', { cause: catalog.error });
   return catalog.data;
 }

@@ -5,6 +5,8 @@ import type { ManagedCatalogRequest, ManagedMcpServers } from '../session-runtim
 import { readCatalog } from './catalog-schema';
 
 const CATALOG_FETCH_MAX_ATTEMPTS = 3;
+/** A message waits for the catalog, and goes without the apps when it does not come. */
+const CATALOG_FETCH_TIMEOUT_MS = 10_000;
 const CATALOG_FETCH_BASE_DELAY_MS = 250;
 
 class ManagedCatalogFetchError extends Error {
@@ -14,6 +16,7 @@ class ManagedCatalogFetchError extends Error {
 }
 
 export function isRetryableManagedCatalogError(error: unknown): boolean {
+  if (error instanceof Error && error.name === 'TimeoutError') return false;
   return !(error instanceof ManagedCatalogFetchError) || error.status === 429 || error.status >= 500;
 }
 
@@ -35,6 +38,7 @@ async function fetchManagedCatalog({
 }: ManagedCatalogRequest): Promise<IntegrationCatalogItem[]> {
   const response = await fetch(`${backendUrl}/api/v1/catalog?workspaceId=${workspaceId}`, {
     headers: { Authorization: `Bearer ${jwt}` },
+    signal: AbortSignal.timeout(CATALOG_FETCH_TIMEOUT_MS),
   });
   if (!response.ok) throw new ManagedCatalogFetchError(response.status);
   return readCatalog(response);

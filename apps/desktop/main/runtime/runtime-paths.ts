@@ -17,6 +17,7 @@ interface PathDefinition {
 const ALL_PATHS = {
   chromeMcpProxy: { root: 'resources', path: 'scripts/chrome-mcp-proxy.js' },
   chromeToolsCache: { root: 'resources', path: 'chrome-tools-cache.json' },
+  engineReaper: { root: 'resources', path: 'scripts/engine-reaper.js' },
   githubMcpLauncher: { root: 'resources', path: 'scripts/github-mcp-launcher.js' },
   playwrightMcpProfileProxy: { root: 'resources', path: 'scripts/playwright-mcp-profile-proxy.js' },
   claudeAgentBinary: { root: 'vendor', path: 'claude/claude', windowsPath: 'claude/claude.exe' },

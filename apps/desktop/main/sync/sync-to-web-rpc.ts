@@ -6,7 +6,7 @@ import { getConfigDir } from '@ostral/shared/config/config-dir';
 import { atomicWriteJson } from '@ostral/shared/files/atomic-write';
 import { readJsonFile } from '@ostral/shared/files/read-json';
 import { z } from 'zod';
-import { jsonRequest } from '../backend/api-client';
+import { slowJsonRequest } from '../backend/api-client';
 import { readBackendData, readBackendError } from '../backend/backend-envelope';
 import type { BackendFetch } from '../backend/backend-fetch';
 import type { Handlers } from '../ipc/handlers';
@@ -56,7 +56,7 @@ export function createSyncToWebRpcs(deps: {
     'syncToWeb.run': async () => {
       const upload = await deps.migrationUploader?.sync();
       const response = await deps
-        .backendFetch('/api/v1/desktop-migration/sync', jsonRequest('POST', {}))
+        .backendFetch('/api/v1/desktop-migration/sync', slowJsonRequest('POST', {}))
         .catch(() => undefined);
       if (!response)
         return fail('provider_unavailable', "Couldn't reach the server. Please try again.", RETRY);

@@ -3,7 +3,7 @@ import { toErrorMessage } from '@ostral/core/errors/error-message';
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
 import type { BackendFetch } from '@ostral/shared/backend/backend-fetch';
 import { z } from 'zod';
-import { jsonRequest } from '../../backend/api-client';
+import { slowJsonRequest } from '../../backend/api-client';
 import type {
   RuntimeTurnOptions,
   SessionRuntimeAgent,
@@ -106,7 +106,7 @@ export class CloudClaudeAgentRuntime implements SessionRuntimeAgent {
   private async startTurn(backendFetch: BackendFetch, text: string): Promise<string> {
     const response = await backendFetch(
       '/api/v1/thin-cloud/messages',
-      jsonRequest('POST', { text, anthropicSessionId: this.anthropicSessionId }),
+      slowJsonRequest('POST', { text, anthropicSessionId: this.anthropicSessionId }),
     );
     if (!response.ok)
       throw new Error(

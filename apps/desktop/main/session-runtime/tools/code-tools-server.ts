@@ -3,7 +3,7 @@ import { toErrorMessage } from '@ostral/core/errors/error-message';
 import type { BackendFetch } from '@ostral/shared/backend/backend-fetch';
 import { errorResult, jsonResult, type ToolResult } from '@ostral/shared/session-tools/tool-result';
 import { z } from 'zod';
-import { jsonRequest } from '../../backend/api-client';
+import { slowJsonRequest } from '../../backend/api-client';
 import type { ToolServer } from '../ports';
 import { unsupportedFeatureNote } from '../unsupported-feature-note';
 import { buildDiscoverContractScript, buildSearchScript } from './code-tools-scripts';
@@ -54,7 +54,11 @@ async function runOstralCodeToolsHandler(
   execution: Execution,
 ): Promise<ToolResult> {
   try {
-    const request = jsonRequest('POST', { ...execution, sessionId, protocol: DEFAULT_CODE_TOOLS_PROTOCOL });
+    const request = slowJsonRequest('POST', {
+      ...execution,
+      sessionId,
+      protocol: DEFAULT_CODE_TOOLS_PROTOCOL,
+    });
     const response = await backendFetch(
       `/api/v1/workspaces/${workspaceId}/ostral-code-tools/execute`,
       request,

@@ -45,7 +45,9 @@ export function handleSessionCommand(
     case 'unarchive':
       return unarchiveSession(context, sessionId);
     case 'rename':
-      return renameSession(context, sessionId, command.name);
+      renameSession(context, sessionId, command.name);
+      // What the user typed is on disk before they are told that it is saved.
+      return context.flushSession(context.sessions.resolve(sessionId)?.id ?? sessionId);
     case 'markRead':
       return markSessionRead(context, sessionId);
     case 'markUnread':
