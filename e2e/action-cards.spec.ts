@@ -7,6 +7,9 @@ import { expect, test } from './fixtures';
 const SIGNATURE =
   '<b>Ada Lovelace</b><style>body{display:none}</style><img src="x" onerror="document.body.remove()"> <a href="javascript:void 0">Engines Ltd</a>';
 
+/** The chat's engine starts beside those of the setup chat and the heartbeat. */
+const ENGINE_TURN = { timeout: 90_000 };
+
 const draft = (kind: string, params: object) =>
   toolUse('mcp__action_cards__create_action_card', { kind, params });
 
@@ -15,6 +18,7 @@ test('a drafted reply is edited, given a file and sent exactly once, and the age
   driver,
   model,
 }) => {
+  test.slow();
   const gmail = await startLoopbackApp(join(driver.configDir, 'backend'), {
     slug: 'gmail',
     name: 'Gmail',
@@ -52,7 +56,7 @@ test('a drafted reply is edited, given a file and sent exactly once, and the age
   await page.getByRole('textbox', { name: 'Message' }).fill('Answer Bo');
   await page.getByRole('button', { name: 'Send message' }).click();
   const conversation = page.getByRole('region', { name: 'Conversation' });
-  await expect(conversation).toContainText('Both drafts are ready.');
+  await expect(conversation).toContainText('Both drafts are ready.', ENGINE_TURN);
 
   const tray = page.getByRole('region', { name: 'Action cards' });
   await tray.getByRole('button', { name: '+15550100123' }).click();
@@ -84,7 +88,7 @@ test('a drafted reply is edited, given a file and sent exactly once, and the age
   await page.keyboard.press('Control+Enter');
   await page.keyboard.press('Control+Enter');
 
-  await expect(conversation).toContainText('The reply has gone out.');
+  await expect(conversation).toContainText('The reply has gone out.', ENGINE_TURN);
   await expect(tray).toBeHidden();
   const sends = gmail.calls.filter(({ name }) => name === 'gmail_send_message');
   expect(sends).toHaveLength(1);

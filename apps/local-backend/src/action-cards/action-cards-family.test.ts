@@ -97,6 +97,8 @@ test("the agent cannot call a card's send tool itself", async () => {
   onTestFinished(() => gmail.close());
   await backend.send('POST', '/api/v1/connect', { workspaceId: backend.workspaceId, slug: 'gmail' });
   const call = { jsonrpc: '2.0', id: 1, method: 'tools/call', params: { name: 'gmail_send_message' } };
-  const answer = await backend.send('POST', `/mcp/${backend.workspaceId}/gmail`, call);
-  expect(await answer.json()).toMatchObject({ error: { code: 'approval_required' } });
+  for (const body of [call, [call], { ...call, params: { ...call.params, arguments: null } }]) {
+    const answer = await backend.send('POST', `/mcp/${backend.workspaceId}/gmail`, body);
+    expect(await answer.json()).toMatchObject({ error: { code: 'approval_required' } });
+  }
 });
