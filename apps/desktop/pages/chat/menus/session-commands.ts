@@ -3,6 +3,11 @@ import { ipcClient } from '../../bridge-client/ipc-client';
 import { sessionStore } from '../../stores/session/session-store';
 import { appToast } from '../../ui/app-toast';
 
+/** The toast stands where the share menu opens, so the menu takes it away. */
+export const SHARE_TOAST_ID = 'session-share';
+/** A toast keeps whatever the last one of its id had, unless it says otherwise. */
+const WITHOUT_LINK = { id: SHARE_TOAST_ID, description: undefined, action: undefined };
+
 type Outcome = { success: true } | { success: false; error?: string };
 
 function accepted<Result extends Outcome>(result: Result): Extract<Result, { success: true }>;
@@ -46,7 +51,11 @@ export function linkCommands(url: string) {
   const open = withFailureToast('Failed to open link', () => ipcClient.openUrl(url));
   const copy = withFailureToast('Failed to copy link', async () => {
     await navigator.clipboard.writeText(url);
-    appToast('Link copied to clipboard', { description: url, action: { label: 'Open', onClick: open } });
+    appToast('Link copied to clipboard', {
+      id: SHARE_TOAST_ID,
+      description: url,
+      action: { label: 'Open', onClick: open },
+    });
   });
   return { open, copy };
 }
@@ -60,11 +69,11 @@ export function shareCommands(sessionId: string) {
     }),
     update: withFailureToast('Failed to update share', async () => {
       accepted(await sessionStore.runCommand(sessionId, { type: 'updateShare' }));
-      appToast('Share updated');
+      appToast('Share updated', WITHOUT_LINK);
     }),
     revoke: withFailureToast('Failed to stop sharing', async () => {
       accepted(await sessionStore.runCommand(sessionId, { type: 'revokeShare' }));
-      appToast('Sharing stopped');
+      appToast('Sharing stopped', WITHOUT_LINK);
     }),
   };
 }

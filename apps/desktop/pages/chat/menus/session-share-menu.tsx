@@ -1,4 +1,5 @@
 import { CloudUpload, Copy, Globe, Link2Off, RefreshCw, Share } from 'lucide-react';
+import { appToast } from '../../ui/app-toast';
 import {
   DropdownItem,
   DropdownMenu,
@@ -7,7 +8,7 @@ import {
   DropdownTrigger,
 } from '../../ui/dropdown-menu';
 import { TitlebarIconButton } from '../../ui/icon-button';
-import { linkCommands, shareCommands } from './session-commands';
+import { linkCommands, SHARE_TOAST_ID, shareCommands } from './session-commands';
 
 interface SessionShareMenuProps {
   sessionId: string;
@@ -19,7 +20,7 @@ export function SessionShareMenu({ sessionId, sharedUrl, isLoading }: SessionSha
   const { share, update, revoke } = shareCommands(sessionId);
   const link = sharedUrl ? linkCommands(sharedUrl) : undefined;
   return (
-    <DropdownMenu>
+    <DropdownMenu onOpenChange={(open) => open && appToast.dismiss(SHARE_TOAST_ID)}>
       <DropdownTrigger asChild disabled={isLoading}>
         <TitlebarIconButton
           tooltip={link ? 'Shared' : 'Share'}
