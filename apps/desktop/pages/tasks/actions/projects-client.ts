@@ -24,6 +24,12 @@ function isNameFree(name: string, failure: string, ownId?: string): boolean {
   return false;
 }
 
+function nextUntitledProjectName(): string {
+  let name = 'Untitled';
+  for (let number = 2; findByName(name); number += 1) name = `Untitled ${number}`;
+  return name;
+}
+
 async function create(input: NewProject): Promise<TaskProject | undefined> {
   const failure = 'Could not create project';
   if (!isNameFree(input.name, failure)) return undefined;
@@ -52,11 +58,7 @@ export const projectsClient = {
       : undefined;
   },
 
-  createUntitled() {
-    let name = 'Untitled';
-    for (let number = 2; findByName(name); number += 1) name = `Untitled ${number}`;
-    return create({ name });
-  },
+  createUntitled: () => create({ name: nextUntitledProjectName() }),
 
   createOrRestoreDefault() {
     const existing = findByName(DEFAULT_PROJECT.name);

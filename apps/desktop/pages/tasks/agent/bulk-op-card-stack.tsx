@@ -1,4 +1,5 @@
 import { Check, Trash2, X } from 'lucide-react';
+import { type MouseEvent, useLayoutEffect, useRef, useState } from 'react';
 import { useDataStore } from '../../stores/data/data-state';
 import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
@@ -24,6 +25,12 @@ function BulkOpCard({ staging, group: { kind, opIndices } }: { staging: TaskStag
   );
   const focus = () => isFocused || taskStaging.setFocusedOp(Math.min(...opIndices));
 
+  // Focusing moves the stack, which must not pull a control, or its popover, from under the pointer.
+  function handleClick({ target, currentTarget }: MouseEvent): void {
+    if (target instanceof Element && currentTarget.contains(target) && !target.closest('button, input'))
+      focus();
+  }
+
   return (
     <fieldset
       aria-label={title}
@@ -31,8 +38,9 @@ function BulkOpCard({ staging, group: { kind, opIndices } }: { staging: TaskStag
         'flex min-w-0 animate-fade-in flex-col gap-2.5 rounded-xl bg-popover-solid p-3 shadow-medium transition-opacity',
         isFocused ? 'ring-2 ring-accent/50' : 'opacity-70 hover:opacity-100',
       )}
-      onPointerDown={focus}
-      onFocus={focus}
+      aria-current={isFocused}
+      onClick={handleClick}
+      onKeyUp={({ key }) => key === 'Tab' && focus()}
     >
       <div className="flex items-start gap-2">
         <Icon className="size-6 shrink-0 rounded-full bg-muted p-1.25 text-muted-foreground" />
@@ -71,20 +79,29 @@ function BulkOpCard({ staging, group: { kind, opIndices } }: { staging: TaskStag
   );
 }
 
-/** One card for each kind of staged op, centred on `anchor` (a CSS length) as far as the window allows. */
+/** One card for each kind of staged op. The focused one is level with `anchor` (a CSS length) if the window allows. */
 export function BulkOpCardStack({ staging, anchor }: { staging: TaskStaging; anchor: string }) {
   const [ref, { height }] = useElementSize();
-  const half = (height ?? 0) / 2;
+  const cards = useRef<HTMLDivElement>(null);
+  const [focusedMiddle, setFocusedMiddle] = useState(0);
+
+  useLayoutEffect(() => {
+    const focused = cards.current?.querySelector<HTMLElement>(':scope > [aria-current=true]');
+    if (focused) setFocusedMiddle(focused.offsetTop + focused.offsetHeight / 2);
+  });
+
   return (
     <section
       ref={ref}
       aria-label="Bulk operation cards"
-      className="scrollbar-hide fixed right-17 z-panel flex max-h-[calc(100vh-3.5rem)] w-86 -translate-y-1/2 flex-col gap-2 overflow-y-auto p-3"
-      style={{ top: `clamp(3rem + ${half}px, ${anchor}, 100vh - ${half}px)` }}
+      className="scrollbar-hide fixed right-17 z-panel max-h-[calc(100vh-3.5rem)] w-86 overflow-y-auto p-3 duration-220 ease-[cubic-bezier(0.16,1,0.3,1)] motion-safe:transition-[top] motion-reduce:transition-none"
+      style={{ top: `clamp(3rem, ${anchor} - ${focusedMiddle}px, 100vh - ${height ?? 0}px)` }}
     >
-      {groupOpsByKind(staging.ops).map((group) => (
-        <BulkOpCard key={group.kind} staging={staging} group={group} />
-      ))}
+      <div ref={cards} className="flex flex-col gap-2">
+        {groupOpsByKind(staging.ops).map((group) => (
+          <BulkOpCard key={group.kind} staging={staging} group={group} />
+        ))}
+      </div>
     </section>
   );
 }

@@ -73,13 +73,13 @@ export function NewTaskRow({
           value={task.title}
           aria-label={`Task title ${number}`}
           className="focus-ring h-6 min-w-0 flex-1 truncate rounded-md px-1.5"
-          onChange={(event) => taskStaging.renameNewTask(opIndex, task.clientId, event.target.value)}
+          onChange={(event) => taskStaging.updateOpNewTaskTitle(opIndex, task.clientId, event.target.value)}
         />
         <IconButton
           size="sm"
           label={`Remove "${task.title}"`}
           tooltip="Remove"
-          onClick={() => taskStaging.removeNewTask(opIndex, task.clientId)}
+          onClick={() => taskStaging.removeOpNewTask(opIndex, task.clientId)}
         >
           <X />
         </IconButton>

@@ -58,13 +58,13 @@ export function TasksAgentBar({ workspaceId, match }: TasksAgentBarProps) {
   const label = staging ? 'Discard staged changes' : `Ask ${companion?.spriteName ?? 'the agent'}`;
   const isSpriteFloating = useIsSpriteFloating();
 
-  useEffect(() => taskStaging.clear, []);
+  useEffect(() => taskStaging.clearStaging, []);
   useEffect(() => {
     if (isSpriteFloating) setMenu(undefined);
   }, [isSpriteFloating]);
 
   function handleOpenChange(open: boolean): void {
-    if (open && staging) taskStaging.clear();
+    if (open && staging) taskStaging.clearStaging();
     else setMenu(open ? { text: '' } : undefined);
   }
 
@@ -126,7 +126,7 @@ export function TasksAgentBar({ workspaceId, match }: TasksAgentBarProps) {
           staging={staging}
           anchor={anchor}
           onCancel={() => {
-            taskStaging.clear();
+            taskStaging.clearStaging();
             setMenu({ text: staging.suggestion.title });
           }}
         />

@@ -19,6 +19,25 @@ const railHeight = (recentCount: number) =>
 /** How far from the top of the window the sprite is: the pill and the cards line up with it. */
 export const railAnchor = (recentCount: number) => `calc(50vh + ${18 - railHeight(recentCount) / 2}px)`;
 
+function RecentProjectButton({
+  project: { id, name, icon },
+  isCurrent,
+}: {
+  project: TaskProject;
+  isCurrent: boolean;
+}) {
+  return (
+    <IconButton
+      label={name}
+      aria-current={isCurrent ? 'page' : undefined}
+      className="animate-pop-in text-foreground opacity-50 hover:opacity-100 focus-visible:opacity-100 aria-[current]:opacity-100"
+      onClick={() => navigate({ kind: 'project', projectId: id })}
+    >
+      <ProjectGlyph icon={icon} name={name} className="text-[15px]" />
+    </IconButton>
+  );
+}
+
 interface TasksAgentRailProps {
   sprite: ReactNode;
   /** Only on Home, which alone has the switch. */
@@ -53,16 +72,12 @@ export function TasksAgentRail({
       )}
       {recents.length > 0 && (
         <nav aria-label="Recent projects" className={GROUP}>
-          {recents.map(({ id, name, icon }) => (
-            <IconButton
-              key={id}
-              label={name}
-              aria-current={id === currentProjectId ? 'page' : undefined}
-              className="animate-pop-in text-foreground opacity-50 hover:opacity-100 focus-visible:opacity-100 aria-[current]:opacity-100"
-              onClick={() => navigate({ kind: 'project', projectId: id })}
-            >
-              <ProjectGlyph icon={icon} name={name} className="text-[15px]" />
-            </IconButton>
+          {recents.map((project) => (
+            <RecentProjectButton
+              key={project.id}
+              project={project}
+              isCurrent={project.id === currentProjectId}
+            />
           ))}
           <IconButton label="Clear recent projects" onClick={onClearRecents}>
             <X className="size-3" />

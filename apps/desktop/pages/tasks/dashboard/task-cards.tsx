@@ -126,7 +126,7 @@ export function ProjectCard({ project, tasks, sessionCount }: ProjectCardProps) 
     >
       {open.length > 0 && (
         <div className={LIST}>
-          <TaskList tasks={open} showProject={false} />
+          <TaskList tasks={open} showProjectMenu={false} />
         </div>
       )}
     </SummaryCard>

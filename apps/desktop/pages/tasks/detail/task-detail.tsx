@@ -11,10 +11,11 @@ import { reportFailure } from '../../stores/session/session-failures';
 import { useIsSessionLoaded, useSession } from '../../stores/session/session-hooks';
 import type { SessionListMeta } from '../../stores/session/session-list-meta';
 import { sessionStore } from '../../stores/session/session-store';
+import { InfoBox } from '../../ui/info-box';
 import { Spinner } from '../../ui/spinner';
 import { TaskAttentionItems } from './task-attention-items';
 import { TaskComposer } from './task-composer';
-import { type Bubble, collectWorkResults, readLatestExchange } from './task-thread';
+import { type Bubble, collectWorkResults, latestFailure, readLatestExchange } from './task-thread';
 
 function Bubbles({ bubbles }: { bubbles: readonly Bubble[] }) {
   return bubbles.map(({ key, text }) => (
@@ -50,9 +51,10 @@ interface MainContentProps {
   runtime?: ClientSession['runtime'];
   /** Undefined while the agent has written no entry. */
   reply?: string;
+  hasFailed: boolean;
 }
 
-function MainContent({ task, meta, runtime, reply }: MainContentProps) {
+function MainContent({ task, meta, runtime, reply, hasFailed }: MainContentProps) {
   const description = useLastNonBlank(meta?.description);
   const next = meta?.progressNext?.trim();
   const text = meta ? runtime?.streaming?.text || (reply ?? description) : task.description || task.rationale;
@@ -66,7 +68,7 @@ function MainContent({ task, meta, runtime, reply }: MainContentProps) {
     );
   if (runtime?.currentStatus) return <ThreadStatusLine text={runtime.currentStatus.message} />;
   // A session that waits for the user, or has stopped, is not starting.
-  if (meta?.hasPendingUserActionRequest) return null;
+  if (hasFailed || meta?.hasPendingUserActionRequest) return null;
   if (meta && runtime?.sessionState !== 'idle') return <ThreadStatusLine text="Starting…" />;
   return <i className="text-muted-foreground">No thread content yet.</i>;
 }
@@ -112,6 +114,7 @@ export function TaskDetail({ task, session: meta, onClose }: TaskDetailProps) {
   const entries = session?.entries;
   const { above, reply, below } = useMemo(() => readLatestExchange(entries ?? []), [entries]);
   const workResults = useMemo(() => collectWorkResults(entries ?? []), [entries]);
+  const failure = useMemo(() => latestFailure(entries ?? []), [entries]);
   const queued = session?.runtime.pendingInputs.map(({ id, content }) => ({ key: id, text: content })) ?? [];
 
   return (
@@ -120,8 +123,15 @@ export function TaskDetail({ task, session: meta, onClose }: TaskDetailProps) {
         <div className="flex min-h-0 select-text flex-col gap-3 overflow-y-auto p-3 text-base *:shrink-0">
           <Bubbles bubbles={above} />
           {session && <TaskAttentionItems task={task} session={session} />}
-          <MainContent task={task} meta={meta} runtime={session?.runtime} reply={reply} />
+          <MainContent
+            task={task}
+            meta={meta}
+            runtime={session?.runtime}
+            reply={reply}
+            hasFailed={failure !== undefined}
+          />
           <Bubbles bubbles={[...below, ...queued]} />
+          {failure && <InfoBox variant="error">{failure}</InfoBox>}
           {workResults.map(([key, artifact]) => (
             <SessionWorkResultCard key={key} artifact={artifact} sessionId={meta?.id} />
           ))}

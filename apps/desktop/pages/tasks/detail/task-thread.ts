@@ -1,7 +1,7 @@
 import type { ActionCard } from '@ostral/action-cards-core/action-card';
 import { type AskedQuestion, parseAskUserQuestionInput } from '@ostral/core/tools/ask-user-question';
 import { parseQualifiedToolName } from '@ostral/core/tools/qualified-tool-name';
-import { isSystemSubtypeEntry } from '@ostral/core/transcript/entry-predicates';
+import { isOstralErrorEntry, isSystemSubtypeEntry } from '@ostral/core/transcript/entry-predicates';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { parseWorkResultToolCall } from '@ostral/core/work-results/work-result';
 import { parseAskUserQuestionAnswers } from '../../chat/cards/ask-user-question-answers';
@@ -42,6 +42,14 @@ export function readLatestExchange(entries: readonly SessionEntry[]) {
     reply: textOf(last, '\n'),
     below: userBubbles(entries.slice(index + 1)),
   };
+}
+
+/** Why the latest turn ended, if it failed. A later message or reply puts the failure in the past. */
+export function latestFailure(entries: readonly SessionEntry[]): string | undefined {
+  const last = entries.findLast(
+    (entry) => isOstralErrorEntry(entry) || entry.type === 'assistant' || userBubbles([entry]).length > 0,
+  );
+  return last && isOstralErrorEntry(last) ? last.message : undefined;
 }
 
 function toolCallsOf(entries: readonly SessionEntry[]): (entry: SessionEntry) => ToolCall[] {

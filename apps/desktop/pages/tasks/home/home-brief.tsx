@@ -5,6 +5,9 @@ import { HeartbeatBriefCard } from '../../heartbeat/brief/heartbeat-brief-card';
 import { useHeartbeatBrief } from '../../heartbeat/brief/use-heartbeat-brief';
 import { useIsHeartbeatRunning } from '../../heartbeat/heartbeat-state';
 import { useLatestHeartbeatSession } from '../../heartbeat/use-latest-heartbeat-session';
+import { navigate } from '../../routes/navigation';
+import { useResource } from '../../stores/data/data-hooks';
+import { appToast } from '../../ui/app-toast';
 import { Button } from '../../ui/button';
 import { Spinner } from '../../ui/spinner';
 import { useNow } from '../../ui/use-now';
@@ -14,7 +17,18 @@ import { formatBriefAge } from '../model/task-dates';
 /** How long a requested sweep may take to begin before the button is offered again. */
 const SWEEP_START_TIMEOUT_MS = 30_000;
 
+function explainHeartbeatIsOff(): void {
+  appToast.info('Turn on Heartbeat to get a brief', {
+    description: 'It is off for this workspace.',
+    action: {
+      label: 'Open settings',
+      onClick: () => navigate({ kind: 'settings-subpage', subpage: 'heartbeat' }),
+    },
+  });
+}
+
 function useSweep(workspaceId: string) {
+  const { data: settings } = useResource('heartbeatSettings');
   const sessionState = useLatestHeartbeatSession(workspaceId)?.sessionState ?? 'idle';
   const isRunning = useIsHeartbeatRunning(workspaceId) || sessionState !== 'idle';
   const [isRequested, setRequested] = useState(false);
@@ -27,6 +41,8 @@ function useSweep(workspaceId: string) {
   }, [isRequested]);
 
   async function request(): Promise<void> {
+    // The main process would accept the request and then drop it.
+    if (settings && !settings.workspaceIds.includes(workspaceId)) return explainHeartbeatIsOff();
     setRequested(true);
     if (!(await dataOrToast(rpcResponse('heartbeat.run', { workspaceId }), 'Failed to start task sweep')))
       setRequested(false);

@@ -11,7 +11,7 @@ import { IconButton } from '../../ui/icon-button';
 import { WithTooltip } from '../../ui/tooltip';
 import { useNow } from '../../ui/use-now';
 import { projectsClient } from '../actions/projects-client';
-import type { TaskDraft } from '../lists/add-task-form';
+import type { ReviewItemTodoDraft } from '../lists/add-task-form';
 import { sectionIdOf } from '../model/project-sections';
 import { useSectionOrder } from '../model/task-order';
 import { readTaskStateFilter, type TaskStateFilter } from './home-view';
@@ -39,11 +39,36 @@ function Greeting() {
   );
 }
 
+function TaskStateFilterSwitch({
+  filter,
+  onChange,
+}: {
+  filter: TaskStateFilter;
+  onChange: (chosen: TaskStateFilter) => void;
+}) {
+  return (
+    <fieldset aria-label="Focus task view" className="flex gap-0.5 rounded-lg bg-muted p-0.5">
+      {FILTERS.map(({ value, label, Icon }) => (
+        <IconButton
+          key={value}
+          size="sm"
+          label={label}
+          aria-pressed={filter === value}
+          className="w-7 aria-pressed:bg-card aria-pressed:shadow-minimal"
+          onClick={() => onChange(value)}
+        >
+          <Icon />
+        </IconButton>
+      ))}
+    </fieldset>
+  );
+}
+
 function ReviewQueue({ workspaceId }: { workspaceId: string }) {
   return <ReviewQueueSection workspaceId={workspaceId} tasks={useDataStore((state) => state.tasks)} />;
 }
 
-export function HomeListView({ workspaceId, draft }: { workspaceId: string; draft?: TaskDraft }) {
+export function HomeListView({ workspaceId, draft }: { workspaceId: string; draft?: ReviewItemTodoDraft }) {
   const [filter, setFilter] = useState(readTaskStateFilter);
   const [renameTargetId, setRenameTargetId] = useState<string>();
   const [, updateSectionOrder] = useSectionOrder();
@@ -75,20 +100,7 @@ export function HomeListView({ workspaceId, draft }: { workspaceId: string; draf
             New project
           </Button>
         </WithTooltip>
-        <fieldset aria-label="Focus task view" className="flex gap-0.5 rounded-lg bg-muted p-0.5">
-          {FILTERS.map(({ value, label, Icon }) => (
-            <IconButton
-              key={value}
-              size="sm"
-              label={label}
-              aria-pressed={filter === value}
-              className="w-7 aria-pressed:bg-card aria-pressed:shadow-minimal"
-              onClick={() => chooseFilter(value)}
-            >
-              <Icon />
-            </IconButton>
-          ))}
-        </fieldset>
+        <TaskStateFilterSwitch filter={filter} onChange={chooseFilter} />
       </div>
       {filter === 'all' ? (
         <>

@@ -5,7 +5,7 @@ import { writeStoredValue } from '../../storage/stored-value';
 import { useWorkspaceId } from '../../stores/workspace/workspace-state';
 import { PageHeader } from '../../ui/page-header';
 import { ProjectsDashboard } from '../dashboard/projects-dashboard';
-import type { TaskDraft } from '../lists/add-task-form';
+import type { ReviewItemTodoDraft } from '../lists/add-task-form';
 import { openTasksDashboard } from '../open-tasks-dashboard';
 import { TasksPageBody } from '../pages/tasks-page-body';
 import { HomeBrief } from './home-brief';
@@ -15,7 +15,7 @@ import { prefersDashboard } from './home-view';
 export function HomePage({ match }: { match: { view?: 'dashboard' } }) {
   const workspaceId = useWorkspaceId();
   const isDashboard = match.view === 'dashboard';
-  const [draft, setDraft] = useState<TaskDraft>();
+  const [draft, setDraft] = useState<ReviewItemTodoDraft>();
 
   useLayoutEffect(() => {
     if (prefersDashboard()) openTasksDashboard();

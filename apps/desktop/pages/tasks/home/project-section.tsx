@@ -43,7 +43,7 @@ export function ProjectSection({ section, moveButtons, children, ...props }: Pro
       }
     >
       {children}
-      <PagedCompletedSection items={completedItems} showProject={false} />
+      <PagedCompletedSection items={completedItems} showProjectMenu={false} />
     </CollapsibleSection>
   );
 }

@@ -7,7 +7,7 @@ import { EmptyMessage } from '../../ui/empty-state';
 import { IconButton } from '../../ui/icon-button';
 import { projectsClient } from '../actions/projects-client';
 import { taskActions } from '../actions/task-actions';
-import { AddTaskForm, type TaskDraft } from '../lists/add-task-form';
+import { AddTaskForm, type ReviewItemTodoDraft } from '../lists/add-task-form';
 import { DisclosureButton } from '../lists/disclosure-button';
 import { TaskList } from '../lists/task-list';
 import { TaskSectionsBoard } from '../lists/task-sections-board';
@@ -58,7 +58,7 @@ function ArchivedProjectsGroup({ sections }: { sections: readonly TaskSection[] 
         {sections.map((section) => (
           <ProjectSection key={section.id} section={section}>
             {section.items.length === 0 && <p className="py-1.5 text-muted-foreground">No tasks</p>}
-            <TaskList tasks={section.items} showProject={false} />
+            <TaskList tasks={section.items} showProjectMenu={false} />
           </ProjectSection>
         ))}
       </Collapsible>
@@ -66,9 +66,24 @@ function ArchivedProjectsGroup({ sections }: { sections: readonly TaskSection[] 
   );
 }
 
+function CreateFirstProjectState() {
+  return (
+    <EmptyMessage
+      className="-ml-9 py-16"
+      icon={<FolderPlus />}
+      title="Create a project first"
+      description="Start with a tasks project, then add work as it comes in."
+    >
+      <Button size="sm" onClick={projectsClient.createOrRestoreDefault}>
+        Create tasks project
+      </Button>
+    </EmptyMessage>
+  );
+}
+
 interface ProjectSectionsListProps {
   /** For the first section's field, which is that of the tasks without a project when there are any. */
-  draft?: TaskDraft;
+  draft?: ReviewItemTodoDraft;
   /** The project whose section opens in rename mode when it appears. */
   renameTargetId?: string;
   onRenameTargetConsumed: () => void;
@@ -87,18 +102,7 @@ export function ProjectSectionsList({
 
   return (
     <div>
-      {active.length === 0 && (
-        <EmptyMessage
-          className="-ml-9 py-16"
-          icon={<FolderPlus />}
-          title="Create a project first"
-          description="Start with a tasks project, then add work as it comes in."
-        >
-          <Button size="sm" onClick={projectsClient.createOrRestoreDefault}>
-            Create tasks project
-          </Button>
-        </EmptyMessage>
-      )}
+      {active.length === 0 && <CreateFirstProjectState />}
       <TaskSectionsBoard
         sections={active}
         renderSection={(section, list) => {

@@ -2,7 +2,7 @@ import { Plus } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import { type AddTask, useTaskDraft } from './use-task-draft';
 
-export interface TaskDraft {
+export interface ReviewItemTodoDraft {
   text: string;
 }
 
@@ -10,7 +10,7 @@ interface AddTaskFormProps {
   ariaLabel: string;
   onAdd: AddTask;
   /** Each new record fills the field and selects it. */
-  draft?: TaskDraft;
+  draft?: ReviewItemTodoDraft;
 }
 
 export function AddTaskForm({ ariaLabel, onAdd, draft }: AddTaskFormProps) {

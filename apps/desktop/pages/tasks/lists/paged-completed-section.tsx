@@ -10,10 +10,10 @@ const PAGE_SIZE = 10;
 
 export function PagedCompletedSection({
   items,
-  showProject,
+  showProjectMenu,
 }: {
   items: readonly TodoTask[];
-  showProject?: boolean;
+  showProjectMenu?: boolean;
 }) {
   const [shownCount, setShownCount] = useState(0);
   if (items.length === 0) return null;
@@ -29,7 +29,7 @@ export function PagedCompletedSection({
         onToggle={() => setShownCount(expanded ? 0 : PAGE_SIZE)}
       />
       <Collapsible open={expanded}>
-        <TaskList tasks={items.slice(0, shownCount)} showProject={showProject} />
+        <TaskList tasks={items.slice(0, shownCount)} showProjectMenu={showProjectMenu} />
         {nextCount > 0 && (
           <Button
             variant="ghost"

@@ -13,12 +13,12 @@ const MAX_TASKS_DRAWN_AT_ONCE = 150;
 
 interface RowProps {
   task: TodoTask;
-  showProject?: boolean;
+  showProjectMenu?: boolean;
 }
 
 interface TaskListProps {
   tasks: readonly TodoTask[];
-  showProject?: boolean;
+  showProjectMenu?: boolean;
   Row?: ComponentType<RowProps>;
   /** The task that is being dragged, in this list or another. */
   draggedId?: string;
@@ -53,7 +53,7 @@ const WindowedRow = memo(function WindowedRow({
   );
 });
 
-function TaskRows({ tasks, showProject, Row = TaskRow, draggedId }: TaskListProps) {
+function TaskRows({ tasks, showProjectMenu, Row = TaskRow, draggedId }: TaskListProps) {
   const isWindowed = useDataStore((state) => state.tasks.length > MAX_TASKS_DRAWN_AT_ONCE);
   const expandedId = useTodoExpansionStore((state) => (isWindowed ? state.expandedTodoId : null));
   const isInstant = Boolean(useReducedMotion() || draggedId);
@@ -65,7 +65,7 @@ function TaskRows({ tasks, showProject, Row = TaskRow, draggedId }: TaskListProp
             key={stableKeyOf(task)}
             Row={Row}
             task={task}
-            showProject={showProject}
+            showProjectMenu={showProjectMenu}
             isPinned={task.id === expandedId || task.id === draggedId || isPlaceholder(task)}
           />
         ))
@@ -80,7 +80,7 @@ function TaskRows({ tasks, showProject, Row = TaskRow, draggedId }: TaskListProp
               animate="shown"
               exit="gone"
             >
-              <Row task={task} showProject={showProject} />
+              <Row task={task} showProjectMenu={showProjectMenu} />
             </motion.li>
           ))}
         </AnimatePresence>

@@ -41,7 +41,7 @@ const makeRoom: SortingStrategy = ({ activeIndex, overIndex, index, activeNodeRe
   return shift(index < activeIndex && index >= overIndex ? height : 0);
 };
 
-const SortableTaskRow = memo(function SortableTaskRow({ task }: { task: TodoTask }) {
+const SortableTaskItem = memo(function SortableTaskItem({ task }: { task: TodoTask }) {
   const isExpanded = useTodoExpansionStore(({ expandedTodoId }) => expandedTodoId === task.id);
   const { attributes, listeners, setNodeRef, setActivatorNodeRef, transform, transition, isDragging } =
     useSortable({
@@ -66,7 +66,7 @@ const SortableTaskRow = memo(function SortableTaskRow({ task }: { task: TodoTask
       style={{ transform: CSS.Translate.toString(transform), transition }}
       {...listeners}
     >
-      <TaskRow task={task} showProject={false} />
+      <TaskRow task={task} showProjectMenu={false} />
     </div>
   );
 });
@@ -105,7 +105,7 @@ export function TaskSectionsBoard({ sections, renderSection }: TaskSectionsBoard
               {renderSection(
                 section,
                 <SortableContext items={tasks} strategy={makeRoom}>
-                  <TaskList tasks={tasks} Row={SortableTaskRow} draggedId={draggedId} />
+                  <TaskList tasks={tasks} Row={SortableTaskItem} draggedId={draggedId} />
                 </SortableContext>,
               )}
             </SectionDropZone>
@@ -117,7 +117,7 @@ export function TaskSectionsBoard({ sections, renderSection }: TaskSectionsBoard
           {dragged && (
             <div className="cursor-grabbing rounded-lg bg-popover-solid shadow-floating">
               <div inert>
-                <TaskRow task={dragged} showProject={false} />
+                <TaskRow task={dragged} showProjectMenu={false} />
               </div>
             </div>
           )}

@@ -11,7 +11,7 @@ import { Collapsible } from '../../ui/collapse-transition';
 import { useInlineRename } from '../../ui/use-inline-rename';
 import { taskActions } from '../actions/task-actions';
 import { type TaskDisplayState, taskDisplayState } from '../model/task-display-state';
-import { taskDisplayTitle } from '../model/task-text';
+import { previewOf, taskDisplayTitle } from '../model/task-text';
 import { useHasPendingActionCard } from '../model/use-has-pending-action-card';
 import { taskStaging, useRowStaging } from '../staging/task-staging-store';
 import { rowControl } from './row-control';
@@ -33,21 +33,13 @@ function useExpansion(taskId: string, state: TaskDisplayState) {
   return { isExpanded: isOpen && !mustClose, toggle: () => toggleExpandedTodoId(taskId) };
 }
 
-/** One line of plain text from what may be Markdown with comments. */
-function previewOf(text: string | null | undefined): string {
-  return (text ?? '')
-    .slice(0, 400)
-    .replace(/<!--.*?(-->|$)|[*`#]+/gs, '')
-    .trim();
-}
-
 interface TaskRowProps {
   task: TodoTask;
   /** False in a list that is already one project's. */
-  showProject?: boolean;
+  showProjectMenu?: boolean;
 }
 
-export const TaskRow = memo(function TaskRow({ task, showProject = true }: TaskRowProps) {
+export const TaskRow = memo(function TaskRow({ task, showProjectMenu = true }: TaskRowProps) {
   const { id } = task;
   const title = taskDisplayTitle(task);
   const isFinished = isFinishedTask(task);
@@ -141,7 +133,7 @@ export const TaskRow = memo(function TaskRow({ task, showProject = true }: TaskR
           {secondary && <p className="truncate text-muted-foreground text-xs">{secondary}</p>}
         </div>
         <div className="relative flex h-6 shrink-0 items-center gap-1" {...rowControl}>
-          {showProject && project && <TaskProjectChip task={task} project={project} />}
+          {showProjectMenu && project && <TaskProjectChip task={task} project={project} />}
           <TaskDueChip task={task} isSuperseded={stagedOp?.kind === 'schedule'} />
           <TaskContinuationChip continuations={continuations} />
           <TaskActionsMenu task={task} hasSession={session !== undefined} />

@@ -77,7 +77,7 @@ async function runItems(items: readonly (() => Promise<ItemResult>)[]): Promise<
 }
 
 /** `tasks` are the snapshots that an undo puts back: a task that is not among them cannot be undone. */
-export function applyBulkOps(ops: readonly StagedOp[], tasks: readonly TodoTask[]): Promise<BulkOutcome> {
+export function applyBulkOpGroup(ops: readonly StagedOp[], tasks: readonly TodoTask[]): Promise<BulkOutcome> {
   const before = new Map(tasks.map((task) => [task.id, task]));
   return runItems(
     ops.flatMap((op) =>

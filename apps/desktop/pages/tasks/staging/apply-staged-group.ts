@@ -1,7 +1,7 @@
 import { useDataStore } from '../../stores/data/data-state';
 import { appToast } from '../../ui/app-toast';
 import { counted } from '../model/task-text';
-import { applyBulkOps, type BulkOutcome } from './apply-bulk-ops';
+import { applyBulkOpGroup, type BulkOutcome } from './apply-bulk-ops';
 import { getStaging, taskStaging } from './task-staging-store';
 
 const UNDO_TOAST_MS = 5000;
@@ -19,7 +19,7 @@ export async function applyStagedGroup(opIndices: readonly number[]): Promise<vo
   const ops = getStaging()?.ops.filter((_, index) => opIndices.includes(index));
   if (!ops) return;
   taskStaging.removeOpGroup(opIndices);
-  const outcome = await applyBulkOps(ops, useDataStore.getState().tasks);
+  const outcome = await applyBulkOpGroup(ops, useDataStore.getState().tasks);
   const { succeeded, failures, revert } = outcome;
   const undo = revert && {
     duration: UNDO_TOAST_MS,

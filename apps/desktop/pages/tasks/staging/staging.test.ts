@@ -5,7 +5,7 @@ import { expect, test } from 'vitest';
 import { heldAnswer, installMainProcess } from '../../stores/main-process.fixture';
 import { askAgent } from '../agent/ask-agent';
 import { taskRecord } from '../tasks.fixture';
-import { applyBulkOps } from './apply-bulk-ops';
+import { applyBulkOpGroup } from './apply-bulk-ops';
 import { getStaging, taskStaging } from './task-staging-store';
 
 const stage = (...ops: BulkOp[]) =>
@@ -43,7 +43,7 @@ test('an undo puts back the status and session of the items that succeeded, and 
   const main = installMainProcess({
     'tasks.run': ({ id }) => (id === 'refused' ? fail('internal', 'No') : ok(taskRecord(String(id)))),
   });
-  const outcome = await applyBulkOps(
+  const outcome = await applyBulkOpGroup(
     [
       { kind: 'delete', taskIds: ['refused', 'running', 'unknown'] },
       { kind: 'schedule', taskIds: ['running'], scheduledAt: 'some day' },
@@ -61,9 +61,9 @@ test('the answer to a cancelled request is dropped, and an empty answer ends in 
   const suggest = heldAnswer();
   installMainProcess({ 'tasks.agentSuggest': suggest.answer });
   const scope = { workspaceId: 'one', key: 'home', tasks: [] };
-  taskStaging.clear();
+  taskStaging.clearStaging();
   void askAgent(scope, 'first');
-  taskStaging.clear();
+  taskStaging.clearStaging();
   void askAgent(scope, 'second');
   await suggest.release(ok({ suggestions: [{ title: 'Late', detail: '', ops: [move('p', 'a')] }] }));
   expect(getStaging()?.status).toBe('thinking');

@@ -74,7 +74,7 @@ function findHolder(taskId: string) {
 
 /** Changes that name a missing op, or one of another kind, do nothing. Removing the last op ends the staging. */
 export const taskStaging = {
-  clear: () => setStaging(null),
+  clearStaging: () => setStaging(null),
 
   startFromPlan: (suggestion: StagedSuggestion, ops: readonly BulkOp[]) =>
     setStaging({ suggestion, ops: stageOps(ops), focusedOpIndex: 0, status: 'ready' }),
@@ -111,12 +111,12 @@ export const taskStaging = {
 
   setOpTarget,
 
-  renameNewTask: (opIndex: number, clientId: string, title: string) =>
+  updateOpNewTaskTitle: (opIndex: number, clientId: string, title: string) =>
     changeNewTasks(opIndex, (tasks) =>
       tasks.map((task) => (task.clientId === clientId ? { ...task, title } : task)),
     ),
 
-  removeNewTask: (opIndex: number, clientId: string) =>
+  removeOpNewTask: (opIndex: number, clientId: string) =>
     changeNewTasks(opIndex, (tasks) => tasks.filter((task) => task.clientId !== clientId)),
 
   /** Takes the task out of the first op that holds it, or else adds it to the focused one. */
