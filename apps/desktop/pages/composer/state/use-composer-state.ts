@@ -33,10 +33,9 @@ export function useComposerState(props: DraftProps) {
   }, [owner, currentInputValueRef]);
 
   useEffect(() => {
-    // Captured, so that the owner has the last words before it saves its drafts on the same event.
-    window.addEventListener('pagehide', flushInput, true);
+    window.addEventListener('beforeunload', flushInput);
     return () => {
-      window.removeEventListener('pagehide', flushInput, true);
+      window.removeEventListener('beforeunload', flushInput);
       flushInput();
     };
   }, [flushInput]);

@@ -64,10 +64,7 @@ export function GeneralSettingsPage() {
               Sign out
             </Button>
           </SettingsRow>
-          <SettingsRow
-            label="Reset"
-            description="Delete all workspaces, credentials, preferences and sessions."
-          >
+          <SettingsRow label="Reset" description="Delete your data and start afresh.">
             <Button
               variant="outline"
               size="sm"

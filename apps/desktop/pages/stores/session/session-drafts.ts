@@ -33,6 +33,18 @@ export function saveTypedText(): void {
   flushDraftSaves();
 }
 
+let isLeaving = false;
+
+/** The composer hands over its last words on the same event, possibly after this has run. Those are saved at once. */
+export function flushDraftSavesBeforeUnload(): void {
+  flushDraftSaves();
+  isLeaving = true;
+  // The page stays when a dialog takes the request to close.
+  setTimeout(() => {
+    isLeaving = false;
+  });
+}
+
 function changeDraft(sessionId: string, change: Partial<SessionDraft>): void {
   useSessionStore.setState(({ drafts }) => ({
     drafts: withEntry(drafts, sessionId, { ...(drafts.get(sessionId) ?? EMPTY_DRAFT), ...change }),
@@ -43,7 +55,7 @@ export function setInput(handle: string, text: string): void {
   const sessionId = sessionIdOf(handle);
   changeDraft(sessionId, { input: text });
   cancelDraftSave(sessionId);
-  if (text)
+  if (text && !isLeaving)
     pendingSaves.set(sessionId, {
       text,
       timer: setTimeout(() => saveDraft(sessionId, text), DRAFT_SAVE_DELAY_MS),

@@ -10,7 +10,7 @@ import { type Unsubscribe, unsubscribeAll } from '../subscriptions';
 import { useApiOutageStore } from './api-outage-store';
 import { applySessionEvent, type SessionSideEffect } from './reducer/apply-session-event';
 import type { ClientSession } from './reducer/client-session';
-import { flushDraftSaves } from './session-drafts';
+import { flushDraftSavesBeforeUnload } from './session-drafts';
 import { reportFailure } from './session-failures';
 import { getSession, sessionIdOf } from './session-handles';
 import { hydrateWorkspace, reloadSession, removeSessionLocally, setSession } from './session-loading';
@@ -101,9 +101,9 @@ export function initEventBridge({
 }: {
   showSessionNotification: Notify;
 }): Unsubscribe {
-  window.addEventListener('pagehide', flushDraftSaves);
+  window.addEventListener('beforeunload', flushDraftSavesBeforeUnload);
   return unsubscribeAll(
-    () => window.removeEventListener('pagehide', flushDraftSaves),
+    () => window.removeEventListener('beforeunload', flushDraftSavesBeforeUnload),
     ipcClient.onSessionEvent((event) => handleSessionEvent(event, showSessionNotification)),
     ipcClient.onResourceInvalidated((name) => {
       if (name === 'sessions')
