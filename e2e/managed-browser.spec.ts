@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { startLoopbackServer } from '@ostral/testkit/loopback-server';
 import { lastToolResults, type ScriptedModel, toolUse } from '@ostral/testkit/scripted-model';
 import type { Page } from '@playwright/test';
+import { send } from './chat-steps';
 import { expect, test } from './fixtures';
 
 const SLOW = { timeout: 30_000 };
@@ -27,8 +28,9 @@ async function startAgent(page: Page, model: ScriptedModel, name: string) {
     return next.promise;
   });
   await page.getByRole('button', { name: 'New Session' }).click();
-  await page.getByRole('textbox', { name: 'Message' }).fill(name);
-  await page.getByRole('button', { name: 'Send message' }).click();
+  // Until the new chat shows, the composer is still that of the other agent.
+  await expect(page.getByRole('button', { name: 'Stop', exact: true })).toBeHidden(SLOW);
+  await send(page, name);
   await result.promise;
   return (tool: string, input: Record<string, unknown> = {}) => {
     result = Promise.withResolvers();
@@ -81,6 +83,12 @@ test('two chats share one browser but not their tabs, through crashes and a wait
   await second('navigate_page', { url: `${site.url}/two` });
   // The relaunched browser numbers its pages anew, and an old id must not lead to the other chat's tab.
   expect(await first('take_snapshot')).toContain('about:blank');
+
+  void second('mcp__session__browser_wait_for_user', { reason: 'Sign in again' });
+  const done = page.getByRole('button', { name: 'Done in Chrome' });
+  await expect(done).toBeVisible(SLOW);
+  await page.getByRole('button', { name: 'Stop', exact: true }).click();
+  await expect(done).toBeHidden(SLOW);
 
   await app.quit();
   await expect.poll(() => findPids(profile), SLOW).toEqual([]);

@@ -85,6 +85,13 @@ test('no page opens for an address that is not https, or after a cancel during t
   expect(seen.opened).toEqual([]);
 });
 
+test('a start that fails after it was cancelled is not reported', async () => {
+  const { backend, seen, flow, connect } = setUp();
+  backend.start = () => Response.json({ error: 'connector_unusable' }, { status: 502 });
+  const [answer] = await Promise.all([connect(), flow.cancel('gmail')]);
+  expect([answer.ok, seen.endings]).toEqual([true, []]);
+});
+
 test('a passing outage refuses the next attempt for two seconds without asking the backend', async () => {
   const { backend, connect } = setUp();
   backend.start = () => Response.json({ error: 'composio_temporarily_unavailable' }, { status: 503 });

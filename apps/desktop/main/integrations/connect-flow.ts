@@ -74,6 +74,8 @@ export class ConnectFlow {
     try {
       return await this.start(attempt, params.sourceId);
     } catch (error) {
+      // Whoever cancelled has moved on, and would take this for the failure of their next attempt.
+      if (attempt.active.signal.aborted) return ok({ status: 'pending', id });
       this.retire(attempt);
       if (!(error instanceof BackendConnectError)) throw error;
       const { status, code, detail } = error;

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import type { McpServerConfig } from '@ostral/core/local-mcp/mcp-config';
-import { getOstralChromeProfileDir } from '../../chrome/profile-dir';
+import { getOstralChromeProfileDir } from '../../chrome/chrome-profile';
 import type { LocalMcpRuntimeKey } from '../runtime-path';
 import type { LocalMcpWorkspace } from '../workspace';
 

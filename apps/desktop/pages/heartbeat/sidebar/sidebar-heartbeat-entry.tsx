@@ -1,4 +1,4 @@
-import type { ReactNode, Ref } from 'react';
+import type { ReactNode } from 'react';
 import { SessionAge } from '../../session-list/session-age';
 import { SidebarSelectionBar } from '../../sidebar/sidebar-selection-bar';
 import { cn } from '../../ui/cn';
@@ -16,7 +16,6 @@ interface SidebarHeartbeatEntryProps {
   tutorial: HeartbeatTutorial | null;
   /** Absent while the workspace has no heartbeat session. */
   onClick?: () => void;
-  spriteImgRef?: Ref<HTMLImageElement>;
   /** The tutorial's card. */
   children?: ReactNode;
 }
@@ -29,7 +28,6 @@ export function SidebarHeartbeatEntry({
   isSelected,
   tutorial,
   onClick,
-  spriteImgRef,
   children,
 }: SidebarHeartbeatEntryProps) {
   const isActive = activationState === 'active';
@@ -43,17 +41,12 @@ export function SidebarHeartbeatEntry({
       data-heartbeat-visual={isActive ? visual : 'inactive'}
     >
       {children}
-      <button
-        type="button"
-        aria-label={isActive ? spriteName || 'Heartbeat' : 'Set up Heartbeat'}
-        aria-current={isSelected ? 'page' : undefined}
-        disabled={!isActive || !onClick}
+      <div
         className={cn(
-          'group relative flex h-9 w-full items-center gap-2 rounded-md px-2 text-left text-sm enabled:cursor-pointer',
-          isSelected ? 'bg-foreground/8' : 'enabled:hover:bg-foreground/5',
+          'group relative flex h-9 items-center gap-2 rounded-md px-2 text-sm',
+          isSelected ? 'bg-foreground/8' : isActive && onClick && 'hover:bg-foreground/5',
           !isActive && 'text-muted-foreground',
         )}
-        onClick={onClick}
       >
         {(isActive || isSelected) && (
           <NoiseTexture
@@ -63,22 +56,32 @@ export function SidebarHeartbeatEntry({
         )}
         <SidebarSelectionBar isSelected={isActive && isSelected} />
         <CompanionPicture
-          ref={spriteImgRef}
           spriteId={spriteId}
           visual={visual}
           className={cn(
-            'relative -top-0.5 h-6 w-7 transition-transform duration-150',
+            'pointer-events-none relative -top-0.5 h-6 w-7 transition-transform duration-150',
             isActive ? 'group-hover:z-local group-hover:scale-120' : 'opacity-70 grayscale-35',
           )}
         />
         <span className="min-w-0 flex-1 truncate font-medium">{spriteName}</span>
-        {hasUnread && <span className="size-1.5 shrink-0 rounded-full bg-accent" />}
+        {hasUnread && (
+          <span role="img" aria-label="Unread" className="size-1.5 shrink-0 rounded-full bg-accent" />
+        )}
         {lastMessageAt !== undefined && (
-          <span className="cursor-default whitespace-nowrap text-2xs text-muted-foreground tabular-nums">
+          <span className="whitespace-nowrap text-2xs text-muted-foreground tabular-nums">
             <SessionAge time={lastMessageAt} />
           </span>
         )}
-      </button>
+        {/* Laid over the row, because its label would hide the dot and the age from a screen reader. */}
+        <button
+          type="button"
+          aria-label={isActive ? spriteName || 'Heartbeat' : 'Set up Heartbeat'}
+          aria-current={isSelected ? 'page' : undefined}
+          disabled={!isActive || !onClick}
+          className="absolute inset-0 rounded-md enabled:cursor-pointer"
+          onClick={onClick}
+        />
+      </div>
     </div>
   );
 }

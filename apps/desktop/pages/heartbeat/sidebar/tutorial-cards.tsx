@@ -13,13 +13,19 @@ import { cn } from '../../ui/cn';
 import { Spinner } from '../../ui/spinner';
 import { HEARTBEAT_CONNECT_APP_CHOICES } from './connect-app-choices';
 
-/** A speech bubble over the companion. Unless the user chose otherwise, it folds once the session list needs the room. */
-function TutorialCard({ spriteName, children }: { spriteName: string; children: ReactNode }) {
-  const hasSessions = useSessionMetaMap().size > 0;
+interface TutorialCardProps {
+  spriteName: string;
+  /** Holds until the user folds or unfolds a card. */
+  foldedByDefault?: boolean;
+  children: ReactNode;
+}
+
+/** A speech bubble over the companion. */
+function TutorialCard({ spriteName, foldedByDefault = false, children }: TutorialCardProps) {
   const [choice, setFolded] = useState(() =>
     readStoredValue<boolean | null>(storageKeys.heartbeatIntroFolded, null),
   );
-  const isFolded = choice ?? hasSessions;
+  const isFolded = choice ?? foldedByDefault;
 
   function toggle(): void {
     setFolded(!isFolded);
@@ -82,7 +88,7 @@ function HeartbeatConnectAppRow({
         <SourceIcon name={label} icon={iconSrc} />
       )}
       <span className="min-w-0">
-        <span className="block truncate font-medium">{connecting ? 'Connecting...' : label}</span>
+        <span className="block truncate font-medium">{connecting ? 'Connecting...' : label}</span>{' '}
         <span className="block truncate text-2xs text-muted-foreground">{detail}</span>
       </span>
     </button>
@@ -92,11 +98,13 @@ function HeartbeatConnectAppRow({
 export function HeartbeatConnectAppCard({ spriteName }: { spriteName: string }) {
   const { connectingIntegrationIds, onConnectIntegration } = useIntegrationConnect(useWorkspaceId());
   const { data: catalog } = useIntegrations();
+  // This card is tall and cannot be dismissed, so it makes room for the session list.
+  const hasSessions = useSessionMetaMap().size > 0;
   // An app that the backend does not list cannot be connected yet; the apps page says how to add it.
   const connect = (id: string) =>
     catalog.some((app) => app.id === id) ? onConnectIntegration(id) : navigate({ kind: 'sources' });
   return (
-    <TutorialCard spriteName={spriteName}>
+    <TutorialCard spriteName={spriteName} foldedByDefault={hasSessions}>
       <p className="text-muted-foreground">
         Ostral doesn't only help when you ask. I can use connected apps to understand what needs attention and
         surface practical next steps.

@@ -6,6 +6,7 @@ import { rpc } from '../../bridge-client/requests';
 import { navigate } from '../../routes/navigation';
 import { invalidateResource } from '../../stores/data/data-store';
 import { appToast } from '../../ui/app-toast';
+import { Button } from '../../ui/button';
 import { EmptyMessage, EmptyState } from '../../ui/empty-state';
 import { PageBody } from '../../ui/page-column';
 import { PageHeader } from '../../ui/page-header';
@@ -20,7 +21,7 @@ interface SourcePageProps {
   /** A display slug. */
   sourceKey: string;
   workspaceId: string;
-  onConnect(slug: string, sourceId: string): void;
+  onConnect(slug: string, sourceId?: string): void;
 }
 
 const formatSourceTimestamp = (time?: number) => (time ? format(time, 'PPp') : 'Never');
@@ -48,17 +49,23 @@ function InfoRow({ label, value }: { label: string; value: string }) {
   );
 }
 
+function SourceHero({ source: { name, icon, status, tagline } }: { source: IntegrationDetail }) {
+  return (
+    <div className="flex items-center gap-3.5">
+      <SourceIcon name={name} icon={icon} size="lg" dimmed={status !== 'connected'} />
+      <div className="min-w-0">
+        <h2 className="truncate font-semibold text-lg">{name}</h2>
+        {tagline && <p className="truncate text-muted-foreground">{tagline}</p>}
+      </div>
+    </div>
+  );
+}
+
 function SourceInfoSections({ source }: { source: IntegrationDetail }) {
-  const { name, icon, status, tagline, accountLabel } = source;
+  const { accountLabel } = source;
   return (
     <PageBody>
-      <div className="flex items-center gap-3.5">
-        <SourceIcon name={name} icon={icon} size="lg" dimmed={status !== 'connected'} />
-        <div className="min-w-0">
-          <h2 className="truncate font-semibold text-lg">{name}</h2>
-          {tagline && <p className="truncate text-muted-foreground">{tagline}</p>}
-        </div>
-      </div>
+      <SourceHero source={source} />
       <SettingsCard>
         <dl className="divide-y">
           <InfoRow label="Connected At" value={formatSourceTimestamp(source.createdAt)} />
@@ -88,6 +95,20 @@ export function SourcePage({ sourceKey, workspaceId, onConnect }: SourcePageProp
     );
   }
   const { slug, accountIndex } = readDisplaySlug(sourceKey);
+  // The companion's connect card leads here. Without an account there are no tools to list and none to disconnect.
+  if (source.status === 'available') {
+    return (
+      <>
+        <PageHeader title={source.name} />
+        <PageBody>
+          <SourceHero source={source} />
+          <Button className="self-start" onClick={() => onConnect(slug)}>
+            Connect
+          </Button>
+        </PageBody>
+      </>
+    );
+  }
   const account = source.connectedAccounts?.find((candidate) => candidate.accountIndex === accountIndex);
   return (
     <>
