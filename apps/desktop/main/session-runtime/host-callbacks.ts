@@ -1,7 +1,10 @@
 import type { TeamMemory } from '@ostral/core/account/team-memory';
 import type { PermissionRequest } from '@ostral/core/agent/permission-request';
 import type { UserInputRequest } from '@ostral/core/agent/user-input-request';
-import type { PendingUserActionRequest } from '@ostral/core/sessions/pending-user-action-request';
+import {
+  type PendingUserActionRequest,
+  upsertPendingUserActionRequest,
+} from '@ostral/core/sessions/pending-user-action-request';
 import type { SessionEvent, SessionUpdatePatch } from '@ostral/core/sessions/session-event';
 import type { WorkflowCard } from '@ostral/core/tools/workflow-cards';
 import { sessionLog } from '@ostral/shared/logging/logger';
@@ -38,9 +41,10 @@ function openPrompt(
   prompt: PendingUserActionRequest,
   patch: SessionUpdatePatch,
 ): void {
-  const open = session.pendingUserActionRequests;
-  const index = open.findIndex(({ requestId }) => requestId === prompt.requestId);
-  session.pendingUserActionRequests = index < 0 ? [...open, prompt] : open.with(index, prompt);
+  session.pendingUserActionRequests = upsertPendingUserActionRequest(
+    session.pendingUserActionRequests,
+    prompt,
+  );
   services.sendEvent({ type: 'ostral_update', sessionId: session.id, patch }, session.workspace.id);
 }
 

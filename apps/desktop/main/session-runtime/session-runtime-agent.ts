@@ -78,7 +78,7 @@ export interface SessionRuntimeAgent {
   setCodeModeEnabled(enabled: boolean): void;
   updateWorkingDirectory(path: string): void;
   retargetRuntimeCwd(path: string): void;
-  backgroundForegroundTask(toolUseId: string): Promise<boolean>;
+  backgroundForegroundTask(toolUseId?: string): Promise<boolean>;
   stopRuntimeTask(taskId: string): Promise<boolean>;
   respondToUserInput(requestId: string, response: UserInputResponse): Promise<boolean>;
   respondToPermissionRequest(response: PermissionResponse): boolean;

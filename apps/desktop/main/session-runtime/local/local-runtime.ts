@@ -125,7 +125,7 @@ export class LocalClaudeAgentRuntime implements SessionRuntimeAgent {
     this.driver.updateSdkCwd(path);
   }
 
-  backgroundForegroundTask(toolUseId: string): Promise<boolean> {
+  backgroundForegroundTask(toolUseId?: string): Promise<boolean> {
     return this.driver.backgroundTasks(toolUseId);
   }
 
