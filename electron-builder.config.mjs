@@ -10,7 +10,13 @@ export default {
   productName: 'Ostral',
   directories: { output: 'release', buildResources: 'resources' },
   extraMetadata: { main: 'dist/app/electron-main.js' },
-  files: ['dist/app/**', '!**/*.map'],
+  files: ['dist/app/**', '!**/*.map', '!**/node_modules/@anthropic-ai/claude-agent-sdk-*/**'],
+  extraResources: [
+    {
+      from: `node_modules/@anthropic-ai/claude-agent-sdk-${process.platform}-${process.arch}`,
+      to: 'runtime/vendor/claude',
+    },
+  ],
   // Child processes run the agent engine and the helper scripts, and cannot read an archive.
   asar: false,
   npmRebuild: false,

@@ -47,10 +47,7 @@ function findInstalledEngine({ paths, platform }: RunningBuild): string | undefi
 /** Chooses the agent engine's executable. Throws when a packaged build lacks its own. */
 export function resolveClaudeRuntimeForMain(build: RunningBuild): ClaudeRuntimeConfig {
   if (build.isPackaged) {
-    // A package carries the engine among its libraries, or else in its vendor folder.
-    const path =
-      findInstalledEngine(build) ??
-      requireRuntimePath(build, 'claudeAgentBinary', 'Claude Agent SDK native CLI binary');
+    const path = requireRuntimePath(build, 'claudeAgentBinary', 'Claude Agent SDK native CLI binary');
     return { pathToClaudeCodeExecutable: path, diagnostics: { mode: 'packaged', claudeBinaryPath: path } };
   }
   const path = findInstalledEngine(build);
