@@ -23,8 +23,8 @@ export function putGlobalServers(mcpServers: Record<string, unknown>): void {
   put('mcp.json', { mcpServers });
 }
 
-export function filesContaining(text: string): string[] {
-  return readdirSync(getConfigDir(), { recursive: true, withFileTypes: true })
+export function filesContaining(text: string, folder = getConfigDir()): string[] {
+  return readdirSync(folder, { recursive: true, withFileTypes: true })
     .filter((entry) => entry.isFile() && readFileSync(join(entry.parentPath, entry.name)).includes(text))
     .map(({ name }) => name);
 }

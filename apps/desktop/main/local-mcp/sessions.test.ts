@@ -1,3 +1,4 @@
+import { homedir } from 'node:os';
 import { useFreshConfigFolder } from '@ostral/shared/config/config-folder.fixture';
 import { stdioNotesServer } from '@ostral/testkit/mcp-servers/notes-server';
 import { lastToolResults, toolUse } from '@ostral/testkit/scripted-model';
@@ -17,8 +18,13 @@ test('the engine calls a server with its migrated token, beside a broken one, an
   const localMcp = createLocalMcp();
   const app = await startSessionManager({ localMcp });
   const token = 'twenty-one-characters';
+  const { command, args, env } = stdioNotesServer({ NOTES_TOKEN: token });
   putGlobalServers({
-    notes: stdioNotesServer({ NOTES_TOKEN: token }),
+    notes: {
+      command: 'sh',
+      args: ['-c', 'echo "Using $NOTES_TOKEN" >&2; exec "$@"', 'sh', command, ...args],
+      env,
+    },
     broken: { command: 'no-such-command' },
   });
   const request = { workspaceId: app.workspace.id, targetScope: 'global', key: 'notes' } as const;
@@ -30,7 +36,7 @@ test('the engine calls a server with its migrated token, beside a broken one, an
   expect(lastToolResults(app.model.turns.at(-1)!)).toEqual([
     expect.stringContaining('NOTES_TOKEN has 21 characters'),
   ]);
-  expect(filesContaining(token)).toEqual([]);
+  expect([...filesContaining(token), ...filesContaining(token, homedir())]).toEqual([]);
 });
 
 test('with edit tools off, only read tools are offered, on the first turn and on the one after a call', async () => {

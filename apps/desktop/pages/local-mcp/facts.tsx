@@ -42,6 +42,12 @@ export function Mono({ className, ...props }: ComponentProps<'span'>) {
   );
 }
 
+/** A list that scrolls, also from the keyboard. */
+export function ScrollingList({ className, ...props }: ComponentProps<'ul'>) {
+  // biome-ignore lint/a11y/noNoninteractiveTabindex: a scrolling box must be reachable to be scrolled by key
+  return <ul tabIndex={0} className={cn('focus-ring overflow-y-auto', className)} {...props} />;
+}
+
 /** Preformatted text that scrolls, also from the keyboard. */
 export function OutputBox({ className, ...props }: ComponentProps<'pre'>) {
   return (

@@ -1,3 +1,6 @@
+/** The built-in browser server of every session. */
+export const CHROME_BROWSER_SERVER_KEY = 'chrome-browser';
+
 export function validateMcpServerKey(key: string): { ok: true } | { ok: false; error: string } {
   const trimmed = key.trim();
   if (!trimmed) return { ok: false, error: 'Server key is required' };

@@ -8,6 +8,7 @@ import { inspectLocalMcpConfigForWorkspace } from './config/inspect-config';
 import { storedCredentialFromTokens } from './credentials/oauth-tokens';
 import { classifyMcpRisks } from './review/risk-facts';
 import { redactCommandPreview, redactUrlPreview } from './secrets/redact-config';
+import { redactDiagnosticText } from './secrets/redact-text';
 
 useFreshConfigFolder();
 
@@ -39,9 +40,24 @@ test('previews hide secrets', () => {
   expect(
     redactCommandPreview(['run', '--api-key', 'a', '--token=b', 'ghp_12345678', 'pg://me:c@db', '-y']),
   ).toBe('run --api-key [redacted] --token=[redacted] [redacted] pg://me:[redacted]@db -y');
+  expect(
+    redactCommandPreview(['--header', 'Authorization: Bearer a', '--header=X-Api-Key:b', 'Accept: c']),
+  ).toBe('--header Authorization: [redacted] --header=X-Api-Key:[redacted] Accept: c');
   expect(redactUrlPreview('https://me:a@x.example/?token=b&page=1')).toBe(
     'https://[redacted]:[redacted]@x.example/?token=[redacted]&page=1',
   );
+});
+
+test.each<[{ args?: string[]; env?: Record<string, string> }, string]>([
+  [{ env: { DATABASE_URL: 'pg://me:HIDDEN@db' } }, 'Cannot reach pg://me:HIDDEN@db'],
+  [{ env: { DB_PASSWD: 'HIDDEN' } }, 'HIDDEN was refused'],
+  [{ env: { A_TOKEN: 'a"HIDDEN' } }, '{"tried":"a\\"HIDDEN"}'],
+  [{ env: { A_TOKEN: 'a HIDDEN' } }, 'GET /?t=a+HIDDEN'],
+  [{ args: ['--api-key=HIDDEN'] }, 'HIDDEN was refused'],
+  [{ args: ['--header', 'Authorization: Bearer HIDDEN'] }, 'HIDDEN was refused'],
+  [{}, '{"authorization":"Basic HIDDEN"}'],
+])('a server with %j cannot show its secret by printing %j', (entry, printed) => {
+  expect(redactDiagnosticText(printed, { type: 'stdio', command: 'x', ...entry })).not.toContain('HIDDEN');
 });
 
 test('a draft gets back the secrets that it still shows redacted, and no others', () => {

@@ -23,15 +23,22 @@ process.on('exit', () => {
 
 /** Ends the server's whole process tree: behind "npx" or a shell, the server is not the process that was started. */
 export class OwnedStdioTransport extends StdioClientTransport {
-  /** The end of what the server has written to standard error. */
-  errorOutput = '';
+  private errorTail = '';
+  private errorTailWasCut = false;
   private closing: Promise<void> | undefined;
 
   constructor({ command, args, env }: StdioServer, keptErrorChars = 2000) {
     super({ command, args, env: buildStdioMcpEnvironment(env), stderr: 'pipe' });
     this.stderr?.on('data', (chunk: Buffer) => {
-      this.errorOutput = (this.errorOutput + chunk.toString()).slice(-keptErrorChars);
+      const text = this.errorTail + chunk.toString();
+      this.errorTailWasCut ||= text.length > keptErrorChars;
+      this.errorTail = text.slice(-keptErrorChars);
     });
+  }
+
+  /** The end of what the server has written to standard error, from a whole word on: half a secret cannot be redacted. */
+  get errorOutput(): string {
+    return this.errorTailWasCut ? this.errorTail.replace(/^\S+/, '') : this.errorTail;
   }
 
   override start(): Promise<void> {

@@ -107,8 +107,20 @@ test('a migration takes every secret out of the file and all its backups, and th
   const stored = loadUserMcpServers().api!;
   const resolve = (serverKey: string) =>
     services.credentialService.resolveConfig({ ...request, serverKey, config: stored });
-  expect(succeeded(await resolve('api')).config).toEqual({ ...config, url: config.url.replace('$', '%24') });
+  expect(succeeded(await resolve('api')).config).toEqual({
+    ...config,
+    url: config.url.replace(/\/\/.*@/, '//'),
+  });
   expect(await resolve('thief')).toMatchObject({ error: 'malformed_credential_ref' });
+});
+
+test('removing a server that was never migrated leaves its secret in no backup', async () => {
+  const services = setUpLocalMcp({ api: hosted });
+  const remove = { ...services.address('api'), operation: 'remove' } as const;
+  succeeded(await setLocalMcpEditToolsDisabled({ ...remove, ...services.row('api'), disabled: true }));
+  const { preview } = succeeded(await previewLocalMcpInstall(remove));
+  succeeded(await applyLocalMcpPatch({ ...remove, ...preview }, services));
+  expect(filesContaining('hunter2')).toEqual([]);
 });
 
 test('of two edits made from the same file, the second is a conflict and stores nothing', async () => {

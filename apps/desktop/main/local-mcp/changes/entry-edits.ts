@@ -9,7 +9,7 @@ import { findOAuthSlotConflict, slotLocations } from '@ostral/shared/local-mcp/s
 import { mapCredentialValues } from '@ostral/shared/local-mcp/secrets/credential-values';
 import { appliedResult, credentialTargetOf, type EntryRequest, type Outcome, openEntry } from './open-target';
 import type { CredentialWriter } from './reviewed-patch';
-import { scrubMovedSecrets } from './scrub-secrets';
+import { scrubEntrySecrets } from './scrub-secrets';
 
 /** These edits have no review. The fingerprint says which configuration the user was looking at. */
 type GuardedEntryRequest = EntryRequest & { configFingerprint: string };
@@ -35,13 +35,14 @@ export async function storeLocalMcpCredential(
   if (!slotLocations(entry).includes(slot))
     return failure('invalid_config', 'Credential slot is not present in this MCP config.');
 
-  const pending = prepareCustomMcpCredentialForSlot({ ...credentialTargetOf(opened, key), slot, value });
+  const target = credentialTargetOf(opened, key);
+  const pending = prepareCustomMcpCredentialForSlot({ ...target, slot, value });
   const withReference = mapCredentialValues(entry, (location, current) =>
     location === slot ? pending.reference : current,
   );
   const written = await writeTargetConfig(read, withMcpServer(read.parsed, key, withReference), {
     beforeWrite: () => credentialService.storePendingCredentials([pending]),
-    scrub: scrubMovedSecrets(key, [pending]),
+    scrub: scrubEntrySecrets(target, slot),
   });
   return written.ok ? appliedResult(opened, 'update', key, written) : written;
 }

@@ -29,7 +29,7 @@ import { redactMcpConfig } from '@ostral/shared/local-mcp/secrets/redact-config'
 import { mainLog } from '@ostral/shared/logging/logger';
 import type { LocalMcpCredentialService } from '../credentials/credential-service';
 import { appliedResult, credentialTargetOf, type OpenTarget, type Outcome } from './open-target';
-import { scrubMovedSecrets } from './scrub-secrets';
+import { scrubEntrySecrets } from './scrub-secrets';
 
 export interface CredentialWriter {
   credentialService: Pick<
@@ -141,15 +141,15 @@ export async function applyReviewedPatch(
     );
 
   const { operation, key, credentials } = patch;
-  const deleteCredentials = () =>
-    credentialService.deleteCredentialsForTarget(credentialTargetOf(patch, key));
+  const target = credentialTargetOf(patch, key);
+  const deleteCredentials = () => credentialService.deleteCredentialsForTarget(target);
   const written = await writeTargetConfig(patch.read, patch.next, {
     async beforeWrite() {
       // An earlier server of this key may have left some behind.
       if (operation === 'add') await deleteCredentials();
       await credentialService.storePendingCredentials(credentials);
     },
-    scrub: operation === 'update' ? scrubMovedSecrets(key, credentials) : undefined,
+    scrub: operation === 'add' ? undefined : scrubEntrySecrets(target),
   });
   if (!written.ok) return written;
   if (operation === 'remove')

@@ -19,10 +19,12 @@ import {
 import { failure } from '@ostral/shared/local-mcp/failure';
 import {
   findOAuthSlotConflict,
+  hasAuthorizationHeader,
   mcpServerRequiresOAuth,
   slotLocations,
 } from '@ostral/shared/local-mcp/secrets/credential-slots';
 import {
+  decodeUserInfo,
   listCredentialValues,
   mapCredentialValues,
 } from '@ostral/shared/local-mcp/secrets/credential-values';
@@ -93,6 +95,20 @@ async function lookupAccessToken(
   return { ...failure('missing_credential', message), detail: OAUTH_SLOT };
 }
 
+/** A URL with a user name or password cannot be fetched. They are what HTTP sends as a Basic authorization. */
+function withUserInfoAsHeader(config: McpServerConfig): McpServerConfig {
+  if (config.type === 'stdio') return config;
+  const url = new URL(config.url);
+  if (!url.username && !url.password) return config;
+  const userInfo = Buffer.from(`${decodeUserInfo(url.username)}:${decodeUserInfo(url.password)}`);
+  url.username = '';
+  url.password = '';
+  const headers = hasAuthorizationHeader(config)
+    ? config.headers
+    : { ...config.headers, Authorization: `Basic ${userInfo.toString('base64')}` };
+  return { ...config, url: url.href, headers };
+}
+
 /** The entry as the engine gets it: references and placeholders filled in, and a fresh OAuth token added. */
 export async function resolveConfig(
   deps: ResolveDeps,
@@ -132,5 +148,9 @@ export async function resolveConfig(
       versions.push(credentialVersionPart(token.lookup));
     }
   }
-  return { ok: true, config, credentialVersion: combineCredentialVersions(versions) };
+  return {
+    ok: true,
+    config: withUserInfoAsHeader(config),
+    credentialVersion: combineCredentialVersions(versions),
+  };
 }

@@ -16,6 +16,7 @@ import {
 import { classifyRuntimeFailure } from './classify-failure';
 import { type CheckOptions, checkResolvedServer, projectStoredOAuthStatus } from './server-checker';
 import { newestFirst, StatusCache } from './status-cache';
+import { withoutErrorOutput } from './without-error-output';
 
 type WorkspaceNotFound = typeof WORKSPACE_NOT_FOUND;
 type Observed<Fields> = ServerIdentity & Fields & { observedAt?: number };
@@ -56,7 +57,7 @@ export class LocalMcpStatusService {
     if (!checked) return WORKSPACE_NOT_FOUND;
     const { status, config } = checked;
     return status.status === 'connected' && config
-      ? { ok: true, launchable: true, status, config }
+      ? { ok: true, launchable: true, status, config: withoutErrorOutput(config) }
       : { ok: true, launchable: false, status };
   }
 

@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import type { RequestListener } from 'node:http';
 import { join } from 'node:path';
@@ -6,10 +7,11 @@ import { startLoopbackServer } from '@ostral/testkit/loopback-server';
 import { startHttpMcpServer } from '@ostral/testkit/mcp-servers/http-server';
 import { stdioNotesServer } from '@ostral/testkit/mcp-servers/notes-server';
 import { tempDir } from '@ostral/testkit/temp-dir';
-import { expect, test, vi } from 'vitest';
+import { assert, expect, test, vi } from 'vitest';
 import { storeLocalMcpCredential } from '../changes/entry-edits';
 import { putGlobalServers, setUpLocalMcp, succeeded, untilTestEnds } from '../local-mcp.fixture';
 import { LocalMcpReconnectSessionService } from '../reconnect/reconnect-session-service';
+import { withoutErrorOutput } from './without-error-output';
 
 vi.setConfig({ testTimeout: 30_000 });
 useFreshConfigFolder();
@@ -27,6 +29,36 @@ test('a placeholder is missing until the environment has it; a check is reused u
   expect(await check('notes')).toMatchObject({ status: 'connected', toolCount: 5 });
   expect(await check('notes', {})).toMatchObject({ status: 'connected', source: 'cache' });
 });
+
+test('the user name and password of a URL are sent as a Basic authorization', async () => {
+  const server = await untilTestEnds(startHttpMcpServer());
+  const { check } = setUpLocalMcp({
+    notes: { type: 'http', url: server.mcpUrl.replace('//', '//me:p%40ss@') },
+  });
+  expect(await check('notes')).toMatchObject({ status: 'connected' });
+  expect(server.seenHeaders[0]?.authorization).toBe(`Basic ${btoa('me:p@ss')}`);
+});
+
+test('long error output is not cut in the middle of a secret', async () => {
+  const script = `console.error(process.env.A_TOKEN, 'x'.repeat(1985))`;
+  const { check } = setUpLocalMcp({
+    noisy: { command: process.execPath, args: ['-e', script], env: { A_TOKEN: 'the-start-and-THE-END' } },
+  });
+  expect((await check('noisy')).diagnostic?.detail).toMatch(/^x+…$/);
+});
+
+test.skipIf(process.platform === 'win32')(
+  'a launched server gets its arguments as they are, and its error output goes nowhere',
+  () => {
+    const args = ['-e', 'console.error(1); console.log(process.argv[1])', '$(id) "a" *'];
+    const launched = withoutErrorOutput({ type: 'stdio', command: process.execPath, args });
+    assert(launched.type === 'stdio');
+    expect(spawnSync(launched.command, launched.args, { encoding: 'utf8' })).toMatchObject({
+      stdout: `${args[2]}\n`,
+      stderr: '',
+    });
+  },
+);
 
 const flood: RequestListener = (_, response) => {
   response.writeHead(200, { 'content-type': 'text/event-stream' }).write(`data: ${'x'.repeat(2 ** 21)}`);

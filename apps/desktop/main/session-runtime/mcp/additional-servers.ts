@@ -1,13 +1,12 @@
 import type { Attributes } from '@opentelemetry/api';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
+import { CHROME_BROWSER_SERVER_KEY } from '@ostral/core/local-mcp/server-key';
 import type { McpServerMap } from '@ostral/shared/agent/launch/mcp-servers';
 import { sessionLog } from '@ostral/shared/logging/logger';
 import { withSpan } from '@ostral/shared/telemetry/spans';
 import type { ChromeBrokerPort, ChromeLease, SessionRuntimePorts } from '../ports';
 import { loadManagedServers, type ManagedServerSet, type ManagedServersDeps } from './managed-servers';
 import { loadUserServers, serializeUserServerManifest, type UserServerSet } from './user-servers';
-
-export const CHROME_SERVER_KEY = 'chrome-browser';
 
 interface BuiltInServerSet {
   builtInServers: McpServerMap;
@@ -36,7 +35,7 @@ async function leaseBrowser(
     const chromeDescriptor = await broker.acquireSessionChrome(sessionId, workspaceId);
     sessionLog.info(`[built-in] Chrome browser MCP registered for session ${sessionId}`);
     return {
-      builtInServers: { [CHROME_SERVER_KEY]: chromeDescriptor.serverConfig },
+      builtInServers: { [CHROME_BROWSER_SERVER_KEY]: chromeDescriptor.serverConfig },
       builtInMeta: { chromeDescriptor },
     };
   } catch (error) {

@@ -1,4 +1,5 @@
 import type { Attributes } from '@opentelemetry/api';
+import { CHROME_BROWSER_SERVER_KEY } from '@ostral/core/local-mcp/server-key';
 import { pickDefined } from '@ostral/core/records/pick';
 import type { McpServerMap } from '@ostral/shared/agent/launch/mcp-servers';
 import { loadAggregatedBlockedToolNames } from '@ostral/shared/config/permissions';
@@ -8,7 +9,6 @@ import { buildSessionRuntimeCapabilitySnapshot } from '../../session-runtime/lau
 import {
   type AdditionalMcpServers,
   buildAdditionalMcpServers,
-  CHROME_SERVER_KEY,
   describeAdditionalMcpServers,
 } from '../../session-runtime/mcp/additional-servers';
 import { filterAdditionalMcpServers } from '../../session-runtime/mcp/filter-servers';
@@ -47,7 +47,7 @@ function noteServersHiddenByCodeMode(
 }
 
 function describeMergedServers(merged: McpServerMap): Attributes {
-  const chrome = merged[CHROME_SERVER_KEY];
+  const chrome = merged[CHROME_BROWSER_SERVER_KEY];
   return {
     'mcp.merged_server_keys': Object.keys(merged).join(','),
     'mcp.merged_server_types': Object.entries(merged)

@@ -5,7 +5,7 @@ import type {
 } from '@ostral/core/local-mcp/server-records';
 import { Button } from '../../ui/button';
 import { ColorPill, type PillColor } from '../../ui/color-pill';
-import { Fact, Mono, OutputBox } from '../facts';
+import { Fact, Mono, OutputBox, ScrollingList } from '../facts';
 import type { ServerRowProps } from './server-actions';
 
 type Badge = { children: string; color: PillColor };
@@ -52,14 +52,14 @@ export function CredentialsFact({ row: { server, hasRealResult }, actions }: Ser
         <div key={location} className="flex items-center gap-2">
           <Mono className="text-foreground">{location}</Mono>
           <ColorPill {...SLOT_BADGES[state]} />
-          {hasRealResult && state === 'placeholder' && (
+          {hasRealResult && state !== 'legacy_plaintext' && (
             <Button
               variant="link"
               size="xs"
               className="h-5"
               onClick={() => actions.captureCredential({ server, slot: location })}
             >
-              Store
+              {state === 'placeholder' ? 'Store' : 'Replace'}
             </Button>
           )}
         </div>
@@ -90,11 +90,11 @@ export function ToolsFact({ tools = [] }: { tools?: LocalMcpToolSnapshot[] }) {
   if (tools.length === 0) return null;
   return (
     <Fact label="Tools">
-      <ul className="max-h-60 divide-y overflow-y-auto rounded-lg border">
+      <ScrollingList className="max-h-60 divide-y rounded-lg border">
         {tools.map((tool) => (
           <LocalMcpToolRow key={tool.name} {...tool} />
         ))}
-      </ul>
+      </ScrollingList>
     </Fact>
   );
 }

@@ -3,7 +3,7 @@ import { useId } from 'react';
 import { Checkbox } from '../../ui/checkbox';
 import { Label } from '../../ui/label';
 import { Spinner } from '../../ui/spinner';
-import { Mono } from '../facts';
+import { Mono, ScrollingList } from '../facts';
 import { usePending } from '../use-pending';
 import { countOf } from '../wording';
 import type { ServerRowProps } from './server-actions';
@@ -15,13 +15,13 @@ function LocalMcpEditPolicyTools({ disabled, tools }: { disabled: boolean; tools
         <span className="font-medium">{disabled ? 'Disabled tools' : 'Tools that will be disabled'}</span>
         <span className="ml-2 text-muted-foreground">{countOf(tools.length, 'tool')}</span>
       </p>
-      <ul className="flex max-h-24 flex-wrap gap-1 overflow-y-auto empty:hidden">
+      <ScrollingList className="flex max-h-24 flex-wrap gap-1 empty:hidden">
         {tools.map(({ name }) => (
           <li key={name} className="rounded-md bg-foreground/5 px-1.5">
             <Mono className="text-foreground">{name}</Mono>
           </li>
         ))}
-      </ul>
+      </ScrollingList>
     </div>
   );
 }

@@ -1,4 +1,5 @@
 import type { McpServerConfig } from '@anthropic-ai/claude-agent-sdk';
+import { CHROME_BROWSER_SERVER_KEY } from '@ostral/core/local-mcp/server-key';
 import { debug } from '../../logging/debug';
 import { isLocalMcpEnabled } from '../../workspaces/workspace-config';
 import type { BackendConfig } from '../backend-config';
@@ -8,7 +9,7 @@ import { filterMcpServersForMiniAgent, isMiniAgent, MINI_AGENT_MCP_KEYS } from '
 export type McpServerMap = Record<string, McpServerConfig>;
 
 /** The product's own stdio servers, which the workspace's switch for local servers does not govern. */
-const BUILT_IN_STDIO_SERVER_KEYS = new Set(['chrome-browser']);
+const BUILT_IN_STDIO_SERVER_KEYS = new Set([CHROME_BROWSER_SERVER_KEY]);
 
 export function filterStdioMcpServers(
   servers: McpServerMap,

@@ -12,7 +12,7 @@ function mapEntries(
   );
 }
 
-function decodeUserInfo(text: string): string {
+export function decodeUserInfo(text: string): string {
   try {
     return decodeURIComponent(text);
   } catch {

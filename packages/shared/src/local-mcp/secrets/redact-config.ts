@@ -1,6 +1,11 @@
 import { isRecord } from '@ostral/core/json/is-record';
 import { mapUrlValues } from './credential-values';
-import { isSecretLikeKey, isSecretLikeStandaloneValue, REDACTED_VALUE } from './secret-rules';
+import {
+  isSecretLikeKey,
+  isSecretLikeStandaloneValue,
+  REDACTED_VALUE,
+  redactUrlPasswords,
+} from './secret-rules';
 
 function redactInlineSecret(text: string): string {
   return text.replace(
@@ -9,15 +14,18 @@ function redactInlineSecret(text: string): string {
   );
 }
 
+/** Bridges to a hosted server take its headers as arguments: "--header", "Authorization: Bearer …". */
+function redactHeaderArgument(part: string): string {
+  const [, lead, name = ''] = /^((?:-[\w-]+=)?([\w-]+):\s*)\S/.exec(part) ?? [];
+  return isSecretLikeKey(name) ? lead + REDACTED_VALUE : part;
+}
+
 function redactCommandParts(parts: readonly string[]): string[] {
   let followsSecretFlag = false;
   return parts.map((part) => {
     const isSecret = followsSecretFlag || isSecretLikeStandaloneValue(part);
     followsSecretFlag = !isSecret && part.startsWith('-') && !part.includes('=') && isSecretLikeKey(part);
-    // Database servers take their connection string, password included, as an argument.
-    return isSecret
-      ? REDACTED_VALUE
-      : redactInlineSecret(part).replace(/(:\/\/[^\s:/@]*:)[^\s/]+@/g, `$1${REDACTED_VALUE}@`);
+    return isSecret ? REDACTED_VALUE : redactUrlPasswords(redactHeaderArgument(redactInlineSecret(part)));
   });
 }
 

@@ -1,7 +1,8 @@
 import { isRecord } from '@ostral/core/json/is-record';
 import type { McpServerConfig } from '@ostral/core/local-mcp/mcp-config';
+import { shouldTreatAsSecret } from '../credentials/prepare-credentials';
 import { listCredentialValues } from './credential-values';
-import { isSecretLikeKey, REDACTED_VALUE, VENDOR_TOKEN } from './secret-rules';
+import { isSecretLikeKey, REDACTED_VALUE, redactUrlPasswords, VENDOR_TOKEN } from './secret-rules';
 
 const MAX_DIAGNOSTIC_CHARS = 500;
 const VENDOR_TOKENS = new RegExp(String.raw`\b${VENDOR_TOKEN}\b`, 'gi');
@@ -14,8 +15,8 @@ export function compactText(text: string, maxChars = MAX_DIAGNOSTIC_CHARS): stri
 }
 
 function redactTokenShapes(text: string): string {
-  return text
-    .replace(/(authorization\s*[:=]\s*bearer\s+)[^\s"',}]+/gi, KEEP_LEAD)
+  return redactUrlPasswords(text)
+    .replace(/(authorization["']?\s*[:=]\s*["']?(?:bearer|basic)\s+)[^\s"',}]+/gi, KEEP_LEAD)
     .replace(/(\bbearer\s+)[\w.~+/-]+=*/gi, KEEP_LEAD)
     .replace(VENDOR_TOKENS, REDACTED_VALUE);
 }
@@ -37,22 +38,32 @@ function namedSecrets(name: string, value: unknown): string[] {
   return isSecretLikeKey(name) ? [value] : [];
 }
 
-function urlSecrets(config: McpServerConfig): string[] {
+/** What a migration would move to the store. */
+function plaintextSecrets(config: McpServerConfig): string[] {
   return listCredentialValues(config)
-    .filter(
-      ({ location }) =>
-        location === 'url.username' || (location.startsWith('url.') && isSecretLikeKey(location)),
-    )
+    .filter(({ location, value }) => shouldTreatAsSecret(location, value))
     .map(({ value }) => value);
 }
 
-/** The value of a flag such as "--api-key". */
+/** The values of "--api-key x", "--api-key=x" and "X-Api-Key: x". */
 function argumentSecrets(config: McpServerConfig): string[] {
   const args = config.type === 'stdio' ? (config.args ?? []) : [];
-  return args.filter((_, index) => {
+  return args.flatMap((argument, index) => {
     const flag = args[index - 1] ?? '';
-    return /^-[^=]+$/.test(flag) && isSecretLikeKey(flag);
+    if (/^-[^=]+$/.test(flag) && isSecretLikeKey(flag)) return argument;
+    const [, name = '', value] = /^([\w-]+)[=:]\s*(.+)/.exec(argument) ?? [];
+    return namedSecrets(name, value);
   });
+}
+
+/** A server may print a secret as it stands in a URL or in a line of JSON. */
+function spellingsOf(secret: string): string[] {
+  return [
+    secret,
+    encodeURIComponent(secret.toWellFormed()),
+    new URLSearchParams({ '': secret }).toString().slice(1),
+    JSON.stringify(secret).slice(1, -1),
+  ];
 }
 
 /**
@@ -67,11 +78,11 @@ export function redactDiagnosticText(
   const secrets = [
     ...knownSecrets,
     ...namedSecrets('', config),
-    ...urlSecrets(config),
+    ...plaintextSecrets(config),
     ...argumentSecrets(config),
   ]
     .filter((secret) => secret.length > 1)
-    .flatMap((secret) => [secret, encodeURIComponent(secret.toWellFormed())])
+    .flatMap(spellingsOf)
     // A secret that contains another must go first, or its remainder would stay.
     .sort((a, b) => b.length - a.length);
   const withoutSecrets = [...new Set(secrets)].reduce(

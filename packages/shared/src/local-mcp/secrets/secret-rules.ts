@@ -18,3 +18,8 @@ export function isSecretLikeStandaloneValue(value: string): boolean {
 export function isCredentialReference(value: string): boolean {
   return value.startsWith(OSTRAL_CREDENTIAL_REF_PREFIX);
 }
+
+/** Hides the password of every connection string in a text, such as "postgres://me:password@host". */
+export function redactUrlPasswords(text: string): string {
+  return text.replace(/(:\/\/[^\s:/@]*:)[^\s/]+@/g, `$1${REDACTED_VALUE}@`);
+}
