@@ -1,4 +1,4 @@
-import { toolUse } from '@ostral/testkit/scripted-model';
+import { apiError, type Reply, toolUse } from '@ostral/testkit/scripted-model';
 import type { Locator, Page } from '@playwright/test';
 import { expect, test } from './fixtures';
 
@@ -50,12 +50,27 @@ test('a task is started, answered and written to from its row, and finished from
   await expect(task).toContainText('Booked a hall in Lisbon.');
   await expect(state).toHaveAttribute('data-todo-indicator-state', 'inProgress');
 
+  const write = async (text: string) => {
+    await task.getByRole('textbox', { name: 'Tell your agent something' }).fill(text);
+    await page.keyboard.press('Enter');
+  };
   model.script('Catering is added.');
   await open();
   await expect(task.locator('strong')).toHaveText('Lisbon');
-  await task.getByRole('textbox', { name: 'Tell your agent something' }).fill('Add catering');
-  await page.keyboard.press('Enter');
+  await write('Add catering');
   await expect(task).toContainText('Catering is added.');
+  await expect(state).toHaveAttribute('data-todo-indicator-state', 'inProgress');
+
+  // The row closes while its agent works, and shows the failure when it is opened again.
+  const answer = Promise.withResolvers<Reply>();
+  model.intercept(({ raw }) => (raw.includes('Add music') ? answer.promise : undefined));
+  await open();
+  await write('Add music');
+  await expect(state).toHaveAttribute('data-todo-indicator-state', 'working');
+  answer.resolve(apiError(400, 'invalid_request_error', 'Out of order'));
+  await expect(state).toHaveAttribute('data-todo-indicator-state', 'inProgress');
+  await open();
+  await expect(task.getByRole('alert')).toBeVisible();
 
   await task.getByRole('button', { name: 'Task actions' }).click();
   await page.getByRole('menuitem', { name: 'View full session' }).click();

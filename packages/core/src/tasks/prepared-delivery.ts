@@ -46,4 +46,3 @@ export type PreparedTaskDelivery = z.output<typeof preparedTaskDeliverySchema>;
 
 /** A start or a retry always goes to a new session. */
 export const preparedTaskExecutionSchema = preparedWith(newSession);
-export type PreparedTaskExecution = z.output<typeof preparedTaskExecutionSchema>;

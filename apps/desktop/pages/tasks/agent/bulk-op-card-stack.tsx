@@ -35,8 +35,9 @@ function BulkOpCard({ staging, group: { kind, opIndices } }: { staging: TaskStag
     <fieldset
       aria-label={title}
       className={cn(
-        'flex min-w-0 animate-fade-in flex-col gap-2.5 rounded-xl bg-popover-solid p-3 shadow-medium transition-opacity',
-        isFocused ? 'ring-2 ring-accent/50' : 'opacity-70 hover:opacity-100',
+        'flex min-w-0 animate-fade-in flex-col gap-2.5 rounded-xl bg-popover-solid p-3 shadow-medium',
+        // Only the content dims: in a narrow window the list lies behind the cards.
+        isFocused ? 'ring-2 ring-accent/50' : '*:opacity-70 *:transition-opacity hover:*:opacity-100',
       )}
       aria-current={isFocused}
       onClick={handleClick}

@@ -70,7 +70,7 @@ export function TasksAgentBar({ workspaceId, match }: TasksAgentBarProps) {
 
   const sprite = (
     <Popover open={isMenuOpen} onOpenChange={handleOpenChange}>
-      <WithTooltip content={label} side="left">
+      <WithTooltip content={label} side="top">
         <PopoverTrigger
           aria-label={label}
           className="focus-ring relative size-9 shrink-0 rounded-full transition-transform hover:scale-110"

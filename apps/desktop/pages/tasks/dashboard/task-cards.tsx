@@ -30,7 +30,7 @@ export function TodayCard({ tasks }: { tasks: readonly TodoTask[] }) {
       aria-label="Today"
       header={
         <>
-          <span className={cn(BADGE, 'font-semibold')}>
+          <span className={cn(BADGE, 'font-semibold dark:bg-background')}>
             <span className="text-[9px] text-destructive-text uppercase leading-3">
               {day.toLocaleDateString(undefined, { weekday: 'short' })}
             </span>

@@ -131,7 +131,11 @@ export function TaskDetail({ task, session: meta, onClose }: TaskDetailProps) {
             hasFailed={failure !== undefined}
           />
           <Bubbles bubbles={[...below, ...queued]} />
-          {failure && <InfoBox variant="error">{failure}</InfoBox>}
+          {failure && (
+            <InfoBox role="alert" variant="error">
+              {failure}
+            </InfoBox>
+          )}
           {workResults.map(([key, artifact]) => (
             <SessionWorkResultCard key={key} artifact={artifact} sessionId={meta?.id} />
           ))}

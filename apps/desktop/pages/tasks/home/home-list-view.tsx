@@ -33,7 +33,7 @@ function Greeting() {
   const firstName = useProfile().data?.user.name?.trim().split(/\s+/)[0];
   const greeting = greetingForTime(useNow());
   return (
-    <h1 className="min-w-0 flex-1 truncate font-semibold text-2xl tracking-tight">
+    <h1 className="min-w-0 flex-1 truncate font-semibold text-xl tracking-tight lg:text-2xl">
       {firstName ? `${greeting}, ${firstName}` : greeting}
     </h1>
   );

@@ -34,7 +34,7 @@ export function TaskProjectChip({ task, project }: { task: TodoTask; project: Ta
     <ProjectPicker currentProjectId={project.id} onSelect={({ id }) => taskActions.toggleProject(task, id)}>
       <TaskChip aria-label={`Project: ${project.name}. Change project.`}>
         <ProjectGlyph icon={project.icon} className="text-xs" />
-        <span className="truncate">{project.name}</span>
+        <span className="truncate max-lg:hidden">{project.name}</span>
       </TaskChip>
     </ProjectPicker>
   );
@@ -50,7 +50,10 @@ export function TaskDueChip({ task, isSuperseded }: { task: TodoTask; isSupersed
     <TaskSchedulePicker onChange={(time) => taskActions.setSchedule(task.id, time)}>
       <TaskChip
         aria-label={`${isOverdue ? 'Overdue:' : 'Due'} ${label}. Change due date.`}
-        className={cn(isOverdue && 'text-destructive-text', isSuperseded && 'line-through opacity-60')}
+        className={cn(
+          isOverdue && 'text-destructive-text dark:bg-background',
+          isSuperseded && 'line-through opacity-60',
+        )}
       >
         <Calendar />
         {label}
