@@ -4,7 +4,7 @@ import { mainLog } from '@ostral/shared/logging/logger';
 import { loadAllSkills } from '@ostral/shared/skills/skill-storage';
 import { failureMessage } from '../ipc/failure-message';
 import type { AutomationStore } from './automation-store';
-import { buildRunSessionOptions, prepareRunPrompt, type RunSessions, sendRunPrompt } from './run-session';
+import { buildRunSessionOptions, prepareRunPrompt, type RunSessions, runPromptToEnd } from './run-session';
 
 const SESSION_SCHEDULE_OFFSET_MS = 60 * 60 * 1000;
 
@@ -74,8 +74,8 @@ export class AutomationExecutor {
     sessionManager.setSessionSchedule(sessionId, run.startedAt + SESSION_SCHEDULE_OFFSET_MS);
     this.deps.onSessionGenerated();
 
-    // Nobody waits for the send. When it fails, a later record of the run says so.
-    sendRunPrompt(sessionManager, sessionId, prompt)
+    // Nobody waits for the turn. When it fails, a later record of the run says so.
+    runPromptToEnd(sessionManager, sessionId, prompt)
       .catch((error: unknown) => {
         mainLog.error(`[automation ${automation.id}] sendMessage failed for session ${sessionId}:`, error);
         this.recordFailure({ ...run, sessionId }, error);

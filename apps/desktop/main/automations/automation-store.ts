@@ -10,8 +10,8 @@ import {
   type AutomationSchedulerState,
   loadAutomationSchedulerState,
   loadAutomations,
+  saveAutomationConfig,
   saveAutomationSchedulerState,
-  saveAutomations,
 } from '@ostral/shared/automations/automation-files';
 import { appendAutomationRun, loadAutomationRuns } from '@ostral/shared/automations/run-history';
 import { listLabels } from '@ostral/shared/config/labels';
@@ -113,7 +113,7 @@ export class AutomationStore {
   }
 
   private save(automations: Automation[]): void {
-    saveAutomations(this.workspaceRootPath, automations);
+    saveAutomationConfig(this.workspaceRootPath, automations);
     this.definitions = undefined;
   }
 

@@ -6,6 +6,7 @@ import { addWorkspace } from '@ostral/shared/config/workspaces';
 import { setErrorReporter } from '@ostral/shared/logging/error-reporter';
 import { installSystemWakeTracking } from '@ostral/shared/scheduler/background-readiness';
 import { skillText, writeFiles } from '@ostral/shared/workspaces/workspace.fixture';
+import { apiError } from '@ostral/testkit/scripted-model/reply';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { connectToolServer } from '@ostral/testkit/tool-client';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -20,7 +21,6 @@ const at = (time: string) => Date.parse(`2026-03-05T${time}Z`);
 
 async function setUp(overrides?: Partial<SessionServices>) {
   const app = await startSessionManager(overrides);
-  app.model.intercept(() => 'Done.');
   const janitor = new SessionJanitor(app.manager);
   const changes: AutomationEnabledChange[] = [];
   const launch = () =>
@@ -132,7 +132,10 @@ test('a broken file or schedule is reported and holds up nothing else', async ()
     { ...HOURLY, id: 'good' },
   ];
   writeFiles(root, { 'automations.json': '{ broken' });
-  writeFiles(otherRoot, { 'automations.json': JSON.stringify({ automations }) });
+  writeFiles(otherRoot, {
+    'automations.json': JSON.stringify({ automations }),
+    'automation-scheduler-state.json': '{ cut',
+  });
 
   await service.tick(at('10:00'));
   expect(reported).toHaveBeenCalledTimes(2);
@@ -177,6 +180,19 @@ test.each([
   await eventually(() =>
     expect(service.listRuns(workspaceId, id)).toMatchObject([
       { status: 'failed', sessionId, error: expect.stringContaining(error) },
+    ]),
+  );
+});
+
+test('a run whose model call fails is listed as failed, with the reason that its session shows', async () => {
+  const { app, service, workspaceId } = await setUp();
+  app.model.intercept(() => apiError(400, 'invalid_request_error', 'Refused'));
+  const { id } = service.create(workspaceId, HOURLY);
+  const { sessionId } = await service.run(workspaceId, id);
+  const { errorMessage } = await app.settled(1);
+  await eventually(() =>
+    expect(service.listRuns(workspaceId, id)).toMatchObject([
+      { status: 'failed', sessionId, error: errorMessage },
     ]),
   );
 });

@@ -1,6 +1,7 @@
 import type { Automation, AutomationRun } from '@ostral/core/automations/automation';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
 import type { CreateSessionOptions } from '@ostral/core/sessions/create-session-options';
+import type { SessionTerminalOutcome } from '../sessions/session-events';
 import type { SessionManager } from '../sessions/session-manager';
 
 export type RunSessions = Pick<
@@ -33,24 +34,25 @@ export function prepareRunPrompt(prompt: string, knownSkillSlugs: readonly strin
   return { text, skillSlugs: [...mentioned].filter((slug) => knownSkillSlugs.includes(slug)) };
 }
 
-/** Rejects when the prompt never reached the agent. */
-export async function sendRunPrompt(
+/** Settles when the agent's turn has ended. Rejects when the prompt was refused or the turn failed. */
+export async function runPromptToEnd(
   sessions: RunSessions,
   sessionId: string,
   { text, skillSlugs }: ReturnType<typeof prepareRunPrompt>,
 ): Promise<void> {
-  // A turn that cannot be started is told only through its outcome.
-  let failure: string | undefined;
+  const ended = Promise.withResolvers<SessionTerminalOutcome>();
   const stopListening = sessions.events.addSessionTerminalOutcomeListener((outcome) => {
-    if (outcome.sessionId === sessionId && outcome.reason === 'error') failure = outcome.errorMessage;
+    if (outcome.sessionId === sessionId) ended.resolve(outcome);
   });
   try {
-    const { blockedReason = failure } = await sessions.sendMessage(sessionId, text, undefined, undefined, {
+    const { blockedReason } = await sessions.sendMessage(sessionId, text, undefined, undefined, {
       ...(skillSlugs.length > 0 && { skillSlugs }),
       bypassPreconditions: true,
       unattended: true,
     });
     if (blockedReason) throw new Error(blockedReason);
+    const { reason, errorMessage, errorTitle } = await ended.promise;
+    if (reason === 'error') throw new Error(errorMessage ?? errorTitle);
   } finally {
     stopListening();
   }

@@ -57,7 +57,7 @@ export class FilesService {
 
   createMcpServer() {
     const stageLocalFile = tool('stage_local_file', DESCRIPTION, inputSchema.shape, (input) =>
-      this.stage(input).catch((error: unknown) => {
+      this.handleStageLocalFile(input).catch((error: unknown) => {
         mainLog.warn('[files] stage_local_file failed', toErrorMessage(error));
         return errorResult(`stage_local_file failed: ${toErrorMessage(error)}`);
       }),
@@ -65,7 +65,7 @@ export class FilesService {
     return createSdkMcpServer({ name: 'files', version: '1.0.0', alwaysLoad: true, tools: [stageLocalFile] });
   }
 
-  private async stage({ local_path, file_name, mime_type }: StageInput): Promise<ToolResult> {
+  private async handleStageLocalFile({ local_path, file_name, mime_type }: StageInput): Promise<ToolResult> {
     const stats = await stat(local_path);
     if (!stats.isFile()) return errorResult(`Path is not a regular file: ${local_path}`);
     if (stats.size === 0) return errorResult(`File is empty: ${local_path}`);

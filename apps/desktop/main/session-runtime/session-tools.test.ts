@@ -45,11 +45,8 @@ test.runIf(process.platform === 'linux')(
     for (const [, , answer] of CALLS) expect(results).toContain(answer);
 
     setFiberEnabled(false);
-    model.script(toolUse(`${PREFIX}twitter_search`, { query: 'tea' }));
     await turn('Once more');
-    // The engine keeps a running conversation's tool list as it was, but refuses what is gone.
-    expect(JSON.stringify(model.turns.at(-1)?.body.messages)).toContain('No such tool available');
-    await (await startRuntime(newSession({ connectionBinding }))).turn('Hello');
     expect(offered()).toHaveLength(19);
+    expect(JSON.stringify(model.turns.at(-1)?.body.messages)).toContain('Try them');
   },
 );

@@ -17,7 +17,7 @@ export interface AutomationRun {
   trigger: 'schedule' | 'manual';
   /** The slot that a scheduled run serves. */
   scheduledFor?: number;
-  /** "completed" means that the prompt was handed to its session; the agent may still be working on it. */
+  /** "completed" from the moment its session has the prompt. It turns to "failed" if the agent's turn then fails. */
   status: 'started' | 'completed' | 'failed' | 'skipped';
   /** Why the run failed or was skipped. */
   error?: string;

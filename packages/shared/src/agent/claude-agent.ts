@@ -24,6 +24,7 @@ import {
   type SessionScopedToolCallbacks,
   unregisterSessionScopedToolCallbacks,
 } from '../session-tools/session-scoped-tool-callbacks';
+import { readSessionToolGates } from '../session-tools/tool-gates';
 import { getSessionPath } from '../sessions/session-paths';
 import { renderConnectorSkills } from '../skills/connector-skills';
 import {
@@ -434,6 +435,7 @@ export class ClaudeAgent {
       autoCompactWindow: this.autoCompactWindow(),
       mcpServers: buildTurnMcpServers(config, sessionMcpServers, this.sourceMcpServers),
       sessionToolsFingerprint,
+      toolGates: readSessionToolGates(),
     };
   }
 

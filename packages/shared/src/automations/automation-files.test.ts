@@ -5,7 +5,7 @@ import { tempDir } from '@ostral/testkit/temp-dir';
 import { beforeEach, expect, test } from 'vitest';
 import { setBundledAssetsRoot } from '../paths/bundled-assets';
 import { writeFiles } from '../workspaces/workspace.fixture';
-import { loadAutomations, saveAutomations } from './automation-files';
+import { loadAutomations, saveAutomationConfig } from './automation-files';
 import { compactAutomationRuns, loadAutomationRuns } from './run-history';
 import { seedStarterAutomations } from './starter-automations';
 
@@ -49,7 +49,7 @@ test('a new workspace gets both starters, switched off, and deleted ones stay aw
     { name: 'Morning Briefing', enabled: false },
   ]);
 
-  saveAutomations(root, []);
+  saveAutomationConfig(root, []);
   seedStarterAutomations(root);
   expect(loadAutomations(root)).toEqual([]);
   expect(read(MARKER)).toBe('["memory-review","morning-briefing"]');

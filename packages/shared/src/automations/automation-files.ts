@@ -8,6 +8,7 @@ import { isRecord } from '@ostral/core/json/is-record';
 import { safeJsonParse } from '@ostral/core/json/safe-json-parse';
 import { normalizeModelSelectionId } from '@ostral/core/models/model-registry';
 import { atomicWriteJsonSync } from '../files/atomic-write';
+import { setAside } from '../files/set-aside';
 import {
   getWorkspaceAutomationConfigPath,
   getWorkspaceAutomationSchedulerStatePath,
@@ -24,7 +25,7 @@ function parseFile(path: string): unknown {
   try {
     return text.trim() ? safeJsonParse(text) : undefined;
   } catch (error) {
-    throw new Error(`${basename(path)} is not valid JSON: ${toErrorMessage(error)}`, { cause: error });
+    throw new SyntaxError(`${basename(path)} is not valid JSON: ${toErrorMessage(error)}`, { cause: error });
   }
 }
 
@@ -48,7 +49,7 @@ export function loadAutomations(workspaceRoot: string): Automation[] {
   );
 }
 
-export function saveAutomations(workspaceRoot: string, automations: readonly Automation[]): void {
+export function saveAutomationConfig(workspaceRoot: string, automations: readonly Automation[]): void {
   const file = {
     version: AUTOMATIONS_CONFIG_VERSION,
     automations: automations.map(normalizeAutomationModel),
@@ -56,8 +57,16 @@ export function saveAutomations(workspaceRoot: string, automations: readonly Aut
   atomicWriteJsonSync(getWorkspaceAutomationConfigPath(workspaceRoot), file, { createParents: true });
 }
 
+/** A file that is not JSON is set aside. That costs at most a catch-up run, where keeping it would stop every schedule. */
 export function loadAutomationSchedulerState(workspaceRoot: string): AutomationSchedulerState[] {
-  return readList(getWorkspaceAutomationSchedulerStatePath(workspaceRoot), 'states');
+  const path = getWorkspaceAutomationSchedulerStatePath(workspaceRoot);
+  try {
+    return readList(path, 'states');
+  } catch (error) {
+    if (!(error instanceof SyntaxError)) throw error;
+    setAside(path);
+    return [];
+  }
 }
 
 export function saveAutomationSchedulerState(

@@ -14,7 +14,7 @@ import { atomicWriteFileSync } from '../files/atomic-write';
 import { readJsonFileSync } from '../files/read-json';
 import { debug } from '../logging/debug';
 import { getBundledAssetsDir } from '../paths/bundled-assets';
-import { loadAutomations, saveAutomations } from './automation-files';
+import { loadAutomations, saveAutomationConfig } from './automation-files';
 
 /** Lists the slugs that the workspace has received, so that a starter the user deleted stays away. */
 const MARKER_FILE = '.starter-seeded-automations';
@@ -111,7 +111,7 @@ export function seedStarterAutomations(workspaceRoot: string): void {
     const after = addNewStarters(updateChangedStarters(removeRetiredStarters(before)));
     // The marker goes last, so that it never claims a starter that was not saved.
     if (!isDeepStrictEqual(after.automations, before.automations))
-      saveAutomations(workspaceRoot, after.automations);
+      saveAutomationConfig(workspaceRoot, after.automations);
     if (!isDeepStrictEqual(after.received, before.received))
       atomicWriteFileSync(markerPath, JSON.stringify(after.received));
   } catch (error) {

@@ -1,17 +1,7 @@
 import { basename } from 'node:path';
 import { createSdkMcpServer } from '@ostral/claude-agent-sdk/tools';
-import { getPhoneCallsEnabled } from '../config/phone-settings';
-import { getFiberEnabled } from '../config/settings';
 import { SESSION_TOOL_FAMILIES } from './tool-families';
-import type { SessionToolGate } from './tool-family';
-
-export function readSessionToolGates(): Record<SessionToolGate, boolean> {
-  return {
-    macOS: process.platform === 'darwin',
-    phoneCalls: getPhoneCallsEnabled(),
-    research: getFiberEnabled(),
-  };
-}
+import { readSessionToolGates } from './tool-gates';
 
 export function listCodeModeHiddenToolNames(): string[] {
   return SESSION_TOOL_FAMILIES.flatMap(({ codeModeToolNames = [] }) => codeModeToolNames);

@@ -1,4 +1,5 @@
 import type { SdkTool } from '@ostral/claude-agent-sdk/tools';
+import type { SessionToolGates } from './tool-gates';
 
 export interface SessionToolScope {
   /** The key under which a handler looks up its host callbacks, at each call. */
@@ -7,12 +8,10 @@ export interface SessionToolScope {
   workspaceId: string;
 }
 
-export type SessionToolGate = 'macOS' | 'phoneCalls' | 'research';
-
 /** Related tools of the "session" server. They are made anew for every send, so they keep no state. */
 export interface SessionToolFamily {
   /** While it is closed the tools are absent, rather than present and failing. */
-  gate?: SessionToolGate;
+  gate?: keyof SessionToolGates;
   /** The tools that the agent reaches through the sandbox instead while connector code mode is on. */
   codeModeToolNames?: readonly string[];
   createTools(scope: SessionToolScope): SdkTool[];

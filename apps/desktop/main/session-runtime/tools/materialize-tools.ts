@@ -1,10 +1,8 @@
 import { WorkspaceId } from '@ostral/ids/kinds';
 import type { McpServerMap } from '@ostral/shared/agent/launch/mcp-servers';
 import { createPreferencesServer } from '@ostral/shared/agent/preferences-tool';
-import {
-  createSessionScopedTools,
-  readSessionToolGates,
-} from '@ostral/shared/session-tools/session-scoped-tools';
+import { createSessionScopedTools } from '@ostral/shared/session-tools/session-scoped-tools';
+import { readSessionToolGates } from '@ostral/shared/session-tools/tool-gates';
 import type { ToolServer } from '../ports';
 import { createOstralCodeToolsMcpServer } from './code-tools-server';
 import { createMobileLogMcpServer, createMobileLogReadMcpServer } from './mobile-log-servers';

@@ -5,6 +5,7 @@ import { isRecord } from '@ostral/core/json/is-record';
 import { buildAutoCompactSettings } from '@ostral/core/models/context-windows';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
 import { debug } from '../../logging/debug';
+import type { SessionToolGates } from '../../session-tools/tool-gates';
 import type { EngineMessage } from '../adapter/engine-message';
 import type { McpServerMap } from '../launch/mcp-servers';
 import type { ThinkingOptions } from '../launch/thinking-config';
@@ -17,6 +18,7 @@ export interface LiveSettings extends ThinkingOptions {
   autoCompactWindow?: number;
   mcpServers?: McpServerMap;
   sessionToolsFingerprint?: string;
+  toolGates?: SessionToolGates;
 }
 
 export type StartQuery = (prompt: AsyncIterable<SDKUserMessage>, options: Options) => Query;
@@ -47,7 +49,7 @@ export class EngineProcess {
     private settings: LiveSettings,
     private readonly sessionId: string | undefined,
   ) {
-    const { autoCompactWindow, sessionToolsFingerprint: _fingerprint, ...live } = settings;
+    const { autoCompactWindow, sessionToolsFingerprint: _fingerprint, toolGates: _gates, ...live } = settings;
     const { abortController } = this;
     this.query = start(
       this.queue.generator,
@@ -91,6 +93,8 @@ export class EngineProcess {
     const current = this.settings;
     // The level of adaptive thinking can change live; the kind of thinking and its budget cannot.
     if (!isDeepStrictEqual(next.thinking, current.thinking)) return false;
+    // A process goes on offering the model the tools that it began with, even those that it can no longer run.
+    if (!isDeepStrictEqual(next.toolGates, current.toolGates)) return false;
 
     const autoCompactWindow = next.autoCompactWindow ?? current.autoCompactWindow;
     const flags = {

@@ -3,12 +3,13 @@ import { trimmedText } from '@ostral/core/text/trimmed-text';
 import { truncate } from '@ostral/core/text/truncate';
 import { cut, each, keeping, reshape, type Shaper, shapeOutput } from './shapers';
 
-const MAX_BODY_CHARS = 700;
-const MAX_DESCRIPTION_CHARS = 1200;
-const MAX_RULES_CHARS = 2500;
-const MAX_TEXT_ITEM_CHARS = 300;
+const MAX_REDDIT_POST_BODY_CHARS = 700;
+const MAX_REDDIT_COMMENT_BODY_CHARS = 700;
+const MAX_REDDIT_SUBREDDIT_DESCRIPTION_CHARS = 1200;
+const MAX_REDDIT_SUBREDDIT_RULES_CHARS = 2500;
+const MAX_REDDIT_STRUCTURED_TEXT_ITEM_CHARS = 300;
 
-const POST_KEEP_FIELDS = [
+const REDDIT_POST_KEEP_FIELDS = [
   'id',
   'title',
   'author',
@@ -25,7 +26,7 @@ const POST_KEEP_FIELDS = [
   'isOver18',
   'isSpoiler',
 ];
-const COMMENT_KEEP_FIELDS = [
+const REDDIT_COMMENT_KEEP_FIELDS = [
   'id',
   'parentCommentId',
   'author',
@@ -35,7 +36,7 @@ const COMMENT_KEEP_FIELDS = [
   'replyCount',
   'permalink',
 ];
-const SUBREDDIT_KEEP_FIELDS = [
+const REDDIT_SUBREDDIT_KEEP_FIELDS = [
   'id',
   'name',
   'title',
@@ -67,7 +68,7 @@ function structuredText(limit: number): Shaper {
     if (typeof value !== 'object' || value === null) return cut(limit)(value);
     const summary = Array.isArray(value)
       ? value
-          .map((item) => truncate(summarizeStructuredText(item), MAX_TEXT_ITEM_CHARS))
+          .map((item) => truncate(summarizeStructuredText(item), MAX_REDDIT_STRUCTURED_TEXT_ITEM_CHARS))
           .filter(Boolean)
           .join('\n')
       : summarizeStructuredText(value);
@@ -75,11 +76,13 @@ function structuredText(limit: number): Shaper {
   };
 }
 
-const slimRedditPost = keeping(POST_KEEP_FIELDS, { bodyText: cut(MAX_BODY_CHARS) });
-const slimRedditComment = keeping(COMMENT_KEEP_FIELDS, { bodyText: cut(MAX_BODY_CHARS) });
-const slimRedditSubreddit = keeping(SUBREDDIT_KEEP_FIELDS, {
-  description: structuredText(MAX_DESCRIPTION_CHARS),
-  rules: structuredText(MAX_RULES_CHARS),
+const slimRedditPost = keeping(REDDIT_POST_KEEP_FIELDS, { bodyText: cut(MAX_REDDIT_POST_BODY_CHARS) });
+const slimRedditComment = keeping(REDDIT_COMMENT_KEEP_FIELDS, {
+  bodyText: cut(MAX_REDDIT_COMMENT_BODY_CHARS),
+});
+const slimRedditSubreddit = keeping(REDDIT_SUBREDDIT_KEEP_FIELDS, {
+  description: structuredText(MAX_REDDIT_SUBREDDIT_DESCRIPTION_CHARS),
+  rules: structuredText(MAX_REDDIT_SUBREDDIT_RULES_CHARS),
 });
 
 export function slimFiberRedditResponse(reply: unknown): unknown {
