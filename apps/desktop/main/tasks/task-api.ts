@@ -35,6 +35,12 @@ interface Page {
   offset?: number;
 }
 
+/** The user and the agent are shown this error, and `fetch` says no more than "fetch failed". */
+function explainUnreachable(cause: unknown): never {
+  if (!(cause instanceof TypeError)) throw cause;
+  throw new Error('The server could not be reached. Check your connection and try again.', { cause });
+}
+
 export type TaskApi = ReturnType<typeof createTaskApi>;
 
 /** The backend's task endpoints, one function each. They reject only when no readable answer came. */
@@ -44,7 +50,7 @@ export function createTaskApi(backendFetch: BackendFetch) {
     return backendFetch(
       buildUrl(`/api/v1${path}`, { id }, search),
       body ? jsonRequest(method, body) : { method },
-    );
+    ).catch(explainUnreachable);
   }
 
   const call =

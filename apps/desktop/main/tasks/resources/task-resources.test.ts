@@ -74,3 +74,12 @@ test('with the gate off, lists are empty and changes are refused', async () => {
       });
   }
 });
+
+test('a backend that cannot be reached is explained', async () => {
+  const app = await startTasks();
+  const { id } = await app.addTask('Pay rent');
+  await app.backend.stop();
+  expect(await app.run({ action: 'complete', id })).toMatchObject({
+    error: { message: expect.stringContaining('could not be reached') },
+  });
+});
