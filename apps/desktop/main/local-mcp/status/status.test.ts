@@ -82,9 +82,8 @@ test.each<[string, RequestListener, string, string]>([
 
 test('a server that hangs behind a shell times out and leaves no process', async () => {
   const pidFile = join(tempDir(), 'pid');
-  const { command, args } = stdioNotesServer(undefined, 'hang', pidFile);
   const { check } = setUpLocalMcp({
-    hung: { command: 'sh', args: ['-c', '"$@"; true', 'sh', command, ...args] },
+    hung: { command: 'sh', args: ['-c', 'sleep 600 & echo $! > "$0"; wait', pidFile] },
   });
   // On a busy machine the first check may end before the server has started.
   const pid = await vi.waitFor(
