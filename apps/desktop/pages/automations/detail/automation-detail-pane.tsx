@@ -24,8 +24,8 @@ export function AutomationDetailPane({
 }: AutomationDetailPaneProps) {
   const update = (input: UpdateAutomationInput) => void updateAutomation(workspaceId, automation.id, input);
   return (
-    <div className="fade-edges-y min-w-0 flex-1 overflow-y-auto">
-      <div className="mx-auto flex max-w-3xl flex-col gap-7 px-7 py-10">
+    <div className="fade-edges-y @container/rows min-w-0 flex-1 overflow-y-auto">
+      <div className="mx-auto flex max-w-3xl flex-col gap-7 px-7 py-10 @max-sm/rows:px-4">
         <AutomationDetailHeader
           automation={automation}
           onEnabledChange={(enabled) => update({ enabled })}

@@ -45,7 +45,7 @@ export function AutomationBehaviorSection({
           </span>
         </SettingsRow>
         <SettingsRow label="Apps" description={`${formatCount(appCount, 'app')} available in this workspace`}>
-          <span className="max-w-56 text-right text-muted-foreground text-sm">
+          <span className="max-w-56 @sm/rows:text-right text-muted-foreground text-sm">
             {automation.sourceOverrides?.join(', ') || 'All connected apps'}
           </span>
         </SettingsRow>

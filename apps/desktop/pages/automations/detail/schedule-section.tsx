@@ -4,16 +4,19 @@ import { getNextAutomationRunDates } from '@ostral/core/automations/cron-schedul
 import { formatAutomationSchedule } from '@ostral/core/automations/schedule-labels';
 import { SettingsRow } from '../../ui/settings/settings-row';
 import { SettingsCard, SettingsSection } from '../../ui/settings/settings-section';
+import { useNow } from '../../ui/use-now';
 import { ScheduleWarningAlert } from '../schedule-warning-alert';
 import { formatRunTime } from './run-time';
 
 const WARNING_TITLES = { frequent: 'Frequent schedule', 'high-frequency': 'High-frequency schedule' };
 
 /** These values are long, so they wrap where a row's control would not. */
-const WRAPPING_ROW = '[&>:first-child]:flex-none [&>:last-child]:shrink [&>:last-child]:text-right';
+const WRAPPING_ROW = '[&>:first-child]:flex-none [&>:last-child]:shrink @sm/rows:[&>:last-child]:text-right';
 
 export function AutomationScheduleSection({ automation }: { automation: Automation }) {
   const { cron, timezone } = automation;
+  // Redrawn every minute, so that a slot which has passed leaves the list.
+  useNow();
   const [warning] = getAutomationWarnings(automation);
   return (
     <SettingsSection title="Schedule">
@@ -22,7 +25,7 @@ export function AutomationScheduleSection({ automation }: { automation: Automati
           <span className="text-muted-foreground text-sm">{formatAutomationSchedule(cron, timezone)}</span>
         </SettingsRow>
         <SettingsRow label="Next runs" className={WRAPPING_ROW}>
-          <span className="flex flex-wrap justify-end gap-1.5">
+          <span className="flex flex-wrap gap-1.5 @sm/rows:justify-end">
             {getNextAutomationRunDates(cron, timezone).map((date) => (
               <time
                 key={date.getTime()}

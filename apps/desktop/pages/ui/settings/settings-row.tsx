@@ -16,8 +16,15 @@ export function settingPadding(inCard: boolean): string {
   return inCard ? 'px-4 py-3.5' : 'py-3';
 }
 
+/** Inside a narrow `@container/rows`, the control goes under its label. */
+const STACKED_WHEN_NARROW = '@max-sm/rows:flex-col @max-sm/rows:items-stretch @max-sm/rows:gap-1.5';
+
 function rowClasses(inCard = true): string {
-  return cn('flex w-full items-center justify-between gap-4 text-left', settingPadding(inCard));
+  return cn(
+    'flex w-full items-center justify-between gap-4 text-left',
+    STACKED_WHEN_NARROW,
+    settingPadding(inCard),
+  );
 }
 
 export const SettingsLabel = Label;
