@@ -24,11 +24,9 @@ export async function signIn(app: RunningApp, modelUrl: string): Promise<SignedI
   await app.completeSignIn(modelUrl);
   await expect(page.getByText('Finish signing in in your browser')).toBeHidden();
   const windowContext = () => page.evaluate(() => window.ostral.getWindowContext());
-  await expect
-    .poll(windowContext)
-    .toMatchObject({
-      workspaceId: expect.any(String),
-      route: expect.not.stringMatching(/^\/(login|onboarding)/),
-    });
+  await expect.poll(windowContext).toMatchObject({
+    workspaceId: expect.any(String),
+    route: expect.not.stringMatching(/^\/(login|onboarding)/),
+  });
   return { app, page, workspaceId: String((await windowContext()).workspaceId) };
 }

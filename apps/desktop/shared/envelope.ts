@@ -9,9 +9,7 @@ export type IpcErrorCategory =
 
 /** What the caller may do next. `action` is the label of a step the user has to take first. */
 export type IpcRecovery =
-  | { kind: 'terminal' }
-  | { kind: 'retry'; backoff?: boolean }
-  | { kind: 'action'; action: string };
+  { kind: 'terminal' } | { kind: 'retry'; backoff?: boolean } | { kind: 'action'; action: string };
 
 export interface IpcError {
   category: IpcErrorCategory;

@@ -9,9 +9,7 @@ type McpScope = 'global' | 'workspace';
 /** The local MCP services, as far as they finish an authorisation. */
 export interface McpOAuthReturns {
   credentialService: {
-    completePendingCustomMcpOAuthReturn(
-      url: string,
-    ): Promise<
+    completePendingCustomMcpOAuthReturn(url: string): Promise<
       | {
           ok: true;
           target: { workspaceId: string; scope: McpScope; serverKey: string };
