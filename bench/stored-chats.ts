@@ -1,0 +1,88 @@
+import { randomUUID } from 'node:crypto';
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { CURRENT_SESSION_SCHEMA_VERSION } from '@ostral/core/sessions/session-binding';
+import { getWorkspaces } from '@ostral/shared/config/workspaces';
+import { sdkProjectDirFromCwd } from '@ostral/shared/sessions/engine/sdk-session-store';
+import { ensureSessionDir, ostralSidecarPath } from '@ostral/shared/sessions/session-paths';
+import { localSdkTranscriptState, OSTRAL_SIDECAR_VERSION } from '@ostral/shared/sessions/sidecar';
+import type { AppDriver } from '@ostral/testkit/app-driver';
+import { signIn } from '../e2e/sign-in';
+
+export interface StoredChat {
+  id: string;
+  transcriptPath: string;
+  /** Words that only its first message holds, and only its last. */
+  firstWords: string;
+  lastWords: string;
+}
+
+const wordsOf = (id: string, row: number) => `Message ${row} of ${id}.`;
+const answerOf = (id: string, row: number) =>
+  `${wordsOf(id, row)} Two **steps**:\n\n- read \`notes.md\`\n- reply`;
+
+function messageOf(id: string, row: number) {
+  if (row % 2 === 0) return { role: 'user', content: `${wordsOf(id, row)} What comes next?` };
+  return {
+    id: `msg_${id}_${row}`,
+    type: 'message',
+    role: 'assistant',
+    model: 'claude-sonnet-4-6',
+    content: [{ type: 'text', text: answerOf(id, row) }],
+    stop_reason: 'end_turn',
+    usage: { input_tokens: 120, output_tokens: 24 },
+  };
+}
+
+function writeChat(workspaceRoot: string, index: number, rowCount: number): StoredChat {
+  const id = `chat-${index}`;
+  const sdkSessionId = randomUUID();
+  const sdkCwd = ensureSessionDir(workspaceRoot, id);
+  const lastMessageAt = Date.now() - index * 60_000;
+  const uuids = Array.from({ length: rowCount }, () => randomUUID());
+  const rows = uuids.map((uuid, row) => {
+    const message = messageOf(id, row);
+    const timestamp = new Date(lastMessageAt - (rowCount - row) * 1000).toISOString();
+    const parentUuid = uuids[row - 1] ?? null;
+    return { type: message.role, uuid, parentUuid, sessionId: sdkSessionId, cwd: sdkCwd, timestamp, message };
+  });
+  const sidecar = {
+    sidecarVersion: OSTRAL_SIDECAR_VERSION,
+    sessionSchemaVersion: CURRENT_SESSION_SCHEMA_VERSION,
+    sessionId: id,
+    sdkSessionId,
+    sdkCwd,
+    customTitle: `Chat ${index}`,
+    preview: wordsOf(id, 0),
+    description: answerOf(id, rowCount - 1),
+    messageCount: rowCount,
+    createdAt: lastMessageAt,
+    lastUsedAt: lastMessageAt,
+    lastMessageAt,
+    connectionBinding: { kind: 'inherited' },
+    pendingInputs: [],
+    transcriptState: localSdkTranscriptState(),
+  };
+  writeFileSync(ostralSidecarPath(workspaceRoot, id), JSON.stringify(sidecar, null, 2));
+
+  const projectDir = sdkProjectDirFromCwd(sdkCwd);
+  const transcriptPath = join(projectDir, `${sdkSessionId}.jsonl`);
+  mkdirSync(projectDir, { recursive: true });
+  writeFileSync(transcriptPath, rows.map((row) => `${JSON.stringify(row)}\n`).join(''));
+  return { id, transcriptPath, firstWords: wordsOf(id, 0), lastWords: wordsOf(id, rowCount - 1) };
+}
+
+/** Leaves a signed-in home with one chat for each number of rows, newest first, and no application running. */
+export async function storeChats(driver: AppDriver, modelUrl: string, rowCounts: number[]) {
+  const { app } = await signIn(driver.launch(), modelUrl);
+  await app.quit();
+  // The application's own path rules find the driver's folders through these.
+  Object.assign(process.env, {
+    HOME: driver.home,
+    USERPROFILE: driver.home,
+    OSTRAL_CONFIG_DIR: driver.configDir,
+  });
+  const [workspace] = getWorkspaces();
+  if (!workspace) throw new Error('Signing in made no workspace');
+  return rowCounts.map((rowCount, index) => writeChat(workspace.rootPath, index, rowCount));
+}
