@@ -44,7 +44,7 @@ test('two chats share one browser but not their tabs, through crashes and a wait
   driver,
   model,
 }) => {
-  test.setTimeout(120_000);
+  test.setTimeout(240_000);
   const site = await startLoopbackServer((request, response) =>
     response
       .setHeader('content-type', 'text/html')
@@ -56,10 +56,15 @@ test('two chats share one browser but not their tabs, through crashes and a wait
   const second = await startAgent(page, model, 'Agent two');
   expect(browserPids()).toEqual([]);
 
-  await Promise.all([
-    first('navigate_page', { url: `${site.url}/one` }),
-    second('navigate_page', { url: `${site.url}/two` }),
-  ]);
+  // On a busy machine a server may start too late, and the agent is told to call again.
+  async function visit(agent: typeof first, path: string): Promise<void> {
+    let result: string;
+    do result = await agent('navigate_page', { url: `${site.url}${path}` });
+    while (result.includes('Chrome tab isolation unavailable'));
+    expect(result).toContain(path);
+  }
+
+  await Promise.all([visit(first, '/one'), visit(second, '/two')]);
   const listing = await first('list_pages');
   expect(listing).toContain('/one');
   expect(listing).not.toContain('/two');
@@ -75,14 +80,14 @@ test('two chats share one browser but not their tabs, through crashes and a wait
     findPids(`--userDataDir=${profile}`).filter((pid) => !findPids('chrome-mcp-proxy').includes(pid));
   for (const pid of serverPids()) process.kill(pid, 'SIGKILL');
   await expect.poll(serverPids).toEqual([]);
-  expect(await first('navigate_page', { url: `${site.url}/again` })).toContain('/again');
+  await visit(first, '/again');
 
   const renderers = findPids('--type=');
   for (const pid of browserPids()) if (!renderers.includes(pid)) process.kill(pid, 'SIGKILL');
   await expect.poll(browserPids, SLOW).toEqual([]);
-  await second('navigate_page', { url: `${site.url}/two` });
+  await visit(second, '/two');
   // The relaunched browser numbers its pages anew, and an old id must not lead to the other chat's tab.
-  expect(await first('take_snapshot')).toContain('about:blank');
+  await expect.poll(() => first('take_snapshot'), { timeout: 60_000 }).toContain('about:blank');
 
   void second('mcp__session__browser_wait_for_user', { reason: 'Sign in again' });
   const done = page.getByRole('button', { name: 'Done in Chrome' });

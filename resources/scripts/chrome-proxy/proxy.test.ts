@@ -16,7 +16,9 @@ const SERVER = `require('readline').createInterface({ input: process.stdin }).on
     : {
         isError: params?.name === 'select_page',
         received: params?.arguments,
-        content: [{ type: 'text', text: '## Pages\\n1: theirs\\n2: mine\\n## Other\\n1: kept' }],
+        content: params?.arguments?.format === 'jpeg'
+          ? [{ type: 'image', data: 'AAAA', mimeType: 'image/jpeg' }]
+          : [{ type: 'text', text: '## Pages\\n1: theirs\\n2: mine\\n## Other\\n1: kept' }],
         structuredContent: { pages: [{ id: 1 }, { id: 2, selected: true }] },
       };
   if (id) console.log(JSON.stringify({ id, result }));
@@ -103,4 +105,13 @@ test('a tab that could not be brought to the front is not reported as shown', as
   });
   await ask(toolCall('list_pages', {}));
   expect(await proxy.handleHostRequest('b', 'focus_current_page')).toMatchObject({ ok: false });
+});
+
+test('a page whose PNG the server does not send is captured as a JPEG', async () => {
+  const { proxy, ask } = startProxy();
+  await ask(toolCall('list_pages', {}));
+  expect(await proxy.handleHostRequest('a', 'capture_current_page_screenshot')).toMatchObject({
+    ok: true,
+    screenshot: { mimeType: 'image/jpeg' },
+  });
 });

@@ -71,10 +71,11 @@ export class ChromeProxy {
       );
       return { ok: error === undefined, error };
     }
-    const answer = await server.call(
-      `screenshot-${id}`,
-      toolCall('take_screenshot', { pageId: page.id, format: 'png' }),
-    );
+    const capture = (format: string) =>
+      server.call(`screenshot-${id}`, toolCall('take_screenshot', { pageId: page.id, format }));
+    let answer = await capture('png');
+    // From 2 MB on, which one photograph on a dense display reaches, the server answers with a file's name instead.
+    if (!extractScreenshot(answer) && !failureOf(answer)) answer = await capture('jpeg');
     const screenshot = extractScreenshot(answer);
     return screenshot
       ? { ok: true, screenshot: { ...screenshot, label: page.label } }

@@ -32,7 +32,7 @@ export function SourcesPage({ match }: RouteScreenProps<'sources' | 'source'>) {
 
   return (
     <div className="flex h-full min-h-0">
-      <PageColumn variant="shrink" width={320} className="border-r">
+      <PageColumn variant="shrink" width={320} className="max-w-[45%] border-r">
         <PageHeader
           title="Connected Apps"
           leading={

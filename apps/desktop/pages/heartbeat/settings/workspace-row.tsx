@@ -44,7 +44,7 @@ export function HeartbeatWorkspaceRow({ workspace, settings, defaultOpen }: Work
       <div className="flex items-center gap-4 pr-4">
         <button
           type="button"
-          aria-label={`Expand heartbeat settings for ${workspace.name}`}
+          aria-description={`Expand heartbeat settings for ${workspace.name}`}
           aria-expanded={isOpen}
           className="flex min-w-0 flex-1 cursor-pointer items-center gap-2.5 rounded-xl px-4 py-3.5 text-left -outline-offset-2"
           onClick={() => setOpen(!isOpen)}

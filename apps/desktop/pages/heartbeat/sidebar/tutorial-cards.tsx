@@ -52,7 +52,7 @@ function TutorialCard({ spriteName, foldedByDefault = false, children }: Tutoria
         />
       </button>
       {!isFolded && (
-        <div className="flex max-h-[min(40vh,100vh-29rem)] flex-col gap-1.5 overflow-y-auto px-3 pb-3">
+        <div className="flex max-h-[clamp(11rem,100vh-29rem,40vh)] flex-col gap-1.5 overflow-y-auto px-3 pb-3">
           {children}
         </div>
       )}
@@ -144,7 +144,7 @@ export function HeartbeatAppsConnectedCard({
         I'll run quietly in the background and only show up when something looks actionable.
       </p>
       {onDismiss && (
-        <Button variant="outline" size="xs" className="shrink-0 self-end" onClick={onDismiss}>
+        <Button variant="outline" size="xs" className="sticky bottom-0 shrink-0 self-end" onClick={onDismiss}>
           Got it
         </Button>
       )}

@@ -42,7 +42,7 @@ async function disconnect({ workspaceId, id, name }: IntegrationDetail): Promise
 
 function InfoRow({ label, value }: { label: string; value: string }) {
   return (
-    <div className="flex gap-3 px-4 py-2.5">
+    <div className="flex flex-wrap gap-x-3 px-4 py-2.5">
       <dt className="w-30 shrink-0 text-muted-foreground">{label}</dt>
       <dd className="min-w-0 truncate">{value}</dd>
     </div>
