@@ -65,7 +65,7 @@ test('sessions are paged, renamed, labelled and archived from the sidebar', asyn
   await expect(clients.getByRole('option')).toHaveCount(2);
 
   await row('Contract').hover();
-  await page.getByRole('listbox').getByRole('button', { name: 'Archive session' }).click();
+  await row('Contract').getByTitle('Archive session').click();
   await expect(row('Contract')).toBeHidden();
   await page.getByRole('button', { name: 'Undo' }).click();
   await expect(row('Contract')).toBeVisible();

@@ -23,17 +23,18 @@ export function FileTypeFilter({ value, onChange, files }: FileTypeFilterProps) 
     ...choice,
     count: filesOfType(files, choice.type).length,
   })).filter(({ type, count }) => type === 'all' || type === value || count > 0);
+  const chosenLabel = choices.find(({ type }) => type === value)?.label;
   return (
     <DropdownMenu>
       <DropdownTrigger asChild>
         <Button
           variant="ghost"
           size="sm"
-          aria-label="Filter by type"
+          aria-label={`Filter by type: ${chosenLabel}`}
           title="Filter by type"
           className={cn(value === 'all' ? 'text-muted-foreground' : 'bg-foreground/8 text-foreground')}
         >
-          {choices.find(({ type }) => type === value)?.label}
+          {chosenLabel}
           <ChevronDown className="size-3.5" />
         </Button>
       </DropdownTrigger>

@@ -68,7 +68,7 @@ test('opens each kind of record its own way, and leads back to its chat', async 
 test('narrows by chat, type and search', async () => {
   const { user } = await showPage();
   await user.click(screen.getByRole('button', { name: 'Show only files from this chat' }));
-  await user.click(screen.getByRole('button', { name: 'Filter by type' }));
+  await user.click(screen.getByRole('button', { name: /^Filter by type/ }));
   const types = screen.getAllByRole('menuitemradio').map((item) => item.textContent);
   expect(types).toEqual(['All types2', 'Documents1', 'Spreadsheets1']);
 

@@ -28,8 +28,8 @@ export function DevOAuthCallbackPortNotice({ ports, onRotate }: PortNoticeProps)
   const busy = ports.status === 'conflict';
   return (
     <InfoBox variant={busy ? 'error' : 'default'} icon={busy ? <TriangleAlert /> : <Info />}>
-      <div className="flex items-start gap-4">
-        <div className="min-w-0 flex-1">
+      <div className="flex flex-wrap items-start gap-x-4 gap-y-2">
+        <div className="min-w-0 grow basis-64">
           <p className="font-medium">Dev OAuth callback port is {busy ? 'busy' : 'pinned'}</p>
           <p className="text-muted-foreground text-xs leading-5">
             Ostral Dev is using <Mono className="select-text">{ports.redirectUrl}</Mono> for Local MCP OAuth

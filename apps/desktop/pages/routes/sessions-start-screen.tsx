@@ -15,7 +15,7 @@ export function SessionsStartScreen() {
   if (!loaded) return null;
   if (skills.length === 0) return <EmptyMessage icon={<MessageSquare />} title="No conversations yet" />;
   return (
-    <div className="flex flex-1 flex-col items-center justify-center gap-5 overflow-y-auto p-8">
+    <div className="flex flex-1 flex-col items-center justify-center-safe gap-5 overflow-y-auto px-4 py-8">
       <h1 className="text-base text-muted-foreground">Try a workflow to get started</h1>
       <ul className="grid w-full max-w-[780px] grid-cols-3 gap-3">
         {suggestions.map((skill) => (

@@ -87,7 +87,7 @@ export function SessionGroup({
 }: SessionGroupHeaderProps & { groupKey: string; children: ReactNode }) {
   const { setNodeRef, isOver } = useDroppable({ id: groupKey });
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a group of a list box's options, not of form fields
+    // biome-ignore lint/a11y/useSemanticElements: a group of sessions, not of form fields
     <div
       ref={setNodeRef}
       role="group"
@@ -99,7 +99,12 @@ export function SessionGroup({
       )}
     >
       <SessionGroupHeader {...header} />
-      <SessionGroupBody isOpen={header.isOpen}>{children}</SessionGroupBody>
+      <SessionGroupBody isOpen={header.isOpen}>
+        {/* A list box may hold only options, so each group has its own, below the header's buttons. */}
+        <div role="listbox" aria-label={header.label}>
+          {children}
+        </div>
+      </SessionGroupBody>
     </div>
   );
 }

@@ -105,9 +105,8 @@ export function SessionList({
     <div className="relative flex min-h-0 flex-1 flex-col">
       <DragToLabel items={flatItems}>
         <ScrollPane viewportRef={viewportRef} containedWidth className="flex-1">
-          <div
+          <section
             ref={zoneRef}
-            role="listbox"
             aria-label="Sessions"
             data-focus-zone="session-list"
             data-testid="session-list"
@@ -122,8 +121,12 @@ export function SessionList({
               >
                 {sessions.map(renderRow)}
               </SessionGroup>
-            )) ?? flatItems.map(renderRow)}
-          </div>
+            )) ?? (
+              <div role="listbox" aria-label="Sessions">
+                {flatItems.map(renderRow)}
+              </div>
+            )}
+          </section>
           {hasMore && <LoadMoreRow key={flatItems.length} viewportRef={viewportRef} onVisible={loadMore} />}
         </ScrollPane>
       </DragToLabel>

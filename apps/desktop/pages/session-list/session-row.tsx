@@ -112,17 +112,16 @@ export const SessionRow = memo(function SessionRow({
             <span className="pr-1.5 text-muted-foreground text-xs tabular-nums group-hover:hidden group-data-[state=open]:hidden">
               {lastMessageAt ? <SessionAge time={lastMessageAt} /> : null}
             </span>
-            <button
+            {/* For the pointer only: an option may hold no control, and the row's menu has the same command. */}
+            <span
               {...noDrag}
-              type="button"
-              tabIndex={-1}
+              aria-hidden
               title={archiveLabel}
-              aria-label={archiveLabel}
               className="hidden size-6 items-center justify-center rounded-md text-muted-foreground hover:bg-foreground/8 hover:text-foreground group-hover:flex group-data-[state=open]:flex"
               onClick={() => (isArchived ? chatActions.onUnarchiveSession(id) : onArchive(id))}
             >
               {isArchived ? <Inbox className="size-3.5" /> : <Archive className="size-3.5" />}
-            </button>
+            </span>
           </span>
         </div>
       </ContextMenuTrigger>

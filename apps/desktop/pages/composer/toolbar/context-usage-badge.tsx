@@ -24,7 +24,7 @@ export function ContextUsageBadge({
     <Tooltip>
       <TooltipTrigger
         type="button"
-        aria-label={`Context: ${usage.summary}`}
+        aria-label={`Context: ${usage.text}, ${usage.summary}`}
         className={cn(
           'focus-ring inline-flex h-6 shrink-0 cursor-default select-none items-center gap-1 rounded-md px-1.5 text-xs tabular-nums',
           contextStatus.isCompacting

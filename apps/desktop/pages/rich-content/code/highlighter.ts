@@ -9,7 +9,23 @@ export const DIFF_THEMES = { light: 'quelm-light', dark: 'quelm-dark' } as const
 type ThemeLoader = () => Promise<{ default: ThemeRegistration }>;
 
 const languageLoaders = new Map(Object.entries(bundledLanguages));
-const themeLoaders = new Map<string, ThemeLoader>(Object.entries(bundledThemes));
+
+function recoloured(load: ThemeLoader, colorReplacements: Record<string, string>): ThemeLoader {
+  return async () => ({ default: { ...(await load()).default, colorReplacements } });
+}
+
+// The default pair, with the colours that fall short of a 4.5:1 contrast on our surfaces made stronger.
+const defaultLight = recoloured(bundledThemes['github-light'], {
+  '#d73a49': '#c02636',
+  '#e36209': '#a84600',
+  '#22863a': '#1a7230',
+  '#6a737d': '#59636e',
+});
+const defaultDark = recoloured(bundledThemes['github-dark'], { '#6a737d': '#9aa3ad' });
+
+const themeLoaders = new Map<string, ThemeLoader>(
+  Object.entries({ ...bundledThemes, 'github-light': defaultLight, 'github-dark': defaultDark }),
+);
 
 // The JavaScript engine spares the page the default engine's WebAssembly download.
 const highlighter = createHighlighterCoreSync({
@@ -35,8 +51,8 @@ function transparentCopy(name: string, load: ThemeLoader): ThemeLoader {
 /** Adds the themes that let a diff take the colour of the surface it sits on. */
 export function registerDiffThemes(): void {
   if (themeLoaders.has(DIFF_THEMES.dark)) return;
-  themeLoaders.set(DIFF_THEMES.dark, transparentCopy(DIFF_THEMES.dark, bundledThemes['github-dark']));
-  themeLoaders.set(DIFF_THEMES.light, transparentCopy(DIFF_THEMES.light, bundledThemes['github-light']));
+  themeLoaders.set(DIFF_THEMES.dark, transparentCopy(DIFF_THEMES.dark, defaultDark));
+  themeLoaders.set(DIFF_THEMES.light, transparentCopy(DIFF_THEMES.light, defaultLight));
 }
 
 /** The highlighter with the theme and the language loaded. `lang` is "text" for a language it does not know. */

@@ -7,7 +7,8 @@ const MIN_BAR_PERCENT = 8;
 export function SessionsPerDayChart({ bars, rangeStart, rangeEnd }: SessionsPerDay) {
   const scale = Math.max(1, ...bars.map(({ count }) => count));
   return (
-    <figure className="px-4 py-3.5">
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: the page has no control, and keys scroll it only once it holds the focus
+    <figure tabIndex={0} className="rounded-t-xl px-4 py-3.5">
       <figcaption className="mb-3 font-medium text-sm">Sessions per day</figcaption>
       <div className="flex h-24 gap-0.75 border-b">
         {bars.map(({ key, date, count }) => {

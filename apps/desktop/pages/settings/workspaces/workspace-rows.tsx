@@ -22,7 +22,7 @@ export function WorkspaceNameRow({ name }: { name: string }) {
     <SettingsRow label="Name" description={name}>
       <WithTooltip content={RENAME_DISABLED}>
         <span>
-          <Button variant="outline" size="sm" disabled aria-label={RENAME_DISABLED}>
+          <Button variant="outline" size="sm" disabled aria-description={RENAME_DISABLED}>
             Edit
           </Button>
         </span>

@@ -41,7 +41,7 @@ export function WorkspaceSwitcher() {
     <>
       <DropdownMenu>
         <DropdownTrigger
-          aria-label="Select workspace"
+          aria-label={active ? `Select workspace: ${active.name}` : 'Select workspace'}
           className="focus-ring flex min-w-0 flex-1 items-center gap-2 pr-3 pl-4.5 text-left font-medium text-sm ring-inset transition-colors hover:bg-foreground/5 data-[state=open]:bg-foreground/8"
         >
           <NamedIcon name={active?.icon} className="size-4 shrink-0 text-muted-foreground" />

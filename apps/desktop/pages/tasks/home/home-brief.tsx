@@ -78,14 +78,7 @@ export function HomeBrief({
       collapsedAside={isBusy ? 'Scanning' : age}
       onReviewItemTodoDraft={onTodoDraft}
       footer={
-        <Button
-          variant="outline"
-          size="xs"
-          aria-label={label}
-          title={label}
-          disabled={isBusy}
-          onClick={request}
-        >
+        <Button variant="outline" size="xs" title={label} disabled={isBusy} onClick={request}>
           {icon}
           {text}
         </Button>

@@ -25,7 +25,13 @@ export function ProjectGlyph({ icon, name, className }: ProjectGlyphProps) {
   let glyph = <NamedIcon name={value} className="size-[1em] text-muted-foreground" />;
   if (isEmoji(value)) glyph = <span>{value}</span>;
   else if (!value && name !== undefined)
-    glyph = <span className="font-bold text-[0.64em] text-muted-foreground">{iconInitials(name)}</span>;
+    // Drawn by the style, so that the initials count as a picture and not as the text of their button.
+    glyph = (
+      <span
+        data-initials={iconInitials(name)}
+        className="font-bold text-[0.64em] text-muted-foreground before:content-[attr(data-initials)]"
+      />
+    );
   return (
     <span aria-hidden className={cn('inline-flex shrink-0 items-center text-base leading-none', className)}>
       {glyph}

@@ -22,8 +22,8 @@ export function SettingsSection({
 }: SettingsSectionProps) {
   return (
     <section className={cn('flex flex-col gap-3', className)}>
-      <div className="flex items-end justify-between gap-4 px-1">
-        <div className="min-w-0">
+      <div className="flex flex-wrap items-end justify-between gap-x-4 gap-y-2 px-1">
+        <div className="min-w-0 grow basis-52">
           <div className="flex items-center gap-2">
             <h3
               className={cn(
