@@ -2,8 +2,9 @@ import { randomBytes } from 'node:crypto';
 import { cpSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join, matchesGlob, relative } from 'node:path';
 import { BridgeClient, RefusedRequest } from '@ostral/testkit/app-driver/bridge-client';
+import { expect } from '../e2e/fixtures';
 import { signIn } from '../e2e/sign-in';
-import { chat, createChat, messageFor, reciteTags, runTurn } from './chats';
+import { chat, createChat, messageFor, reciteTags } from './chats';
 import { filesUnder } from './files-under';
 import { drill } from './ledger';
 import { openApp } from './open-app';
@@ -32,6 +33,21 @@ const addServer =
     const { targetFingerprint, reviewFingerprint } = await client.rpc('localMcp.previewInstall', change);
     await client.rpc('localMcp.applyPatch', { ...change, targetFingerprint, reviewFingerprint });
   };
+
+/** A chat whose transcript cannot be read shows only a notice, so the turn is followed by its state alone. */
+const continueChat: Use = async (client, { workspaceId, sessionId }) => {
+  const state = async () =>
+    (await client.resource('sessions', 'list', { workspaceId })).find(({ id }) => id === sessionId)?.runtime
+      .sessionState;
+  await client.rpc('session.sendMessage', { sessionId, message: messageFor(unique()) });
+  for (const next of ['running', 'idle']) await expect.poll(state, { intervals: [20] }).toBe(next);
+};
+
+/** A transcript may have grown. Any other file that merely begins the same way was written anew. */
+function holds(file: string, damaged: Buffer): boolean {
+  const content = readFileSync(file);
+  return damaged.equals(file.endsWith('.jsonl') ? content.subarray(0, damaged.length) : content);
+}
 
 /**
  * Each file, under the configuration folder, with what makes the application write it: a damaged file is most
@@ -62,8 +78,7 @@ const FILES: Record<string, Use> = {
     }),
   'workspaces/*/sessions/*/session.ostral.json': (client, { sessionId }) =>
     client.resource('sessions', 'update', { sessionId, command: { type: 'rename', name: unique() } }),
-  'sdk-config/projects/*/*.jsonl': (client, { sessionId }) =>
-    runTurn(client, sessionId, messageFor(unique())),
+  'sdk-config/projects/*/*.jsonl': continueChat,
 };
 
 const DAMAGES: Record<string, (content: Buffer) => Buffer> = {
@@ -96,7 +111,7 @@ for (const [damage, applyDamage] of Object.entries(DAMAGES)) {
         writeFileSync(path, damaged);
 
         const app = driver.launch();
-        let outcome = 'saving works';
+        let outcome = 'the request is accepted';
         try {
           await use(await openApp(app), place).catch((error) => {
             if (!(error instanceof RefusedRequest)) throw error;
@@ -105,7 +120,7 @@ for (const [damage, applyDamage] of Object.entries(DAMAGES)) {
         } finally {
           await app.quit();
         }
-        const keptIn = filesUnder(configDir).find((file) => readFileSync(file).includes(damaged));
+        const keptIn = filesUnder(configDir).find((file) => holds(file, damaged));
         if (!keptIn) throw new Error('The damaged file was overwritten or deleted');
         return `starts, ${outcome}, ${keptIn === path ? 'kept in place' : 'set aside'}`;
       });

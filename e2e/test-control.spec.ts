@@ -6,7 +6,9 @@ import { SCRIPTED_API_KEY } from '@ostral/testkit/scripted-model';
 import { expect, test } from './fixtures';
 
 test('the controls sign in, install a session, seed it and the backend, and reset', async ({ driver }) => {
-  const page = await driver.launch({ env: { E2E_TEST_SECRET: randomUUID() } }).window();
+  const page = await driver
+    .launch({ env: { E2E_TEST_SECRET: randomUUID(), OSTRAL_TASKS_ALPHA: '1' } })
+    .window();
   const client = new BridgeClient(page);
   await client.resource('sessions', 'list', {});
   const workspaceId = (await client.rpc('testControl.seedManagedAuth', { runId: 'run' })).workspaces[0]!.id;
