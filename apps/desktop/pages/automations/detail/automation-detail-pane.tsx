@@ -34,7 +34,11 @@ export function AutomationDetailPane({
         />
         <SettingsSection title="Prompt">
           <SettingsCard>
-            <p className="max-h-64 select-text overflow-y-auto whitespace-pre-wrap break-words px-4 py-3.5 text-sm leading-relaxed">
+            {/* biome-ignore lint/a11y/noNoninteractiveTabindex: keys scroll a long prompt only once it holds the focus */}
+            <p
+              tabIndex={0}
+              className="max-h-64 rounded-xl select-text overflow-y-auto whitespace-pre-wrap break-words px-4 py-3.5 text-sm leading-relaxed"
+            >
               {automation.prompt}
             </p>
           </SettingsCard>

@@ -42,7 +42,7 @@ function ToolRowContent({ row }: { row: ToolRowItem }) {
       )}
       {receipt && (
         <span className="max-w-75 shrink-0 truncate">
-          · <span className="text-accent">{`${receipt.displayLabel}: ${receipt.id}`}</span>
+          · <span className="text-accent-text">{`${receipt.displayLabel}: ${receipt.id}`}</span>
         </span>
       )}
     </>

@@ -68,6 +68,13 @@ export async function loadHighlighter(language: string, theme: string) {
 
 export async function renderCodeToHtml(code: string, language: string, theme: string): Promise<string> {
   const { lang } = await loadHighlighter(language, theme);
-  // Minified code would otherwise hold the page up.
-  return highlighter.codeToHtml(code, { lang, theme, tabindex: false, tokenizeMaxLineLength: 2000 });
+  return highlighter.codeToHtml(code, {
+    lang,
+    theme,
+    tabindex: false,
+    // Minified code would otherwise hold the page up.
+    tokenizeMaxLineLength: 2000,
+    // A language's first line also compiles its grammar. Cut short, it leaves all later lines in the wrong colour.
+    tokenizeTimeLimit: 5000,
+  });
 }

@@ -17,7 +17,7 @@ import type { DataTableColumn } from './data-table-spec';
 import { SortIndicator } from './sort-indicator';
 import type { DataTableController } from './use-data-table-controller';
 
-const IN_FORCE = 'font-medium text-accent';
+const IN_FORCE = 'font-medium text-accent-text';
 
 interface ChoiceProps {
   label: string;
@@ -132,7 +132,7 @@ export function TableControlsMenu({
         {hasActiveControls && (
           <>
             <DropdownSeparator />
-            <DropdownItem className="text-accent" onSelect={table.clearControls}>
+            <DropdownItem className="text-accent-text" onSelect={table.clearControls}>
               Clear all
             </DropdownItem>
           </>
