@@ -10,7 +10,12 @@ export default {
   productName: 'Ostral',
   directories: { output: 'release', buildResources: 'resources' },
   extraMetadata: { main: 'dist/app/electron-main.js' },
-  files: ['dist/app/**', '!**/*.map', '!**/node_modules/@anthropic-ai/claude-agent-sdk-*/**'],
+  files: [
+    'dist/app/**',
+    '!**/*.map',
+    '!dist/app/compile-cache',
+    '!**/node_modules/@anthropic-ai/claude-agent-sdk-*/**',
+  ],
   extraResources: [
     {
       from: `node_modules/@anthropic-ai/claude-agent-sdk-${process.platform}-${process.arch}`,

@@ -45,7 +45,9 @@ const SOURCES = [
 ];
 
 function drawAll(): void {
-  for (let index = 0; index < DIAGRAMS; index++) renderMermaidSvg(SOURCES[index % SOURCES.length]!, COLOURS);
+  for (let drawn = 0; drawn < DIAGRAMS; drawn += SOURCES.length) {
+    for (const source of SOURCES) renderMermaidSvg(source, COLOURS);
+  }
 }
 
 test('drawing diagrams', async () => {

@@ -19,9 +19,11 @@ async function usableAt(app: RunningApp): Promise<number> {
 /** By the page's own record, so that the time the driver takes to attach does not raise the floor. */
 async function loadedAt(app: RunningApp): Promise<number> {
   const page = await app.window();
-  return page.evaluate(
-    () => performance.timeOrigin + performance.getEntriesByType('navigation')[0]!.duration,
-  );
+  return page.evaluate(() => {
+    const [navigation] = performance.getEntriesByType('navigation');
+    if (!navigation?.duration) throw new Error('The empty page has not loaded');
+    return performance.timeOrigin + navigation.duration;
+  });
 }
 
 test('start-up', async ({ driver, model }) => {

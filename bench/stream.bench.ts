@@ -41,7 +41,9 @@ async function timePerDelta(page: Page, model: ScriptedModel, chat: StoredChat):
   await devTools.send('Performance.enable', { timeDomain: 'threadTicks' });
   async function busyMs(): Promise<number> {
     const { metrics } = await devTools.send('Performance.getMetrics');
-    return metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000;
+    const busy = metrics.find(({ name }) => name === 'TaskDuration');
+    if (!busy) throw new Error('The browser reports no task time');
+    return busy.value * 1000;
   }
 
   const [begin, end] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];

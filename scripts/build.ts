@@ -4,6 +4,7 @@
 import { cpSync, globSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, isAbsolute, join, relative, resolve } from 'node:path';
 import { build, type InlineConfig } from 'vite';
+import manifest from '../package.json' with { type: 'json' };
 
 const root = join(import.meta.dirname, '..');
 const outDir = resolve(root, process.env.OSTRAL_BUILD_DIR || 'dist/app');
@@ -15,14 +16,19 @@ const TEST_ENTRIES = [
   'packages/testkit/src/app-driver/bare-electron-host.ts',
 ];
 
+/** Every start needs these, and Node takes far longer over their hundreds of files than over one. */
+const BUNDLED_LIBRARIES =
+  /^(@anthropic-ai\/sdk|@hono\/.*|@modelcontextprotocol\/sdk|@opentelemetry\/.*|cron-parser|cross-spawn|hono|jose|semver|uuid|yaml|zod)$/;
+/** The others load from node_modules, where their binaries and data files are. */
+const EXTERNAL_LIBRARIES = Object.keys(manifest.dependencies).filter((name) => !BUNDLED_LIBRARIES.test(name));
+
 function bundle(folder: string, options: InlineConfig['build']) {
   return build({
     root,
     configFile: false,
     publicDir: false,
     logLevel: 'warn',
-    // The workspace's packages are TypeScript, so they are bundled. Libraries load from node_modules.
-    ssr: { noExternal: [/^@ostral\//], external: ['electron'] },
+    ssr: { noExternal: true, external: ['electron', ...EXTERNAL_LIBRARIES] },
     build: { outDir: join(outDir, folder), emptyOutDir: false, minify: false, target: 'esnext', ...options },
   });
 }

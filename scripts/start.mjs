@@ -34,7 +34,7 @@ ensureBuilt();
 const args = process.argv.slice(2).filter((arg) => arg !== '--electron');
 const command = process.argv.includes('--electron')
   ? [join(root, 'node_modules/electron/cli.js'), join(buildDir, 'electron-main.js')]
-  : ['--enable-source-maps', join(buildDir, 'main.js')];
+  : [join(buildDir, 'main.js')];
 const app = spawn(pinnedNode, [...command, ...args], { stdio: 'inherit' });
 for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => app.kill(signal));
 app.on('exit', (code) => process.exit(code ?? 1));

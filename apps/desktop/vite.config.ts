@@ -1,10 +1,13 @@
 import { readdirSync } from 'node:fs';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import tailwindcss from '@tailwindcss/vite';
 import react from '@vitejs/plugin-react';
-import { defineConfig, type Plugin } from 'vite';
+import { defineConfig, normalizePath, type Plugin, type Rolldown } from 'vite';
 
 const root = join(import.meta.dirname, 'pages');
+const entries = readdirSync(root)
+  .filter((name) => name.endsWith('.html'))
+  .map((name) => join(root, name));
 
 /** Under the development server only, lets the standalone component inspector attach to the main window. */
 const componentDevTools: Plugin = {
@@ -18,6 +21,31 @@ const componentDevTools: Plugin = {
     };
   },
 };
+
+const staticImports = new Map<string, Set<string>>();
+
+/** The modules that load before an entry's first line runs. */
+function loadedWith(entry: string, graph: Rolldown.ChunkingContext): Set<string> {
+  const known = staticImports.get(entry);
+  if (known) return known;
+  const modules = new Set(graph.getModuleInfo(entry)?.importedIds);
+  for (const id of modules) {
+    for (const imported of graph.getModuleInfo(id)?.importedIds ?? []) modules.add(imported);
+  }
+  staticImports.set(entry, modules);
+  return modules;
+}
+
+/**
+ * One chunk for what the same pages need at once. Left alone, the bundler also divides that by which lazy
+ * screens use it, into hundreds of files that the host has to serve one by one.
+ */
+function startChunkOf(id: string, graph: Rolldown.ChunkingContext): string | null {
+  // A page's own script mounts that page, so it must not lie in a chunk that another page may import.
+  if (basename(id) === 'main.tsx') return null;
+  const pages = entries.filter((entry) => loadedWith(normalizePath(entry), graph).has(id));
+  return pages.length > 0 ? `start-${pages.map((page) => basename(page, '.html')).join('-')}` : null;
+}
 
 /**
  * The pages' build. Every HTML file at the top of `pages` is an entry.
@@ -36,9 +64,13 @@ export default defineConfig({
     // The pages come from disk, not over a network.
     chunkSizeWarningLimit: Number.POSITIVE_INFINITY,
     rolldownOptions: {
-      input: readdirSync(root)
-        .filter((name) => name.endsWith('.html'))
-        .map((name) => join(root, name)),
+      input: entries,
+      output: {
+        codeSplitting: {
+          includeDependenciesRecursively: false,
+          groups: [{ name: startChunkOf, debugName: 'start' }],
+        },
+      },
     },
   },
 });

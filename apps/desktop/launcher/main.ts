@@ -1,5 +1,5 @@
 import { createChromiumHost } from '@ostral/host/chromium/chromium-host';
 import { readHostOptions } from './host-options';
-import { launch } from './launch';
+import { launchWithHeadStart } from './launch-with-head-start';
 
-void launch(createChromiumHost(readHostOptions(import.meta.dirname)));
+void launchWithHeadStart(createChromiumHost(readHostOptions(import.meta.dirname)));

@@ -53,7 +53,7 @@ export class AppDriver {
     const run = new RunningApp(
       {
         executable: electron ?? process.execPath,
-        args: [...(electron ? browserArgs : ['--enable-source-maps']), script, ...args],
+        args: [...(electron ? browserArgs : []), script, ...args],
         home,
         env: cleanEnvironment(home, {
           OSTRAL_CONFIG_DIR: this.configDir,

@@ -25,9 +25,13 @@ export function createChromiumApp(options: HostOptions, deps: ChromiumAppDeps): 
   let name = 'Ostral';
   let ready: Promise<void> | undefined;
   let lock: Server | null = null;
+  let lockAttempt: Promise<Server | null> | undefined;
   let exiting = false;
+  const secondInstanceHeard = Promise.withResolvers<void>();
 
-  function onSecondInstance(argv: string[]): void {
+  async function onSecondInstance(argv: string[]): Promise<void> {
+    // The lock can be taken before the main process has loaded, and a sign-in link must not be lost meanwhile.
+    await secondInstanceHeard.promise;
     // There is no dock icon to click, so launching again is the way back to an application without windows.
     if (deps.getWindows().length === 0) events.emit('activate');
     events.emit('secondInstance', argv);
@@ -41,17 +45,20 @@ export function createChromiumApp(options: HostOptions, deps: ChromiumAppDeps): 
     paths: { ...options.paths, packageResources: options.paths.application, executable: process.execPath },
     devServerUrl: options.devServerUrl,
     scriptRuntime: { command: process.execPath, env: {} },
-    on: (eventName, listener) =>
-      events.on(eventName, (...args) => {
+    on(eventName, listener) {
+      if (eventName === 'secondInstance') secondInstanceHeard.resolve();
+      return events.on(eventName, (...args) => {
         if (!exiting) listener(...args);
-      }),
+      });
+    },
     setName(newName) {
       name = newName;
     },
     getName: () => name,
     getUserDataPath: () => join(applicationDataDir(), name),
     async requestSingleInstanceLock() {
-      lock ??= await takeInstanceLock(app.getUserDataPath(), process.argv, onSecondInstance);
+      lockAttempt ??= takeInstanceLock(app.getUserDataPath(), process.argv, onSecondInstance);
+      lock = await lockAttempt;
       return lock !== null;
     },
     whenReady() {

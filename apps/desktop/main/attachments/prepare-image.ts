@@ -1,6 +1,6 @@
 import { parse } from 'node:path';
 import { IMAGE_LIMITS } from '@ostral/core/files/file-attachment';
-import sharp, { type Sharp } from 'sharp';
+import type { Sharp } from 'sharp';
 import { isHeicImage, transcodeHeicToJpeg } from './heic';
 
 interface ImageFile {
@@ -69,6 +69,7 @@ export async function prepareImageAttachmentForStorage(incoming: ImageFile): Pro
   const file = isHeicImage(incoming.mimeType, incoming.buffer)
     ? asJpeg(await transcodeHeicToJpeg(incoming.buffer), incoming.name)
     : incoming;
+  const { default: sharp } = await import('sharp');
   // Encoding drops the orientation tag, so the pixels are turned instead.
   const image = sharp(file.buffer, { autoOrient: true, failOn: 'none' });
   const size = await readSize(image).catch((cause) => {

@@ -3,12 +3,12 @@ import { rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { ThumbnailsFacet } from '@ostral/host/facets/shell';
-import sharp from 'sharp';
 
 const THUMBNAIL_SIZE = { width: 200, height: 200 };
 
 /** Null for anything that is not a picture. */
-function scaleDown(path: string): Promise<Buffer | null> {
+async function scaleDown(path: string): Promise<Buffer | null> {
+  const { default: sharp } = await import('sharp');
   return sharp(path, { autoOrient: true })
     .resize({ ...THUMBNAIL_SIZE, fit: 'inside', withoutEnlargement: true })
     .png()

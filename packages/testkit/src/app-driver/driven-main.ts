@@ -2,7 +2,7 @@
 import { createChromiumHost } from '@ostral/host/chromium/chromium-host';
 import type { Host } from '@ostral/host/host';
 import { readHostOptions } from '../../../../apps/desktop/launcher/host-options';
-import { launch } from '../../../../apps/desktop/launcher/launch';
+import { launchWithHeadStart } from '../../../../apps/desktop/launcher/launch-with-head-start';
 import { ScriptedDesktop } from '../scripted-desktop';
 import { ScriptedForeground } from '../scripted-foreground';
 import { pretendFloating } from './pretend-floating';
@@ -30,4 +30,4 @@ function asPackage(folder: string): Host {
 }
 
 const packageFolder = process.env.OSTRAL_E2E_PACKAGE_FOLDER;
-void launch(packageFolder ? asPackage(packageFolder) : host);
+void launchWithHeadStart(packageFolder ? asPackage(packageFolder) : host);
