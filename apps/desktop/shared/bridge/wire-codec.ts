@@ -51,8 +51,12 @@ function unpack(packed: unknown): unknown {
   }
 }
 
+// Every field of a long transcript passes through here, so nothing is allocated for one. The spread makes each
+// key an own property, which keeps the assignment harmless for a key "__proto__".
 function mapValues(record: object, map: (value: unknown) => unknown): Record<string, unknown> {
-  return Object.fromEntries(Object.entries(record).map(([key, value]) => [key, map(value)]));
+  const mapped: Record<string, unknown> = { ...record };
+  for (const key of Object.keys(mapped)) mapped[key] = map(mapped[key]);
+  return mapped;
 }
 
 // In blocks, because a call takes only so many arguments. A multiple of three needs no padding.

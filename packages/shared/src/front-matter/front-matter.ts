@@ -10,6 +10,17 @@ export interface FrontMatterDocument {
 const OPENING_LINE = /^\uFEFF?---[ \t]*(?:ya?ml[ \t]*)?\r?\n/;
 const CLOSING_LINE = /(?<=^|\n)---[^\n]*(?:\n|$)/;
 
+const MAX_REMEMBERED_HEADERS = 1000;
+/** Every send lists all skills again, and parsing their unchanged YAML would be most of that work. */
+const parsedHeaders = new Map<string, FrontMatterDocument['data']>();
+
+function parseHeader(yaml: string): FrontMatterDocument['data'] {
+  const data = parsedHeaders.get(yaml) ?? parse(yaml, { logLevel: 'error' }) ?? {};
+  if (parsedHeaders.size >= MAX_REMEMBERED_HEADERS) parsedHeaders.clear();
+  parsedHeaders.set(yaml, data);
+  return structuredClone(data);
+}
+
 /** Splits Markdown into its YAML front matter and its body. Throws when the YAML does not parse. */
 export function parseFrontMatter(text: string): FrontMatterDocument {
   const opening = OPENING_LINE.exec(text);
@@ -18,7 +29,7 @@ export function parseFrontMatter(text: string): FrontMatterDocument {
   const rest = text.slice(opening[0].length);
   const closing = CLOSING_LINE.exec(rest);
   return {
-    data: parse(rest.slice(0, closing?.index), { logLevel: 'error' }) ?? {},
+    data: parseHeader(rest.slice(0, closing?.index)),
     body: closing ? rest.slice(closing.index + closing[0].length) : '',
   };
 }

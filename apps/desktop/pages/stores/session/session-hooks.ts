@@ -1,4 +1,6 @@
+import { useCallback, useSyncExternalStore } from 'react';
 import { DEFAULT_SESSION_OPTIONS } from './composer-options';
+import { readSession, subscribeToSession } from './paced-session';
 import type { ClientSession } from './reducer/client-session';
 import { resolveLegacyRouteHandle } from './session-handles';
 import { EMPTY_DRAFT, type SessionState, useSessionStore } from './session-state';
@@ -23,8 +25,12 @@ export function useSessionSelector<Value>(
   });
 }
 
-/** Renders again at every streamed delta. */
-export const useSession = (handle: Handle) => useSessionSelector(handle, (session) => session);
+/** The whole session, so it renders again as streamed text grows, though not for every delta. */
+export function useSession(handle: Handle): ClientSession | undefined {
+  const key = handle ?? '';
+  const subscribe = useCallback((onChange: () => void) => subscribeToSession(key, onChange), [key]);
+  return useSyncExternalStore(subscribe, () => readSession(key));
+}
 
 export const useSessionMetaMap = () => useSessionStore((state) => state.meta);
 

@@ -5,6 +5,7 @@ import { useLocation } from '../../routes/navigation';
 import { appToast } from '../../ui/app-toast';
 import { heldAnswer, installMainProcess, sessionRecord, settle } from '../main-process.fixture';
 import { workspaceStore } from '../workspace/workspace-store';
+import { readSession, subscribeToSession } from './paced-session';
 import { useSessionStore } from './session-state';
 import { sessionStore } from './session-store';
 import { startChatWithMessage } from './start-chat';
@@ -61,6 +62,16 @@ test('a delta changes neither the transcript nor anything that the list reads', 
   expect(sessionStore.getSession('a')?.entries).toBe(loaded?.entries);
   for (const key of ['meta', 'sessionIds', 'options', 'loadedSessions'] as const)
     expect(state()[key]).toBe(before[key]);
+});
+
+test('a chat hears of its first text at once, and of a burst of further deltas together', async () => {
+  const { push } = await openWindow();
+  await sessionStore.ensureSessionMessagesLoaded('a');
+  const heard: (string | undefined)[] = [];
+  onTestFinished(subscribeToSession('engine-a', () => heard.push(readSession('a')?.runtime.streaming?.text)));
+  for (const text of ['a', 'b', 'c']) push(delta(text));
+  expect(heard).toEqual(['a']);
+  await expect.poll(() => heard).toEqual(['a', 'abc']);
 });
 
 test('events for an unloaded session cause one load, and one more after it', async () => {

@@ -1,0 +1,44 @@
+import { shallow } from 'zustand/shallow';
+import type { ClientSession } from './reducer/client-session';
+import { resolveLegacyRouteHandle } from './session-handles';
+import { useSessionStore } from './session-state';
+
+/** Fast enough to read as flowing text, and slow enough to leave the page time for the keyboard. */
+const STREAM_REDRAW_MS = 50;
+
+export function readSession(handle: string): ClientSession | undefined {
+  const state = useSessionStore.getState();
+  return state.sessions.get(resolveLegacyRouteHandle(state, handle) ?? handle);
+}
+
+function hasOnlyMoreText(before?: ClientSession, after?: ClientSession): boolean {
+  if (!before?.runtime.streaming || !after?.runtime.streaming) return false;
+  return (
+    shallow({ ...before, runtime: null }, { ...after, runtime: null }) &&
+    shallow({ ...before.runtime, streaming: null }, { ...after.runtime, streaming: null })
+  );
+}
+
+/** Reports a session's changes at once, except the growth of a text that is already streaming, which it gathers. */
+export function subscribeToSession(handle: string, onChange: () => void): () => void {
+  let seen = readSession(handle);
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  function report(): void {
+    clearTimeout(timer);
+    timer = undefined;
+    onChange();
+  }
+
+  const unsubscribe = useSessionStore.subscribe(() => {
+    const before = seen;
+    seen = readSession(handle);
+    if (seen === before) return;
+    if (hasOnlyMoreText(before, seen)) timer ??= setTimeout(report, STREAM_REDRAW_MS);
+    else report();
+  });
+  return () => {
+    clearTimeout(timer);
+    unsubscribe();
+  };
+}
