@@ -42,6 +42,8 @@ export interface LocalBackend {
 /** Rejects when the port is taken. The app must then not start, or its token would go to a stranger. */
 export async function startLocalBackend(options: LocalBackendOptions): Promise<LocalBackend> {
   const server = createServer();
+  // Idle connections are the client's to close. After a stall, a time-out here would cut off a request just sent.
+  server.keepAliveTimeout = 0;
   const port = await listen(server, options.port);
   const stopping = new AbortController();
   let context: BackendContext;
