@@ -2,6 +2,7 @@ import { defineConfig } from '@playwright/test';
 
 const MINUTE_MS = 60_000;
 
+/** @public Playwright loads it. */
 export default defineConfig({
   testMatch: '*.bench.ts',
   globalSetup: '../e2e/build-app.ts',
