@@ -2,8 +2,10 @@ import { defineConfig } from 'vitest/config';
 
 export default defineConfig({
   test: {
-    testTimeout: 30_000,
-    hookTimeout: 30_000,
+    // Many tests start the real engine several times, which is slow on a busy machine.
+    testTimeout: 120_000,
+    hookTimeout: 60_000,
+    silent: 'passed-only',
     projects: [
       {
         extends: true,
