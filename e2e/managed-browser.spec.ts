@@ -92,8 +92,12 @@ test('two chats share one browser but not their tabs, through crashes and a wait
   void second('mcp__session__browser_wait_for_user', { reason: 'Sign in again' });
   const done = page.getByRole('button', { name: 'Done in Chrome' });
   await expect(done).toBeVisible(SLOW);
-  await page.getByRole('button', { name: 'Stop', exact: true }).click();
-  await expect(done).toBeHidden(SLOW);
+  // The card stands in for the composer, so the turn is stopped from the keyboard. The first press only warns.
+  await expect(async () => {
+    await page.keyboard.press('Escape');
+    await page.keyboard.press('Escape');
+    await expect(done).toBeHidden({ timeout: 2000 });
+  }).toPass(SLOW);
 
   await app.quit();
   await expect.poll(() => findPids(profile), SLOW).toEqual([]);

@@ -191,7 +191,8 @@ export class ClaudeEventAdapter extends BaseEventAdapter {
     const { tool_use_id: id, parent_tool_use_id: parentId } = message;
     return [
       { type: 'task_progress', toolUseId: parentId ?? id, elapsedSeconds: message.elapsed_time_seconds },
-      ...this.startTools([{ id, name: message.tool_name, input: {} }], parentId),
+      // The engine's sign of life during a long call has an id of its own, which no result will ever close.
+      ...(message.heartbeat ? [] : this.startTools([{ id, name: message.tool_name, input: {} }], parentId)),
     ];
   }
 
