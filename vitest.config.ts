@@ -5,6 +5,7 @@ export default defineConfig({
     // Many tests start the real engine several times, which is slow on a busy machine.
     testTimeout: 120_000,
     hookTimeout: 60_000,
+    expect: { poll: { timeout: 20_000 } },
     silent: 'passed-only',
     projects: [
       {
