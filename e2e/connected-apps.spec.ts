@@ -56,9 +56,13 @@ test('apps are listed, connected and disconnected, and a held workflow runs once
   mkdirSync(skill, { recursive: true });
   writeFileSync(
     join(skill, 'SKILL.md'),
-    '---\nname: Triage\ndescription: Sorts issues\nrequiredSources: [linear]\n---\nSort.',
+    '---\nname: Triage\ndescription: Sorts issues\nrequiredSources: [linear]\n---\nSort the open issues.',
   );
-  model.script(toolUse('mcp__linear__issues', {}), 'Nothing to sort.');
+  // Connecting also sets off a heartbeat, whose turn would take replies that were merely queued.
+  const replies = [toolUse('mcp__linear__issues', {}), 'Nothing to sort.'];
+  model.intercept(({ body, raw }) =>
+    body.tools?.length && raw.includes('Sort the open issues.') ? replies.shift() : undefined,
+  );
   await page.getByRole('button', { name: 'New Session' }).click();
   await page.getByRole('textbox', { name: 'Message' }).pressSequentially('/Triage');
   await page
