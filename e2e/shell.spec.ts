@@ -14,6 +14,8 @@ function isRunning(pid: string): boolean {
 
 /** Sorted, because restored windows load in no fixed order. */
 async function routesOf(app: RunningApp, windowCount: number): Promise<string[]> {
+  // Until the last one has loaded, a position in the list can still pass from one window to another.
+  await app.window('index', windowCount - 1);
   const pages = await Promise.all(
     Array.from({ length: windowCount }, (_, index) => app.window('index', index)),
   );
