@@ -106,7 +106,7 @@ export const IPC_CHANNELS = {
 
   TEAM_MEMORIES_CHANGED: 'team-memory:changed',
   AUTH_CHANGED: 'auth:changed',
-  WEB_HANDOFF_RESOLVED: 'auth:webHandoffResolved',
+  WEB_HANDOFF_RESOLVED: 'web-handoff:resolved',
   ANALYTICS_TRACK_UI: 'analytics:trackUi',
   TELEMETRY_EXPORT_SPANS: 'telemetry:exportSpans',
   TELEMETRY_FLUSH_SPANS: 'telemetry:flushSpans',

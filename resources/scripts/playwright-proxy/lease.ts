@@ -69,7 +69,7 @@ export class PlaywrightProfileLease {
       stopChildPid(lease.childPid, lease.childStartedAt, reason);
     }
     rmSync(this.path, { force: true });
-    log(`Cleared stale Playwright profile lease reason=${reason}`);
+    log(`Reclaimed stale Playwright profile lease reason=${reason}`);
   }
 
   private whileOwned(operation: (lease: StoredLease) => void): boolean {

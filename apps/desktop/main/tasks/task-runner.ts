@@ -80,7 +80,8 @@ export class TaskRunner {
     const { intent } = request;
     const prepared = await dataOrThrow(
       taskApi.prepareTaskExecution(task.id, request),
-      'tasks prepare execution failed',
+      'Failed to prepare task execution',
+      { withBody: true },
     );
     const { session, humanText } = prepared.delivery;
     const { id: sessionId } = await sessionManager.createSession(session.workspaceId, {

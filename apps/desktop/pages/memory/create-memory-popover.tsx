@@ -13,6 +13,7 @@ export interface NewMemory {
 }
 
 interface CreateFormProps {
+  nameId: string;
   namePlaceholder: string;
   /** Without one there is no description field. */
   descriptionPlaceholder?: string;
@@ -21,7 +22,13 @@ interface CreateFormProps {
   onOpenChange: (open: boolean) => void;
 }
 
-function CreateForm({ namePlaceholder, descriptionPlaceholder, onCreate, onOpenChange }: CreateFormProps) {
+function CreateForm({
+  nameId,
+  namePlaceholder,
+  descriptionPlaceholder,
+  onCreate,
+  onOpenChange,
+}: CreateFormProps) {
   const [name, setName] = useState('');
   const [description, setDescription] = useState('');
   const [creating, setCreating] = useState(false);
@@ -46,6 +53,7 @@ function CreateForm({ namePlaceholder, descriptionPlaceholder, onCreate, onOpenC
     <form className="flex flex-col gap-3" onSubmit={(event) => void create(event)}>
       <SettingsInput
         className="py-0"
+        id={nameId}
         label="Name"
         placeholder={namePlaceholder}
         value={name}
@@ -54,6 +62,7 @@ function CreateForm({ namePlaceholder, descriptionPlaceholder, onCreate, onOpenC
       {descriptionPlaceholder && (
         <SettingsInput
           className="py-0"
+          id="create-memory-desc"
           label={
             <>
               Description <span className="font-normal text-muted-foreground">optional</span>

@@ -11,7 +11,7 @@ import type { WindowManager } from '../../window/window-manager';
 import type { WorkspaceContextController } from '../../workspace/workspace-context-controller';
 import type { FocusedAppSnapshot } from '../focus/focused-app';
 import { followLog } from '../follow-log';
-import { captureFocusedWindowPng } from '../screen-capture';
+import { captureFocusedWindowPng, getScreenPermissionStatus } from '../screen-capture';
 
 const MAX_NAME_CHARS = 48;
 const CUT_NAME_CHARS = 45;
@@ -37,6 +37,10 @@ function deriveSessionName(prompt: string): string {
 function buildScreenshotName({ ownerName }: FocusedAppSnapshot): string {
   const app = ownerName.replace(/[^A-Za-z0-9-]+/g, '-').replace(/^-|-$/g, '');
   return `ostral-${app || 'window'}-${Date.now()}.png`;
+}
+
+function skipScreenshot(reason: 'no_snapshot' | 'permission' | 'capture_failed'): undefined {
+  followLog.warn('a quick task goes without its screenshot', { reason });
 }
 
 async function storeScreenshot(workspaceId: string, sessionId: string, screenshot: FileAttachment) {
@@ -73,8 +77,7 @@ export class QuickTasks {
     const { sessionManager } = this.deps;
     const { workspaceId } = this;
     if (!workspaceId) return refused('No Ostral workspace available. Open Ostral and pick a workspace.');
-    const screenshot =
-      app && attachScreenshot && this.mayUseScreen ? await this.takeScreenshot(app) : undefined;
+    const screenshot = attachScreenshot && this.mayUseScreen ? await this.takeScreenshot(app) : undefined;
 
     const session = await sessionManager
       .createSession(workspaceId, { name: deriveSessionName(prompt), contextBundleId: app?.bundleId })
@@ -135,9 +138,11 @@ export class QuickTasks {
     }
   }
 
-  private async takeScreenshot(app: FocusedAppSnapshot): Promise<FileAttachment | undefined> {
+  private async takeScreenshot(app: FocusedAppSnapshot | undefined): Promise<FileAttachment | undefined> {
+    if (!app) return skipScreenshot('no_snapshot');
+    if (getScreenPermissionStatus(this.deps.host) !== 'granted') return skipScreenshot('permission');
     const png = await captureFocusedWindowPng(this.deps.host, app.windowId, 'attachment');
-    if (!png) return undefined;
+    if (!png) return skipScreenshot('capture_failed');
     return {
       type: 'image',
       path: '',

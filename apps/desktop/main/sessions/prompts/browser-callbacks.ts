@@ -44,7 +44,10 @@ async function requireScreenshot(
   }
   span.setAttribute('browser.wait_screenshot', screenshot === null ? 'missing' : 'error');
   span.setStatus({ code: SpanStatusCode.ERROR, message: BROWSER_WAIT_SCREENSHOT_REQUIRED_MESSAGE }).end();
-  context.log.error(`[browser-wait] No screenshot for session ${session.id}`, cause);
+  context.log.error(
+    `[chrome] Failed to capture required browser_wait_for_user screenshot for session ${session.id}:`,
+    cause,
+  );
   throw new Error(BROWSER_WAIT_SCREENSHOT_REQUIRED_MESSAGE, { cause });
 }
 
@@ -94,7 +97,7 @@ export function createBrowserRuntimeCallbacks(context: SessionContext, session: 
         await chromeBroker.ensureSessionChromeReady(session.id);
         context.log.info(`[chrome] Chrome ready for session ${session.id}`);
       } catch (error) {
-        context.log.error(`[chrome] Failed to ready Chrome for session ${session.id}:`, error);
+        context.log.error(`[chrome] Failed to ensure Chrome for session ${session.id}:`, error);
         throw error;
       }
     },

@@ -9,6 +9,7 @@ type MarkAnswer = { ok: boolean; status: number; body: string };
 export interface Delivery<Entry> {
   /** For the log, such as "session wake". */
   name: string;
+  pluralName: string;
   invalidates: readonly string[];
   listDue(now: Date): Promise<BackendAnswer<Entry[]>>;
   /** Names the entry in the log, and tells one delivery from another. */
@@ -56,7 +57,7 @@ export class DeliveryQueue<Entry> {
   private async deliverDue(now: Date, signal: AbortSignal): Promise<void> {
     const due = await this.delivery.listDue(now);
     if (due.kind !== 'data') {
-      mainLog.warn(`[tasks] list due ${this.delivery.name} entries failed`, due);
+      mainLog.warn(`[tasks] list due ${this.delivery.pluralName} failed`, due);
       return;
     }
     for (const entry of due.data) {

@@ -70,6 +70,7 @@ export function followUpDelivery(deps: TaskDeps): Delivery<DueScheduledDispatch>
   const { taskApi } = deps;
   return {
     name: 'scheduled dispatch',
+    pluralName: 'scheduled dispatches',
     invalidates: ['tasks', 'scheduledDispatches'],
     listDue: taskApi.listDueFollowUps,
     // With its time: a follow-up that is moved before its mark got through is due anew.

@@ -6,6 +6,7 @@ import type { Delivery } from './delivery-queue';
 export function wakeDelivery({ taskApi, sessionManager }: TaskDeps): Delivery<SessionWake> {
   return {
     name: 'session wake',
+    pluralName: 'session wakes',
     invalidates: ['tasks', 'scheduledDispatches', 'awaitedReplies'],
     listDue: taskApi.listDueWakes,
     identify: ({ id, sessionId }) => ({ wakeId: id, sessionId }),

@@ -105,6 +105,7 @@ export function PersonalMemoryView({ tabs, initialFilename }: { tabs: ReactNode;
         files && (
           <CreateMemoryPopover
             label="Create new memory"
+            nameId="create-personal-memory-name"
             namePlaceholder="e.g., Work Projects"
             open={createOpen}
             onOpenChange={setCreateOpen}

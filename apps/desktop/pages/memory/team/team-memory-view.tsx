@@ -123,6 +123,7 @@ export function TeamMemoryView({ memories, reload, tabs, initialSlug }: TeamMemo
       create={
         <CreateMemoryPopover
           label="Create team memory"
+          nameId="create-memory-name"
           namePlaceholder="e.g., Brand Voice Guide"
           descriptionPlaceholder="e.g., Tone and writing conventions for external comms"
           open={createOpen}

@@ -58,9 +58,11 @@ export function SettingsInput({
   onChange,
   inputRef,
   type = 'text',
+  id: givenId,
   ...input
 }: SettingsInputProps) {
-  const id = useId();
+  const generatedId = useId();
+  const id = givenId ?? generatedId;
   const [revealed, setRevealed] = useState(false);
   const isPassword = type === 'password';
   return (

@@ -35,6 +35,12 @@ export function hostedOAuthStarter({ url, transport = 'http', ...text }: HostedS
   });
 }
 
+/** For a starter whose address or package is a setting with no default: it is offered only where that is set. */
+export function whereSet(variable: string, build: (value: string) => LocalMcpStarter): LocalMcpStarter[] {
+  const value = process.env[variable]?.trim();
+  return value ? [build(value)] : [];
+}
+
 export function hostedBearerStarter({
   url,
   transport = 'http',

@@ -5,6 +5,7 @@ import {
   hostedOAuthStarter,
   type LocalMcpStarter,
   stdioStarter,
+  whereSet,
 } from './starter-builders';
 
 const NEEDS_NPX = 'Node.js and npx on PATH';
@@ -72,6 +73,14 @@ export const LOCAL_MCP_STARTERS: readonly LocalMcpStarter[] = [
     description: "Work with Canva designs and brand assets through Canva's hosted MCP endpoint.",
     url: 'https://mcp.canva.com/mcp',
   }),
+  ...whereSet('OSTRAL_STARTER_RAMP_URL', (url) =>
+    hostedOAuthStarter({
+      id: 'ramp',
+      displayName: 'Ramp',
+      description: "Work with Ramp spend, vendor, and finance workflows through Ramp's hosted MCP endpoint.",
+      url,
+    }),
+  ),
   hostedOAuthStarter({
     id: 'apollo',
     displayName: 'Apollo',
@@ -116,6 +125,23 @@ export const LOCAL_MCP_STARTERS: readonly LocalMcpStarter[] = [
     url: 'https://mcp.mail.superhuman.com/mcp',
     setupRequirements: ['Superhuman Business or Enterprise plan', BROWSER_SIGN_IN],
   }),
+  ...whereSet('OSTRAL_STARTER_PLAUD_URL', (url) =>
+    hostedOAuthStarter({
+      id: 'plaud',
+      displayName: 'Plaud',
+      description:
+        'Search Plaud recordings and read transcripts, notes, and meeting summaries through Plaud MCP.',
+      url,
+    }),
+  ),
+  ...whereSet('OSTRAL_STARTER_MIXMAX_URL', (url) =>
+    hostedOAuthStarter({
+      id: 'mixmax',
+      displayName: 'Mixmax',
+      description: 'Work with Mixmax email and sales engagement workflows through Mixmax MCP.',
+      url,
+    }),
+  ),
   hostedOAuthStarter({
     id: 'krisp',
     displayName: 'Krisp',
@@ -144,12 +170,29 @@ export const LOCAL_MCP_STARTERS: readonly LocalMcpStarter[] = [
       'GRAFANA_URL and GRAFANA_SERVICE_ACCOUNT_TOKEN available for the server',
     ],
   }),
+  ...whereSet('OSTRAL_STARTER_GONG_URL', (url) =>
+    hostedOAuthStarter({
+      id: 'gong',
+      displayName: 'Gong',
+      description: 'Access Gong calls, transcripts, and sales intelligence through Gong MCP.',
+      url,
+      setupRequirements: ['Gong admin-created MCP integration', 'Gong account access', BROWSER_SIGN_IN],
+    }),
+  ),
   hostedOAuthStarter({
     id: 'circleback',
     displayName: 'Circleback',
     description: 'Search Circleback meetings, transcripts, calendar events, emails, people, and companies.',
     url: 'https://app.circleback.ai/api/mcp',
   }),
+  ...whereSet('OSTRAL_STARTER_CLAAP_URL', (url) =>
+    hostedOAuthStarter({
+      id: 'claap',
+      displayName: 'Claap',
+      description: 'Search Claap recordings, transcripts, contacts, companies, and deals through Claap MCP.',
+      url,
+    }),
+  ),
   stdioStarter({
     id: 'sharepoint',
     defaultKey: 'workiq-sharepoint',
@@ -183,6 +226,15 @@ export const LOCAL_MCP_STARTERS: readonly LocalMcpStarter[] = [
     description: 'Use Mercury banking and finance workflows through Mercury MCP.',
     url: 'https://mcp.mercury.com',
   }),
+  ...whereSet('OSTRAL_STARTER_META_ADS_URL', (url) =>
+    hostedOAuthStarter({
+      id: 'meta-ads',
+      displayName: 'Meta Ads Manager',
+      description:
+        'Work with Meta Ads Manager campaign and account context through the Meta Ads MCP endpoint.',
+      url,
+    }),
+  ),
   hostedOAuthStarter({
     id: 'datadog',
     displayName: 'Datadog',
@@ -212,6 +264,14 @@ export const LOCAL_MCP_STARTERS: readonly LocalMcpStarter[] = [
     env: placeholders('APP_ID', 'APP_SECRET'),
     setupRequirements: [NEEDS_NPX, 'Lark or Feishu app ID and app secret available for the server'],
   }),
+  ...whereSet('OSTRAL_STARTER_DAY_AI_URL', (url) =>
+    hostedOAuthStarter({
+      id: 'day-ai',
+      displayName: 'Day.ai',
+      description: 'Bring Day.ai relationship and customer context into Ostral through Day.ai MCP.',
+      url,
+    }),
+  ),
   hostedOAuthStarter({
     id: 'fathom',
     displayName: 'Fathom',
@@ -292,6 +352,22 @@ export const LOCAL_MCP_STARTERS: readonly LocalMcpStarter[] = [
       'Full Calendar and Reminders access granted in System Settings',
     ],
   }),
+  ...whereSet('OSTRAL_STARTER_MEMORY_BUILD_PACKAGE', (packageName) =>
+    stdioStarter({
+      id: 'memory-build',
+      defaultKey: 'memory-engine',
+      displayName: 'Memory.build',
+      description: 'Store and search persistent agent memories through Timescale Memory Engine.',
+      command: 'npx',
+      args: [...IN_WORKSPACE, packageName, 'mcp'],
+      env: placeholders('ME_API_KEY'),
+      setupRequirements: [
+        NEEDS_NPX,
+        'Memory.build account or a self-hosted Memory Engine',
+        'ME_API_KEY available for the server',
+      ],
+    }),
+  ),
   hostedOAuthStarter({
     id: 'todoist',
     displayName: 'Todoist',
