@@ -20,7 +20,7 @@ const text = z.string();
 const login = { method: z.enum(['oauth_google', 'magic_auth', 'web_handoff']) };
 
 /** Everything a page may report to product analytics. Properties that are not named here are dropped. */
-export const uiEventSchema = z.discriminatedUnion('type', [
+export const UI_EVENT_SCHEMAS = z.discriminatedUnion('type', [
   event('desktop_workbench_opened', { workspace_id: text, panel: text }),
   event('desktop_page_view', { page: z.enum(ANALYTICS_PAGES), id: text.optional() }),
   event('desktop_dictation_used', { session_id: text, workspace_id: text }),
@@ -40,7 +40,7 @@ export const uiEventSchema = z.discriminatedUnion('type', [
   event('heartbeat_follow_permission_denied', {}),
 ]);
 
-export type UiEvent = z.output<typeof uiEventSchema>;
+export type UiEvent = z.output<typeof UI_EVENT_SCHEMAS>;
 
 export function isReferralEvent(
   uiEvent: UiEvent,

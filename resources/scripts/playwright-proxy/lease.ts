@@ -12,7 +12,7 @@ import { isLiveProcess, stopChildPid } from './processes';
 type StoredLease = Record<string, unknown>;
 
 /** Why a lease no longer holds. Undefined for a live one. */
-function staleReason({ ownerPid, heartbeatAt }: StoredLease, staleMs: number): string | undefined {
+function classifyLease({ ownerPid, heartbeatAt }: StoredLease, staleMs: number): string | undefined {
   if (!isLiveProcess(ownerPid)) return 'owner_pid_dead';
   const time = typeof heartbeatAt === 'number' ? heartbeatAt : Date.parse(String(heartbeatAt));
   if (Number.isNaN(time)) return 'heartbeat_invalid';
@@ -36,7 +36,7 @@ export class PlaywrightProfileLease {
     const { workspaceId, profilePath } = this.options;
     this.exclusively(() => {
       const current = this.read();
-      if (current) this.clearStale(current);
+      if (current) this.cleanupStaleLease(current);
       this.write({
         workspaceId,
         profilePath,
@@ -57,10 +57,10 @@ export class PlaywrightProfileLease {
     this.whileOwned(() => rmSync(this.path, { force: true }));
   }
 
-  private clearStale(lease: StoredLease | 'unreadable'): void {
+  private cleanupStaleLease(lease: StoredLease | 'unreadable'): void {
     let reason = 'unreadable';
     if (lease !== 'unreadable') {
-      const stale = staleReason(lease, this.options.staleMs);
+      const stale = classifyLease(lease, this.options.staleMs);
       if (!stale)
         throw new Error(
           `Playwright profile busy: profilePath=${this.options.profilePath} ownerPid=${lease.ownerPid} heartbeatAt=${lease.heartbeatAt}`,

@@ -1,4 +1,4 @@
-import { isReferralEvent, type UiEvent, uiEventSchema } from '@ostral/contract/ui-event';
+import { isReferralEvent, UI_EVENT_SCHEMAS, type UiEvent } from '@ostral/contract/ui-event';
 import type { ChannelRegistry } from '@ostral/host/facets/channels';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { z } from 'zod';
@@ -11,7 +11,7 @@ export function registerAnalyticsChannel(
   capture?: (event: UiEvent) => void,
 ): void {
   channels.handle('ANALYTICS_TRACK_UI', (_sender, received) => {
-    const { data: event, error } = uiEventSchema.safeParse(received);
+    const { data: event, error } = UI_EVENT_SCHEMAS.safeParse(received);
     if (error) {
       ipcLog.warn(`[analytics] Rejected invalid UI event: ${z.prettifyError(error)}`);
       return;

@@ -21,17 +21,17 @@ export interface PreparedImage extends ImageFile {
 
 const { MAX_SIZE, MAX_DIMENSION, OPTIMAL_EDGE, JPEG_QUALITY_HIGH, JPEG_QUALITY_FALLBACK } = IMAGE_LIMITS;
 
-function withExtension(name: string, extension: string): string {
+function replaceExtension(name: string, extension: string): string {
   return name.slice(0, name.length - parse(name).ext.length) + extension;
 }
 
 const asJpeg = (buffer: Buffer, name: string): ImageFile => ({
   buffer,
   mimeType: 'image/jpeg',
-  name: withExtension(name, '.jpg'),
+  name: replaceExtension(name, '.jpg'),
 });
 
-function targetSize({ width, height }: Size): Size | undefined {
+function scaleToFit({ width, height }: Size): Size | undefined {
   const longerEdge = Math.max(width, height);
   const limit = [MAX_DIMENSION, OPTIMAL_EDGE].find((edge) => longerEdge > edge);
   if (!limit) return undefined;
@@ -60,7 +60,7 @@ async function encodeAtBest(
   return {
     buffer: await image.clone().png().toBuffer(),
     mimeType: 'image/png',
-    name: withExtension(name, '.png'),
+    name: replaceExtension(name, '.png'),
   };
 }
 
@@ -78,7 +78,7 @@ export async function prepareImageAttachmentForStorage(incoming: ImageFile): Pro
   if (!(size.width > 0 && size.height > 0))
     throw new Error('Could not read image dimensions. Please use a supported image format.');
 
-  const target = targetSize(size);
+  const target = scaleToFit(size);
   if (!target && file.buffer.length <= MAX_SIZE) return file;
   if (target) image.resize({ ...target, fit: 'fill' });
   const best = await encodeAtBest(image, file, target !== undefined);

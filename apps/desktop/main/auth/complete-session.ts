@@ -9,7 +9,7 @@ import type { BackendFetch } from '../backend/backend-fetch';
 import { type BackendWorkspace, fetchBackendWorkspaces, findOrgId } from '../backend/backend-workspaces';
 import type { AccountServices } from './account-services';
 
-export interface SignIn {
+export interface AuthenticatedSessionArgs {
   accessToken: string;
   refreshToken: string;
   email: string;
@@ -91,7 +91,10 @@ async function startTeamMemory({ backendFetch, teamMemorySync }: AccountServices
  * Turns fresh tokens into a working application, and only then tells the windows. Fails only when the
  * tokens cannot be stored.
  */
-export async function completeAuthenticatedSession(services: AccountServices, signIn: SignIn): Promise<void> {
+export async function completeAuthenticatedSession(
+  services: AccountServices,
+  signIn: AuthenticatedSessionArgs,
+): Promise<void> {
   const { authProvider, analytics } = services;
   const { accessToken, refreshToken, email, name } = signIn;
   await authProvider.storeCredentials({ jwt: accessToken, refreshToken, email });

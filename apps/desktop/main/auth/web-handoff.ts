@@ -8,7 +8,7 @@ import { z } from 'zod';
 import { readBackendError } from '../backend/backend-envelope';
 import type { BackendFetch } from '../backend/backend-fetch';
 import type { AccountServices } from './account-services';
-import { completeAuthenticatedSession, type SignIn } from './complete-session';
+import { type AuthenticatedSessionArgs, completeAuthenticatedSession } from './complete-session';
 
 const HANDOFF_TTL_MS = 10 * 60_000;
 
@@ -54,7 +54,7 @@ async function exchangeHandoffCode(
   backendFetch: BackendFetch,
   code: string,
   codeVerifier: string,
-): Promise<SignIn> {
+): Promise<AuthenticatedSessionArgs> {
   const response = await backendFetch(
     '/auth/desktop/exchange',
     {
@@ -120,7 +120,7 @@ export function createWebHandoffController(deps: WebHandoffDeps): WebHandoffCont
       if (state !== claim.state)
         return refuse('state_mismatch', 'warn', 'deep-link callback state did not match in-flight request');
 
-      let signIn: SignIn;
+      let signIn: AuthenticatedSessionArgs;
       try {
         signIn = await exchangeHandoffCode(deps.backendFetch, code, claim.verifier);
       } catch (error) {

@@ -27,7 +27,7 @@ export async function fetchEndpoint(port: number): Promise<DevtoolsEndpoint> {
 }
 
 /** Nothing unless a browser answers there: any program may listen on a port that Chrome once had. */
-export function probeEndpoint(port: number): Promise<DevtoolsEndpoint | undefined> {
+export function probeDevToolsResponsive(port: number): Promise<DevtoolsEndpoint | undefined> {
   return withRetry(() => fetchEndpoint(port), { maxAttempts: 3, delay: 250 }).catch(() => undefined);
 }
 
@@ -38,7 +38,7 @@ export function writeDevToolsActivePort(profileDir: string, { port, webSocketUrl
   atomicWriteFileSync(portFileOf(profileDir), `${port}\n${webSocketUrl.pathname}\n`, { mode: 0o600 });
 }
 
-export function readDevToolsActivePort(profileDir: string): { port: number; path: string } | undefined {
+export function readPortFromFile(profileDir: string): { port: number; path: string } | undefined {
   try {
     const [port, path = ''] = readFileSync(portFileOf(profileDir), 'utf8').trim().split('\n');
     return Number(port) > 0 ? { port: Number(port), path } : undefined;

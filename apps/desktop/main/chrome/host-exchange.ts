@@ -27,7 +27,7 @@ const responseSchema = z.object({
 });
 
 /** One request to a session's proxy. Nothing when it does not answer in time; never rejects. */
-export async function exchangeHostRequest(
+export async function writeAndWaitForHostRequest(
   sessionId: string,
   requestFile: string,
   command: ChromeHostCommand,

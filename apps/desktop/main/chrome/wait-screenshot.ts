@@ -11,7 +11,7 @@ function parsePngDimensions(bytes: Buffer): { width: number; height: number } | 
   return { width: bytes.readUInt32BE(16), height: bytes.readUInt32BE(20) };
 }
 
-export function buildWaitScreenshot({
+export function buildScreenshotFromResponse({
   data,
   mimeType,
   label: rawLabel,

@@ -47,7 +47,7 @@ export class ContactsSync {
         `[contacts] Merged ${contacts.length} AddressBook contacts into contacts.md (${total} total entries)`,
       );
     } catch (error) {
-      this.recordFailure(error);
+      this.recordContactsSyncFailure(error);
     }
   }
 
@@ -56,7 +56,7 @@ export class ContactsSync {
     this.timer = setTimeout(() => this.syncAndRepeat(SYNC_INTERVAL_MS), afterMs).unref();
   }
 
-  private recordFailure(error: unknown): void {
+  private recordContactsSyncFailure(error: unknown): void {
     const message = toErrorMessage(error);
     const attributes = { 'error.type': 'contacts_sync' };
     mainLog.warn(`[contacts] Sync failed (non-fatal): ${message}`);

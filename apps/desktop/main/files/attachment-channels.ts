@@ -7,7 +7,7 @@ import { recordError } from '@ostral/shared/telemetry/record-error';
 import { z } from 'zod';
 import { storeAttachmentToDisk, toStoreAttachmentError } from '../attachments/store-attachment';
 import { thumbnailOfBytes, thumbnailOfFile } from './attachment-thumbnails';
-import { type FileChannelDeps, getWorkspaceRootForSender } from './file-channel-deps';
+import { type FileChannelDeps, getWorkspaceRootForEvent } from './file-channel-deps';
 import { resolvePickedFile, toPickedFiles } from './picked-files';
 
 const text = z.string();
@@ -64,7 +64,7 @@ export function registerAttachmentChannels(deps: FileChannelDeps): void {
 
   channels.handle('STORE_ATTACHMENT', (sender, sessionId, attachment) => {
     try {
-      const workspaceRootPath = getWorkspaceRootForSender(deps, sender, 'attachment storage');
+      const workspaceRootPath = getWorkspaceRootForEvent(deps, sender, 'attachment storage');
       // Not awaited: the store logs and words its own failures.
       return storeAttachmentToDisk(
         workspaceRootPath,

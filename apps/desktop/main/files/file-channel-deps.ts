@@ -10,7 +10,7 @@ export interface FileChannelDeps {
 }
 
 /** A page reaches only the sessions of the workspace that its window shows. */
-export function getWorkspaceRootForSender(
+export function getWorkspaceRootForEvent(
   { windowManager }: FileChannelDeps,
   sender: Sender,
   purpose: string,

@@ -4,7 +4,7 @@ import { z } from 'zod';
 import { sessionFileAttachmentService as files } from '../attachments/session-file-attachment-service';
 import { unwrapSessionFile } from '../attachments/session-file-result';
 import { failureMessage } from '../ipc/failure-message';
-import { type FileChannelDeps, getWorkspaceRootForSender } from './file-channel-deps';
+import { type FileChannelDeps, getWorkspaceRootForEvent } from './file-channel-deps';
 
 type Call = [sender: Sender, ...args: unknown[]];
 
@@ -16,7 +16,7 @@ export function registerSessionFileChannels(deps: FileChannelDeps): void {
   function locate([sender, ...args]: Call) {
     const [sessionId, ref] = refArgs.parse(args);
     return {
-      workspaceRootPath: getWorkspaceRootForSender(deps, sender, 'session file access'),
+      workspaceRootPath: getWorkspaceRootForEvent(deps, sender, 'session file access'),
       sessionId,
       ref,
     };

@@ -17,7 +17,7 @@ import {
 import { adoptWrite } from './settings/adopt-write';
 import { persistCornerPreference } from './settings/corner-preference';
 import { migrateHeartbeatSettingsToBackendIfNeeded } from './settings/legacy-migration';
-import { resetHeartbeat } from './settings/reset';
+import { resetHeartbeatSettings } from './settings/reset';
 import { HeartbeatSettingsStore, type SettingsListener } from './settings/settings-store';
 
 const HEARTBEAT_SESSION_RETENTION_COUNT = 8;
@@ -115,7 +115,7 @@ export class HeartbeatService {
   }
 
   reset(): Promise<void> {
-    return resetHeartbeat(this.context);
+    return resetHeartbeatSettings(this.context);
   }
 
   persistCornerPreference(bundleId: string, corner: SpriteCorner): Promise<void> {

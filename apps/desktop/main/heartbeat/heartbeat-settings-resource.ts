@@ -10,7 +10,7 @@ import { failureMessage } from '../ipc/failure-message';
 import type { ResourceHandlers } from '../ipc/handlers';
 import type { HeartbeatService } from './heartbeat-service';
 import type { HeartbeatDeps } from './service-context';
-import { getSettings, isConflict, putSettings } from './settings/settings-api';
+import { getHeartbeatSettings, isConflict, putHeartbeatSettings } from './settings/settings-api';
 
 const CONFLICT_MESSAGE =
   'Heartbeat settings were changed on another device. Your view has been refreshed; please reapply your edit.';
@@ -42,7 +42,7 @@ export function createHeartbeatSettingsResource({
   return {
     get: () =>
       orUnavailable('Failed to load heartbeat settings', async () => {
-        const reply = await getSettings(backendFetch);
+        const reply = await getHeartbeatSettings(backendFetch);
         if (reply.kind === 'http_error') throw new Error(`heartbeat-settings fetch failed: ${reply.status}`);
         if (reply.kind === 'envelope_error') return fail('internal', reply.error.message, { kind: 'retry' });
         heartbeatService.setCachedSettings(reply.settings);
@@ -52,7 +52,7 @@ export function createHeartbeatSettingsResource({
     async update(params) {
       const choices = versionedHeartbeatChoicesSchema.parse(params);
       return orUnavailable('Failed to save heartbeat settings', async () => {
-        const reply = await putSettings(backendFetch, choices);
+        const reply = await putHeartbeatSettings(backendFetch, choices);
         if (reply.kind === 'ok') {
           heartbeatService.onSettingsUpdated(reply.settings);
           return ok(reply.settings);

@@ -76,7 +76,7 @@ export class ConnectFlow {
     } catch (error) {
       // Whoever cancelled has moved on, and would take this for the failure of their next attempt.
       if (attempt.active.signal.aborted) return ok({ status: 'pending', id });
-      this.retire(attempt);
+      this.retirePendingConnect(attempt);
       if (!(error instanceof BackendConnectError)) throw error;
       const { status, code, detail } = error;
       const classification = classifyBackendConnectError(error);
@@ -98,14 +98,14 @@ export class ConnectFlow {
       this.attempts.get(integrationId) ??
       [...this.attempts.values()].find((candidate) => candidate.integrationId === integrationId);
     if (attempt?.requestId) return this.giveUp(attempt, attempt.requestId, 'cancelled');
-    if (attempt) this.retire(attempt);
+    if (attempt) this.retirePendingConnect(attempt);
     const count = this.deps.sessionManager.cancelPendingAuthRequestsBySource(integrationId);
     if (count > 0) ipcLog.info(`integration auth requests cancelled: ${integrationId} (${count})`);
   }
 
   /** Forgets everything without telling the backend, the chats or the windows. */
   clear(): void {
-    for (const attempt of this.attempts.values()) this.retire(attempt);
+    for (const attempt of this.attempts.values()) this.retirePendingConnect(attempt);
     for (const watcher of this.passiveWatchers.values()) watcher.abort();
     this.passiveWatchers.clear();
     this.cooldownUntil.clear();
@@ -129,7 +129,7 @@ export class ConnectFlow {
       return ok({ status, id: slug, sourceId });
     }
     if (!requestId || !redirectUrl?.startsWith('https://')) {
-      this.retire(attempt);
+      this.retirePendingConnect(attempt);
       return fail('internal', 'Unexpected redirect URL scheme');
     }
     attempt.requestId = requestId;
@@ -157,7 +157,7 @@ export class ConnectFlow {
       : this.giveUp(attempt, requestId, status));
   }
 
-  private async watchPassively(attempt: Attempt, requestId: string): Promise<void> {
+  private async startPassiveWatch(attempt: Attempt, requestId: string): Promise<void> {
     const { integrationId, sourceId } = attempt;
     if (!requestId.startsWith(LATE_COMPLETING_REQUEST) || this.passiveWatchers.has(sourceId)) return;
     const watcher = new AbortController();
@@ -176,7 +176,7 @@ export class ConnectFlow {
   }
 
   private async succeed(attempt: Attempt, accountIndex?: number): Promise<void> {
-    this.retire(attempt);
+    this.retirePendingConnect(attempt);
     this.deps.onConnected(attempt.workspaceId, attempt.integrationId, accountIndex);
     await this.resolve(attempt, 'connected');
   }
@@ -186,10 +186,10 @@ export class ConnectFlow {
     requestId: string,
     ending: Exclude<Ending, 'connected'>,
   ): Promise<void> {
-    this.retire(attempt);
+    this.retirePendingConnect(attempt);
     await this.cancelAtBackend(attempt, requestId);
     this.deps.broadcastInvalidation('integrations');
-    if (ending !== 'failed') void this.watchPassively(attempt, requestId);
+    if (ending !== 'failed') void this.startPassiveWatch(attempt, requestId);
     await this.resolve(attempt, ending);
   }
 
@@ -214,7 +214,7 @@ export class ConnectFlow {
     ipcLog.info(`integration connect resolved: ${integrationId} → ${status}`);
   }
 
-  private retire(attempt: Attempt): void {
+  private retirePendingConnect(attempt: Attempt): void {
     attempt.active.abort();
     for (const [id, candidate] of this.attempts) if (candidate === attempt) this.attempts.delete(id);
     this.passiveWatchers.get(attempt.sourceId)?.abort();

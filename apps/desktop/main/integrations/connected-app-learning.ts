@@ -60,7 +60,7 @@ export class ConnectedAppLearning {
   constructor(private readonly sessions: Pick<SessionManager, 'createSession' | 'sendMessage'>) {}
 
   /** Never rejects. */
-  async kickoff(workspace: Workspace, displaySlug: string): Promise<void> {
+  async kickoffConnectedAppLearning(workspace: Workspace, displaySlug: string): Promise<void> {
     if (this.starting.has(displaySlug)) return;
     this.starting.add(displaySlug);
     try {

@@ -95,7 +95,7 @@ export class IntegrationService {
     this.syncSessions(workspaceId, slug);
     for (const listener of this.listeners)
       void followUp(`A follow-up failed after connecting ${slug}`, () => listener(workspaceId, slug));
-    void this.learning.kickoff(workspace, toDisplaySlug(slug, accountIndex));
+    void this.learning.kickoffConnectedAppLearning(workspace, toDisplaySlug(slug, accountIndex));
   }
 
   private syncSessions(workspaceId: string, slug: string): void {

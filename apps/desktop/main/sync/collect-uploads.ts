@@ -48,7 +48,7 @@ function normalizeBody(body: string): string {
   return body.trim().replaceAll('\r\n', '\n');
 }
 
-function readStarterBodies(): Map<string, string> {
+function bundledStarterBodies(): Map<string, string> {
   const dir = getBundledAssetsDir('starter-workflows');
   if (!dir) return new Map();
   const readBody = (slug: string) =>
@@ -72,8 +72,8 @@ function isOwnSkill(
   );
 }
 
-function collectSkills(workspaces: WorkspaceFolder[]) {
-  const starterBodies = readStarterBodies();
+function selectSkillsForUpload(workspaces: WorkspaceFolder[]) {
+  const starterBodies = bundledStarterBodies();
   const taken = new Set<string>();
   return workspaces.flatMap((workspace) =>
     loadAllSkills(workspace.rootPath).flatMap((skill) => {
@@ -93,7 +93,7 @@ function collectSkills(workspaces: WorkspaceFolder[]) {
   );
 }
 
-function collectMemory() {
+function selectMemoryForUpload() {
   const dir = getMemoryDir();
   const { slugs } = readMarker(join(dir, SEEDED_DEFAULTS_MARKER));
   return readMemoryDocuments(dir).flatMap(({ fileName, text }) => {
@@ -104,7 +104,7 @@ function collectMemory() {
   });
 }
 
-function collectAutomations(
+function selectAutomationsForUpload(
   workspaces: WorkspaceFolder[],
   loadAutomations: CollectorDeps['loadAutomations'],
 ) {
@@ -129,8 +129,8 @@ function collectAutomations(
 export function collectUploads(deps: CollectorDeps) {
   const workspaces = deps.workspaces();
   return {
-    skills: collectSkills(workspaces),
-    documents: collectMemory(),
-    automations: collectAutomations(workspaces, deps.loadAutomations),
+    skills: selectSkillsForUpload(workspaces),
+    documents: selectMemoryForUpload(),
+    automations: selectAutomationsForUpload(workspaces, deps.loadAutomations),
   };
 }

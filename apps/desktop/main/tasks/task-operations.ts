@@ -45,7 +45,7 @@ export class TaskOperations {
     );
     if (!created.ok) return created;
     const startsNow = from.origin === 'user' && from.startOptimisticRun;
-    const data = startsNow ? await taskRunner.startOptimistically(created.data) : created.data;
+    const data = startsNow ? await taskRunner.startOptimisticTaskRunForItem(created.data) : created.data;
     this.deps.broadcastInvalidation('tasks');
     return { ok: true, data };
   }

@@ -40,7 +40,7 @@ export class TaskRunner {
   }
 
   /** Starts a task that was just created, if the backend agrees. Otherwise it stays the plain todo it is. */
-  async startOptimistically(task: TodoTask): Promise<TodoTask> {
+  async startOptimisticTaskRunForItem(task: TodoTask): Promise<TodoTask> {
     const intent = 'optimistic_start';
     try {
       return (await this.oneAtATime(task.id, intent, () => this.launch(task, { intent }))).item;

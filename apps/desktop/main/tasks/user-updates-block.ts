@@ -4,7 +4,7 @@ import { stripLoneSurrogates } from '@ostral/core/text/strip-lone-surrogates';
 const START_MARKER = '<!-- ostral:task-user-updates -->';
 const END_MARKER = '<!-- /ostral:task-user-updates -->';
 const HEADING = '## User updates';
-const MAX_UPDATE_LINES = 20;
+const DEFAULT_MAX_UPDATE_LINES = 20;
 const MAX_INLINE_UPDATE_TEXT_CHARS = 1000;
 
 interface UserUpdate {
@@ -65,7 +65,7 @@ export function appendTaskDescriptionUserUpdate(
     return undefined;
 
   const line = `- ${update.createdAt} [session: ${safeIdentifier(update.sessionId)}; message: ${messageId}]: ${text}`;
-  const updateLines = [...parts.updateLines, line].slice(-MAX_UPDATE_LINES);
+  const updateLines = [...parts.updateLines, line].slice(-DEFAULT_MAX_UPDATE_LINES);
   for (; updateLines.length > 0; updateLines.shift()) {
     const rendered = render({ ...parts, updateLines });
     if (rendered.length <= MAX_TASK_DESCRIPTION_CHARS) return rendered;

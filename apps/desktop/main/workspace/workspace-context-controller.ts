@@ -44,12 +44,12 @@ export class WorkspaceContextController {
   setWindowRoute(windowId: number, route: string): WindowContext {
     this.windowManager.updateWindowRoute(windowId, route);
     const context = this.getWindowContext(windowId);
-    this.reconcileActiveViewing(context.workspaceId);
+    this.reconcileWorkspaceActiveViewing(context.workspaceId);
     return context;
   }
 
   handleWindowFocusChange(windowId: number): void {
-    this.reconcileActiveViewing(this.windowManager.getWorkspaceForWindow(windowId));
+    this.reconcileWorkspaceActiveViewing(this.windowManager.getWorkspaceForWindow(windowId));
   }
 
   navigateWindowToContext(windowId: number, context: WindowContext): WindowContext {
@@ -134,7 +134,7 @@ export class WorkspaceContextController {
     return this.windowManager.getAllWindows().find(({ window }) => window.id === focused?.id);
   }
 
-  private reconcileActiveViewing(workspaceId: string | null): void {
+  private reconcileWorkspaceActiveViewing(workspaceId: string | null): void {
     if (!workspaceId) return;
     const focused = this.focusedWindow();
     const route =
@@ -161,8 +161,8 @@ export class WorkspaceContextController {
       this.watchWorkspace(workspaceId);
     }
     const workspaceChanged = previous.workspaceId !== workspaceId;
-    if (workspaceChanged) this.reconcileActiveViewing(previous.workspaceId);
-    this.reconcileActiveViewing(workspaceId);
+    if (workspaceChanged) this.reconcileWorkspaceActiveViewing(previous.workspaceId);
+    this.reconcileWorkspaceActiveViewing(workspaceId);
     if (emit && (workspaceChanged || previous.route !== next.route))
       this.windowManager.getWindow(windowId)?.send('WINDOW_CONTEXT_CHANGED', next);
     return next;

@@ -12,7 +12,7 @@ function faviconUrl(link: string | undefined): string | undefined {
   return url?.protocol === 'https:' ? `${url.origin}/favicon.ico` : undefined;
 }
 
-function Favicon({ url, size }: { url: string | undefined; size: number }) {
+function LinkFaviconTile({ url, size }: { url: string | undefined; size: number }) {
   const [failed, setFailed] = useState(false);
   if (!url || failed) return <Globe size={size} />;
   return (
@@ -38,7 +38,7 @@ export function FileTile({ file, large }: { file: WorkspaceFileItem; large: bool
   if (isLink(file)) {
     return (
       <span className={cn(tile, 'bg-muted text-muted-foreground')}>
-        <Favicon url={faviconUrl(file.url)} size={large ? 24 : 18} />
+        <LinkFaviconTile url={faviconUrl(file.url)} size={large ? 24 : 18} />
       </span>
     );
   }

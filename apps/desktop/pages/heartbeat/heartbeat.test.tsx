@@ -12,7 +12,7 @@ import { buildHeartbeatBrief } from './brief/heartbeat-brief';
 import { HeartbeatBriefCard } from './brief/heartbeat-brief-card';
 import { COMPANION_SPRITES } from './companion/companion-sprites';
 import { deriveEntryState } from './sidebar/entry-state';
-import { setGlobal, writeHeartbeatSettings } from './write-settings';
+import { setGlobal, updateHeartbeatSettings } from './write-settings';
 
 MotionGlobalConfig.skipAnimations = true;
 
@@ -60,8 +60,8 @@ test('a second write waits for the first and builds on its result', async () => 
     'heartbeatSettings.get': () => fail('provider_unavailable', 'Offline'),
   });
   useDataStore.setState({ heartbeatSettings: settings });
-  writeHeartbeatSettings(setGlobal({ spriteId: 'fox_1' }));
-  writeHeartbeatSettings(setGlobal({ spriteName: 'Kale' }));
+  updateHeartbeatSettings(setGlobal({ spriteId: 'fox_1' }));
+  updateHeartbeatSettings(setGlobal({ spriteName: 'Kale' }));
   await settle();
   expect(main.sent('heartbeatSettings.update')[1]).toMatchObject({
     global: { spriteId: 'fox_1', spriteName: 'Kale' },

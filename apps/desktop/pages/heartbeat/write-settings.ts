@@ -31,7 +31,7 @@ async function write(change: SettingsChange): Promise<void> {
 }
 
 /** Writes take turns, each on the newest record, so a window never conflicts with itself. A failure is shown. */
-export function writeHeartbeatSettings(change: SettingsChange): void {
+export function updateHeartbeatSettings(change: SettingsChange): void {
   lastWrite = lastWrite.then(() => write(change));
 }
 
@@ -43,7 +43,7 @@ export function fieldWriter(key: string) {
   }
   function now(change: SettingsChange): void {
     cancel();
-    writeHeartbeatSettings(change);
+    updateHeartbeatSettings(change);
   }
   function afterPause(change: SettingsChange): void {
     cancel();

@@ -1,4 +1,4 @@
-import { MainLayout } from '../layout/main-layout';
+import { MainWindowLayout } from '../layout/main-window-layout';
 import { useAppStore } from '../stores/app/app-store';
 import { useWorkspaceId } from '../stores/workspace/workspace-state';
 import { useRouteMatch } from './navigation';
@@ -13,7 +13,7 @@ export function RouteOutlet() {
   if (match.kind === 'login' || match.kind === 'onboarding') return <RouteScreen match={match} />;
   if (!isReady) return null;
   return (
-    <MainLayout>
+    <MainWindowLayout>
       {/* No screen carries its state into another workspace. */}
       <RouteScreen key={workspaceId} match={match} />
     </MainLayout>

@@ -15,7 +15,7 @@ export interface SessionFilterOptions {
   labelFilterMap?: ReadonlyMap<string, 'include' | 'exclude'>;
 }
 
-export function getSessionFilterKey(filter: SessionFilter): string {
+export function sessionFilterKey(filter: SessionFilter): string {
   return Object.values(filter).join(':');
 }
 

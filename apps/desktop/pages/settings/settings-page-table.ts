@@ -19,7 +19,7 @@ export const SETTINGS_PAGE_COMPONENTS: Partial<Record<SettingsSubpage, Component
     default: (await import('./referrals/referrals-settings-page')).ReferralsSettingsPage,
   })),
   'sync-to-web': lazy(async () => ({
-    default: (await import('./sync-to-web/sync-to-web-page')).SyncToWebPage,
+    default: (await import('./sync-to-web/sync-to-web-panel')).SyncToWebPanel,
   })),
   'mobile-companion': lazy(async () => ({
     default: (await import('./mobile-companion/mobile-companion-settings-page')).MobileCompanionSettingsPage,

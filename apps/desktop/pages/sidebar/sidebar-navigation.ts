@@ -4,13 +4,16 @@ import { navigate } from '../routes/navigation';
 import { storageKeys } from '../storage/storage-keys';
 import { readStoredValue } from '../storage/stored-value';
 import { getWorkspaceId } from '../stores/workspace/workspace-state';
-import { trackUiEvent } from '../telemetry/analytics';
+import { trackUiAnalyticsEvent } from '../telemetry/analytics';
 
 function openPanel(panel: string, route = `/${panel}`): void {
   navigate(route);
   const workspaceId = getWorkspaceId();
   if (workspaceId)
-    trackUiEvent({ type: 'desktop_workbench_opened', properties: { workspace_id: workspaceId, panel } });
+    trackUiAnalyticsEvent({
+      type: 'desktop_workbench_opened',
+      properties: { workspace_id: workspaceId, panel },
+    });
 }
 
 /** Where the sidebar's entries lead. */

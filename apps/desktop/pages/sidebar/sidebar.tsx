@@ -3,7 +3,7 @@ import { UpdateReadyCard } from '../app/banners/update-ready-card';
 import { SidebarHeartbeatCompanion } from '../heartbeat/sidebar/sidebar-heartbeat-companion';
 import { LiveChatInviteCard } from '../help/live-chat-invite-card';
 import { useActionRegistry } from '../keyboard/action-registry-provider';
-import { getSessionFilterKey } from '../session-list/session-filter';
+import { sessionFilterKey } from '../session-list/session-filter';
 import { SessionList } from '../session-list/session-list';
 import type { SessionFilterState } from '../session-list/use-session-filter';
 import { useSessionStore } from '../stores/session/session-state';
@@ -30,7 +30,7 @@ export function Sidebar({ isShown, sessions, onFocusChatInput }: SidebarProps) {
   const { execute, getHotkeyDisplay } = useActionRegistry();
   const isHydrated = useSessionStore((state) => state.isHydrated);
   // Another workspace or filter starts the list afresh: its first page, its scroll position, and any error.
-  const listKey = `${useWorkspaceId()}/${getSessionFilterKey(sessions.sessionFilter)}`;
+  const listKey = `${useWorkspaceId()}/${sessionFilterKey(sessions.sessionFilter)}`;
 
   return (
     <SidebarContainer isShown={isShown}>

@@ -4,7 +4,7 @@ import { ipcClient } from '../bridge-client/ipc-client';
 import { rpc } from '../bridge-client/requests';
 import { OnboardingHeading } from '../onboarding/onboarding-frame';
 import { resetCredentialStore, useCredentialHealthIssues } from '../stores/app/account-actions';
-import { trackUiEvent } from '../telemetry/analytics';
+import { trackUiAnalyticsEvent } from '../telemetry/analytics';
 import { CredentialNotice } from './credential-notice';
 import { InlineButton, SignInLayout } from './sign-in-layout';
 
@@ -20,14 +20,14 @@ export function SignInScreen() {
   const fail = useCallback((message: string) => {
     setErrorMessage(message);
     setView('choose');
-    trackUiEvent({ type: 'desktop_login_failed', properties });
+    trackUiAnalyticsEvent({ type: 'desktop_login_failed', properties });
   }, []);
 
   useEffect(() => ipcClient.onWebHandoffResolved(() => fail('An error occurred. Please try again.')), [fail]);
 
   async function startHandoff() {
     setErrorMessage(null);
-    trackUiEvent({ type: 'desktop_login_initiated', properties });
+    trackUiAnalyticsEvent({ type: 'desktop_login_initiated', properties });
     setView('web-handoff-pending');
     const outcome = await rpc('auth.start-web-handoff').catch(() => undefined);
     if (!outcome?.success) fail('Could not open Ostral in your browser. Please try again.');

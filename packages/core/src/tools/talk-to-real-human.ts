@@ -15,7 +15,7 @@ export const TALK_TO_REAL_HUMAN_REASONS = [
   'other',
 ] as const;
 
-export const TALK_TO_REAL_HUMAN_PATTERNS = [
+export const TALK_TO_REAL_HUMAN_MATCHED_PATTERNS = [
   'repeated_constraint_violation',
   'user_pivot_to_other_tool',
   'memory_correction',
@@ -31,7 +31,7 @@ export interface TalkToRealHumanInput {
   /** The button that the card emphasises. */
   suggestedAction?: 'live_chat' | 'schedule_call';
   explicitUserRequest?: boolean;
-  matchedPatterns?: (typeof TALK_TO_REAL_HUMAN_PATTERNS)[number][];
+  matchedPatterns?: (typeof TALK_TO_REAL_HUMAN_MATCHED_PATTERNS)[number][];
 }
 
 export type TalkToRealHumanDecision =

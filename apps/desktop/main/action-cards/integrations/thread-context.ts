@@ -7,7 +7,7 @@ import { stripQuotedReply } from '@ostral/session-tools-core/replies/quoted-repl
 
 export const MAX_CONTEXT_MESSAGES = 5;
 const MAX_CONTEXT_BODY_LENGTH = 2000;
-const CONTEXT_BACKOFF_MS = [0, 200, 600];
+const REPLY_CONTEXT_BACKOFF_MS = [0, 200, 600];
 
 /** A message as a card shows it: without what it quotes, and shortened. */
 export function contextBody(text: string): string {
@@ -20,7 +20,7 @@ export async function readWithRetries(
   target: McpCallTarget,
   args: Record<string, unknown>,
 ): Promise<unknown> {
-  for (const waitMs of CONTEXT_BACKOFF_MS) {
+  for (const waitMs of REPLY_CONTEXT_BACKOFF_MS) {
     if (waitMs > 0) await sleep(waitMs);
     const read = await mcp.call(target, args);
     if (read.ok) return read.value;

@@ -108,7 +108,7 @@ export class ActionCardService {
     return toWrittenCard(
       'editParams',
       id,
-      await paramsWrites.run(id, () => backend.postEdit({ id, workspaceId }, { params })),
+      await paramsWrites.run(id, () => backend.postEditEvents({ id, workspaceId }, { params })),
     );
   }
 

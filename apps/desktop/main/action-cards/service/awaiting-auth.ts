@@ -61,7 +61,7 @@ async function recheckCard(context: ServiceContext, ref: CardRef): Promise<boole
   const params = { ...prepared.value.params, attachments: stored.data.attachments };
   const routing = { accountSlug, resolutionReason };
   const written = await sendWithRetry(() =>
-    context.backend.postEdit(card, { params, ...routing }, { becomingPending: routing }),
+    context.backend.postEditEvents(card, { params, ...routing }, { becomingPending: routing }),
   );
   if (written.ok) startFollowUps(context, written.value.current, { contextFetcher });
   else warn('resolveAwaitingAuth edits POST failed', { id: card.id });

@@ -99,7 +99,7 @@ export class CardBackend {
     return this.write(cardPath(card, 'status'), post(card, { payload }));
   }
 
-  postEdit(card: CardRef, payload: ParamsEditedPayload, companion?: EditCompanion): Promise<Written> {
+  postEditEvents(card: CardRef, payload: ParamsEditedPayload, companion?: EditCompanion): Promise<Written> {
     return this.write(cardPath(card, 'edits'), post(card, { payload, ...companion }));
   }
 

@@ -70,7 +70,7 @@ class CardEdit {
     const companion = await this.statusMove();
     if (!(await this.dropOldConversation())) return err({ kind: 'backend_failed' });
     const written = await sendWithRetry(() =>
-      this.context.backend.postEdit(this.card, { params, accountSlug, resolutionReason }, companion),
+      this.context.backend.postEditEvents(this.card, { params, accountSlug, resolutionReason }, companion),
     );
     if (!written.ok) {
       warn(`${caller} edits POST failed`, { id: this.card.id });

@@ -17,7 +17,7 @@ async function applyDeferredParams(
     // The patch was looked up for one account, and says nothing of the one that the card has moved on to.
     if (!latest.ok || !isReadyToSend(latest.value.status) || latest.value.accountSlug !== card.accountSlug)
       return;
-    await backend.postEdit(card, { params: { ...latest.value.params, ...patch } });
+    await backend.postEditEvents(card, { params: { ...latest.value.params, ...patch } });
   });
 }
 

@@ -24,7 +24,7 @@ interface TrackerEvents {
 }
 
 /** Polls the frontmost window and tells only what changed. It runs once: following again takes a new one. */
-export class FocusedAppTracker {
+export class FocusedAppTrackerImpl {
   private readonly events = new Emitter<TrackerEvents>();
   private running = false;
   private firstPoll = true;

@@ -11,7 +11,7 @@ import { callAnthropicStructuredTool, MissingToolCallError } from '@ostral/share
 import { resolveSuggestionModel } from '@ostral/shared/llm/suggestion-model';
 import { failureMessage } from '../../ipc/failure-message';
 import { followLog } from '../follow-log';
-import { SuggestionCache } from './suggestion-cache';
+import { SuggestionCacheState } from './suggestion-cache-state';
 import { buildUserText, type LlmSuggestionRequest, SUGGESTION_SYSTEM_PROMPT } from './suggestion-prompt';
 import {
   PROPOSE_SUGGESTIONS_TOOL,
@@ -54,7 +54,7 @@ function buildContent(request: LlmSuggestionRequest, visibleText: string): Anthr
 
 /** Asks the model of the default connection, unless it was asked about this screen lately or is rate limited. */
 export class SuggestionRequester {
-  private readonly cache = new SuggestionCache();
+  private readonly cache = new SuggestionCacheState();
   private readonly rateLimitCooldownUntilBySlug = new Map<string, number>();
 
   constructor(

@@ -63,12 +63,12 @@ export class FloatingSpriteWindow {
       this.reveals.reset();
       this.hide();
     },
-    overlayBegan: () => {
-      this.reveals.overlayBegan();
+    enterSystemOverlaySuppression: () => {
+      this.reveals.enterSystemOverlaySuppression();
       // A window that is only hidden would still be caught by the overlay's animation.
-      this.destroyWindow();
+      this.teardownWindow();
     },
-    overlayEnded: () => this.reveals.overlayEnded(),
+    beginSystemOverlayRevealDelay: () => this.reveals.beginSystemOverlayRevealDelay(),
   };
 
   constructor(private readonly host: Host) {}
@@ -85,7 +85,7 @@ export class FloatingSpriteWindow {
     this.stopFollowing();
     this.stopFollowing = undefined;
     this.reveals.reset();
-    this.destroyWindow();
+    this.teardownWindow();
   }
 
   /** Until the next change of focus. */
@@ -122,7 +122,7 @@ export class FloatingSpriteWindow {
     if (placement.side !== anchor.side) this.reveal(focused);
     else {
       this.publish(focused, placement);
-      this.surface?.moveMasked(placement.windowBounds);
+      this.surface?.fadeRelocateToPlacement(placement.windowBounds);
     }
   }
 
@@ -161,7 +161,7 @@ export class FloatingSpriteWindow {
       this.publish(app, placement);
     }
     const windowBounds = computeDragSurface(app, this.workAreaOf(app));
-    surface.moveMasked(windowBounds);
+    surface.fadeRelocateToPlacement(windowBounds);
     return { windowBounds, bundleId: app.bundleId, spriteY: placement.sprite.y - windowBounds.y };
   }
 
@@ -237,7 +237,7 @@ export class FloatingSpriteWindow {
     return surface;
   }
 
-  private destroyWindow(): void {
+  private teardownWindow(): void {
     const { surface } = this;
     this.focused = undefined;
     this.hide();

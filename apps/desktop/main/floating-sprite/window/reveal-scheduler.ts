@@ -33,13 +33,13 @@ export class RevealScheduler {
     this.overlayGuard.cancel();
   }
 
-  overlayBegan(): void {
+  enterSystemOverlaySuppression(): void {
     this.cancel();
     this.overlayActive = true;
   }
 
   /** The overlay's own closing animation is waited out first. */
-  overlayEnded(): void {
+  beginSystemOverlayRevealDelay(): void {
     if (!this.overlayActive) return;
     this.overlayActive = false;
     this.overlayGuard.after(SYSTEM_OVERLAY_REVEAL_DELAY_MS, () => {

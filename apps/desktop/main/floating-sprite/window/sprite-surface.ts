@@ -40,10 +40,10 @@ export class SpriteSurface {
       if (!window.isVisible()) window.showInactive();
       // Polled here, so that the window already takes the very first click, with no message from the page.
       this.cursorPoll.everyFrame(() => this.followCursor());
-      this.opacity.after(REVEAL_PAINT_SETTLE_MS, () => this.fadeTo(1));
+      this.opacity.after(REVEAL_PAINT_SETTLE_MS, () => this.fadeOpacity(1));
     };
     this.tween.cancel();
-    if (window.isVisible() && window.getOpacity() > 0) this.fadeTo(0, place);
+    if (window.isVisible() && window.getOpacity() > 0) this.fadeOpacity(0, place);
     else place();
   }
 
@@ -53,7 +53,7 @@ export class SpriteSurface {
   }
 
   /** Like `moveTo`, but a change of size is hidden until the page has caught up with it. */
-  moveMasked(bounds: Rectangle): void {
+  fadeRelocateToPlacement(bounds: Rectangle): void {
     const { width, height } = this.window.getBounds();
     if (width !== bounds.width || height !== bounds.height) {
       this.window.setOpacity(0);
@@ -76,7 +76,7 @@ export class SpriteSurface {
     this.window.setOpacity(1);
   }
 
-  private fadeTo(target: number, done?: () => void): void {
+  private fadeOpacity(target: number, done?: () => void): void {
     const start = this.window.getOpacity();
     this.opacity.animate(FADE_MS, (blend) => this.window.setOpacity(blend(start, target)), done);
   }

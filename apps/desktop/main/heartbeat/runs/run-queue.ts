@@ -46,11 +46,11 @@ export class HeartbeatRunQueue {
 
   private drain(): Promise<void> {
     // Started a step later, so that a loop with nothing to do cannot end before it is stored.
-    this.loop ??= Promise.resolve().then(() => this.runUntilEmpty());
+    this.loop ??= Promise.resolve().then(() => this.drainRunQueue());
     return this.loop;
   }
 
-  private async runUntilEmpty(): Promise<void> {
+  private async drainRunQueue(): Promise<void> {
     try {
       while (this.pending.size > 0) await this.runPass();
     } finally {

@@ -48,7 +48,10 @@ async function prepareRun(
   return { workspace, context, model: resolved.model, span };
 }
 
-async function deleteFailedAttempt({ sessionManager }: HeartbeatDeps, sessionId: string): Promise<boolean> {
+async function deleteFailedHeartbeatAttemptAfterRetry(
+  { sessionManager }: HeartbeatDeps,
+  sessionId: string,
+): Promise<boolean> {
   try {
     await sessionManager.deleteSession(sessionId);
     return true;
@@ -95,7 +98,7 @@ async function runWithOneRetry(
   if (first.sessionId)
     span.setAttribute(
       'heartbeat.retry.deleted_failed_session',
-      await deleteFailedAttempt(service, first.sessionId),
+      await deleteFailedHeartbeatAttemptAfterRetry(service, first.sessionId),
     );
 }
 

@@ -1,7 +1,7 @@
 import { reconcileCronSchedule } from '@ostral/core/automations/cron-reconciliation';
 import { resolveAutomationTimezone } from '@ostral/core/automations/cron-schedule';
 import {
-  type HeartbeatSchedulerStates,
+  type HeartbeatSchedulerState,
   type HeartbeatWorkspaceSchedulerState,
   heartbeatSchedulerStatesEqual,
   saveHeartbeatSchedulerState,
@@ -21,7 +21,7 @@ function isHeartbeatCatchup(
 
 /** Moves a workspace's schedule on to `now` and saves it. Another cron or time zone starts it afresh. */
 export function advanceSchedule(
-  states: HeartbeatSchedulerStates,
+  states: HeartbeatSchedulerState,
   workspaceId: string,
   cron: string,
   now: Date,

@@ -24,11 +24,11 @@ export type HeartbeatWorkspaceSchedulerState = z.output<typeof workspaceStateSch
 const fileSchema = z.object({ states: z.record(z.string(), z.unknown()) }).catch({ states: {} });
 
 /** By workspace id. Load, change and save it without yielding: each writer rewrites the whole file. */
-export type HeartbeatSchedulerStates = Map<string, HeartbeatWorkspaceSchedulerState>;
+export type HeartbeatSchedulerState = Map<string, HeartbeatWorkspaceSchedulerState>;
 
 const statePath = () => join(getMemoryDir(), 'heartbeat-scheduler-state.json');
 
-function readStateFile(): unknown {
+function parseStateFile(): unknown {
   const text = existsSync(statePath()) ? readFileSync(statePath(), 'utf8').trim() : '';
   try {
     return text && JSON.parse(text);
@@ -39,16 +39,16 @@ function readStateFile(): unknown {
   }
 }
 
-export function loadHeartbeatSchedulerState(): HeartbeatSchedulerStates {
-  const states: HeartbeatSchedulerStates = new Map();
-  for (const [workspaceId, entry] of Object.entries(fileSchema.parse(readStateFile()).states)) {
+export function loadHeartbeatSchedulerState(): HeartbeatSchedulerState {
+  const states: HeartbeatSchedulerState = new Map();
+  for (const [workspaceId, entry] of Object.entries(fileSchema.parse(parseStateFile()).states)) {
     const { data } = workspaceStateSchema.safeParse(entry);
     if (data) states.set(workspaceId, data);
   }
   return states;
 }
 
-export function saveHeartbeatSchedulerState(states: HeartbeatSchedulerStates): void {
+export function saveHeartbeatSchedulerState(states: HeartbeatSchedulerState): void {
   const sorted = Object.fromEntries([...states].sort(([a], [b]) => a.localeCompare(b)));
   const file = { version: HEARTBEAT_SCHEDULER_STATE_VERSION, states: sorted };
   atomicWriteFileSync(statePath(), `${JSON.stringify(file, null, 2)}\n`, { createParents: true });

@@ -1,7 +1,7 @@
 import type { HeartbeatSettings, SpriteCorner } from '@ostral/core/heartbeat/heartbeat-settings';
 import { mainLog } from '@ostral/shared/logging/logger';
 import type { HeartbeatServiceContext } from '../service-context';
-import { getSettings, isConflict, putSettings } from './settings-api';
+import { getHeartbeatSettings, isConflict, putHeartbeatSettings } from './settings-api';
 
 const LOG_PREFIX = 'HeartbeatService.persistCornerPreference:';
 
@@ -16,14 +16,14 @@ export async function persistCornerPreference(
     return;
   }
   const write = (base: HeartbeatSettings) =>
-    putSettings(backendFetch, {
+    putHeartbeatSettings(backendFetch, {
       ...base,
       global: { ...base.global, cornerPreferences: { ...base.global.cornerPreferences, [bundleId]: corner } },
     });
   try {
     let reply = await write(settings.current);
     if (isConflict(reply)) {
-      const fresh = await getSettings(backendFetch);
+      const fresh = await getHeartbeatSettings(backendFetch);
       if (fresh.kind !== 'ok') return;
       settings.offer(fresh.settings);
       reply = await write(fresh.settings);

@@ -12,7 +12,7 @@ import {
   hasLegacyCustomizations,
   mergeLegacyHeartbeatActivation,
 } from './legacy-candidate';
-import { getSettings, isConflict, putSettings, type SettingsFailure } from './settings-api';
+import { getHeartbeatSettings, isConflict, putHeartbeatSettings, type SettingsFailure } from './settings-api';
 
 type MigrationOutcome =
   'uploaded' | 'backend_non_empty' | 'get_failed' | 'retry_get_failed' | 'put_failed' | 'retry_conflict';
@@ -54,7 +54,7 @@ async function upload(
   }
 
   for (const round of ROUNDS) {
-    const read = await getSettings(backendFetch);
+    const read = await getHeartbeatSettings(backendFetch);
     span.setAttribute(`migration.http.${round.prefix}get_status`, read.status);
     if (read.kind !== 'ok') {
       noteFailure(read, `${round.prefix}get`, round.read, round.onReadFailure);
@@ -73,7 +73,10 @@ async function upload(
       return 'backend_non_empty';
     }
 
-    const written = await putSettings(backendFetch, mergeLegacyHeartbeatActivation(read.settings, candidate));
+    const written = await putHeartbeatSettings(
+      backendFetch,
+      mergeLegacyHeartbeatActivation(read.settings, candidate),
+    );
     span.setAttribute(`migration.http.${round.prefix}put_status`, written.status);
     if (written.kind === 'ok') {
       const counts = `${candidate.workspaceIds.length} workspaces, ${Object.keys(candidate.global).length} global keys, 0 overrides`;

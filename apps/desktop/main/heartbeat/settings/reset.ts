@@ -86,7 +86,7 @@ async function removeLocalTraces(
 }
 
 /** Back to the defaults, but for the companion's look and name. Nothing local goes unless the backend agreed. */
-export function resetHeartbeat(context: HeartbeatServiceContext): Promise<void> {
+export function resetHeartbeatSettings(context: HeartbeatServiceContext): Promise<void> {
   const config = loadStoredConfig();
   const cached = context.settings.current;
   return withSpan(

@@ -2,7 +2,7 @@ import type { Span } from '@opentelemetry/api';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import type { HeartbeatChoices, HeartbeatSettings } from '@ostral/core/heartbeat/heartbeat-settings';
 import type { BackendFetch } from '@ostral/shared/backend/backend-fetch';
-import { getSettings, isConflict, putSettings, type SettingsFailure } from './settings-api';
+import { getHeartbeatSettings, isConflict, putHeartbeatSettings, type SettingsFailure } from './settings-api';
 
 /** How each writer is named in its errors and on its span. */
 const WRITERS = {
@@ -39,13 +39,13 @@ async function attemptTwice(
   const { prefix, putStatus } = WRITERS[writer];
   for (const isRetry of [false, true]) {
     if (isRetry) span.setAttribute(`${prefix}.cas_retry_used`, true);
-    const read = await getSettings(backendFetch);
+    const read = await getHeartbeatSettings(backendFetch);
     if (read.kind !== 'ok') throw requestError(writer, 'GET', read);
     const base = read.settings;
     const changed = change(base);
     if (!changed) return { base, stored: null };
 
-    const written = await putSettings(backendFetch, { ...changed, updatedAt: base.updatedAt });
+    const written = await putHeartbeatSettings(backendFetch, { ...changed, updatedAt: base.updatedAt });
     span.setAttribute(putStatus, written.status);
     if (written.kind === 'ok') return { base, stored: written.settings };
     if (written.kind === 'envelope_error')

@@ -41,13 +41,13 @@ async function readReply(response: Response): Promise<SettingsReply> {
     : { kind: 'envelope_error', status, error: envelope.error };
 }
 
-/** Like `putSettings`, it throws only when there is no answer: without a sign-in or a network. */
-export async function getSettings(backendFetch: BackendFetch): Promise<SettingsReply> {
+/** Like `putHeartbeatSettings`, it throws only when there is no answer: without a sign-in or a network. */
+export async function getHeartbeatSettings(backendFetch: BackendFetch): Promise<SettingsReply> {
   return readReply(await backendFetch(HEARTBEAT_SETTINGS_PATH));
 }
 
 /** Stores the choices, unless the backend has moved on from their `updatedAt`. */
-export async function putSettings(
+export async function putHeartbeatSettings(
   backendFetch: BackendFetch,
   { global, workspaceIds, workspaceOverrides, introSeen, updatedAt }: VersionedHeartbeatChoices,
 ): Promise<SettingsReply> {

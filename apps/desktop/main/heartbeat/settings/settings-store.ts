@@ -9,7 +9,7 @@ import {
 import type { BackendFetch } from '@ostral/shared/backend/backend-fetch';
 import { getTasksAlphaEnabled } from '@ostral/shared/config/feature-gates';
 import { mainLog } from '@ostral/shared/logging/logger';
-import { getSettings } from './settings-api';
+import { getHeartbeatSettings } from './settings-api';
 
 export type SettingsListener = (previous: HeartbeatSettings | null, next: HeartbeatSettings) => void;
 
@@ -68,7 +68,7 @@ export class HeartbeatSettingsStore {
   /** Never rejects: a failure leaves the copy as it was. */
   async refresh(): Promise<void> {
     try {
-      const reply = await getSettings(this.backendFetch);
+      const reply = await getHeartbeatSettings(this.backendFetch);
       if (reply.kind === 'ok') this.offer(reply.settings);
       else if (reply.kind === 'http_error')
         mainLog.warn(`HeartbeatService: backend settings fetch returned ${reply.status}`);

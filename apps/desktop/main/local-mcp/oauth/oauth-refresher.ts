@@ -9,8 +9,8 @@ import type { ResolveFailure } from '../credentials/resolve-failure';
 import type { OAuthSignIn } from './oauth-sign-in';
 import { isTransientOAuthRefreshError } from './transient-refresh-error';
 
-const TRANSIENT_BACKOFF_BASE_MS = 15 * 60_000;
-const TRANSIENT_BACKOFF_MAX_MS = 60 * 60_000;
+const CUSTOM_MCP_OAUTH_REFRESH_TRANSIENT_BACKOFF_BASE_MS = 15 * 60_000;
+const CUSTOM_MCP_OAUTH_REFRESH_TRANSIENT_BACKOFF_MAX_MS = 60 * 60_000;
 
 const MUST_REAUTHORIZE = 'Stored OAuth credential could not refresh and must be reauthorized.';
 const FAILED_TRANSIENTLY = 'Stored OAuth credential refresh failed transiently.';
@@ -87,7 +87,10 @@ export class OAuthRefresher {
     }
     const { terminal } = outcome;
     const failures = (this.suppressions.get(key)?.failures ?? 0) + 1;
-    const backoff = Math.min(TRANSIENT_BACKOFF_BASE_MS * 2 ** (failures - 1), TRANSIENT_BACKOFF_MAX_MS);
+    const backoff = Math.min(
+      CUSTOM_MCP_OAUTH_REFRESH_TRANSIENT_BACKOFF_BASE_MS * 2 ** (failures - 1),
+      CUSTOM_MCP_OAUTH_REFRESH_TRANSIENT_BACKOFF_MAX_MS,
+    );
     this.suppressions.set(key, {
       credentialVersion,
       failures,

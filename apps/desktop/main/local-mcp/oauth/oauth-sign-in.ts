@@ -17,7 +17,7 @@ export interface OAuthStartInput {
   configFingerprint?: string;
 }
 
-type StartError =
+type LocalMcpOAuthStartErrorCode =
   | 'unsupported_transport'
   | 'invalid_config'
   | 'not_oauth_required'
@@ -28,7 +28,7 @@ type StartError =
 export type OAuthStart =
   | { ok: true; status: 'already_authorized'; target: CustomMcpTarget }
   | { ok: true; status: 'authorization_url'; target: CustomMcpTarget; authUrl: string }
-  | (Failure<StartError> & { detail?: string });
+  | (Failure<LocalMcpOAuthStartErrorCode> & { detail?: string });
 
 export type OAuthCompletion =
   | { ok: true; target: CustomMcpTarget; credentialVersion?: string }

@@ -45,7 +45,7 @@ function placeLines({ scope, path, transport }: LocalMcpServerEntry): string[] {
 }
 
 /** The entry came back from a page, so it is redacted once more. */
-function configPreviewLines({ redactedConfig }: LocalMcpServerEntry): string[] {
+function formatRedactedConfigPreview({ redactedConfig }: LocalMcpServerEntry): string[] {
   const preview = safePromptLine(
     JSON.stringify(redactMcpConfig(redactedConfig), null, 2),
     MAX_CONFIG_PREVIEW_LENGTH,
@@ -67,7 +67,7 @@ export function buildLocalMcpReconnectPrompt({ workspaceId, server, status }: Re
     `- Config fingerprint: ${safeName(server.configFingerprint)}`,
     '- Diagnostic:',
     ...formatDiagnostic(status),
-    ...configPreviewLines(server),
+    ...formatRedactedConfigPreview(server),
     '',
     ...recoveryLines(status),
   ].join('\n');
@@ -87,7 +87,7 @@ export function buildLocalMcpCredentialHelpPrompt({
     `- Missing credential slot: ${safeName(slot)}`,
     ...placeLines(server),
     `- Config fingerprint: ${safeName(server.configFingerprint)}`,
-    ...configPreviewLines(server),
+    ...formatRedactedConfigPreview(server),
     '',
     "Use the browser tools and local shell commands on your own initiative where they help find the provider's page, command-line tool, documentation or local app settings needed to create the credential.",
     `${SECRETS_RULE} When the secret is ready, send me back to this server's page in Settings to enter it for exactly this slot.`,

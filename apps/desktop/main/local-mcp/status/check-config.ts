@@ -9,7 +9,7 @@ import {
 } from '@ostral/shared/local-mcp/secrets/placeholders';
 import { redactDiagnosticText } from '@ostral/shared/local-mcp/secrets/redact-text';
 import type { Finding } from './check-target';
-import { classifyCheckFailure } from './classify-failure';
+import { classifyErrorStatus } from './classify-failure';
 import { type ListToolsOptions, listToolsForConfig } from './list-tools';
 import { withoutProfileLease } from './without-profile-lease';
 
@@ -41,7 +41,7 @@ export function snapshotTools(
 }
 
 /** Takes out the entry's own secrets, those that its placeholders stand for, and those in the store. */
-export function redactFinding(
+export function redactDiagnostic(
   finding: Finding,
   stored: McpServerConfig,
   storedSecrets: readonly string[],
@@ -77,7 +77,7 @@ export async function checkConfig(
     };
   }
   const listing = await listToolsForConfig(withoutProfileLease(resolved), options);
-  if (!listing.ok) return classifyCheckFailure(listing.error, resolved, listing.stderr);
+  if (!listing.ok) return classifyErrorStatus(listing.error, resolved, listing.stderr);
   const listed = { toolCount: listing.tools.length, tools: snapshotTools(listing.tools, stored) };
   if (listed.toolCount > 0) return { status: 'connected', ...listed };
   return {
@@ -96,6 +96,6 @@ export async function probeLocalMcpConfig(
   }: { timeoutMs?: number; secrets?: readonly string[] } = {},
 ): Promise<Finding & { ok: boolean }> {
   const resolved = mapCredentialValues(config, (_, value) => expandPlaceholders(value));
-  const finding = redactFinding(await checkConfig(config, resolved, { timeoutMs }), config, secrets);
+  const finding = redactDiagnostic(await checkConfig(config, resolved, { timeoutMs }), config, secrets);
   return { ok: finding.status === 'connected', ...finding };
 }

@@ -42,7 +42,7 @@ function remoteReason(error: unknown): LocalMcpFailureReason {
 }
 
 /** What a failed check means. The texts are not yet redacted. */
-export function classifyCheckFailure(error: unknown, config: McpServerConfig, stderr?: string): Finding {
+export function classifyErrorStatus(error: unknown, config: McpServerConfig, stderr?: string): Finding {
   if (error instanceof LocalMcpCheckAuthElicitationError) {
     const { url, message, source } = error.request;
     return finding('needs_auth', 'auth_required', {

@@ -3,7 +3,7 @@ import type { LocalMcpServerStatus } from '@ostral/core/local-mcp/server-records
 import { combineCredentialVersions } from '@ostral/shared/local-mcp/credentials/credential-record';
 import { hasAuthorizationHeader } from '@ostral/shared/local-mcp/secrets/credential-slots';
 import type { LocalMcpCredentialService } from '../credentials/credential-service';
-import { checkConfig, DEFAULT_CHECK_TIMEOUT_MS, redactFinding } from './check-config';
+import { checkConfig, DEFAULT_CHECK_TIMEOUT_MS, redactDiagnostic } from './check-config';
 import { type Finding, type LocalMcpCheckTarget, statusForTarget } from './check-target';
 import { classifyResolveFailure } from './classify-failure';
 import type { StatusCache } from './status-cache';
@@ -54,7 +54,7 @@ export async function checkResolvedServer(
   if (fresh) return { status: { ...fresh, source: 'cache' } };
 
   const secrets = await credentialService.listSecretValues(credentialTarget);
-  const finding = redactFinding(
+  const finding = redactDiagnostic(
     await checkConfig(stored, config, { timeoutMs, authProvider }),
     stored,
     secrets,

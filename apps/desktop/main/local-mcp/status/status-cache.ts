@@ -3,7 +3,7 @@ import type { ServerIdentity } from './check-target';
 
 const STATUS_CACHE_TTL_MS = 5 * 60_000;
 
-function identityKey({ workspaceId, scope, path, key, configFingerprint }: ServerIdentity): string {
+function statusCacheKey({ workspaceId, scope, path, key, configFingerprint }: ServerIdentity): string {
   return [workspaceId, scope, path, key, configFingerprint].join('\0');
 }
 
@@ -12,7 +12,7 @@ export class StatusCache {
   private readonly statuses = new Map<string, Map<string | undefined, LocalMcpServerStatus>>();
 
   store(status: LocalMcpServerStatus): LocalMcpServerStatus {
-    const key = identityKey(status);
+    const key = statusCacheKey(status);
     const byVersion = this.statuses.get(key) ?? new Map<string | undefined, LocalMcpServerStatus>();
     this.statuses.set(key, byVersion.set(status.credentialVersion, status));
     return status;
@@ -22,12 +22,12 @@ export class StatusCache {
     identity: ServerIdentity,
     credentialVersion: string | undefined,
   ): LocalMcpServerStatus | undefined {
-    const status = this.statuses.get(identityKey(identity))?.get(credentialVersion);
+    const status = this.statuses.get(statusCacheKey(identity))?.get(credentialVersion);
     return status && Date.now() - status.checkedAt < STATUS_CACHE_TTL_MS ? status : undefined;
   }
 
   findLatest(identity: ServerIdentity): LocalMcpServerStatus | undefined {
-    return [...(this.statuses.get(identityKey(identity))?.values() ?? [])].sort(newestFirst)[0];
+    return [...(this.statuses.get(statusCacheKey(identity))?.values() ?? [])].sort(newestFirst)[0];
   }
 
   clear(): void {

@@ -5,7 +5,7 @@ import type { LocalMcpCredentialService } from '../credentials/credential-servic
 import type { OAuthStart } from '../oauth/oauth-sign-in';
 import { findLocalMcpWorkspace, WORKSPACE_NOT_FOUND } from '../workspace';
 import { authUrlDiagnostic } from './auth-url-diagnostic';
-import { redactFinding, snapshotTools } from './check-config';
+import { redactDiagnostic, snapshotTools } from './check-config';
 import {
   type Finding,
   resolveCheckTarget,
@@ -203,7 +203,7 @@ export class LocalMcpStatusService {
     } = observed;
     if (path !== identity.path || configFingerprint !== identity.configFingerprint)
       return failure('stale_target', 'MCP runtime observation no longer matches the current config.');
-    const finding = redactFinding(
+    const finding = redactDiagnostic(
       describe(config),
       config,
       await this.credentialService.listSecretValues(credentialTarget),

@@ -47,7 +47,7 @@ function discoverSessionsFromDisk({ log }: SessionContext): Discovery {
 }
 
 /** A session that is already in memory keeps its object, and with it its agent, turn, queue and transcript. */
-function registerDiscoveredSession({ sessions }: SessionContext, discovered: SessionInstance): void {
+function applyDiscoveredSessionMetadata({ sessions }: SessionContext, discovered: SessionInstance): void {
   const { id, imageModel, contextWindowBeforeCompaction: window } = discovered;
   if (window) discovered.contextWindowBeforeCompaction = clampContextWindowForSession(discovered, window);
   const live = sessions.get(id);
@@ -72,7 +72,7 @@ export async function reloadSessions(context: SessionContext): Promise<void> {
   const evictions = vanished.map((session) =>
     evictSessionInstance(context, session, 'session_reconciled_missing'),
   );
-  for (const session of found.values()) registerDiscoveredSession(context, session);
+  for (const session of found.values()) applyDiscoveredSessionMetadata(context, session);
   log.info(`Loaded ${found.size} sessions from disk (metadata only)`);
 
   await Promise.all([...evictions, normalizeSessionsOnLoad(context, stored)]);

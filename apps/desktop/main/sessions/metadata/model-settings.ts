@@ -24,7 +24,7 @@ import { patchSidecar, saveBasics, trackSessionEvent } from './session-changes';
 type ModelChoice = Pick<SessionInstance, 'model' | 'connectionBinding'>;
 
 /** The model that the engine runs for the session, before any routing. */
-function resolveEffectiveModel({ model, connectionBinding }: ModelChoice): string {
+function resolveEffectiveModelForContextWindow({ model, connectionBinding }: ModelChoice): string {
   const connection = resolveSessionConnection(getSelectedSessionConnectionSlug(connectionBinding));
   const { selectionId } = resolveSessionModelSelection({
     explicitModel: model,
@@ -40,7 +40,7 @@ export function clampContextWindowForSession(
 ): number | undefined {
   if (window === undefined) return undefined;
   return clampContextWindowBeforeCompactionForModel({
-    modelId: resolveEffectiveModel(session),
+    modelId: resolveEffectiveModelForContextWindow(session),
     contextWindowBeforeCompaction: window,
   });
 }
@@ -67,7 +67,7 @@ export async function updateSessionModel(
   const window = clampContextWindowForSession(session, previousWindow);
   session.contextWindowBeforeCompaction = window;
 
-  session.agent?.setModel(resolveEffectiveModel(session));
+  session.agent?.setModel(resolveEffectiveModelForContextWindow(session));
   session.agent?.setAdvisorModel(undefined);
   if (window !== previousWindow) session.agent?.setContextWindowBeforeCompaction(window);
 

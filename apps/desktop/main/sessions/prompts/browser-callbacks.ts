@@ -12,7 +12,7 @@ const BROWSER_WAIT_SCREENSHOT_REQUIRED_MESSAGE =
 
 let browserWaitCount = 0;
 
-function normalizeReason(raw: string): string {
+function normalizeBrowserWaitReason(raw: string): string {
   const reason = raw.replace(/\s+/g, ' ').trim() || DEFAULT_BROWSER_WAIT_REASON;
   if (reason.length <= MAX_BROWSER_WAIT_REASON_LENGTH) return reason;
   return `${reason
@@ -51,12 +51,12 @@ async function requireScreenshot(
   throw new Error(BROWSER_WAIT_SCREENSHOT_REQUIRED_MESSAGE, { cause });
 }
 
-async function waitForUser(
+async function requestBrowserWaitForUser(
   context: SessionContext,
   session: SessionInstance,
   rawReason: string,
 ): Promise<void> {
-  const reason = normalizeReason(rawReason);
+  const reason = normalizeBrowserWaitReason(rawReason);
   const span = getTracer().startSpan('browser.wait_for_user', {
     attributes: { 'session.id': session.id, 'browser.wait_reason': reason },
   });
@@ -102,6 +102,6 @@ export function createBrowserRuntimeCallbacks(context: SessionContext, session: 
       }
     },
     /** Settles when the user has finished the step, or when the turn ends first. */
-    onBrowserWaitForUser: (reason: string) => waitForUser(context, session, reason),
+    onBrowserWaitForUser: (reason: string) => requestBrowserWaitForUser(context, session, reason),
   };
 }

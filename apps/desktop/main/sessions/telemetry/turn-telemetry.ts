@@ -74,7 +74,7 @@ export class TurnTelemetryRecord {
     if (isSdkQueryEvent(event)) {
       this.sdkQueryObserved = true;
       this.recordPhase(`sdk_${event.event}`, pickDefined(attributes, ['sdk.session_id']));
-      this.armModelActivityWatchdog();
+      this.armTurnModelActivityWatchdog();
     }
     this.addEvent(`sdk.${event.event}`, { ...attributes, ...idleTimeoutAttributes(event) });
   }
@@ -125,7 +125,7 @@ export class TurnTelemetryRecord {
     this.span.addEvent(`turn.${name}`, { 'turn.id': this.turnId, ...attributes });
   }
 
-  private armModelActivityWatchdog(): void {
+  private armTurnModelActivityWatchdog(): void {
     if (this.modelActivityObserved || this.stallClass) return;
     clearTimeout(this.modelActivityWatchdog);
     this.modelActivityWatchdog = setTimeout(() => {

@@ -82,7 +82,7 @@ export function createTasksHandler(deps: TaskResourceDeps): ResourceHandlers<Tas
         async () => {
           const input = { ...createParams.parse(params), workspaceId: workspace.workspaceId };
           const created = await dataOrThrow(taskApi.createTask(input), 'tasks create failed');
-          const task = await taskRunner.startOptimistically(created);
+          const task = await taskRunner.startOptimisticTaskRunForItem(created);
           broadcastInvalidation('tasks');
           return task;
         },

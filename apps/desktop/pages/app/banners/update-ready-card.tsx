@@ -6,7 +6,7 @@ import { platformServices } from '../../bridge-client/platform-services';
 import { MarkdownRenderer } from '../../rich-content/markdown/markdown-renderer';
 import { useAppStore } from '../../stores/app/app-store';
 import { dismissUpdate, installUpdate } from '../../stores/app/update-actions';
-import { trackUiEvent } from '../../telemetry/analytics';
+import { trackUiAnalyticsEvent } from '../../telemetry/analytics';
 import { useAsyncAction } from '../../telemetry/use-async-action';
 import { appToast } from '../../ui/app-toast';
 import { Button } from '../../ui/button';
@@ -19,7 +19,7 @@ const HIDDEN = { opacity: 0, y: 8, scale: 0.95 };
 const announcedVersions = new Set<string>();
 
 function track(action: 'shown' | 'dismiss', version: string): void {
-  trackUiEvent({ type: 'desktop_update_card_action', properties: { action, version } });
+  trackUiAnalyticsEvent({ type: 'desktop_update_card_action', properties: { action, version } });
 }
 
 interface ViewProps {

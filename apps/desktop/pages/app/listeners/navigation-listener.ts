@@ -7,7 +7,7 @@ import { useAppStore } from '../../stores/app/app-store';
 import { sessionStore } from '../../stores/session/session-store';
 import type { Unsubscribe } from '../../stores/subscriptions';
 import { getWorkspaceId } from '../../stores/workspace/workspace-state';
-import { trackUiEvent } from '../../telemetry/analytics';
+import { trackUiAnalyticsEvent } from '../../telemetry/analytics';
 import { setRendererTelemetryContext } from '../../telemetry/telemetry-context';
 
 /** Reports every route that the window shows, and loads the session that it names. */
@@ -27,6 +27,6 @@ export function initNavigationListener(): Unsubscribe {
     }
     setRendererTelemetryContext({ sessionId });
     if (location.match && location.pathname !== previous.pathname)
-      trackUiEvent({ type: 'desktop_page_view', properties: routeToPageView(location.match) });
+      trackUiAnalyticsEvent({ type: 'desktop_page_view', properties: routeToPageView(location.match) });
   });
 }

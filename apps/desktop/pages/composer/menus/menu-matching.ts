@@ -1,7 +1,7 @@
 import type { AppMentionItem } from '@ostral/core/mentions/app-mention-items';
 import { normalizeMentionText } from '@ostral/core/mentions/mention-text';
 
-export interface InlineTrigger {
+export interface InlineTriggerState {
   kind: 'app' | 'label' | 'workflow';
   /** The offset of the trigger character. */
   matchStart: number;
@@ -15,7 +15,7 @@ const TRIGGERS = [
 ] as const;
 
 /** The menu that the text before the caret asks for. */
-export function findInlineTrigger(text: string, caret: number): InlineTrigger | undefined {
+export function findInlineTrigger(text: string, caret: number): InlineTriggerState | undefined {
   const before = text.slice(0, caret);
   for (const [kind, pattern] of TRIGGERS) {
     const match = pattern.exec(before);

@@ -10,7 +10,7 @@ import {
   filterAppMentionItems,
   filterNamedItems,
   findInlineTrigger,
-  type InlineTrigger,
+  type InlineTriggerState,
 } from './menu-matching';
 import { addLabelRow, appMentionRow, labelRow, workflowRow } from './menu-rows';
 
@@ -29,7 +29,7 @@ interface InlineMenusOptions {
   onAddLabel?: (name: string) => void;
 }
 
-type OpenTrigger = InlineTrigger & Pick<InlineMenuProps, 'position'>;
+type OpenTrigger = InlineTriggerState & Pick<InlineMenuProps, 'position'>;
 
 function caretPosition(input: RichInputHandle, textBeforeCaret: string): InlineMenuProps['position'] {
   const caretRect = input.getCaretRect();
@@ -57,7 +57,7 @@ export function useComposerInlineMenus(options: InlineMenusOptions) {
     kind,
     matchStart,
     filter,
-  }: InlineTrigger): Pick<InlineMenuProps, 'label' | 'hasHeading' | 'rows'> | undefined {
+  }: InlineTriggerState): Pick<InlineMenuProps, 'label' | 'hasHeading' | 'rows'> | undefined {
     const before = input.slice(0, matchStart);
     const after = input.slice(matchStart + 1 + filter.length);
 

@@ -25,7 +25,7 @@ import { ConnectionModelMenu } from './connection-model-menu';
 import { LlmConnectionIcon } from './llm-connection-icon';
 import { deriveModelControlState, IMAGE_MODEL_OPTIONS } from './model-options';
 
-const EFFORT_CHOICES = IN_CHAT_EFFORT_OPTIONS.map((id) => ({ id, name: effortLabel(id) }));
+const EFFORT_MENU_OPTIONS = IN_CHAT_EFFORT_OPTIONS.map((id) => ({ id, name: effortLabel(id) }));
 
 function Setting({ name, value, children }: { name: string; value: string; children: ReactNode }) {
   return (
@@ -116,7 +116,7 @@ export function ModelControl(props: FreeformInputProps) {
       )}
       <DropdownSeparator />
       <Setting name="Effort" value={effortLabel(effort)}>
-        <ChoiceList choices={EFFORT_CHOICES} chosen={effort} onChoose={props.onEffortChange} />
+        <ChoiceList choices={EFFORT_MENU_OPTIONS} chosen={effort} onChoose={props.onEffortChange} />
       </Setting>
       <Setting
         name="Context"

@@ -8,7 +8,7 @@ import {
   CommandList,
   CommandSeparator,
 } from '../../ui/command';
-import { folderName, formatFolderLocation, readRecentWorkingDirs } from './folder-paths';
+import { formatFolderLocation, pathBaseName, readRecentWorkingDirs } from './folder-paths';
 
 const MAX_ROWS_WITHOUT_FILTER = 5;
 
@@ -17,7 +17,7 @@ function FolderText({ path, homeDir }: { path: string; homeDir: string }) {
     <>
       <Folder />
       <span className="min-w-0 flex-1 truncate">
-        {folderName(path)}{' '}
+        {pathBaseName(path)}{' '}
         <span className="text-muted-foreground text-xs">{formatFolderLocation(path, homeDir)}</span>
       </span>
     </>
@@ -36,7 +36,7 @@ export function FolderMenu({ currentFolder, homeDir, onSelect, actions }: Folder
   const [folders] = useState(() =>
     readRecentWorkingDirs()
       .filter((path) => path !== currentFolder)
-      .sort((a, b) => folderName(a).toLowerCase().localeCompare(folderName(b).toLowerCase())),
+      .sort((a, b) => pathBaseName(a).toLowerCase().localeCompare(pathBaseName(b).toLowerCase())),
   );
   const canFilter = folders.length > MAX_ROWS_WITHOUT_FILTER;
 
@@ -64,7 +64,7 @@ export function FolderMenu({ currentFolder, homeDir, onSelect, actions }: Folder
             )}
             {currentFolder && folders.length > 0 && <CommandSeparator />}
             {folders.map((path) => (
-              <CommandItem key={path} value={`${folderName(path)} ${path}`} onSelect={() => onSelect(path)}>
+              <CommandItem key={path} value={`${pathBaseName(path)} ${path}`} onSelect={() => onSelect(path)}>
                 <FolderText path={path} homeDir={homeDir} />
               </CommandItem>
             ))}

@@ -5,7 +5,7 @@ const MAX_RECENT_FOLDERS = 25;
 
 const pathSeparator = () => (/^win/i.test(navigator.platform) ? '\\' : '/');
 
-export function folderName(path: string): string {
+export function pathBaseName(path: string): string {
   return path.split(pathSeparator()).at(-1) || 'Folder';
 }
 

@@ -8,7 +8,7 @@ import { Popover, PopoverPanel, PopoverTrigger } from '../../ui/popover';
 import type { WorkingDirectoryProps } from '../composer-props';
 import { ComposerPill, pillVariant } from '../toolbar/composer-pill';
 import { FolderMenu } from './folder-menu';
-import { folderName, formatFolderLocation, recordRecentWorkingDir } from './folder-paths';
+import { formatFolderLocation, pathBaseName, recordRecentWorkingDir } from './folder-paths';
 
 /** Asks for the branch each time it is shown, since the agent may have switched it. */
 function FolderTooltip({ folder, homeDir }: { folder: string; homeDir: string }) {
@@ -80,7 +80,7 @@ export function WorkingDirectoryBadge({
         <ComposerPill
           data-testid="working-directory"
           icon={<Folder className="size-4" />}
-          label={customFolder ? folderName(customFolder) : 'Work in Folder'}
+          label={customFolder ? pathBaseName(customFolder) : 'Work in Folder'}
           variant={pillVariant(isEmptySession, customFolder !== undefined)}
           indicator="chevron"
           menuState={isOpen ? 'open' : 'closed'}

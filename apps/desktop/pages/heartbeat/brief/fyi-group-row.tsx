@@ -8,7 +8,7 @@ import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
 import { BriefCollapse } from './brief-collapse';
 import { type FyiSection, integrationOf } from './heartbeat-brief';
-import { FyiIcon, ReviewItemRow } from './review-item-row';
+import { ReviewItemIcon, ReviewItemRow } from './review-item-row';
 
 const PREVIEW_COUNT = 2;
 
@@ -72,7 +72,7 @@ export function FyiGroupRow({
           className="flex h-8 min-w-0 flex-1 cursor-pointer items-center gap-1.5 rounded-md px-2 text-left text-sm"
           onClick={() => setExpanded(!expanded)}
         >
-          <FyiIcon integration={items[0] && integrationOf(items[0], integrations)} />
+          <ReviewItemIcon integration={items[0] && integrationOf(items[0], integrations)} />
           <span className="text-muted-foreground tabular-nums">{items.length}</span>
           <span className="shrink-0 font-medium">{name}</span>
           <FyiGroupPreview expanded={expanded} items={items} />

@@ -5,7 +5,7 @@ import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
 import { AppSourceIcon } from '../../ui/icons/app-source-icon';
 
-export function FyiIcon({ integration }: { integration: IntegrationListItem | undefined }) {
+export function ReviewItemIcon({ integration }: { integration: IntegrationListItem | undefined }) {
   if (!integration) return <Inbox className="size-3.5 shrink-0 text-muted-foreground" />;
   return <AppSourceIcon app={{ ...integration, kind: integration.type }} size="xs" chromeless />;
 }
@@ -27,7 +27,7 @@ export function ReviewItemRow({ item, integration, busy, onDismiss, onTurnIntoTo
       )}
     >
       <span className="flex size-5 shrink-0 items-center justify-center rounded-[5px] bg-foreground/5">
-        <FyiIcon integration={integration} />
+        <ReviewItemIcon integration={integration} />
       </span>
       <span className="min-w-0 flex-1 truncate text-sm" title={item.title}>
         {item.title}

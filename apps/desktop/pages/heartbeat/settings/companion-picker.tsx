@@ -6,7 +6,7 @@ import { WithTooltip } from '../../ui/tooltip';
 import { CompanionPicture } from '../companion/companion-picture';
 import { COMPANION_SPRITES } from '../companion/companion-sprites';
 import { pickCompanionName } from '../companion-names';
-import { fieldWriter, setGlobal, writeHeartbeatSettings } from '../write-settings';
+import { fieldWriter, setGlobal, updateHeartbeatSettings } from '../write-settings';
 import { PanelBlock } from './panel-block';
 import { useLocalText } from './use-local-text';
 
@@ -49,7 +49,7 @@ export function CompanionPicker({ spriteId, spriteName }: { spriteId: string; sp
                 'flex size-14 cursor-pointer items-center justify-center rounded-lg transition-colors',
                 id === spriteId ? 'bg-accent/10 ring-1 ring-accent' : 'bg-foreground/3 hover:bg-foreground/8',
               )}
-              onClick={() => writeHeartbeatSettings(setGlobal({ spriteId: id }))}
+              onClick={() => updateHeartbeatSettings(setGlobal({ spriteId: id }))}
             >
               <CompanionPicture spriteId={id} className="h-9 w-10.5" />
             </button>

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react';
 import { rpc } from '../../bridge-client/requests';
-import { trackUiEvent } from '../../telemetry/analytics';
-import { setGlobal, writeHeartbeatSettings } from '../write-settings';
+import { trackUiAnalyticsEvent } from '../../telemetry/analytics';
+import { setGlobal, updateHeartbeatSettings } from '../write-settings';
 import { PermissionCard } from './permission-card';
 import { usePolledPermission } from './use-polled-permission';
 
@@ -21,8 +21,8 @@ function describe(isOn: boolean, isTrusted: boolean | undefined): string {
 }
 
 function setFollowing(followAcrossApps: boolean): void {
-  writeHeartbeatSettings(setGlobal({ followAcrossApps }));
-  trackUiEvent({
+  updateHeartbeatSettings(setGlobal({ followAcrossApps }));
+  trackUiAnalyticsEvent({
     type: followAcrossApps ? 'heartbeat_follow_enabled' : 'heartbeat_follow_disabled',
     properties: {},
   });
@@ -33,7 +33,7 @@ export function FollowFocusedAppCard({ isOn }: { isOn: boolean }) {
   const previous = useRef(isTrusted);
   useEffect(() => {
     if (previous.current !== undefined && previous.current !== isTrusted)
-      trackUiEvent({
+      trackUiAnalyticsEvent({
         type: isTrusted ? 'heartbeat_follow_permission_granted' : 'heartbeat_follow_permission_denied',
         properties: {},
       });

@@ -3,7 +3,7 @@ import { connectionModelOptions } from '../../settings/connections/model-options
 import { useLlmConnections } from '../../stores/data/data-hooks';
 import { SettingsSelect } from '../../ui/settings/settings-row';
 import { SettingsCard, SettingsSection } from '../../ui/settings/settings-section';
-import { setGlobal, writeHeartbeatSettings } from '../write-settings';
+import { setGlobal, updateHeartbeatSettings } from '../write-settings';
 
 export function ModelSection({ model }: { model: string | null | undefined }) {
   const { llmConnections } = useLlmConnections();
@@ -22,7 +22,7 @@ export function ModelSection({ model }: { model: string | null | undefined }) {
           searchable
           value={model ?? DEFAULT_HEARTBEAT_MODEL}
           options={options}
-          onValueChange={(chosen) => writeHeartbeatSettings(setGlobal({ model: chosen }))}
+          onValueChange={(chosen) => updateHeartbeatSettings(setGlobal({ model: chosen }))}
         />
       </SettingsCard>
     </SettingsSection>

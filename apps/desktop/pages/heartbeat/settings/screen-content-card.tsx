@@ -1,6 +1,6 @@
 import type { ScreenPermissionStatus } from '@ostral/contract/rpc/platform';
 import { rpc } from '../../bridge-client/requests';
-import { setGlobal, writeHeartbeatSettings } from '../write-settings';
+import { setGlobal, updateHeartbeatSettings } from '../write-settings';
 import { PermissionCard } from './permission-card';
 import { usePolledPermission } from './use-polled-permission';
 
@@ -26,7 +26,7 @@ export function ScreenContentCard({ isOn }: { isOn: boolean }) {
       text={describe(isOn, status)}
       switchLabel="Use on-screen content for suggestions"
       isOn={isOn}
-      onChange={(useScreenContext) => writeHeartbeatSettings(setGlobal({ useScreenContext }))}
+      onChange={(useScreenContext) => updateHeartbeatSettings(setGlobal({ useScreenContext }))}
       remedies={
         lacksPermission ? { 'Check again': check, 'Open System Settings': openScreenRecordingPane } : null
       }

@@ -5,7 +5,7 @@ import { overrideHeartbeatWorkspace } from '@ostral/core/heartbeat/workspace-act
 import { EditPopover, EditPopoverTrigger } from '../../edit-popover/edit-popover';
 import { SettingsInput, SettingsTextarea } from '../../ui/settings/settings-fields';
 import { SettingsRadioCard, SettingsRadioGroup } from '../../ui/settings/settings-radio';
-import { fieldWriter, type SettingsChange, writeHeartbeatSettings } from '../write-settings';
+import { fieldWriter, type SettingsChange, updateHeartbeatSettings } from '../write-settings';
 import { CompanionPicker } from './companion-picker';
 import { HeartbeatConnectedAppsList } from './connected-apps-list';
 import { PanelBlock } from './panel-block';
@@ -31,7 +31,7 @@ function ScheduleChoice({ workspace, effective: { cron } }: WorkspacePanelProps)
         aria-label="Schedule"
         className="rounded-lg"
         value={preset?.cron ?? cron}
-        onValueChange={(chosen) => writeHeartbeatSettings(setOverride(workspace.id, { cron: chosen }))}
+        onValueChange={(chosen) => updateHeartbeatSettings(setOverride(workspace.id, { cron: chosen }))}
       >
         {!preset && (
           <SettingsRadioCard

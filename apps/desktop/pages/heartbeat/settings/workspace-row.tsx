@@ -12,7 +12,7 @@ import { SettingsDescription } from '../../ui/settings/settings-row';
 import { Switch } from '../../ui/switch';
 import { useIsHeartbeatRunning } from '../heartbeat-state';
 import { useTick } from '../use-tick';
-import { writeHeartbeatSettings } from '../write-settings';
+import { updateHeartbeatSettings } from '../write-settings';
 import { timeUntilNextRun } from './schedule-text';
 import { HeartbeatWorkspacePanel, type WorkspacePanelProps } from './workspace-panel';
 
@@ -36,7 +36,7 @@ export function HeartbeatWorkspaceRow({ workspace, settings, defaultOpen }: Work
 
   function setEnabled(enabled: boolean): void {
     const turn = enabled ? enableHeartbeatWorkspace : disableHeartbeatWorkspace;
-    writeHeartbeatSettings((latest) => turn(latest, workspace.id));
+    updateHeartbeatSettings((latest) => turn(latest, workspace.id));
   }
 
   return (

@@ -4,7 +4,7 @@ import { shouldAutoActivateHeartbeatWorkspace } from '@ostral/core/heartbeat/wor
 /** "active" also stands for a workspace that the user turned off: its last session can still be opened. */
 export type HeartbeatActivationState = 'active' | 'setup_pending' | 'needs_supported_app';
 
-export type HeartbeatTutorial = 'no_required_apps' | 'apps_connected';
+export type HeartbeatEntryTutorial = 'no_required_apps' | 'apps_connected';
 
 interface Apps {
   hasSupportedApp: boolean;
@@ -15,7 +15,7 @@ export function deriveEntryState(
   settings: HeartbeatChoices,
   workspaceId: string,
   { hasSupportedApp, loaded }: Apps,
-): { activationState: HeartbeatActivationState; tutorial: HeartbeatTutorial | null } {
+): { activationState: HeartbeatActivationState; tutorial: HeartbeatEntryTutorial | null } {
   const isActive = !shouldAutoActivateHeartbeatWorkspace(settings, workspaceId);
   if (!hasSupportedApp)
     return {

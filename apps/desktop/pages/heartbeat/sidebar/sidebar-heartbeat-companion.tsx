@@ -5,12 +5,12 @@ import { useIntegrations, useResource } from '../../stores/data/data-hooks';
 import { useWorkspaceId } from '../../stores/workspace/workspace-state';
 import { useIsHeartbeatRunning } from '../heartbeat-state';
 import { useLatestHeartbeatSession } from '../use-latest-heartbeat-session';
-import { writeHeartbeatSettings } from '../write-settings';
+import { updateHeartbeatSettings } from '../write-settings';
 import { deriveEntryState } from './entry-state';
 import { SidebarHeartbeatEntry } from './sidebar-heartbeat-entry';
 import { HeartbeatAppsConnectedCard, HeartbeatConnectAppCard } from './tutorial-cards';
 
-const dismissIntro = () => writeHeartbeatSettings((settings) => ({ ...settings, introSeen: true }));
+const dismissIntro = () => updateHeartbeatSettings((settings) => ({ ...settings, introSeen: true }));
 
 export function SidebarHeartbeatCompanion() {
   const { data: settings } = useResource('heartbeatSettings');

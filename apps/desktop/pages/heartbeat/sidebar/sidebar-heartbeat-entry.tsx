@@ -5,7 +5,7 @@ import { cn } from '../../ui/cn';
 import { NoiseTexture } from '../../ui/noise';
 import { CompanionPicture } from '../companion/companion-picture';
 import { useSpriteVisual } from '../companion/use-sprite-visual';
-import type { HeartbeatActivationState, HeartbeatTutorial } from './entry-state';
+import type { HeartbeatActivationState, HeartbeatEntryTutorial } from './entry-state';
 
 interface SidebarHeartbeatEntryProps {
   activationState: HeartbeatActivationState;
@@ -13,7 +13,7 @@ interface SidebarHeartbeatEntryProps {
   spriteName: string;
   activity: { isWorkspaceRunning: boolean; hasUnread: boolean; lastMessageAt?: number };
   isSelected: boolean;
-  tutorial: HeartbeatTutorial | null;
+  tutorial: HeartbeatEntryTutorial | null;
   /** Absent while the workspace has no heartbeat session. */
   onClick?: () => void;
   /** The tutorial's card. */

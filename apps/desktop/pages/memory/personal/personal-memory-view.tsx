@@ -9,9 +9,9 @@ import { ErrorState } from '../../ui/error-state';
 import { PageHeader } from '../../ui/page-header';
 import { Spinner } from '../../ui/spinner';
 import { CreateMemoryPopover, type NewMemory } from '../create-memory-popover';
+import { MemoryFileList } from '../memory-file-list';
+import { MemoryFileRow } from '../memory-file-row';
 import { MemoryLayout } from '../memory-layout';
-import { MemoryList } from '../memory-list';
-import { MemoryRow } from '../memory-row';
 import { useLoaded } from '../use-loaded';
 import { useMemoryChanges } from '../use-memory-changes';
 import { MemoryFileDetail } from './memory-file-detail';
@@ -50,7 +50,7 @@ export function PersonalMemoryView({ tabs, initialFilename }: { tabs: ReactNode;
   function renderRow(file: MemoryListEntry) {
     const { filename, path, capabilities } = file;
     return (
-      <MemoryRow
+      <MemoryFileRow
         name={file.name}
         icon={
           <MemoryFileIcon
@@ -91,7 +91,7 @@ export function PersonalMemoryView({ tabs, initialFilename }: { tabs: ReactNode;
   return (
     <MemoryLayout
       list={
-        <MemoryList
+        <MemoryFileList
           items={files}
           priorityId={MEMORY_INDEX_FILE}
           orderKey={storageKeys.memoryOrder}

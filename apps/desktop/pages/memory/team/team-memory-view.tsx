@@ -9,11 +9,11 @@ import { ContextMenuRow } from '../../ui/context-menu';
 import { EmptyMessage } from '../../ui/empty-state';
 import { PageHeader } from '../../ui/page-header';
 import { CreateMemoryPopover, type NewMemory } from '../create-memory-popover';
+import { MemoryFileList } from '../memory-file-list';
+import { MemoryFileRow } from '../memory-file-row';
 import { MemoryIcon } from '../memory-icon';
 import { MemoryLayout } from '../memory-layout';
-import { MemoryList } from '../memory-list';
 import { TwoStepDeleteItem } from '../memory-menu';
-import { MemoryRow } from '../memory-row';
 import { useMemoryChanges } from '../use-memory-changes';
 import { teamDraft, updateTeamMemory } from './team-memories';
 import { TeamMemoryEditor } from './team-memory-editor';
@@ -87,7 +87,7 @@ export function TeamMemoryView({ memories, reload, tabs, initialSlug }: TeamMemo
     const { onRename, onDelete } = controlsOf(slug);
     const isIndex = slug === TEAM_INDEX_SLUG;
     return (
-      <MemoryRow
+      <MemoryFileRow
         name={name}
         icon={<MemoryIcon isIndex={isIndex} type={type} />}
         selected={slug === selectedSlug}
@@ -109,7 +109,7 @@ export function TeamMemoryView({ memories, reload, tabs, initialSlug }: TeamMemo
   return (
     <MemoryLayout
       list={
-        <MemoryList
+        <MemoryFileList
           items={items}
           priorityId={TEAM_INDEX_SLUG}
           orderKey={storageKeys.teamMemoryOrder}

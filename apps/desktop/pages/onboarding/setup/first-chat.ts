@@ -2,7 +2,7 @@ import { toOnboardingNextStep } from '@ostral/core/skills/persona-workflows';
 import type { LoadedSkill } from '@ostral/core/skills/skill';
 import { type Persona, personaInfo } from '@ostral/core/transcript/personas';
 import { runWorkflow, startChatWithMessage } from '../../stores/session/start-chat';
-import { trackUiEvent } from '../../telemetry/analytics';
+import { trackUiAnalyticsEvent } from '../../telemetry/analytics';
 import { rendererErrorReporter } from '../../telemetry/error-reporter';
 import { appToast } from '../../ui/app-toast';
 import { finishOnboarding, goToStep } from '../onboarding-step';
@@ -44,7 +44,7 @@ export function skipToFirstChat(
   persona: Persona,
   workflows: LoadedSkill[],
 ): Promise<boolean> {
-  trackUiEvent({ type: 'desktop_onboarding_skipped', properties: { persona } });
+  trackUiAnalyticsEvent({ type: 'desktop_onboarding_skipped', properties: { persona } });
   const { role } = personaInfo[persona];
   const message = `${role ? `I'm a ${role}` : "I'm"} new to Ostral! What can I do?`;
   const options = { name: 'Getting started', ...firstChatOptions(workflows.slice(0, NEXT_STEPS_AFTER_SKIP)) };
@@ -60,7 +60,7 @@ export function runFirstWorkflow(
   chosen: LoadedSkill,
   workflows: LoadedSkill[],
 ): Promise<boolean> {
-  trackUiEvent({ type: 'desktop_onboarding_skill_run', properties: { skill_slug: chosen.slug } });
+  trackUiAnalyticsEvent({ type: 'desktop_onboarding_skill_run', properties: { skill_slug: chosen.slug } });
   const others = workflows.filter(({ slug }) => slug !== chosen.slug).slice(0, NEXT_STEPS_AFTER_RUN);
   return leaveOnboarding(() => runWorkflow(workspaceId, chosen, firstChatOptions(others)), {
     step: 'connect',

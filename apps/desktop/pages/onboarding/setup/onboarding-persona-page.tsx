@@ -2,7 +2,7 @@ import { type Persona, personaOptions } from '@ostral/core/transcript/personas';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { useMobileCompanion } from '../../stores/data/data-hooks';
 import { mutateResource } from '../../stores/data/data-store';
-import { trackUiEvent } from '../../telemetry/analytics';
+import { trackUiAnalyticsEvent } from '../../telemetry/analytics';
 import { appToast } from '../../ui/app-toast';
 import { ErrorState } from '../../ui/error-state';
 import { Label } from '../../ui/label';
@@ -38,7 +38,7 @@ export function OnboardingPersonaPage() {
     setSaving(true);
     const response = await mutateResource('mobileCompanion', 'update', { useCase: persona });
     if (response.ok) {
-      trackUiEvent({ type: 'desktop_onboarding_persona_selected', properties: { persona } });
+      trackUiAnalyticsEvent({ type: 'desktop_onboarding_persona_selected', properties: { persona } });
       await forward(persona);
     } else {
       appToast.error('Could not save your selection. Please try again.');

@@ -4,7 +4,7 @@ import { useEffect, useState } from 'react';
 import { navigate } from '../../routes/navigation';
 import { useResource } from '../../stores/data/data-hooks';
 import { useWorkspaceId } from '../../stores/workspace/workspace-state';
-import { trackUiEvent } from '../../telemetry/analytics';
+import { trackUiAnalyticsEvent } from '../../telemetry/analytics';
 import { Button } from '../../ui/button';
 import { OnboardingFrame, OnboardingHeading } from '../onboarding-frame';
 import { goToStep } from '../onboarding-step';
@@ -53,7 +53,7 @@ export function OnboardingSkillPage() {
   useEffect(() => {
     refreshWorkflowsAndApps();
     const hasName = useOnboardingStore.getState().userName !== null;
-    trackUiEvent({
+    trackUiAnalyticsEvent({
       type: 'desktop_onboarding_started',
       properties: { has_name: hasName, skip_available: true },
     });
@@ -69,7 +69,7 @@ export function OnboardingSkillPage() {
   const pick = async (slug: string) => {
     setBusy(true);
     useOnboardingStore.getState().setSelectedSkillSlug(slug);
-    trackUiEvent({ type: 'desktop_onboarding_skill_selected', properties: { skill_slug: slug } });
+    trackUiAnalyticsEvent({ type: 'desktop_onboarding_skill_selected', properties: { skill_slug: slug } });
     if (!(await goToStep('connect'))) setBusy(false);
   };
 

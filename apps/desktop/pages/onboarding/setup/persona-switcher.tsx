@@ -1,7 +1,7 @@
 import { type Persona, personaInfo, personaOptions } from '@ostral/core/transcript/personas';
 import { ChevronDown } from 'lucide-react';
 import { mutateResource } from '../../stores/data/data-store';
-import { trackUiEvent } from '../../telemetry/analytics';
+import { trackUiAnalyticsEvent } from '../../telemetry/analytics';
 import { appToast } from '../../ui/app-toast';
 import { Button } from '../../ui/button';
 import {
@@ -16,7 +16,7 @@ import { toPersona, useOnboardingStore } from './onboarding-store';
 async function switchPersona(persona: Persona): Promise<void> {
   const { selectedPersona, selectedSkillSlug } = useOnboardingStore.getState();
   useOnboardingStore.setState({ selectedPersona: persona, selectedSkillSlug: null });
-  trackUiEvent({ type: 'desktop_onboarding_persona_selected', properties: { persona } });
+  trackUiAnalyticsEvent({ type: 'desktop_onboarding_persona_selected', properties: { persona } });
   const response = await mutateResource('mobileCompanion', 'update', { useCase: persona });
   if (response.ok) return;
   useOnboardingStore.setState({ selectedPersona, selectedSkillSlug });

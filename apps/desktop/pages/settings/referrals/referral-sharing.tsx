@@ -1,6 +1,6 @@
 import type { ReferralCode } from '@ostral/contract/rpc/referrals';
 import { Check, Copy } from 'lucide-react';
-import { trackUiEvent } from '../../telemetry/analytics';
+import { trackUiAnalyticsEvent } from '../../telemetry/analytics';
 import { appToast } from '../../ui/app-toast';
 import { Button } from '../../ui/button';
 import { TextInput } from '../../ui/text-input';
@@ -20,7 +20,7 @@ export function ReferralSharing({
 
   async function copyLink(): Promise<void> {
     if (await linkClipboard.copy(shareUrl))
-      trackUiEvent({ type: 'referral_link_copied', properties: { referral_code: code } });
+      trackUiAnalyticsEvent({ type: 'referral_link_copied', properties: { referral_code: code } });
     else appToast.error('Failed to copy invite link');
   }
 

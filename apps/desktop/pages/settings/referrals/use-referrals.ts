@@ -1,7 +1,7 @@
 import type { ReferralCode, ReferralInvite } from '@ostral/contract/rpc/referrals';
 import { useCallback, useEffect, useState } from 'react';
 import { rpcResponse } from '../../bridge-client/requests';
-import { trackUiEvent } from '../../telemetry/analytics';
+import { trackUiAnalyticsEvent } from '../../telemetry/analytics';
 
 type Referrals =
   | { status: 'loading' }
@@ -13,7 +13,8 @@ async function loadReferrals(): Promise<Referrals> {
     rpcResponse('referrals.getCode'),
     rpcResponse('referrals.getInvites'),
   ]);
-  if (code.ok) trackUiEvent({ type: 'referral_code_viewed', properties: { referral_code: code.data.code } });
+  if (code.ok)
+    trackUiAnalyticsEvent({ type: 'referral_code_viewed', properties: { referral_code: code.data.code } });
   if (code.ok && activity.ok) return { status: 'ready', codeData: code.data, invites: activity.data.invites };
   const codeError = !code.ok && (code.error.message || 'Unable to load referral code');
   const activityError = !activity.ok && activity.error.message;

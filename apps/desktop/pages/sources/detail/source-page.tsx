@@ -15,7 +15,7 @@ import { Spinner } from '../../ui/spinner';
 import { ConnectedAppMenuItems } from '../connected-app-menu-items';
 import { SourceIcon } from '../source-icon';
 import { integrationDetails } from './source-caches';
-import { SourceTools } from './source-tools';
+import { SourceToolsTable } from './source-tools-table';
 
 interface SourcePageProps {
   /** A display slug. */
@@ -73,7 +73,7 @@ function SourceInfoSections({ source }: { source: IntegrationDetail }) {
           <InfoRow label="Last Used" value={formatSourceTimestamp(source.lastTestedAt)} />
         </dl>
       </SettingsCard>
-      {source.type !== 'local' && <SourceTools source={source} />}
+      {source.type !== 'local' && <SourceToolsTable source={source} />}
     </PageBody>
   );
 }

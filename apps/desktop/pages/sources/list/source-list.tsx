@@ -9,8 +9,8 @@ import { LoadingIndicator } from '../../ui/loading-indicator';
 import { Separator } from '../../ui/separator';
 import type { useIntegrationConnect } from '../use-integration-connect';
 import { AvailableSourceRow } from './available-source-row';
-import { ConnectedSourceRow } from './connected-source-row';
 import { groupSources } from './source-groups';
+import { SourceListRow } from './source-list-row';
 
 interface SourceListProps {
   query: string;
@@ -63,7 +63,7 @@ export function SourceList({ query, selectedKey, actions }: SourceListProps) {
       {connected.length > 0 && (
         <SourceGroup title="Connected">
           {connected.map((entry) => (
-            <ConnectedSourceRow
+            <SourceListRow
               key={entry.key}
               entry={entry}
               selected={entry.key === selectedKey}

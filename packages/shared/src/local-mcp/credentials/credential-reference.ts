@@ -21,7 +21,7 @@ export interface CustomMcpCredentialId extends CredentialId {
   slot: string;
 }
 
-interface ParsedCredentialReference {
+interface CustomMcpCredentialReference {
   scope: LocalMcpScope;
   scopeId: string;
   serverKey: string;
@@ -54,7 +54,7 @@ export function buildCustomMcpCredentialReference(target: CustomMcpTarget, slot:
   return OSTRAL_CREDENTIAL_REF_PREFIX + segments.map(encodeURIComponent).join('/');
 }
 
-export function parseCustomMcpCredentialReference(text: string): ParsedCredentialReference | undefined {
+export function parseCustomMcpCredentialReference(text: string): CustomMcpCredentialReference | undefined {
   if (!isCredentialReference(text)) return undefined;
   try {
     const segments = text.slice(OSTRAL_CREDENTIAL_REF_PREFIX.length).split('/').filter(Boolean);

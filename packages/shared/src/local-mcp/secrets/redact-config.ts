@@ -49,11 +49,11 @@ function redactMember(key: string, value: unknown): unknown {
   if (key === 'args' && Array.isArray(value) && value.every((part) => typeof part === 'string'))
     return redactCommandParts(value);
   if (key === 'url' && typeof value === 'string') return redactUrlPreview(value);
-  return isSecretLikeKey(key) ? REDACTED_VALUE : redactValue(value);
+  return isSecretLikeKey(key) ? REDACTED_VALUE : redactObject(value);
 }
 
-function redactValue(value: unknown): unknown {
-  if (Array.isArray(value)) return value.map(redactValue);
+function redactObject(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(redactObject);
   return isRecord(value) ? redactMcpConfig(value) : value;
 }
 

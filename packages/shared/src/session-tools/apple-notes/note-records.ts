@@ -5,9 +5,9 @@ export const NOTE_FIELDS = 8;
 /** With the plain text and the HTML body. */
 export const FULL_NOTE_FIELDS = 10;
 
-export type Note = ReturnType<typeof toNote>;
+export type Note = ReturnType<typeof rowToSummary>;
 
-function toNote(fields: string[]) {
+function rowToSummary(fields: string[]) {
   const [id = '', title, folder, createdAt, updatedAt = '', locked, shared, snippet, plaintext, html] =
     fields;
   const isTrue = (flag?: string) => flag?.toLowerCase() === 'true';
@@ -33,7 +33,7 @@ export function parseRecords(output: string, fieldCount: number): Note[] {
       const fields = record.split(FIELD_SEP);
       if (fields.length < fieldCount)
         throw new Error(`Malformed AppleScript record: expected ${fieldCount} fields, got ${fields.length}`);
-      return toNote(fields);
+      return rowToSummary(fields);
     });
 }
 

@@ -35,7 +35,7 @@ interface Collection {
 }
 
 /** Synchronous from the read to the write, so that two saves never interleave. */
-function saveRows({ name, dir, file }: Collection, incoming: CsvTable['rows']): string {
+function handleSaveToCrm({ name, dir, file }: Collection, incoming: CsvTable['rows']): string {
   mkdirSync(dir, { recursive: true });
   const { added, updated, ...table } = mergeRows(
     parseCsv(existsSync(file) ? readFileSync(file, 'utf8') : ''),
@@ -58,7 +58,7 @@ function listCollections(dir: string): string[] {
   return files.filter((file) => file.endsWith('.csv')).map((file) => file.replace('.csv', ''));
 }
 
-function readRows({ name, dir, file }: Collection, limit = DEFAULT_ROW_LIMIT): string {
+function handleReadCrm({ name, dir, file }: Collection, limit = DEFAULT_ROW_LIMIT): string {
   if (!existsSync(file))
     return `No "${name}" collection found. Available collections: ${listCollections(dir).join(', ') || 'none'}.`;
   const { headers, rows } = parseCsv(readFileSync(file, 'utf8'));
@@ -107,7 +107,7 @@ export const crmTools: SessionToolFamily = {
             ),
         },
         ({ collection, rows }) =>
-          withCollection(collection, 'Error saving to CRM', (found) => saveRows(found, rows)),
+          withCollection(collection, 'Error saving to CRM', (found) => handleSaveToCrm(found, rows)),
       ),
       tool(
         'read_crm',
@@ -126,7 +126,7 @@ export const crmTools: SessionToolFamily = {
             .describe('Max rows to return (default: 100, max: 500)'),
         },
         ({ collection, limit }) =>
-          withCollection(collection, 'Error reading CRM', (found) => readRows(found, limit)),
+          withCollection(collection, 'Error reading CRM', (found) => handleReadCrm(found, limit)),
       ),
     ];
   },

@@ -3,7 +3,7 @@ import { z } from 'zod';
 
 const MAX_ATTACHMENTS = 20;
 
-const attachmentSchema = z.union([
+const AttachmentSchema = z.union([
   z.string().describe('Simple file path'),
   z
     .object({
@@ -14,7 +14,7 @@ const attachmentSchema = z.union([
     .describe('File path with optional line range for large files'),
 ]);
 
-const outputSchemaParam = z
+const OutputSchemaParam = z
   .object({
     type: z.literal('object'),
     properties: z.looseObject({}),
@@ -25,7 +25,7 @@ const outputSchemaParam = z
 export const llmInputSchema = z.object({
   prompt: z.string().min(1, 'Prompt cannot be empty').describe('Instructions for Claude'),
   attachments: z
-    .array(attachmentSchema)
+    .array(AttachmentSchema)
     .max(MAX_ATTACHMENTS)
     .optional()
     .describe(
@@ -64,12 +64,12 @@ export const llmInputSchema = z.object({
     .enum(['summary', 'classification', 'extraction', 'analysis', 'comparison', 'validation'])
     .optional()
     .describe('Predefined output format. Incompatible with thinking'),
-  outputSchema: outputSchemaParam.optional().describe('Custom JSON Schema. Incompatible with thinking'),
+  outputSchema: OutputSchemaParam.optional().describe('Custom JSON Schema. Incompatible with thinking'),
 });
 
 export type LlmInput = z.output<typeof llmInputSchema>;
-export type LlmAttachment = z.output<typeof attachmentSchema>;
-export type OutputSchema = z.output<typeof outputSchemaParam>;
+export type LlmAttachment = z.output<typeof AttachmentSchema>;
+export type OutputSchema = z.output<typeof OutputSchemaParam>;
 
 /** A call that cannot be made or did not succeed. Its message tells the agent what to change. */
 export class LlmCallError extends Error {

@@ -1,7 +1,7 @@
 import { type Attributes, trace } from '@opentelemetry/api';
 import { tool } from '@ostral/claude-agent-sdk/tools';
 import {
-  TALK_TO_REAL_HUMAN_PATTERNS,
+  TALK_TO_REAL_HUMAN_MATCHED_PATTERNS,
   TALK_TO_REAL_HUMAN_REASONS,
   TALK_TO_REAL_HUMAN_RESULT_PREFIX,
   TALK_TO_REAL_HUMAN_TOOL_NAME,
@@ -56,7 +56,7 @@ const inputSchema = z.object({
       'True only when the user explicitly asked for a human, support, a call or live chat. It bypasses the cooldown.',
     ),
   matchedPatterns: z
-    .array(z.enum(TALK_TO_REAL_HUMAN_PATTERNS))
+    .array(z.enum(TALK_TO_REAL_HUMAN_MATCHED_PATTERNS))
     .optional()
     .describe(
       'Every transcript pattern that contributed. Omit it only when the user asked for a human and no pattern applies.',

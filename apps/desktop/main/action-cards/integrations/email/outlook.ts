@@ -48,7 +48,7 @@ function toContextMessages(
     : [];
 }
 
-function normalizeOutlookEmail(email: Record<string, unknown>): ContextMessage[] {
+function normalizeOutlookThread(email: Record<string, unknown>): ContextMessage[] {
   const body = textOf(email.body);
   const isHtml = email.bodyType === 'html' || body.includes('<html') || body.includes('<p');
   return toContextMessages(email, isHtml ? stripHtml(body) : body);
@@ -95,13 +95,13 @@ const outlook: EmailProvider = {
       }),
     );
     const conversationId = textOf(email.conversationId);
-    if (!conversationId) return normalizeOutlookEmail(email);
+    if (!conversationId) return normalizeOutlookThread(email);
     const listed = await mcp.call(outlookTool('outlook_list_emails', account), {
       conversation_id: conversationId,
       top: CONVERSATION_PAGE_SIZE,
     });
     const messages = listed.ok ? normalizeOutlookMessages(fieldsOf(listed.value).messages) : [];
-    return messages.length > 0 ? messages : normalizeOutlookEmail(email);
+    return messages.length > 0 ? messages : normalizeOutlookThread(email);
   },
 };
 

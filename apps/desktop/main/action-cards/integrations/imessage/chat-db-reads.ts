@@ -39,7 +39,7 @@ export async function readMaxMessageRowId(query: ChatDbQuery): Promise<number | 
   return typeof rowId === 'number' ? rowId : undefined;
 }
 
-type OutgoingState =
+type OutgoingConfirmation =
   | { status: 'sent'; guid: string }
   | { status: 'failed'; errorCode: number; service?: string }
   | { status: 'pending' }
@@ -51,7 +51,7 @@ export async function readLatestOutgoing(
   baseline: number,
   body: string,
   query: ChatDbQuery,
-): Promise<OutgoingState> {
+): Promise<OutgoingConfirmation> {
   const read = await queryRows(query, outgoingQuery(target, baseline));
   // A busy database may answer the next time.
   if (!read.ok)

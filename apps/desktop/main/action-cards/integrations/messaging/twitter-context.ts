@@ -9,7 +9,7 @@ import { fieldsOf, listOf, textOf } from '../vendor-values';
 /** More than are shown, since not every event is a message. */
 const EVENTS_READ = 10;
 
-export function twitterUserName(user: unknown): string | undefined {
+export function twitterSenderName(user: unknown): string | undefined {
   const { username, name } = fieldsOf(user);
   const handle = trimmedText(username);
   return handle ? `@${handle}` : trimmedText(name);
@@ -25,7 +25,7 @@ export async function readTwitterThread(
   const selfId = trimmedText(self_id);
   const users = listOf(fieldsOf(includes).users).map((user) => ({
     id: trimmedText(fieldsOf(user).id),
-    name: twitterUserName(user),
+    name: twitterSenderName(user),
   }));
 
   const messages = listOf(data).flatMap((event): ContextMessage[] => {

@@ -18,7 +18,7 @@ import {
   type ResolvedRecipients,
   switchChatAccount,
 } from './chat-hooks';
-import { readTwitterThread, twitterUserName } from './twitter-context';
+import { readTwitterThread, twitterSenderName } from './twitter-context';
 
 const TWITTER_USER_ID_PATTERN = /^\d{1,19}$/;
 const TWITTER_USER_ID_GUIDANCE =
@@ -55,7 +55,7 @@ async function resolveRecipient(
   );
   if (found && !found.ok && found.error.class === 'vendor_rejected')
     return validationFailed(`${TWITTER_USER_ID_GUIDANCE}. Twitter did not recognize id "${id}".`);
-  const displayName = recipient.displayName || (found?.ok && twitterUserName(fieldsOf(found.value).data));
+  const displayName = recipient.displayName || (found?.ok && twitterSenderName(fieldsOf(found.value).data));
   return ok([displayName ? { id, displayName } : { id }]);
 }
 

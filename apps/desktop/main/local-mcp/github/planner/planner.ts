@@ -25,7 +25,7 @@ interface TrustedGithubPlannerModelAttempt {
 const fallback = (limited: string, used: string) =>
   `${limited} rate-limited for this connection, so Ostral generated this plan with ${used}. Review the commands carefully before approving.`;
 
-const MODEL_ATTEMPTS: TrustedGithubPlannerModelAttempt[] = [
+const trustedGithubPlannerModelAttempts: TrustedGithubPlannerModelAttempt[] = [
   { model: OPUS_PLANNER_MODEL, effort: 'max' },
   {
     model: OPUS_PLANNER_MODEL,
@@ -95,7 +95,7 @@ export class DefaultTrustedGithubPlanner implements TrustedGithubPlanner {
     };
 
     let rateLimit: TrustedGithubPlannerRateLimitError | undefined;
-    for (const [index, { model, effort, fallbackWarning }] of MODEL_ATTEMPTS.entries()) {
+    for (const [index, { model, effort, fallbackWarning }] of trustedGithubPlannerModelAttempts.entries()) {
       const emit: EmitPlannerEvent = (event) =>
         onStreamEvent?.({ ...event, attempt: { index, model, effort } });
       emit({ kind: 'prompt', prompt });
@@ -107,7 +107,7 @@ export class DefaultTrustedGithubPlanner implements TrustedGithubPlanner {
       } catch (error) {
         if (!(error instanceof TrustedGithubPlannerRateLimitError)) throw error;
         rateLimit = error;
-        if (index < MODEL_ATTEMPTS.length - 1)
+        if (index < trustedGithubPlannerModelAttempts.length - 1)
           emit({
             kind: 'retry',
             text: `${error.message.slice(0, 240)} Retrying with the next planner configuration.`,

@@ -41,7 +41,7 @@ const PLAN_RULES = [
 ];
 
 const list = (rules: string[]) => rules.map((rule) => `- ${rule}`).join('\n');
-const SCHEMA_PART = `Return JSON only:\n${JSON.stringify(EXAMPLE_PLAN, null, 2)}`;
+const planSchemaPrompt = `Return JSON only:\n${JSON.stringify(EXAMPLE_PLAN, null, 2)}`;
 
 export function buildPlanPrompt({ fullName, url, commitSha, defaultBranch }: TrustedGithubRepo): string {
   return [
@@ -54,7 +54,7 @@ export function buildPlanPrompt({ fullName, url, commitSha, defaultBranch }: Tru
       ...PLAN_RULES,
       'The plan runs in a staging checkout pinned to this commit, and Ostral enables mcp.json only after a health check passes.',
     ]),
-    SCHEMA_PART,
+    planSchemaPrompt,
   ].join('\n\n');
 }
 
@@ -70,6 +70,6 @@ export function buildRepairPrompt({ plan, attempt, previousError }: RepairReques
       'Required inputs may keep their names or get new ones; refer to them by name only.',
       ...PLAN_RULES,
     ]),
-    SCHEMA_PART,
+    planSchemaPrompt,
   ].join('\n\n');
 }

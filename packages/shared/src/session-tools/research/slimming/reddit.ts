@@ -63,7 +63,7 @@ function summarizeStructuredText(value: unknown): string {
 }
 
 /** Descriptions and rules arrive as text, as one object or as a list of them, and leave as bounded text. */
-function structuredText(limit: number): Shaper {
+function slimStructuredTextField(limit: number): Shaper {
   return (value) => {
     if (typeof value !== 'object' || value === null) return cut(limit)(value);
     const summary = Array.isArray(value)
@@ -81,8 +81,8 @@ const slimRedditComment = keeping(REDDIT_COMMENT_KEEP_FIELDS, {
   bodyText: cut(MAX_REDDIT_COMMENT_BODY_CHARS),
 });
 const slimRedditSubreddit = keeping(REDDIT_SUBREDDIT_KEEP_FIELDS, {
-  description: structuredText(MAX_REDDIT_SUBREDDIT_DESCRIPTION_CHARS),
-  rules: structuredText(MAX_REDDIT_SUBREDDIT_RULES_CHARS),
+  description: slimStructuredTextField(MAX_REDDIT_SUBREDDIT_DESCRIPTION_CHARS),
+  rules: slimStructuredTextField(MAX_REDDIT_SUBREDDIT_RULES_CHARS),
 });
 
 export function slimFiberRedditResponse(reply: unknown): unknown {

@@ -107,7 +107,7 @@ function summarizeCareer(experiences: unknown): Fields {
   };
 }
 
-const briefProfile = ofRecord((profile) => ({
+const slimProfile = ofRecord((profile) => ({
   ...reshape(without(profile, PROFILE_STRIP_FIELDS), { experiences: dropList, education: dropList }),
   ...summarizeCareer(profile.experiences),
 }));
@@ -147,7 +147,7 @@ export function slimFiberSearchResponse(
   preserveDetailedExperience = false,
 ): unknown {
   const companies = each(slimCompany);
-  const profiles = each(preserveDetailedExperience ? detailedProfile : briefProfile);
+  const profiles = each(preserveDetailedExperience ? detailedProfile : slimProfile);
   return shapeOutput(reply, (output) => {
     if (entityType !== 'nl-combined')
       return reshape(output, { data: entityType === 'company' ? companies : profiles });

@@ -11,7 +11,7 @@ import { AppLayout } from './app-layout';
 const BELOW_BANNER = { '--announcement-banner-offset': '51px', '--traffic-light-clearance': '12px' };
 
 /** The frame around every signed-in screen. */
-export function MainLayout({ children }: { children: ReactNode }) {
+export function MainWindowLayout({ children }: { children: ReactNode }) {
   const [isFocusedMode] = useState(
     () => new URLSearchParams(window.location.search).get('focused') === 'true',
   );

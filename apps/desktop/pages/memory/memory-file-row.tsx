@@ -6,7 +6,7 @@ import { CONTEXT_MENU_PRIMITIVES, MenuPrimitivesContext } from '../ui/menu-primi
 import { TextInput } from '../ui/text-input';
 import { useInlineRename } from '../ui/use-inline-rename';
 
-interface MemoryRowProps {
+interface MemoryFileRowProps {
   name: string;
   icon: ReactNode;
   selected: boolean;
@@ -16,7 +16,7 @@ interface MemoryRowProps {
   onRename?: (name: string) => unknown;
 }
 
-export function MemoryRow({ name, icon, selected, menuItems, onSelect, onRename }: MemoryRowProps) {
+export function MemoryFileRow({ name, icon, selected, menuItems, onSelect, onRename }: MemoryFileRowProps) {
   const rename = useInlineRename({ value: name, onCommit: (newName) => onRename?.(newName) });
   return (
     <ContextMenu>

@@ -25,7 +25,7 @@ const COLUMNS: ColumnDef<ConnectorTool>[] = [
   },
 ];
 
-export function SourceTools({ source: { workspaceId, id, type } }: { source: IntegrationDetail }) {
+export function SourceToolsTable({ source: { workspaceId, id, type } }: { source: IntegrationDetail }) {
   const { data, loading, error, refetch } = connectorTools.useEntry([workspaceId, id]);
   return (
     <SettingsSection

@@ -43,7 +43,7 @@ function formatSyncTime(time: string): string {
   return new Date(time).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' });
 }
 
-export function SyncToWebPage() {
+export function SyncToWebPanel() {
   const { status, lastSyncedAt, sync } = useSyncToWeb();
   return (
     <SettingsPageFrame title="Sync to Web">

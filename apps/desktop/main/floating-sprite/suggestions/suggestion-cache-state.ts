@@ -43,7 +43,7 @@ function jaccardSimilarity(a: Set<string>, b: Set<string>): number {
 }
 
 /** Spares a model call when the panel is opened again on much the same screen. */
-export class SuggestionCache {
+export class SuggestionCacheState {
   /** The entry written longest ago comes first. */
   private readonly entries = new Map<string, SuggestionCacheEntry>();
 

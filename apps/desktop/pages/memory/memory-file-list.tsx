@@ -6,7 +6,7 @@ import { ScrollPane } from '../ui/scroll-pane';
 import { SortableList } from '../ui/sortable-list';
 import { filterMemoryItems, type MemoryItem, orderMemoryItems } from './memory-items';
 
-interface MemoryListProps<Item> {
+interface MemoryFileListProps<Item> {
   /** Undefined until the list has loaded. */
   items: Item[] | undefined;
   /** The item that stands first and cannot be dragged. */
@@ -21,7 +21,7 @@ interface MemoryListProps<Item> {
 }
 
 /** The search box, the tab bar and the rows of a list column. */
-export function MemoryList<Item extends MemoryItem>({
+export function MemoryFileList<Item extends MemoryItem>({
   items,
   priorityId,
   orderKey,
@@ -30,7 +30,7 @@ export function MemoryList<Item extends MemoryItem>({
   emptyText,
   tabs,
   renderRow,
-}: MemoryListProps<Item>) {
+}: MemoryFileListProps<Item>) {
   const [query, setQuery] = useState('');
   const [order, updateOrder] = useStoredList(orderKey, orderScope);
   const shown = filterMemoryItems(orderMemoryItems(items ?? [], order, priorityId), query);

@@ -17,7 +17,7 @@ const BADGE_TONES: Record<BadgeTone, string> = {
   muted: 'bg-foreground/5 text-muted-foreground',
 };
 
-interface ConnectedSourceRowProps {
+interface SourceListRowProps {
   entry: SourceListEntry;
   selected: boolean;
   onOpen(key: string): void;
@@ -25,13 +25,7 @@ interface ConnectedSourceRowProps {
   onReconnect(slug: string, sourceId: string): void;
 }
 
-export function ConnectedSourceRow({
-  entry,
-  selected,
-  onOpen,
-  onDisconnect,
-  onReconnect,
-}: ConnectedSourceRowProps) {
+export function SourceListRow({ entry, selected, onOpen, onDisconnect, onReconnect }: SourceListRowProps) {
   const { key, integration, accountIndex, sourceId } = entry;
   const { id, name, icon, status, accountLabel } = integration;
   const badge = integrationStatusBadge(status);
