@@ -16,6 +16,6 @@ export function RouteOutlet() {
     <MainWindowLayout>
       {/* No screen carries its state into another workspace. */}
       <RouteScreen key={workspaceId} match={match} />
-    </MainLayout>
+    </MainWindowLayout>
   );
 }
