@@ -1,7 +1,7 @@
 import { Check, ChevronDown, Folder, FolderOpen } from 'lucide-react';
 import { useState } from 'react';
 import {
-  folderName,
+  pathBaseName,
   readRecentWorkingDirs,
   recordRecentWorkingDir,
   toHomeRelative,
@@ -53,7 +53,7 @@ export function AutomationWorkingFolderPicker({
   const { onOpenFolderDialog } = usePlatformActionsContext();
   const [recentFolders, setRecentFolders] = useState(readRecentWorkingDirs);
   const otherFolders = recentFolders.filter((path) => path !== value && path !== workspaceDefault);
-  const describe = (path: string) => ({ label: folderName(path), subtitle: toHomeRelative(path, homeDir) });
+  const describe = (path: string) => ({ label: pathBaseName(path), subtitle: toHomeRelative(path, homeDir) });
 
   function select(path: string) {
     recordRecentWorkingDir(path);
@@ -69,7 +69,7 @@ export function AutomationWorkingFolderPicker({
   return (
     <DropdownMenu>
       <DropdownTrigger className={cn(FIELD_STYLE, 'flex h-8 w-42 items-center justify-between gap-2 pr-2.5')}>
-        <span className="truncate">{value ? folderName(value) : 'Workspace default'}</span>
+        <span className="truncate">{value ? pathBaseName(value) : 'Workspace default'}</span>
         <ChevronDown className="size-3.5 shrink-0 text-muted-foreground" />
       </DropdownTrigger>
       <DropdownPanel align="end" sideOffset={6} className="w-75">
