@@ -42,7 +42,7 @@ function buildHeaders(init: RequestInit | undefined, jwt?: string): Headers {
   return headers;
 }
 
-function recordStatus(span: Span, status: number, path: string): void {
+function recordServerError(span: Span, status: number, path: string): void {
   span.setAttribute('http.status_code', status);
   if (status >= 400) span.setStatus({ code: SpanStatusCode.ERROR, message: `HTTP ${status}` });
   if (status >= 500) span.recordException(new Error(`Backend returned ${status} for ${path}`));
@@ -92,7 +92,7 @@ export function createBackendFetch(authProvider: TokenSource, backendUrl: string
           init,
           auth,
         );
-        recordStatus(span, response.status, spanPath);
+        recordServerError(span, response.status, spanPath);
         endTurnSpan(step, { status: response.status, ...outcome });
         return response;
       } catch (error) {

@@ -36,7 +36,7 @@ interface ConnectFlowDeps {
   broadcastConnectResolved(resolution: IntegrationConnectResolved): void;
 }
 
-interface Attempt extends Pick<ConnectIntegrationParams, 'workspaceId' | 'sessionContext'> {
+interface PendingConnect extends Pick<ConnectIntegrationParams, 'workspaceId' | 'sessionContext'> {
   /** The base slug. */
   integrationId: string;
   /** Aborted when the attempt has ended, so that whatever the backend answers later is dropped. */
@@ -49,7 +49,7 @@ interface Attempt extends Pick<ConnectIntegrationParams, 'workspaceId' | 'sessio
 /** Takes each attempt to connect an app from the request to its one resolution. Nothing outlives the process. */
 export class ConnectFlow {
   /** By the id as it was requested. */
-  private readonly attempts = new Map<string, Attempt>();
+  private readonly attempts = new Map<string, PendingConnect>();
   private readonly cooldownUntil = new Map<string, number>();
   /** By source id. */
   private readonly passiveWatchers = new Map<string | undefined, AbortController>();
@@ -64,7 +64,7 @@ export class ConnectFlow {
     const workspace = getWorkspaceByNameOrId(workspaceId);
     if (!workspace) return fail('resource_not_found', `Workspace not found: ${workspaceId}`);
 
-    const attempt: Attempt = {
+    const attempt: PendingConnect = {
       integrationId: readDisplaySlug(id).slug,
       workspaceId: workspace.id,
       sessionContext,
@@ -112,7 +112,7 @@ export class ConnectFlow {
   }
 
   private async start(
-    attempt: Attempt,
+    attempt: PendingConnect,
     reconnectId?: string,
   ): Promise<IpcResponse<ConnectIntegrationResult>> {
     const { api, resolveIdentity, openUrl } = this.deps;
@@ -143,7 +143,7 @@ export class ConnectFlow {
     return ok({ status: 'pending', id: slug, sourceId });
   }
 
-  private async follow(attempt: Attempt, requestId: string): Promise<void> {
+  private async follow(attempt: PendingConnect, requestId: string): Promise<void> {
     const { integrationId, active } = attempt;
     const { status, accountIndex } = await pollConnect({
       ...this.deps,
@@ -157,7 +157,7 @@ export class ConnectFlow {
       : this.giveUp(attempt, requestId, status));
   }
 
-  private async startPassiveWatch(attempt: Attempt, requestId: string): Promise<void> {
+  private async startPassiveWatch(attempt: PendingConnect, requestId: string): Promise<void> {
     const { integrationId, sourceId } = attempt;
     if (!requestId.startsWith(LATE_COMPLETING_REQUEST) || this.passiveWatchers.has(sourceId)) return;
     const watcher = new AbortController();
@@ -175,14 +175,14 @@ export class ConnectFlow {
     ipcLog.info(`passive watch activated late: ${integrationId} → connected`);
   }
 
-  private async succeed(attempt: Attempt, accountIndex?: number): Promise<void> {
+  private async succeed(attempt: PendingConnect, accountIndex?: number): Promise<void> {
     this.retirePendingConnect(attempt);
     this.deps.onConnected(attempt.workspaceId, attempt.integrationId, accountIndex);
     await this.resolve(attempt, 'connected');
   }
 
   private async giveUp(
-    attempt: Attempt,
+    attempt: PendingConnect,
     requestId: string,
     ending: Exclude<Ending, 'connected'>,
   ): Promise<void> {
@@ -193,7 +193,7 @@ export class ConnectFlow {
     await this.resolve(attempt, ending);
   }
 
-  private cancelAtBackend({ integrationId }: Attempt, requestId: string): Promise<void> {
+  private cancelAtBackend({ integrationId }: PendingConnect, requestId: string): Promise<void> {
     return this.deps.api
       .cancel(requestId)
       .catch((error: unknown) =>
@@ -201,7 +201,10 @@ export class ConnectFlow {
       );
   }
 
-  private async resolve({ integrationId, sourceId, sessionContext }: Attempt, status: Ending): Promise<void> {
+  private async resolve(
+    { integrationId, sourceId, sessionContext }: PendingConnect,
+    status: Ending,
+  ): Promise<void> {
     if (sessionContext) {
       const { sessionId, authRequestId: requestId } = sessionContext;
       await this.deps.sessionManager
@@ -214,7 +217,7 @@ export class ConnectFlow {
     ipcLog.info(`integration connect resolved: ${integrationId} → ${status}`);
   }
 
-  private retirePendingConnect(attempt: Attempt): void {
+  private retirePendingConnect(attempt: PendingConnect): void {
     attempt.active.abort();
     for (const [id, candidate] of this.attempts) if (candidate === attempt) this.attempts.delete(id);
     this.passiveWatchers.get(attempt.sourceId)?.abort();

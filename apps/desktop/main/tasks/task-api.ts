@@ -20,8 +20,8 @@ import { buildUrl, jsonRequest } from '../backend/api-client';
 import type { BackendFetch } from '../backend/backend-fetch';
 import { readAnswer } from './backend-answer';
 
-const FOLLOW_UPS = '/scheduled-task-dispatches';
-const WAKES = `${FOLLOW_UPS}/session-wakes`;
+const SCHEDULED_DISPATCHES = '/scheduled-task-dispatches';
+const WAKES = `${SCHEDULED_DISPATCHES}/session-wakes`;
 const DUE_BATCH_SIZE = 10;
 
 interface CallOptions {
@@ -105,23 +105,27 @@ export function createTaskApi(backendFetch: BackendFetch) {
     dismissReviewItems: (workspaceId: string, ids: string[]) =>
       post('/review-items/dismiss-bulk', z.unknown(), { body: { workspaceId, ids } }),
 
-    listFollowUps: (workspaceId: string, query: { status?: string; limit: number }) =>
-      get(FOLLOW_UPS, scheduledTaskDispatchSchema.array(), { query: { workspaceId, ...query } }),
-    createFollowUp: (body: NewScheduledDispatch) => post(FOLLOW_UPS, scheduledTaskDispatchSchema, { body }),
-    patchFollowUp: (id: string, body: ScheduledDispatchPatch) =>
-      patch(`${FOLLOW_UPS}/{id}`, scheduledTaskDispatchSchema, { id, body }),
-    cancelFollowUp: (id: string) => post(`${FOLLOW_UPS}/{id}/cancel`, scheduledTaskDispatchSchema, { id }),
-    listDueFollowUps: (now: Date) => get(`${FOLLOW_UPS}/due`, dueScheduledDispatchSchema.array(), dueBy(now)),
-    prepareFollowUpDelivery: (id: string) =>
-      post(`${FOLLOW_UPS}/{id}/prepare-delivery`, preparedTaskDeliverySchema, { id }),
-    markFollowUpDispatched: (id: string) => mark(`${FOLLOW_UPS}/{id}/mark-dispatched`, { id }),
-    markFollowUpFailed: (id: string, failureMessage: string) =>
-      mark(`${FOLLOW_UPS}/{id}/mark-failed`, { id, body: { failureMessage } }),
+    listScheduledDispatches: (workspaceId: string, query: { status?: string; limit: number }) =>
+      get(SCHEDULED_DISPATCHES, scheduledTaskDispatchSchema.array(), { query: { workspaceId, ...query } }),
+    createScheduledDispatch: (body: NewScheduledDispatch) =>
+      post(SCHEDULED_DISPATCHES, scheduledTaskDispatchSchema, { body }),
+    patchScheduledDispatch: (id: string, body: ScheduledDispatchPatch) =>
+      patch(`${SCHEDULED_DISPATCHES}/{id}`, scheduledTaskDispatchSchema, { id, body }),
+    cancelScheduledDispatch: (id: string) =>
+      post(`${SCHEDULED_DISPATCHES}/{id}/cancel`, scheduledTaskDispatchSchema, { id }),
+    listDueScheduledDispatches: (now: Date) =>
+      get(`${SCHEDULED_DISPATCHES}/due`, dueScheduledDispatchSchema.array(), dueBy(now)),
+    prepareScheduledDispatchDelivery: (id: string) =>
+      post(`${SCHEDULED_DISPATCHES}/{id}/prepare-delivery`, preparedTaskDeliverySchema, { id }),
+    markScheduledDispatchDispatched: (id: string) =>
+      mark(`${SCHEDULED_DISPATCHES}/{id}/mark-dispatched`, { id }),
+    markScheduledDispatchFailed: (id: string, failureMessage: string) =>
+      mark(`${SCHEDULED_DISPATCHES}/{id}/mark-failed`, { id, body: { failureMessage } }),
 
-    listDueWakes: (now: Date) => get(`${WAKES}/due`, sessionWakeSchema.array(), dueBy(now)),
-    markWakeDispatched: ({ id, workspaceId }: SessionWake) =>
+    listDueSessionWakes: (now: Date) => get(`${WAKES}/due`, sessionWakeSchema.array(), dueBy(now)),
+    markSessionWakeDispatched: ({ id, workspaceId }: SessionWake) =>
       mark(`${WAKES}/{id}/mark-dispatched`, { id, query: { workspaceId } }),
-    markWakeFailed: ({ id, workspaceId }: SessionWake, failureMessage: string) =>
+    markSessionWakeFailed: ({ id, workspaceId }: SessionWake, failureMessage: string) =>
       mark(`${WAKES}/{id}/mark-failed`, { id, query: { workspaceId }, body: { failureMessage } }),
   };
 }

@@ -115,7 +115,7 @@ export class TaskOperations {
   }
 
   createScheduledDispatch(input: NewScheduledDispatch) {
-    return this.settle(this.deps.taskApi.createFollowUp(input), {
+    return this.settle(this.deps.taskApi.createScheduledDispatch(input), {
       action: 'create scheduled dispatch',
       explained: true,
       invalidates: FOLLOW_UP_RESOURCES,
@@ -124,7 +124,7 @@ export class TaskOperations {
 
   async updateScheduledDispatch(id: string, patch: ScheduledDispatchPatch) {
     if (isEmpty(patch)) return { ok: false, message: 'No scheduled dispatch fields were provided.' } as const;
-    return this.settle(this.deps.taskApi.patchFollowUp(id, patch), {
+    return this.settle(this.deps.taskApi.patchScheduledDispatch(id, patch), {
       action: 'update scheduled dispatch',
       explained: true,
       invalidates: FOLLOW_UP_RESOURCES,
@@ -132,7 +132,7 @@ export class TaskOperations {
   }
 
   cancelScheduledDispatch(id: string) {
-    return this.settle(this.deps.taskApi.cancelFollowUp(id), {
+    return this.settle(this.deps.taskApi.cancelScheduledDispatch(id), {
       action: 'cancel scheduled dispatch',
       invalidates: FOLLOW_UP_RESOURCES,
     });
@@ -140,7 +140,7 @@ export class TaskOperations {
 
   async listPendingDispatchesOfTask(workspaceId: string, taskId: string) {
     const pending = await this.settle(
-      this.deps.taskApi.listFollowUps(workspaceId, { limit: 200, status: 'scheduled' }),
+      this.deps.taskApi.listScheduledDispatches(workspaceId, { limit: 200, status: 'scheduled' }),
       { action: 'list scheduled dispatches', explained: true },
     );
     return pending.ok ? { ...pending, data: pending.data.filter((each) => each.taskId === taskId) } : pending;

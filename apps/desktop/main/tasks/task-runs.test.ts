@@ -18,7 +18,7 @@ async function addDueFollowUp(
 }
 
 async function followUpsOf({ taskApi, workspaceId }: Tasks) {
-  const answer = await taskApi.listFollowUps(workspaceId, { limit: 200 });
+  const answer = await taskApi.listScheduledDispatches(workspaceId, { limit: 200 });
   return answer.kind === 'data' ? answer.data : [];
 }
 
@@ -153,5 +153,5 @@ test('a wait for a reply that ran out wakes its session once', async () => {
   await app.settled(2);
   await app.tasksService.runSessionWakeTick();
   expect(transcriptOf(session).slice(2)).toEqual(['awaited_reply_resolution', 'assistant: No reply yet.']);
-  expect(await app.taskApi.listDueWakes(new Date())).toMatchObject({ data: [] });
+  expect(await app.taskApi.listDueSessionWakes(new Date())).toMatchObject({ data: [] });
 });

@@ -1,7 +1,7 @@
 import { AnimatePresence } from 'motion/react';
 import { useEffect, useRef } from 'react';
 import { useAppStore } from '../stores/app/app-store';
-import { useWorkspaceId } from '../stores/workspace/workspace-state';
+import { useActiveWorkspaceId } from '../stores/workspace/workspace-state';
 import { rendererErrorReporter } from '../telemetry/error-reporter';
 import { SplashScreen } from '../ui/splash-screen';
 import { FailureScreen } from './failure-screen';
@@ -14,7 +14,7 @@ export function AppShellGate() {
   const initError = useAppStore((state) => state.initError);
   const phase = useAppStore((state) => state.shellPhase);
   const isSignedIn = useAppStore((state) => state.auth.status === 'authenticated');
-  const workspaceId = useWorkspaceId();
+  const workspaceId = useActiveWorkspaceId();
   const lacksWorkspace = phase === 'ready' && isSignedIn && !workspaceId;
 
   const hasReported = useRef(false);

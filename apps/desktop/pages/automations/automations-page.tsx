@@ -2,7 +2,7 @@ import type { Automation } from '@ostral/core/automations/automation';
 import { Zap } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import type { RouteScreenProps } from '../routes/route-screens';
-import { useWorkspaceId } from '../stores/workspace/workspace-state';
+import { useActiveWorkspaceId } from '../stores/workspace/workspace-state';
 import { EmptyMessage } from '../ui/empty-state';
 import { ErrorState } from '../ui/error-state';
 import { saveAutomationFromEditor } from './automation-actions';
@@ -71,7 +71,7 @@ function AutomationsPage({ workspaceId, selectedAutomationId }: AutomationsPageP
 export function AutomationsScreen({
   match,
 }: RouteScreenProps<'automations'> | RouteScreenProps<'automation'>) {
-  const workspaceId = useWorkspaceId();
+  const workspaceId = useActiveWorkspaceId();
   if (!workspaceId) return null;
   const selectedId = match.kind === 'automation' ? match.automationId : undefined;
   return <AutomationsPage key={workspaceId} workspaceId={workspaceId} selectedAutomationId={selectedId} />;

@@ -1,12 +1,12 @@
 import { useEffect, useRef, useState } from 'react';
 import { useRegisterAction } from '../keyboard/action-registry-provider';
 import {
-  CommandDialog,
   CommandEmpty,
   CommandGroup,
   CommandInput,
   CommandItem,
   CommandList,
+  CommandPaletteDialog,
 } from '../ui/command';
 import { mergeContentResults, useContentSearch } from './content-search';
 import { filterPaletteItems } from './palette-filter';
@@ -76,7 +76,7 @@ export function CommandPalette() {
   }
 
   return (
-    <CommandDialog
+    <CommandPaletteDialog
       title="Command palette"
       open={open}
       onOpenChange={close}
@@ -86,6 +86,6 @@ export function CommandPalette() {
     >
       <CommandInput placeholder="Type a command or search..." value={query} onValueChange={setQuery} />
       <PaletteResults query={query.trim()} onSelect={select} />
-    </CommandDialog>
+    </CommandPaletteDialog>
   );
 }

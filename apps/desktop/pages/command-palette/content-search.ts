@@ -2,7 +2,7 @@ import { delay } from '@ostral/core/async/delay';
 import type { SessionSearchResult } from '@ostral/core/sessions/session-search-result';
 import { useEffect, useState } from 'react';
 import { rpc } from '../bridge-client/requests';
-import { useWorkspaceId } from '../stores/workspace/workspace-state';
+import { useActiveWorkspaceId } from '../stores/workspace/workspace-state';
 import type { PaletteItem } from './palette-item';
 import { sessionItem } from './palette-sources';
 
@@ -12,7 +12,7 @@ const CONTENT_SEARCH_MAX_RESULTS = 8;
 
 /** The sessions whose transcripts hold the query. Hits for any other query are never answered. */
 export function useContentSearch(query: string): { hits: SessionSearchResult[]; isSearching: boolean } {
-  const workspaceId = useWorkspaceId();
+  const workspaceId = useActiveWorkspaceId();
   const [reply, setReply] = useState<{ query: string; hits: SessionSearchResult[] }>();
   const isSearchable = query.length >= CONTENT_SEARCH_MIN_QUERY_LENGTH;
 

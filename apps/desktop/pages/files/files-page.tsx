@@ -4,7 +4,7 @@ import { ChevronLeft, X } from 'lucide-react';
 import { useState } from 'react';
 import { navigate, navigateToSession } from '../routes/navigation';
 import { useDataStore } from '../stores/data/data-state';
-import { useWorkspaceId } from '../stores/workspace/workspace-state';
+import { useActiveWorkspaceId } from '../stores/workspace/workspace-state';
 import { Button } from '../ui/button';
 import { IconButton } from '../ui/icon-button';
 import { PageBody, PageColumn } from '../ui/page-column';
@@ -45,7 +45,7 @@ function ChatFilterBar({ sessionId, file, onClear }: ChatFilterBarProps) {
 
 /** Every file and link that the chats of the active workspace have produced. */
 export function FilesPage() {
-  const { files, loading, error } = useSessionFiles(useWorkspaceId());
+  const { files, loading, error } = useSessionFiles(useActiveWorkspaceId());
   const hasDashboard = useDataStore(({ config }) =>
     isFeatureCapabilityEnabledFromConfig('tasks.home', config),
   );

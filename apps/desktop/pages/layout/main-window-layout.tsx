@@ -2,7 +2,7 @@ import { type ReactNode, useState } from 'react';
 import { AnnouncementBanner } from '../app/banners/announcement-banner';
 import { EscapeInterruptProvider } from '../composer/escape-interrupt';
 import { useAnnouncement } from '../stores/app/announcement-store';
-import { useWorkspaceId } from '../stores/workspace/workspace-state';
+import { useActiveWorkspaceId } from '../stores/workspace/workspace-state';
 import { TasksAgentSlot } from '../tasks/agent/tasks-agent-slot';
 import { SplashScreen } from '../ui/splash-screen';
 import { AppLayout } from './app-layout';
@@ -16,7 +16,7 @@ export function MainWindowLayout({ children }: { children: ReactNode }) {
     () => new URLSearchParams(window.location.search).get('focused') === 'true',
   );
   const showsBanner = useAnnouncement('banner') !== null && !isFocusedMode;
-  const workspaceId = useWorkspaceId();
+  const workspaceId = useActiveWorkspaceId();
   if (!workspaceId) return <SplashScreen />;
 
   return (

@@ -1,7 +1,7 @@
 import { Plus, RefreshCw } from 'lucide-react';
 import { useState } from 'react';
 import { SettingsPageFrame } from '../settings/settings-page-frame';
-import { useWorkspaceId } from '../stores/workspace/workspace-state';
+import { useActiveWorkspaceId } from '../stores/workspace/workspace-state';
 import { Button } from '../ui/button';
 import { cn } from '../ui/cn';
 import { EmptyMessage } from '../ui/empty-state';
@@ -110,7 +110,7 @@ function LocalMcpSettingsView({ workspaceId }: { workspaceId: string }) {
 }
 
 export function LocalMcpSettingsPage() {
-  const workspaceId = useWorkspaceId();
+  const workspaceId = useActiveWorkspaceId();
   return (
     <SettingsPageFrame title="Local MCPs">
       {workspaceId ? (

@@ -1,6 +1,6 @@
 import { MainWindowLayout } from '../layout/main-window-layout';
 import { useAppStore } from '../stores/app/app-store';
-import { useWorkspaceId } from '../stores/workspace/workspace-state';
+import { useActiveWorkspaceId } from '../stores/workspace/workspace-state';
 import { useRouteMatch } from './navigation';
 import { RouteScreen } from './route-screen';
 
@@ -8,7 +8,7 @@ import { RouteScreen } from './route-screen';
 export function RouteOutlet() {
   const match = useRouteMatch();
   const isReady = useAppStore((state) => state.shellPhase === 'ready');
-  const workspaceId = useWorkspaceId();
+  const workspaceId = useActiveWorkspaceId();
   if (!match) return null;
   if (match.kind === 'login' || match.kind === 'onboarding') return <RouteScreen match={match} />;
   if (!isReady) return null;

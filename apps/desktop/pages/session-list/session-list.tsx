@@ -6,7 +6,7 @@ import { useStoredList } from '../storage/use-stored-list';
 import { useLabels } from '../stores/data/data-hooks';
 import type { SessionListMeta } from '../stores/session/session-list-meta';
 import { sessionStore } from '../stores/session/session-store';
-import { useWorkspaceId } from '../stores/workspace/workspace-state';
+import { useActiveWorkspaceId } from '../stores/workspace/workspace-state';
 import { getNamedIcon } from '../ui/icons/named-icons';
 import { ScrollPane } from '../ui/scroll-pane';
 import { useLatest } from '../ui/use-latest';
@@ -55,7 +55,7 @@ export function SessionList({
   onArchive,
   onFocusChatInput,
 }: SessionListProps) {
-  const workspaceId = useWorkspaceId();
+  const workspaceId = useActiveWorkspaceId();
   const { labels } = useLabels();
   const viewportRef = useRef<HTMLDivElement>(null);
   const { flatItems, hasMore, loadMore } = useSessionListPaging(items, groupBy);

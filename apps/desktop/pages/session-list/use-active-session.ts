@@ -1,12 +1,12 @@
 import { useEffect } from 'react';
 import { useRoutedSessionId } from '../routes/navigation';
 import { useResolvedSessionId } from '../stores/session/session-hooks';
-import { useWorkspaceId } from '../stores/workspace/workspace-state';
+import { useActiveWorkspaceId } from '../stores/workspace/workspace-state';
 import { multiSelection, useMultiSelection } from './multi-selection-store';
 
 /** Keeps the selection in step with the route. The active session is the routed one, or else the selected one. */
 export function useActiveSession() {
-  const workspaceId = useWorkspaceId();
+  const workspaceId = useActiveWorkspaceId();
   const routeSessionId = useResolvedSessionId(useRoutedSessionId());
   // A selected session that has since been deleted resolves to nothing.
   const selectedId = useResolvedSessionId(useMultiSelection((state) => state.selected));

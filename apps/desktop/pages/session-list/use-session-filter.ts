@@ -6,7 +6,7 @@ import { readStoredValue, writeStoredValue } from '../storage/stored-value';
 import { useLabels } from '../stores/data/data-hooks';
 import { useViews } from '../stores/data/session-views';
 import { useSessionMetaMap } from '../stores/session/session-hooks';
-import { useWorkspaceId } from '../stores/workspace/workspace-state';
+import { useActiveWorkspaceId } from '../stores/workspace/workspace-state';
 import { useLatest } from '../ui/use-latest';
 import { listedSessions } from './listed-sessions';
 import { multiSelection } from './multi-selection-store';
@@ -30,7 +30,7 @@ function readGroupBy(): SessionGroupBy {
 export function useSessionFilter({ routeSessionId, activeSessionId, isSessionsView }: SessionFilterContext) {
   const [sessionFilter, setSessionFilter] = useState<SessionFilter>({ kind: 'allSessions' });
   const [sessionGroupBy, setGroupBy] = useState(readGroupBy);
-  const workspaceId = useWorkspaceId();
+  const workspaceId = useActiveWorkspaceId();
   const metaMap = useSessionMetaMap();
   const { labels } = useLabels();
   const { evaluateSession: evaluateViews } = useViews();

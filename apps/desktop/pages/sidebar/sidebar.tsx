@@ -8,7 +8,7 @@ import { SessionList } from '../session-list/session-list';
 import type { SessionFilterState } from '../session-list/use-session-filter';
 import { useSessionStore } from '../stores/session/session-state';
 import { sessionStore } from '../stores/session/session-store';
-import { useWorkspaceId } from '../stores/workspace/workspace-state';
+import { useActiveWorkspaceId } from '../stores/workspace/workspace-state';
 import { errorBoundaryReporter } from '../telemetry/error-reporter';
 import { IconButton } from '../ui/icon-button';
 import { SectionErrorBoundary } from '../ui/section-error-boundary';
@@ -30,7 +30,7 @@ export function Sidebar({ isShown, sessions, onFocusChatInput }: SidebarProps) {
   const { execute, getHotkeyDisplay } = useActionRegistry();
   const isHydrated = useSessionStore((state) => state.isHydrated);
   // Another workspace or filter starts the list afresh: its first page, its scroll position, and any error.
-  const listKey = `${useWorkspaceId()}/${sessionFilterKey(sessions.sessionFilter)}`;
+  const listKey = `${useActiveWorkspaceId()}/${sessionFilterKey(sessions.sessionFilter)}`;
 
   return (
     <SidebarContainer isShown={isShown}>

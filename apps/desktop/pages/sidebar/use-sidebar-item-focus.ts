@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useState } from 'react';
 import { useFocusContext, useFocusZone } from '../keyboard/focus-zones';
-import { useWorkspaceId } from '../stores/workspace/workspace-state';
+import { useActiveWorkspaceId } from '../stores/workspace/workspace-state';
 
 /** The order of the arrow keys, which is not the order on screen. */
 const KEYBOARD_ORDER = [
@@ -16,7 +16,7 @@ export type GetSidebarItemProps = ReturnType<typeof useSidebarItemFocus>;
 
 /** The sidebar's keyboard zone: the Tools entries and the Settings button are one tab stop, with arrows inside it. */
 export function useSidebarItemFocus() {
-  const workspaceId = useWorkspaceId();
+  const workspaceId = useActiveWorkspaceId();
   const [elements] = useState(() => new Map<string, HTMLElement>());
   const [focused, setFocused] = useState<{ id: string; workspaceId: string | null }>();
   const focusedId = focused?.workspaceId === workspaceId ? focused.id : undefined;

@@ -18,7 +18,7 @@ import { getEditConfig } from '../edit-popover/edit-popover-config';
 import { usePlatformActionsContext } from '../platform/platform-actions';
 import { usePinnedWorkflows } from '../sidebar/pins/pin-stores';
 import { invalidateResource } from '../stores/data/data-store';
-import { useWorkspaceId } from '../stores/workspace/workspace-state';
+import { useActiveWorkspaceId } from '../stores/workspace/workspace-state';
 import { reportActionFailure } from '../telemetry/report-action-failure';
 import { appToast } from '../ui/app-toast';
 import {
@@ -51,7 +51,7 @@ interface SkillMenuProps {
 /** A skill's menu button, with the edit popover that one of its items opens. */
 export function SkillMenu({ skill, onViewDetails, onOpenChange }: SkillMenuProps) {
   const { slug } = skill;
-  const workspaceId = useWorkspaceId();
+  const workspaceId = useActiveWorkspaceId();
   const { isPinned, pin, unpin } = usePinnedWorkflows(workspaceId);
   const { onRevealInFinder } = usePlatformActionsContext();
   const [editOpen, setEditOpen] = useState(false);

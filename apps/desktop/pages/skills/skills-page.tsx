@@ -6,7 +6,7 @@ import type { RouteScreenProps } from '../routes/route-screens';
 import { storageKeys } from '../storage/storage-keys';
 import { readStoredValue, writeStoredValue } from '../storage/stored-value';
 import { useMobileCompanion, useResource } from '../stores/data/data-hooks';
-import { useWorkspaceId } from '../stores/workspace/workspace-state';
+import { useActiveWorkspaceId } from '../stores/workspace/workspace-state';
 import { useAsyncAction } from '../telemetry/use-async-action';
 import { ClearableSearchInput } from '../ui/clearable-search-input';
 import { cn } from '../ui/cn';
@@ -49,7 +49,7 @@ const LIST_VIEW = {
 const VIEWS = [CARDS_VIEW, LIST_VIEW];
 
 export function SkillsPage({ match }: RouteScreenProps<'skills' | 'skill'>) {
-  const workspaceId = useWorkspaceId();
+  const workspaceId = useActiveWorkspaceId();
   const { data: skills, loaded, error, refetch } = useResource('skills');
   const userPersona = useMobileCompanion().data?.useCase;
   const createWorkflow = useContext(CreateWorkflowContext);

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { navigate, useLocation } from '../routes/navigation';
 import type { RouteScreenProps } from '../routes/route-screens';
 import { useIntegrations } from '../stores/data/data-hooks';
-import { useWorkspaceId } from '../stores/workspace/workspace-state';
+import { useActiveWorkspaceId } from '../stores/workspace/workspace-state';
 import { Button } from '../ui/button';
 import { EmptyMessage } from '../ui/empty-state';
 import { PageColumn } from '../ui/page-column';
@@ -22,7 +22,7 @@ function NoSelection() {
 }
 
 export function SourcesPage({ match }: RouteScreenProps<'sources' | 'source'>) {
-  const workspaceId = useWorkspaceId();
+  const workspaceId = useActiveWorkspaceId();
   const origin = useLocation((location) => location.origin);
   const actions = useIntegrationConnect(workspaceId);
   const [query, setQuery] = useState('');

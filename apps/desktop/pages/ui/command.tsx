@@ -15,7 +15,7 @@ export function Command({ className, ...props }: ComponentProps<typeof Primitive
   );
 }
 
-interface CommandDialogProps extends ComponentProps<typeof Primitive> {
+interface CommandPaletteDialogProps extends ComponentProps<typeof Primitive> {
   open: boolean;
   onOpenChange: (open: boolean) => void;
   /** The accessible name of the dialog and of its search field. */
@@ -23,7 +23,13 @@ interface CommandDialogProps extends ComponentProps<typeof Primitive> {
 }
 
 /** A command menu near the top of the window, so that its field stays put while the list grows and shrinks. */
-export function CommandDialog({ open, onOpenChange, title, className, ...props }: CommandDialogProps) {
+export function CommandPaletteDialog({
+  open,
+  onOpenChange,
+  title,
+  className,
+  ...props
+}: CommandPaletteDialogProps) {
   return (
     <Dialog open={open} onOpenChange={onOpenChange}>
       <DialogPanel

@@ -11,7 +11,7 @@ import { requireWorkspace } from '../workspaces/workspace-store';
 import {
   createFollowUp,
   endFollowUp,
-  listFollowUps,
+  listScheduledDispatches,
   requirePendingFollowUp,
   takeDueFollowUps,
   updateFollowUp,
@@ -29,7 +29,7 @@ const failureBody = z.object({ failureMessage: z.string() });
 export function followUpRoutes(app: Hono, db: Database): void {
   app.get(BASE, (c) => {
     const { workspaceId, ...query } = listQuery.parse(c.req.query());
-    return answerData(c, listFollowUps(db, requireWorkspace(db, workspaceId).id, query));
+    return answerData(c, listScheduledDispatches(db, requireWorkspace(db, workspaceId).id, query));
   });
 
   app.get(`${BASE}/due`, (c) => {

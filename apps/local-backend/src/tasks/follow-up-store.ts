@@ -17,7 +17,7 @@ import { requireTask } from './task-store';
 const SELECT = `SELECT id, task_id AS taskId, instruction, agent_message AS agentMessage, run_at AS runAt, status,
   failure_message AS failureMessage FROM task_follow_ups`;
 
-export function listFollowUps(
+export function listScheduledDispatches(
   db: Database,
   workspaceId: string,
   { status, limit, offset }: { status?: string; limit: number; offset: number },

@@ -1,6 +1,6 @@
 import { z } from 'zod';
 
-const E164 = /^\+[1-9]\d{1,14}$/;
+const E164_PHONE_NUMBER = /^\+[1-9]\d{1,14}$/;
 const MAX_TASK_LENGTH = 500;
 const MAX_CONTEXT_LENGTH = 2000;
 
@@ -44,7 +44,7 @@ export function parseVapiCallRequest(request: VapiCallRequest): VapiResult<VapiC
   const task = request.task.trim();
   const context = request.context?.trim() ?? '';
   if (!phoneNumber) return invalid('Missing "phoneNumber" field');
-  if (!E164.test(phoneNumber)) return invalid('phoneNumber must be in E.164 format');
+  if (!E164_PHONE_NUMBER.test(phoneNumber)) return invalid('phoneNumber must be in E.164 format');
   if (!task) return invalid('Missing "task" field');
   if (task.length > MAX_TASK_LENGTH) return invalid(`task must be ${MAX_TASK_LENGTH} characters or fewer`);
   if (context.length > MAX_CONTEXT_LENGTH)

@@ -74,13 +74,17 @@ export class OAuthRefresher {
     const running =
       this.inFlight.get(key) ??
       this.attempt(target, lookup, serverUrl)
-        .then((outcome) => this.remember(key, version, outcome))
+        .then((outcome) => this.recordOAuthRefreshResult(key, version, outcome))
         .finally(() => this.inFlight.delete(key));
     this.inFlight.set(key, running);
     return running;
   }
 
-  private remember(key: string, credentialVersion: string, outcome: RefreshOutcome): RefreshOutcome {
+  private recordOAuthRefreshResult(
+    key: string,
+    credentialVersion: string,
+    outcome: RefreshOutcome,
+  ): RefreshOutcome {
     if (outcome.ok) {
       this.suppressions.delete(key);
       return outcome;

@@ -34,7 +34,7 @@ type Recording =
   | { ok: true; updated: true; status: LocalMcpServerStatus }
   | Failure<'workspace_not_found' | 'target_unavailable' | 'stale_target'>;
 
-function findTarget(address: ServerAddress) {
+function resolveRuntimeTarget(address: ServerAddress) {
   const workspace = findLocalMcpWorkspace(address.workspaceId);
   return workspace && resolveCheckTarget(address, workspace);
 }
@@ -62,7 +62,7 @@ export class LocalMcpStatusService {
   }
 
   async startOAuth(request: ServerAddress): Promise<StartOAuthResult> {
-    const found = findTarget(request);
+    const found = resolveRuntimeTarget(request);
     if (!found) return WORKSPACE_NOT_FOUND;
     if (!found.ok) {
       const message = found.status.diagnostic?.message ?? 'MCP server is not available.';
@@ -161,7 +161,7 @@ export class LocalMcpStatusService {
         const identity = { ...row, workspaceId };
         const latest = this.cache.findLatest(identity);
         if (latest || !row.effective || row.redactedConfig.authType !== 'oauth') return latest;
-        const target = findTarget(identity);
+        const target = resolveRuntimeTarget(identity);
         return target?.ok ? projectStoredOAuthStatus(this.credentialService, target) : undefined;
       }),
     );
@@ -173,7 +173,7 @@ export class LocalMcpStatusService {
   }
 
   private async check(request: ServerAddress & CheckOptions & { forLaunch?: boolean }) {
-    const target = findTarget(request);
+    const target = resolveRuntimeTarget(request);
     if (!target) return undefined;
     if (!target.ok) return { status: this.cache.store(target.status), config: undefined };
     return checkResolvedServer(
@@ -188,7 +188,7 @@ export class LocalMcpStatusService {
     observed: ServerAddress & Partial<Observed<unknown>>,
     describe: (config: McpServerConfig) => Finding,
   ): Promise<Recording> {
-    const target = findTarget(observed);
+    const target = resolveRuntimeTarget(observed);
     if (!target) return WORKSPACE_NOT_FOUND;
     if (!target.ok)
       return failure(

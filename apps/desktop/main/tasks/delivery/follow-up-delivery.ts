@@ -37,7 +37,7 @@ async function dispatchScheduledTask(
   { dispatch, task }: DueScheduledDispatch,
 ): Promise<void> {
   const prepared = await dataOrThrow(
-    deps.taskApi.prepareFollowUpDelivery(dispatch.id),
+    deps.taskApi.prepareScheduledDispatchDelivery(dispatch.id),
     'Failed to prepare scheduled dispatch delivery',
     { withBody: true },
   );
@@ -72,11 +72,11 @@ export function followUpDelivery(deps: TaskDeps): Delivery<DueScheduledDispatch>
     name: 'scheduled dispatch',
     pluralName: 'scheduled dispatches',
     invalidates: ['tasks', 'scheduledDispatches'],
-    listDue: taskApi.listDueFollowUps,
+    listDue: taskApi.listDueScheduledDispatches,
     // With its time: a follow-up that is moved before its mark got through is due anew.
     identify: ({ dispatch }) => ({ taskId: dispatch.taskId, dispatchId: dispatch.id, runAt: dispatch.runAt }),
     deliver: (due) => dispatchScheduledTask(deps, due),
-    markDispatched: ({ dispatch }) => taskApi.markFollowUpDispatched(dispatch.id),
-    markFailed: ({ dispatch }, message) => taskApi.markFollowUpFailed(dispatch.id, message),
+    markDispatched: ({ dispatch }) => taskApi.markScheduledDispatchDispatched(dispatch.id),
+    markFailed: ({ dispatch }, message) => taskApi.markScheduledDispatchFailed(dispatch.id, message),
   };
 }

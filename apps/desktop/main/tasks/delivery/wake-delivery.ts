@@ -8,7 +8,7 @@ export function wakeDelivery({ taskApi, sessionManager }: TaskDeps): Delivery<Se
     name: 'session wake',
     pluralName: 'session wakes',
     invalidates: ['tasks', 'scheduledDispatches', 'awaitedReplies'],
-    listDue: taskApi.listDueWakes,
+    listDue: taskApi.listDueSessionWakes,
     identify: ({ id, sessionId }) => ({ wakeId: id, sessionId }),
     deliver: ({ sessionId, cardId, actionKind, outcome, body }) =>
       sessionManager.dispatchAwaitedReplyResolution({
@@ -18,7 +18,7 @@ export function wakeDelivery({ taskApi, sessionManager }: TaskDeps): Delivery<Se
         outcome,
         body: body ?? undefined,
       }),
-    markDispatched: taskApi.markWakeDispatched,
-    markFailed: taskApi.markWakeFailed,
+    markDispatched: taskApi.markSessionWakeDispatched,
+    markFailed: taskApi.markSessionWakeFailed,
   };
 }

@@ -39,7 +39,7 @@ export function createScheduledDispatchesHandler({
       const fallback = 'Failed to load scheduled dispatches';
       return answer({ name: 'scheduledDispatches.list', style: listFailure, fallback }, () => {
         const { workspaceId } = listParams.parse(params);
-        const request = taskApi.listFollowUps(workspaceId, { status: 'scheduled', limit: 100 });
+        const request = taskApi.listScheduledDispatches(workspaceId, { status: 'scheduled', limit: 100 });
         return dataOrThrow(request, 'scheduled dispatch list failed');
       });
     }),
@@ -48,20 +48,20 @@ export function createScheduledDispatchesHandler({
       const fallback = 'Failed to create scheduled dispatch';
       return answer({ name: 'scheduledDispatches.create', style: terminal, fallback }, () => {
         const { taskId, instruction, runAt } = createParams.parse(params);
-        return change(taskApi.createFollowUp({ taskId, instruction, runAt }));
+        return change(taskApi.createScheduledDispatch({ taskId, instruction, runAt }));
       });
     }),
 
     update: gated((params) =>
       answer({ name: 'scheduledDispatches.update', style: terminal, fallback: UPDATE_FAILED }, () => {
         const { id, ...patch } = updateParams.parse(params);
-        return change(taskApi.patchFollowUp(id, patch));
+        return change(taskApi.patchScheduledDispatch(id, patch));
       }),
     ),
 
     run: gated((params) =>
       answer({ name: 'scheduledDispatches.run', style: retryable, fallback: UPDATE_FAILED }, () =>
-        change(taskApi.cancelFollowUp(runParams.parse(params).id)),
+        change(taskApi.cancelScheduledDispatch(runParams.parse(params).id)),
       ),
     ),
   };

@@ -44,7 +44,7 @@ function CalendarDetailSection({ rows }: { rows: Record<string, ReactNode> }) {
   );
 }
 
-function Guests({ guests }: { guests: string[] }) {
+function CalendarGuestsRow({ guests }: { guests: string[] }) {
   if (guests.length === 0) return 'No guests';
   return (
     <ul className="flex flex-wrap justify-end gap-x-3 gap-y-1">
@@ -91,7 +91,7 @@ export function CalendarEventActionCard({ mediumIcon, ...host }: BrandedCardProp
       />
       <CalendarDetailSection
         rows={{
-          Guests: <Guests guests={textList(params.attendees)} />,
+          Guests: <CalendarGuestsRow guests={textList(params.attendees)} />,
           Notifications: NOTIFICATIONS.get(params.send_updates),
         }}
       />

@@ -2,7 +2,7 @@ import { ChevronDown } from 'lucide-react';
 import { useState } from 'react';
 import { SourceIcon } from '../../sources/source-icon';
 import { useIntegrations } from '../../stores/data/data-hooks';
-import { useWorkspaceId } from '../../stores/workspace/workspace-state';
+import { useActiveWorkspaceId } from '../../stores/workspace/workspace-state';
 import { cn } from '../../ui/cn';
 import { Collapsible } from '../../ui/collapse-transition';
 import { SettingsDescription } from '../../ui/settings/settings-row';
@@ -28,7 +28,7 @@ function ActiveWorkspaceApps() {
 
 export function HeartbeatConnectedAppsList({ workspace }: { workspace: { id: string; name: string } }) {
   const [isOpen, setOpen] = useState(false);
-  const isActive = useWorkspaceId() === workspace.id;
+  const isActive = useActiveWorkspaceId() === workspace.id;
   return (
     <div className="pt-3">
       <button

@@ -2,7 +2,7 @@ import { resolveHeartbeatSettings } from '@ostral/core/heartbeat/resolve-setting
 import { isConnectedHeartbeatSupportedIntegration } from '@ostral/core/heartbeat/supported-integrations';
 import { navigateToSession, useRoutedSessionId } from '../../routes/navigation';
 import { useIntegrations, useResource } from '../../stores/data/data-hooks';
-import { useWorkspaceId } from '../../stores/workspace/workspace-state';
+import { useActiveWorkspaceId } from '../../stores/workspace/workspace-state';
 import { useIsHeartbeatRunning } from '../heartbeat-state';
 import { useLatestHeartbeatSession } from '../use-latest-heartbeat-session';
 import { updateHeartbeatSettings } from '../write-settings';
@@ -15,7 +15,7 @@ const dismissIntro = () => updateHeartbeatSettings((settings) => ({ ...settings,
 export function SidebarHeartbeatCompanion() {
   const { data: settings } = useResource('heartbeatSettings');
   const { data: integrations, loaded } = useIntegrations();
-  const workspaceId = useWorkspaceId();
+  const workspaceId = useActiveWorkspaceId();
   const session = useLatestHeartbeatSession(workspaceId);
   const isWorkspaceRunning = useIsHeartbeatRunning(workspaceId);
   const routedSessionId = useRoutedSessionId();

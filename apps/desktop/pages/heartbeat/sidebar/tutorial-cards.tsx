@@ -7,7 +7,7 @@ import { storageKeys } from '../../storage/storage-keys';
 import { readStoredValue, writeStoredValue } from '../../storage/stored-value';
 import { useIntegrations } from '../../stores/data/data-hooks';
 import { useSessionMetaMap } from '../../stores/session/session-hooks';
-import { useWorkspaceId } from '../../stores/workspace/workspace-state';
+import { useActiveWorkspaceId } from '../../stores/workspace/workspace-state';
 import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
 import { Spinner } from '../../ui/spinner';
@@ -96,7 +96,7 @@ function HeartbeatConnectAppRow({
 }
 
 export function HeartbeatConnectAppCard({ spriteName }: { spriteName: string }) {
-  const { connectingIntegrationIds, onConnectIntegration } = useIntegrationConnect(useWorkspaceId());
+  const { connectingIntegrationIds, onConnectIntegration } = useIntegrationConnect(useActiveWorkspaceId());
   const { data: catalog } = useIntegrations();
   // This card is tall and cannot be dismissed, so it makes room for the session list.
   const hasSessions = useSessionMetaMap().size > 0;

@@ -2,7 +2,7 @@ import type { MemoryListEntry } from '@ostral/core/memory/memory-file';
 import { ExternalLink, FolderOpen, Pin, PinOff } from 'lucide-react';
 import { usePlatformActionsContext } from '../../platform/platform-actions';
 import { usePinnedMemories } from '../../sidebar/pins/pin-stores';
-import { useWorkspaceId } from '../../stores/workspace/workspace-state';
+import { useActiveWorkspaceId } from '../../stores/workspace/workspace-state';
 import { useMenuPrimitives } from '../../ui/menu-primitives';
 import { TwoStepDeleteItem } from '../memory-menu';
 
@@ -14,7 +14,7 @@ export function MemoryFileMenu({
   onDelete: () => void;
 }) {
   const { MenuItem, Separator } = useMenuPrimitives();
-  const { isPinned, pin, unpin } = usePinnedMemories(useWorkspaceId());
+  const { isPinned, pin, unpin } = usePinnedMemories(useActiveWorkspaceId());
   const { onOpenFileExternal, onRevealInFinder } = usePlatformActionsContext();
   return (
     <>

@@ -3,7 +3,7 @@ import { Brain, Users } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { rpc } from '../../bridge-client/requests';
 import { storageKeys } from '../../storage/storage-keys';
-import { useWorkspaceId } from '../../stores/workspace/workspace-state';
+import { useActiveWorkspaceId } from '../../stores/workspace/workspace-state';
 import { Button } from '../../ui/button';
 import { ContextMenuRow } from '../../ui/context-menu';
 import { EmptyMessage } from '../../ui/empty-state';
@@ -49,7 +49,7 @@ interface TeamMemoryViewProps {
 }
 
 export function TeamMemoryView({ memories, reload, tabs, initialSlug }: TeamMemoryViewProps) {
-  const workspaceId = useWorkspaceId();
+  const workspaceId = useActiveWorkspaceId();
   const { change, rename, withNewName } = useMemoryChanges(reload);
   const [selectedSlug, select] = useState(initialSlug);
   const [createOpen, setCreateOpen] = useState(false);

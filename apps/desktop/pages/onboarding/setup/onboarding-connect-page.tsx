@@ -3,7 +3,7 @@ import { ArrowLeft } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { navigate } from '../../routes/navigation';
 import { useResource } from '../../stores/data/data-hooks';
-import { useWorkspaceId } from '../../stores/workspace/workspace-state';
+import { useActiveWorkspaceId } from '../../stores/workspace/workspace-state';
 import { Button } from '../../ui/button';
 import { OnboardingButton, OnboardingFrame, OnboardingHeading } from '../onboarding-frame';
 import { goToStep } from '../onboarding-step';
@@ -13,7 +13,7 @@ import { useCurrentPersona, useOnboardingStore } from './onboarding-store';
 import { refreshWorkflowsAndApps, useRequiredApps } from './use-required-apps';
 
 export function OnboardingConnectPage() {
-  const workspaceId = useWorkspaceId();
+  const workspaceId = useActiveWorkspaceId();
   const persona = useCurrentPersona();
   const slug = useOnboardingStore((state) => state.selectedSkillSlug);
   const { data: skills, loaded, loading } = useResource('skills');

@@ -3,7 +3,7 @@ import type { LoadedSkill } from '@ostral/core/skills/skill';
 import { useEffect, useState } from 'react';
 import { navigate } from '../../routes/navigation';
 import { useResource } from '../../stores/data/data-hooks';
-import { useWorkspaceId } from '../../stores/workspace/workspace-state';
+import { useActiveWorkspaceId } from '../../stores/workspace/workspace-state';
 import { trackUiAnalyticsEvent } from '../../telemetry/analytics';
 import { Button } from '../../ui/button';
 import { OnboardingFrame, OnboardingHeading } from '../onboarding-frame';
@@ -45,7 +45,7 @@ function WorkflowChoice({
 }
 
 export function OnboardingSkillPage() {
-  const workspaceId = useWorkspaceId();
+  const workspaceId = useActiveWorkspaceId();
   const persona = useCurrentPersona();
   const { data: skills } = useResource('skills');
   const [busy, setBusy] = useState(false);

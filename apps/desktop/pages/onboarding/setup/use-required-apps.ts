@@ -2,7 +2,7 @@ import { integrationStatusLabel } from '../../sources/integration-status';
 import { useIntegrationConnect } from '../../sources/use-integration-connect';
 import { useIntegrations } from '../../stores/data/data-hooks';
 import { invalidateResource } from '../../stores/data/data-store';
-import { useWorkspaceId } from '../../stores/workspace/workspace-state';
+import { useActiveWorkspaceId } from '../../stores/workspace/workspace-state';
 
 /** An app that the chosen workflow needs. */
 export interface RequiredApp {
@@ -22,7 +22,7 @@ export function refreshWorkflowsAndApps(): void {
 
 export function useRequiredApps(slugs: string[]): RequiredApp[] {
   const { data: apps } = useIntegrations();
-  const { connectingIntegrationIds, onConnectIntegration } = useIntegrationConnect(useWorkspaceId());
+  const { connectingIntegrationIds, onConnectIntegration } = useIntegrationConnect(useActiveWorkspaceId());
   return slugs.map((slug) => {
     const { name = slug, status = 'available' } = apps.find(({ id }) => id === slug) ?? {};
     const isConnected = status === 'connected';

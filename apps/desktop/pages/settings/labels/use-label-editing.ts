@@ -3,7 +3,7 @@ import { useRef, useState } from 'react';
 import { getUserErrorMessage } from '../../bridge-client/errors';
 import { resource } from '../../bridge-client/requests';
 import { useResource } from '../../stores/data/data-hooks';
-import { useWorkspaceId } from '../../stores/workspace/workspace-state';
+import { useActiveWorkspaceId } from '../../stores/workspace/workspace-state';
 import { appToast } from '../../ui/app-toast';
 
 const revisionOf = (labels: readonly LabelConfig[]) =>
@@ -11,7 +11,7 @@ const revisionOf = (labels: readonly LabelConfig[]) =>
 
 /** The workspace's labels and the changes to them. Each change tells the user how it went, and answers whether it worked. */
 export function useLabelEditing() {
-  const workspaceId = useWorkspaceId() ?? '';
+  const workspaceId = useActiveWorkspaceId() ?? '';
   const { data: fetched, loaded, error, refetch } = useResource('labels');
   // A dropped label stays where it was dropped while the request runs, unless the labels change under it.
   const [pendingOrder, setPendingOrder] = useState<{ baseRevision: string; labels: LabelConfig[] }>();

@@ -1,6 +1,6 @@
 import { useResource } from '../../stores/data/data-hooks';
 import { tryWorkflow } from '../../stores/session/try-workflow';
-import { useWorkspaceId } from '../../stores/workspace/workspace-state';
+import { useActiveWorkspaceId } from '../../stores/workspace/workspace-state';
 import { SortableList } from '../../ui/sortable-list';
 import { SidebarHeading } from '../sidebar-row';
 import { useMemoryFilesRefresh, useSidebarMemoryFiles } from './memory-files';
@@ -18,7 +18,7 @@ function resolvePins<Item>(keys: readonly string[], items: readonly Item[], keyO
 
 export function SidebarFavorites() {
   useMemoryFilesRefresh();
-  const workspaceId = useWorkspaceId();
+  const workspaceId = useActiveWorkspaceId();
   const workflowPins = usePinnedWorkflows(workspaceId);
   const memoryPins = usePinnedMemories(workspaceId);
   const workflows = resolvePins(workflowPins.pinnedSlugs, useResource('skills').data, ({ slug }) => slug);

@@ -1,7 +1,7 @@
 import { rpcResponse } from '../../bridge-client/requests';
 import { useIntegrations } from '../../stores/data/data-hooks';
 import type { PreconditionFailure } from '../../stores/session/session-state';
-import { useWorkspaceId } from '../../stores/workspace/workspace-state';
+import { useActiveWorkspaceId } from '../../stores/workspace/workspace-state';
 import { Button } from '../../ui/button';
 import {
   Dialog,
@@ -31,7 +31,7 @@ const TEXTS = {
 
 export function PreconditionGateDialog({ failure }: { failure: PreconditionFailure }) {
   const integrations = useIntegrations().data;
-  const { connecting, connect } = useConnectAttempts(useWorkspaceId());
+  const { connecting, connect } = useConnectAttempts(useActiveWorkspaceId());
   const { missingApps, checking, recheck, runAnyway, dismiss } = useHeldSend(failure);
   const needsCapability = failure.missingCapabilities.length > 0;
   const { title, description } = TEXTS[needsCapability ? 'capabilities' : 'apps'];

@@ -1,6 +1,6 @@
 import { useResource } from '../data/data-hooks';
 import { useDataStore } from '../data/data-state';
-import { useWorkspaceId, useWorkspaceStore } from './workspace-state';
+import { useActiveWorkspaceId, useWorkspaceStore } from './workspace-state';
 import { workspaceStore } from './workspace-store';
 
 export function useWorkspaces() {
@@ -16,6 +16,6 @@ export function useWorkspaces() {
 }
 
 export function useActiveWorkspace() {
-  const workspaceId = useWorkspaceId();
+  const workspaceId = useActiveWorkspaceId();
   return useDataStore((state) => state.workspaces.find(({ id }) => id === workspaceId) ?? null);
 }

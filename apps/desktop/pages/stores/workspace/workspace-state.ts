@@ -13,6 +13,6 @@ export function getWorkspaceId(): string | null {
   return useWorkspaceStore.getState().workspaceId;
 }
 
-export function useWorkspaceId(): string | null {
+export function useActiveWorkspaceId(): string | null {
   return useWorkspaceStore((state) => state.workspaceId);
 }

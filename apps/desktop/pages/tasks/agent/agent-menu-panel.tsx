@@ -11,7 +11,7 @@ import {
   BubbleTranscribingIndicator,
   useDotsTick,
 } from '../../heartbeat/bubble/bubble-indicators';
-import { useWorkspaceId } from '../../stores/workspace/workspace-state';
+import { useActiveWorkspaceId } from '../../stores/workspace/workspace-state';
 import { useFocusWhen } from '../../ui/use-focus-when';
 import { planIcon } from './op-wording';
 
@@ -20,7 +20,7 @@ const SURFACE = 'rounded-2xl bg-popover-solid shadow-medium';
 function AskForm({ initialText, onQuery }: { initialText: string; onQuery: (text: string) => void }) {
   const [text, setText] = useState(initialText);
   const field = useRef<HTMLTextAreaElement>(null);
-  const workspaceId = useWorkspaceId();
+  const workspaceId = useActiveWorkspaceId();
   const settings = useComposerSettings(workspaceId);
   const dictation = useDictation({
     isEnabled: true,

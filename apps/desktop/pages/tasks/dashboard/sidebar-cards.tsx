@@ -5,7 +5,7 @@ import { navigate, navigateToSession } from '../../routes/navigation';
 import { SourceIcon } from '../../sources/source-icon';
 import { useIntegrations } from '../../stores/data/data-hooks';
 import { useDataStore } from '../../stores/data/data-state';
-import { useWorkspaceId } from '../../stores/workspace/workspace-state';
+import { useActiveWorkspaceId } from '../../stores/workspace/workspace-state';
 import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
 import { IconButton } from '../../ui/icon-button';
@@ -58,7 +58,7 @@ export function AppsCard() {
 const openFilesPage = () => navigate({ kind: 'files' });
 
 export function RecentFilesCard() {
-  const { files, loading, error } = useSessionFiles(useWorkspaceId());
+  const { files, loading, error } = useSessionFiles(useActiveWorkspaceId());
   return (
     <SummaryCard
       aria-label="Files"

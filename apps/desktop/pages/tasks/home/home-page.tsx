@@ -2,7 +2,7 @@ import { useLayoutEffect, useState } from 'react';
 import { navigate } from '../../routes/navigation';
 import { storageKeys } from '../../storage/storage-keys';
 import { writeStoredValue } from '../../storage/stored-value';
-import { useWorkspaceId } from '../../stores/workspace/workspace-state';
+import { useActiveWorkspaceId } from '../../stores/workspace/workspace-state';
 import { PageHeader } from '../../ui/page-header';
 import { ProjectsDashboard } from '../dashboard/projects-dashboard';
 import type { ReviewItemTodoDraft } from '../lists/add-task-form';
@@ -13,7 +13,7 @@ import { HomeListView } from './home-list-view';
 import { prefersDashboard } from './home-view';
 
 export function HomePage({ match }: { match: { view?: 'dashboard' } }) {
-  const workspaceId = useWorkspaceId();
+  const workspaceId = useActiveWorkspaceId();
   const isDashboard = match.view === 'dashboard';
   const [draft, setDraft] = useState<ReviewItemTodoDraft>();
 

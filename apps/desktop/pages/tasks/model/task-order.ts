@@ -3,7 +3,7 @@ import { create } from 'zustand';
 import { storageKeys } from '../../storage/storage-keys';
 import { readStoredValue, writeStoredValue } from '../../storage/stored-value';
 import { useStoredList } from '../../storage/use-stored-list';
-import { useWorkspaceId } from '../../stores/workspace/workspace-state';
+import { useActiveWorkspaceId } from '../../stores/workspace/workspace-state';
 import { sectionIdOf } from './project-sections';
 
 /** Task ids by section id, first shown first. */
@@ -49,9 +49,9 @@ export function taskOrderOf(workspaceId: string | null) {
 
 /** A new record after every write, so that whatever is derived from it is read again. */
 export function useTaskOrder() {
-  const workspaceId = useWorkspaceId();
+  const workspaceId = useActiveWorkspaceId();
   const version = useWriteCount();
   return useMemo(() => ({ ...taskOrderOf(workspaceId), version }), [workspaceId, version]);
 }
 
-export const useSectionOrder = () => useStoredList(storageKeys.focusSectionOrder, useWorkspaceId());
+export const useSectionOrder = () => useStoredList(storageKeys.focusSectionOrder, useActiveWorkspaceId());

@@ -4,7 +4,7 @@ import type { ReactNode } from 'react';
 import { SourceIcon } from '../../sources/source-icon';
 import { useResource } from '../../stores/data/data-hooks';
 import { useDataStore } from '../../stores/data/data-state';
-import { useWorkspaceId } from '../../stores/workspace/workspace-state';
+import { useActiveWorkspaceId } from '../../stores/workspace/workspace-state';
 import { TaskGroupSections } from '../lists/task-group-sections';
 import { tasksOfApp } from '../model/app-tasks';
 import { OPEN_GROUPS, sectionTasks, selectTodayTasks, tasksIn } from '../model/section-tasks';
@@ -72,7 +72,7 @@ export function TodayPage() {
 }
 
 export function LabelViewPage({ match: { labelId } }: { match: { labelId: string } }) {
-  const workspaceId = useWorkspaceId();
+  const workspaceId = useActiveWorkspaceId();
   const tasks = useDataStore((state) => state.tasks);
   const { data: labels, loaded } = useResource('taskLabels');
   const label = labels.find(({ id }) => id === labelId);

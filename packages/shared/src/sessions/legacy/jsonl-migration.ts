@@ -14,7 +14,7 @@ import {
 import { type OstralSidecar, readSidecarInFolder } from '../sidecar';
 import type { StoredPendingInput } from '../stored-pending-input';
 import type { OstralTranscriptInsertion } from '../transcript/insertions';
-import { sidecarFromLegacyFields } from './legacy-fields';
+import { buildSidecar } from './legacy-fields';
 import { legacyNoticeRow } from './message-rows';
 import { appendSessionMigrationJournal } from './migration-journal';
 import {
@@ -100,7 +100,7 @@ function migrateLegacyMetadataFile(
     return { status: 'missing_sdk_binding', sessionId };
   }
   const sidecar: OstralSidecar = {
-    ...sidecarFromLegacyFields(header.id ?? sessionId, header),
+    ...buildSidecar(header.id ?? sessionId, header),
     customTitle: header.name,
     pendingInputs: migratePendingInputs(header.pendingInputs),
     ostralTranscriptInsertions: buildLegacyOstralTranscriptInsertions(

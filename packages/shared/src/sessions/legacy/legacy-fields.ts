@@ -41,7 +41,7 @@ const CARRIED_KEYS = [
 /** The metadata that both older formats hold under the sidecar's own names. */
 export type LegacyFields = Pick<OstralSidecar, (typeof CARRIED_KEYS)[number]>;
 
-export function sidecarFromLegacyFields(sessionId: string, fields: LegacyFields): OstralSidecar {
+export function buildSidecar(sessionId: string, fields: LegacyFields): OstralSidecar {
   return {
     sidecarVersion: OSTRAL_SIDECAR_VERSION,
     sessionId,

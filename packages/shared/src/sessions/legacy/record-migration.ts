@@ -10,7 +10,7 @@ import {
   ostralSidecarPath,
 } from '../session-paths';
 import { type OstralSidecar, writeOstralSidecar } from '../sidecar';
-import { type LegacyFields, sidecarFromLegacyFields } from './legacy-fields';
+import { buildSidecar, type LegacyFields } from './legacy-fields';
 import { appendSessionMigrationJournal } from './migration-journal';
 
 type LegacyRecord = LegacyFields & Pick<OstralSidecar, 'customTitle' | 'pendingInputs'>;
@@ -19,7 +19,7 @@ const isLegacyRecord = (content: unknown): content is LegacyRecord => isRecord(c
 
 function ostralSidecarFromLegacyRecord(sessionId: string, record: LegacyRecord): OstralSidecar {
   return {
-    ...sidecarFromLegacyFields(sessionId, record),
+    ...buildSidecar(sessionId, record),
     ...pickDefined(record, ['customTitle', 'pendingInputs']),
   };
 }

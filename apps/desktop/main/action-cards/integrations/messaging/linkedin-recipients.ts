@@ -27,7 +27,7 @@ async function lookUpProfile({ id, displayName }: MessagingRecipientRef, tools: 
 }
 
 /** LinkedIn starts a conversation only with first-degree connections, and only by their provider ids. */
-export async function resolveLinkedinRecipients(
+export async function normalizeNewConversationForSend(
   recipients: MessagingRecipientRef[],
   tools: AccountTools,
 ): Promise<ResolvedRecipients> {

@@ -8,7 +8,7 @@ import { destinationRecipientIds } from '@ostral/action-cards-core/params/messag
 import { trimmedText } from '@ostral/core/text/trimmed-text';
 import { accountTools, unroutedSend } from '../account-tools';
 import { type ChatPlatform, chatHooks } from './chat-hooks';
-import { resolveLinkedinRecipients } from './linkedin-recipients';
+import { normalizeNewConversationForSend } from './linkedin-recipients';
 import { existingChatFetcher, unipileSend } from './unipile-chat';
 
 const LINKEDIN_DOMAIN = 'linkedin.com';
@@ -28,7 +28,7 @@ const messages: ChatPlatform = {
   accountKind: 'linkedin',
   destinationSchema: linkedinSendParamsSchema.shape.destination,
   rejectChatId: rejectInvalidChatId,
-  resolveRecipients: resolveLinkedinRecipients,
+  resolveRecipients: normalizeNewConversationForSend,
   resolvesOnEdit: true,
   contextFetcher: existingChatFetcher({
     tool: 'linkedin_get_messages',
