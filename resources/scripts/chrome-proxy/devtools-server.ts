@@ -131,6 +131,7 @@ export class DevtoolsServer {
     log(`${reason} — will respawn on next tool call`);
     for (const settle of this.ownCalls.values())
       settle({ error: { message: 'Chrome browser connection lost.' } });
+    if (this.agentCalls.size > 0) log(`Draining ${this.agentCalls.size} pending call(s) after child exit`);
     // An unanswered call would hold the agent's turn for good.
     for (const id of this.agentCalls.keys())
       this.toAgent(toLine({ id, error: { code: -32000, message: CONNECTION_LOST } }));

@@ -46,7 +46,7 @@ export class IntegrationService {
   readonly flow: ConnectFlow;
   private readonly api: ConnectApi;
   private readonly learning: ConnectedAppLearning;
-  private readonly listeners = new Set<ConnectedListener>();
+  private readonly listeners = new Map<ConnectedListener, string>();
 
   constructor(private readonly deps: IntegrationServiceDeps) {
     this.api = createConnectApi(deps.backendFetch);
@@ -60,9 +60,9 @@ export class IntegrationService {
     });
   }
 
-  /** The listener is not waited for, and its failure is only logged. */
-  onConnected(listener: ConnectedListener): () => void {
-    this.listeners.add(listener);
+  /** The listener is not waited for, and its failure is only logged, under `name`. */
+  onConnected(name: string, listener: ConnectedListener): () => void {
+    this.listeners.set(listener, name);
     return () => this.listeners.delete(listener);
   }
 
@@ -93,8 +93,8 @@ export class IntegrationService {
     if (!workspace) return;
     void followUp(`Failed to record ${slug}`, () => markIntegrationConnected(workspace.rootPath, slug));
     this.syncSessions(workspaceId, slug);
-    for (const listener of this.listeners)
-      void followUp(`A follow-up failed after connecting ${slug}`, () => listener(workspaceId, slug));
+    for (const [listener, name] of this.listeners)
+      void followUp(`${name} failed after connecting ${slug}`, () => listener(workspaceId, slug));
     void this.learning.kickoffConnectedAppLearning(workspace, toDisplaySlug(slug, accountIndex));
   }
 

@@ -21,6 +21,7 @@ import {
 import { EMPTY_DRAFT, useSessionStore } from '../stores/session/session-state';
 import { sessionStore } from '../stores/session/session-store';
 import { rendererErrorReporter } from '../telemetry/error-reporter';
+import { reportActionFailure } from '../telemetry/report-action-failure';
 import { ChatView } from './chat-view';
 
 /** The composer empties at once, so a message that is refused goes back into the draft. */
@@ -71,7 +72,9 @@ function useModelChoice({
     onConnectionChange: (connectionSlug) =>
       sessionStore
         .runCommand(sessionId, { type: 'setConnection', connectionSlug })
-        .catch((error: unknown) => showFailure('Failed to change connection', error)),
+        .catch((error: unknown) =>
+          reportActionFailure('Failed to change connection', 'connection_change_failed', error),
+        ),
     onEffortChange: (effort) => sessionStore.updateOptions(sessionId, { effort }),
     onContextWindowBeforeCompactionChange: (tokens) =>
       sessionStore.updateOptions(sessionId, { contextWindowBeforeCompaction: tokens }),

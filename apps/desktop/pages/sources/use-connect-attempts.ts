@@ -17,7 +17,10 @@ function announce({ integrationId, status }: IntegrationConnectResolved): void {
 }
 
 /** The connects that one screen has started, each from its request to the toast that tells how it ended. */
-export function useConnectAttempts(workspaceId: string | null | undefined) {
+export function useConnectAttempts(
+  workspaceId: string | null | undefined,
+  failureName = 'Failed to connect integration',
+) {
   // The guards read the ref, so that two quick clicks start one connect.
   const current = useRef(new Set<string>());
   const [connecting, setConnecting] = useState<ReadonlySet<string>>(new Set());
@@ -45,14 +48,14 @@ export function useConnectAttempts(workspaceId: string | null | undefined) {
         await rpc('integrations.connect', { workspaceId, id, sourceId });
       } catch (error) {
         release(id);
-        rendererErrorReporter.reportError('Failed to connect integration', error, {
+        rendererErrorReporter.reportError(failureName, error, {
           'error.type': 'integration_connect_failed',
           'integration.id': id,
         });
         appToast.error('Failed to connect app', { description: getUserErrorMessage(error) });
       }
     },
-    [workspaceId, release],
+    [workspaceId, failureName, release],
   );
 
   const cancel = useCallback(

@@ -15,7 +15,7 @@ export function createActionCardServices(services: CoreServices & SessionGroup &
     backendFetch,
     broadcastInvalidation,
   });
-  services.integrationService.onConnected(async (workspaceId) => {
+  services.integrationService.onConnected('Resuming action cards', async (workspaceId) => {
     await actionCardService.resolveAwaitingAuth(WorkspaceId.fromUuid(workspaceId));
   });
   lifecycle.add({ name: 'action cards', isBusy: () => actionCardService.isSending() });

@@ -13,7 +13,7 @@ export function createHeartbeatServices(services: CoreServices & SessionGroup & 
     ...services,
     broadcastHeartbeatState: (state) => broadcast('HEARTBEAT_STATE', state),
   });
-  integrationService.onConnected((workspaceId, slug) =>
+  integrationService.onConnected('Heartbeat activation', (workspaceId, slug) =>
     heartbeatService.activateHeartbeatForConnectedIntegration(workspaceId, slug),
   );
   services.authChanges.on('changed', (status) => heartbeatService.setUser(userOf(status)));

@@ -154,7 +154,8 @@ export class SuggestionRequester {
     } catch (error) {
       const reason = classifyFailure(error);
       const message = failureMessage(error, 'unknown').slice(0, MAX_REASON_CHARS);
-      followLog.warn('llm suggest request failed', { reason, message });
+      const what = error instanceof MissingToolCallError ? 'no tool_use block' : 'request failed';
+      followLog.warn(`llm suggest ${what}`, { reason, message });
       return reason;
     }
   }

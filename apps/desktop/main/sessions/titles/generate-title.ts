@@ -72,7 +72,10 @@ export async function refreshTitle(context: SessionContext, sessionId: string): 
     .filter(Boolean)
     .slice(-RECENT_USER_MESSAGES);
   log.info(`refreshTitle: Found ${userTexts.length} user messages`);
-  if (userTexts.length === 0) return refuse('No user messages to generate title from');
+  if (userTexts.length === 0) {
+    log.warn('refreshTitle: No user messages found');
+    return refuse('No user messages to generate title from');
+  }
 
   const loan = await borrowTitleAgent(context, session);
   if (!loan) return refuse('No agent available');

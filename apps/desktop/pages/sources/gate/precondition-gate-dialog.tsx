@@ -31,7 +31,10 @@ const TEXTS = {
 
 export function PreconditionGateDialog({ failure }: { failure: PreconditionFailure }) {
   const integrations = useIntegrations().data;
-  const { connecting, connect } = useConnectAttempts(useActiveWorkspaceId());
+  const { connecting, connect } = useConnectAttempts(
+    useActiveWorkspaceId(),
+    'Failed to connect integration from gate',
+  );
   const { missingApps, checking, recheck, runAnyway, dismiss } = useHeldSend(failure);
   const needsCapability = failure.missingCapabilities.length > 0;
   const { title, description } = TEXTS[needsCapability ? 'capabilities' : 'apps'];

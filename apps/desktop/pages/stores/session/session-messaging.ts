@@ -2,6 +2,7 @@ import type { RendererSendMessageOptions } from '@ostral/contract/rpc/session';
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
 import { rpc } from '../../bridge-client/requests';
 import { countSentMessage } from '../../help/live-chat-invite-store';
+import { reportActionFailure } from '../../telemetry/report-action-failure';
 import { logTurnTiming } from '../../telemetry/turn-timing';
 import { useDataStore } from '../data/data-state';
 import { getWorkspaceId } from '../workspace/workspace-state';
@@ -60,6 +61,11 @@ export async function retryLastMessage(handle: string): Promise<void> {
 
 export async function cancelProcessing(handle: string, { silent = false } = {}): Promise<void> {
   await rpc('session.cancel', { sessionId: sessionIdOf(handle), silent }).catch((error: unknown) =>
-    showFailure('Failed to stop the agent', error),
+    reportActionFailure(
+      'Failed to cancel processing',
+      'cancel_processing_failed',
+      error,
+      'Failed to stop the agent',
+    ),
   );
 }
