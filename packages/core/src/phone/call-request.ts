@@ -1,8 +1,8 @@
 import { z } from 'zod';
 
 const E164_PHONE_NUMBER = /^\+[1-9]\d{1,14}$/;
-const MAX_TASK_LENGTH = 500;
-const MAX_CONTEXT_LENGTH = 2000;
+const VAPI_TASK_MAX_CHARS = 500;
+const VAPI_CONTEXT_MAX_CHARS = 2000;
 
 export const vapiCallSchema = z.object({
   phoneNumber: z.string().describe('Phone number to call, in E.164 format (e.g. +14155550123)'),
@@ -46,8 +46,9 @@ export function parseVapiCallRequest(request: VapiCallRequest): VapiResult<VapiC
   if (!phoneNumber) return invalid('Missing "phoneNumber" field');
   if (!E164_PHONE_NUMBER.test(phoneNumber)) return invalid('phoneNumber must be in E.164 format');
   if (!task) return invalid('Missing "task" field');
-  if (task.length > MAX_TASK_LENGTH) return invalid(`task must be ${MAX_TASK_LENGTH} characters or fewer`);
-  if (context.length > MAX_CONTEXT_LENGTH)
-    return invalid(`context must be ${MAX_CONTEXT_LENGTH} characters or fewer`);
+  if (task.length > VAPI_TASK_MAX_CHARS)
+    return invalid(`task must be ${VAPI_TASK_MAX_CHARS} characters or fewer`);
+  if (context.length > VAPI_CONTEXT_MAX_CHARS)
+    return invalid(`context must be ${VAPI_CONTEXT_MAX_CHARS} characters or fewer`);
   return { ok: true, data: { phoneNumber, task, ...(context && { context }) } };
 }
