@@ -1,3 +1,4 @@
+import { toErrorMessage } from '@ostral/core/errors/error-message';
 import type { Host } from '@ostral/host/host';
 import { resolveBackendConfig, usesLocalBackend } from '@ostral/main/backend/backend-config';
 import { startApp } from '@ostral/main/bootstrap/start-app';
@@ -12,7 +13,7 @@ export async function launch(host: Host): Promise<void> {
     const backend = resolveBackendConfig({ isPackaged, localBackendUrl: url.origin });
     await startApp(withLocalBackend(host, url), { ...backend, desktopResourceBridgeEnabled: false });
   } catch (error) {
-    console.error(`Ostral could not start. ${error instanceof Error ? error.message : error}`);
+    console.error(`Ostral could not start. ${toErrorMessage(error)}`);
     host.app.exit(1);
   }
 }

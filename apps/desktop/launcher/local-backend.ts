@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { toErrorMessage } from '@ostral/core/errors/error-message';
 import type { Host } from '@ostral/host/host';
 import { type LocalBackend, startLocalBackend } from '@ostral/local-backend/server';
 import { resolveOstralAppReturnPort } from '@ostral/shared/auth/return-ports';
@@ -45,7 +46,7 @@ export function withLocalBackend(host: Host, url: URL): Host {
   async function explainWithoutTerminal(error: unknown): Promise<void> {
     if (!host.app.isPackaged) return;
     await host.app.whenReady();
-    const detail = error instanceof Error ? error.message : String(error);
+    const detail = toErrorMessage(error);
     await host.dialogs.showMessageBox({
       type: 'error',
       message: 'Ostral could not start.',

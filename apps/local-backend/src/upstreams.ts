@@ -1,4 +1,5 @@
 import { existsSync, readFileSync } from 'node:fs';
+import { stripTrailingSlashes } from '@ostral/core/links/strip-trailing-slashes';
 import { z } from 'zod';
 import { ApiError } from './http/api-error';
 
@@ -38,7 +39,7 @@ export class Upstreams {
     if (entry.keyVariable && !key) {
       throw notSetUp(`${feature} has no key. Set the variable ${entry.keyVariable} and restart Ostral.`);
     }
-    return { url: entry.url.replace(/\/+$/, ''), key };
+    return { url: stripTrailingSlashes(entry.url), key };
   }
 
   private read(): z.output<typeof settingsSchema> {

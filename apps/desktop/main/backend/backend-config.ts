@@ -1,3 +1,5 @@
+import { stripTrailingSlashes } from '@ostral/core/links/strip-trailing-slashes';
+
 /** Where the backend, its model proxy and its web app are. Fixed for the life of the process. */
 export interface BackendConfig {
   backendUrl: string;
@@ -36,7 +38,7 @@ export function resolveBackendConfig(
 ): BackendConfig {
   const { isPackaged, localBackendUrl, env = process.env } = settings;
   const production = productionUrls(env);
-  const backendUrl = withoutTrailingSlash(
+  const backendUrl = stripTrailingSlashes(
     externalBackendUrl(settings) ??
       localBackendUrl ??
       `http://localhost:${env.OSTRAL_BACKEND_PORT || DEFAULT_DEV_BACKEND_PORT}`,
@@ -46,13 +48,9 @@ export function resolveBackendConfig(
     : `http://localhost:${env.OSTRAL_WEB_PORT || DEFAULT_DEV_WEB_PORT}`;
   return {
     backendUrl,
-    proxyUrl: withoutTrailingSlash(env.PROXY_URL || backendUrl),
+    proxyUrl: stripTrailingSlashes(env.PROXY_URL || backendUrl),
     webUrl: env.OSTRAL_WEB_SITE_URL || (localBackendUrl ?? defaultWebUrl),
     desktopResourceBridgeEnabled:
-      !localBackendUrl && backendUrl !== withoutTrailingSlash(production.backend ?? ''),
+      !localBackendUrl && backendUrl !== stripTrailingSlashes(production.backend ?? ''),
   };
-}
-
-function withoutTrailingSlash(url: string): string {
-  return url.replace(/\/+$/, '');
 }

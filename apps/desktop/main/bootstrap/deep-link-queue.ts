@@ -1,6 +1,6 @@
+import { withoutQuery } from '@ostral/core/links/without-query';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { type DeepLinkDeps, handleDeepLink } from '../deep-links/handle-deep-link';
-import { withoutQuery } from '../deep-links/parse-deep-link';
 
 /** Holds deep links back until the first windows exist. Their queries carry sign-in codes: never log them. */
 export class DeepLinkQueue {

@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { withoutQuery } from '@ostral/core/links/without-query';
 import type { Host } from '@ostral/host/host';
 import { ensureOstralSdkProcessEnv } from '@ostral/shared/agent/launch/sdk-config';
 import { enableDebug } from '@ostral/shared/logging/debug';
@@ -9,7 +10,7 @@ import { setPerfEnabled } from '@ostral/shared/perf/perf';
 import { setMainTelemetryContext } from '@ostral/shared/telemetry/main-context';
 import { recordError } from '@ostral/shared/telemetry/record-error';
 import type { BackendConfig } from '../backend/backend-config';
-import { resolveDeepLinkScheme, withoutQuery } from '../deep-links/parse-deep-link';
+import { resolveDeepLinkScheme } from '../deep-links/parse-deep-link';
 import { loadShellEnv } from '../platform/shell-env';
 import { reapEnginesAfterCrash } from '../runtime/engine-reaper';
 import { initTelemetry } from '../telemetry/telemetry';

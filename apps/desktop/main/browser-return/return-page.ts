@@ -1,10 +1,4 @@
-function escapeHtml(text: string): string {
-  return text
-    .replaceAll('&', '&amp;')
-    .replaceAll('<', '&lt;')
-    .replaceAll('>', '&gt;')
-    .replaceAll('"', '&quot;');
-}
+import { escapeHtml } from '@ostral/core/text/escape-markup';
 
 /** What the browser shows after an MCP server's authorisation. The message may quote the URL's query. */
 export function buildCustomMcpOAuthReturnHtml(message: string): string {

@@ -1,7 +1,8 @@
+import { withoutQuery } from '@ostral/core/links/without-query';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import { mainLog } from '@ostral/shared/logging/logger';
 import type { WebHandoffController } from '../auth/web-handoff';
-import { type DeepLinkTarget, parseDeepLink, withoutQuery } from './parse-deep-link';
+import { type DeepLinkTarget, parseDeepLink } from './parse-deep-link';
 
 export type DeepLinkResult = { success: true } | { success: false; error: string };
 

@@ -1,3 +1,4 @@
+import { withoutQuery } from '@ostral/core/links/without-query';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { recordError } from '@ostral/shared/telemetry/record-error';
 
@@ -8,11 +9,6 @@ export type DeepLinkTarget =
 
 export function resolveDeepLinkScheme(isPackaged: boolean, env: NodeJS.ProcessEnv = process.env): string {
   return env.OSTRAL_DEEPLINK_SCHEME?.trim() || (isPackaged ? 'ostral' : 'ostral-dev');
-}
-
-/** A link as it may be logged: its query can hold a sign-in code. */
-export function withoutQuery(link: string): string {
-  return link.replace(/[?#].*/s, '');
 }
 
 export function parseAuthCallback({ searchParams }: URL): DeepLinkTarget | null {

@@ -2,6 +2,7 @@ import type { Workspace } from '@ostral/core/config/stored-config';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { readDisplaySlug } from '@ostral/core/integrations/display-slug';
 import { displayNameForSlug } from '@ostral/core/integrations/integration-names';
+import { escapeTagText } from '@ostral/core/text/escape-markup';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { loadSkillBySlug } from '@ostral/shared/skills/skill-storage';
 import type { SessionManager } from '../sessions/session-manager';
@@ -39,7 +40,7 @@ export function getConnectedAppSetupTitle(displaySlug: string): string {
 }
 
 function promptTag(name: string, value: string): string {
-  return `<${name}>${value.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')}</${name}>`;
+  return `<${name}>${escapeTagText(value)}</${name}>`;
 }
 
 function buildPrompt(displaySlug: string): string {

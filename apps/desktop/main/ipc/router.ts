@@ -5,6 +5,7 @@ import { setMainTelemetryContext } from '@ostral/shared/telemetry/main-context';
 import { withExtractedContext } from '@ostral/shared/telemetry/propagation';
 import { getTracer } from '@ostral/shared/telemetry/tracer';
 import { z } from 'zod';
+import { failureMessage } from './failure-message';
 import { type ResourceParams, WINDOW_WEB_CONTENTS_ID_PARAM } from './handlers';
 import type { Route } from './routes';
 import type { StartupReadiness } from './startup-readiness';
@@ -104,7 +105,7 @@ function answerThrown(span: Span, error: unknown): IpcResponse {
     span.setStatus({ code: SpanStatusCode.OK });
     return fail('input_invalid', z.prettifyError(error));
   }
-  const message = error instanceof Error ? error.message : 'Unknown error';
+  const message = failureMessage(error, 'Unknown error');
   span.setStatus({ code: SpanStatusCode.ERROR, message });
   if (error instanceof Error) {
     span.recordException(error);

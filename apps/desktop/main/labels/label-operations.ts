@@ -1,6 +1,7 @@
 import type { LabelConfig } from '@ostral/core/labels/label-config';
 import { LABEL_ICON_NAMES } from '@ostral/core/labels/label-icons';
-import { firstFreeSlug, slugify } from '@ostral/core/workspaces/workspace-slug';
+import { slugify } from '@ostral/core/text/slugify';
+import { firstFreeSlug } from '@ostral/core/workspaces/workspace-slug';
 import { loadLabelConfig, saveLabelConfig } from '@ostral/shared/config/labels';
 
 const MAX_ID_LENGTH = 30;

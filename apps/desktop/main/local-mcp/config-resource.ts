@@ -2,6 +2,7 @@ import { fail, type IpcResponse, ok } from '@ostral/contract/envelope';
 import type { LocalMcpConfigResource } from '@ostral/contract/resources/local-mcp-config';
 import type { LocalMcpConfigInspection } from '@ostral/core/local-mcp/inspection';
 import { z } from 'zod';
+import { failureMessage } from '../ipc/failure-message';
 import type { ResourceHandlers } from '../ipc/handlers';
 import type { LocalMcpStatusService } from './status/status-service';
 import { findLocalMcpWorkspace, inspectWorkspace, WORKSPACE_NOT_FOUND } from './workspace';
@@ -32,7 +33,7 @@ export function createLocalMcpConfigHandler({
   return {
     get: (params) =>
       listConfiguredLocalMcpIpcResponse(params, { statusService }).catch((error: unknown) =>
-        fail('internal', error instanceof Error ? error.message : 'Failed to inspect local MCP config', {
+        fail('internal', failureMessage(error, 'Failed to inspect local MCP config'), {
           kind: 'retry',
         }),
       ),

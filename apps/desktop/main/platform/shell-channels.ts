@@ -1,8 +1,8 @@
 import { assertAllowedExternalUrl } from '@ostral/core/links/external-url';
+import { withoutQuery } from '@ostral/core/links/without-query';
 import type { Host } from '@ostral/host/host';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { z } from 'zod';
-import { withoutQuery } from '../deep-links/parse-deep-link';
 import { failureMessage } from '../ipc/failure-message';
 import { resolveAndValidateFilePath } from './validate-file-path';
 

@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
+import { stripTrailingSlashes } from '@ostral/core/links/strip-trailing-slashes';
 import { jsonRequest } from '../backend/api-client';
 import { type DesktopBridgeEnvelope, routeEnvelopeFrames } from './desktop-relay';
 import { type HostedResources, ResourceServers } from './resource-servers';
@@ -20,7 +21,7 @@ export interface ResourceBridge {
 /** Lets the backend use MCP servers on this machine. The servers keep their state across reconnects. */
 export function startDesktopResourceBridge(options: ResourceBridgeOptions): ResourceBridge {
   const { backendBaseUrl, workspaceId, fetchImpl, resources, log, reconnectDelayMs = 1000 } = options;
-  const base = `${backendBaseUrl.replace(/\/+$/, '')}/desktop-bridge/${workspaceId}`;
+  const base = `${stripTrailingSlashes(backendBaseUrl)}/desktop-bridge/${workspaceId}`;
   const stopping = new AbortController();
   const { signal } = stopping;
   const servers = new ResourceServers(resources, postResponse, log);

@@ -3,7 +3,7 @@ import {
   isStylePlatform,
   type StylePlatform,
 } from '@ostral/action-cards-core/style-profile';
-import { parseDisplaySlug } from '@ostral/core/integrations/display-slug';
+import { baseSlugOf } from '@ostral/core/integrations/display-slug';
 import { getMemoryDir } from '@ostral/shared/config/config-dir';
 import { readMemoryDocuments } from './memory-documents';
 
@@ -23,7 +23,7 @@ function parseStyleProfile(text: string): SeedProfile[] {
   return sources
     .split(',')
     .map((source) => source.trim())
-    .map((source) => parseDisplaySlug(source)?.slug ?? source)
+    .map(baseSlugOf)
     .filter(isStylePlatform)
     .map((platform) => ({ platform, body }));
 }

@@ -1,6 +1,7 @@
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import type { SessionFixture } from '@ostral/contract/rpc/test-control';
+import { lenient } from '@ostral/core/json/lenient';
 import { atomicWriteJsonSync } from '@ostral/shared/files/atomic-write';
 import { sdkProjectDirFromCwd } from '@ostral/shared/sessions/engine/sdk-session-store';
 import {
@@ -23,19 +24,17 @@ export const fixtureSchema = z.object({
   ostralTranscriptInsertions: z.array(z.unknown()).optional(),
 }) satisfies z.ZodType<SessionFixture>;
 
-const orAbsent = <Value>(schema: z.ZodType<Value>) => schema.optional().catch(undefined);
-
 /** A header's field of the wrong type is left out of the sidecar. */
 const headerFields = z.object({
-  sdkSessionId: orAbsent(z.string()),
-  sdkCwd: orAbsent(z.string()),
-  createdAt: orAbsent(z.number()),
-  lastUsedAt: orAbsent(z.number()),
-  lastMessageAt: orAbsent(z.number()),
-  name: orAbsent(z.string()),
-  preview: orAbsent(z.string()),
-  messageCount: orAbsent(z.number()),
-  lastMessageRole: orAbsent(z.enum(['user', 'assistant', 'plan', 'tool', 'error'])),
+  sdkSessionId: lenient(z.string()),
+  sdkCwd: lenient(z.string()),
+  createdAt: lenient(z.number()),
+  lastUsedAt: lenient(z.number()),
+  lastMessageAt: lenient(z.number()),
+  name: lenient(z.string()),
+  preview: lenient(z.string()),
+  messageCount: lenient(z.number()),
+  lastMessageRole: lenient(z.enum(['user', 'assistant', 'plan', 'tool', 'error'])),
   connectionBinding: z.unknown().optional(),
 });
 

@@ -2,10 +2,10 @@ import type { ActionCard, CardParams } from '@ostral/action-cards-core/action-ca
 import type { AttachmentRef } from '@ostral/action-cards-core/params/attachments';
 import type { ActionCardCommand } from '@ostral/contract/resources/action-cards';
 import { useMemo } from 'react';
-import { getUserErrorMessage } from '../bridge-client/errors';
 import { mutateResource } from '../stores/data/data-store';
 import { rendererErrorReporter } from '../telemetry/error-reporter';
 import { appToast } from '../ui/app-toast';
+import { toastFailure } from '../ui/toast-failure';
 import { describeSendError } from './describe-send-error';
 import { cardDrafts, getCardDraft } from './draft-store';
 import type { ActionCardRenderProps } from './render-props';
@@ -34,7 +34,7 @@ export async function runCardCommand(command: ActionCardCommand, failureTitle: s
       'action_card.id': command.id,
       'action_card.kind': kind,
     });
-    appToast.error(failureTitle, { description: getUserErrorMessage(error) || 'Unknown error' });
+    toastFailure(failureTitle, error);
   }
   return undefined;
 }

@@ -1,6 +1,6 @@
+import { textOf } from '@ostral/core/json/loose-values';
 import { Phone } from 'lucide-react';
 import { ActionCardFrame } from './frame/action-card-frame';
-import { paramText } from './param-text';
 import type { ActionCardRenderProps } from './render-props';
 
 function PhoneCallDetail({ label, value }: { label: string; value: string }) {
@@ -14,9 +14,9 @@ function PhoneCallDetail({ label, value }: { label: string; value: string }) {
 
 export function PhoneCallActionCard(props: ActionCardRenderProps) {
   const { params, presentation } = props.card;
-  const phoneNumber = paramText(params.phoneNumber).trim();
-  const task = paramText(params.task).trim();
-  const context = paramText(params.context).trim();
+  const phoneNumber = textOf(params.phoneNumber).trim();
+  const task = textOf(params.task).trim();
+  const context = textOf(params.context).trim();
   return (
     <ActionCardFrame
       host={props}

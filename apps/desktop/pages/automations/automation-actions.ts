@@ -1,14 +1,10 @@
 import type { Automation } from '@ostral/core/automations/automation';
 import type { CreateAutomationInput, UpdateAutomationInput } from '@ostral/core/automations/automation-input';
-import { getUserErrorMessage } from '../bridge-client/errors';
 import { resource } from '../bridge-client/requests';
 import { navigate, navigateToSession } from '../routes/navigation';
 import { dataStore } from '../stores/data/data-store';
 import { appToast } from '../ui/app-toast';
-
-function showFailure(title: string, error: unknown): void {
-  appToast.error(title, { description: getUserErrorMessage(error) });
-}
+import { toastFailure } from '../ui/toast-failure';
 
 export function showAutomation(automationId: string): void {
   navigate({ kind: 'automation', automationId });
@@ -28,7 +24,7 @@ export async function saveAutomationFromEditor(
     await dataStore.invalidate('automations');
     showAutomation(saved.id);
   } catch (error) {
-    showFailure('Failed to save automation', error);
+    toastFailure('Failed to save automation', error);
     throw error;
   }
 }
@@ -41,7 +37,7 @@ export async function updateAutomation(
   try {
     await resource('automations', 'update', { workspaceId, id, input });
   } catch (error) {
-    showFailure('Failed to update automation', error);
+    toastFailure('Failed to update automation', error);
   }
 }
 
@@ -51,7 +47,7 @@ export async function deleteAutomation(workspaceId: string, id: string): Promise
     await dataStore.invalidate('automations');
     navigate({ kind: 'automations' });
   } catch (error) {
-    showFailure('Failed to delete automation', error);
+    toastFailure('Failed to delete automation', error);
   }
 }
 
@@ -63,7 +59,7 @@ export async function runAutomationNow(workspaceId: string, id: string): Promise
     const onClick = () => navigateToSession(sessionId, { fromKind: 'home' });
     appToast.success('Run started', { id: `automation-run:${id}`, action: { label: 'Open', onClick } });
   } catch (error) {
-    showFailure('Failed to run automation', error);
+    toastFailure('Failed to run automation', error);
     throw error;
   }
 }

@@ -1,8 +1,7 @@
 import { isSessionFileRef } from '@ostral/core/transcript/session-file-ref';
-import { getUserErrorMessage } from '../bridge-client/errors';
 import { ipcClient } from '../bridge-client/ipc-client';
 import type { PlatformActions } from '../platform/platform-actions';
-import { appToast } from '../ui/app-toast';
+import { toastFailure } from '../ui/toast-failure';
 
 /** The window's actions, taught to resolve a reference such as "downloads/a.pdf" in one session's folder. */
 export function withSessionFileActions(outer: PlatformActions, sessionId: string): PlatformActions {
@@ -19,10 +18,7 @@ export function withSessionFileActions(outer: PlatformActions, sessionId: string
   ) {
     return (path: string): void => {
       if (!isSessionFileRef(path)) openPath?.(path);
-      else
-        openRef(sessionId, path).catch((error: unknown) =>
-          appToast.error('Could not open file', { description: getUserErrorMessage(error) }),
-        );
+      else openRef(sessionId, path).catch((error: unknown) => toastFailure('Could not open file', error));
     };
   }
 

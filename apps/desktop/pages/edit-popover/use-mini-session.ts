@@ -1,9 +1,8 @@
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
 import { useRef, useState } from 'react';
-import { getUserErrorMessage } from '../bridge-client/errors';
 import { sessionStore } from '../stores/session/session-store';
 import { getWorkspaceId } from '../stores/workspace/workspace-state';
-import { appToast } from '../ui/app-toast';
+import { toastFailure } from '../ui/toast-failure';
 import { buildEditRequestPrompt, type EditRequestContext } from './edit-request';
 
 export interface MiniSessionOptions {
@@ -42,7 +41,7 @@ export function useMiniSession({
       return id;
     } catch (error) {
       creation.current = undefined;
-      appToast.error('Could not start the edit', { description: getUserErrorMessage(error) });
+      toastFailure('Could not start the edit', error);
       return undefined;
     }
   }

@@ -2,11 +2,10 @@ import {
   type HeartbeatSettings,
   shouldReplaceCachedHeartbeatSettings,
 } from '@ostral/core/heartbeat/heartbeat-settings';
-import { getUserErrorMessage } from '../bridge-client/errors';
 import { ipcDataOrThrow } from '../bridge-client/requests';
 import { useDataStore } from '../stores/data/data-state';
 import { mutateResource } from '../stores/data/data-store';
-import { appToast } from '../ui/app-toast';
+import { toastFailure } from '../ui/toast-failure';
 
 const TYPING_PAUSE_MS = 500;
 
@@ -26,7 +25,7 @@ async function write(change: SettingsChange): Promise<void> {
       current && shouldReplaceCachedHeartbeatSettings(current, stored) ? { heartbeatSettings: stored } : {},
     );
   } catch (error) {
-    appToast.error('Failed to save heartbeat settings', { description: getUserErrorMessage(error) });
+    toastFailure('Failed to save heartbeat settings', error);
   }
 }
 

@@ -1,4 +1,5 @@
 import type { FileFilter, FilePickerContent, FolderListing } from '@ostral/contract/host-dialog';
+import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { useCallback, useEffect, useState } from 'react';
 import { answer, callHost } from './call-host';
 
@@ -20,7 +21,7 @@ export function useFilePicker({ mode, folder: firstFolder, name: proposedName, f
 
   const attempt = useCallback((step: () => Promise<void>) => {
     setError(undefined);
-    step().catch((failure) => setError(failure instanceof Error ? failure.message : String(failure)));
+    step().catch((failure) => setError(toErrorMessage(failure)));
   }, []);
 
   const enter = useCallback(

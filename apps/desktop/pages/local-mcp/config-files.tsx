@@ -1,10 +1,11 @@
 import type { LocalMcpFileSummary, LocalMcpInspection } from '@ostral/core/local-mcp/inspection';
+import { countOf } from '@ostral/core/text/count-of';
 import { FileJson } from 'lucide-react';
 import { cn } from '../ui/cn';
 import { ColorPill } from '../ui/color-pill';
 import { SettingsCard } from '../ui/settings/settings-section';
 import { Mono } from './facts';
-import { countOf, SCOPE_LABELS } from './wording';
+import { SCOPE_LABELS } from './scope-labels';
 
 function summarize({ status, scope, serverCount, error }: LocalMcpFileSummary) {
   switch (status) {

@@ -1,9 +1,10 @@
 import type { LocalMcpServerEntry, LocalMcpServerStatus } from '@ostral/core/local-mcp/server-records';
-import { getUserErrorMessage, IpcCallError } from '../bridge-client/errors';
+import { IpcCallError } from '../bridge-client/errors';
 import { rpc } from '../bridge-client/requests';
 import { navigateToSession } from '../routes/navigation';
 import { sessionStore } from '../stores/session/session-store';
 import { appToast } from '../ui/app-toast';
+import { toastFailure } from '../ui/toast-failure';
 import type { ServerChecks } from './use-server-checks';
 
 export type ServerOperations = ReturnType<typeof createServerOperations>;
@@ -11,7 +12,7 @@ export type ServerOperations = ReturnType<typeof createServerOperations>;
 /** A refusal of the main process is a whole sentence. Anything else needs the title to make sense. */
 function reportFailure(title: string, error: unknown): void {
   if (error instanceof IpcCallError) appToast.error(error.message);
-  else appToast.error(title, { description: getUserErrorMessage(error) || 'Unknown error' });
+  else toastFailure(title, error);
 }
 
 async function openSession(failureTitle: string, starting: Promise<{ sessionId: string }>): Promise<void> {

@@ -1,5 +1,4 @@
 import type { OnboardingStep } from '@ostral/core/config/stored-config';
-import { getUserErrorMessage } from '../bridge-client/errors';
 import { resource } from '../bridge-client/requests';
 import { navigate } from '../routes/navigation';
 import {
@@ -8,7 +7,7 @@ import {
   resolveUnauthenticatedRoute,
 } from '../routes/onboarding-routes';
 import { rendererErrorReporter } from '../telemetry/error-reporter';
-import { appToast } from '../ui/app-toast';
+import { toastFailure } from '../ui/toast-failure';
 
 async function writeOnboardingStep(step: OnboardingStep): Promise<void> {
   await resource('config', 'update', { key: 'onboardingStep', value: step });
@@ -26,9 +25,7 @@ export async function goToStep(step: Exclude<OnboardingStep, 'done'>): Promise<b
     rendererErrorReporter.reportError('Failed to save the onboarding step', error, {
       'error.type': 'onboarding_step_write_failed',
     });
-    appToast.error('Could not save your progress. Please try again.', {
-      description: getUserErrorMessage(error),
-    });
+    toastFailure('Could not save your progress. Please try again.', error);
     return false;
   }
   // The route guard follows only a step that changed, and the stored one may have been this one already.

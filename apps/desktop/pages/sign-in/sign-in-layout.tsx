@@ -1,9 +1,8 @@
 import type { LegalPage } from '@ostral/contract/rpc/legal';
 import type { ReactNode } from 'react';
-import { getUserErrorMessage } from '../bridge-client/errors';
 import { rpc } from '../bridge-client/requests';
 import { OnboardingButton, OnboardingFrame, OnboardingHeading } from '../onboarding/onboarding-frame';
-import { appToast } from '../ui/app-toast';
+import { toastFailure } from '../ui/toast-failure';
 import { WorkflowPreviewStrip } from './workflow-preview-strip';
 
 export function InlineButton({ onClick, children }: { onClick: () => void; children: string }) {
@@ -19,9 +18,7 @@ export function InlineButton({ onClick, children }: { onClick: () => void; child
 }
 
 function openLegalPage(page: LegalPage): void {
-  rpc('legal.open', { page }).catch((error: unknown) =>
-    appToast.error('Could not open the page', { description: getUserErrorMessage(error) }),
-  );
+  rpc('legal.open', { page }).catch((error: unknown) => toastFailure('Could not open the page', error));
 }
 
 interface SignInLayoutProps {

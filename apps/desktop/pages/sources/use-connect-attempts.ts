@@ -1,11 +1,11 @@
 import type { IntegrationConnectResolved } from '@ostral/contract/pushed-events';
 import { useCallback, useEffect, useRef, useState } from 'react';
-import { getUserErrorMessage } from '../bridge-client/errors';
 import { ipcClient } from '../bridge-client/ipc-client';
 import { rpc } from '../bridge-client/requests';
 import { invalidateResource } from '../stores/data/data-store';
 import { rendererErrorReporter } from '../telemetry/error-reporter';
 import { appToast } from '../ui/app-toast';
+import { toastFailure } from '../ui/toast-failure';
 
 function announce({ integrationId, status }: IntegrationConnectResolved): void {
   if (status === 'connected') {
@@ -52,7 +52,7 @@ export function useConnectAttempts(
           'error.type': 'integration_connect_failed',
           'integration.id': id,
         });
-        appToast.error('Failed to connect app', { description: getUserErrorMessage(error) });
+        toastFailure('Failed to connect app', error);
       }
     },
     [workspaceId, failureName, release],

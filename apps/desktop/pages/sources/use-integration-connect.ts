@@ -1,10 +1,10 @@
 import { useMemo } from 'react';
-import { getUserErrorMessage } from '../bridge-client/errors';
 import { rpc } from '../bridge-client/requests';
 import { navigate } from '../routes/navigation';
 import { invalidateResource } from '../stores/data/data-store';
 import { rendererErrorReporter } from '../telemetry/error-reporter';
 import { appToast } from '../ui/app-toast';
+import { toastFailure } from '../ui/toast-failure';
 import { useSkillLaunchGate } from './skill-launch-gate';
 import { useConnectAttempts } from './use-connect-attempts';
 
@@ -17,7 +17,7 @@ async function disconnect(workspaceId: string, id: string, accountIndex?: number
     rendererErrorReporter.reportError('Failed to disconnect integration', error, {
       'error.type': 'integration_disconnect_failed',
     });
-    appToast.error('Failed to disconnect app', { description: getUserErrorMessage(error) });
+    toastFailure('Failed to disconnect app', error);
   }
 }
 

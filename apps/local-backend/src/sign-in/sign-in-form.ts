@@ -1,3 +1,4 @@
+import { stripTrailingSlashes } from '@ostral/core/links/strip-trailing-slashes';
 import { z } from 'zod';
 import type { ModelAccess } from '../account/account-store';
 import type { SignInGrant } from './sign-in-attempts';
@@ -20,7 +21,7 @@ export async function checkSignInForm(
   stored: ModelAccess | undefined,
 ): Promise<SignInGrant | { problem: string }> {
   if (!form.name) return { problem: 'Enter your name.' };
-  const baseUrl = (form.baseUrl || ANTHROPIC_API_URL).replace(/\/+$/, '');
+  const baseUrl = stripTrailingSlashes(form.baseUrl || ANTHROPIC_API_URL);
   if (!/^https?:$/.test(URL.parse(baseUrl)?.protocol ?? ''))
     return { problem: 'The base URL must begin with https:// or http://.' };
 

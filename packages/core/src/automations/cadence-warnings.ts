@@ -1,3 +1,4 @@
+import { countOf } from '../text/count-of';
 import { parseCron } from './cron-schedule';
 
 const RECOMMENDED_DAILY_AUTOMATION_INTERVAL_HOURS = 24;
@@ -15,8 +16,7 @@ function countRunsPerDay(cron: string, timezone?: string): number {
 }
 
 function formatCadence(hours: number): string {
-  const [count, unit] = Number.isInteger(hours) ? [hours, 'hour'] : [Math.round(hours * 60), 'minute'];
-  return `${count} ${unit}${count === 1 ? '' : 's'}`;
+  return Number.isInteger(hours) ? countOf(hours, 'hour') : countOf(Math.round(hours * 60), 'minute');
 }
 
 /** At most one warning, for a schedule that runs more than once a day. */

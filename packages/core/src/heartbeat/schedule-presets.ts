@@ -1,3 +1,5 @@
+import { compactWhitespace } from '../text/compact-whitespace';
+
 interface HeartbeatSchedulePreset {
   id: string;
   label: string;
@@ -20,13 +22,11 @@ export const HEARTBEAT_SCHEDULE_PRESETS = [
   },
 ] as const satisfies readonly HeartbeatSchedulePreset[];
 
-const normalizeCron = (cron: string) => cron.trim().replace(/\s+/g, ' ');
-
 /** Compares the text: another spelling of a preset's times is a custom schedule. */
 export function heartbeatPresetFromCron(
   cron: string | null | undefined,
 ): HeartbeatSchedulePreset | undefined {
-  return HEARTBEAT_SCHEDULE_PRESETS.find((preset) => preset.cron === normalizeCron(cron ?? ''));
+  return HEARTBEAT_SCHEDULE_PRESETS.find((preset) => preset.cron === compactWhitespace(cron ?? ''));
 }
 
 export function isHeartbeatPresetCron(cron: string): boolean {

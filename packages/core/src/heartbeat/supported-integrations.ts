@@ -1,4 +1,4 @@
-import { parseDisplaySlug } from '../integrations/display-slug';
+import { baseSlugOf } from '../integrations/display-slug';
 import type { IntegrationListItem } from '../integrations/integration';
 
 /** Connecting one of these turns the heartbeat on for the workspace. */
@@ -27,7 +27,7 @@ const HEARTBEAT_SUPPORTED_INTEGRATION_SLUGS = new Set([
 
 /** "slack" for "slack-2", the second account. */
 export function normalizeHeartbeatIntegrationSlug(displaySlug: string): string {
-  return parseDisplaySlug(displaySlug)?.slug ?? displaySlug;
+  return baseSlugOf(displaySlug);
 }
 
 export function isHeartbeatSupportedIntegration(displaySlug: string): boolean {

@@ -15,3 +15,8 @@ export function parseDisplaySlug(rawSlug: string): { slug: string; accountIndex:
 export function readDisplaySlug(displaySlug: string): { slug: string; accountIndex: number } {
   return parseDisplaySlug(displaySlug) ?? { slug: displaySlug, accountIndex: 0 };
 }
+
+/** The app's own slug, without the account's number. */
+export function baseSlugOf(displaySlug: string): string {
+  return parseDisplaySlug(displaySlug)?.slug ?? displaySlug;
+}

@@ -1,8 +1,7 @@
+import { slugify } from '../text/slugify';
+
 export function generateSlug(name: string): string {
-  return name
-    .toLowerCase()
-    .replace(/[^a-z0-9]+/g, '-')
-    .replace(/^-|-$/g, '');
+  return slugify(name);
 }
 
 export function isValidSlug(slug: string): boolean {

@@ -1,6 +1,4 @@
-export function stripTrailingSlashes(text: string): string {
-  return text.replace(/\/+$/, '');
-}
+import { stripTrailingSlashes } from '../links/strip-trailing-slashes';
 
 /** Two base URLs denote the same endpoint exactly when their normalised forms are equal. */
 export function normalizeEndpoint(baseUrl?: string | null): string | null {

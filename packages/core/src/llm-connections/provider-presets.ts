@@ -1,5 +1,6 @@
+import { stripTrailingSlashes } from '../links/strip-trailing-slashes';
 import { getLlmConnectionTemplateSlug } from './connection-slug';
-import { normalizeEndpoint, stripTrailingSlashes } from './endpoint';
+import { normalizeEndpoint } from './endpoint';
 import type { LlmConnection } from './llm-connection';
 
 export const MINIMAX_CONNECTION_SLUG = 'minimax';

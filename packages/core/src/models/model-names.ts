@@ -1,8 +1,5 @@
+import { capitalize } from '../text/capitalize';
 import { getModelById, normalizeModelSelectionId } from './model-registry';
-
-function capitalise(text: string): string {
-  return text.charAt(0).toUpperCase() + text.slice(1);
-}
 
 /** "Opus 4.7"; derived from the id for a model the registry does not know. */
 export function getModelDisplayName(modelId: string): string {
@@ -14,7 +11,7 @@ export function getModelDisplayName(modelId: string): string {
     .replace(/-\d{8}$/, '')
     .split('-');
   if (!family) return id;
-  return version.length > 0 ? `${capitalise(family)} ${version.join('.')}` : capitalise(family);
+  return version.length > 0 ? `${capitalize(family)} ${version.join('.')}` : capitalize(family);
 }
 
 /** "Opus"; derived from the id for a model the registry does not know. */
@@ -23,5 +20,5 @@ export function getModelShortName(modelId: string): string {
   if (known) return known.shortName;
   const id = normalizeModelSelectionId(modelId);
   if (id.includes('/')) return id.slice(id.lastIndexOf('/') + 1) || id;
-  return capitalise(id.replace('claude-', '').replace(/-[\d.-]+$/, ''));
+  return capitalize(id.replace('claude-', '').replace(/-[\d.-]+$/, ''));
 }

@@ -1,4 +1,4 @@
-import { parseDisplaySlug } from '../integrations/display-slug';
+import { baseSlugOf } from '../integrations/display-slug';
 
 export type IntegrationUsability = 'usable' | 'needs_action' | 'absent';
 
@@ -25,11 +25,9 @@ export function isIntegrationActive(integration: { status?: string } | null | un
   return classifyIntegrationUsability(integration?.status) === 'usable';
 }
 
-const baseSlug = (slug: string) => parseDisplaySlug(slug)?.slug ?? slug;
-
 /** True when both name the same app, whichever of its accounts ("gmail", "gmail-2"). */
 export function integrationSlugMatches(connectedSlug: string, requiredSlug: string): boolean {
-  return baseSlug(connectedSlug) === baseSlug(requiredSlug);
+  return baseSlugOf(connectedSlug) === baseSlugOf(requiredSlug);
 }
 
 /** The required apps of which no account is usable. */
@@ -39,5 +37,5 @@ export function getMissingRequiredSources(
 ): string[] {
   const usable = integrations.filter(isIntegrationActive);
   const missing = requiredSlugs.filter((slug) => !usable.some(({ id }) => integrationSlugMatches(id, slug)));
-  return [...new Set(missing.map(baseSlug))];
+  return [...new Set(missing.map(baseSlugOf))];
 }

@@ -1,4 +1,5 @@
 import { isRecord } from '../json/is-record';
+import { recordsOf } from '../json/loose-values';
 import { trimmedText } from '../text/trimmed-text';
 
 export const ASK_USER_QUESTION_TOOL_NAME = 'AskUserQuestion';
@@ -9,10 +10,6 @@ export interface AskedQuestion {
   header?: string;
   options: { label: string; description: string }[];
   multiSelect?: boolean;
-}
-
-function recordsOf(value: unknown): Record<string, unknown>[] {
-  return Array.isArray(value) ? value.filter(isRecord) : [];
 }
 
 function parseQuestion(input: Record<string, unknown>): AskedQuestion | null {

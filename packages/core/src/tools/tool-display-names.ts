@@ -1,3 +1,4 @@
+import { capitalize } from '../text/capitalize';
 import { parseQualifiedToolName } from './qualified-tool-name';
 
 const TOOL_DISPLAY_NAMES = new Map([
@@ -33,7 +34,7 @@ export function toDisplayTitle(name: string): string {
 export function formatToolName(name: string): string {
   if (!name.startsWith(API_PREFIX)) return toDisplayTitle(plainName(name));
   const service = name.slice(API_PREFIX.length);
-  return `API: ${service.charAt(0).toUpperCase()}${service.slice(1)}`;
+  return `API: ${capitalize(service)}`;
 }
 
 export function getToolDisplayName(toolName: string): string {

@@ -1,12 +1,6 @@
-const MAX_SLUG_LENGTH = 50;
+import { slugify } from '../text/slugify';
 
-/** Lower-case letters and digits with one hyphen for each run of anything else; may be empty. */
-export function slugify(text: string): string {
-  return text
-    .toLowerCase()
-    .replace(/[^a-z0-9]+/g, '-')
-    .replace(/^-|-$/g, '');
-}
+const MAX_SLUG_LENGTH = 50;
 
 /** The slug, or else the first of "slug-2", "slug-3", … that is not taken. */
 export function firstFreeSlug(slug: string, isTaken: (candidate: string) => boolean): string {

@@ -1,5 +1,6 @@
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
+import { compactWhitespace } from '@ostral/core/text/compact-whitespace';
 import { readFileAttachment, resolvePath } from './read-file-attachment';
 
 const QUOTED = /["']([^"']+)["']/g;
@@ -46,5 +47,5 @@ export function processInputWithFiles(input: string): {
       errors.push(toErrorMessage(error));
     }
   }
-  return { text: text.replace(/\s+/g, ' ').trim(), attachments, errors };
+  return { text: compactWhitespace(text), attachments, errors };
 }

@@ -1,5 +1,5 @@
 import type { ChangelogEntry } from '@ostral/core/docs/changelog-entry';
-import { slugify } from '@ostral/core/workspaces/workspace-slug';
+import { slugify } from '@ostral/core/text/slugify';
 import type { ResourceSet } from './resource-set';
 
 const MAX_DISPLAY_ENTRIES = 10;

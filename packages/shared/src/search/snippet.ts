@@ -1,3 +1,5 @@
+import { compactWhitespace } from '@ostral/core/text/compact-whitespace';
+
 const SNIPPET_RADIUS = 50;
 
 /** The text around the earliest of the lower-case `terms`, on one line. */
@@ -13,6 +15,6 @@ export function extractSnippet(
   if (!text || !first) return undefined;
   const start = Math.max(0, first.at - SNIPPET_RADIUS);
   const end = first.at + first.term.length + SNIPPET_RADIUS;
-  const excerpt = text.slice(start, end).replace(/\s+/g, ' ').trim();
+  const excerpt = compactWhitespace(text.slice(start, end));
   return `${start > 0 ? '...' : ''}${excerpt}${end < text.length ? '...' : ''}`;
 }

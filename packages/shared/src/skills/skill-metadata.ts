@@ -1,3 +1,4 @@
+import { lenient } from '@ostral/core/json/lenient';
 import {
   KNOWN_SKILL_CAPABILITIES,
   type SkillCapability,
@@ -24,9 +25,6 @@ function normalizeRequiredCapabilities(value: unknown): SkillCapability[] | unde
   const named = toTexts(value).map((text) => text.toLowerCase());
   return unlessEmpty(KNOWN_SKILL_CAPABILITIES.filter((capability) => named.includes(capability)));
 }
-
-/** A field whose wrong value counts as absent. */
-const lenient = <Schema extends z.ZodType>(schema: Schema) => schema.optional().catch(undefined);
 
 /** Only `name` and `description` can fail: a slip in any other field must not hide the skill. */
 export const skillMetadataSchema = z

@@ -1,6 +1,6 @@
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { INVALID_SLUG_MESSAGE, STRICT_SLUG_PATTERN } from '@ostral/core/skills/skill-slug';
-import { slugify } from '@ostral/core/workspaces/workspace-slug';
+import { slugify } from '@ostral/core/text/slugify';
 import { z } from 'zod';
 import { type FrontMatterDocument, parseFrontMatter } from '../front-matter/front-matter';
 

@@ -8,7 +8,7 @@ import {
 } from '@ostral/core/config/validation-result';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { INVALID_SLUG_MESSAGE, SLUG_PATTERN, STRICT_SLUG_PATTERN } from '@ostral/core/skills/skill-slug';
-import { slugify } from '@ostral/core/workspaces/workspace-slug';
+import { slugify } from '@ostral/core/text/slugify';
 import { schemaIssues, validateFileText } from '../config/json-validation';
 import { DOC_REFS } from '../docs/docs';
 import { type FrontMatterDocument, parseFrontMatter } from '../front-matter/front-matter';

@@ -3,8 +3,8 @@ import type { WorkspaceMcpDispatcher } from '@ostral/action-cards-core/hook-cont
 import type { ExecuteReceipt, ExecuteResult } from '@ostral/action-cards-core/integration';
 import { err, ok } from '@ostral/action-cards-core/result';
 import { mcpErrorToSendError } from '@ostral/action-cards-core/send-error';
+import { fieldsOf } from '@ostral/core/json/loose-values';
 import { lookUp, readWithRetries } from './thread-context';
-import { fieldsOf } from './vendor-values';
 
 export const LOOKUP_DEADLINE_MS = 8000;
 

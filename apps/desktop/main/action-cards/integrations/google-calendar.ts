@@ -10,7 +10,7 @@ import {
   mcpErrorToSendError,
   type SendError,
 } from '@ostral/action-cards-core/send-error';
-import { fieldsOf, textOf } from './vendor-values';
+import { fieldsOf, textOf } from '@ostral/core/json/loose-values';
 
 const KIND = 'google_calendar_create_event';
 const GOOGLE_CALENDAR_ACCOUNT_KIND = 'google-calendar';

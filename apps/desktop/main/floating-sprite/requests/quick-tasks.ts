@@ -2,6 +2,7 @@ import type { AppSessionSummary, QuickTaskResult } from '@ostral/contract/floati
 import { buildSessionRoute, serializeWindowRouteMatch } from '@ostral/contract/routes/window-route';
 import type { QuickTask } from '@ostral/contract/rpc/floating-sprite';
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
+import { compactWhitespace } from '@ostral/core/text/compact-whitespace';
 import type { Host } from '@ostral/host/host';
 import { getDefaultWorkspace, getWorkspaceByNameOrId } from '@ostral/shared/config/workspaces';
 import { storeAttachmentToDisk } from '../../attachments/store-attachment';
@@ -28,7 +29,7 @@ export interface QuickTaskDeps {
 const refused = (error: string): QuickTaskResult => ({ success: false, error });
 
 function deriveSessionName(prompt: string): string {
-  const characters = [...prompt.replace(/\s+/g, ' ').trim()];
+  const characters = [...compactWhitespace(prompt)];
   return characters.length > MAX_NAME_CHARS
     ? `${characters.slice(0, CUT_NAME_CHARS).join('')}…`
     : characters.join('');

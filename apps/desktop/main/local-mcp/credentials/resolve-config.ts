@@ -1,3 +1,4 @@
+import { percentDecode } from '@ostral/core/links/percent-decode';
 import type { McpServerConfig } from '@ostral/core/local-mcp/mcp-config';
 import { sdkMcpConfigFromLocalMcpConfig } from '@ostral/shared/local-mcp/config/fingerprint';
 import {
@@ -24,7 +25,6 @@ import {
   slotLocations,
 } from '@ostral/shared/local-mcp/secrets/credential-slots';
 import {
-  decodeUserInfo,
   listCredentialValues,
   mapCredentialValues,
 } from '@ostral/shared/local-mcp/secrets/credential-values';
@@ -100,7 +100,7 @@ function withUserInfoAsHeader(config: McpServerConfig): McpServerConfig {
   if (config.type === 'stdio') return config;
   const url = new URL(config.url);
   if (!url.username && !url.password) return config;
-  const userInfo = Buffer.from(`${decodeUserInfo(url.username)}:${decodeUserInfo(url.password)}`);
+  const userInfo = Buffer.from(`${percentDecode(url.username)}:${percentDecode(url.password)}`);
   url.username = '';
   url.password = '';
   const headers = hasAuthorizationHeader(config)

@@ -1,5 +1,6 @@
 import { fail, type IpcFailure, type IpcRecovery } from '@ostral/contract/envelope';
 import type { z } from 'zod';
+import { failureMessage } from '../../ipc/failure-message';
 import type { Handler } from '../../ipc/handlers';
 import type { ChangeFailure } from '../changes/open-target';
 import { categoryForLocalMcpPatchError, recoveryForLocalMcpPatchError } from '../failure-mapping';
@@ -9,9 +10,7 @@ export const RETRY: IpcRecovery = { kind: 'retry' };
 /** Whatever the work throws is answered as something to try again. */
 export function guarded<Result>(fallback: string, run: Handler<unknown, Result>): Handler<unknown, Result> {
   return (params) =>
-    run(params).catch((error: unknown) =>
-      fail('internal', error instanceof Error ? error.message : fallback, RETRY),
-    );
+    run(params).catch((error: unknown) => fail('internal', failureMessage(error, fallback), RETRY));
 }
 
 interface MethodAnswers {

@@ -1,5 +1,6 @@
 import { pickDefined } from '@ostral/core/records/pick';
 import type { AuthElicitationView } from '@ostral/core/sessions/session-runtime-projection';
+import { capitalize } from '@ostral/core/text/capitalize';
 
 interface AuthRequestEntry extends Omit<AuthElicitationView, 'requestId' | 'anchorSourceCallId'> {
   elicitationId: string;
@@ -29,5 +30,5 @@ export function resolveAuthSourceName(sourceSlug: string, fallbackName?: string)
   const name = fallbackName?.trim();
   if (name && name !== sourceSlug) return name;
   const words = sourceSlug.match(/[A-Za-z0-9]+/g) ?? [];
-  return words.map((word) => word.charAt(0).toUpperCase() + word.slice(1)).join(' ') || 'Unknown Source';
+  return words.map(capitalize).join(' ') || 'Unknown Source';
 }

@@ -1,4 +1,4 @@
-import { stripTrailingSlashes } from '@ostral/core/llm-connections/endpoint';
+import { stripTrailingSlashes } from '@ostral/core/links/strip-trailing-slashes';
 import type { LlmConnection } from '@ostral/core/llm-connections/llm-connection';
 import {
   isMiniMaxConnection,

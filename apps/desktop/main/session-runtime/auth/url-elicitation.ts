@@ -1,5 +1,6 @@
 import type { ElicitationRequest } from '@anthropic-ai/claude-agent-sdk';
 import { parseAllowedExternalUrl } from '@ostral/core/links/external-url';
+import { withoutQuery } from '@ostral/core/links/without-query';
 import { sessionLog } from '@ostral/shared/logging/logger';
 import { openUrl } from '@ostral/shared/process/open-url';
 import { track } from '../../analytics/analytics';
@@ -33,9 +34,6 @@ interface UrlElicitationDeps extends ElicitationOrigin {
   monotonic(): number;
 }
 
-/** A sign-in link carries one-time secrets in its query. */
-const forLog = (url: string) => url.replace(/[?#].*/s, '');
-
 /**
  * An MCP server asks the user to open a URL. Accepting says only that it was shown: the entry stays pending until
  * the user finishes or cancels the sign-in.
@@ -50,7 +48,7 @@ export async function handleUrlElicitation(
     return { action: 'decline' };
   }
   if (!parseAllowedExternalUrl(url)) {
-    sessionLog.warn(`[onElicitation] refusing unsafe external URL from ${serverName}: ${forLog(url)}`);
+    sessionLog.warn(`[onElicitation] refusing unsafe external URL from ${serverName}: ${withoutQuery(url)}`);
     return { action: 'decline' };
   }
 
@@ -68,7 +66,7 @@ export async function handleUrlElicitation(
     createdAt: monotonic(),
   });
   await openUrl(url).catch((error: unknown) =>
-    sessionLog.warn(`[onElicitation] shell.openExternal failed for ${forLog(url)}`, error),
+    sessionLog.warn(`[onElicitation] shell.openExternal failed for ${withoutQuery(url)}`, error),
   );
   track('desktop_auth_request_presented', {
     session_id: origin.sessionId,

@@ -1,10 +1,9 @@
 import type { AgentEvent } from '@ostral/core/agent/agent-event';
+import { lenient } from '@ostral/core/json/lenient';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
 import { z } from 'zod';
 import type { StreamBlock } from './server-sent-events';
 
-/** A field that is missing, null or of another type must not cost the whole frame. */
-const lenient = <Schema extends z.ZodType>(schema: Schema) => schema.optional().catch(undefined);
 const text = lenient(z.string());
 const tokens = lenient(z.number());
 

@@ -1,5 +1,6 @@
 import { type Span, SpanStatusCode } from '@opentelemetry/api';
 import type { BrowserWaitScreenshot } from '@ostral/core/sessions/pending-user-action-request';
+import { compactWhitespace } from '@ostral/core/text/compact-whitespace';
 import { getTracer } from '@ostral/shared/telemetry/tracer';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
@@ -13,7 +14,7 @@ const BROWSER_WAIT_SCREENSHOT_REQUIRED_MESSAGE =
 let browserWaitCount = 0;
 
 function normalizeBrowserWaitReason(raw: string): string {
-  const reason = raw.replace(/\s+/g, ' ').trim() || DEFAULT_BROWSER_WAIT_REASON;
+  const reason = compactWhitespace(raw) || DEFAULT_BROWSER_WAIT_REASON;
   if (reason.length <= MAX_BROWSER_WAIT_REASON_LENGTH) return reason;
   return `${reason
     .slice(0, MAX_BROWSER_WAIT_REASON_LENGTH - 3)

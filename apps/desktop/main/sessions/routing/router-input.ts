@@ -1,10 +1,11 @@
 import { MORPH_ROUTING_POLICY } from '@ostral/core/models/routing-policy';
 import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
+import { compactWhitespace } from '@ostral/core/text/compact-whitespace';
 import type { ToolResultBlock } from '@ostral/core/transcript/content-block';
 import { isOstralErrorEntry } from '@ostral/core/transcript/entry-predicates';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { contentBlocksOf } from '@ostral/shared/sessions/transcript/entry-content';
-import { compactWhitespace, toolResultText, truncateForRouter } from './router-text';
+import { toolResultText, truncateForRouter } from './router-text';
 import type { RoutingTurnContext, TurnRoutingSignals } from './routing-signals';
 
 const limits = MORPH_ROUTING_POLICY.desktop;

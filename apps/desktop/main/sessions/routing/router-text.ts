@@ -6,10 +6,6 @@ export function truncateForRouter(text: string, limit: number): string {
   return text.length <= limit ? text : `${text.slice(0, limit - TRUNCATION_ROOM).trimEnd()}\n[truncated]`;
 }
 
-export function compactWhitespace(text: string): string {
-  return text.replace(/\s+/g, ' ').trim();
-}
-
 export function toolResultText({ content }: ToolResultBlock): string {
   if (!Array.isArray(content)) return typeof content === 'string' ? content : '';
   return content

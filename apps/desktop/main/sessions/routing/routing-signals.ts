@@ -1,9 +1,10 @@
 import { MORPH_ROUTING_POLICY } from '@ostral/core/models/routing-policy';
 import type { SessionUsageUpdate } from '@ostral/core/sessions/session-runtime-projection';
+import { compactWhitespace } from '@ostral/core/text/compact-whitespace';
 import { isOstralErrorEntry } from '@ostral/core/transcript/entry-predicates';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { contentBlocksOf } from '@ostral/shared/sessions/transcript/entry-content';
-import { compactWhitespace, toolResultText } from './router-text';
+import { toolResultText } from './router-text';
 
 const { desktop, safety } = MORPH_ROUTING_POLICY;
 

@@ -1,13 +1,11 @@
 import type { RendererCreateSessionOptions } from '@ostral/contract/resources/sessions';
 import type { RendererSendMessageOptions } from '@ostral/contract/rpc/session';
 import { isRecord } from '@ostral/core/json/is-record';
+import { lenient } from '@ostral/core/json/lenient';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
 import type { ContentBadge } from '@ostral/core/transcript/content-badge';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { z } from 'zod';
-
-/** A field of the wrong type is dropped, and the others are kept. */
-const orNothing = <Schema extends z.ZodType>(schema: Schema) => schema.optional().catch(undefined);
 
 /** A list that keeps only the elements which fit. */
 const listOf = <Schema extends z.ZodType>(element: Schema) =>
@@ -21,12 +19,12 @@ const nextStep = z.object({
 });
 
 const sendOptions = z.object({
-  ultrathinkEnabled: orNothing(z.boolean()),
-  skillSlugs: orNothing(listOf(z.string())),
-  badges: orNothing(z.array(z.custom<ContentBadge>())),
-  priority: orNothing(z.enum(['now', 'next', 'later'])),
-  isRetry: orNothing(z.boolean()),
-  onboardingNextSteps: orNothing(listOf(nextStep).refine((steps) => steps.length > 0)),
+  ultrathinkEnabled: lenient(z.boolean()),
+  skillSlugs: lenient(listOf(z.string())),
+  badges: lenient(z.array(z.custom<ContentBadge>())),
+  priority: lenient(z.enum(['now', 'next', 'later'])),
+  isRetry: lenient(z.boolean()),
+  onboardingNextSteps: lenient(listOf(nextStep).refine((steps) => steps.length > 0)),
 });
 
 /** An allow list: options such as the precondition bypass are the main process's alone. */

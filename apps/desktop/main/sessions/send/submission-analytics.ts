@@ -2,17 +2,10 @@ import {
   shouldInlineAttachments,
   totalInlineAttachmentBase64Chars,
 } from '@ostral/shared/agent/dispatch/inline-attachments';
+import { messageLengthBucket } from '../../analytics/classifiers';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import type { SessionTurnRequest } from '../turn/turn-request';
-
-const LENGTH_BUCKETS = [
-  [10, '0-10'],
-  [50, '11-50'],
-  [200, '51-200'],
-  [500, '201-500'],
-  [1000, '501-1000'],
-] as const;
 
 export function trackMessageSubmitted(
   { services, log }: SessionContext,
@@ -31,7 +24,7 @@ export function trackMessageSubmitted(
     attachments_count: turn.storedAttachments?.length || (turn.attachments?.length ?? 0),
     badges_count: turn.userBadges.length,
     ultrathink_enabled: session.effort === 'max',
-    message_length_bucket: LENGTH_BUCKETS.find(([limit]) => turn.message.length <= limit)?.[1] ?? '1001+',
+    message_length_bucket: messageLengthBucket(turn.message.length),
     inline_payload_degraded: isDegraded,
     inline_base64_chars: inlineBase64Chars,
   });

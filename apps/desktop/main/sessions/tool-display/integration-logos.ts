@@ -1,8 +1,8 @@
 import { join } from 'node:path';
+import { baseSlugOf } from '@ostral/core/integrations/display-slug';
 import { encodeIconToDataUrl } from '@ostral/shared/icons/encode-icon';
 import { getBundledAssetsDirs } from '@ostral/shared/paths/bundled-assets';
 import { isPlainPathSegment } from '@ostral/shared/paths/path-segment';
-import { baseSlugOf } from './slug-names';
 
 const LOGO_EXTENSIONS = ['svg', 'png', 'jpg', 'jpeg', 'webp', 'ico'];
 

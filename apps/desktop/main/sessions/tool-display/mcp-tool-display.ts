@@ -1,9 +1,10 @@
+import { baseSlugOf } from '@ostral/core/integrations/display-slug';
 import { displayNameForSlug } from '@ostral/core/integrations/integration-names';
 import type { QualifiedToolName } from '@ostral/core/tools/qualified-tool-name';
 import type { ToolDisplayMeta } from '@ostral/core/transcript/content-block';
 import type { AccountLabels } from '../store/account-labels';
 import { resolveBundledIntegrationLogo } from './integration-logos';
-import { baseSlugOf, buildCompoundDisplayName, humanizeToolSlug, slugToDisplayName } from './slug-names';
+import { buildCompoundDisplayName, humanizeToolSlug, slugToDisplayName } from './slug-names';
 
 /** Tools of the "session" server that act on a platform, and so carry its name and logo. */
 const SESSION_PLATFORM_TOOL_BRANDS: readonly { prefix: string; logo: string; name?: string }[] = [

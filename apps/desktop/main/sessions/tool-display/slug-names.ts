@@ -1,12 +1,6 @@
 import { parseDisplaySlug } from '@ostral/core/integrations/display-slug';
 import { displayNameForSlug, stripIntegrationPrefix } from '@ostral/core/integrations/integration-names';
-
-const capitalize = (word: string) => word.charAt(0).toUpperCase() + word.slice(1);
-
-/** The slug without its account number. */
-export function baseSlugOf(slug: string): string {
-  return parseDisplaySlug(slug)?.slug ?? slug;
-}
+import { capitalize } from '@ostral/core/text/capitalize';
 
 export function slugToDisplayName(slug: string): string {
   const knownName = displayNameForSlug(slug);

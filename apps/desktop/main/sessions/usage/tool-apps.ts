@@ -1,5 +1,6 @@
+import { baseSlugOf } from '@ostral/core/integrations/display-slug';
 import { parseQualifiedToolName } from '@ostral/core/tools/qualified-tool-name';
-import { baseSlugOf, slugToDisplayName } from '../tool-display/slug-names';
+import { slugToDisplayName } from '../tool-display/slug-names';
 
 const SESSION_TOOL_APP_PREFIXES = [
   'gmail',

@@ -1,3 +1,4 @@
+import { lenient } from '@ostral/core/json/lenient';
 import type { BulkOp, BulkSuggestion } from '@ostral/core/tasks/bulk-suggestion';
 import { z } from 'zod';
 
@@ -10,11 +11,6 @@ function survivors<Entry>(entry: z.ZodType<Entry>) {
   return z
     .array(z.unknown())
     .transform((entries) => entries.flatMap((each) => entry.safeParse(each).data ?? []));
-}
-
-/** A field that is left out when it does not fit. */
-function lenient<Value>(field: z.ZodType<Value>) {
-  return field.optional().catch(undefined);
 }
 
 const filled = z.string().min(1);

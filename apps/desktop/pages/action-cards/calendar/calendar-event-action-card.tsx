@@ -1,8 +1,8 @@
+import { textOf } from '@ostral/core/json/loose-values';
 import { CalendarDays } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { ActionCardFrame } from '../frame/action-card-frame';
 import { CardLogo } from '../frame/card-logo';
-import { paramText } from '../param-text';
 import type { BrandedCardProps } from '../render-props';
 import { describeRecurrenceRule, formatEventTimeRange, guestInitials } from './event-wording';
 
@@ -24,7 +24,7 @@ const GOOGLE_MEET = new Map<unknown, string>([
   [false, 'No meeting link'],
 ]);
 
-const trimmed = (value: unknown) => paramText(value).trim();
+const trimmed = (value: unknown) => textOf(value).trim();
 const textList = (value: unknown) =>
   Array.isArray(value) ? [...new Set(value.map(trimmed))].filter(Boolean) : [];
 

@@ -1,12 +1,12 @@
 import { contextMessages } from '@ostral/action-cards-core/action-card';
 import { composeEmailTitle } from '@ostral/action-cards-core/params/email-destination';
+import { textOf } from '@ostral/core/json/loose-values';
 import { Mail } from 'lucide-react';
 import { MarkdownEditor } from '../../markdown-editor/markdown-editor';
 import { AttachFilesButton, CardAttachmentChips } from '../attachments/card-attachment-chips';
 import { useCardAttachments } from '../attachments/use-card-attachments';
 import { ActionCardFrame } from '../frame/action-card-frame';
 import { CardLogo } from '../frame/card-logo';
-import { paramText } from '../param-text';
 import type { BrandedCardProps } from '../render-props';
 import { ContextThreadView } from '../thread/context-thread-view';
 import { AccountSwitcher } from './account-switcher';
@@ -20,7 +20,7 @@ export function EmailActionCard({ mediumIcon, ...host }: BrandedCardProps) {
   const email = useEmailDraft(card);
   const files = useCardAttachments(card, host.onCommitAttachment);
   const draft = { ...email.overrides, attachments: files.attachments };
-  const signature = paramText(card.params.signature);
+  const signature = textOf(card.params.signature);
   const from = card.accountSlug && (
     <AccountSwitcher host={host} accountSlug={card.accountSlug} draft={draft} />
   );

@@ -4,9 +4,9 @@ import {
   newThreadDestination,
 } from '@ostral/action-cards-core/params/email-destination';
 import { parseNormalizedRecipients } from '@ostral/action-cards-core/recipients';
+import { textOf } from '@ostral/core/json/loose-values';
 import { useState } from 'react';
 import { cardDrafts, type DraftField, type DraftToggle, useCardDraft } from '../draft-store';
-import { paramText } from '../param-text';
 import { describeReplyTarget } from './reply-target';
 
 export type EmailDraft = ReturnType<typeof useEmailDraft>;
@@ -16,7 +16,7 @@ export function useEmailDraft(card: ActionCard) {
   const { id, params } = card;
   const { fields, toggles } = useCardDraft(id);
   const { isReply, ...addressed } = emailDestinationView(params.destination);
-  const stored = { cc: paramText(params.cc), bcc: paramText(params.bcc), message: paramText(params.message) };
+  const stored = { cc: textOf(params.cc), bcc: textOf(params.bcc), message: textOf(params.message) };
   const texts = { ...addressed, ...stored, ...fields };
   const { to, subject, cc, bcc, message } = texts;
 

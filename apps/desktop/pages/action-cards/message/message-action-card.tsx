@@ -1,5 +1,6 @@
 import { type ActionCard, contextMessages } from '@ostral/action-cards-core/action-card';
 import { LINKEDIN_INVITATION_NOTE_MAX } from '@ostral/action-cards-core/params/linkedin';
+import { textOf } from '@ostral/core/json/loose-values';
 import { MessageSquare } from 'lucide-react';
 import { cn } from '../../ui/cn';
 import { AttachFilesButton, CardAttachmentChips } from '../attachments/card-attachment-chips';
@@ -7,7 +8,6 @@ import { useCardAttachments } from '../attachments/use-card-attachments';
 import { cardDrafts, useCardDraft } from '../draft-store';
 import { ActionCardFrame } from '../frame/action-card-frame';
 import { CardLogo } from '../frame/card-logo';
-import { paramText } from '../param-text';
 import type { BrandedCardProps } from '../render-props';
 import { ContextThreadView } from '../thread/context-thread-view';
 import { MessageRecipients } from './message-recipients';
@@ -34,7 +34,7 @@ export function MessageActionCard({
 }: BrandedCardProps & { supportsSendAsText: boolean }) {
   const { card } = host;
   const { id, params, presentation } = card;
-  const message = useCardDraft(id).fields.message ?? paramText(params.message);
+  const message = useCardDraft(id).fields.message ?? textOf(params.message);
   const files = useCardAttachments(card, host.onCommitAttachment);
   const isInvitation = presentation.action === 'invite';
   const { noteOverLimit, sendDisabled, primaryLabel } = messageComposeState(message, isInvitation);
@@ -48,7 +48,7 @@ export function MessageActionCard({
       primaryDisabled={sendDisabled || files.uploadingCount > 0}
       draft={{
         message,
-        ...(!params.destination && { to: paramText(params.to) }),
+        ...(!params.destination && { to: textOf(params.to) }),
         ...(sendsAsText && { sendAs: 'sms' }),
         ...(files.enabled && { attachments: files.attachments }),
       }}

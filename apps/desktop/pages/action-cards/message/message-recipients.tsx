@@ -1,16 +1,16 @@
 import { type ActionCard, conversationLabel } from '@ostral/action-cards-core/action-card';
 import { readableHandle } from '@ostral/action-cards-core/target-label';
 import { isRecord } from '@ostral/core/json/is-record';
+import { textOf } from '@ostral/core/json/loose-values';
 import { FieldRow } from '../frame/field-row';
-import { paramText } from '../param-text';
 
 /** Every id that the send names, each with the name that the draft gives it. */
 function draftedRecipients({ params }: ActionCard): { id: string; name: string }[] {
   const { chatId = params.to, label, recipients } = isRecord(params.destination) ? params.destination : {};
-  if (!Array.isArray(recipients)) return [{ id: paramText(chatId), name: paramText(label) }];
+  if (!Array.isArray(recipients)) return [{ id: textOf(chatId), name: textOf(label) }];
   return recipients
     .filter(isRecord)
-    .map(({ id, displayName }) => ({ id: paramText(id), name: paramText(displayName) }));
+    .map(({ id, displayName }) => ({ id: textOf(id), name: textOf(displayName) }));
 }
 
 /** Where a message really goes. The title may be only the agent's word, so this goes by the ids and by the service. */

@@ -1,7 +1,6 @@
 import { X } from 'lucide-react';
 import { AnimatePresence, motion } from 'motion/react';
 import { useEffect, useState } from 'react';
-import { getUserErrorMessage } from '../../bridge-client/errors';
 import { platformServices } from '../../bridge-client/platform-services';
 import { MarkdownRenderer } from '../../rich-content/markdown/markdown-renderer';
 import { useAppStore } from '../../stores/app/app-store';
@@ -12,6 +11,7 @@ import { appToast } from '../../ui/app-toast';
 import { Button } from '../../ui/button';
 import { IconButton } from '../../ui/icon-button';
 import { Spinner } from '../../ui/spinner';
+import { toastFailure } from '../../ui/toast-failure';
 import { condenseReleaseNotes } from './condense-release-notes';
 
 const HIDDEN = { opacity: 0, y: 8, scale: 0.95 };
@@ -47,9 +47,7 @@ function UpdateReadyCardView({ version, releaseNotes, onScheduled }: ViewProps) 
       onScheduled();
       appToast('Will restart when you’re away');
     } catch (error) {
-      appToast.error('Couldn’t schedule idle install', {
-        description: getUserErrorMessage(error) || 'Unknown error',
-      });
+      toastFailure('Couldn’t schedule idle install', error);
     }
   }
 

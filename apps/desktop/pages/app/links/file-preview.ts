@@ -3,7 +3,7 @@ import { create } from 'zustand';
 import { getUserErrorMessage } from '../../bridge-client/errors';
 import { ipcClient } from '../../bridge-client/ipc-client';
 import { rendererErrorReporter } from '../../telemetry/error-reporter';
-import { appToast } from '../../ui/app-toast';
+import { toastFailure } from '../../ui/toast-failure';
 
 export interface PreviewState {
   type: FilePreviewType;
@@ -31,7 +31,7 @@ export async function openFileExternal(path: string): Promise<void> {
   try {
     await ipcClient.openFile(path);
   } catch (error) {
-    appToast.error('Could not open file', { description: getUserErrorMessage(error) });
+    toastFailure('Could not open file', error);
     rendererErrorReporter.reportError('Failed to open file', error, { 'error.type': 'open_file_failed' });
   }
 }

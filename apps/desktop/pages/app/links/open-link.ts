@@ -1,10 +1,9 @@
-import { getUserErrorMessage } from '../../bridge-client/errors';
 import { ipcClient } from '../../bridge-client/ipc-client';
 import { navigate } from '../../routes/navigation';
 import { useDataStore } from '../../stores/data/data-state';
 import { workspaceStore } from '../../stores/workspace/workspace-store';
 import { rendererErrorReporter } from '../../telemetry/error-reporter';
-import { appToast } from '../../ui/app-toast';
+import { toastFailure } from '../../ui/toast-failure';
 
 /** One of the application's own links: "ostral://<workspace id>/<route>". */
 function parseProductLink(url: string): { workspaceId: string; route: string } | null {
@@ -24,7 +23,7 @@ export async function openLink(url: string): Promise<void> {
   try {
     await ipcClient.openUrl(url);
   } catch (error) {
-    appToast.error('Could not open link', { description: getUserErrorMessage(error) });
+    toastFailure('Could not open link', error);
     rendererErrorReporter.reportError('Failed to open URL', error, { 'error.type': 'open_url_failed' });
   }
 }

@@ -1,7 +1,7 @@
-import { getUserErrorMessage } from '../../bridge-client/errors';
 import { ipcClient } from '../../bridge-client/ipc-client';
 import { sessionStore } from '../../stores/session/session-store';
 import { appToast } from '../../ui/app-toast';
+import { toastFailure } from '../../ui/toast-failure';
 
 /** The toast stands where the share menu opens, so the menu takes it away. */
 export const SHARE_TOAST_ID = 'session-share';
@@ -18,10 +18,7 @@ function accepted(result: Outcome): Outcome {
 
 /** A command that tells the user why it failed, whether it was refused or never arrived. */
 function withFailureToast(title: string, run: () => Promise<unknown>): () => void {
-  return () =>
-    void run().catch((error: unknown) =>
-      appToast.error(title, { description: getUserErrorMessage(error) || 'Unknown error' }),
-    );
+  return () => void run().catch((error: unknown) => toastFailure(title, error));
 }
 
 export function sessionCommands(sessionId: string) {

@@ -1,8 +1,8 @@
+import { compactWhitespace } from '@ostral/core/text/compact-whitespace';
 import { trimmedText } from '@ostral/core/text/trimmed-text';
 import { truncate } from '@ostral/core/text/truncate';
 import { parseQualifiedToolName } from '@ostral/core/tools/qualified-tool-name';
 import { fileNameOf } from '../../viewers/content-language';
-import { oneLine } from '../../viewers/tool-results/result-text';
 
 const MAX_SUBJECT_LENGTH = 160;
 
@@ -74,5 +74,5 @@ export function toolCallSubject(toolName = '', input: Record<string, unknown> = 
   const mcpFields = MCP_SUBJECT_FIELDS.flatMap(([name, fields]) => (name.test(mcpTool) ? fields : []));
   const rule = SUBJECT_RULES.get(toolName);
   const subject = rule ? rule(field) : field(...mcpFields, ...GENERIC_SUBJECT_FIELDS);
-  return subject ? truncate(oneLine(subject), MAX_SUBJECT_LENGTH) : undefined;
+  return subject ? truncate(compactWhitespace(subject), MAX_SUBJECT_LENGTH) : undefined;
 }

@@ -1,4 +1,5 @@
 import type { PendingInput } from '@ostral/core/sessions/pending-input';
+import { countOf } from '@ostral/core/text/count-of';
 import { ChevronDown, CornerDownRight, Trash2 } from 'lucide-react';
 import { AnimatePresence, motion, useReducedMotion } from 'motion/react';
 import { useState } from 'react';
@@ -83,9 +84,7 @@ export function SessionPendingInputsQueue({
                 <p className="wrap-anywhere line-clamp-2 whitespace-pre-line">
                   {content || '(empty message)'}
                 </p>
-                {attachmentCount > 0 && (
-                  <p className="text-2xs">{`${attachmentCount} attachment${attachmentCount === 1 ? '' : 's'}`}</p>
-                )}
+                {attachmentCount > 0 && <p className="text-2xs">{countOf(attachmentCount, 'attachment')}</p>}
               </div>
               <WithTooltip content="Steer now">
                 <Button variant="ghost" size="xs" onClick={() => send('pendingInputPromoteNow', id)}>

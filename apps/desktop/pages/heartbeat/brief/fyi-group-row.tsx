@@ -1,11 +1,10 @@
 import type { ReviewItem, ReviewItemCommand } from '@ostral/core/tasks/review-item';
 import { useState } from 'react';
-import { getUserErrorMessage } from '../../bridge-client/errors';
 import { ipcDataOrThrow } from '../../bridge-client/requests';
 import { mutateResource } from '../../stores/data/data-store';
-import { appToast } from '../../ui/app-toast';
 import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
+import { toastFailure } from '../../ui/toast-failure';
 import { BriefCollapse } from './brief-collapse';
 import { type FyiSection, integrationOf } from './heartbeat-brief';
 import { ReviewItemIcon, ReviewItemRow } from './review-item-row';
@@ -55,7 +54,7 @@ export function FyiGroupRow({
       ipcDataOrThrow(await mutateResource('reviewItems', 'run', command));
       onDismissed?.();
     } catch (error) {
-      appToast.error('Could not dismiss', { description: getUserErrorMessage(error) });
+      toastFailure('Could not dismiss', error);
     } finally {
       setRequest(undefined);
     }

@@ -1,6 +1,7 @@
 import type { IntegrationListItem } from '@ostral/core/integrations/integration';
 import type { ReviewItem } from '@ostral/core/tasks/review-item';
 import type { TaskSweepSummary } from '@ostral/core/tasks/sweep-summary';
+import { countOf } from '@ostral/core/text/count-of';
 
 const UNMATCHED_GROUP = { key: '__unmatched__', name: 'Other' };
 
@@ -82,8 +83,7 @@ export function countFyis(brief: HeartbeatBrief | null): number {
 }
 
 export function briefSummaryLine(brief: HeartbeatBrief | null, triageCount: number): string {
-  const counted = (count: number, noun: string) =>
-    count > 0 ? [`${count} ${noun}${count === 1 ? '' : 's'}`] : [];
+  const counted = (count: number, noun: string) => (count > 0 ? [countOf(count, noun)] : []);
   const parts = [...counted(countFyis(brief), 'FYI'), ...counted(triageCount, 'triage item')];
   return parts.join(' · ') || (brief ? 'Latest sweep' : 'No brief yet');
 }

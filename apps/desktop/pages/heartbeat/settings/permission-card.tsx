@@ -1,9 +1,8 @@
-import { getUserErrorMessage } from '../../bridge-client/errors';
-import { appToast } from '../../ui/app-toast';
 import { Button } from '../../ui/button';
 import { SettingsDescription } from '../../ui/settings/settings-row';
 import { SettingsCard } from '../../ui/settings/settings-section';
 import { Switch } from '../../ui/switch';
+import { toastFailure } from '../../ui/toast-failure';
 
 interface PermissionCardProps {
   title: string;
@@ -19,7 +18,7 @@ async function attempt(remedy: () => unknown): Promise<void> {
   try {
     await remedy();
   } catch (error) {
-    appToast.error('Could not reach the system settings', { description: getUserErrorMessage(error) });
+    toastFailure('Could not reach the system settings', error);
   }
 }
 

@@ -1,12 +1,11 @@
 import { Check } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import { getUserErrorMessage } from '../../bridge-client/errors';
 import { ipcDataOrThrow } from '../../bridge-client/requests';
 import { mutateResource } from '../../stores/data/data-store';
-import { appToast } from '../../ui/app-toast';
 import { Button } from '../../ui/button';
 import { SettingsDescription } from '../../ui/settings/settings-row';
 import { SettingsCard } from '../../ui/settings/settings-section';
+import { toastFailure } from '../../ui/toast-failure';
 
 const CONFIRMATION_MS = 4000;
 
@@ -26,7 +25,7 @@ export function HeartbeatResetRow() {
       setState('confirmed');
     } catch (error) {
       setState('idle');
-      appToast.error('Failed to reset heartbeat', { description: getUserErrorMessage(error) });
+      toastFailure('Failed to reset heartbeat', error);
     }
   }
 

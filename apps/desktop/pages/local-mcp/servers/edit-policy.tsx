@@ -1,11 +1,11 @@
 import type { LocalMcpToolSnapshot } from '@ostral/core/local-mcp/server-records';
+import { countOf } from '@ostral/core/text/count-of';
 import { useId } from 'react';
 import { Checkbox } from '../../ui/checkbox';
 import { Label } from '../../ui/label';
 import { Spinner } from '../../ui/spinner';
 import { Mono, ScrollingList } from '../facts';
 import { usePending } from '../use-pending';
-import { countOf } from '../wording';
 import type { ServerRowProps } from './server-actions';
 
 function LocalMcpEditPolicyTools({ disabled, tools }: { disabled: boolean; tools: LocalMcpToolSnapshot[] }) {

@@ -1,6 +1,6 @@
 import type { LocalMcpServerEntry, LocalMcpServerStatus } from '@ostral/core/local-mcp/server-records';
+import { countOf } from '@ostral/core/text/count-of';
 import type { PillColor } from '../../ui/color-pill';
-import { countOf } from '../wording';
 
 type StatusKind = LocalMcpServerStatus['status'];
 

@@ -3,7 +3,7 @@ import { Activity, KeyRound, ShieldCheck, Trash2 } from 'lucide-react';
 import { Button } from '../../ui/button';
 import { Spinner } from '../../ui/spinner';
 import { Fact, FactList, Mono } from '../facts';
-import { SCOPE_LABELS } from '../wording';
+import { SCOPE_LABELS } from '../scope-labels';
 import { CredentialsFact, DiagnosticFacts, ToolsFact } from './detail-facts';
 import { EditPolicy } from './edit-policy';
 import { RepairButton } from './repair-button';

@@ -4,8 +4,8 @@ import { ColorPill } from '../../ui/color-pill';
 import { IconButton } from '../../ui/icon-button';
 import { Spinner } from '../../ui/spinner';
 import { Mono } from '../facts';
+import { SCOPE_LABELS } from '../scope-labels';
 import { TRANSPORT_LABELS, TransportIcon } from '../transport';
-import { SCOPE_LABELS } from '../wording';
 import { RepairButton } from './repair-button';
 import {
   localMcpStatusHint,
@@ -50,7 +50,9 @@ export function LocalMcpServerRow({
               {server.editToolsDisabled ? 'Edits off' : editPolicy}
             </ColorPill>
           </div>
-          <p className="mt-0.5 truncate text-xs">{localMcpStatusMessage(displayed, server)}</p>
+          <p className="wrap-anywhere mt-0.5 line-clamp-3 text-xs">
+            {localMcpStatusMessage(displayed, server)}
+          </p>
           {hint && <p className="text-muted-foreground text-xs">{hint}</p>}
           <Mono className="truncate" title={server.preview}>
             {server.preview}

@@ -1,5 +1,6 @@
 import { isRecord } from '@ostral/core/json/is-record';
-import { optionalText, parseJsonObject } from '../parse-json-object';
+import { optionalString } from '@ostral/core/json/loose-values';
+import { parseJsonObject } from '@ostral/core/json/parse-json-object';
 
 const CHART_TYPES = ['line', 'area', 'bar', 'scatter'] as const;
 const CHART_PALETTE = ['#BD7D44', '#547388', '#5F665D', '#AD6B50'];
@@ -32,7 +33,7 @@ function normalizeChartSpec({
   yKey,
   ...spec
 }: Record<string, unknown>): Record<string, unknown> {
-  const legacyKeys: unknown[] = Array.isArray(yKeys) ? yKeys : [yKey].filter(optionalText);
+  const legacyKeys: unknown[] = Array.isArray(yKeys) ? yKeys : [yKey].filter(optionalString);
   return {
     ...spec,
     xAxis: spec.xAxis ?? { key: xKey, label: xLabel },
@@ -41,15 +42,15 @@ function normalizeChartSpec({
 }
 
 function readAxis(axis: unknown): ChartAxis {
-  return isRecord(axis) ? { label: optionalText(axis.label), unit: optionalText(axis.unit) } : {};
+  return isRecord(axis) ? { label: optionalString(axis.label), unit: optionalString(axis.unit) } : {};
 }
 
 function readSeries(entry: unknown, index: number): ChartSeries {
   const { key = '', label, color } = isRecord(entry) ? entry : {};
   return {
     key: String(key),
-    label: optionalText(label) || String(key),
-    color: optionalText(color) || (CHART_PALETTE[index % CHART_PALETTE.length] ?? ''),
+    label: optionalString(label) || String(key),
+    color: optionalString(color) || (CHART_PALETTE[index % CHART_PALETTE.length] ?? ''),
   };
 }
 
@@ -64,12 +65,12 @@ export function parseChartSpec(text: string): ChartSpec | undefined {
     data,
   } = normalizeChartSpec(parseJsonObject(text) ?? {});
   const type = CHART_TYPES.find((known) => known === typeName);
-  const key = isRecord(xAxis) && optionalText(xAxis.key);
+  const key = isRecord(xAxis) && optionalString(xAxis.key);
   if (!type || !key || !Array.isArray(series) || !Array.isArray(data)) return undefined;
   if (series.length === 0 || (type === 'scatter' && series.length > 1)) return undefined;
   return {
     type,
-    title: optionalText(title) || 'Chart',
+    title: optionalString(title) || 'Chart',
     xAxis: { key, ...readAxis(xAxis) },
     yAxis: readAxis(yAxis),
     series: series.map(readSeries),

@@ -1,5 +1,6 @@
 import { isRecord } from '@ostral/core/json/is-record';
-import { optionalText, parseJsonObject } from '../parse-json-object';
+import { optionalString } from '@ostral/core/json/loose-values';
+import { parseJsonObject } from '@ostral/core/json/parse-json-object';
 
 export interface PreviewItem {
   /** Empty for an entry that names no file. Such an entry keeps its place and never loads. */
@@ -15,7 +16,7 @@ interface PreviewBlockSpec {
 
 function toPreviewItem(entry: unknown): PreviewItem {
   return isRecord(entry)
-    ? { src: optionalText(entry.src) ?? '', label: optionalText(entry.label) }
+    ? { src: optionalString(entry.src) ?? '', label: optionalString(entry.label) }
     : { src: '' };
 }
 
@@ -27,5 +28,5 @@ function previewBlockItems({ items, src }: Record<string, unknown>): PreviewItem
 export function parsePreviewBlockSpec(text: string): PreviewBlockSpec | undefined {
   const body = parseJsonObject(text) ?? {};
   const items = previewBlockItems(body);
-  return items.length > 0 ? { title: optionalText(body.title), items } : undefined;
+  return items.length > 0 ? { title: optionalString(body.title), items } : undefined;
 }

@@ -1,3 +1,4 @@
+import { escapeTagText } from '@ostral/core/text/escape-markup';
 import type { Parent } from 'mdast';
 import { defaultUrlTransform } from 'react-markdown';
 import { defaultSchema, type Options } from 'rehype-sanitize';
@@ -40,7 +41,7 @@ const PARSED_TAGS = new Set([...(SAFE_HTML_SCHEMA.tagNames ?? []), 'markdown']);
 const TAG = /<\/?([a-z][^\s/<>]*)[^<>]*>?/gi;
 
 function literalTag(tag: string): string {
-  const escaped = tag.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
+  const escaped = escapeTagText(tag);
   return `<span class="${LITERAL_TAG_CLASS}">${escaped}</span>`;
 }
 

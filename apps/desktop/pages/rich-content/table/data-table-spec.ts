@@ -1,5 +1,6 @@
 import { isRecord } from '@ostral/core/json/is-record';
-import { optionalText, parseJsonObject } from '../parse-json-object';
+import { optionalString } from '@ostral/core/json/loose-values';
+import { parseJsonObject } from '@ostral/core/json/parse-json-object';
 
 const COLUMN_TYPES = [
   'text',
@@ -55,9 +56,9 @@ function readTable(body: Record<string, unknown>): DataTableData | undefined {
   const rows: unknown[] = Array.isArray(body.rows) ? body.rows : [];
   if (!columns.every((column) => column !== undefined) || !rows.every(isRecord)) return undefined;
   return {
-    title: optionalText(body.title),
-    filename: optionalText(body.filename),
-    sheetName: optionalText(body.sheetName),
+    title: optionalString(body.title),
+    filename: optionalString(body.filename),
+    sheetName: optionalString(body.sheetName),
     columns,
     rows,
   };
@@ -65,7 +66,7 @@ function readTable(body: Record<string, unknown>): DataTableData | undefined {
 
 export function parseDataTableSpec(text: string): DataTableSpec | undefined {
   const body = parseJsonObject(text) ?? {};
-  const src = optionalText(body.src) || undefined;
+  const src = optionalString(body.src) || undefined;
   if (!src && !(Array.isArray(body.columns) && Array.isArray(body.rows))) return undefined;
   const table = readTable(body);
   return table && { ...table, src };

@@ -1,3 +1,4 @@
+import { countOf } from '@ostral/core/text/count-of';
 import { useState } from 'react';
 import { BlockFrame, FullscreenButton } from '../frame/block-frame';
 import type { RichBlockProps } from '../rich-block-props';
@@ -5,7 +6,7 @@ import { DataTableGrid } from './data-table-grid';
 import type { DataTableData } from './data-table-spec';
 import { TableControlsMenu } from './table-controls-menu';
 import { TableExportMenu } from './table-export-menu';
-import { countOf, TableFullscreenOverlay } from './table-fullscreen-overlay';
+import { TableFullscreenOverlay } from './table-fullscreen-overlay';
 import { TableSource } from './table-source';
 import { useDataTableController } from './use-data-table-controller';
 

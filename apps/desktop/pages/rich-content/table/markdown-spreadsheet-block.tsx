@@ -1,10 +1,11 @@
+import { countOf } from '@ostral/core/text/count-of';
 import { useState } from 'react';
 import { BlockFrame, FullscreenButton } from '../frame/block-frame';
 import type { RichBlockProps } from '../rich-block-props';
 import type { DataTableData } from './data-table-spec';
 import { SpreadsheetGrid } from './spreadsheet-grid';
 import { TableExportMenu } from './table-export-menu';
-import { countOf, TableFullscreenOverlay } from './table-fullscreen-overlay';
+import { TableFullscreenOverlay } from './table-fullscreen-overlay';
 import { TableSource } from './table-source';
 
 const DEFAULT_NAME = 'Spreadsheet';

@@ -3,11 +3,6 @@ import type { ComponentProps } from 'react';
 import { PreviewOverlay } from '../preview/preview-overlay';
 import { usePreviewAreaHeight } from '../preview/use-preview-area-height';
 
-/** "1 row", "25 rows". */
-export function countOf(count: number, noun: string): string {
-  return `${count} ${noun}${count === 1 ? '' : 's'}`;
-}
-
 /** The table scrolls inside its card, so that its head stays in view. */
 export function TableFullscreenOverlay({
   children,

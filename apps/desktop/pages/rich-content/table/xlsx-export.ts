@@ -1,3 +1,4 @@
+import { escapeXml } from '@ostral/core/text/escape-markup';
 import { strToU8, zipSync } from 'fflate';
 import { badgeTone } from './cell-format';
 import { cellOf, displayText, isEmpty, isTrue, toNumber } from './cell-value';
@@ -15,13 +16,7 @@ const BADGE_STYLES = {
 const FORBIDDEN_IN_XML = /[^\t\n\r\u0020-\ud7ff\ue000-\ufffd\u{10000}-\u{10ffff}]/gu;
 
 function xmlEscape(text: string): string {
-  return text
-    .replace(FORBIDDEN_IN_XML, '')
-    .replaceAll('&', '&amp;')
-    .replaceAll('<', '&lt;')
-    .replaceAll('>', '&gt;')
-    .replaceAll('"', '&quot;')
-    .replaceAll("'", '&apos;');
+  return escapeXml(text.replace(FORBIDDEN_IN_XML, ''));
 }
 
 function xlsxCellStyle({ type }: DataTableColumn, value: unknown): number {

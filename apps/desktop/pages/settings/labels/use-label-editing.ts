@@ -1,10 +1,10 @@
 import type { LabelConfig } from '@ostral/core/labels/label-config';
 import { useRef, useState } from 'react';
-import { getUserErrorMessage } from '../../bridge-client/errors';
 import { resource } from '../../bridge-client/requests';
 import { useResource } from '../../stores/data/data-hooks';
 import { useActiveWorkspaceId } from '../../stores/workspace/workspace-state';
 import { appToast } from '../../ui/app-toast';
+import { toastFailure } from '../../ui/toast-failure';
 
 const revisionOf = (labels: readonly LabelConfig[]) =>
   JSON.stringify(labels.map(({ id, name, icon }) => [id, name, icon]));
@@ -24,7 +24,7 @@ export function useLabelEditing() {
       if (success) appToast.success(success);
       return true;
     } catch (thrown) {
-      appToast.error(failure, { description: getUserErrorMessage(thrown) });
+      toastFailure(failure, thrown);
       return false;
     } finally {
       await refetch();

@@ -1,4 +1,5 @@
 import { isRecord } from '@ostral/core/json/is-record';
+import { textOf } from '@ostral/core/json/loose-values';
 
 /** The part of the page that lives in the preferences file. */
 export interface PreferencesFormState {
@@ -19,8 +20,6 @@ function parseFile(content: string): Record<string, unknown> {
     return {};
   }
 }
-
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 
 export function parsePreferencesForm(content: string): PreferencesFormState {
   const file = parseFile(content);

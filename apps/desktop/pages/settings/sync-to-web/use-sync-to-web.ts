@@ -1,4 +1,5 @@
 import type { SyncToWebResult } from '@ostral/contract/rpc/sync-to-web';
+import { countOf } from '@ostral/core/text/count-of';
 import { useEffect, useState } from 'react';
 import { IpcCallError } from '../../bridge-client/errors';
 import { rpc } from '../../bridge-client/requests';
@@ -15,7 +16,7 @@ function announce({ attention }: SyncToWebResult): void {
     return;
   }
   const conflicts = count('native_conflict');
-  const remark = ` ${conflicts} item${conflicts === 1 ? '' : 's'} already on the web were left as-is.`;
+  const remark = ` ${countOf(conflicts, 'item')} already on the web were left as-is.`;
   appToast.success(`Synced to the web.${conflicts > 0 ? remark : ''}`);
 }
 

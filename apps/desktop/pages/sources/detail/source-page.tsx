@@ -1,7 +1,6 @@
 import { readDisplaySlug } from '@ostral/core/integrations/display-slug';
 import { type IntegrationDetail, sourceNeedsReconnect } from '@ostral/core/integrations/integration';
 import { format } from 'date-fns';
-import { getUserErrorMessage } from '../../bridge-client/errors';
 import { rpc } from '../../bridge-client/requests';
 import { navigate } from '../../routes/navigation';
 import { invalidateResource } from '../../stores/data/data-store';
@@ -12,6 +11,7 @@ import { PageBody } from '../../ui/page-column';
 import { PageHeader } from '../../ui/page-header';
 import { SettingsCard } from '../../ui/settings/settings-section';
 import { Spinner } from '../../ui/spinner';
+import { toastFailure } from '../../ui/toast-failure';
 import { ConnectedAppMenuItems } from '../connected-app-menu-items';
 import { SourceIcon } from '../source-icon';
 import { integrationDetails } from './source-caches';
@@ -30,9 +30,7 @@ async function disconnect({ workspaceId, id, name }: IntegrationDetail): Promise
   try {
     await rpc('integrations.disconnect', { workspaceId, id });
   } catch (error) {
-    appToast.error('Failed to delete connected app', {
-      description: getUserErrorMessage(error) || 'Unknown error',
-    });
+    toastFailure('Failed to delete connected app', error);
     return;
   }
   void invalidateResource('integrations');

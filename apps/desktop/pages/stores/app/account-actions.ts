@@ -1,17 +1,13 @@
 import type { AuthStatus } from '@ostral/core/account/auth-status';
-import { getUserErrorMessage } from '../../bridge-client/errors';
 import { ipcClient } from '../../bridge-client/ipc-client';
 import { rpc } from '../../bridge-client/requests';
 import { useLocation } from '../../routes/navigation';
 import { sessionSwitchTracker } from '../../telemetry/session-switch-tracker';
 import { appToast } from '../../ui/app-toast';
+import { toastFailure } from '../../ui/toast-failure';
 import type { Unsubscribe } from '../subscriptions';
 import { reportAppFailure, setAuth, useAppStore } from './app-store';
 import { completeLoginTransition, transitionToUnauthenticatedShell } from './shell-transitions';
-
-function showFailure(title: string, error: unknown): void {
-  appToast.error(title, { description: getUserErrorMessage(error) || 'Unknown error' });
-}
 
 /** Signs out and deletes nothing else. When that fails the token is still stored, so the shell stays as it is. */
 export async function logout(): Promise<void> {
@@ -20,7 +16,7 @@ export async function logout(): Promise<void> {
     await transitionToUnauthenticatedShell();
   } catch (error) {
     reportAppFailure('[AppStore] Logout RPC failed', 'logout', error);
-    showFailure('Failed to sign out', error);
+    toastFailure('Failed to sign out', error);
   }
 }
 
@@ -31,7 +27,7 @@ export async function executeReset(): Promise<void> {
     await ipcClient.resetApp();
   } catch (error) {
     reportAppFailure('[AppStore] Reset failed', 'reset', error);
-    showFailure('Failed to reset the app', error);
+    toastFailure('Failed to reset the app', error);
   }
 }
 
@@ -67,7 +63,7 @@ async function onAuthChanged(status: AuthStatus): Promise<void> {
     (shellPhase === 'ready' && useLocation.getState().pathname === '/login');
   if (awaitsSignIn)
     await completeLoginTransition().catch((error: unknown) =>
-      showFailure('Could not finish signing in', error),
+      toastFailure('Could not finish signing in', error),
     );
 }
 

@@ -1,8 +1,8 @@
 import type { UpdateInfo } from '@ostral/contract/update-info';
-import { getUserErrorMessage } from '../../bridge-client/errors';
 import { ipcClient } from '../../bridge-client/ipc-client';
 import { platformServices } from '../../bridge-client/platform-services';
 import { appToast } from '../../ui/app-toast';
+import { toastFailure } from '../../ui/toast-failure';
 import { type Unsubscribe, unsubscribeAll } from '../subscriptions';
 import { reportAppFailure, useAppStore } from './app-store';
 
@@ -10,7 +10,7 @@ const { updates } = platformServices;
 
 function showFailure(report: string, op: string, title: string, error: unknown): void {
   reportAppFailure(`[AppStore] ${report}`, op, error);
-  appToast.error(title, { description: getUserErrorMessage(error) || 'Unknown error' });
+  toastFailure(title, error);
 }
 
 export async function checkForUpdates(): Promise<void> {

@@ -1,10 +1,9 @@
 import { extractSessionIdFromRoute } from '@ostral/contract/routes/window-route';
 import type { WindowContext } from '@ostral/contract/window-context';
-import { getUserErrorMessage } from '../../bridge-client/errors';
 import { ipcClient } from '../../bridge-client/ipc-client';
 import { resolveAvailableRoute } from '../../routes/available-route';
 import { navigate, useLocation } from '../../routes/navigation';
-import { appToast } from '../../ui/app-toast';
+import { toastFailure } from '../../ui/toast-failure';
 import { useDataStore } from '../data/data-state';
 import { dataStore } from '../data/data-store';
 import { sessionStore } from '../session/session-store';
@@ -66,7 +65,7 @@ async function applyWorkspaceContext(
 }
 
 function reportSwitchFailure(error: unknown): void {
-  appToast.error('Could not open the workspace', { description: getUserErrorMessage(error) });
+  toastFailure('Could not open the workspace', error);
 }
 
 export const workspaceStore = {

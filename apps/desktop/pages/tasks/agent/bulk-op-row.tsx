@@ -1,19 +1,15 @@
+import { countOf } from '@ostral/core/text/count-of';
 import { Bookmark, Calendar, ChevronDown, type LucideIcon, X } from 'lucide-react';
 import type { ComponentProps } from 'react';
 import { useDataStore } from '../../stores/data/data-state';
 import { Button } from '../../ui/button';
-import { cn } from '../../ui/cn';
 import { IconButton } from '../../ui/icon-button';
-import { counted } from '../model/task-text';
 import { ProjectPicker } from '../pickers/project-picker';
 import { TaskSchedulePicker } from '../pickers/task-schedule-picker';
 import { CHIP } from '../row/task-chip';
 import { type StagedNewTask, scheduleTarget, type TargetingOp } from '../staging/staged-ops';
 import { taskStaging } from '../staging/task-staging-store';
 import { stagedTimeText } from './op-wording';
-
-/** Muted text would be too faint on a card that is dimmed. */
-const CARD_CHIP = cn(CHIP, 'text-foreground');
 
 function TargetButton({
   icon: Icon,
@@ -35,8 +31,8 @@ function TargetButton({
 export function TargetingOpRow({ op, opIndex }: { op: TargetingOp; opIndex: number }) {
   const projects = useDataStore((state) => state.projects);
   return (
-    <div className="flex items-center gap-2">
-      <span className={CARD_CHIP}>{counted(op.taskIds.length, 'item')}</span>
+    <div className="flex flex-wrap items-center gap-2">
+      <span className={CHIP}>{countOf(op.taskIds.length, 'item')}</span>
       {op.kind === 'schedule' && (
         <TaskSchedulePicker onChange={(time) => taskStaging.setOpTarget(opIndex, scheduleTarget(time))}>
           <TargetButton icon={Calendar}>
@@ -90,18 +86,18 @@ export function NewTaskRow({
       </div>
       <div className="flex flex-wrap gap-1 p-1 empty:hidden">
         {project && (
-          <span className={CARD_CHIP}>
+          <span className={CHIP}>
             <Bookmark />
             <span className="truncate">{project.name}</span>
           </span>
         )}
         {labels.map(({ id, name }) => (
-          <span key={id} className={CARD_CHIP}>
+          <span key={id} className={CHIP}>
             <span className="truncate">#{name}</span>
           </span>
         ))}
         {when && (
-          <span className={CARD_CHIP}>
+          <span className={CHIP}>
             <Calendar />
             {when}
           </span>

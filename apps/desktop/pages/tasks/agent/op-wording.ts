@@ -1,8 +1,8 @@
 import type { BulkOp } from '@ostral/core/tasks/bulk-suggestion';
 import type { TaskProject } from '@ostral/core/tasks/project';
+import { countOf } from '@ostral/core/text/count-of';
 import { Archive, Bookmark, CalendarClock, type LucideIcon, Plus, Sparkles, Trash2 } from 'lucide-react';
 import { formatStagedTime, parseTime } from '../model/task-dates';
-import { counted } from '../model/task-text';
 import { itemCount } from '../staging/staged-ops';
 
 export const KIND_ICONS: Record<BulkOp['kind'], LucideIcon> = {
@@ -26,10 +26,10 @@ export function stagedTimeText(scheduledAt: string | undefined): string | undefi
 export function groupTitle(ops: readonly BulkOp[], projects: readonly TaskProject[]): string {
   const [op] = ops;
   const count = ops.reduce((sum, one) => sum + itemCount(one), 0);
-  const items = counted(count, 'item');
+  const items = countOf(count, 'item');
   switch (op?.kind) {
     case 'create':
-      return `Create ${counted(count, 'task')}`;
+      return `Create ${countOf(count, 'task')}`;
     case 'addToProject': {
       const name = projects.find(({ id }) => id === op.projectId)?.name ?? 'project';
       return `Move ${items} to ${ops.length > 1 ? 'projects' : name}`;

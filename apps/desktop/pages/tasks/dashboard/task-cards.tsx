@@ -1,5 +1,6 @@
 import type { TaskProject } from '@ostral/core/tasks/project';
 import { isFinishedTask, type TodoTask } from '@ostral/core/tasks/task';
+import { countOf } from '@ostral/core/text/count-of';
 import { Activity, Inbox } from 'lucide-react';
 import { navigate } from '../../routes/navigation';
 import { cn } from '../../ui/cn';
@@ -11,7 +12,6 @@ import { ProjectArchiveButton } from '../lists/project-archive-button';
 import { TaskList } from '../lists/task-list';
 import { sectionTasks, selectTodayTasks, sortOpenTasks, tasksIn } from '../model/section-tasks';
 import { defaultTodayTime, toIsoTime } from '../model/task-dates';
-import { counted } from '../model/task-text';
 import { useSectioning } from '../model/use-sectioning';
 import { CARD_TITLE, SummaryCard } from './summary-card';
 
@@ -118,7 +118,7 @@ export function ProjectCard({ project, tasks, sessionCount }: ProjectCardProps) 
               {inFlight} in flight
             </CountPill>
           )}
-          {sessionCount > 0 && <CountPill count={sessionCount}>{counted(sessionCount, 'chat')}</CountPill>}
+          {sessionCount > 0 && <CountPill count={sessionCount}>{countOf(sessionCount, 'chat')}</CountPill>}
           <span className="flex-1" />
           <ProjectArchiveButton project={project} />
         </>

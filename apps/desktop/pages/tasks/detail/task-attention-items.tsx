@@ -1,9 +1,9 @@
 import type { ActionCard } from '@ostral/action-cards-core/action-card';
+import { textOf } from '@ostral/core/json/loose-values';
 import type { TodoTask } from '@ostral/core/tasks/task';
 import { useMemo } from 'react';
 import { useActionCardHandlers } from '../../action-cards/card-handlers';
 import { InlineActionCard } from '../../action-cards/inline-action-card';
-import { paramText } from '../../action-cards/param-text';
 import { buildTaskAttentionItems } from '../../action-cards/review-queue/attention-items';
 import { TaskAttentionItemView } from '../../action-cards/review-queue/task-attention-item-view';
 import { useSessionActionCards } from '../../action-cards/use-session-action-cards';
@@ -14,7 +14,7 @@ import { collectResolvedAttentionItems } from './task-thread';
 
 function SubmittedActionCardRow({ card: { id, kind, params, presentation } }: { card: ActionCard }) {
   const recipient = presentation.targetLabel;
-  const preview = presentation.subject || paramText(params.body ?? params.text ?? params.message).trim();
+  const preview = presentation.subject || textOf(params.body ?? params.text ?? params.message).trim();
   return (
     <div
       title={preview}

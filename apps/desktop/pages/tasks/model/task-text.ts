@@ -25,8 +25,3 @@ export function previewOf(markdown: string | null | undefined): string {
     .replace(/<!--.*|^#+ |[*`]+/gms, '')
     .trim();
 }
-
-/** "1 item", "2 items". */
-export function counted(count: number, noun: string): string {
-  return `${count} ${noun}${count === 1 ? '' : 's'}`;
-}

@@ -1,4 +1,5 @@
 import type { TaskProject } from '@ostral/core/tasks/project';
+import { countOf } from '@ostral/core/text/count-of';
 import { Archive, ArchiveRestore, ArrowUp, MessageSquare, Mic } from 'lucide-react';
 import { navigateToSession } from '../../routes/navigation';
 import { useDataStore } from '../../stores/data/data-state';
@@ -12,7 +13,6 @@ import { ProjectIconButton } from '../icons/project-icon-button';
 import { TaskGroupSections } from '../lists/task-group-sections';
 import { type AddTask, useTaskDraft } from '../lists/use-task-draft';
 import { OPEN_GROUPS, sectionTasks, tasksIn } from '../model/section-tasks';
-import { counted } from '../model/task-text';
 import { bucketDueDate } from '../model/todo-buckets';
 import { useProjectSessions } from '../model/use-project-sessions';
 import { useSectioning } from '../model/use-sectioning';
@@ -90,7 +90,7 @@ function KnownProjectPage({ project }: { project: TaskProject }) {
         title={project.name}
         titleLeading={<ProjectIconButton project={project} />}
         badge={archived && <ColorPill icon={<Archive />}>Archived</ColorPill>}
-        summary={counted(sessions.length + tasksIn(groups, OPEN_GROUPS).length, 'item')}
+        summary={countOf(sessions.length + tasksIn(groups, OPEN_GROUPS).length, 'item')}
         actions={
           <Button variant="outline" size="xs" onClick={() => projectsClient.toggleArchived(project)}>
             {archived ? <ArchiveRestore /> : <Archive />}

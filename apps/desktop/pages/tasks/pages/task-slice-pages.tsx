@@ -1,4 +1,5 @@
 import type { TodoTask } from '@ostral/core/tasks/task';
+import { countOf } from '@ostral/core/text/count-of';
 import { Sun, Tag } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { SourceIcon } from '../../sources/source-icon';
@@ -8,7 +9,6 @@ import { useActiveWorkspaceId } from '../../stores/workspace/workspace-state';
 import { TaskGroupSections } from '../lists/task-group-sections';
 import { tasksOfApp } from '../model/app-tasks';
 import { OPEN_GROUPS, sectionTasks, selectTodayTasks, tasksIn } from '../model/section-tasks';
-import { counted } from '../model/task-text';
 import { useSectioning } from '../model/use-sectioning';
 import { tasksForLabel } from '../tasks-for-label';
 import { TasksPageBody, TasksPageNote } from './tasks-page-body';
@@ -29,7 +29,7 @@ function TaskSlicePage({
   icon,
   tasks,
   emptyText,
-  summarize = (count) => counted(count, 'todo'),
+  summarize = (count) => countOf(count, 'todo'),
 }: TaskSlicePageProps) {
   const groups = sectionTasks(tasks, useSectioning());
   const openCount = tasksIn(groups, OPEN_GROUPS).length;

@@ -1,6 +1,6 @@
+import { countOf } from '@ostral/core/text/count-of';
 import { useDataStore } from '../../stores/data/data-state';
 import { appToast } from '../../ui/app-toast';
-import { counted } from '../model/task-text';
 import { applyBulkOpGroup, type BulkOutcome } from './apply-bulk-ops';
 import { getStaging, taskStaging } from './task-staging-store';
 
@@ -10,7 +10,7 @@ const tally = ({ succeeded, failures }: BulkOutcome) =>
   `${succeeded}/${succeeded + failures.length}; ${failures.length} failed`;
 
 function reportRevert(outcome: BulkOutcome): void {
-  if (outcome.failures.length === 0) appToast.success(`Reverted ${counted(outcome.succeeded, 'item')}`);
+  if (outcome.failures.length === 0) appToast.success(`Reverted ${countOf(outcome.succeeded, 'item')}`);
   else appToast.error(outcome.failures[0] || `Revert applied to ${tally(outcome)}`);
 }
 
@@ -25,7 +25,7 @@ export async function applyStagedGroup(opIndices: readonly number[]): Promise<vo
     duration: UNDO_TOAST_MS,
     action: { label: 'Undo', onClick: () => void revert().then(reportRevert) },
   };
-  if (failures.length === 0) appToast.success(`Applied to ${counted(succeeded, 'item')}`, undo);
+  if (failures.length === 0) appToast.success(`Applied to ${countOf(succeeded, 'item')}`, undo);
   else if (succeeded === 0) appToast.error(failures[0] || 'Change failed');
   else appToast.error(`Applied to ${tally(outcome)}`, { ...undo, description: failures[0] });
 }

@@ -1,4 +1,5 @@
 import { isRecord } from '@ostral/core/json/is-record';
+import { textOf } from '@ostral/core/json/loose-values';
 import { structuredPatch } from 'diff';
 import { type FileDiff, parseUnifiedDiff } from '../../rich-content/diff/unified-diff';
 
@@ -20,7 +21,6 @@ interface FileCall {
   error?: string;
 }
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 const pathOf = (value: unknown) => textOf(value) || 'unknown';
 
 function changesOf({ id, toolName, toolInput: input, error }: FileCall): FileChange[] {

@@ -1,7 +1,8 @@
 import { isRecord } from '@ostral/core/json/is-record';
+import { optionalNumber } from '@ostral/core/json/loose-values';
+import { parseJsonObject } from '@ostral/core/json/parse-json-object';
 import { tryParseJson } from '@ostral/core/json/try-parse-json';
-import { parseJsonObject } from '../../rich-content/parse-json-object';
-import { asNumber, asText } from './result-text';
+import { asText } from './result-text';
 
 const INTERRUPTED_EXIT_CODE = 130;
 const NUMBERED_LINE = /^ *(\d+)(?:\t|→|$)/;
@@ -29,9 +30,9 @@ export function parseReadResult(text: string): ReadResult {
   if (!isRecord(file)) return withoutLineNumbers(text);
   return {
     content: asText(file.content) ?? '',
-    startLine: asNumber(file.startLine),
-    numLines: asNumber(file.numLines),
-    totalLines: asNumber(file.totalLines),
+    startLine: optionalNumber(file.startLine),
+    numLines: optionalNumber(file.numLines),
+    totalLines: optionalNumber(file.totalLines),
   };
 }
 
@@ -41,7 +42,7 @@ export function parseBashResult(text: string): { output: string; exitCode?: numb
     const stderr = asText(result.stderr);
     return {
       output: (asText(result.stdout) ?? '') + (stderr ? `\n${stderr}` : ''),
-      exitCode: result.interrupted === true ? INTERRUPTED_EXIT_CODE : asNumber(result.exitCode),
+      exitCode: result.interrupted === true ? INTERRUPTED_EXIT_CODE : optionalNumber(result.exitCode),
     };
   }
   const code = result ? undefined : /(?:^(?:Error: )?Exit code|Exit code:) (\d+)/.exec(text)?.[1];
@@ -81,6 +82,6 @@ export function globTerminalView(text: string, pattern: string, path: string) {
     return { command, output: result.join('\n'), description: `${caption} (${result.length} matches)` };
   if (!isRecord(result) || !Array.isArray(result.filenames))
     return { command, output: text, description: caption };
-  const count = `${asNumber(result.numFiles) || result.filenames.length} files${result.truncated === true ? ' (truncated)' : ''}`;
+  const count = `${optionalNumber(result.numFiles) || result.filenames.length} files${result.truncated === true ? ' (truncated)' : ''}`;
   return { command, output: result.filenames.join('\n'), description: `${caption} (${count})` };
 }

@@ -3,9 +3,11 @@ import {
   stripIntegrationPrefix,
 } from '@ostral/core/integrations/integration-names';
 import { isRecord } from '@ostral/core/json/is-record';
+import { capitalize } from '@ostral/core/text/capitalize';
+import { compactWhitespace } from '@ostral/core/text/compact-whitespace';
 import { trimmedText } from '@ostral/core/text/trimmed-text';
 import type { QualifiedToolName } from '@ostral/core/tools/qualified-tool-name';
-import { firstText, humanizeKey, oneLine, parseIfStructured, truncateText } from './result-text';
+import { firstText, humanizeKey, parseIfStructured, truncateText } from './result-text';
 import { type McpSummary, summarizeMcpData } from './summarize-mcp-data';
 
 const EXTRA_SERVER_DISPLAY_NAMES = {
@@ -29,7 +31,7 @@ export type McpToolSummary = Outcome & { label: string; parsed: unknown };
 function describeMcpTool({ serverSlug, toolSlug }: QualifiedToolName) {
   const [, base = serverSlug, account] = /^(.+?)-(\d+)$/.exec(serverSlug) ?? [];
   const key = base.toLowerCase();
-  const server = SERVER_NAMES.get(key) ?? key.charAt(0).toUpperCase() + key.slice(1);
+  const server = SERVER_NAMES.get(key) ?? capitalize(key);
   const action = humanizeKey(stripIntegrationPrefix(base, toolSlug));
   return { action, label: `${server}${account ? ` (account ${Number(account)})` : ''} · ${action}` };
 }
@@ -51,7 +53,7 @@ function extractUpstreamError(text: string): string | undefined {
   if (!upstream) return undefined;
   const parsed = parseIfStructured(upstream);
   return truncateText(
-    oneLine(messageOf(Array.isArray(parsed) ? parsed[0] : parsed) ?? upstream),
+    compactWhitespace(messageOf(Array.isArray(parsed) ? parsed[0] : parsed) ?? upstream),
     MAX_MESSAGE_LENGTH,
   );
 }

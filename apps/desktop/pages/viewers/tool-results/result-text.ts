@@ -1,4 +1,5 @@
 import { tryParseJson } from '@ostral/core/json/try-parse-json';
+import { compactWhitespace } from '@ostral/core/text/compact-whitespace';
 
 /** The list or object that a text holds, else the text itself. */
 export function parseIfStructured(text: string): unknown {
@@ -9,17 +10,9 @@ export function asText(value: unknown): string | undefined {
   return typeof value === 'string' && value !== '' ? value : undefined;
 }
 
-export function asNumber(value: unknown): number | undefined {
-  return typeof value === 'number' && Number.isFinite(value) ? value : undefined;
-}
-
 /** The first of these fields that holds more than white space. */
 export function firstText(record: Record<string, unknown>, keys: readonly string[]): string | undefined {
   return keys.map((key) => asText(record[key])).find((text) => text?.trim());
-}
-
-export function oneLine(text: string): string {
-  return text.replace(/\s+/g, ' ').trim();
 }
 
 /** At most `max` characters, the ellipsis included. */
@@ -28,6 +21,6 @@ export function truncateText(text: string, max: number): string {
 }
 
 export function humanizeKey(key: string): string {
-  const words = oneLine(key.replace(/[-_]+/g, ' ').replace(/([a-z\d])([A-Z])/g, '$1 $2'));
+  const words = compactWhitespace(key.replace(/[-_]+/g, ' ').replace(/([a-z\d])([A-Z])/g, '$1 $2'));
   return words.toLowerCase().replace(/(^| )\S/g, (start) => start.toUpperCase());
 }

@@ -1,5 +1,6 @@
 import { isRecord } from '@ostral/core/json/is-record';
-import { asNumber, asText, firstText, humanizeKey } from './result-text';
+import { optionalNumber } from '@ostral/core/json/loose-values';
+import { asText, firstText, humanizeKey } from './result-text';
 
 interface McpSummaryField {
   label: string;
@@ -38,12 +39,12 @@ const IDENTIFIER_KEY = /(^|[_-])id$|[gu]uid/i;
 
 function fieldText(value: unknown): string | undefined {
   if (typeof value === 'boolean') return value ? 'yes' : 'no';
-  const text = asText(value)?.trim() ?? asNumber(value)?.toString();
+  const text = asText(value)?.trim() ?? optionalNumber(value)?.toString();
   return text && text.length > 80 ? `${text.slice(0, 77)}…` : text;
 }
 
 function describeRecord(record: Fields, maxFields: number) {
-  const number = asNumber(record.number);
+  const number = optionalNumber(record.number);
   const isNumbered = number !== undefined && firstText(record, ['title']);
   const fields = Object.entries(record).flatMap(([key, field]) => {
     const value = !SKIPPED_FIELD_KEYS.has(key) && fieldText(field);
@@ -58,7 +59,7 @@ function describeRecord(record: Fields, maxFields: number) {
 
 function summarizeMcpList(list: unknown[], noun: string, container: Fields = {}): McpSummary {
   if (list.length === 0) return { headline: `No ${noun}` };
-  const total = asNumber(container.total_count) ?? asNumber(container.total) ?? list.length;
+  const total = optionalNumber(container.total_count) ?? optionalNumber(container.total) ?? list.length;
   const { title, url, fields } = describeRecord(isRecord(list[0]) ? list[0] : {}, 3);
   return {
     headline: `${total} ${noun}${title ? ` · first: ${title}` : ''}`,

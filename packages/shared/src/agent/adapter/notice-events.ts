@@ -1,5 +1,6 @@
 import type { SDKCompactBoundaryMessage, SDKTaskNotificationMessage } from '@anthropic-ai/claude-agent-sdk';
 import type { AgentEvent } from '@ostral/core/agent/agent-event';
+import { optionalNumber, optionalString } from '@ostral/core/json/loose-values';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
 import type { AttachmentMessage } from './engine-message';
 
@@ -8,9 +9,6 @@ export interface TokenUsage {
   cache_read_input_tokens?: number | null;
   cache_creation_input_tokens?: number | null;
 }
-
-const asText = (value: unknown) => (typeof value === 'string' ? value : undefined);
-const asNumber = (value: unknown) => (typeof value === 'number' ? value : undefined);
 
 export function usageEventFromAssistantUsage(usage: TokenUsage): AgentEvent {
   const cacheReadTokens = usage.cache_read_input_tokens ?? 0;
@@ -70,12 +68,12 @@ export function goalStatusEvents({ attachment = {}, uuid, timestamp }: Attachmen
       condition,
       met,
       sentinel: typeof sentinel === 'boolean' ? sentinel : undefined,
-      reason: asText(attachment.reason),
-      iterations: asNumber(attachment.iterations),
-      durationMs: asNumber(attachment.durationMs),
-      tokens: asNumber(attachment.tokens),
-      uuid: asText(uuid),
-      timestamp: asText(timestamp),
+      reason: optionalString(attachment.reason),
+      iterations: optionalNumber(attachment.iterations),
+      durationMs: optionalNumber(attachment.durationMs),
+      tokens: optionalNumber(attachment.tokens),
+      uuid: optionalString(uuid),
+      timestamp: optionalString(timestamp),
     }),
   ];
 }

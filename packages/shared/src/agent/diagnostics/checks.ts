@@ -1,5 +1,6 @@
 import { toErrorMessage } from '@ostral/core/errors/error-message';
-import { ANTHROPIC_API_URL, stripTrailingSlashes } from '@ostral/core/llm-connections/endpoint';
+import { stripTrailingSlashes } from '@ostral/core/links/strip-trailing-slashes';
+import { ANTHROPIC_API_URL } from '@ostral/core/llm-connections/endpoint';
 import { resolveAnthropicConnectionAuth } from '../../auth/connection-auth';
 import { getLlmConnection } from '../../config/llm-connections';
 import { getCredentialManager } from '../../credentials/manager';

@@ -1,5 +1,6 @@
 import type { Reachability } from '@ostral/core/agent/agent-event';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
+import { stripTrailingSlashes } from '@ostral/core/links/strip-trailing-slashes';
 import { ANTHROPIC_API_URL } from '@ostral/core/llm-connections/endpoint';
 
 const PROBE_TIMEOUT_MS = 1500;
@@ -18,7 +19,10 @@ export function createIdleTimeoutConnectivityProbe(baseUrlOverride?: string): Co
     const baseUrl = (baseUrlOverride ?? process.env.ANTHROPIC_BASE_URL)?.trim() || ANTHROPIC_API_URL;
     const signal = AbortSignal.timeout(PROBE_TIMEOUT_MS);
     try {
-      const { status } = await fetch(`${baseUrl.replace(/\/+$/, '')}/v1/models`, { method: 'HEAD', signal });
+      const { status } = await fetch(`${stripTrailingSlashes(baseUrl)}/v1/models`, {
+        method: 'HEAD',
+        signal,
+      });
       return { reachability: 'reachable', detail: `status_${status}` };
     } catch (error) {
       return {

@@ -1,3 +1,4 @@
+import { percentDecode } from '@ostral/core/links/percent-decode';
 import type { McpServerConfig } from '@ostral/core/local-mcp/mcp-config';
 
 type Replace = (location: string, value: string) => string;
@@ -12,21 +13,13 @@ function mapEntries(
   );
 }
 
-export function decodeUserInfo(text: string): string {
-  try {
-    return decodeURIComponent(text);
-  } catch {
-    return text;
-  }
-}
-
 /** Replaces the decoded user name, password and query values. What is not replaced keeps its encoding. */
 export function mapUrlValues(text: string, replace: Replace): string {
   const url = URL.parse(text);
   if (!url) return text;
   for (const part of ['username', 'password'] as const) {
     if (!url[part]) continue;
-    const value = decodeUserInfo(url[part]);
+    const value = percentDecode(url[part]);
     const replaced = replace(`url.${part}`, value);
     if (replaced !== value) url[part] = encodeURIComponent(replaced);
   }

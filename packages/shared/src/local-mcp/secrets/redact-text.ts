@@ -1,5 +1,6 @@
 import { isRecord } from '@ostral/core/json/is-record';
 import type { McpServerConfig } from '@ostral/core/local-mcp/mcp-config';
+import { compactWhitespace } from '@ostral/core/text/compact-whitespace';
 import { shouldTreatAsSecret } from '../credentials/prepare-credentials';
 import { listCredentialValues } from './credential-values';
 import { isSecretLikeKey, REDACTED_VALUE, redactUrlPasswords, VENDOR_TOKEN } from './secret-rules';
@@ -10,7 +11,7 @@ const KEEP_LEAD = `$1${REDACTED_VALUE}`;
 
 /** One line of at most `maxChars` characters. */
 export function compactText(text: string, maxChars = MAX_DIAGNOSTIC_CHARS): string {
-  const line = text.replace(/\s+/g, ' ').trim();
+  const line = compactWhitespace(text);
   return line.length > maxChars ? `${line.slice(0, maxChars - 1)}…` : line;
 }
 

@@ -1,3 +1,5 @@
+import { escapeHtml } from '@ostral/core/text/escape-markup';
+
 export type BodyFormat = 'plaintext' | 'html';
 
 /**
@@ -82,19 +84,10 @@ function asStringLiteral(value: string): string {
   return `"${value.replace(/["\\]/g, '\\$&')}"`;
 }
 
-function htmlEscape(text: string): string {
-  return text
-    .replaceAll('&', '&amp;')
-    .replaceAll('<', '&lt;')
-    .replaceAll('>', '&gt;')
-    .replaceAll('"', '&quot;')
-    .replaceAll("'", '&#39;');
-}
-
 function plaintextToHtml(text: string): string {
   return text
     .split(/\r?\n/)
-    .map((line) => `<div>${htmlEscape(line) || '<br>'}</div>`)
+    .map((line) => `<div>${escapeHtml(line) || '<br>'}</div>`)
     .join('');
 }
 

@@ -4,18 +4,14 @@ import { basename, posix } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { tool } from '@ostral/claude-agent-sdk/tools';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
+import { percentDecode } from '@ostral/core/links/percent-decode';
 import { z } from 'zod';
 import { getSessionDownloadsPath } from '../../sessions/session-paths';
 import type { SessionToolScope } from '../tool-family';
 import { errorResult, type ToolResult, textResult } from '../tool-result';
 import { toolsLog } from '../tools-log';
 import { type DownloadNetwork, fetchPublicUrl } from './fetch-public-url';
-import {
-  createUniqueFile,
-  parseContentDispositionFilename,
-  percentDecode,
-  sanitizeFilename,
-} from './file-names';
+import { createUniqueFile, parseContentDispositionFilename, sanitizeFilename } from './file-names';
 
 /** Ends a download whose server has stalled, or never stops sending. */
 const DOWNLOAD_TIMEOUT_MS = 10 * 60 * 1000;

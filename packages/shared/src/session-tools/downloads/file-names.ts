@@ -1,6 +1,7 @@
 import { type FileHandle, open } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 import { getErrorCode } from '@ostral/core/errors/error-code';
+import { percentDecode } from '@ostral/core/links/percent-decode';
 
 const MAX_NUMBERED_COPIES = 999;
 
@@ -8,14 +9,6 @@ const MAX_NUMBERED_COPIES = 999;
 export function sanitizeFilename(name: string): string {
   const safe = name.replace(/[<>:"/\\|?*\p{Cc}]/gu, '_').trim();
   return ['', '.', '..'].includes(safe) ? 'download' : safe;
-}
-
-export function percentDecode(value: string): string {
-  try {
-    return decodeURIComponent(value);
-  } catch {
-    return value;
-  }
 }
 
 export function parseContentDispositionFilename(header: string | null | undefined): string | null {

@@ -1,4 +1,5 @@
 import { tool } from '@ostral/claude-agent-sdk/tools';
+import { compactWhitespace } from '@ostral/core/text/compact-whitespace';
 import { z } from 'zod';
 import { getSessionScopedToolCallbacks } from '../session-scoped-tool-callbacks';
 import { errorResult, textResult } from '../tool-result';
@@ -6,7 +7,7 @@ import { errorResult, textResult } from '../tool-result';
 const MAX_PREVIEW_LENGTH = 240;
 
 function previewOf(content: string): string {
-  const line = content.replace(/\s+/g, ' ').trim();
+  const line = compactWhitespace(content);
   return line.length > MAX_PREVIEW_LENGTH ? `${line.slice(0, MAX_PREVIEW_LENGTH - 3)}...` : line;
 }
 

@@ -8,6 +8,7 @@ import type {
 } from '@anthropic-ai/sdk/resources/messages';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { getFileExtension } from '@ostral/core/files/file-extensions';
+import { escapeXml } from '@ostral/core/text/escape-markup';
 import { outlineFile } from './file-outline';
 import { type LlmAttachment, LlmCallError } from './llm-input';
 
@@ -31,15 +32,6 @@ interface AttachedFile extends Exclude<LlmAttachment, string> {
   /** Escaped, for it goes into a tag. */
   name: string;
   hasRange: boolean;
-}
-
-function escapeXml(text: string): string {
-  return text
-    .replaceAll('&', '&amp;')
-    .replaceAll('<', '&lt;')
-    .replaceAll('>', '&gt;')
-    .replaceAll('"', '&quot;')
-    .replaceAll("'", '&apos;');
 }
 
 function toFile(attachment: LlmAttachment): AttachedFile {

@@ -1,4 +1,5 @@
 import { isRecord } from '@ostral/core/json/is-record';
+import { optionalString } from '@ostral/core/json/loose-values';
 import { stripLeadingAttachmentContext } from '@ostral/core/sessions/attachment-context';
 
 /** One parsed line of the engine's transcript. Nothing about its shape is certain. */
@@ -22,10 +23,6 @@ const CONTROL_ENVELOPE_ROOTS = new Set([
 ]);
 const HIDDEN: UserRowClass = { kind: 'hidden' };
 
-export function asText(value: unknown): string | undefined {
-  return typeof value === 'string' ? value : undefined;
-}
-
 /** The trimmed text between the first opening tag of that name and its closing tag; absent when empty. */
 export function tagText(text: string, tag: string): string | undefined {
   const opening = text.indexOf(`<${tag}>`);
@@ -36,9 +33,11 @@ export function tagText(text: string, tag: string): string | undefined {
 }
 
 export function messageText({ content }: EngineRow): string {
-  if (!Array.isArray(content)) return asText(content) ?? '';
+  if (!Array.isArray(content)) return optionalString(content) ?? '';
   return content
-    .map((block) => (isRecord(block) ? (asText(block.text) ?? asText(block.content) ?? '') : ''))
+    .map((block) =>
+      isRecord(block) ? (optionalString(block.text) ?? optionalString(block.content) ?? '') : '',
+    )
     .join('\n');
 }
 
@@ -63,7 +62,7 @@ export function classifySdkUserEntry(row: EngineRow, message: EngineRow): UserRo
   if (row.isMeta === true || row.isSidechain === true || row.isCompactSummary === true || 'teamName' in row) {
     return HIDDEN;
   }
-  const origin = isRecord(row.origin) ? asText(row.origin.kind) : undefined;
+  const origin = isRecord(row.origin) ? optionalString(row.origin.kind) : undefined;
   const isForeign = origin !== undefined && origin !== 'human' && origin !== 'user';
   // Tool output can quote any of the markers below, so its text says nothing about the row.
   if (hasToolResult(message)) return isForeign ? HIDDEN : { kind: 'tool-result' };

@@ -1,10 +1,12 @@
 import { buildSlashSkillBadges, type SlashSkillReference } from '@ostral/core/agent/slash-commands';
 import { isRecord } from '@ostral/core/json/is-record';
+import { optionalNumber, optionalString } from '@ostral/core/json/loose-values';
+import { withoutUndefined } from '@ostral/core/records/without-undefined';
 import { buildGoalStatusEntry } from '@ostral/core/sessions/goal-commands';
 import type { ContentBadge } from '@ostral/core/transcript/content-badge';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { isSystemSubtype } from '@ostral/core/transcript/system-subtypes';
-import { asText, classifySdkUserEntry, type EngineRow, messageText, tagText } from './classify-user-row';
+import { classifySdkUserEntry, type EngineRow, messageText, tagText } from './classify-user-row';
 
 export interface ProjectionContext {
   /** Known skills; a slash command that names one gets a badge. */
@@ -26,21 +28,14 @@ const COMPACT_METADATA_KEYS = {
  */
 const asEntry = (row: object) => row as SessionEntry;
 
-const asFiniteNumber = (value: unknown) =>
-  typeof value === 'number' && Number.isFinite(value) ? value : undefined;
-
-function withoutAbsent(record: EngineRow): EngineRow {
-  return Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined));
-}
-
 function sessionIdOf(row: EngineRow, sdkSessionId: string): string {
-  return asText(row.session_id) ?? asText(row.sessionId) ?? sdkSessionId;
+  return optionalString(row.session_id) ?? optionalString(row.sessionId) ?? sdkSessionId;
 }
 
 function normalizeCommonTranscriptFields(row: EngineRow, sdkSessionId: string): EngineRow {
   const { sessionId: _camelCase, parentToolUseId, ...normalized } = row;
   normalized.session_id = sessionIdOf(row, sdkSessionId);
-  if (!('parent_tool_use_id' in row)) normalized.parent_tool_use_id = asText(parentToolUseId) ?? null;
+  if (!('parent_tool_use_id' in row)) normalized.parent_tool_use_id = optionalString(parentToolUseId) ?? null;
   return normalized;
 }
 
@@ -50,13 +45,13 @@ function normalizeCompactMetadata(metadata: EngineRow): EngineRow {
     if (normalized[snakeCase] === undefined) normalized[snakeCase] = metadata[camelCase];
     normalized[camelCase] = undefined;
   }
-  return withoutAbsent(normalized);
+  return withoutUndefined(normalized);
 }
 
 function parseTaskNotificationUsage(text: string): EngineRow | undefined {
   const usageText = tagText(text, 'usage') ?? '';
-  const count = (tag: string) => asFiniteNumber(Number.parseInt(tagText(usageText, tag) ?? '', 10));
-  const usage = withoutAbsent({
+  const count = (tag: string) => optionalNumber(Number.parseInt(tagText(usageText, tag) ?? '', 10));
+  const usage = withoutUndefined({
     totalTokens: count('total_tokens'),
     toolUses: count('tool_uses'),
     durationMs: count('duration_ms'),
@@ -66,8 +61,8 @@ function parseTaskNotificationUsage(text: string): EngineRow | undefined {
 
 function projectTaskNotification(row: EngineRow, text: string, sdkSessionId: string): EngineRow | null {
   const taskId = tagText(text, 'task-id');
-  if (!asText(row.uuid) || !taskId) return null;
-  return withoutAbsent({
+  if (!optionalString(row.uuid) || !taskId) return null;
+  return withoutUndefined({
     type: 'system',
     subtype: 'task_notification',
     uuid: row.uuid,
@@ -89,7 +84,7 @@ function mergeBadges(existing: readonly unknown[], added: readonly ContentBadge[
 }
 
 function applyProjectedUserBadges(row: EngineRow, text: string, { skills }: ProjectionContext): EngineRow {
-  const badges = skills?.length ? buildSlashSkillBadges(text, skills) : [];
+  const badges = skills?.length && text.includes('/') ? buildSlashSkillBadges(text, skills) : [];
   if (badges.length === 0) return row;
   const ostral = isRecord(row.ostral) ? row.ostral : {};
   return {
@@ -128,7 +123,7 @@ function projectUserRow(row: EngineRow, sdkSessionId: string, context: Projectio
 }
 
 function projectSystemRow(row: EngineRow, sdkSessionId: string): EngineRow | null {
-  if (!asText(row.uuid) || !isSystemSubtype(row.subtype)) return null;
+  if (!optionalString(row.uuid) || !isSystemSubtype(row.subtype)) return null;
   const { parent_tool_use_id: _parent, ...normalized } = normalizeCommonTranscriptFields(row, sdkSessionId);
   if (row.subtype !== 'compact_boundary') return normalized;
   const { compactMetadata, ...boundary } = normalized;
@@ -139,8 +134,8 @@ function projectSystemRow(row: EngineRow, sdkSessionId: string): EngineRow | nul
 function projectGoalStatusRow(row: EngineRow, sdkSessionId: string): SessionEntry | null {
   const report = row.attachment;
   if (!isRecord(report) || report.type !== 'goal_status') return null;
-  const uuid = asText(row.uuid);
-  const condition = asText(report.condition);
+  const uuid = optionalString(row.uuid);
+  const condition = optionalString(report.condition);
   if (!uuid || !condition || typeof report.met !== 'boolean') return null;
   const entry = buildGoalStatusEntry({
     uuid,
@@ -148,11 +143,11 @@ function projectGoalStatusRow(row: EngineRow, sdkSessionId: string): SessionEntr
     condition,
     met: report.met,
     sentinel: report.sentinel === true,
-    reason: asText(report.reason),
-    iterations: asFiniteNumber(report.iterations),
-    durationMs: asFiniteNumber(report.durationMs),
-    tokens: asFiniteNumber(report.tokens),
-    timestamp: asText(row.timestamp),
+    reason: optionalString(report.reason),
+    iterations: optionalNumber(report.iterations),
+    durationMs: optionalNumber(report.durationMs),
+    tokens: optionalNumber(report.tokens),
+    timestamp: optionalString(row.timestamp),
   });
   return entry ?? null;
 }
@@ -176,7 +171,7 @@ function projectRow(row: EngineRow, sdkSessionId: string, context: ProjectionCon
     case 'user':
       return projectUserRow(row, sdkSessionId, context);
     case 'assistant':
-      return asText(row.uuid) && isRecord(row.message)
+      return optionalString(row.uuid) && isRecord(row.message)
         ? normalizeCommonTranscriptFields(row, sdkSessionId)
         : null;
     case 'system':

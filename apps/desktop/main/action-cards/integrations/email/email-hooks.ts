@@ -27,7 +27,7 @@ import { err, ok, type Result } from '@ostral/action-cards-core/result';
 import { findSwitchedAccount, prepareRoutedCard, rerouteTo } from '@ostral/action-cards-core/routing';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
 import { z } from 'zod';
-import { attachmentArguments } from '../vendor-values';
+import { attachmentArguments } from '../attachment-arguments';
 
 export const REPLY_RECIPIENTS_TIMEOUT_MS = 2500;
 

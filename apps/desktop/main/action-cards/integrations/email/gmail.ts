@@ -6,10 +6,10 @@ import { gmailSendBodySchema, gmailSendParamsSchema } from '@ostral/action-cards
 import { err, ok } from '@ostral/action-cards-core/result';
 import { mcpErrorToSendError } from '@ostral/action-cards-core/send-error';
 import { isRecord } from '@ostral/core/json/is-record';
+import { fieldsOf, listOf, textOf } from '@ostral/core/json/loose-values';
 import { toIso } from '@ostral/core/text/to-iso';
 import { headerAddresses, mergeReplyAllCc } from '@ostral/session-tools-core/replies/reply-all';
 import { contextBody, lookUp, MAX_CONTEXT_MESSAGES, readWithRetries } from '../thread-context';
-import { fieldsOf, listOf, textOf } from '../vendor-values';
 import {
   type EmailProvider,
   emailHooks,

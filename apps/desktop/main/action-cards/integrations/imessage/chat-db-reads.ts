@@ -1,8 +1,8 @@
+import { textOf } from '@ostral/core/json/loose-values';
 import { trimmedText } from '@ostral/core/text/trimmed-text';
 import { decodeAttributedBody } from '@ostral/shared/imessage/attributed-body';
 import { type ChatDbQuery, type ChatReadFailure, queryRows, sqlQuote } from '@ostral/shared/imessage/chat-db';
 import { anyServiceVariant, normalizePhone } from '@ostral/shared/imessage/targets';
-import { textOf } from '../vendor-values';
 import type { SendableTarget } from './send-script';
 
 const OUTGOING_ROW_LIMIT = 25;

@@ -16,10 +16,10 @@ import type {
 import { messagingPresentation } from '@ostral/action-cards-core/presentation';
 import { ok, type Result } from '@ostral/action-cards-core/result';
 import { findSwitchedAccount, prepareRoutedCard, rerouteTo } from '@ostral/action-cards-core/routing';
+import { fieldsOf } from '@ostral/core/json/loose-values';
 import { z } from 'zod';
 import { type AccountTools, accountTools } from '../account-tools';
 import { emptyThreadContext } from '../thread-context';
-import { fieldsOf } from '../vendor-values';
 
 export type ResolvedRecipients = Result<MessagingRecipientRef[], PreparationError>;
 

@@ -6,10 +6,10 @@ import {
 } from '@ostral/action-cards-core/params/linkedin';
 import type { MessagingRecipientRef } from '@ostral/action-cards-core/params/messaging-destination';
 import { ok } from '@ostral/action-cards-core/result';
+import { fieldsOf } from '@ostral/core/json/loose-values';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
 import { trimmedText } from '@ostral/core/text/trimmed-text';
 import type { AccountTools } from '../account-tools';
-import { fieldsOf } from '../vendor-values';
 import type { ResolvedRecipients } from './chat-hooks';
 
 function formatLinkedinDisplayName({ name, first_name, last_name }: Record<string, unknown>): string {

@@ -1,10 +1,10 @@
 import type { ThreadContext } from '@ostral/action-cards-core/action-card';
 import type { ContextMessage } from '@ostral/action-cards-core/context-message';
+import { fieldsOf, listOf, textOf } from '@ostral/core/json/loose-values';
 import { toIso } from '@ostral/core/text/to-iso';
 import { trimmedText } from '@ostral/core/text/trimmed-text';
 import type { AccountTools } from '../account-tools';
 import { contextBody, MAX_CONTEXT_MESSAGES } from '../thread-context';
-import { fieldsOf, listOf, textOf } from '../vendor-values';
 
 /** More than are shown, since not every event is a message. */
 const EVENTS_READ = 10;

@@ -7,10 +7,10 @@ import {
 } from '@ostral/action-cards-core/params/messaging-destination';
 import { err, ok } from '@ostral/action-cards-core/result';
 import { withDeadline } from '@ostral/core/async/with-deadline';
+import { fieldsOf } from '@ostral/core/json/loose-values';
 import { trimmedText } from '@ostral/core/text/trimmed-text';
 import { z } from 'zod';
 import { type AccountTools, accountTools, LOOKUP_DEADLINE_MS, unroutedSend } from '../account-tools';
-import { fieldsOf } from '../vendor-values';
 import {
   type ChatPlatform,
   chatSettings,

@@ -7,10 +7,11 @@ import {
   messagingDestination,
 } from '@ostral/action-cards-core/params/messaging-destination';
 import { ok } from '@ostral/action-cards-core/result';
+import { fieldsOf } from '@ostral/core/json/loose-values';
 import { trimmedText } from '@ostral/core/text/trimmed-text';
 import { z } from 'zod';
 import { accountTools, unroutedSend } from '../account-tools';
-import { attachmentArguments, fieldsOf } from '../vendor-values';
+import { attachmentArguments } from '../attachment-arguments';
 import type { ChatPlatform } from './chat-hooks';
 import { readUnipileThread, type UnipileBinding } from './unipile-context';
 

@@ -3,11 +3,11 @@ import type { ThreadContext } from '@ostral/action-cards-core/action-card';
 import type { ContextMessage } from '@ostral/action-cards-core/context-message';
 import { JID_SUFFIX, LID_SUFFIX } from '@ostral/action-cards-core/params/whatsapp-target';
 import { isRecord } from '@ostral/core/json/is-record';
+import { fieldsOf, listOf, textOf } from '@ostral/core/json/loose-values';
 import { toIso } from '@ostral/core/text/to-iso';
 import { trimmedText } from '@ostral/core/text/trimmed-text';
 import type { AccountTools } from '../account-tools';
 import { contextBody, emptyThreadContext, MAX_CONTEXT_MESSAGES } from '../thread-context';
-import { fieldsOf, listOf, textOf } from '../vendor-values';
 
 export const MIN_PHONE_DIGITS = 7;
 

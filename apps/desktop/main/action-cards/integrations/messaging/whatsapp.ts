@@ -9,9 +9,9 @@ import {
   rejectInvalidWhatsappChatId,
   resolveWhatsappTarget,
 } from '@ostral/action-cards-core/params/whatsapp-target';
+import { fieldsOf, listOf, textOf } from '@ostral/core/json/loose-values';
 import type { AccountTools } from '../account-tools';
 import { emptyThreadContext } from '../thread-context';
-import { fieldsOf, listOf, textOf } from '../vendor-values';
 import { type ChatPlatform, chatHooks } from './chat-hooks';
 import { chatParamsSchema, unipileSend } from './unipile-chat';
 import { digitsOf, MIN_PHONE_DIGITS, readUnipileThread, type UnipileBinding } from './unipile-context';

@@ -3,10 +3,10 @@ import type { CreateContext } from '@ostral/action-cards-core/hook-contexts';
 import type { ContextFetcher } from '@ostral/action-cards-core/integration';
 import type { MessagingDestination } from '@ostral/action-cards-core/params/messaging-destination';
 import { isRecord } from '@ostral/core/json/is-record';
+import { fieldsOf, listOf, textOf } from '@ostral/core/json/loose-values';
 import { trimmedText } from '@ostral/core/text/trimmed-text';
 import { accountTools } from '../account-tools';
 import { contextBody, MAX_CONTEXT_MESSAGES } from '../thread-context';
-import { fieldsOf, listOf, textOf } from '../vendor-values';
 import { SLACK, SLACK_CHANNEL_ID_REGEX } from './slack-routing';
 
 const MAX_THREAD_CONTEXT_MESSAGES = 50;

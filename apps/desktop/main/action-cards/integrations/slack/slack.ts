@@ -9,12 +9,13 @@ import {
 } from '@ostral/action-cards-core/params/messaging-destination';
 import { err, ok } from '@ostral/action-cards-core/result';
 import { findSwitchedAccount, prepareRoutedCard, rerouteTo } from '@ostral/action-cards-core/routing';
+import { fieldsOf } from '@ostral/core/json/loose-values';
 import { trimmedText } from '@ostral/core/text/trimmed-text';
 import { z } from 'zod';
 import { accountTools, unroutedSend } from '../account-tools';
+import { attachmentArguments } from '../attachment-arguments';
 import { chatSettings, unhandledEdit } from '../messaging/chat-hooks';
 import { emptyThreadContext } from '../thread-context';
-import { attachmentArguments, fieldsOf } from '../vendor-values';
 import { makeSlackContextFetcher } from './slack-context';
 import { resolveSlackAccountForDestination, SLACK, validateSlackDestination } from './slack-routing';
 

@@ -1,5 +1,6 @@
 import { posix, win32 } from 'node:path';
 import { isRecord } from '@ostral/core/json/is-record';
+import { listOf } from '@ostral/core/json/loose-values';
 import {
   MAX_PLAN_WARNINGS,
   PLAN_WARNING_MAX_CHARS,
@@ -7,13 +8,13 @@ import {
   PlanDraftSchema,
   type TrustedGithubInstallPlan,
 } from '@ostral/core/local-mcp/install-plan';
+import { compactWhitespace } from '@ostral/core/text/compact-whitespace';
 import { z } from 'zod';
 
 const MAX_OPTIONAL_LABELS = 5;
 const OPTIONAL_WORDING = /\b(?:optional|recommended|required only|only if|(?:if|when) .* set)\b/i;
 
 const isText = (value: unknown) => typeof value === 'string';
-const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 
 function isOptionalPlannerInput(input: unknown): input is Record<string, unknown> {
   if (!isRecord(input)) return false;
@@ -30,7 +31,7 @@ function truncatePlannerWarning(text: string): string {
 function normalizePlannerWarnings(warnings: unknown[]): string[] {
   return warnings
     .filter(isText)
-    .map((text) => truncatePlannerWarning(text.trim().replace(/\s+/g, ' ')))
+    .map((text) => truncatePlannerWarning(compactWhitespace(text)))
     .filter(Boolean)
     .slice(0, MAX_PLAN_WARNINGS);
 }

@@ -1,4 +1,5 @@
 import type { GetOAuthToken } from '@ostral/claude-agent-sdk/query';
+import { stripTrailingSlashes } from '@ostral/core/links/strip-trailing-slashes';
 import { ANTHROPIC_API_URL } from '@ostral/core/llm-connections/endpoint';
 import { buildGetOAuthTokenCallback } from '@ostral/shared/agent/oauth-token-callback';
 import { getValidClaudeOAuthToken } from '@ostral/shared/auth/claude-token';
@@ -33,7 +34,7 @@ export function trustedGithubPlannerEnvOverrides({
   baseUrl,
   authMode,
 }: ActiveAnthropicCredentials): Record<string, string> {
-  const isDirect = baseUrl.replace(/\/+$/, '') === ANTHROPIC_API_URL;
+  const isDirect = stripTrailingSlashes(baseUrl) === ANTHROPIC_API_URL;
   const isBearer = authMode === 'bearer';
   return {
     ANTHROPIC_API_KEY: isBearer ? '' : apiKey,

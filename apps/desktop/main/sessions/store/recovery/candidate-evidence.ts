@@ -3,6 +3,7 @@ import {
   SESSION_PREVIEW_MAX_LENGTH,
   visibleSessionEntryText,
 } from '@ostral/core/sessions/session-preview';
+import { compactWhitespace } from '@ostral/core/text/compact-whitespace';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import type { OstralSidecar } from '@ostral/shared/sessions/sidecar';
 import {
@@ -29,7 +30,7 @@ interface Comparison {
 /** Undefined when the sidecar holds nothing to compare with. */
 type Verdict = boolean | undefined;
 
-const normalizePreview = (text = '') => text.replace(/\s+/g, ' ').trim().slice(0, SESSION_PREVIEW_MAX_LENGTH);
+const normalizePreview = (text = '') => compactWhitespace(text).slice(0, SESSION_PREVIEW_MAX_LENGTH);
 
 /** Sidecars keep the latest message as their preview, but older ones kept the first user message. */
 function matchesSidecarPreview({ sidecar, rows }: Comparison): Verdict {

@@ -1,3 +1,4 @@
+import { parseJsonObject } from '@ostral/core/json/parse-json-object';
 import { trimmedText } from '@ostral/core/text/trimmed-text';
 import { matchesToolName } from '@ostral/core/tools/qualified-tool-name';
 import {
@@ -6,7 +7,6 @@ import {
   TALK_TO_REAL_HUMAN_TOOL_NAME,
   type TalkToRealHumanInput,
 } from '@ostral/core/tools/talk-to-real-human';
-import { parseJsonObject } from '../../../rich-content/parse-json-object';
 import { toolResultText } from '../../tools/tool-result-text';
 import type { ToolCall } from '../tool-card';
 

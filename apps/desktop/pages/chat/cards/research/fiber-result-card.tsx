@@ -1,13 +1,14 @@
+import { fieldsOf, recordsOf } from '@ostral/core/json/loose-values';
+import { parseJsonObject } from '@ostral/core/json/parse-json-object';
 import { parseQualifiedToolName } from '@ostral/core/tools/qualified-tool-name';
 import type { ComponentType } from 'react';
-import { parseJsonObject } from '../../../rich-content/parse-json-object';
 import { toolResultText } from '../../tools/tool-result-text';
 import { defineToolCard, type ToolCall, type ToolCardProps } from '../tool-card';
 import { FlightResultsCard, itinerariesOf } from './flight-results-card';
 import { ListingResultsCard } from './listing-results-card';
 import { PeopleResultsCard } from './people-results-card';
 import { peopleIn } from './person';
-import { type Fields, fieldsOf, recordsOf } from './reply-fields';
+import type { Fields } from './reply-fields';
 
 interface ResearchReply {
   slug: string;

@@ -1,18 +1,10 @@
+import { fieldsOf, firstNonBlankString, optionalNumber, recordsOf } from '@ostral/core/json/loose-values';
 import { Plane } from 'lucide-react';
-import {
-  type Fields,
-  fieldsOf,
-  firstText,
-  firstUrl,
-  formatMoney,
-  joinParts,
-  numberOf,
-  recordsOf,
-} from './reply-fields';
+import { type Fields, firstUrl, formatMoney, joinParts } from './reply-fields';
 import { ResultImage, ResultLink, ResultList } from './result-list';
 
 /** The times are local to their airports, so they are shown as written. */
-const clockTime = (dateTime: unknown) => firstText(dateTime)?.match(/\d{1,2}:\d{2}/)?.[0];
+const clockTime = (dateTime: unknown) => firstNonBlankString(dateTime)?.match(/\d{1,2}:\d{2}/)?.[0];
 
 function joinEnds(start: string | undefined, end: string | undefined, separator: string): string | undefined {
   return start && end && `${start}${separator}${end}`;
@@ -34,15 +26,15 @@ function stopsText(count: number | undefined): string | undefined {
 function FlightItineraryRow({ itinerary, fallbackUrl }: { itinerary: Fields; fallbackUrl?: string }) {
   const segments = recordsOf(itinerary.segments);
   const [first, last] = [segments.at(0), segments.at(-1)];
-  const airlines = joinParts([...new Set(segments.map(({ airline }) => firstText(airline)))], ', ');
+  const airlines = joinParts([...new Set(segments.map(({ airline }) => firstNonBlankString(airline)))], ', ');
   const headline = [
-    joinEnds(firstText(first?.from), firstText(last?.to), ' → '),
+    joinEnds(firstNonBlankString(first?.from), firstNonBlankString(last?.to), ' → '),
     joinEnds(clockTime(first?.depart), clockTime(last?.arrive), ' - '),
     formatMoney(itinerary.price, itinerary.currencyCode),
   ];
   const details = [
-    durationText(numberOf(itinerary.totalDurationMinutes)),
-    stopsText(numberOf(itinerary.layoverCount)),
+    durationText(optionalNumber(itinerary.totalDurationMinutes)),
+    stopsText(optionalNumber(itinerary.layoverCount)),
     airlines,
   ];
   return (
@@ -69,7 +61,7 @@ export function itinerariesOf(output: Fields): Fields[] {
 
 function priceInsightText(output: Fields, currency: unknown): string {
   const { priceLevel, lowestPrice } = fieldsOf(output.priceInsights);
-  const level = firstText(priceLevel);
+  const level = firstNonBlankString(priceLevel);
   const lowest = formatMoney(lowestPrice, currency);
   return joinParts([level && `Prices are ${level}`, lowest && `From ${lowest}`]);
 }

@@ -1,26 +1,19 @@
+import { fieldsOf, firstNonBlankString, listOf } from '@ostral/core/json/loose-values';
 import { Building2 } from 'lucide-react';
-import {
-  type Fields,
-  fieldsOf,
-  firstText,
-  firstUrl,
-  formatMoney,
-  joinParts,
-  listOf,
-  withUnit,
-} from './reply-fields';
+import { type Fields, firstUrl, formatMoney, joinParts, withUnit } from './reply-fields';
 import { ResultImage, ResultLink, ResultList } from './result-list';
 
 function ListingRow({ listing }: { listing: Fields }) {
   const address =
-    firstText(listing.address) ?? joinParts([firstText(listing.city), firstText(listing.state)], ', ');
+    firstNonBlankString(listing.address) ??
+    joinParts([firstNonBlankString(listing.city), firstNonBlankString(listing.state)], ', ');
   const { amount, currency } = fieldsOf(listing.price);
   const price = formatMoney(amount, currency);
   const facts = joinParts([
     withUnit(listing.bedroomCount, 'bd'),
     withUnit(listing.bathroomCount, 'ba'),
     withUnit(listing.floorAreaSqFt, 'sq ft'),
-    firstText(listing.listingStatusLabel, listing.listingLifecycleStatus),
+    firstNonBlankString(listing.listingStatusLabel, listing.listingLifecycleStatus),
     withUnit(listing.timeOnMarketDays, listing.timeOnMarketDays === 1 ? 'day on market' : 'days on market'),
   ]);
   return (
@@ -52,7 +45,10 @@ export function ListingResultsCard({ output, records }: { output: Fields; record
     <ResultList
       icon={Building2}
       title="Real estate listings"
-      subtitle={joinParts([firstText(output.regionName), withUnit(output.totalResultCount, 'results')])}
+      subtitle={joinParts([
+        firstNonBlankString(output.regionName),
+        withUnit(output.totalResultCount, 'results'),
+      ])}
       itemLabel="listings"
       rows={records.map(row)}
     />

@@ -1,8 +1,9 @@
-import { type Fields, fieldsOf, firstText, firstUrl, joinParts, listOf, recordsOf } from './reply-fields';
+import { fieldsOf, firstNonBlankString, listOf, recordsOf } from '@ostral/core/json/loose-values';
+import { type Fields, firstUrl, joinParts } from './reply-fields';
 
 /** An entry of a contact list is a text, or a record that holds it. */
 function firstContact(...lists: unknown[]): string | undefined {
-  return firstText(
+  return firstNonBlankString(
     ...lists.flatMap(listOf).flatMap((entry) => [entry, fieldsOf(entry).email, fieldsOf(entry).number]),
   );
 }
@@ -13,12 +14,15 @@ export function readPerson(record: Fields) {
     (experience) => experience.is_current === true,
   );
   const role = fieldsOf(record.current_role ?? record.currentRole ?? record.current_job ?? currentExperience);
-  const slug = firstText(record.primary_slug);
+  const slug = firstNonBlankString(record.primary_slug);
   return {
-    name: firstText(record.name),
+    name: firstNonBlankString(record.name),
     photoUrl: firstUrl(record.profile_pic, record.photoUrl),
-    headline: joinParts([firstText(role.title), firstText(role.company, role.company_name)], ' at '),
-    location: firstText(record.locality, record.location),
+    headline: joinParts(
+      [firstNonBlankString(role.title), firstNonBlankString(role.company, role.company_name)],
+      ' at ',
+    ),
+    location: firstNonBlankString(record.locality, record.location),
     email: firstContact(record.workEmails, record.emails, record.personalEmails),
     phone: firstContact(record.phoneNumbers),
     profileUrl: firstUrl(

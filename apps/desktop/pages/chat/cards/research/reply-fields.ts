@@ -1,19 +1,10 @@
-import { isRecord } from '@ostral/core/json/is-record';
+import { firstNonBlankString, optionalNumber } from '@ostral/core/json/loose-values';
 import { trimmedText } from '@ostral/core/text/trimmed-text';
 import { isLikelyHttpUrl } from '@ostral/core/work-results/work-result';
 
 // A reply comes from an outside service: a field of the wrong type counts as absent.
 
 export type Fields = Record<string, unknown>;
-
-export const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {});
-export const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
-export const recordsOf = (value: unknown): Fields[] => listOf(value).filter(isRecord);
-export const numberOf = (value: unknown) => (typeof value === 'number' ? value : undefined);
-
-export function firstText(...values: unknown[]): string | undefined {
-  return values.map(trimmedText).find(Boolean);
-}
 
 /** Only web addresses: a reply must not be able to name a local file or another program. */
 export function firstUrl(...values: unknown[]): string | undefined {
@@ -26,11 +17,11 @@ export function joinParts(parts: (string | undefined)[], separator = ' · '): st
 
 /** Such as "1,200 results". */
 export function withUnit(value: unknown, unit: string): string | undefined {
-  return numberOf(value)?.toLocaleString().concat(' ', unit);
+  return optionalNumber(value)?.toLocaleString().concat(' ', unit);
 }
 
 export function formatMoney(amount: unknown, currency: unknown): string | undefined {
-  const code = firstText(currency) ?? '';
+  const code = firstNonBlankString(currency) ?? '';
   const style = /^[a-z]{3}$/i.test(code) ? ({ style: 'currency', currency: code } as const) : {};
-  return numberOf(amount)?.toLocaleString(undefined, { ...style, maximumFractionDigits: 0 });
+  return optionalNumber(amount)?.toLocaleString(undefined, { ...style, maximumFractionDigits: 0 });
 }

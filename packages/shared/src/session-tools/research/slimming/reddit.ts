@@ -1,5 +1,5 @@
 import { isRecord } from '@ostral/core/json/is-record';
-import { trimmedText } from '@ostral/core/text/trimmed-text';
+import { firstNonBlankString } from '@ostral/core/json/loose-values';
 import { truncate } from '@ostral/core/text/truncate';
 import { cut, each, keeping, reshape, type Shaper, shapeOutput } from './shapers';
 
@@ -49,10 +49,6 @@ const REDDIT_SUBREDDIT_KEEP_FIELDS = [
   'rules',
   'createdAt',
 ];
-
-function firstNonBlankString(...values: unknown[]): string | undefined {
-  return values.map(trimmedText).find(Boolean);
-}
 
 function summarizeStructuredText(value: unknown): string {
   if (typeof value === 'string') return value;

@@ -3,10 +3,10 @@ import {
   cut,
   each,
   type Fields,
+  keepFields,
   keeping,
   ofList,
   ofRecord,
-  only,
   reshape,
   shapeOutput,
   without,
@@ -117,7 +117,7 @@ function slimExperience(experience: unknown, position: number): unknown {
   const { summary } = experience;
   const keepsSummary = position < MAX_DETAILED_EXPERIENCES && typeof summary === 'string' && summary !== '';
   return {
-    ...only(experience, EXPERIENCE_FIELDS),
+    ...keepFields(experience, EXPERIENCE_FIELDS),
     ...(keepsSummary && { summary: cut(MAX_EXPERIENCE_SUMMARY_CHARS)(summary) }),
   };
 }
@@ -130,7 +130,7 @@ const detailedProfile = ofRecord((profile) =>
 );
 
 const slimCompany = ofRecord((company) => {
-  const slimmed = reshape(only(company, COMPANY_KEEP_FIELDS), {
+  const slimmed = reshape(keepFields(company, COMPANY_KEEP_FIELDS), {
     accelerators: each(keeping(ACCELERATOR_FIELDS)),
     description: cut(MAX_COMPANY_DESCRIPTION_CHARS),
     li_description: cut(MAX_COMPANY_DESCRIPTION_CHARS),

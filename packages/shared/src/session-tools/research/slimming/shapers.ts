@@ -30,7 +30,7 @@ export function reshape(record: Fields, shapers: Record<string, Shaper>): Fields
   return shaped;
 }
 
-export function only(record: Fields, fields: readonly string[]): Fields {
+export function keepFields(record: Fields, fields: readonly string[]): Fields {
   return Object.fromEntries(Object.entries(record).filter(([field]) => fields.includes(field)));
 }
 
@@ -39,7 +39,7 @@ export function without(record: Fields, fields: readonly string[]): Fields {
 }
 
 export function keeping(fields: readonly string[], shapers: Record<string, Shaper> = {}): Shaper {
-  return ofRecord((record) => reshape(only(record, fields), shapers));
+  return ofRecord((record) => reshape(keepFields(record, fields), shapers));
 }
 
 /** The service puts its payload under `output`. */
