@@ -50,7 +50,6 @@ export function createElectronPowerMonitor(): PowerMonitorFacet {
   return {
     on: events.on,
     getIdleState: (thresholdSeconds) => powerMonitor.getSystemIdleState(thresholdSeconds),
-    getIdleSeconds: () => powerMonitor.getSystemIdleTime(),
   };
 }
 

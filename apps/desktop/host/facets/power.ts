@@ -13,5 +13,4 @@ export interface PowerFacet {
 
 export interface PowerMonitorFacet extends Subscribable<{ suspend: []; resume: [] }> {
   getIdleState(thresholdSeconds: number): 'active' | 'idle' | 'locked' | 'unknown';
-  getIdleSeconds(): number;
 }

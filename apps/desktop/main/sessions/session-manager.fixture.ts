@@ -10,6 +10,8 @@ import { startSignedInBackend } from '@ostral/testkit/local-backend';
 import { SCRIPTED_API_KEY, startScriptedModel } from '@ostral/testkit/scripted-model';
 import { onTestFinished, vi } from 'vitest';
 import { createAccount } from '../auth/account.fixture';
+import { TeamMemorySync } from '../sync/team-memory-sync';
+import { WritingStyleSync } from '../sync/writing-style-sync';
 import type { SessionTerminalOutcome } from './session-events';
 import type { SessionInstance } from './session-instance';
 import { SessionManager } from './session-manager';
@@ -66,6 +68,11 @@ export async function startSessionManager(overrides: Partial<SessionServices> = 
     resolveClaudeRuntime: () => ({ diagnostics: { mode: 'dev', resolution: 'sdk-auto' } }),
     authProvider,
     backendFetch,
+    teamMemorySync: new TeamMemorySync(backendFetch, () => {}),
+    writingStyleSync: new WritingStyleSync(backendFetch, () => [workspace.id]),
+    trackEvent: () => {},
+    power: { onSessionStarted() {}, onSessionStopped() {} },
+    testScenarios: { consumeAuthFailureScenario: () => null, consumeApiOutageScenario: () => null },
     ...overrides,
   };
 

@@ -7,8 +7,8 @@ import type { WritingStyleSync } from '../sync/writing-style-sync';
 import type { SessionEventWindows } from './session-events';
 
 /**
- * What the session manager needs of the rest of the application. Services that need the manager themselves are
- * connected after it is built, so read a member when it is used and never keep it.
+ * What the session manager needs of the rest of the application. The optional members are connected after the
+ * manager is built, so read one when it is used and never keep it.
  */
 export interface SessionServices extends SessionRuntimePorts {
   windows: SessionEventWindows;
@@ -19,12 +19,12 @@ export interface SessionServices extends SessionRuntimePorts {
   isPackaged: boolean;
   resolveClaudeRuntime(): ClaudeRuntimeConfig;
   authProvider?: AuthProvider;
-  backendFetch?: BackendFetch;
-  teamMemorySync?: TeamMemorySync;
-  writingStyleSync?: WritingStyleSync;
-  trackEvent?(name: string, properties: Record<string, string | number | boolean | null | undefined>): void;
+  backendFetch: BackendFetch;
+  teamMemorySync: TeamMemorySync;
+  writingStyleSync: WritingStyleSync;
+  trackEvent(name: string, properties: Record<string, string | number | boolean | null | undefined>): void;
   /** Keeps the machine awake while any session works. The calls come in pairs. */
-  power?: { onSessionStarted(): void; onSessionStopped(): void };
+  power: { onSessionStarted(): void; onSessionStopped(): void };
   /** `notifyMissing` shows a notification that leads to the system's settings. */
   fullDiskAccess?: {
     probe(): Promise<boolean>;
@@ -40,7 +40,7 @@ export interface SessionServices extends SessionRuntimePorts {
     nowMs: number;
   }): Promise<void>;
   /** Failures that an end-to-end run has armed. Each is given once. */
-  testScenarios?: Record<
+  testScenarios: Record<
     'consumeAuthFailureScenario' | 'consumeApiOutageScenario',
     () => { runId: string } | null | undefined
   >;

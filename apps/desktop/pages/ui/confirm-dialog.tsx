@@ -11,7 +11,6 @@ interface ConfirmDialogProps {
   /** The owner closes the dialog, so that it can stay open when the action fails. */
   onConfirm: () => void;
   confirmLabel?: string;
-  cancelLabel?: string;
   destructive?: boolean;
   /** While true the dialog shows a spinner and cannot be dismissed. */
   pending?: boolean;
@@ -26,7 +25,6 @@ export function ConfirmDialog({
   description,
   onConfirm,
   confirmLabel = 'Confirm',
-  cancelLabel = 'Cancel',
   destructive,
   pending,
   confirmDisabled,
@@ -42,7 +40,7 @@ export function ConfirmDialog({
         {children}
         <DialogFooter>
           <Button variant="outline" disabled={pending} onClick={() => onOpenChange(false)}>
-            {cancelLabel}
+            Cancel
           </Button>
           <Button
             variant={destructive ? 'destructive' : 'default'}

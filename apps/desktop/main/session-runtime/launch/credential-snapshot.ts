@@ -30,7 +30,6 @@ interface SnapshotInput {
   connection: LlmConnection | null;
   envOverrides: Record<string, string>;
   managedAuthResult?: CredentialResolution;
-  processEnv?: NodeJS.ProcessEnv;
   now?: number;
 }
 
@@ -40,9 +39,9 @@ interface FreshnessOptions {
   opaqueCredentialTtlMs?: number;
 }
 
-function findCredentialMaterial(overrides: Record<string, string>, processEnv: NodeJS.ProcessEnv): string {
+function findCredentialMaterial(overrides: Record<string, string>): string {
   // An empty override hides the ambient value from the engine, so that value is not its credential.
-  const ambient = AMBIENT_PRECEDENCE.filter((name) => !(name in overrides)).map((name) => processEnv[name]);
+  const ambient = AMBIENT_PRECEDENCE.filter((name) => !(name in overrides)).map((name) => process.env[name]);
   return [...OVERRIDE_PRECEDENCE.map((name) => overrides[name]), ...ambient].find(Boolean) ?? '';
 }
 
@@ -50,11 +49,10 @@ export function buildAgentCredentialSnapshot({
   connection,
   envOverrides,
   managedAuthResult,
-  processEnv = process.env,
   now = Date.now(),
 }: SnapshotInput): AgentCredentialSnapshot {
   const { slug, authType, providerType } = connection ?? {};
-  const material = findCredentialMaterial(envOverrides, processEnv);
+  const material = findCredentialMaterial(envOverrides);
   const identity = [slug ?? 'none', authType ?? 'none', providerType ?? 'none', material].join('\0');
   return {
     connectionSlug: slug,

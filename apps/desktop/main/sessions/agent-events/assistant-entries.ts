@@ -1,4 +1,5 @@
 import type { ContentBlock } from '@ostral/core/transcript/content-block';
+import { emptyUsage } from '@ostral/core/transcript/empty-usage';
 import { generateMessageId } from '@ostral/core/transcript/message-id';
 import type { AssistantEntry } from '@ostral/core/transcript/session-entry';
 import type { SessionInstance } from '../session-instance';
@@ -27,14 +28,7 @@ export function buildAssistantEntry(
       model: session.model ?? '',
       stop_reason: isFinal ? 'end_turn' : null,
       stop_sequence: null,
-      usage: {
-        input_tokens: 0,
-        output_tokens: 0,
-        cache_creation_input_tokens: null,
-        cache_read_input_tokens: null,
-        server_tool_use: null,
-        service_tier: null,
-      },
+      usage: emptyUsage(),
     },
   };
 }

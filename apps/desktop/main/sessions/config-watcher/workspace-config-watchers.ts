@@ -35,7 +35,7 @@ function createWatcherCallbacks(
       if (skill && knownSkillSlugs.has(slug)) return;
       if (skill) knownSkillSlugs.add(slug);
       else knownSkillSlugs.delete(slug);
-      context.services.trackEvent?.(skill ? 'desktop_skill_created' : 'desktop_skill_deleted', {
+      context.services.trackEvent(skill ? 'desktop_skill_created' : 'desktop_skill_deleted', {
         workspace_id: workspaceId,
         skill_slug: slug,
       });

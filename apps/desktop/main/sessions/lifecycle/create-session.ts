@@ -59,7 +59,7 @@ export async function createSession(
   clearSessionImageModel(session.id);
   // Also indexes it. A reload from disk before the first message would otherwise lose the binding and the effort.
   context.persistSession(session);
-  context.services.trackEvent?.('desktop_session_created', {
+  context.services.trackEvent('desktop_session_created', {
     session_id: session.id,
     workspace_id: workspace.id,
     effort: session.effort ?? 'default',

@@ -55,5 +55,5 @@ export function trackSessionEvent(
   name: string,
   properties?: Record<string, string | undefined>,
 ): void {
-  services.trackEvent?.(name, { session_id: session.id, workspace_id: session.workspace.id, ...properties });
+  services.trackEvent(name, { session_id: session.id, workspace_id: session.workspace.id, ...properties });
 }

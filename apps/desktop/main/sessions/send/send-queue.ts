@@ -55,7 +55,7 @@ export function queueSessionPendingInput(
     ...(Object.keys(kept).length > 0 && { options: kept }),
   };
   replaceQueue(context, session, [...session.pendingInputs, input]);
-  context.services.trackEvent?.('desktop_chat_message_queued', {
+  context.services.trackEvent('desktop_chat_message_queued', {
     session_id: session.id,
     workspace_id: session.workspace.id,
     queue_depth: session.pendingInputs.length,

@@ -28,7 +28,7 @@ async function findMissingSources(
   required: string[],
 ): Promise<string[]> {
   const { managedCatalog, backendFetch } = services;
-  if (required.length === 0 || !managedCatalog || !backendFetch) return [];
+  if (required.length === 0 || !managedCatalog) return [];
   try {
     const catalog = await withDeadline(
       managedCatalog.fetchIntegrationsCatalog(backendFetch, workspaceId),

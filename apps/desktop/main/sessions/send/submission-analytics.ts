@@ -18,7 +18,7 @@ export function trackMessageSubmitted(
     log.warn(
       `Attachments of ${inlineBase64Chars} base64 characters are too large to go inline; sending their paths`,
     );
-  services.trackEvent?.('desktop_chat_message_submitted', {
+  services.trackEvent('desktop_chat_message_submitted', {
     session_id: session.id,
     workspace_id: session.workspace.id,
     attachments_count: turn.storedAttachments?.length || (turn.attachments?.length ?? 0),

@@ -15,7 +15,7 @@ const SHARE_GONE = 'Shared session no longer exists';
 const createdShare = z.object({ url: z.string().min(1), id: z.string().min(1) });
 
 type Context = Pick<SessionContext, 'sessions' | 'store' | 'events' | 'log'> & {
-  services: { backendFetch?: BackendFetch };
+  services: { backendFetch: BackendFetch };
 };
 type ShareOperation = (
   context: Context,
@@ -37,7 +37,6 @@ async function withShareOperation(
   const session = context.sessions.resolve(sessionId);
   if (!session) return refuse('Session not found');
   const { backendFetch } = context.services;
-  if (!backendFetch) return refuse('Managed authentication required');
 
   const run = () =>
     withAsyncOperation(context, session, () => operation(context, session, backendFetch)).catch(

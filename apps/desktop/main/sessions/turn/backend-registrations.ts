@@ -29,7 +29,6 @@ async function upsertSession(
   { services: { backendFetch }, log }: SessionContext,
   session: SessionInstance,
 ): Promise<void> {
-  if (!backendFetch) return;
   const body = {
     sessionId: session.id,
     workspaceId: session.workspace.id,
@@ -55,7 +54,6 @@ async function registerTrace(
   otelTraceId: string,
 ): Promise<boolean> {
   const { backendFetch } = context.services;
-  if (!backendFetch) return false;
   await upsertSession(context, session);
   const body = { otelTraceId, userMessageUuid, workspaceId: session.workspace.id, sessionId: session.id };
   try {
@@ -97,7 +95,7 @@ export function registerCompletedTurn(
   { services: { backendFetch }, log }: SessionContext,
   session: SessionInstance,
 ): void {
-  if (!backendFetch || getOnboardingStep() !== 'done') return;
+  if (getOnboardingStep() !== 'done') return;
   recordDesktopCompleteRegistration(backendFetch).catch((error: unknown) =>
     log.warn(`Failed to record desktop complete registration for session ${session.id}:`, error),
   );

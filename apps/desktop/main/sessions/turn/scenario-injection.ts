@@ -7,7 +7,7 @@ export async function dispatchSessionRuntimeTestInjections(
   { services: { testScenarios }, log }: SessionContext,
   observer: RuntimeTurnEventObserver,
 ): Promise<boolean> {
-  const authFailure = testScenarios?.consumeAuthFailureScenario();
+  const authFailure = testScenarios.consumeAuthFailureScenario();
   if (authFailure) {
     log.warn(`[E2E] Injecting auth failure before chat dispatch for run ${authFailure.runId}`);
     await observer.dispatchSerializedRuntimeEvent({
@@ -21,7 +21,7 @@ export async function dispatchSessionRuntimeTestInjections(
       },
     });
   }
-  const outage = testScenarios?.consumeApiOutageScenario();
+  const outage = testScenarios.consumeApiOutageScenario();
   if (!outage) return false;
   log.warn(`[E2E] Injecting API outage (529) before chat dispatch for run ${outage.runId}`);
   observer.handle({

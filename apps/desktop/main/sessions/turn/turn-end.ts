@@ -129,7 +129,7 @@ export async function onProcessingStopped(
   clearStreamingText(session);
   closeOpenPrompts(context, session, reason);
   events.sendUpdate(session, { kind: 'session_state', state: 'idle', lastMessageAt: answeredAt });
-  services.power?.onSessionStopped();
+  services.power.onSessionStopped();
   // Before the transcript is read back, which takes the application's own rows from the sidecar.
   context.persistSession(session);
 

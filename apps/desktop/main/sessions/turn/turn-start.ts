@@ -10,7 +10,7 @@ export function clearStreamingText(session: SessionInstance): void {
 
 /** Only `onProcessingStopped` makes a session idle again, so the two keep the power manager's count in step. */
 export function setActiveState({ services }: SessionContext, session: SessionInstance, state: string): void {
-  if (!isSessionActive(session)) services.power?.onSessionStarted();
+  if (!isSessionActive(session)) services.power.onSessionStarted();
   session.sessionState = state;
 }
 

@@ -78,7 +78,7 @@ test('a stop during preparation keeps the message from the engine', async () => 
     interruptedBy: 'user_stop',
   });
   expect(transcriptOf(session)).toEqual(['user: Never mind', 'ostral_notice: Response interrupted']);
-  app.manager.connect({ power: undefined });
+  app.manager.connect({ power: { ...stopAtOnce, onSessionStarted() {} } });
   await app.turn(session, 'Now for real');
   expect(app.model.turns.map(({ raw }) => raw.includes('Never mind'))).toEqual([false]);
 });

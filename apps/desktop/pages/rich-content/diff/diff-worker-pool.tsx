@@ -43,14 +43,10 @@ class DiffWorkerPool {
 /** Without a pool, diffs are drawn without syntax colours. */
 export const DiffWorkerPoolContext = createContext<DiffWorkerPool | undefined>(undefined);
 
-export function DiffWorkerPoolProvider({
-  poolSize = 2,
-  children,
-}: {
-  poolSize?: number;
-  children: ReactNode;
-}) {
-  const pool = useMemo(() => new DiffWorkerPool(poolSize), [poolSize]);
+const POOL_SIZE = 2;
+
+export function DiffWorkerPoolProvider({ children }: { children: ReactNode }) {
+  const pool = useMemo(() => new DiffWorkerPool(POOL_SIZE), []);
   useEffect(() => () => pool.stop(), [pool]);
   return <DiffWorkerPoolContext value={pool}>{children}</DiffWorkerPoolContext>;
 }

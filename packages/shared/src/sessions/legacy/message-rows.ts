@@ -1,5 +1,6 @@
 import { pickDefined } from '@ostral/core/records/pick';
 import type { ContentBlock, ToolResultBlock, ToolUseBlock } from '@ostral/core/transcript/content-block';
+import { emptyUsage } from '@ostral/core/transcript/empty-usage';
 import type { AssistantEntry, SessionEntry, UserEntry } from '@ostral/core/transcript/session-entry';
 import type { OstralUserPresentation } from '@ostral/core/transcript/user-presentation';
 import { projectStoredAttachmentsForPresentation } from '../transcript/entry-extensions';
@@ -62,14 +63,7 @@ function assistantRow(message: LegacySessionMessage, sessionId: string): Assista
       content,
       stop_reason: message.isIntermediate === true ? null : finalStopReason,
       stop_sequence: null,
-      usage: {
-        input_tokens: 0,
-        output_tokens: 0,
-        cache_creation_input_tokens: null,
-        cache_read_input_tokens: null,
-        server_tool_use: null,
-        service_tier: null,
-      },
+      usage: emptyUsage(),
     },
   };
 }
