@@ -80,7 +80,7 @@ export function InlineCode({ children, className }: { children: ReactNode; class
   return (
     <code
       className={cn(
-        'rounded-sm border border-foreground/5 bg-foreground/3 box-decoration-clone px-1 py-px font-mono text-[0.88em] text-foreground/75',
+        'rounded-sm border border-foreground/5 bg-foreground/3 box-decoration-clone px-1 py-px font-mono text-[0.88em] text-foreground/80',
         className,
       )}
     >

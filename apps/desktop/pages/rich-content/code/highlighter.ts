@@ -3,6 +3,7 @@ import { createHighlighterCoreSync, type ThemeRegistration } from 'shiki/core';
 import { createJavaScriptRegexEngine } from 'shiki/engine/javascript';
 import { bundledLanguages } from 'shiki/langs';
 import { bundledThemes } from 'shiki/themes';
+import { withReadableColours } from './readable-theme';
 
 export const DIFF_THEMES = { light: 'quelm-light', dark: 'quelm-dark' } as const;
 
@@ -10,22 +11,7 @@ type ThemeLoader = () => Promise<{ default: ThemeRegistration }>;
 
 const languageLoaders = new Map(Object.entries(bundledLanguages));
 
-function recoloured(load: ThemeLoader, colorReplacements: Record<string, string>): ThemeLoader {
-  return async () => ({ default: { ...(await load()).default, colorReplacements } });
-}
-
-// The default pair, with the colours that fall short of a 4.5:1 contrast on our surfaces made stronger.
-const defaultLight = recoloured(bundledThemes['github-light'], {
-  '#d73a49': '#c02636',
-  '#e36209': '#a84600',
-  '#22863a': '#1a7230',
-  '#6a737d': '#59636e',
-});
-const defaultDark = recoloured(bundledThemes['github-dark'], { '#6a737d': '#9aa3ad' });
-
-const themeLoaders = new Map<string, ThemeLoader>(
-  Object.entries({ ...bundledThemes, 'github-light': defaultLight, 'github-dark': defaultDark }),
-);
+const themeLoaders = new Map<string, ThemeLoader>(Object.entries(bundledThemes));
 
 // The JavaScript engine spares the page the default engine's WebAssembly download.
 const highlighter = createHighlighterCoreSync({
@@ -51,8 +37,8 @@ function transparentCopy(name: string, load: ThemeLoader): ThemeLoader {
 /** Adds the themes that let a diff take the colour of the surface it sits on. */
 export function registerDiffThemes(): void {
   if (themeLoaders.has(DIFF_THEMES.dark)) return;
-  themeLoaders.set(DIFF_THEMES.dark, transparentCopy(DIFF_THEMES.dark, defaultDark));
-  themeLoaders.set(DIFF_THEMES.light, transparentCopy(DIFF_THEMES.light, defaultLight));
+  themeLoaders.set(DIFF_THEMES.dark, transparentCopy(DIFF_THEMES.dark, bundledThemes['github-dark']));
+  themeLoaders.set(DIFF_THEMES.light, transparentCopy(DIFF_THEMES.light, bundledThemes['github-light']));
 }
 
 /** The highlighter with the theme and the language loaded. `lang` is "text" for a language it does not know. */
@@ -60,7 +46,8 @@ export async function loadHighlighter(language: string, theme: string) {
   const loadTheme = themeLoaders.get(theme);
   const loadLanguage = languageLoaders.get(language);
   if (!loadTheme) throw new Error(`Unknown code theme "${theme}"`);
-  if (!highlighter.getLoadedThemes().includes(theme)) await highlighter.loadTheme(loadTheme);
+  if (!highlighter.getLoadedThemes().includes(theme))
+    await highlighter.loadTheme(withReadableColours((await loadTheme()).default));
   if (loadLanguage && !highlighter.getLoadedLanguages().includes(language))
     await highlighter.loadLanguage(loadLanguage);
   return { highlighter, lang: loadLanguage ? language : 'text' };
