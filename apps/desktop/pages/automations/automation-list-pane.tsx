@@ -1,12 +1,11 @@
 import type { Automation } from '@ostral/core/automations/automation';
 import { formatShortSchedule } from '@ostral/core/automations/schedule-form';
-import { Plus, X } from 'lucide-react';
-import { useRef, useState } from 'react';
+import { Plus } from 'lucide-react';
+import { useState } from 'react';
 import { Button } from '../ui/button';
+import { ClearableSearchInput } from '../ui/clearable-search-input';
 import { cn } from '../ui/cn';
-import { IconButton } from '../ui/icon-button';
 import { Skeleton } from '../ui/skeleton';
-import { SearchInput } from '../ui/text-input';
 import { showAutomation } from './automation-actions';
 import { AutomationIcon } from './automation-icon';
 
@@ -57,38 +56,19 @@ interface AutomationListPaneProps {
 
 export function AutomationListPane({ automations, selectedId, onCreate }: AutomationListPaneProps) {
   const [searchQuery, setSearchQuery] = useState('');
-  const searchRef = useRef<HTMLInputElement>(null);
   const query = searchQuery.trim().toLowerCase();
   const matches = automations?.filter(({ name, description, prompt }) =>
     [name, description, prompt].some((text) => text?.toLowerCase().includes(query)),
   );
 
-  function clearSearch() {
-    setSearchQuery('');
-    searchRef.current?.focus();
-  }
-
   return (
     <nav aria-label="Automations" className="flex w-80 max-w-[40%] shrink-0 flex-col border-r">
-      <div className="titlebar-no-drag relative m-2.5">
-        <SearchInput
-          ref={searchRef}
-          placeholder="Search automations..."
-          className="[&>input]:pr-8"
-          value={searchQuery}
-          onChange={(event) => setSearchQuery(event.target.value)}
-        />
-        {searchQuery && (
-          <IconButton
-            label="Clear search"
-            size="sm"
-            className="absolute top-1/2 right-1 -translate-y-1/2"
-            onClick={clearSearch}
-          >
-            <X />
-          </IconButton>
-        )}
-      </div>
+      <ClearableSearchInput
+        className="m-2.5"
+        placeholder="Search automations..."
+        value={searchQuery}
+        onValueChange={setSearchQuery}
+      />
       <div className="flex min-h-0 flex-1 flex-col gap-0.5 overflow-y-auto px-2.5 py-0.5">
         {!matches && [0, 1, 2].map((row) => <Skeleton key={row} className="mb-1 h-12 rounded-lg" />)}
         {matches?.length === 0 && (

@@ -3,6 +3,7 @@ import { AnimatePresence, motion } from 'motion/react';
 import { useEffect, useState, useSyncExternalStore } from 'react';
 import { ipcClient } from '../bridge-client/ipc-client';
 import { cn } from '../ui/cn';
+import { subscribeToResize } from '../ui/subscribe-to-resize';
 import { IntroMockChat } from './intro-mock-chat';
 import { IntroMockWindow } from './intro-mock-window';
 import { type IntroParams, mockWindowSize, type Size } from './intro-params';
@@ -24,15 +25,10 @@ function useSoundtrack(): void {
   }, []);
 }
 
-function onResize(listener: () => void): () => void {
-  window.addEventListener('resize', listener);
-  return () => window.removeEventListener('resize', listener);
-}
-
 function useViewport(): Size {
   return {
-    width: useSyncExternalStore(onResize, () => window.innerWidth),
-    height: useSyncExternalStore(onResize, () => window.innerHeight),
+    width: useSyncExternalStore(subscribeToResize, () => window.innerWidth),
+    height: useSyncExternalStore(subscribeToResize, () => window.innerHeight),
   };
 }
 

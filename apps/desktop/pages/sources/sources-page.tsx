@@ -5,6 +5,7 @@ import type { RouteScreenProps } from '../routes/route-screens';
 import { useIntegrations } from '../stores/data/data-hooks';
 import { useActiveWorkspaceId } from '../stores/workspace/workspace-state';
 import { Button } from '../ui/button';
+import { ClearableSearchInput } from '../ui/clearable-search-input';
 import { EmptyMessage } from '../ui/empty-state';
 import { PageColumn } from '../ui/page-column';
 import { PageHeader, StoplightContext } from '../ui/page-header';
@@ -12,7 +13,6 @@ import { ScrollPane } from '../ui/scroll-pane';
 import { AddAppGuide } from './add-app-guide';
 import { SourcePage } from './detail/source-page';
 import { SourceList } from './list/source-list';
-import { SourceSearch } from './list/source-search';
 import { useIntegrationConnect } from './use-integration-connect';
 
 function NoSelection() {
@@ -44,7 +44,12 @@ export function SourcesPage({ match }: RouteScreenProps<'sources' | 'source'>) {
             )
           }
         />
-        <SourceSearch query={query} onChange={setQuery} />
+        <ClearableSearchInput
+          className="mx-3 mb-3"
+          placeholder="Search apps..."
+          value={query}
+          onValueChange={setQuery}
+        />
         <ScrollPane containedWidth className="flex-1">
           <SourceList query={query} selectedKey={selectedKey} actions={{ ...actions, onIntegrationClick }} />
         </ScrollPane>

@@ -1,11 +1,7 @@
 import { useSyncExternalStore } from 'react';
 import { useConfig } from '../../stores/data/data-hooks';
 import { useWorkspaces } from '../../stores/workspace/workspace-hooks';
-
-function subscribeToResize(onResize: () => void): () => void {
-  window.addEventListener('resize', onResize, { passive: true });
-  return () => window.removeEventListener('resize', onResize);
-}
+import { subscribeToResize } from '../../ui/subscribe-to-resize';
 
 function computeInputMaxHeight(): number {
   return Math.min(Math.floor(window.innerHeight * 0.66), 540);
