@@ -1,3 +1,4 @@
+import { isLostAnswer } from '@ostral/core/errors/lost-answer';
 import { tryParseJson } from '@ostral/core/json/try-parse-json';
 import type { Context } from 'hono';
 import type { Upstream } from '../upstreams';
@@ -37,9 +38,16 @@ export async function askUpstream(
       signal: AbortSignal.any([c.req.raw.signal, deadline]),
     });
     text = await answer.text();
-  } catch {
+  } catch (error) {
     if (deadline.aborted)
       throw new ApiError(504, 'upstream_timeout', `${service} did not answer within ${timeoutMs / 1000}s.`);
+    // The status of a time-out, since here too the service may have done what it was asked.
+    if (isLostAnswer(error))
+      throw new ApiError(
+        504,
+        'upstream_connection_lost',
+        `${service} broke the connection before it answered.`,
+      );
     throw new ApiError(
       502,
       'upstream_unreachable',

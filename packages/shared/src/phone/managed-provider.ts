@@ -2,7 +2,7 @@ import type { VapiResult } from '@ostral/core/phone/call-request';
 import { z } from 'zod';
 import { callEgress, jsonPost } from '../session-tools/egress-request';
 import type { PhoneCallProvider } from './call-provider';
-import { VAPI_TIMEOUT_SECONDS, vapiFailure, vapiTimeout } from './vapi-client';
+import { VAPI_TIMEOUT_SECONDS, vapiFailure, vapiLostAnswer, vapiTimeout } from './vapi-client';
 
 const CALL_PATH = '/api/v1/egress/vapi/call';
 
@@ -42,11 +42,12 @@ async function callManagedBackend(
     case 'timed_out':
       return vapiTimeout(operation);
     case 'unreachable':
+      if (operation === 'call' && outcome.isAnswerLost) return vapiLostAnswer();
       return /timeout/i.test(outcome.message)
         ? vapiTimeout(operation)
         : vapiFailure('network', `Network error calling Vapi backend egress: ${outcome.message}`);
     case 'refused':
-      // The backend gave up waiting for the service, which may have placed the call all the same.
+      // The backend got no answer from the service, which may have placed the call all the same.
       if (outcome.status === 504) return vapiTimeout(operation);
       return vapiFailure('upstream', `Gateway error (${outcome.status}): ${outcome.message}`);
   }

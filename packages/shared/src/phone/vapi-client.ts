@@ -1,13 +1,12 @@
 import { toErrorMessage } from '@ostral/core/errors/error-message';
+import { isLostAnswer } from '@ostral/core/errors/lost-answer';
 import { isRecord } from '@ostral/core/json/is-record';
 import { tryParseJson } from '@ostral/core/json/try-parse-json';
 import type { VapiFailure, VapiResult } from '@ostral/core/phone/call-request';
 import { trimmedText } from '@ostral/core/text/trimmed-text';
 import type { z } from 'zod';
-import { extractErrorCode } from '../mcp/error-chain';
 
 const VAPI_API_URL = 'https://api.vapi.ai';
-const LOST_ANSWER_CODES = ['ECONNRESET', 'UND_ERR_SOCKET'];
 const MAX_DETAIL_LENGTH = 300;
 
 export const VAPI_TIMEOUT_SECONDS = { discover: 15, call: 30, status: 30 } as const;
@@ -31,6 +30,11 @@ export function vapiTimeout(operation: VapiOperation): VapiFailure {
     'timeout',
     `Vapi ${operation} request timed out after ${VAPI_TIMEOUT_SECONDS[operation]}s.`,
   );
+}
+
+/** Reported as a network failure, this would invite a second call. */
+export function vapiLostAnswer(): VapiFailure {
+  return vapiFailure('timeout', 'The connection broke before Vapi answered. The call may have been placed.');
 }
 
 async function describeRefusal(response: Response, operation: VapiOperation): Promise<VapiFailure> {
@@ -80,12 +84,7 @@ export async function requestVapi<Data>(
       : vapiFailure('unexpected_response', 'Vapi gave an answer that could not be understood.');
   } catch (error) {
     if (signal.aborted) return vapiTimeout(operation);
-    // Reported as a network failure, this would invite a second call.
-    if (body && LOST_ANSWER_CODES.includes(extractErrorCode(error) ?? ''))
-      return vapiFailure(
-        'timeout',
-        'The connection broke before Vapi answered. The call may have been placed.',
-      );
+    if (body && isLostAnswer(error)) return vapiLostAnswer();
     // The error for a key that cannot be a header quotes the key.
     return vapiFailure(
       'network',

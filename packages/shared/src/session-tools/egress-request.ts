@@ -1,5 +1,6 @@
 import { egressClientTimeoutMs } from '@ostral/core/agent/egress-timeouts';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
+import { isLostAnswer } from '@ostral/core/errors/lost-answer';
 import { readBackendEnvelope } from './egress-envelope';
 import { getSessionBackendFetch } from './session-scoped-tool-callbacks';
 
@@ -7,7 +8,7 @@ type EgressOutcome =
   | { kind: 'answered'; data: unknown }
   | { kind: 'signed_out' }
   | { kind: 'timed_out' }
-  | { kind: 'unreachable'; message: string }
+  | { kind: 'unreachable'; message: string; isAnswerLost: boolean }
   | { kind: 'refused'; status: number; message: string };
 
 /** An outside service behind the backend, with the words in which its failures reach the agent. */
@@ -45,7 +46,7 @@ export async function callEgress(
   } catch (error) {
     return limit.signal.aborted
       ? { kind: 'timed_out' }
-      : { kind: 'unreachable', message: toErrorMessage(error) };
+      : { kind: 'unreachable', message: toErrorMessage(error), isAnswerLost: isLostAnswer(error) };
   } finally {
     clearTimeout(timer);
   }

@@ -1,10 +1,11 @@
-import { beforeEach, expect, test } from 'vitest';
+import { startLoopbackServer } from '@ostral/testkit/loopback-server';
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { saveConfig } from '../../config/config-file';
 import { reconcileLocalVapiSelection } from '../../config/phone-settings';
 import { createLocalVapiProvider } from '../../phone/local-vapi-provider';
 import { createConfiguredProvider } from '../../phone/providers';
 import { setStoredVapiApiKey } from '../../phone/vapi-api-key';
-import { openEgressSession, startUpstream } from '../session-tools.fixture';
+import { openEgressSession, openSession, startUpstream } from '../session-tools.fixture';
 
 const REQUEST = { phoneNumber: '+14155550123', task: 'Book a table' };
 
@@ -29,6 +30,21 @@ test('a managed call is placed and followed through the backend', async () => {
     message: expect.stringContaining('not set up'),
   });
   expect(await createConfiguredProvider('unknown').placeCall(REQUEST)).toMatchObject({ code: 'missing_key' });
+});
+
+test('a managed call whose connection breaks, before or behind the backend, may have been placed', async () => {
+  const broken = await startLoopbackServer((request) => void request.socket.destroy());
+  onTestFinished(broken.close);
+  const behind = await openEgressSession();
+  behind.backend.setUpstreams({ calls: { url: broken.url } });
+  expect(await createConfiguredProvider(behind.sessionId).placeCall(REQUEST)).toMatchObject({
+    code: 'timeout',
+  });
+
+  const before = await openSession({ backendFetch: (path, init) => fetch(broken.url + path, init) });
+  expect(await createConfiguredProvider(before.sessionId).placeCall(REQUEST)).toMatchObject({
+    code: 'timeout',
+  });
 });
 
 test("a call on the user's own account needs its setup, and is never repeated", async () => {
