@@ -6,6 +6,6 @@ export function isActionCardSendable({ status }: ActionCard): boolean {
 }
 
 /** The last send may have gone out, so another takes more than one press. */
-export function mayAlreadyBeSent({ status, sendError }: ActionCard): boolean {
-  return status === 'failed' && sendError?.class === 'outcome_unknown';
+export function mayAlreadyBeSent({ sendError }: ActionCard): boolean {
+  return sendError?.class === 'outcome_unknown';
 }

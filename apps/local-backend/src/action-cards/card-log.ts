@@ -1,6 +1,6 @@
 import { type ActionCardEvent, actionCardEvent, type CreatedPayload } from '@ostral/action-cards-core/events';
 import type { SendError } from '@ostral/action-cards-core/send-error';
-import type { ActionCardStatus } from '@ostral/action-cards-core/status';
+import { type ActionCardStatus, isEditable } from '@ostral/action-cards-core/status';
 import type { BackendContext } from '../family';
 import { ApiError, notFound } from '../http/api-error';
 
@@ -61,7 +61,10 @@ function applyEvent(card: StoredCard, { type, payload }: ActionCardEvent): void 
   if ('accountSlug' in payload && payload.accountSlug) card.accountSlug = payload.accountSlug;
   if (type === 'created') card.awaitWindowHours = payload.awaitWindowHours;
   if (type === 'context_attached') card.context = payload.context;
-  if (type === 'status_changed') card.sendError = payload.sendError ?? null;
+  if (type !== 'status_changed') return;
+  // Parking a card and releasing it do not settle whether its last send went out.
+  const staysUnconfirmed = card.sendError?.class === 'outcome_unknown' && isEditable(payload.status);
+  if (!staysUnconfirmed) card.sendError = payload.sendError ?? null;
 }
 
 function fold({ db, vault }: CardStorage, anchor: AnchorRow): StoredCard {

@@ -201,6 +201,27 @@ describe('a parked card', () => {
     expect(await edit('accountSlug', 'gmail-2')).toMatchObject({ data: { status: 'awaiting_auth' } });
   });
 
+  test('keeps the warning of an unconfirmed send until it is sent again', async () => {
+    const cards = await startActionCards();
+    const gmail = await cards.connect(
+      'gmail',
+      { tools: { gmail_send_message: (): Promise<void> => gmail.close() } },
+      TWO_ACCOUNTS,
+    );
+    const card = await cards.draft('gmail_send', NEW_MAIL, { accountSlug: 'gmail' });
+    await cards.run(card, { action: 'send' });
+    cards.setAccountState('gmail', 1, 'auth_required');
+    for (const [value, status] of [
+      ['gmail-2', 'awaiting_auth'],
+      ['gmail', 'pending'],
+    ]) {
+      await cards.run(card, { action: 'edit', field: 'accountSlug', value, current: card.params });
+      expect(await cards.reread(card)).toMatchObject({ status, sendError: { class: 'outcome_unknown' } });
+    }
+    await cards.run(card, { action: 'send' });
+    expect((await cards.reread(card))?.sendError?.class).not.toBe('outcome_unknown');
+  });
+
   test('fails when its account is gone', async () => {
     const { cards, card } = await park();
     await cards.backend.send('POST', '/api/v1/disconnect', {
