@@ -50,3 +50,9 @@ export function removeBackgroundTaskByToolUseId(
   const taskId = session.backgroundTaskIdsByToolUseId.get(toolUseId);
   if (taskId !== undefined) removeBackgroundTaskById(context, session, taskId);
 }
+
+/** The engine's process takes its background work with it, and reports the end of none. */
+export function removeAllBackgroundTasks(context: Context, session: SessionInstance): void {
+  for (const { id } of session.backgroundTasks) removeBackgroundTaskById(context, session, id);
+  session.backgroundShellCommands.clear();
+}

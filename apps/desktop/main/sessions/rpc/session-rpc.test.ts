@@ -3,7 +3,7 @@ import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { writeFiles } from '@ostral/shared/workspaces/workspace.fixture';
-import { toolUse } from '@ostral/testkit/scripted-model';
+import { stall, toolUse } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, onTestFinished, test } from 'vitest';
 import { upsertTaskInputRequest } from '../prompts/task-requests';
@@ -85,6 +85,16 @@ test("a task's question needs no running agent: its answer resumes the task", as
   await eventually(() => expect(model.turns[0]?.raw).toContain('task_input_response'));
   expect(model.turns[0]?.raw).toContain('(No answer provided.)');
   expect(session.pendingUserActionRequests).toEqual([]);
+});
+
+test('a stop takes the background tasks off the list', async () => {
+  const { open, model, manager } = await startSessionHandlers();
+  const { sessionId, session, send } = await open();
+  model.script(toolUse('Bash', { command: 'sleep 600', run_in_background: true }), stall());
+  await send('Start it');
+  await eventually(() => expect(session.backgroundTasks).toHaveLength(1));
+  await manager.cancelProcessing(sessionId);
+  expect(session.backgroundTasks).toEqual([]);
 });
 
 test.skipIf(process.platform === 'win32')(
