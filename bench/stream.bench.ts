@@ -90,6 +90,8 @@ test('streaming and typing', async ({ driver, model }) => {
     async floor() {
       await page.getByRole('button', { name: 'New Session' }).first().click();
       await page.locator('[data-entry-type]').first().waitFor({ state: 'detached' });
+      // A new chat starts its engine, and is idle only after that. So the first pass does not count.
+      await slowKey(page);
       return slowKey(page);
     },
   });

@@ -22,11 +22,11 @@ interface SendInput extends SendOptionsInput {
   recordPhase(phase: 'sdk_send_started' | 'sdk_send_enqueued', attributes?: Record<string, number>): void;
 }
 
-async function buildSessionRuntimeSendOptions(input: SendOptionsInput): Promise<RuntimeSendOptions> {
+function buildSessionRuntimeSendOptions(input: SendOptionsInput): RuntimeSendOptions {
   const { modelContextBlocks = [] } = input;
   assertContextBlocksWithinBudget(modelContextBlocks);
   return {
-    ...(await buildSessionRuntimeLocalClaudeSdkToolMaterialization(input)),
+    ...buildSessionRuntimeLocalClaudeSdkToolMaterialization(input),
     ...pickDefined(input, ['userMessageUuid', 'contextMessageUuid', 'priority', 'turnPolicyContext']),
     ...(modelContextBlocks.length > 0 && { modelContextBlocks }),
     ...(input.isRetry && { isRetry: true }),
@@ -39,7 +39,7 @@ export async function dispatchSessionRuntimeSend(input: SendInput): Promise<void
   const { agent, session, attachments, log } = input;
   log.info(`Calling agent.send()${attachments?.length ? ` with ${attachments.length} attachment(s)` : ''}`);
   logTurnStep('main.agent-send-start', session.id);
-  const options = await buildSessionRuntimeSendOptions(input);
+  const options = buildSessionRuntimeSendOptions(input);
 
   input.recordPhase('sdk_send_started', { 'ostral.idle_timeout_ms': options.idleTimeoutMs });
   await agent.send(input.runtimeText, attachments, options);

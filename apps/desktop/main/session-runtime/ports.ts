@@ -33,7 +33,7 @@ export type TasksServerContext =
 export interface ActionCardPort {
   /** Looks again at the cards that waited for an account to be connected. */
   resolveAwaitingAuth(workspaceId: string): Promise<unknown>;
-  createMcpServer(context: ActionCardServerContext): ToolServer | Promise<ToolServer>;
+  createMcpServer(context: ActionCardServerContext): ToolServer;
 }
 
 export type ActionCardToolMode = 'full' | 'list-only';

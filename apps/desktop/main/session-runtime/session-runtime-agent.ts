@@ -42,12 +42,15 @@ export interface RuntimeTurnOptions {
   turnPolicyContext?: TurnPolicyContext;
 }
 
-export interface RuntimeSendOptions extends RuntimeTurnOptions {
+export interface RuntimeTools {
   productToolPlan: ProductToolPlan;
-  /** By tool channel, the in-process servers that were built for this send. */
+  /** By tool channel, the in-process servers of this send. */
   sessionToolServers: McpServerMap;
   /** Equal for two sends whose servers offer the same tools. */
   sessionToolsFingerprint: string;
+}
+
+export interface RuntimeSendOptions extends RuntimeTurnOptions, RuntimeTools {
   idleTimeoutMs: number;
 }
 
@@ -62,6 +65,8 @@ export interface SessionRuntimeAgent {
   regenerateTitle(recentUserMessages: string[], lastAssistantResponse: string): Promise<string | null>;
   /** The end of the turn is told by its events: a runtime may return long before it. */
   send(text: string, attachments?: FileAttachment[], options?: RuntimeSendOptions): Promise<void>;
+  /** Starts the engine ahead of the first send. Absent where there is nothing to start. */
+  startSpare?(tools: RuntimeTools): void;
   applyCapabilitySnapshot(snapshot: SessionRuntimeCapabilitySnapshot): void;
   /** Empty without a live engine. */
   getMcpServerStatuses(): Promise<McpServerStatus[]>;

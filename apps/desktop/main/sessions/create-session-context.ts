@@ -11,6 +11,7 @@ import type { SessionServices } from './session-services';
 import { SessionPersistenceService } from './store/session-persistence-service';
 import { refreshDescriptionFromEntries } from './titles/description';
 import { attachToolDisplayMetaToTranscriptEntries } from './tool-display/tool-display-meta';
+import { SpareAgentSlot } from './turn/spare-agent-slot';
 import { SessionTranscriptConvergenceService } from './turn/transcript-convergence';
 import { requestAgentWake } from './turn/wake-turn';
 
@@ -19,9 +20,7 @@ function createStore(services: SessionServices): SessionPersistenceService {
     attachToolDisplayMeta: attachToolDisplayMetaToTranscriptEntries,
     async fetchIntegrationsCatalog(workspaceId) {
       const { managedCatalog, backendFetch } = services;
-      return managedCatalog && backendFetch
-        ? managedCatalog.fetchIntegrationsCatalog(backendFetch, workspaceId)
-        : [];
+      return managedCatalog?.fetchIntegrationsCatalog(backendFetch, workspaceId) ?? [];
     },
   });
 }
@@ -34,7 +33,7 @@ export function createSessionContext(services: SessionServices): SessionContext 
   const authRequests = new SessionAuthRequestService({
     sendEvent: (event, workspaceId) => events.sendEvent(event, workspaceId),
     monotonic,
-    trackEvent: (name, properties) => services.trackEvent?.(name, properties),
+    trackEvent: (name, properties) => services.trackEvent(name, properties),
   });
   const events: SessionEvents = new SessionEvents({
     getPendingAuthRequests: (session) => authRequests.listSessionAuthRequestViews(session),
@@ -45,9 +44,9 @@ export function createSessionContext(services: SessionServices): SessionContext 
     sessions,
     store,
     log,
-    onEntriesReplaced(session) {
+    onEntriesReplaced(session, firstChanged) {
       refreshDescriptionFromEntries(context, session);
-      events.emitSessionReplacement(session);
+      events.emitSessionReplacement(session, firstChanged);
     },
   });
 
@@ -62,6 +61,7 @@ export function createSessionContext(services: SessionServices): SessionContext 
     log,
     monotonic,
     viewingTracker: new ActiveViewingTracker(),
+    spareAgent: new SpareAgentSlot(),
     configWatchers: new Map(),
     connectionAuthRecoveryAttempts: new Set(),
     deletingSessionIds: new Set(),

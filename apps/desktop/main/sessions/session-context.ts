@@ -13,6 +13,7 @@ import type { SessionInstance } from './session-instance';
 import type { SessionRegistry } from './session-registry';
 import type { SessionServices } from './session-services';
 import type { SessionPersistenceService } from './store/session-persistence-service';
+import type { SpareAgentSlot } from './turn/spare-agent-slot';
 import type { SessionTranscriptConvergenceService } from './turn/transcript-convergence';
 
 /**
@@ -27,6 +28,7 @@ export interface SessionContext {
   readonly viewingTracker: ActiveViewingTracker;
   readonly authRequests: SessionAuthRequestService;
   readonly search: SessionSearchService;
+  readonly spareAgent: SpareAgentSlot;
   /** By workspace root. */
   readonly configWatchers: Map<string, ConfigWatcher>;
   /** Connections whose credential was refreshed after an interruption, and that have completed no turn since. */

@@ -1,3 +1,4 @@
+import type { SpanContext } from '@opentelemetry/api';
 import type { StopCause } from '@ostral/core/agent/stop-cause';
 import type { Workspace } from '@ostral/core/config/stored-config';
 import type { PendingInput } from '@ostral/core/sessions/pending-input';
@@ -86,6 +87,8 @@ export interface SessionInstance extends SessionStoredState, SessionRuntimeState
   initialTitle?: string;
   turnTracker?: TurnTracker;
   envOverrides?: Record<string, string>;
+  /** The trace of an engine that was started ahead, until its first turn has joined it. */
+  spareTrace?: SpanContext;
   agentCredentialSnapshot?: AgentCredentialSnapshot;
   /** The MCP server set last built for the session. */
   lastAdditionalServers?: AdditionalMcpServers;

@@ -3,12 +3,15 @@ import type { SendPriority } from '@ostral/core/sessions/pending-input';
 import type { McpServerMap } from './launch/mcp-servers';
 import type { TurnPolicyContext } from './turn-policy/classification-input';
 
-/** The options of one send. */
-export interface ChatOptions {
+export interface SessionTools {
   /** The product's in-process tool servers. A live engine keeps the instances that it already has under these keys. */
   sessionMcpServers?: McpServerMap;
   /** Stands for the tools those servers offer. When it changes, a live engine swaps its instances for the new ones. */
   sessionToolsFingerprint?: string;
+}
+
+/** The options of one send. */
+export interface ChatOptions extends SessionTools {
   modelContextBlocks?: OstralContextBlock[];
   /** The id of the turn. */
   userMessageUuid?: string;

@@ -12,6 +12,7 @@ import { resolveSdkAutoCompactWindowForModel } from '@ostral/core/models/context
 import type { EffortLevel } from '@ostral/core/models/effort';
 import { estimateTokens } from '@ostral/core/text/estimate-tokens';
 import { ASK_USER_QUESTION_TOOL_NAME } from '@ostral/core/tools/ask-user-question';
+import { formatPreferencesForPrompt } from '../config/preferences-text';
 import { type ConfigWatcher, createConfigWatcher } from '../config/watcher/config-watcher';
 import { type LargeResponseResult, TOKEN_LIMIT } from '../large-responses/handle-large-response';
 import type { LargeResponseContext } from '../large-responses/summarization-prompt';
@@ -34,7 +35,7 @@ import {
   resolveBackendConfig,
   sessionWorkingDirectory,
 } from './backend-config';
-import type { ChatOptions } from './chat-options';
+import type { ChatOptions, SessionTools } from './chat-options';
 import { type ClaudeRuntime, createRealClaudeRuntime } from './claude-runtime';
 import { runErrorDiagnostics } from './diagnostics/run-error-diagnostics';
 import type { LiveSettings } from './engine/engine-process';
@@ -156,6 +157,16 @@ export class ClaudeAgent {
       idleTimeoutMs: options.idleTimeoutMs,
     });
     this.ultrathinkOverride = false;
+  }
+
+  /** Starts the engine ahead of the first send, and commits the agent to nothing. */
+  startSpare(tools: SessionTools): void {
+    if (this.destroyed) return;
+    renderConnectorSkills({ codeModeEnabled: this.config.codeModeEnabled });
+    this.engine.startSpare({
+      settings: this.liveSettings(tools),
+      spawnOptions: () => this.spawnOptions(formatPreferencesForPrompt()),
+    });
   }
 
   isProcessing(): boolean {
@@ -426,7 +437,7 @@ export class ClaudeAgent {
     return resolveSdkAutoCompactWindowForModel({ modelId: model, contextWindowBeforeCompaction });
   }
 
-  private liveSettings({ sessionMcpServers, sessionToolsFingerprint }: ChatOptions): LiveSettings {
+  private liveSettings({ sessionMcpServers, sessionToolsFingerprint }: SessionTools): LiveSettings {
     const { config } = this;
     const effort = this.ultrathinkOverride ? 'max' : config.effort;
     return {

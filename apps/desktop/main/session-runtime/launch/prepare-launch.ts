@@ -49,6 +49,13 @@ function createManagedAuthLaunchError(resultType: SessionLaunchContext['managedA
   return Object.assign(new Error(message), { name });
 }
 
+function lockedBinding({
+  connection,
+  connectionBinding,
+}: SessionLaunchContext): SessionInstance['connectionBinding'] {
+  return connection ? { kind: 'bound', slug: connection.slug } : connectionBinding;
+}
+
 /** From its first launch on, a session stays on its connection when the default changes. */
 function lockToConnection(
   session: SessionInstance,
@@ -57,7 +64,7 @@ function lockToConnection(
 ): void {
   const { connection, connectionBinding, normalized } = context;
   session.sessionSchemaVersion = context.sessionSchemaVersion;
-  session.connectionBinding = connection ? { kind: 'bound', slug: connection.slug } : connectionBinding;
+  session.connectionBinding = lockedBinding(context);
   if (normalized.changed || !isSessionConnectionBound(connectionBinding)) {
     log.info(
       `Locked session ${session.id} to connection "${connection?.slug ?? 'none'}" (${session.connectionBinding.kind})`,
@@ -71,36 +78,64 @@ function lockToConnection(
   else log.warn(`No LLM connection found for session ${session.id}, using the default anthropic provider`);
 }
 
-/** Everything that comes before the creation of a session's agent. A missing sign-in leaves the session untouched. */
-export async function prepareSessionRuntimeLaunch(
+function describeLaunch(
+  session: SessionInstance,
+  launchContext: SessionLaunchContext,
+  { runtimePolicy }: LaunchRequest,
+  services: LaunchServices,
+): SessionRuntimeLaunch {
+  const { connection } = launchContext;
+  const locked = { ...session, connectionBinding: lockedBinding(launchContext) };
+  return {
+    connection: connection ?? undefined,
+    launchContext,
+    runtimeBinding: session.runtimeBinding,
+    launchPlan: buildSessionRuntimeLaunchPlan(locked, launchContext, runtimePolicy, services),
+    sdkSessionIdCallbacks: createLocalClaudeSdkSessionIdCallbacks(session, services),
+    oauthTokenRefresh: buildOAuthTokenRefreshCallback(connection, services.authProvider),
+  };
+}
+
+async function resolveSignedInContext(
   session: SessionInstance,
   request: LaunchRequest,
   services: LaunchServices,
-): Promise<SessionRuntimeLaunch> {
+): Promise<SessionLaunchContext> {
   const launchContext = await resolveSessionLaunchContext(session, services, {
     forceRefresh: request.forceCredentialRefresh,
   });
   const { connection, managedAuthResultType } = launchContext;
   if (connection?.authType === 'managed' && managedAuthResultType !== 'resolved')
     throw createManagedAuthLaunchError(managedAuthResultType);
+  return launchContext;
+}
 
+/** The launch that the session would get now. It stays untouched, and free to change its connection. */
+export async function previewSessionRuntimeLaunch(
+  session: SessionInstance,
+  request: LaunchRequest,
+  services: LaunchServices,
+): Promise<SessionRuntimeLaunch> {
+  return describeLaunch(session, await resolveSignedInContext(session, request, services), request, services);
+}
+
+/** Everything that comes before the creation of a session's agent. A missing sign-in leaves the session untouched. */
+export async function prepareSessionRuntimeLaunch(
+  session: SessionInstance,
+  request: LaunchRequest,
+  services: LaunchServices,
+): Promise<SessionRuntimeLaunch> {
+  const launchContext = await resolveSignedInContext(session, request, services);
   lockToConnection(session, launchContext, services);
   session.envOverrides = launchContext.envOverrides;
   session.agentCredentialSnapshot = launchContext.credentialSnapshot;
   await ensureLocalClaudeSdkCwdBinding(session, services);
 
-  const launchPlan = buildSessionRuntimeLaunchPlan(session, launchContext, request.runtimePolicy, services);
-  if (launchPlan.blockedToolNames.length > 0) {
+  const launch = describeLaunch(session, launchContext, request, services);
+  const { blockedToolNames } = launch.launchPlan;
+  if (blockedToolNames.length > 0)
     services.log.info(
-      `[permissions] blocked tools for session ${session.id}: ${launchPlan.blockedToolNames.join(', ')}`,
+      `[permissions] blocked tools for session ${session.id}: ${blockedToolNames.join(', ')}`,
     );
-  }
-  return {
-    connection: connection ?? undefined,
-    launchContext,
-    runtimeBinding: session.runtimeBinding,
-    launchPlan,
-    sdkSessionIdCallbacks: createLocalClaudeSdkSessionIdCallbacks(session, services),
-    oauthTokenRefresh: buildOAuthTokenRefreshCallback(connection, services.authProvider),
-  };
+  return launch;
 }

@@ -9,6 +9,7 @@ import type { ChatOptions } from '@ostral/shared/agent/chat-options';
 import { ClaudeAgent } from '@ostral/shared/agent/claude-agent';
 import type {
   RuntimeSendOptions,
+  RuntimeTools,
   SessionRuntimeAgent,
   SessionRuntimeAgentInput,
   SessionRuntimeCapabilitySnapshot,
@@ -46,6 +47,10 @@ export class LocalClaudeAgentRuntime implements SessionRuntimeAgent {
 
   send(text: string, attachments?: FileAttachment[], options?: RuntimeSendOptions): Promise<void> {
     return this.driver.send(text, attachments, options && localChatOptionsFromRuntime(options));
+  }
+
+  startSpare({ sessionToolServers, sessionToolsFingerprint }: RuntimeTools): void {
+    this.driver.startSpare({ sessionMcpServers: sessionToolServers, sessionToolsFingerprint });
   }
 
   applyCapabilitySnapshot({

@@ -141,7 +141,9 @@ function recordServerStatus(
 }
 
 export function captureLocalMcpServerStatuses(session: ObservedSession, deps: LocalMcpObserverDeps): void {
-  if (!deps.statusService) return;
+  // The engine answers this before it takes up the turn, so it is not asked in vain.
+  if (!deps.statusService || Object.keys(session.lastAdditionalServers?.userServerEntries ?? {}).length === 0)
+    return;
   session.agent
     ?.getMcpServerStatuses()
     .then((statuses) => {

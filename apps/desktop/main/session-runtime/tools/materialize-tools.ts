@@ -4,6 +4,7 @@ import { createPreferencesServer } from '@ostral/shared/agent/preferences-tool';
 import { createSessionScopedTools } from '@ostral/shared/session-tools/session-scoped-tools';
 import { readSessionToolGates } from '@ostral/shared/session-tools/tool-gates';
 import type { ToolServer } from '../ports';
+import type { RuntimeTools } from '../session-runtime-agent';
 import { createOstralCodeToolsMcpServer } from './code-tools-server';
 import { createMobileLogMcpServer, createMobileLogReadMcpServer } from './mobile-log-servers';
 import type { ProductToolContract, ToolPlanSession } from './product-tool-plan';
@@ -22,7 +23,7 @@ const latestTraceIds = new WeakMap<ToolPlanSession, string>();
 function materializeLocalClaudeSdkToolServer(
   { key, binding }: ProductToolContract,
   { session, services, sessionToolFilters }: MaterializationInput,
-): ToolServer | Promise<ToolServer> {
+): ToolServer {
   const need = <Service>(service: Service | undefined): Service => {
     if (!service) throw new Error(`Missing local SDK materializer service for session runtime tool ${key}`);
     return service;
@@ -51,7 +52,6 @@ function materializeLocalClaudeSdkToolServer(
     case 'files':
       return need(services.filesService).createMcpServer();
     case 'action_cards':
-      latestTraceIds.set(session, binding.traceId);
       return need(services.actionCardService).createMcpServer({
         workspaceId: WorkspaceId.fromUuid(binding.workspaceId),
         sessionId: binding.sessionId,
@@ -69,12 +69,30 @@ function fingerprintTools({ productToolPlan, sessionToolFilters }: Materializati
   );
 }
 
-/** Builds every server anew: a server binds to the engine process it is first handed to, which may be gone by now. */
-export async function buildSessionRuntimeLocalClaudeSdkToolMaterialization(input: MaterializationInput) {
-  const { productToolPlan } = input;
+/** Most sends go to a live engine that keeps the servers it has, and building their schemas would only delay it. */
+function buildOnFirstUse(name: string, build: () => ToolServer): ToolServer {
+  let server: ToolServer | undefined;
+  return {
+    type: 'sdk',
+    name,
+    get instance() {
+      server ??= build();
+      return server.instance;
+    },
+  };
+}
+
+/** Every send has servers of its own: one binds to the engine process it is first handed to, which may be gone by now. */
+export function buildSessionRuntimeLocalClaudeSdkToolMaterialization(
+  input: MaterializationInput,
+): RuntimeTools {
+  const { productToolPlan, session } = input;
   const sessionToolServers: McpServerMap = {};
   for (const contract of productToolPlan.contracts) {
-    sessionToolServers[contract.key] = await materializeLocalClaudeSdkToolServer(contract, input);
+    if (contract.key === 'action_cards') latestTraceIds.set(session, contract.binding.traceId);
+    sessionToolServers[contract.key] = buildOnFirstUse(contract.key, () =>
+      materializeLocalClaudeSdkToolServer(contract, input),
+    );
   }
   return { productToolPlan, sessionToolServers, sessionToolsFingerprint: fingerprintTools(input) };
 }

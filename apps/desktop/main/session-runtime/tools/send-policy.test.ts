@@ -3,6 +3,7 @@ import { putConfig, useFreshConfigFolder } from '@ostral/shared/config/config-fo
 import { expect, test, vi } from 'vitest';
 import type { ActionCardServerContext } from '../ports';
 import { newSession } from '../runtime.fixture';
+import type { RuntimeTools } from '../session-runtime-agent';
 import { buildSessionRuntimeLocalClaudeSdkToolMaterialization } from './materialize-tools';
 import { composeSessionRuntimeSendPolicy, type RuntimeToolServices } from './send-policy';
 
@@ -26,7 +27,14 @@ function materialize(
   return buildSessionRuntimeLocalClaudeSdkToolMaterialization({ ...policy, session, services });
 }
 
-test('a channel needs its service and its gate', async () => {
+/** Takes the servers as a new engine does, and answers their channels. */
+function connect({ sessionToolServers }: RuntimeTools): string[] {
+  return Object.entries(sessionToolServers).flatMap(([key, server]) =>
+    'instance' in server && server.instance ? key : [],
+  );
+}
+
+test('a channel needs its service and its gate', () => {
   const session = newSession({ todoTaskId: 'task' });
   const all = {
     backendFetch: fetch,
@@ -35,39 +43,40 @@ test('a channel needs its service and its gate', async () => {
     filesService: service(),
     actionCardService: service(),
   };
-  const channels = async (services: RuntimeToolServices, sweep: boolean) =>
-    Object.keys((await materialize(session, services, 't', sweep)).sessionToolServers).join(' ');
+  const channels = (services: RuntimeToolServices, sweep: boolean) =>
+    connect(materialize(session, services, 't', sweep)).join(' ');
 
-  expect(await channels({}, true)).toBe('preferences session');
-  expect(await channels(all, false)).toBe(
+  expect(channels({}, true)).toBe('preferences session');
+  expect(channels(all, false)).toBe(
     'preferences session automations connectors mobile_log_read files action_cards',
   );
   putConfig({ tasksAlphaEnabled: true });
-  expect(await channels(all, true)).toBe(
+  expect(channels(all, true)).toBe(
     'preferences session automations connectors tasks mobile_log mobile_log_read files action_cards',
   );
   expect(all.actionCardService.createMcpServer).toHaveBeenLastCalledWith(
     expect.objectContaining({ mode: 'list-only' }),
   );
-  await channels(all, false);
+  channels(all, false);
   expect(all.tasksService.createMcpServer.mock.calls).toMatchObject([
     [{ kind: 'heartbeat', heartbeatSessionId: session.id }],
     [{ kind: 'taskAttached', taskId: 'task' }],
   ]);
 });
 
-test("a server that the engine keeps reports the new turn's trace, and a changed setting replaces it", async () => {
+test("a server that the engine keeps reports the new turn's trace, and a changed setting replaces it", () => {
   const session = newSession();
   const createMcpServer = vi.fn((_context: ActionCardServerContext) =>
     createSdkMcpServer({ name: 'action_cards' }),
   );
-  const fingerprint = async (traceId: string) =>
-    (await materialize(session, { actionCardService: { createMcpServer } }, traceId, false))
-      .sessionToolsFingerprint;
+  const tools = (traceId: string) =>
+    materialize(session, { actionCardService: { createMcpServer } }, traceId, false);
 
-  const first = await fingerprint('one');
-  expect(await fingerprint('two')).toBe(first);
+  const first = tools('one');
+  connect(first);
+  expect(tools('two').sessionToolsFingerprint).toBe(first.sessionToolsFingerprint);
+  expect(createMcpServer).toHaveBeenCalledOnce();
   expect(createMcpServer.mock.calls[0]?.[0].getTraceId()).toBe('two');
   putConfig({ fiberEnabled: false });
-  expect(await fingerprint('two')).not.toBe(first);
+  expect(tools('two').sessionToolsFingerprint).not.toBe(first.sessionToolsFingerprint);
 });

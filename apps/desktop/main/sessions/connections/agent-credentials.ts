@@ -50,6 +50,7 @@ async function destroyAgentAtLogout(context: SessionContext, session: SessionIns
 
 /** Ends every agent that runs on the signed-in user's token. */
 export async function destroyManagedAgents(context: SessionContext): Promise<void> {
+  context.spareAgent.clear();
   const managed = getLlmConnections().filter(({ authType }) => authType === 'managed');
   const launched = managed.flatMap(({ slug }) => sessionsOn(context, slug)).filter(({ agent }) => agent);
   await Promise.all(launched.map((session) => destroyAgentAtLogout(context, session)));

@@ -16,6 +16,7 @@ export function releaseSession(context: SessionContext, session: SessionInstance
   context.stopGoalConvergenceWatch(session.id);
   unregisterSessionScopedToolCallbacks(session.id);
   clearSessionImageModel(session.id);
+  if (context.spareAgent.isReservedFor(session.id)) context.spareAgent.clear();
   dropAgent(session);
 }
 
@@ -27,7 +28,7 @@ export async function evictSessionInstance(
 ): Promise<void> {
   const { sessions, services, log } = context;
   const deleteFromDisk = reason === 'session_deleted';
-  const hadAgent = session.agent !== null;
+  const hadAgent = session.agent !== null || context.spareAgent.isReservedFor(session.id);
   // First, so that nothing can start a turn in it, or write its folder back, during the waits below.
   sessions.delete(session.id);
   session.pendingBrowserWait?.reject(new Error('Session disposed'));
@@ -62,7 +63,7 @@ export async function deleteSession(context: SessionContext, sessionId: string):
   const eviction = evictSessionInstance(context, session, 'session_deleted');
   context.deletingSessionIds.add(session.id);
   await eviction.finally(() => context.deletingSessionIds.delete(session.id));
-  context.services.trackEvent?.('desktop_session_deleted', {
+  context.services.trackEvent('desktop_session_deleted', {
     session_id: session.id,
     workspace_id: session.workspace.id,
   });

@@ -33,6 +33,12 @@ function isProgrammaticSend(options: SendMessageOptions): boolean {
   return Boolean(options.internalCaller || options.modelContextBlocks);
 }
 
+/** Skills are read from disk, so only for a message that can name one. */
+function loadSkillsFor(session: SessionInstance, { message, options }: OutgoingMessage): LoadedSkill[] {
+  const mayNameSkill = message.includes('/') || options.skillSlugs?.length;
+  return mayNameSkill ? loadAllSkills(session.workspace.rootPath, session.workingDirectory) : [];
+}
+
 /** Only in memory: the engine keeps the turn that is retried, and it shows again once the transcript is read back. */
 function truncateForRetry({ events }: SessionContext, session: SessionInstance): void {
   const index = session.entries.findLastIndex(isVisibleUserMessage);
@@ -148,7 +154,7 @@ async function admitMessage(
   outgoing: OutgoingMessage,
 ): Promise<SendResult & { turn?: SessionTurnRequest }> {
   const { events } = context;
-  const skills = loadAllSkills(session.workspace.rootPath, session.workingDirectory);
+  const skills = loadSkillsFor(session, outgoing);
   const unmet = await enforceSkillPreconditions(context, session, outgoing, skills);
   if (unmet) return { blockedReason: unmet.message };
   if (!isProgrammaticSend(outgoing.options))

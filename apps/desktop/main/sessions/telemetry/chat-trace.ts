@@ -24,6 +24,16 @@ interface ChatTraceInput {
   ostralContextBlockCount: number;
 }
 
+/** Makes an engine that starts with `env` report under that span. */
+export function injectTraceContext(
+  env: Record<string, string>,
+  { traceId, spanId, traceFlags, traceState }: SpanContext,
+): void {
+  env.TRACEPARENT = `00-${traceId}-${spanId}-0${traceFlags & TraceFlags.SAMPLED}`;
+  env.OSTRAL_TRACEPARENT = env.TRACEPARENT;
+  if (traceState) env.TRACESTATE = traceState.serialize();
+}
+
 /** The "agent.chat" span of one turn, and its tool spans. It ends once, and ignores whatever comes after. */
 export class RuntimeChatTrace {
   private span: Span | undefined;
@@ -36,16 +46,25 @@ export class RuntimeChatTrace {
     { turnId, model, userQuery, ostralContextBlockCount }: ChatTraceInput,
   ) {
     const shared = { ...sessionTelemetryAttributes(session), ...turnIdAttributes(turnId) };
-    const span = getTracer().startSpan('agent.chat', {
-      attributes: {
-        ...shared,
-        'agent.model': model || 'unknown',
-        'llm.model': model || 'unknown',
-        'llm.user_query': userQuery,
-        'llm.user_query_length': userQuery.length,
-        'llm.ostral_context_block_count': ostralContextBlockCount,
+    // An engine that was started ahead of this turn already reports to a trace, so the turn joins that one.
+    const parent = session.spareTrace
+      ? trace.setSpanContext(context.active(), session.spareTrace)
+      : undefined;
+    session.spareTrace = undefined;
+    const span = getTracer().startSpan(
+      'agent.chat',
+      {
+        attributes: {
+          ...shared,
+          'agent.model': model || 'unknown',
+          'llm.model': model || 'unknown',
+          'llm.user_query': userQuery,
+          'llm.user_query_length': userQuery.length,
+          'llm.ostral_context_block_count': ostralContextBlockCount,
+        },
       },
-    });
+      parent,
+    );
     span.addEvent('ostral.session_running', {
       'session.id': session.id,
       'workspace.id': session.workspace.id,
@@ -67,12 +86,7 @@ export class RuntimeChatTrace {
 
   /** Reaches only an engine process that is started after this; a running one keeps the context it has. */
   injectTraceContextIntoEnv(): void {
-    const env = this.session.envOverrides;
-    if (!env) return;
-    const { traceId, spanId, traceFlags, traceState } = this.spanContext;
-    env.TRACEPARENT = `00-${traceId}-${spanId}-0${traceFlags & TraceFlags.SAMPLED}`;
-    env.OSTRAL_TRACEPARENT = env.TRACEPARENT;
-    if (traceState) env.TRACESTATE = traceState.serialize();
+    if (this.session.envOverrides) injectTraceContext(this.session.envOverrides, this.spanContext);
   }
 
   recordSdkLifecycleEvent(event: SdkLifecycleEvent): void {

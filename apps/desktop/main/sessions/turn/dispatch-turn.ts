@@ -60,8 +60,10 @@ export async function dispatchTurn(
 
   const { observer, traceId } = await startSessionRuntimeTurn(context, session, turn);
   if (lifecycle.isSettled || (await dispatchSessionRuntimeTestInjections(context, observer))) return false;
+  if (lifecycle.isSettled) return false;
 
-  let isSent = false;
+  agent.onEvent = (event) => observer.handle(event);
+  if (request.options.ultrathinkEnabled) agent.setUltrathinkOverride(true);
   await dispatchSessionRuntimeSend({
     ...composeSessionRuntimeSendPolicy({ session, traceId, turn: request, services, codeModeEnabled }),
     session,
@@ -75,16 +77,7 @@ export async function dispatchTurn(
     priority: request.options.priority,
     turnPolicyContext: buildTurnPolicyContext(session, contextBlocks, request),
     recordPhase: (phase, attributes) => request.telemetry?.recordPhase(phase, attributes),
-    agent: {
-      // Building the tool servers is the last wait in which a stop can come.
-      async send(...message) {
-        if (lifecycle.isSettled) return;
-        isSent = true;
-        agent.onEvent = (event) => observer.handle(event);
-        if (request.options.ultrathinkEnabled) agent.setUltrathinkOverride(true);
-        await agent.send(...message);
-      },
-    },
+    agent,
   });
-  return isSent;
+  return true;
 }

@@ -7,6 +7,7 @@ import { createSessionRuntimeAgent } from '../../session-runtime/create-session-
 import { createSessionRuntimeHostCallbacks } from '../../session-runtime/host-callbacks';
 import {
   prepareSessionRuntimeLaunch,
+  previewSessionRuntimeLaunch,
   type SessionRuntimeLaunch,
 } from '../../session-runtime/launch/prepare-launch';
 import { composeInitialSessionRuntimePolicy } from '../../session-runtime/launch/runtime-policy';
@@ -35,13 +36,14 @@ export function localMcpRuntimeObserverDeps({ services, log }: SessionContext): 
   };
 }
 
-function prepareLaunch(
+function resolveLaunch(
+  resolve: typeof prepareSessionRuntimeLaunch,
   context: SessionContext,
   session: SessionInstance,
-  forceCredentialRefresh: boolean,
+  forceCredentialRefresh = false,
 ): Promise<SessionRuntimeLaunch> {
   const { authProvider, proxyUrl, backendUrl, isPackaged } = context.services;
-  return prepareSessionRuntimeLaunch(
+  return resolve(
     session,
     { forceCredentialRefresh, runtimePolicy: composeInitialSessionRuntimePolicy(session) },
     {
@@ -77,11 +79,10 @@ function buildAgentInput(
     connectionSlug: launch.connection?.slug,
     backendFetch,
     searchIntegrations:
-      backendFetch &&
       managedCatalog &&
       ((query) => searchCatalogIntegrations(managedCatalog, backendFetch, session.workspace.id, query)),
     codeModeEnabled: getCodeModeEnabled(),
-    writingStyles: services.writingStyleSync?.stylesFor(session.workspace.id),
+    writingStyles: services.writingStyleSync.stylesFor(session.workspace.id),
     onboardingNextStepsHint: session.onboardingNextStepsHint,
     onSdkSessionIdUpdate: launch.sdkSessionIdCallbacks.onSdkSessionIdUpdate,
     oauthTokenRefresh: launch.oauthTokenRefresh,
@@ -93,9 +94,21 @@ function buildAgentInput(
       getPendingElicitationRegistry: (workspaceId) => authRequests.getRegistry(workspaceId),
       monotonic: context.monotonic,
       localMcpDeps: localMcpRuntimeObserverDeps(context),
-      listTeamMemories: () => services.teamMemorySync?.list(),
+      listTeamMemories: () => services.teamMemorySync.list(),
     }),
   };
+}
+
+/** What an agent of the session would be created with now. */
+export async function previewAgentInput(
+  context: SessionContext,
+  session: SessionInstance,
+): Promise<SessionRuntimeAgentInput> {
+  return buildAgentInput(
+    context,
+    session,
+    await resolveLaunch(previewSessionRuntimeLaunch, context, session),
+  );
 }
 
 async function createAgent(
@@ -103,9 +116,10 @@ async function createAgent(
   session: SessionInstance,
   forceCredentialRefresh: boolean,
 ): Promise<SessionRuntimeAgent> {
-  const launch = await prepareLaunch(context, session, forceCredentialRefresh);
+  const launch = await resolveLaunch(prepareSessionRuntimeLaunch, context, session, forceCredentialRefresh);
   if (!context.sessions.has(session.id)) throw new Error('Session disposed');
-  session.agent = createSessionRuntimeAgent(buildAgentInput(context, session, launch));
+  const input = buildAgentInput(context, session, launch);
+  session.agent = context.spareAgent.take(session, input) ?? createSessionRuntimeAgent(input);
   const suffix = localClaudeSdkRuntimeBindingFromSession(session).sdkSessionId ? ' (resuming)' : '';
   context.log.info(`Created Claude agent for session ${session.id}${suffix}`);
   return session.agent;

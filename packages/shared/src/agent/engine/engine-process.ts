@@ -3,6 +3,7 @@ import type { McpSetServersResult, Options, Query, SDKUserMessage } from '@anthr
 import type { StopCause } from '@ostral/core/agent/stop-cause';
 import { isRecord } from '@ostral/core/json/is-record';
 import { buildAutoCompactSettings } from '@ostral/core/models/context-windows';
+import { pickDefined } from '@ostral/core/records/pick';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
 import { debug } from '../../logging/debug';
 import type { SessionToolGates } from '../../session-tools/tool-gates';
@@ -35,9 +36,15 @@ function isSameServerSet(a: McpServerMap, b: McpServerMap): boolean {
   );
 }
 
+/** The options that follow the user's files and settings. The others are fixed for an agent's life. */
+const variableOptions = (options: Options) =>
+  pickDefined(options, ['systemPrompt', 'tools', 'disallowedTools', 'plugins', 'cwd']);
+
 /** One engine process, with its input queue and the settings it currently runs on. */
 export class EngineProcess {
   readonly query: Query;
+  /** True until it is given its first turn. */
+  isSpare = true;
   private readonly queue = createMessageQueue();
   private readonly abortController = new AbortController();
   /** The message that starts the latest turn, until the engine takes it up. */
@@ -45,7 +52,7 @@ export class EngineProcess {
 
   constructor(
     start: StartQuery,
-    options: Options,
+    private readonly options: Options,
     private settings: LiveSettings,
     private readonly sessionId: string | undefined,
   ) {
@@ -70,7 +77,18 @@ export class EngineProcess {
     return this.settings.autoCompactWindow;
   }
 
+  /** Whether a process started now, with these, would be just like this one. */
+  isStartedWith(options: Options, { mcpServers = {}, ...settings }: LiveSettings): boolean {
+    const { mcpServers: ownServers = {}, ...ownSettings } = this.settings;
+    return (
+      isDeepStrictEqual(variableOptions(options), variableOptions(this.options)) &&
+      isDeepStrictEqual(settings, ownSettings) &&
+      isSameServerSet(mcpServers, ownServers)
+    );
+  }
+
   push(messages: SDKUserMessage[]): void {
+    this.isSpare = false;
     for (const message of messages) this.queue.push(message);
     this.waitingMessageUuid = messages.at(-1)?.uuid;
   }

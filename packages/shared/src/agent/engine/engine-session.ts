@@ -34,12 +34,15 @@ interface EngineSessionDeps {
   debug: (message: string) => void;
 }
 
-interface EngineTurn {
-  messages: SDKUserMessage[];
+interface EngineLaunch {
   settings: LiveSettings;
-  /** Called only when the turn needs a new process. */
+  /** Not called for a process that has served a turn and can serve the next. */
   spawnOptions: () => Options;
   isRetry?: boolean;
+}
+
+interface EngineTurn extends EngineLaunch {
+  messages: SDKUserMessage[];
   idleTimeoutMs?: number;
 }
 
@@ -74,24 +77,37 @@ export class EngineSession {
     return this.turnOpen;
   }
 
+  /** Starts a process ahead of its turn. That turn replaces it unless it would have started the very same. */
+  startSpare(launch: EngineLaunch): void {
+    if (!this.live) this.spawn(launch);
+  }
+
   /** Hands a turn to the live process, or to a new one. It returns once the messages are queued. */
   async deliver(turn: EngineTurn): Promise<void> {
     const stopsBefore = this.stopCount;
     const candidate = this.live;
-    const isReusable = candidate && !turn.isRetry && (await candidate.applySettings(turn.settings));
+    const wasSpare = candidate?.isSpare;
+    const isReusable =
+      candidate &&
+      !turn.isRetry &&
+      (wasSpare
+        ? candidate.isStartedWith(turn.spawnOptions(), turn.settings)
+        : await candidate.applySettings(turn.settings));
     // A stop that came during the live changes was meant for this turn.
     if (this.stopCount !== stopsBefore) return;
 
-    this.evidence.forgetStderr();
     const reused = isReusable && this.live === candidate;
+    // To the turn, a spare is a process of its own: it explains a failed start, and counts as started.
+    const isFresh = !reused || wasSpare;
+    if (!(reused && wasSpare)) this.evidence.forgetStderr();
     (reused ? candidate : this.spawn(turn)).push(turn.messages);
-    if (reused) logTurnStep('agent.queue-pushed', this.appSessionId, { path: 'reuse' });
+    if (reused) logTurnStep('agent.queue-pushed', this.appSessionId, { path: wasSpare ? 'spare' : 'reuse' });
 
     this.turnOpen = true;
     this.awaitingFirstSdkMessage = true;
     this.watchdog.idleTimeoutMs = turn.idleTimeoutMs;
     this.armIdleWatchdog();
-    this.emitLifecycle(reused ? 'query_reused' : 'query_started');
+    this.emitLifecycle(isFresh ? 'query_started' : 'query_reused');
   }
 
   stop(cause: StopCause): void {
@@ -142,7 +158,7 @@ export class EngineSession {
     this.evidence.forgetActiveTools();
   }
 
-  private spawn({ spawnOptions, settings, isRetry }: EngineTurn): EngineProcess {
+  private spawn({ spawnOptions, settings, isRetry }: EngineLaunch): EngineProcess {
     this.closeActiveQuery();
     this.adapter.forgetInterruptedTurn();
     logTurnStep('agent.fresh-spawn-start', this.appSessionId);
@@ -171,7 +187,8 @@ export class EngineSession {
   private async runSessionLoop(engine: EngineProcess): Promise<void> {
     try {
       for await (const message of engine.query) {
-        if (this.live === engine) await this.handleMessage(message, engine);
+        // A spare's start-up hooks name a session that has no transcript, and so could never be resumed.
+        if (this.live === engine && !engine.isSpare) await this.handleMessage(message, engine);
       }
     } catch (error) {
       if (this.live === engine) await this.handleStreamFailure(error);

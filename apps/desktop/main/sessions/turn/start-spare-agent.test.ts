@@ -1,0 +1,97 @@
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { getConfigDir } from '@ostral/shared/config/config-dir';
+import { expect, test } from 'vitest';
+import { destroyManagedAgents } from '../connections/agent-credentials';
+import { eventually, startSessionManager } from '../session-manager.fixture';
+import { localClaudeSdkRuntimeBindingFromSession } from '../store/runtime-binding';
+import { startSpareAgent } from './start-spare-agent';
+
+function put(path: string, content: string | object): void {
+  mkdirSync(dirname(path), { recursive: true });
+  writeFileSync(path, typeof content === 'string' ? content : JSON.stringify(content));
+}
+
+function isRunning(pid: number): boolean {
+  try {
+    return process.kill(pid, 0);
+  } catch {
+    return false;
+  }
+}
+
+/** Every engine notes its process id as it starts, through a hook of the workspace. */
+async function startApp() {
+  const app = await startSessionManager();
+  const log = join(getConfigDir(), 'engines');
+  const hooks = [{ type: 'command', command: `echo $PPID >> "${log}"` }];
+  put(join(app.workspace.rootPath, 'hooks', 'hooks.json'), { hooks: { SessionStart: [{ hooks }] } });
+  const engines = () => (existsSync(log) ? readFileSync(log, 'utf8').trim().split('\n').map(Number) : []);
+
+  async function openChat() {
+    const before = engines().length;
+    const session = await app.create({ name: 'Named, so that no engine is started for a title' });
+    await startSpareAgent(app.manager.context, session.id);
+    await eventually(() => expect(engines()).toHaveLength(before + 1));
+    const pid = engines().at(-1) ?? 0;
+    return { session, pid, ended: () => eventually(() => expect(isRunning(pid)).toBe(false)) };
+  }
+  return { app, engines, openChat };
+}
+
+test('a spare commits its chat to nothing, and answers the first message', async () => {
+  const { app, engines, openChat } = await startApp();
+  const { session, pid } = await openChat();
+  expect(session).toMatchObject({ agent: null, connectionBinding: { kind: 'inherited' } });
+  expect(localClaudeSdkRuntimeBindingFromSession(session).sdkSessionId).toBeUndefined();
+  expect(app.model.requests).toEqual([]);
+
+  await app.turn(session, 'Hello');
+  await openChat();
+  await app.turn(session, 'Again');
+  expect(app.model.turns.at(-1)?.raw).toContain('Hello');
+  expect(engines()).toHaveLength(2);
+  expect(isRunning(pid)).toBe(true);
+});
+
+test('what changed while the first message was written reaches the model', async () => {
+  const { app, openChat } = await startApp();
+  const skill = '---\nname: Brew\ndescription: Brews oolong\n---\nBoil water.';
+  const changes = {
+    Zenobia: () => put(join(getConfigDir(), 'preferences.json'), { name: 'Zenobia' }),
+    oolong: () => put(join(app.workspace.rootPath, 'skills', 'brew', 'SKILL.md'), skill),
+    '"model":"claude-sonnet-4-6"': (session: { model?: string }) => {
+      session.model = 'claude-sonnet-4-6';
+    },
+  };
+  for (const [sign, change] of Object.entries(changes)) {
+    const { session, ended } = await openChat();
+    change(session);
+    await app.turn(session, 'Hello');
+    expect(app.model.turns.at(-1)?.raw).toContain(sign);
+    await ended();
+  }
+});
+
+test('a spare that died is replaced without a word', async () => {
+  const { app, openChat } = await startApp();
+  const { session, pid, ended } = await openChat();
+  process.kill(pid, 'SIGKILL');
+  await ended();
+  await app.turn(session, 'Hello');
+  expect(app.model.turns).toHaveLength(1);
+});
+
+test('a spare ends with the next new chat, its own chat, the sign-in and the application', async () => {
+  const { app, openChat } = await startApp();
+  const replaced = await openChat();
+  const deleted = await openChat();
+  await app.manager.deleteSession(deleted.session.id);
+  await deleted.ended();
+  const signedOut = await openChat();
+  await destroyManagedAgents(app.manager.context);
+  await signedOut.ended();
+  const last = await openChat();
+  app.manager.cleanup();
+  await Promise.all([replaced.ended(), last.ended()]);
+});
