@@ -22,6 +22,7 @@ export class Browser {
   readonly #ownTargets = new Set<string>();
   readonly #strayTargets = new Set<string>();
   #profileContextId: string | undefined;
+  #earlyTarget: Promise<string> | undefined;
 
   constructor(
     private readonly process: BrowserProcess,
@@ -41,8 +42,8 @@ export class Browser {
   }
 
   async start(): Promise<void> {
-    this.product = (await this.root.send('Browser.getVersion')).product;
-    await Promise.all([
+    const [{ product }] = await Promise.all([
+      this.root.send('Browser.getVersion'),
       this.root.send('Target.setDiscoverTargets', { discover: true }),
       this.root.send('Fetch.enable', {
         patterns: [{ urlPattern: `${PAGE_ORIGIN}/*` }, { urlPattern: '*', resourceType: 'Document' }],
@@ -52,11 +53,21 @@ export class Browser {
         permissions: ['notifications', 'clipboardReadWrite', 'clipboardSanitizedWrite', 'audioCapture'],
       }),
     ]);
+    this.product = product;
+  }
+
+  /** A window takes the browser a good while. This one is on its way by the time `openWindow` is called. */
+  openNextWindowEarly(): void {
+    this.#earlyTarget = this.#requestTarget();
+    // Whoever takes the window meets the failure.
+    this.#earlyTarget.catch(() => {});
   }
 
   /** A blank window that may go on to `pageUrl`. */
   async openWindow(pageUrl: string): Promise<AppWindow> {
-    const targetId = await this.#requestTarget();
+    const target = this.#earlyTarget ?? this.#requestTarget();
+    this.#earlyTarget = undefined;
+    const targetId = await target;
     const [session, { windowId }] = await Promise.all([
       this.process.pipe.attach(targetId),
       this.root.send('Browser.getWindowForTarget', { targetId }),

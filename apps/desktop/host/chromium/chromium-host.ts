@@ -24,6 +24,8 @@ import { createSystemShell } from './system-shell';
 export interface ChromiumHostOptions extends HostOptions {
   /** Further switches for the browser. */
   browserArgs?: string[];
+  /** For an application that always begins with a window, but has work to do before it can ask for it. */
+  opensFirstWindowEarly?: boolean;
   /** Facets to use in place of the host's own, also for what the host itself asks, as where to save a download. */
   replace?: Partial<Host>;
 }
@@ -60,6 +62,7 @@ export function createChromiumHost(options: ChromiumHostOptions): Host {
       const reason = browserProcess.errorOutput.trim();
       throw new Error(`The browser that shows Ostral's windows did not start.\n${reason}`, { cause });
     }
+    if (options.opensFirstWindowEarly) browser.openNextWindowEarly();
     await Promise.all([
       displays.follow(browser.root),
       saveDownloads(browser.root, join(userDataDir, 'downloads'), host.dialogs),

@@ -25,6 +25,13 @@ async function startSessionRuntime({ lifecycle, smoke, startupReadiness }: Servi
   smoke.trace('startup.session-init.complete');
 }
 
+/** Each page would ask for this once it has loaded, and then wait for it. Until then this process has time. */
+function watchShownWorkspaces({ windowManager, workspaceContextController }: Services): void {
+  for (const { id } of getWorkspaces()) {
+    if (windowManager.getAllWindowsForWorkspace(id).length > 0) workspaceContextController.watchWorkspace(id);
+  }
+}
+
 /** The user may have changed something elsewhere, in the browser for instance, while they were away. */
 function refreshOnFocus({ windowManager, teamMemorySync, announcementPoller }: Services): void {
   windowManager.on('focusChanged', (_windowId, focused) => {
@@ -45,6 +52,7 @@ async function runStartup(services: Services, unreadableConfig: string | undefin
   await withSpan('startup.session_init', {}, () => startSessionRuntime(services));
   refreshOnFocus(services);
   await checkHealth(services.backend);
+  watchShownWorkspaces(services);
   services.powerManager.init();
   startUpdates(services);
 

@@ -1,3 +1,4 @@
+import { setImmediate as nextTask } from 'node:timers/promises';
 import { withDeadline } from '@ostral/core/async/with-deadline';
 import { mainLog } from '@ostral/shared/logging/logger';
 
@@ -26,7 +27,11 @@ export class Lifecycle {
   }
 
   async start(): Promise<void> {
-    for (const service of this.services) if (!this.isQuitting) await service.start?.();
+    for (const service of this.services) {
+      // The first windows are loading, and wait for this process at every step.
+      await nextTask();
+      if (!this.isQuitting) await service.start?.();
+    }
   }
 
   isBusy(): boolean {

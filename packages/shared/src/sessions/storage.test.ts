@@ -10,7 +10,13 @@ import { SessionPersistenceQueue, sessionPersistenceQueue } from './persistence-
 import { generateUniqueSessionId, validateSessionId } from './session-id';
 import { ensureSessionDir, getSessionPath, getSessionPlansPath, ostralSidecarPath } from './session-paths';
 import { type OstralSidecar, readOstralSidecar, writeOstralSidecar } from './sidecar';
-import { deleteSession, getOrCreateLatestSession, listSessions, updateSessionMetadata } from './storage';
+import {
+  deleteSession,
+  getOrCreateLatestSession,
+  listSessions,
+  listSessionsInSteps,
+  updateSessionMetadata,
+} from './storage';
 import { ADJECTIVES, NOUNS } from './word-lists';
 
 const sidecarOf = (sessionId: string, customTitle?: string): OstralSidecar => ({
@@ -174,4 +180,18 @@ test('plans the recovery of sessions in unlisted workspace folders', () => {
     skippedDuplicates: [{ sessionId: 'both' }],
     orphanedWorkspacePaths: [lost],
   });
+});
+
+test('a listing in steps gives the same sessions in the same order', async () => {
+  const root = tempDir();
+  for (let index = 0; index < 60; index++) {
+    ensureSessionDir(root, `s${index}`);
+    writeFileSync(
+      ostralSidecarPath(root, `s${index}`),
+      JSON.stringify({ ...sidecarOf(`s${index}`), lastUsedAt: index }),
+    );
+  }
+  const sessions = await listSessionsInSteps(root);
+  expect(sessions).toHaveLength(60);
+  expect(sessions).toEqual(listSessions(root));
 });

@@ -1,5 +1,6 @@
 import { existsSync, readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
+import { setImmediate as nextTask } from 'node:timers/promises';
 import { pickDefined, pickPresent } from '@ostral/core/records/pick';
 import { sessionLog } from '../logging/logger';
 import { perf } from '../perf/perf';
@@ -11,6 +12,9 @@ import { readStoredSessionMetadata, type SessionMetadata } from './session-metad
 import { getSessionPath, LEGACY_SESSION_JSONL_FILENAME } from './session-paths';
 import type { OstralSidecar } from './sidecar';
 
+/** A few milliseconds of reading. */
+const SESSIONS_PER_TASK = 25;
+
 function cleanupLegacyTmpFiles(sessionDir: string): void {
   const staleFile = join(sessionDir, `${LEGACY_SESSION_JSONL_FILENAME}.tmp`);
   try {
@@ -20,25 +24,49 @@ function cleanupLegacyTmpFiles(sessionDir: string): void {
   }
 }
 
+function listSessionFolders(workspaceRootPath: string): string[] {
+  const sessionsDir = getWorkspaceSessionsPath(workspaceRootPath);
+  if (!existsSync(sessionsDir)) return [];
+  return readdirSync(sessionsDir, { withFileTypes: true }).flatMap((entry) =>
+    entry.isDirectory() ? entry.name : [],
+  );
+}
+
+function readSessionFolders(workspaceRootPath: string, names: string[]): SessionMetadata[] {
+  const sessionsDir = getWorkspaceSessionsPath(workspaceRootPath);
+  return names.flatMap((name) => {
+    const sessionDir = join(sessionsDir, name);
+    cleanupLegacyTmpFiles(sessionDir);
+    return readStoredSessionMetadata(workspaceRootPath, name, sessionDir) ?? [];
+  });
+}
+
+const lastUsedFirst = (a: SessionMetadata, b: SessionMetadata) => b.lastUsedAt - a.lastUsedAt;
+
 /** The workspace's stored sessions, last used first. No transcript is read. */
 export function listSessions(workspaceRootPath: string): SessionMetadata[] {
   const timing = perf.span('session.listSessions');
   try {
-    const sessionsDir = getWorkspaceSessionsPath(workspaceRootPath);
-    if (!existsSync(sessionsDir)) return [];
-    const folders = readdirSync(sessionsDir, { withFileTypes: true }).filter((entry) => entry.isDirectory());
+    const folders = listSessionFolders(workspaceRootPath);
     timing.mark('readdir');
-    const sessions = folders.flatMap(({ name }) => {
-      const sessionDir = join(sessionsDir, name);
-      cleanupLegacyTmpFiles(sessionDir);
-      return readStoredSessionMetadata(workspaceRootPath, name, sessionDir) ?? [];
-    });
+    const sessions = readSessionFolders(workspaceRootPath, folders);
     timing.mark('parsed');
     timing.setMetadata('count', sessions.length);
-    return sessions.sort((a, b) => b.lastUsedAt - a.lastUsedAt);
+    return sessions.sort(lastUsedFirst);
   } finally {
     timing.end();
   }
+}
+
+/** The same list, read a little at a time so that the process goes on serving its windows. */
+export async function listSessionsInSteps(workspaceRootPath: string): Promise<SessionMetadata[]> {
+  const folders = listSessionFolders(workspaceRootPath);
+  const sessions: SessionMetadata[] = [];
+  for (let start = 0; start < folders.length; start += SESSIONS_PER_TASK) {
+    if (start > 0) await nextTask();
+    sessions.push(...readSessionFolders(workspaceRootPath, folders.slice(start, start + SESSIONS_PER_TASK)));
+  }
+  return sessions.sort(lastUsedFirst);
 }
 
 export function listActiveSessions(workspaceRootPath: string): SessionMetadata[] {

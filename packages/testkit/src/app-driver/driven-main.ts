@@ -12,6 +12,7 @@ const desktop = new ScriptedDesktop();
 const foreground = new ScriptedForeground();
 const host: Host = createChromiumHost({
   ...readHostOptions(import.meta.dirname),
+  opensFirstWindowEarly: true,
   browserArgs: JSON.parse(process.env.OSTRAL_E2E_BROWSER_ARGS ?? '[]'),
   replace: {
     dialogs: desktop.dialogs,

@@ -5,7 +5,7 @@ import { cleanupSessionConfigWatchers } from '../config-watcher/workspace-config
 import { reinitializeAuth } from '../connections/agent-credentials';
 import type { SessionContext } from '../session-context';
 import { releaseSession } from './delete-session';
-import { reloadSessions } from './load-sessions';
+import { loadSessions } from './load-sessions';
 
 /** Automation runs from before they were created hidden. */
 function migrateAutomationSessionsHidden(context: SessionContext): void {
@@ -32,7 +32,7 @@ export async function initialize(context: SessionContext): Promise<void> {
   await reinitializeAuth(context).catch((error: unknown) =>
     log.warn('Failed to resolve the credentials of the default connection:', error),
   );
-  await reloadSessions(context);
+  await loadSessions(context);
   migrateAutomationSessionsHidden(context);
 }
 

@@ -1,9 +1,11 @@
+import { setImmediate as nextTask } from 'node:timers/promises';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import {
   clearSessionImageModel,
   setSessionImageModel,
 } from '@ostral/shared/session-tools/session-image-model';
-import { listSessions } from '@ostral/shared/sessions/storage';
+import type { SessionMetadata } from '@ostral/shared/sessions/session-metadata';
+import { listSessions, listSessionsInSteps } from '@ostral/shared/sessions/storage';
 import { recordError } from '@ostral/shared/telemetry/record-error';
 import { loadWorkspaceConfig } from '@ostral/shared/workspaces/workspace-config';
 import { readConnectionSlugs } from '../../session-runtime/launch/normalize-session-binding';
@@ -17,6 +19,9 @@ import type { SessionInstance } from '../session-instance';
 import { evictSessionInstance } from './delete-session';
 import { normalizeSessionsOnLoad, type StoredSession } from './normalize-sessions';
 
+/** By workspace root. */
+type Listings = ReadonlyMap<string, SessionMetadata[] | undefined>;
+
 interface Discovery {
   stored: StoredSession[];
   sessions: Map<string, SessionInstance>;
@@ -24,13 +29,13 @@ interface Discovery {
 }
 
 /** Reads metadata only. A workspace that cannot be listed does not take the others with it. */
-function discoverSessionsFromDisk({ log }: SessionContext): Discovery {
+function discoverSessionsFromDisk({ log }: SessionContext, listings?: Listings): Discovery {
   const discovery: Discovery = { stored: [], sessions: new Map(), unlistableWorkspaceIds: new Set() };
   const connectionSlugs = readConnectionSlugs();
   for (const workspace of getWorkspaces()) {
     try {
       const defaultDirectory = loadWorkspaceConfig(workspace.rootPath)?.defaults?.workingDirectory;
-      for (const metadata of listSessions(workspace.rootPath)) {
+      for (const metadata of listings?.get(workspace.rootPath) ?? listSessions(workspace.rootPath)) {
         discovery.stored.push({ workspace, metadata });
         discovery.sessions.set(
           metadata.id,
@@ -57,14 +62,10 @@ function applyDiscoveredSessionMetadata({ sessions }: SessionContext, discovered
   else clearSessionImageModel(id);
 }
 
-/** Makes the registry match the folders on disk, at start-up and after a sign-in or an import. */
-export async function reloadSessions(context: SessionContext): Promise<void> {
+async function adoptSessionsOnDisk(context: SessionContext, listings?: Listings): Promise<void> {
   const { sessions, log } = context;
-  // What is on disk is about to be taken for the truth.
-  await context.store.flushAllSessions();
-
   // Nothing waits between the discovery and its effect on the registry, so no create or delete can fall in between.
-  const { stored, sessions: found, unlistableWorkspaceIds } = discoverSessionsFromDisk(context);
+  const { stored, sessions: found, unlistableWorkspaceIds } = discoverSessionsFromDisk(context, listings);
   for (const id of context.deletingSessionIds) found.delete(id);
   const vanished = sessions
     .list()
@@ -76,5 +77,25 @@ export async function reloadSessions(context: SessionContext): Promise<void> {
   log.info(`Loaded ${found.size} sessions from disk (metadata only)`);
 
   await Promise.all([...evictions, normalizeSessionsOnLoad(context, stored)]);
+  // With thousands of sessions the steps on either side are long, and a window may be waiting.
+  await nextTask();
   context.search.indexAllHeaders(sessions.list());
+}
+
+/** Makes the registry match the folders on disk, after a sign-in or an import. */
+export async function reloadSessions(context: SessionContext): Promise<void> {
+  // What is on disk is about to be taken for the truth.
+  await context.store.flushAllSessions();
+  await adoptSessionsOnDisk(context);
+}
+
+/** Fills the registry at start-up. The first windows load their pages meanwhile, and this process serves those. */
+export async function loadSessions(context: SessionContext): Promise<void> {
+  const listings = new Map<string, SessionMetadata[] | undefined>();
+  // The discovery tries a workspace that cannot be listed again, and reports it.
+  for (const { rootPath } of getWorkspaces())
+    listings.set(rootPath, await listSessionsInSteps(rootPath).catch(() => undefined));
+  // Whoever registered a session during those waits may have changed what was read.
+  const isUntouched = context.sessions.list().length === 0;
+  await (isUntouched ? adoptSessionsOnDisk(context, listings) : reloadSessions(context));
 }

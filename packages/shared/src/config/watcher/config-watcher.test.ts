@@ -1,4 +1,5 @@
 import { rmSync } from 'node:fs';
+import { setImmediate } from 'node:timers/promises';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { connection, inConfigDir, put, putConfig, useFreshConfigFolder } from '../config-folder.fixture';
 import { saveLabelConfig } from '../labels';
@@ -85,4 +86,16 @@ test('reports edited and removed themes', async () => {
     expect(seen.onAppThemeChange).toHaveBeenCalledWith({ accent: '#f00' });
     expect(seen.onPresetThemeChange).toHaveBeenCalledWith('ocean', null);
   });
+});
+
+test('watches every one of more folders than it opens at a time', async () => {
+  const slugs = Array.from({ length: 130 }, (_, index) => `skill-${index}`);
+  const write = (slug: string, text: string) => put(`workspaces/ws/skills/${slug}/SKILL.md`, skillFile(text));
+  for (const slug of slugs) write(slug, 'first');
+  const changed = new Set<string>();
+  startWatching({ onSkillChange: (slug) => void changed.add(slug) });
+  await setImmediate();
+
+  for (const slug of slugs) write(slug, 'second');
+  await eventually(() => expect(changed.size).toBe(slugs.length));
 });

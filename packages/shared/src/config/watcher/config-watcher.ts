@@ -93,6 +93,7 @@ export class ConfigWatcher {
   private watchWorkspaceDir(): void {
     this.openWatch('workspace directory', () =>
       watchTree(this.workspaceDir, {
+        depth: 2,
         wantsFolder: isWatchedWorkspaceFolder,
         onChange: (segments) => this.handleWorkspaceFileChange(segments),
       }),

@@ -3,6 +3,9 @@ import { join } from 'node:path';
 import { debug } from '../../logging/debug';
 import { normalizePath } from '../../paths/compare-paths';
 
+/** A few milliseconds of work. A workspace can have thousands of session folders. */
+const WATCHES_PER_TASK = 100;
+
 export type CloseWatch = () => void;
 
 /** Reports the names of changed entries. Throws when the watch cannot be opened; a later failure only ends it. */
@@ -19,6 +22,8 @@ export function watchFolder(
 }
 
 interface TreeListener {
+  /** No wanted folder lies deeper than this many levels below the root. */
+  depth: number;
   /** Whether changes inside this folder, given by its segments below the root, can matter. */
   wantsFolder(segments: string[]): boolean;
   onChange(segments: string[]): void;
@@ -51,22 +56,29 @@ function watchBranch(root: string, branch: string[], listener: TreeListener, isN
     }
   };
 
+  let laterWatches: NodeJS.Immediate | undefined;
+  const watchChildren = (names: string[]) => {
+    for (const name of names.splice(0, WATCHES_PER_TASK)) {
+      rewatchChild(name, isNew);
+      // What was written into a new folder before its watch opened raised no event.
+      if (isNew) listener.onChange([...branch, name]);
+    }
+    if (names.length > 0) laterWatches = setImmediate(watchChildren, names);
+  };
+
   const closeOwn = watchFolder(folder, (name, event) => {
     if (event === 'rename') rewatchChild(name, true);
     listener.onChange([...branch, name]);
   });
   try {
-    for (const name of readdirSync(folder)) {
-      rewatchChild(name, isNew);
-      // What was written into a new folder before its watch opened raised no event.
-      if (isNew) listener.onChange([...branch, name]);
-    }
+    if (isNew || branch.length < listener.depth) watchChildren(readdirSync(folder));
   } catch (error) {
     closeOwn();
     throw error;
   }
 
   return () => {
+    clearImmediate(laterWatches);
     closeOwn();
     for (const close of children.values()) close();
   };
