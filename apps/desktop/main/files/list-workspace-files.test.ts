@@ -5,7 +5,7 @@ import { type OstralSidecar, writeOstralSidecar } from '@ostral/shared/sessions/
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, test } from 'vitest';
 import { writeEngineTranscript } from '../sessions/store/store.fixture';
-import { listWorkspaceFiles } from './list-workspace-files';
+import { listSessionFiles, listWorkspaceFiles } from './list-workspace-files';
 
 const PRESENT = 'mcp__session__present_work_result';
 
@@ -76,4 +76,6 @@ test('a transcript is read again only after new activity, but a rename shows at 
   expect(await listWorkspaceFiles(root)).toMatchObject([{ name: 'old.md', sessionName: 'Renamed' }]);
   putSession(root, 's1', [['Write', { file_path: '/new.md' }]], { lastMessageAt: 2 });
   expect(await listWorkspaceFiles(root)).toMatchObject([{ name: 'new.md' }]);
+  putSession(root, 's2', [['Write', { file_path: '/other.md' }]]);
+  expect(await listSessionFiles(root, 's2')).toMatchObject([{ name: 'other.md', sessionId: 's2' }]);
 });

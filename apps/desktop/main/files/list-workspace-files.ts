@@ -1,6 +1,6 @@
 import type { WorkspaceFileItem } from '@ostral/core/files/workspace-file-item';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
-import type { SessionMetadata } from '@ostral/shared/sessions/session-metadata';
+import { readStoredSessionMetadata, type SessionMetadata } from '@ostral/shared/sessions/session-metadata';
 import { listSessions } from '@ostral/shared/sessions/storage';
 import { collectSessionFiles, type SessionFile } from './session-files';
 
@@ -12,21 +12,20 @@ const TRANSCRIPT_READ_CONCURRENCY = 8;
 /** By workspace folder, the least recently listed first. */
 const caches = new Map<string, SessionCache>();
 
-function takeCache(workspaceRootPath: string, sessions: readonly SessionMetadata[]): SessionCache {
+function takeCache(workspaceRootPath: string): SessionCache {
   const cache: SessionCache = caches.get(workspaceRootPath) ?? new Map();
   caches.delete(workspaceRootPath);
   caches.set(workspaceRootPath, cache);
   for (const stale of [...caches.keys()].slice(0, -MAX_CACHED_WORKSPACES)) caches.delete(stale);
-
-  const listed = new Set(sessions.map(({ id }) => id));
-  for (const id of cache.keys()) if (!listed.has(id)) cache.delete(id);
   return cache;
 }
 
-/** Every file that was attached to or produced in the workspace's visible sessions, newest first. */
-export async function listWorkspaceFiles(workspaceRootPath: string): Promise<WorkspaceFileItem[]> {
-  const sessions = listSessions(workspaceRootPath).filter(({ hidden }) => !hidden);
-  const cache = takeCache(workspaceRootPath, sessions);
+async function listFilesOf(
+  workspaceRootPath: string,
+  stored: readonly SessionMetadata[],
+): Promise<WorkspaceFileItem[]> {
+  const sessions = stored.filter(({ hidden }) => !hidden);
+  const cache = takeCache(workspaceRootPath);
 
   // The readers share one iterator, so each session is taken once.
   const waiting = sessions.values();
@@ -49,4 +48,22 @@ export async function listWorkspaceFiles(workspaceRootPath: string): Promise<Wor
       return cache.get(id)?.files.map((file) => ({ ...file, ...sessionFields })) ?? [];
     })
     .sort((a, b) => b.attachedAt - a.attachedAt);
+}
+
+/** Every file that was attached to or produced in the workspace's visible sessions, newest first. */
+export async function listWorkspaceFiles(workspaceRootPath: string): Promise<WorkspaceFileItem[]> {
+  const sessions = listSessions(workspaceRootPath);
+  const cache = takeCache(workspaceRootPath);
+  const listed = new Set(sessions.map(({ id }) => id));
+  for (const id of cache.keys()) if (!listed.has(id)) cache.delete(id);
+  return listFilesOf(workspaceRootPath, sessions);
+}
+
+/** One session's share of that list. An open chat asks at every turn, so the other sessions are not read. */
+export async function listSessionFiles(
+  workspaceRootPath: string,
+  sessionId: string,
+): Promise<WorkspaceFileItem[]> {
+  const session = readStoredSessionMetadata(workspaceRootPath, sessionId);
+  return listFilesOf(workspaceRootPath, session ? [session] : []);
 }

@@ -4,7 +4,7 @@ import { useSessionFiles } from './use-session-files';
 
 /** The files of one chat. They are listed again whenever a turn starts or ends, since both can add to them. */
 export function useChatFiles(workspaceId: string, sessionId: string) {
-  const { files, loading, error, refresh } = useSessionFiles(workspaceId);
+  const { files, loading, error, refresh } = useSessionFiles(workspaceId, sessionId);
   const sessionState = useSessionSelector(sessionId, ({ runtime }) => runtime.sessionState);
   const listedState = useRef(sessionState);
 
@@ -14,5 +14,5 @@ export function useChatFiles(workspaceId: string, sessionId: string) {
     void refresh();
   }, [sessionState, refresh]);
 
-  return { files: files.filter((file) => file.sessionId === sessionId), loading, error };
+  return { files, loading, error };
 }

@@ -11,17 +11,18 @@ interface FileList {
 
 const NO_FILES: WorkspaceFileItem[] = [];
 
-/** The files and links of all of a workspace's chats, newest first. During a `refresh` the old list stays. */
+/** The files and links of all of a workspace's chats, or of one, newest first. During a `refresh` the old list stays. */
 export function useSessionFiles(
   workspaceId: string | null | undefined,
+  sessionId?: string,
 ): FileList & { refresh: () => Promise<void> } {
-  const [answer, setAnswer] = useState<{ workspaceId: string; list: FileList }>();
+  const [answer, setAnswer] = useState<{ workspaceId: string; sessionId?: string; list: FileList }>();
   const latestRequest = useRef(0);
 
   const refresh = useCallback(async () => {
     const request = ++latestRequest.current;
     if (!workspaceId) return;
-    const list = await rpc('session.listFiles', { workspaceId }).then(
+    const list = await rpc('session.listFiles', { workspaceId, sessionId }).then(
       ({ files }) => ({ files, loading: false }),
       (error) => ({
         files: NO_FILES,
@@ -29,13 +30,13 @@ export function useSessionFiles(
         error: getUserErrorMessage(error) || 'Failed to load files',
       }),
     );
-    if (request === latestRequest.current) setAnswer({ workspaceId, list });
-  }, [workspaceId]);
+    if (request === latestRequest.current) setAnswer({ workspaceId, sessionId, list });
+  }, [workspaceId, sessionId]);
 
   useEffect(() => void refresh(), [refresh]);
 
   const list =
-    answer && answer.workspaceId === workspaceId
+    answer && answer.workspaceId === workspaceId && answer.sessionId === sessionId
       ? answer.list
       : { files: NO_FILES, loading: Boolean(workspaceId) };
   return { ...list, refresh };

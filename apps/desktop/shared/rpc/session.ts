@@ -92,7 +92,11 @@ export interface SessionRpc {
 
   'session.getUsageStats': { params: void; result: UsageStats };
   'session.search': { params: { query: string; workspaceId: string }; result: SessionSearchResult[] };
-  'session.listFiles': { params: { workspaceId: string }; result: { files: WorkspaceFileItem[] } };
+  /** With a `sessionId`, only that session's files. */
+  'session.listFiles': {
+    params: { workspaceId: string; sessionId?: string };
+    result: { files: WorkspaceFileItem[] };
+  };
   /** Submitting the same description again resumes a report that failed half-way. */
   'session.submitBugReport': { params: Session & { description: string }; result: BugReportReceipt };
 }

@@ -15,6 +15,9 @@ const digestOf = (token: string) => createHash('sha256').update(token).digest('h
 
 /** Each sign-in is a row. Removing the row revokes its refresh token and every access token made from it. */
 export class TokenService {
+  /** The app sends one token with every call, and checking a signature is most of the time that a small call takes. */
+  private lastVerified?: { digest: string; signInId: string; expiresAt: number };
+
   constructor(
     private readonly db: Database,
     private readonly signingKey: Uint8Array,
@@ -41,11 +44,22 @@ export class TokenService {
   }
 
   async verify(accessToken: string): Promise<boolean> {
+    const id = await this.readSignInId(accessToken);
+    return id !== undefined && this.db.get('SELECT 1 FROM sign_ins WHERE id = ?', id) !== undefined;
+  }
+
+  private async readSignInId(accessToken: string): Promise<string | undefined> {
+    const digest = digestOf(accessToken);
+    const known = this.lastVerified;
+    if (known?.digest === digest && Date.now() < known.expiresAt) return known.signInId;
+
     const verified = await jwtVerify(accessToken, this.signingKey, { algorithms: ['HS256'] }).catch(
       () => undefined,
     );
-    const id = verified?.payload.sid;
-    return typeof id === 'string' && this.db.get('SELECT 1 FROM sign_ins WHERE id = ?', id) !== undefined;
+    const { sid: signInId, exp = 0 } = verified?.payload ?? {};
+    if (typeof signInId !== 'string') return undefined;
+    this.lastVerified = { digest, signInId, expiresAt: exp * 1000 };
+    return signInId;
   }
 
   private async pair(account: Account, signInId: string, refreshToken: string): Promise<TokenPair> {

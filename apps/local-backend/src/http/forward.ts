@@ -26,8 +26,8 @@ export async function forward(
   for (const [name, value] of Object.entries(credentials)) headers.set(name, value);
   const body =
     method === 'GET' || method === 'HEAD' ? undefined : (replacedBody ?? (await c.req.arrayBuffer()));
-  // A redirect could carry the credentials to another host.
-  const answer = await fetch(target, { method, headers, body, signal, redirect: 'error' });
+  // A redirect could carry the credentials to another host. With no window either, fetch does not copy the body.
+  const answer = await fetch(target, { method, headers, body, signal, redirect: 'error', window: null });
   return new Response(answer.body, {
     status: answer.status,
     headers: without(answer.headers, WITHHELD_FROM_CALLER),

@@ -26,7 +26,7 @@ export function getSessionDraft(sessionId: string): string | null {
 export function setSessionDraft(sessionId: string, text: string): void {
   const drafts = getAllSessionDrafts();
   if (text) drafts.set(sessionId, text);
-  else drafts.delete(sessionId);
+  else if (!drafts.delete(sessionId)) return;
   ensureConfigDir();
   writeSettingsFile(getDraftsPath(), { drafts: Object.fromEntries(drafts), updatedAt: Date.now() });
 }

@@ -8,7 +8,7 @@ import { atomicWriteFileSync } from '@ostral/shared/files/atomic-write';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { recordError } from '@ostral/shared/telemetry/record-error';
 import { z } from 'zod';
-import { listWorkspaceFiles } from '../../files/list-workspace-files';
+import { listSessionFiles, listWorkspaceFiles } from '../../files/list-workspace-files';
 import { answer, answerNull, RETRY } from '../../ipc/answer';
 import { failureMessage } from '../../ipc/failure-message';
 import type { Handlers } from '../../ipc/handlers';
@@ -20,7 +20,7 @@ const NOTES_FILE = 'notes.md';
 
 const notesParams = sessionParams.extend({ content: nonEmpty });
 const draftParams = sessionParams.extend({ text: nonEmpty });
-const workspaceParams = z.object({ workspaceId: nonEmpty });
+const listFilesParams = z.object({ workspaceId: nonEmpty, sessionId: nonEmpty.optional() });
 
 export interface SessionFileDeps {
   sessionManager: SessionManager;
@@ -91,10 +91,14 @@ export function createSessionFileRpcs({ sessionManager, broadcastFilesChanged }:
     },
 
     'session.listFiles': async (params) => {
-      const workspace = getWorkspaceByNameOrId(workspaceParams.parse(params).workspaceId);
+      const { workspaceId, sessionId } = listFilesParams.parse(params);
+      const workspace = getWorkspaceByNameOrId(workspaceId);
       if (!workspace) return fail('resource_not_found', 'Workspace not found');
       try {
-        return ok({ files: await listWorkspaceFiles(workspace.rootPath) });
+        const { rootPath } = workspace;
+        return ok({
+          files: await (sessionId ? listSessionFiles(rootPath, sessionId) : listWorkspaceFiles(rootPath)),
+        });
       } catch (error) {
         ipcLog.error('Failed to list workspace files:', error);
         return fail('internal', failureMessage(error, 'Failed to list workspace files'), RETRY);
