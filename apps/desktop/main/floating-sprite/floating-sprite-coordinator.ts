@@ -6,11 +6,11 @@ import type { HeartbeatService } from '../heartbeat/heartbeat-service';
 import type { WindowManager } from '../window/window-manager';
 import { watchAccessibilityTrust } from './focus/permission-gate';
 import { followLog } from './follow-log';
-import type { FloatingSpriteWindow } from './window/floating-sprite-window';
+import type { FloatingSpriteWindowImpl } from './window/floating-sprite-window';
 
 interface CoordinatorDeps {
   host: Pick<Host, 'privacy'>;
-  floatingSprite: FloatingSpriteWindow;
+  floatingSprite: FloatingSpriteWindowImpl;
   heartbeatService: Pick<HeartbeatService, 'getCachedSettings' | 'registerCachedSettingsListener'>;
   windowManager: Pick<WindowManager, 'on'>;
   authChanges: EventEmitter<{ changed: [status: AuthStatus] }>;

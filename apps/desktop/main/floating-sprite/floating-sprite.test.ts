@@ -5,7 +5,7 @@ import { createMemoryHost } from '@ostral/testkit/memory-host';
 import { ScriptedForeground } from '@ostral/testkit/scripted-foreground';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { startFloatingSpriteCoordinator } from './floating-sprite-coordinator';
-import { FloatingSpriteWindow } from './window/floating-sprite-window';
+import { FloatingSpriteWindowImpl } from './window/floating-sprite-window';
 
 const MAXIMISED = { x: 0, y: 25, width: 1920, height: 985 };
 const SETTINGS: HeartbeatSettings = {
@@ -26,7 +26,7 @@ async function follow(first: ActiveWindow) {
   const host = createMemoryHost();
   const foreground = new ScriptedForeground();
   const facets = foreground.facets(host.windows.createOverlay);
-  const sprite = new FloatingSpriteWindow({ ...host, ...facets });
+  const sprite = new FloatingSpriteWindowImpl({ ...host, ...facets });
   const stop = startFloatingSpriteCoordinator({
     host: facets,
     floatingSprite: sprite,

@@ -4,7 +4,7 @@ import { createMemoryHost } from '@ostral/testkit/memory-host';
 import { expect, test } from 'vitest';
 import { UpdateService } from '../auto-update/update-service';
 import { setUpWindows } from '../window/windows.fixture';
-import { installApplicationMenu } from './application-menu';
+import { createApplicationMenu } from './application-menu';
 
 function setUp(app: Parameters<typeof createMemoryHost>[0]) {
   setUpWorkspace();
@@ -18,7 +18,7 @@ function setUp(app: Parameters<typeof createMemoryHost>[0]) {
   };
   const host = { ...windows.host, menus };
   const { windowManager } = windows;
-  installApplicationMenu({
+  createApplicationMenu({
     host,
     windowManager,
     updateService: new UpdateService(host),

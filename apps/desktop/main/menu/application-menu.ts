@@ -135,7 +135,7 @@ function buildMenu(deps: MenuDeps): MenuItem[] {
 }
 
 /** Only macOS has a native menu. Elsewhere the pages offer the same commands. */
-export function installApplicationMenu(deps: MenuDeps): void {
+export function createApplicationMenu(deps: MenuDeps): void {
   const { app, menus } = deps.host;
   const rebuildMenu = () => menus?.setApplicationMenu(app.platform === 'darwin' ? buildMenu(deps) : null);
   rebuildMenu();

@@ -21,7 +21,7 @@ export class AppBadge {
 
   constructor(private readonly host: Host) {}
 
-  initDockIcon(path: string): void {
+  initBadgeIcon(path: string): void {
     guarded('Failed to initialize badge icon:', 'badge_icon_init_failure', () => {
       this.host.dock?.setIcon({ path });
       this.baseIcon = { path, dataUrl: `data:image/png;base64,${readFileSync(path, 'base64')}` };

@@ -23,7 +23,7 @@ test('on macOS a page draws each new count once, and zero restores the plain ico
   const dock = { setIcon: vi.fn(), setBadgeText() {} };
   const badge = new AppBadge({ ...host, dock });
   const path = join(host.app.paths.resources, 'icon.png');
-  badge.initDockIcon(path);
+  badge.initBadgeIcon(path);
 
   for (const count of [3, 3]) badge.updateBadgeCount(count);
   badge.setDockIconWithBadge('data:drawn');

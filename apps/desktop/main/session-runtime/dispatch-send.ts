@@ -19,7 +19,7 @@ interface SendInput extends SendOptionsInput {
   runtimeText: string;
   attachments?: FileAttachment[];
   log: Pick<Logger, 'info'>;
-  recordPhase(phase: 'sdk_send_started' | 'sdk_send_enqueued', attributes?: Record<string, number>): void;
+  recordTurnPhase(phase: 'sdk_send_started' | 'sdk_send_enqueued', attributes?: Record<string, number>): void;
 }
 
 function buildSessionRuntimeSendOptions(input: SendOptionsInput): RuntimeSendOptions {
@@ -41,9 +41,9 @@ export async function dispatchSessionRuntimeSend(input: SendInput): Promise<void
   logTurnStep('main.agent-send-start', session.id);
   const options = buildSessionRuntimeSendOptions(input);
 
-  input.recordPhase('sdk_send_started', { 'ostral.idle_timeout_ms': options.idleTimeoutMs });
+  input.recordTurnPhase('sdk_send_started', { 'ostral.idle_timeout_ms': options.idleTimeoutMs });
   await agent.send(input.runtimeText, attachments, options);
   log.info('agent.send() returned');
   logTurnStep('main.agent-send-done', session.id);
-  input.recordPhase('sdk_send_enqueued');
+  input.recordTurnPhase('sdk_send_enqueued');
 }

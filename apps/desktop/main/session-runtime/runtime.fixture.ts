@@ -119,7 +119,7 @@ export async function startRuntime(session: SessionInstance, services: RuntimeTo
       runtimeText,
       userMessageUuid: randomUUID(),
       log: sessionLog,
-      recordPhase() {},
+      recordTurnPhase() {},
     });
     await ended;
     return events;

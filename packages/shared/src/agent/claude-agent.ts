@@ -51,7 +51,7 @@ import { buildGetOAuthTokenCallback } from './oauth-token-callback';
 import { OneTurnCompletions } from './one-turn-completions';
 import { PinnedPreferences } from './pinned-preferences';
 import { UserRequests } from './requests/user-requests';
-import { buildTurnMessages } from './turn-messages';
+import { buildSDKUserMessages } from './turn-messages';
 import {
   buildTurnPolicyTelemetryAttributes,
   createTurnPolicyState,
@@ -147,7 +147,7 @@ export class ClaudeAgent {
 
     renderConnectorSkills({ codeModeEnabled: this.config.codeModeEnabled });
     await this.engine.deliver({
-      messages: buildTurnMessages(
+      messages: buildSDKUserMessages(
         { text, attachments, options, accountLabels: this.accountLabels },
         this.config,
       ),
@@ -510,7 +510,10 @@ export class ClaudeAgent {
       onBrowserWaitForUser:
         onBrowserWaitForUser &&
         ((reason) =>
-          this.requests.waitInBrowser(() => onBrowserWaitForUser(reason), this.engine.live?.signal)),
+          this.requests.handleBrowserWaitForUser(
+            () => onBrowserWaitForUser(reason),
+            this.engine.live?.signal,
+          )),
       onPlanSubmitted: (planPath) => {
         this.debug(`[ClaudeAgent] onPlanSubmitted received: ${planPath}`);
         this.onPlanSubmitted?.(planPath);

@@ -52,7 +52,7 @@ function compile(turn: UserTurn, config: BackendConfig): SDKUserMessage[] {
 }
 
 /** The messages that hand one turn to the engine. The last of them starts the turn. */
-export function buildTurnMessages(turn: UserTurn, config: BackendConfig): SDKUserMessage[] {
+export function buildSDKUserMessages(turn: UserTurn, config: BackendConfig): SDKUserMessage[] {
   const messages = compile(turn, config);
   const { priority } = turn.options;
   // The engine sorts its queue by priority: an urgent message alone would overtake its own context and attachments.

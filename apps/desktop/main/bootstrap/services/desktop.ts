@@ -4,7 +4,7 @@ import { clearAuthenticatedUser } from '../../analytics/analytics';
 import { IdleInstaller } from '../../auto-update/idle-installer';
 import { UpdateService } from '../../auto-update/update-service';
 import { IntroOverlay } from '../../intro/intro-overlay';
-import { installApplicationMenu } from '../../menu/application-menu';
+import { createApplicationMenu } from '../../menu/application-menu';
 import { AppBadge } from '../../notifications/app-badge';
 import { NotificationService } from '../../notifications/notification-service';
 import { PRIVACY_PANES, probeFullDiskAccess } from '../../platform/privacy-permissions';
@@ -21,7 +21,7 @@ function createAppBadge({ host }: CoreServices): AppBadge {
   const badge = new AppBadge(host);
   if (!host.dock) return badge;
   const icon = findAppIcon(host.app, 'png');
-  if (icon) badge.initDockIcon(icon);
+  if (icon) badge.initBadgeIcon(icon);
   const instance = Number.parseInt(process.env.OSTRAL_INSTANCE_NUMBER ?? '', 10);
   if (instance > 0) badge.initInstanceBadge(instance);
   return badge;
@@ -69,7 +69,7 @@ export function createDesktopServices(services: CoreServices & SessionGroup) {
     workspaceContextController.resetAllWindowsToUnauthenticatedShell(),
   );
   setWorkingFolderSource(() => listWorkingFolders(services));
-  installApplicationMenu({
+  createApplicationMenu({
     host,
     windowManager,
     updateService,

@@ -1,6 +1,6 @@
 import { getTasksAlphaEnabled } from '@ostral/shared/config/feature-gates';
 import { startFloatingSpriteCoordinator } from '../../floating-sprite/floating-sprite-coordinator';
-import { FloatingSpriteWindow } from '../../floating-sprite/window/floating-sprite-window';
+import { FloatingSpriteWindowImpl } from '../../floating-sprite/window/floating-sprite-window';
 import type { HeartbeatService } from '../../heartbeat/heartbeat-service';
 import type { CoreServices } from './core';
 
@@ -9,7 +9,7 @@ export function createFloatingSpriteServices(
   services: CoreServices & { heartbeatService: HeartbeatService },
 ) {
   if (!getTasksAlphaEnabled()) return { floatingSprite: undefined };
-  const floatingSprite = new FloatingSpriteWindow(services.host);
+  const floatingSprite = new FloatingSpriteWindowImpl(services.host);
   const stop = startFloatingSpriteCoordinator({ ...services, floatingSprite });
   services.lifecycle.add({ name: 'the floating sprite', stop });
   return { floatingSprite };

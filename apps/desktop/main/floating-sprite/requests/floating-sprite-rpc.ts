@@ -10,11 +10,11 @@ import type { WindowManager } from '../../window/window-manager';
 import { followLog } from '../follow-log';
 import { suggestFromActiveWindow } from '../suggestions/suggest-from-active-window';
 import { SuggestionRequester } from '../suggestions/suggestion-requester';
-import type { FloatingSpriteWindow } from '../window/floating-sprite-window';
+import type { FloatingSpriteWindowImpl } from '../window/floating-sprite-window';
 import { type QuickTaskDeps, QuickTasks } from './quick-tasks';
 
 type FloatingSpriteRpcDeps = QuickTaskDeps & {
-  floatingSprite: FloatingSpriteWindow;
+  floatingSprite: FloatingSpriteWindowImpl;
   heartbeatService: Pick<HeartbeatService, 'persistCornerPreference'>;
   windowManager: Pick<WindowManager, 'focusFirstWindow'>;
   backendFetch: BackendFetch;

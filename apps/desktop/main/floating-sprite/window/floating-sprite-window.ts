@@ -36,7 +36,7 @@ interface Anchor {
 }
 
 /** The companion's window: it follows the window in which the user works, and hides when there is none. */
-export class FloatingSpriteWindow {
+export class FloatingSpriteWindowImpl {
   /** Where a main window draws its own sprite, in that window's coordinates. */
   sidebarSpriteRect: Rectangle | null = null;
 

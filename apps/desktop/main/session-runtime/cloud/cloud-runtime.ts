@@ -44,7 +44,7 @@ export class CloudClaudeAgentRuntime implements SessionRuntimeAgent {
     this.emit({ type: 'session_state', state: 'running' });
     try {
       this.anthropicSessionId = await this.startTurn(backendFetch, text);
-      await this.relayTurn(backendFetch, this.anthropicSessionId, turn.signal);
+      await this.pumpStream(backendFetch, this.anthropicSessionId, turn.signal);
     } catch (error) {
       if (!turn.signal.aborted) this.emit({ type: 'error', message: toErrorMessage(error) });
     } finally {
@@ -117,7 +117,11 @@ export class CloudClaudeAgentRuntime implements SessionRuntimeAgent {
     return answer.data.anthropicSessionId;
   }
 
-  private async relayTurn(backendFetch: BackendFetch, sessionId: string, signal: AbortSignal): Promise<void> {
+  private async pumpStream(
+    backendFetch: BackendFetch,
+    sessionId: string,
+    signal: AbortSignal,
+  ): Promise<void> {
     const path = `/api/v1/thin-cloud/stream?anthropicSessionId=${encodeURIComponent(sessionId)}`;
     const response = await backendFetch(path, { headers: { accept: 'text/event-stream' }, signal });
     if (!response.ok || !response.body) throw new Error(`thin-cloud stream failed (HTTP ${response.status})`);

@@ -3,7 +3,7 @@ export interface StreamBlock {
   frame: unknown;
 }
 
-function parseBlock(block: string): StreamBlock | null {
+function handleSseBlock(block: string): StreamBlock | null {
   const lines = block.split('\n');
   const valuesOf = (field: string) =>
     lines.filter((line) => line.startsWith(field)).map((line) => line.slice(field.length).trimStart());
@@ -22,6 +22,6 @@ export async function* readStreamBlocks(body: AsyncIterable<Uint8Array>): AsyncG
   for await (const chunk of body) {
     const blocks = (unfinished + decoder.decode(chunk, { stream: true })).split('\n\n');
     unfinished = blocks.pop() ?? '';
-    yield* blocks.flatMap((block) => parseBlock(block) ?? []);
+    yield* blocks.flatMap((block) => handleSseBlock(block) ?? []);
   }
 }

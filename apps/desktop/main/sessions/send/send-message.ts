@@ -15,7 +15,7 @@ import { sessionKind } from '../session-kind';
 import { sessionTelemetryAttributes } from '../telemetry/session-attributes';
 import { TurnTelemetryRecord } from '../telemetry/turn-telemetry';
 import { runTurn } from '../turn/run-turn';
-import { outcomeSubject, reportSendFailure } from '../turn/send-failure';
+import { outcomeSubject, settleSendFailure } from '../turn/send-failure';
 import { emitOstralNotice } from '../turn/transcript-rows';
 import { buildSessionRuntimeTurnMessage } from '../turn/turn-message';
 import type { SessionTurnRequest } from '../turn/turn-request';
@@ -136,7 +136,7 @@ async function acceptMessage(
       message: `"${name}" could not be read, so the message was sent without it. Attach it again to include it.`,
     });
   }
-  turn.telemetry?.recordPhase('user_row_persisted', {
+  turn.telemetry?.recordTurnPhase('user_row_persisted', {
     'turn.context_user_uuid_present': turn.contextMessageUuid !== undefined,
   });
   await recordTaskUpdate(context, session, turn);
@@ -198,7 +198,7 @@ export async function sendMessage(
   } catch (error) {
     result = { blockedReason: toErrorMessage(error) };
     context.events.emitSessionTerminalOutcome(
-      reportSendFailure(context, session, error, 'chat-startup').outcome,
+      settleSendFailure(context, session, error, 'chat-startup').outcome,
     );
   } finally {
     admission.resolve();

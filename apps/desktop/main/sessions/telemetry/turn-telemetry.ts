@@ -53,7 +53,7 @@ export class TurnTelemetryRecord {
     return Date.now() - this.startedAtMs;
   }
 
-  recordPhase(phase: string, attributes: Attributes = {}): void {
+  recordTurnPhase(phase: string, attributes: Attributes = {}): void {
     if (this.isFinished) return;
     this.phase = phase;
     this.span.setAttribute('turn.phase', phase);
@@ -65,7 +65,7 @@ export class TurnTelemetryRecord {
     if (this.isFinished || this.sdkUserMessageReceived) return;
     this.sdkUserMessageReceived = true;
     this.span.setAttribute('turn.sdk_user_message_received', true);
-    this.recordPhase('sdk_user_message_received');
+    this.recordTurnPhase('sdk_user_message_received');
   }
 
   recordSdkLifecycle(event: SdkLifecycleEvent): void {
@@ -73,7 +73,7 @@ export class TurnTelemetryRecord {
     const attributes = sdkLifecycleAttributes(event);
     if (isSdkQueryEvent(event)) {
       this.sdkQueryObserved = true;
-      this.recordPhase(`sdk_${event.event}`, pickDefined(attributes, ['sdk.session_id']));
+      this.recordTurnPhase(`sdk_${event.event}`, pickDefined(attributes, ['sdk.session_id']));
       this.armTurnModelActivityWatchdog();
     }
     this.addEvent(`sdk.${event.event}`, { ...attributes, ...idleTimeoutAttributes(event) });
@@ -83,13 +83,13 @@ export class TurnTelemetryRecord {
     if (this.modelActivityObserved || !MODEL_ACTIVITY_EVENTS.has(type)) return;
     this.modelActivityObserved = true;
     clearTimeout(this.modelActivityWatchdog);
-    this.recordPhase('model_activity_observed', { 'ostral.first_model_activity_event_type': type });
+    this.recordTurnPhase('model_activity_observed', { 'ostral.first_model_activity_event_type': type });
   }
 
   recordAssistantOutput(): void {
     if (this.assistantOutputObserved) return;
     this.assistantOutputObserved = true;
-    this.recordPhase('assistant_output_observed');
+    this.recordTurnPhase('assistant_output_observed');
   }
 
   finish(outcome: TurnOutcome, attributes: Attributes = {}): void {

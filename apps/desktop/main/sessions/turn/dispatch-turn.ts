@@ -36,11 +36,11 @@ async function startSessionRuntimeTurn(
   session.turnTracker = tracker;
   lifecycle.bindRuntime({ trace, tracker, findings: observer.findings });
   trace.injectTraceContextIntoEnv();
-  telemetry?.recordPhase('chat_span_started');
+  telemetry?.recordTurnPhase('chat_span_started');
 
   const traceId = trace.traceId();
   const isRegistered = await registerModelCallUserMessageTraceForTurn(context, session, turnId, traceId);
-  telemetry?.recordPhase('model_call_user_message_trace_registered', {
+  telemetry?.recordTurnPhase('model_call_user_message_trace_registered', {
     'model_call_user_message_trace.registered': isRegistered,
   });
   return { observer, traceId };
@@ -76,7 +76,7 @@ export async function dispatchTurn(
     contextMessageUuid: request.contextMessageUuid,
     priority: request.options.priority,
     turnPolicyContext: buildTurnPolicyContext(session, contextBlocks, request),
-    recordPhase: (phase, attributes) => request.telemetry?.recordPhase(phase, attributes),
+    recordTurnPhase: (phase, attributes) => request.telemetry?.recordTurnPhase(phase, attributes),
     agent,
   });
   return true;

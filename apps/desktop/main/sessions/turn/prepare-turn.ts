@@ -95,7 +95,7 @@ export async function prepareTurn(
   const agent = await getOrCreateAgent(context, session, { forceCredentialRefresh, turnId });
   if (lifecycle.isSettled) return undefined;
   lifecycle.span.mark('agent.ready');
-  telemetry?.recordPhase('agent_ready', runtimeTraceAttributes(session));
+  telemetry?.recordTurnPhase('agent_ready', runtimeTraceAttributes(session));
 
   lifecycle.stage = 'model_routing';
   const decision = await routing.decisionPromise;
@@ -110,14 +110,14 @@ export async function prepareTurn(
   if (presentation && request.hasUserRow)
     updateUserEntryOstralPresentation(context, session, turnId, { modelRouting: presentation });
   lifecycle.span.mark('model.routing');
-  telemetry?.recordPhase('model_routing_selected', telemetryAttributes);
+  telemetry?.recordTurnPhase('model_routing_selected', telemetryAttributes);
 
   const codeModeEnabled = getCodeModeEnabled();
   const servers = await rebuildAndSwapServers(context, session, agent, { isHeartbeatSweep }, codeModeEnabled);
   if (lifecycle.isSettled) return undefined;
   reportServers(context, session, servers);
   lifecycle.span.mark('servers.applied');
-  telemetry?.recordPhase('servers_applied', servers.telemetryAttributes);
+  telemetry?.recordTurnPhase('servers_applied', servers.telemetryAttributes);
 
   const decline = resolveUnattendedCatalogDecline(request.options.unattended, servers.additional);
   if (!decline) return { ...turn, agent, servers, codeModeEnabled };

@@ -35,7 +35,7 @@ export async function runTurn(
   startSessionTurnProcessing(context, session);
   const lifecycle = new SessionTurnLifecycleController(context, session, request.telemetry);
   session.currentTurn = lifecycle;
-  request.telemetry?.recordPhase('session_running_emitted');
+  request.telemetry?.recordTurnPhase('session_running_emitted');
 
   let errorSource: SendErrorSource = 'chat-startup';
   try {

@@ -17,7 +17,7 @@ export function outcomeSubject(
 }
 
 /** Records a send that threw and shows it in the transcript. The caller ends the turn, if one began, and emits the outcome. */
-export function reportSendFailure(
+export function settleSendFailure(
   context: SessionContext,
   session: SessionInstance,
   error: unknown,

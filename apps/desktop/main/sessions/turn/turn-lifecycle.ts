@@ -11,7 +11,7 @@ import type { RuntimeChatTrace } from '../telemetry/chat-trace';
 import type { TurnTelemetryRecord } from '../telemetry/turn-telemetry';
 import { registerCompletedTurn } from './backend-registrations';
 import { QUIET_WINDOW_FAST_BACKSTOP_MS, QuietWindowBackstop } from './quiet-window';
-import { outcomeSubject, reportSendFailure, type SendErrorSource } from './send-failure';
+import { outcomeSubject, type SendErrorSource, settleSendFailure } from './send-failure';
 import { interruptedByFromStopCause, type TerminalReason, type TurnOutputTracker } from './terminal-state';
 import { onProcessingStopped } from './turn-end';
 import type { TurnFindings } from './turn-findings';
@@ -90,7 +90,7 @@ export class SessionTurnLifecycleController implements TurnHandle {
       this.context.log.info(`Ignoring an error of an ended turn of session ${this.session.id}:`, error);
       return;
     }
-    const { outcome, attributes } = reportSendFailure(this.context, this.session, error, source);
+    const { outcome, attributes } = settleSendFailure(this.context, this.session, error, source);
     this.runtime?.tracker.failTurn(error, false);
     this.runtime?.trace.endAsError(toErrorMessage(error));
     this.telemetry?.finish('error', attributes);

@@ -9,7 +9,7 @@ export function blocksOf({ message: { content } }: UserEntry | AssistantEntry): 
 }
 
 /** False for context that the application added, and for the prompt of a sub-agent. */
-export function isWrittenByUser({ isSynthetic, ostral, parent_tool_use_id }: UserEntry): boolean {
+export function isRealUser({ isSynthetic, ostral, parent_tool_use_id }: UserEntry): boolean {
   return !isSynthetic && !ostral?.internal && !parent_tool_use_id;
 }
 

@@ -1,6 +1,6 @@
 import type { ContentBlock, ToolResultBlock, ToolUseBlock } from '@ostral/core/transcript/content-block';
 import type { AssistantEntry, SessionEntry, UserEntry } from '@ostral/core/transcript/session-entry';
-import { blocksOf, findTurnEnds, hasUserExtras, isShownAssistantBlock, isWrittenByUser } from './entry-rules';
+import { blocksOf, findTurnEnds, hasUserExtras, isRealUser, isShownAssistantBlock } from './entry-rules';
 import { indexToolCalls } from './index-tool-calls';
 import type { StateRenderingItem, UngroupedItem } from './render-item';
 import { selectToolPresentation } from './tool-presentation';
@@ -47,7 +47,7 @@ export function projectTranscriptItems(
 
   function addUserEntry(entry: UserEntry): void {
     const blocks = blocksOf(entry);
-    const isShown = isWrittenByUser(entry);
+    const isShown = isRealUser(entry);
     let run: ContentBlock[] = [];
     let runCount = 0;
     const addRun = () =>

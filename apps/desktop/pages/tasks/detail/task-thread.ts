@@ -7,7 +7,7 @@ import { parseWorkResultToolCall } from '@ostral/core/work-results/work-result';
 import { parseAskUserQuestionAnswers } from '../../chat/cards/ask-user-question-answers';
 import type { ToolCall } from '../../chat/cards/tool-card';
 import { toolResultText } from '../../chat/tools/tool-result-text';
-import { blocksOf, isWrittenByUser } from '../../chat/transcript/entry-rules';
+import { blocksOf, isRealUser } from '../../chat/transcript/entry-rules';
 
 export interface Bubble {
   key: string;
@@ -27,7 +27,7 @@ const HIDDEN_TEXT =
 
 function userBubbles(entries: readonly SessionEntry[]): Bubble[] {
   return entries.flatMap((entry) => {
-    const text = entry.type === 'user' && isWrittenByUser(entry) ? textOf(entry, '\n\n') : '';
+    const text = entry.type === 'user' && isRealUser(entry) ? textOf(entry, '\n\n') : '';
     return text && !HIDDEN_TEXT.test(text) ? { key: entry.uuid, text } : [];
   });
 }

@@ -23,7 +23,7 @@ export function sessionDisallowedTools({
 }
 
 /** These must stay the folders from which the skill loader names skills. */
-function localPlugins(config: BackendConfig): SdkPluginConfig[] {
+function uniqueLocalPlugins(config: BackendConfig): SdkPluginConfig[] {
   if (config.mcpMode === 'none') return [];
   const parents = [sessionWorkingDirectory(config), process.env.HOME || homedir()];
   const shared = parents.flatMap((parent) =>
@@ -70,7 +70,7 @@ export function buildSpawnOptions(config: BackendConfig, pinnedPreferencesPrompt
       codeModeEnabled: config.codeModeEnabled,
       configured: config.disallowedTools,
     }),
-    plugins: localPlugins(config),
+    plugins: uniqueLocalPlugins(config),
     ...(config.onElicitation && { onElicitation: config.onElicitation }),
   };
 }

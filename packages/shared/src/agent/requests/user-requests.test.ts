@@ -45,7 +45,7 @@ test('a missing or broken dialog denies instead of hanging', async () => {
 
 test('a stop interrupts a browser wait and leaves the watchdog off', async () => {
   const { requests, resumeWatchdog } = setUp();
-  const wait = requests.waitInBrowser(() => new Promise(() => undefined), signal);
+  const wait = requests.handleBrowserWaitForUser(() => new Promise(() => undefined), signal);
   expect(requests.isWaitingForUserInput()).toBe(true);
   requests.cancelAll();
   await expect(wait).rejects.toThrow('interrupted');

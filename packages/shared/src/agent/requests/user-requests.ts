@@ -106,7 +106,10 @@ export class UserRequests {
   }
 
   /** Runs the host's wait until it ends, the turn is aborted or the agent is stopped. */
-  async waitInBrowser(wait: () => Promise<void>, turnSignal: AbortSignal | undefined): Promise<void> {
+  async handleBrowserWaitForUser(
+    wait: () => Promise<void>,
+    turnSignal: AbortSignal | undefined,
+  ): Promise<void> {
     const controller = new AbortController();
     const signal = turnSignal ? AbortSignal.any([controller.signal, turnSignal]) : controller.signal;
     if (signal.aborted) throw new Error(BROWSER_WAIT_INTERRUPTED);

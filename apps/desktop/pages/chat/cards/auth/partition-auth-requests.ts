@@ -1,7 +1,7 @@
 import type { AuthElicitationView } from '@ostral/core/sessions/session-runtime-projection';
 import { parseConnectSourceInput } from '@ostral/core/tools/connect-source';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
-import { blocksOf, isWrittenByUser, startsTurn } from '../../transcript/entry-rules';
+import { blocksOf, isRealUser, startsTurn } from '../../transcript/entry-rules';
 
 export interface AuthRequestPlacement {
   request: AuthElicitationView;
@@ -14,7 +14,7 @@ export function partitionAuthRequests(
   requests: readonly AuthElicitationView[],
 ) {
   const lastUserMessage = entries.findLastIndex(
-    (entry) => entry.type === 'user' && startsTurn(entry) && isWrittenByUser(entry),
+    (entry) => entry.type === 'user' && startsTurn(entry) && isRealUser(entry),
   );
   const calls = entries.flatMap((entry, position) =>
     (entry.type === 'assistant' ? blocksOf(entry) : []).flatMap((block) =>
