@@ -1,6 +1,6 @@
 import { mkdirSync } from 'node:fs';
 import { isDeepStrictEqual } from 'node:util';
-import type { CanUseTool, McpServerStatus, Options } from '@anthropic-ai/claude-agent-sdk';
+import type { McpServerStatus, Options } from '@anthropic-ai/claude-agent-sdk';
 import type { Attributes } from '@opentelemetry/api';
 import type { GetOAuthToken, QueryInput } from '@ostral/claude-agent-sdk/query';
 import type { AgentEvent } from '@ostral/core/agent/agent-event';
@@ -8,10 +8,8 @@ import type { PermissionRequest, PermissionResponse } from '@ostral/core/agent/p
 import type { StopCause } from '@ostral/core/agent/stop-cause';
 import type { UserInputRequest, UserInputResponse } from '@ostral/core/agent/user-input-request';
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
-import { resolveSdkAutoCompactWindowForModel } from '@ostral/core/models/context-windows';
 import type { EffortLevel } from '@ostral/core/models/effort';
 import { estimateTokens } from '@ostral/core/text/estimate-tokens';
-import { ASK_USER_QUESTION_TOOL_NAME } from '@ostral/core/tools/ask-user-question';
 import { formatPreferencesForPrompt } from '../config/preferences-text';
 import { type ConfigWatcher, createConfigWatcher } from '../config/watcher/config-watcher';
 import { type LargeResponseResult, TOKEN_LIMIT } from '../large-responses/handle-large-response';
@@ -25,7 +23,6 @@ import {
   type SessionScopedToolCallbacks,
   unregisterSessionScopedToolCallbacks,
 } from '../session-tools/session-scoped-tool-callbacks';
-import { readSessionToolGates } from '../session-tools/tool-gates';
 import { getSessionPath } from '../sessions/session-paths';
 import { renderConnectorSkills } from '../skills/connector-skills';
 import {
@@ -41,15 +38,14 @@ import { runErrorDiagnostics } from './diagnostics/run-error-diagnostics';
 import type { LiveSettings } from './engine/engine-process';
 import { EngineSession } from './engine/engine-session';
 import { buildAgentHooks } from './hooks/agent-hooks';
-import { isProjectClaudeOwnedWrite } from './hooks/file-writes';
-import { buildTurnMcpServers, type McpServerMap } from './launch/mcp-servers';
-import { isMiniAgent } from './launch/mini-agent';
-import { resolveClaudeSdkModelForRuntime, resolveRuntimeModelId } from './launch/sdk-model';
+import { autoCompactWindowOf, buildLiveSettings } from './launch/live-settings';
+import type { McpServerMap } from './launch/mcp-servers';
+import { resolveRuntimeModelId } from './launch/sdk-model';
 import { buildSpawnOptions } from './launch/spawn-options';
-import { buildThinkingConfig } from './launch/thinking-config';
 import { buildGetOAuthTokenCallback } from './oauth-token-callback';
 import { OneTurnCompletions } from './one-turn-completions';
 import { PinnedPreferences } from './pinned-preferences';
+import { buildCanUseTool } from './requests/can-use-tool';
 import { UserRequests } from './requests/user-requests';
 import { buildSDKUserMessages } from './turn-messages';
 import {
@@ -290,7 +286,7 @@ export class ClaudeAgent {
   setContextWindowBeforeCompaction(value: number | undefined): void {
     this.config.contextWindowBeforeCompaction = clampCompactionWindow(this.config.model, value);
     // A live process can be given another window, but not be relieved of one.
-    if (this.autoCompactWindow() === undefined && this.engine.live?.autoCompactWindow !== undefined)
+    if (autoCompactWindowOf(this.config) === undefined && this.engine.live?.autoCompactWindow !== undefined)
       this.engine.closeActiveQuery();
   }
 
@@ -432,22 +428,10 @@ export class ClaudeAgent {
     this.engine.sessionId = undefined;
   }
 
-  private autoCompactWindow(): number | undefined {
-    const { model, contextWindowBeforeCompaction } = this.config;
-    return resolveSdkAutoCompactWindowForModel({ modelId: model, contextWindowBeforeCompaction });
-  }
-
-  private liveSettings({ sessionMcpServers, sessionToolsFingerprint }: SessionTools): LiveSettings {
-    const { config } = this;
+  private liveSettings(tools: SessionTools): LiveSettings {
+    const { config, sourceMcpServers } = this;
     const effort = this.ultrathinkOverride ? 'max' : config.effort;
-    return {
-      model: resolveClaudeSdkModelForRuntime(config),
-      ...buildThinkingConfig({ model: config.model, effort, minimizeThinking: isMiniAgent(config) }),
-      autoCompactWindow: this.autoCompactWindow(),
-      mcpServers: buildTurnMcpServers(config, sessionMcpServers, this.sourceMcpServers),
-      sessionToolsFingerprint,
-      toolGates: readSessionToolGates(),
-    };
+    return buildLiveSettings(config, { effort, tools, sourceMcpServers });
   }
 
   private spawnOptions(pinnedPreferencesPrompt: string): Options {
@@ -468,26 +452,17 @@ export class ClaudeAgent {
     return {
       ...buildSpawnOptions(config, pinnedPreferencesPrompt),
       cwd: sdkCwd,
-      canUseTool: this.buildCanUseTool(sdkCwd),
+      canUseTool: buildCanUseTool(this.requests, {
+        sessionId: this.modeSessionId,
+        sdkCwd,
+        getThreadId: () => this.engine.sessionId ?? config.session?.id ?? 'claude-session',
+      }),
       hooks: buildAgentHooks(
         hookContext,
         () => this.turnPolicyState,
         async (text, context) =>
           this.isLargeResponse(text) ? this.handleLargeToolResult(text, sessionPath, context) : null,
       ),
-    };
-  }
-
-  /** Even with permissions bypassed, the engine asks about questions and about writes to sensitive paths. */
-  private buildCanUseTool(sdkCwd: string): CanUseTool {
-    return async (toolName, input, { toolUseID, signal }) => {
-      if (toolName === ASK_USER_QUESTION_TOOL_NAME) {
-        const threadId = this.engine.sessionId ?? this.config.session?.id ?? 'claude-session';
-        return this.requests.askQuestions(threadId, toolUseID, input, signal);
-      }
-      if (isProjectClaudeOwnedWrite(toolName, input, sdkCwd))
-        return { behavior: 'allow', updatedInput: input };
-      return this.requests.requestPermission(this.modeSessionId, toolName, input, signal);
     };
   }
 
