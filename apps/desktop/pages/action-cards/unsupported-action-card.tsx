@@ -18,7 +18,7 @@ export function UnsupportedActionCard(props: ActionCardRenderProps) {
       <InfoBox variant="warning">
         This action isn't supported in your current app version. Update Ostral to execute it.
       </InfoBox>
-      <pre className="mt-3 overflow-x-auto rounded-lg bg-foreground/3 p-3 font-mono text-xs">
+      <pre className="wrap-anywhere mt-3 whitespace-pre-wrap rounded-lg bg-foreground/3 p-3 font-mono text-xs">
         {JSON.stringify(params, null, 2)}
       </pre>
     </ActionCardFrame>

@@ -1,4 +1,5 @@
-import type { ReactNode } from 'react';
+import type { MouseEvent, ReactNode } from 'react';
+import { flushSync } from 'react-dom';
 import { Button } from '../../ui/button';
 import { FieldRow } from '../frame/field-row';
 import type { EmailDraft } from './use-email-draft';
@@ -8,6 +9,13 @@ const RECIPIENT_LABELS = { to: 'To', cc: 'Cc', bcc: 'Bcc' };
 
 interface EmailProps {
   email: EmailDraft;
+}
+
+/** The pressed button gives way to the fields that it reveals, and passes the focus on to the first that `field` selects. */
+function revealFields({ currentTarget }: MouseEvent, reveal: () => void, field: string): void {
+  const header = currentTarget.closest('[data-email-header]');
+  flushSync(reveal);
+  header?.querySelector<HTMLElement>(field)?.focus();
 }
 
 /** Wraps rather than cuts off: the user must see everyone that the mail goes to. */
@@ -21,7 +29,9 @@ function RecipientsSummary({ email: { texts, isReply, replyTargetLabel, show } }
       <button
         type="button"
         className="focus-ring wrap-anywhere min-w-0 flex-1 cursor-text rounded-sm py-1.5 text-left text-muted-foreground"
-        onClick={() => show('recipientsExpanded')}
+        onClick={(event) =>
+          revealFields(event, () => show('recipientsExpanded'), isReply ? 'button' : 'input')
+        }
       >
         {known ? (
           <span className="text-foreground">{known}</span>
@@ -55,7 +65,12 @@ function RecipientRows({ email, from }: EmailProps & { from: ReactNode }) {
   const { showCc, showBcc } = email.toggles;
   const reveal = (label: string, toggle: 'showCc' | 'showBcc') =>
     !email.toggles[toggle] && (
-      <Button variant="ghost" size="xs" className="text-muted-foreground" onClick={() => email.show(toggle)}>
+      <Button
+        variant="ghost"
+        size="xs"
+        className="text-muted-foreground"
+        onClick={(event) => revealFields(event, () => email.show(toggle), `[aria-label="${label}"]`)}
+      >
         {label}
       </Button>
     );
@@ -90,7 +105,7 @@ function RecipientRows({ email, from }: EmailProps & { from: ReactNode }) {
 
 export function EmailHeaderFields({ email, from }: EmailProps & { from: ReactNode }) {
   return (
-    <>
+    <div data-email-header>
       {email.toggles.recipientsExpanded ? (
         <RecipientRows email={email} from={from} />
       ) : (
@@ -107,6 +122,6 @@ export function EmailHeaderFields({ email, from }: EmailProps & { from: ReactNod
           />
         </FieldRow>
       )}
-    </>
+    </div>
   );
 }

@@ -16,6 +16,7 @@ export function sanitizeSignatureHtml(html: string): string {
     const original = image.getAttribute('data-os') ?? '';
     if (/^https:\/\//i.test(original)) image.setAttribute('src', original);
     image.setAttribute('referrerpolicy', 'no-referrer');
+    if (!image.hasAttribute('alt')) image.setAttribute('alt', '');
   }
   return template.innerHTML;
 }

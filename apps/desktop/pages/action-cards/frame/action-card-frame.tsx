@@ -76,7 +76,9 @@ function OpenCard({
       )}
       <div
         inert={inert}
-        className={cn('scrollbar-hide min-h-0 flex-1 overflow-y-auto overflow-x-hidden', bodyClassName, lock)}
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: all that is approved has to be readable from the keyboard
+        tabIndex={0}
+        className={cn('focus-ring min-h-0 flex-1 overflow-y-auto overflow-x-hidden', bodyClassName, lock)}
       >
         {children}
       </div>
@@ -86,7 +88,7 @@ function OpenCard({
             {footerStart}
           </div>
         )}
-        {status === 'failed' && sendError && <SendErrorChip sendError={sendError} />}
+        {sendError && <SendErrorChip sendError={sendError} />}
         {status === 'awaiting_auth' && (
           <span className="truncate text-info-text text-xs">
             Reconnect {presentation.platformName} to send

@@ -1,5 +1,5 @@
 import { X } from 'lucide-react';
-import type { ReactNode } from 'react';
+import { type ReactNode, useLayoutEffect, useRef } from 'react';
 import { cn } from '../../ui/cn';
 import { IconButton } from '../../ui/icon-button';
 import type { ActionCardRenderProps } from '../render-props';
@@ -14,15 +14,30 @@ interface CardTitleRowProps {
   className?: string;
 }
 
+/** A pill and its open card are different elements, so a toggle hands the focus from the one to the other. */
+let toggledCardId: string | undefined;
+
 /** The whole of a pill, and the top of an open card. All of it but the dismiss button toggles the card. */
 export function CardTitleRow({ host, state, icon, title, status, className }: CardTitleRowProps) {
+  const { id } = host.card;
+  const toggle = useRef<HTMLButtonElement>(null);
+  useLayoutEffect(() => {
+    if (toggledCardId !== id) return;
+    toggledCardId = undefined;
+    toggle.current?.focus();
+  }, [id]);
+
   return (
     <div className={cn('relative flex shrink-0', className)}>
       <button
+        ref={toggle}
         type="button"
         aria-expanded={!host.minimized}
         className="focus-ring flex min-w-0 flex-1 items-center gap-2 rounded-xl pr-9 pl-3 text-left font-medium"
-        onClick={host.onToggleMinimize}
+        onClick={() => {
+          toggledCardId = id;
+          host.onToggleMinimize();
+        }}
       >
         {icon}
         <span title={title} className="min-w-0 flex-1 truncate">

@@ -33,7 +33,8 @@ export function SendErrorChip({ sendError }: { sendError: SendError }) {
         >
           <CircleAlert className="size-3.5 shrink-0" />
           <span className="shrink-0 font-medium">{text.title}</span>
-          <span className="truncate opacity-80">· More Info</span>
+          {/* A hint for the eye only: the button's name says the same in other words. */}
+          <span data-hint="· More Info" className="truncate after:content-[attr(data-hint)]" />
         </button>
       </HoverCardTrigger>
       <HoverCardPanel side="top" align="start" sideOffset={8}>

@@ -11,8 +11,10 @@ export function useCardMaxHeight(): RefObject<HTMLElement | null> {
     const card = ref.current;
     if (!card) return;
     const measure = () => {
+      // A banner above the page moves its header down.
+      const chatTop = card.closest('[data-focus-zone="chat"]')?.getBoundingClientRect().top ?? 0;
       const roomAbove = card.closest('[data-composer-dock]')
-        ? card.getBoundingClientRect().bottom - PAGE_HEADER_CLEARANCE_PX
+        ? card.getBoundingClientRect().bottom - Math.max(chatTop, PAGE_HEADER_CLEARANCE_PX)
         : Number.POSITIVE_INFINITY;
       card.style.maxHeight = `${Math.max(MIN_HEIGHT_PX, Math.min(roomAbove, window.innerHeight * WINDOW_SHARE))}px`;
     };

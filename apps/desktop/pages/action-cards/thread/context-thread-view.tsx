@@ -56,7 +56,11 @@ export const ContextThreadView = memo(function ContextThreadView({
 }) {
   if (messages.length === 0) return null;
   return (
-    <div className="scrollbar-hide flex min-h-12 flex-col-reverse overflow-y-auto border-b">
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: the earlier messages are scrolled from the keyboard
+    <div
+      tabIndex={0}
+      className="focus-ring scrollbar-hide flex min-h-12 flex-col-reverse overflow-y-auto border-b"
+    >
       <div className={cn('p-3', layout === 'chat' ? 'space-y-2' : 'space-y-3')}>
         {layout === 'chat' ? (
           messages.map((message, index) => (
