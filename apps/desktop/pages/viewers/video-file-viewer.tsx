@@ -50,6 +50,26 @@ function useVideo({
   return state;
 }
 
+function VideoPlayer({ dataUrl }: { dataUrl: string }) {
+  const [isUnplayable, setUnplayable] = useState(false);
+  if (isUnplayable)
+    return (
+      <p role="alert" className="max-w-md p-6 text-center text-white/70">
+        Could not play this video here. Use <strong>Open</strong> in the header to try your default video app.
+      </p>
+    );
+  return (
+    // biome-ignore lint/a11y/useMediaCaption: the user's own file comes with no caption track
+    <video
+      src={dataUrl}
+      controls
+      autoPlay
+      className="max-h-[80vh] max-w-full"
+      onError={() => setUnplayable(true)}
+    />
+  );
+}
+
 function VideoBody({ state }: { state: VideoState }) {
   switch (state.kind) {
     case 'loading':
@@ -65,8 +85,7 @@ function VideoBody({ state }: { state: VideoState }) {
         </div>
       );
     case 'ready':
-      // biome-ignore lint/a11y/useMediaCaption: the user's own file comes with no caption track
-      return <video src={state.dataUrl} controls autoPlay className="max-h-[80vh] max-w-full" />;
+      return <VideoPlayer dataUrl={state.dataUrl} />;
   }
 }
 

@@ -45,7 +45,7 @@ test('a research list folds, and survives whatever the service sends', async () 
 
   expect(screen.getByText('5h 30m · Nonstop')).toBeTruthy();
   expect(screen.getByText('4 itineraries')).toBeTruthy();
-  await user.click(screen.getByRole('button', { name: 'Show 1 more itineraries' }));
+  await user.click(screen.getByRole('button', { name: /Show 1 more itineraries/ }));
   expect(screen.getAllByRole('link').map((link) => link.getAttribute('href'))).toEqual(
     Array(4).fill(good.bookingUrl),
   );

@@ -47,7 +47,7 @@ function GoalStatusPanel({
         <button
           type="button"
           aria-expanded={isExpanded}
-          className="focus-ring flex min-w-0 flex-1 items-center gap-2 self-stretch rounded-md text-left"
+          className="focus-ring my-1 -ml-1.5 flex min-w-0 flex-1 items-center gap-2 self-stretch rounded-md pl-1.5 text-left"
           onClick={toggle}
         >
           <Target className={cn('size-3.5 shrink-0', isProposal && 'text-info')} />

@@ -23,9 +23,11 @@ export function CollapsedChip({ icon: Icon, heading, action, text, onExpand }: C
     >
       <Icon className="size-4 shrink-0 text-info-text" />
       <span className="min-w-0">
-        <span className="block font-medium text-2xs text-muted-foreground uppercase tracking-wide">
-          {heading}
-        </span>
+        {/* For the eye only: the button's name says the same in other words. */}
+        <span
+          data-heading={heading}
+          className="block font-medium text-2xs text-muted-foreground uppercase tracking-wide before:content-[attr(data-heading)]"
+        />
         <span className="block truncate text-sm">{summary}</span>
       </span>
       <ChevronUp className="size-3.5 shrink-0 text-muted-foreground" />

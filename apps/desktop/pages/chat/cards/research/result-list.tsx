@@ -15,17 +15,21 @@ interface ResultListFooterProps {
 function ResultListFooter({ hiddenCount, expanded, itemLabel, onToggle }: ResultListFooterProps) {
   if (hiddenCount <= 0) return null;
   const count = hiddenCount.toLocaleString();
+  const [shown, meaning] = expanded
+    ? ['Show fewer', `Collapse ${itemLabel}`]
+    : [`+${count} more View more`, `Show ${count} more ${itemLabel}`];
   return (
     <Button
       size="xs"
       variant="ghost"
       data-fiber-more-button="true"
       data-fiber-expanded={expanded}
-      aria-label={expanded ? `Collapse ${itemLabel}` : `Show ${count} more ${itemLabel}`}
+      // Voice control finds a button by the words on it.
+      aria-label={`${shown}: ${meaning}`}
       onClick={onToggle}
       className="-mr-2"
     >
-      {!expanded && <span className="font-normal text-muted-foreground">+{count} more</span>}
+      {!expanded && <span className="font-normal text-muted-foreground">+{count} more </span>}
       {expanded ? 'Show fewer' : 'View more'}
     </Button>
   );
