@@ -55,7 +55,9 @@ export class ChatScroll {
   };
 
   readonly handleAnimatedHeightChange = (delta: number): void => {
-    if (this.#viewport && this.stickToBottom.getState()) this.#viewport.scrollTop += delta;
+    if (!this.#viewport || !this.stickToBottom.getState()) return;
+    this.#viewport.scrollTop += delta;
+    this.keepThroughRedraw();
   };
 
   #scrollToEnd(behavior: ScrollBehavior): void {
@@ -72,7 +74,8 @@ export class ChatScroll {
   }
 
   #handleResize(viewport: HTMLElement): void {
-    this.#lastPosition.distance = distanceFromBottom(viewport);
+    // A taller viewport moves the view up, and its scroll event can come after the viewport has shrunk again.
+    this.#lastPosition = { top: viewport.scrollTop, distance: distanceFromBottom(viewport) };
     if (this.#lastPosition.distance < STICK_DISTANCE) this.stickToBottom.setState(true);
     if (!this.stickToBottom.getState()) return;
     if (Date.now() < this.#instantUntil) this.#scrollToEnd('instant');
