@@ -56,8 +56,8 @@ export const ContextThreadView = memo(function ContextThreadView({
 }) {
   if (messages.length === 0) return null;
   return (
-    // biome-ignore lint/a11y/noNoninteractiveTabindex: the earlier messages are scrolled from the keyboard
     <div
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: the earlier messages are scrolled from the keyboard
       tabIndex={0}
       className="focus-ring scrollbar-hide flex min-h-12 flex-col-reverse overflow-y-auto border-b"
     >
