@@ -1,6 +1,7 @@
 import { GripHorizontal } from 'lucide-react';
 import type { ComponentProps } from 'react';
 import { cn } from '../ui/cn';
+import { returnFocus } from '../ui/focus-trail';
 import { PopoverPanel } from '../ui/popover';
 import { useDraggablePopover } from './use-draggable-popover';
 
@@ -23,6 +24,8 @@ export function EditPopoverFrame({
     // The panel only holds the place at the anchor; the frame inside it is what shows, and what takes the pointer.
     <PopoverPanel
       {...panel}
+      // Opened from a menu, it has only an anchor for a trigger.
+      onCloseAutoFocus={returnFocus}
       className="pointer-events-none! relative bg-transparent p-0 shadow-none backdrop-filter-none!"
       style={anchoredSize}
     >

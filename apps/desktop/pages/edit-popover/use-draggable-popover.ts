@@ -20,7 +20,7 @@ function limit(value: number, lower: number, upper: number): number {
 /** Lives with the open popover, so each opening starts at the anchor with the starting size. */
 export function useDraggablePopover(width: number) {
   const popoverRef = useRef<HTMLDivElement>(null);
-  const [containerSize, setSize] = useState({ width, height: DEFAULT_HEIGHT });
+  const [chosenSize, setSize] = useState<{ width: number; height: number }>();
   const [dragOffset, setOffset] = useState({ x: 0, y: 0 });
   const [gesture, setGesture] = useState<Gesture | null>(null);
 
@@ -57,21 +57,25 @@ export function useDraggablePopover(width: number) {
   function handleResizeStart(start: ReactMouseEvent): void {
     start.preventDefault();
     start.stopPropagation();
+    const box = popoverRef.current?.getBoundingClientRect();
+    if (!box) return;
     setGesture({
       kind: 'resize',
       move: ({ clientX, clientY }) =>
         setSize({
-          width: Math.max(MIN_WIDTH, containerSize.width + clientX - start.clientX),
-          height: Math.max(MIN_HEIGHT, containerSize.height + clientY - start.clientY),
+          width: Math.max(MIN_WIDTH, box.width + clientX - start.clientX),
+          height: Math.max(MIN_HEIGHT, box.height + clientY - start.clientY),
         }),
     });
   }
 
-  const anchoredSize = { width, height: DEFAULT_HEIGHT };
+  // In a low window the full height would put the handle out of reach.
+  const maxHeight = `max(${MIN_HEIGHT}px, var(--radix-popover-content-available-height))`;
+  const anchoredSize = { width, height: DEFAULT_HEIGHT, maxHeight };
   return {
     popoverRef,
     anchoredSize,
-    containerSize,
+    containerSize: chosenSize ?? anchoredSize,
     dragOffset,
     isDragging: gesture?.kind === 'drag',
     handleDragStart,

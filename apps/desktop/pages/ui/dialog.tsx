@@ -2,6 +2,7 @@ import { X } from 'lucide-react';
 import { Dialog as Primitive } from 'radix-ui';
 import { type ComponentProps, useState } from 'react';
 import { cn } from './cn';
+import { returnFocus } from './focus-trail';
 import { useRegisterModal } from './modal-registry';
 
 export const DialogClose = Primitive.Close;
@@ -42,6 +43,7 @@ export function DialogPanel({ className, children, showCloseButton = true, ...pr
             'pop relative flex max-h-full w-full max-w-lg flex-col gap-4 overflow-y-auto rounded-[14px] bg-popover-solid p-5 shadow-modal outline-none',
             className,
           )}
+          onCloseAutoFocus={returnFocus}
           {...props}
         >
           {children}

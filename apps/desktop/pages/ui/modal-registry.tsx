@@ -1,4 +1,5 @@
 import { createContext, type ReactNode, useContext, useEffect, useId, useState } from 'react';
+import { recordFocusTrail } from './focus-trail';
 import { useLatest } from './use-latest';
 
 /** Knows which dialogs are open, so that a request to close the window closes a dialog first. */
@@ -26,6 +27,7 @@ const ModalRegistryContext = createContext<ModalRegistry | null>(null);
 
 export function ModalRegistryProvider({ children }: { children: ReactNode }) {
   const [registry] = useState(() => new ModalRegistry());
+  useEffect(recordFocusTrail, []);
   return <ModalRegistryContext value={registry}>{children}</ModalRegistryContext>;
 }
 

@@ -5,6 +5,9 @@ import { cn } from './cn';
 export const Popover = Primitive.Root;
 export const PopoverTrigger = Primitive.Trigger;
 
+/** For a panel whose content scrolls by itself: it gives way where the window has no room for all of it. */
+export const FITS_WINDOW = 'flex max-h-(--radix-popover-content-available-height) flex-col';
+
 export function PopoverPanel({
   className,
   align = 'center',

@@ -3,7 +3,7 @@ import { useRef, useState } from 'react';
 import { Button } from './button';
 import { cn } from './cn';
 import { Command, CommandEmpty, CommandInput, CommandItem, CommandList } from './command';
-import { Popover, PopoverPanel, PopoverTrigger } from './popover';
+import { FITS_WINDOW, Popover, PopoverPanel, PopoverTrigger } from './popover';
 
 export interface SelectOption<Value extends string = string> {
   value: Value;
@@ -77,7 +77,7 @@ export function SearchableSelect<Value extends string>({
         align="end"
         collisionPadding={8}
         aria-label={placeholder}
-        className="p-0"
+        className={cn(FITS_WINDOW, 'p-0')}
         style={{ width: menuWidth }}
         onMouseLeave={() => onHover?.(null)}
         onOpenAutoFocus={(event) => {

@@ -1,8 +1,8 @@
 import { useId, useState } from 'react';
 import { Button } from '../../ui/button';
-import { IconPicker } from '../../ui/icons/icon-picker';
+import { IconPickerPanel } from '../../ui/icons/icon-picker';
 import { Label } from '../../ui/label';
-import { Popover, PopoverPanel, PopoverTrigger } from '../../ui/popover';
+import { Popover, PopoverTrigger } from '../../ui/popover';
 import { TextArea } from '../../ui/text-area';
 import { TextInput } from '../../ui/text-input';
 import { AutomationIcon } from '../automation-icon';
@@ -36,9 +36,7 @@ export function AutomationBasicsFields({ form, onChange }: FormSectionProps) {
                 <AutomationIcon icon={form.icon} className="size-4" />
               </Button>
             </PopoverTrigger>
-            <PopoverPanel align="start" className="w-70">
-              <IconPicker selected={form.icon} onSelect={pickIcon} />
-            </PopoverPanel>
+            <IconPickerPanel selected={form.icon} onSelect={pickIcon} />
           </Popover>
         </div>
       </div>

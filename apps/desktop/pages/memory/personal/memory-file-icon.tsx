@@ -2,8 +2,8 @@ import { MEMORY_INDEX_FILE, type MemoryListEntry } from '@ostral/core/memory/mem
 import { useState } from 'react';
 import { noDrag } from '../../ui/drag-sensors';
 import { IconButton } from '../../ui/icon-button';
-import { IconPicker } from '../../ui/icons/icon-picker';
-import { Popover, PopoverPanel, PopoverTrigger } from '../../ui/popover';
+import { IconPickerPanel } from '../../ui/icons/icon-picker';
+import { Popover, PopoverTrigger } from '../../ui/popover';
 import { MemoryIcon } from '../memory-icon';
 
 /** A file's icon. Where the file allows, it is also the button that changes it. */
@@ -30,15 +30,13 @@ export function MemoryFileIcon({
           {icon}
         </IconButton>
       </PopoverTrigger>
-      <PopoverPanel align="start" className="w-70">
-        <IconPicker
-          selected={file.icon}
-          onSelect={(name) => {
-            setOpen(false);
-            onChange(name);
-          }}
-        />
-      </PopoverPanel>
+      <IconPickerPanel
+        selected={file.icon}
+        onSelect={(name) => {
+          setOpen(false);
+          onChange(name);
+        }}
+      />
     </Popover>
   );
 }

@@ -3,6 +3,7 @@ import { type ReactNode, useEffect } from 'react';
 import { usePlatformActionsContext } from '../../platform/platform-actions';
 import { cn } from '../../ui/cn';
 import { Dialog } from '../../ui/dialog';
+import { returnFocus } from '../../ui/focus-trail';
 import { PreviewContent, type PreviewError } from './preview-content';
 import { PreviewHeader, type PreviewHeaderProps } from './preview-header';
 
@@ -48,6 +49,7 @@ export function FullscreenOverlay({
             if (event.target instanceof HTMLElement)
               event.target.querySelector<HTMLElement>('[data-preview-scroller]')?.focus();
           }}
+          onCloseAutoFocus={returnFocus}
           // The only thing outside a full-window overlay is a toast.
           onInteractOutside={(event) => event.preventDefault()}
         >

@@ -2,6 +2,7 @@ import { Dialog as Primitive } from 'radix-ui';
 import { createContext, useContext } from 'react';
 import { cn } from '../../ui/cn';
 import { Dialog } from '../../ui/dialog';
+import { returnFocus } from '../../ui/focus-trail';
 import { FullscreenOverlay, type FullscreenOverlayProps } from './fullscreen-overlay';
 import { PreviewContent } from './preview-content';
 import { PreviewHeader } from './preview-header';
@@ -79,6 +80,7 @@ export function PreviewOverlay({
               className,
             )}
             style={{ maxWidth: modalMaxWidth, height: `${modalMaxHeightPercent}vh` }}
+            onCloseAutoFocus={returnFocus}
             onInteractOutside={(event) => event.preventDefault()}
           >
             <Primitive.Title className="sr-only">{accessibleTitle}</Primitive.Title>

@@ -3,9 +3,9 @@ import { GripVertical, Pencil, Tag, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { noDrag } from '../../ui/drag-sensors';
 import { IconButton } from '../../ui/icon-button';
-import { IconPicker } from '../../ui/icons/icon-picker';
+import { IconPickerPanel } from '../../ui/icons/icon-picker';
 import { NamedIcon } from '../../ui/icons/named-icon';
-import { Popover, PopoverPanel, PopoverTrigger } from '../../ui/popover';
+import { Popover, PopoverTrigger } from '../../ui/popover';
 
 interface LabelSettingsRowProps {
   label: LabelConfig;
@@ -30,15 +30,13 @@ export function LabelSettingsRow({
             <NamedIcon name={icon} fallback={Tag} />
           </IconButton>
         </PopoverTrigger>
-        <PopoverPanel align="start" className="w-70">
-          <IconPicker
-            selected={icon}
-            onSelect={(picked) => {
-              setPicking(false);
-              onIconChange(picked);
-            }}
-          />
-        </PopoverPanel>
+        <IconPickerPanel
+          selected={icon}
+          onSelect={(picked) => {
+            setPicking(false);
+            onIconChange(picked);
+          }}
+        />
       </Popover>
       <span className="flex-1 truncate font-medium text-sm">{name}</span>
       <IconButton {...noDrag} label={`Rename ${name}`} onClick={onRename}>

@@ -8,9 +8,9 @@ import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
 import { Collapsible } from '../../ui/collapse-transition';
 import { ConfirmDialog } from '../../ui/confirm-dialog';
-import { IconPicker } from '../../ui/icons/icon-picker';
+import { IconPickerPanel } from '../../ui/icons/icon-picker';
 import { NamedIcon } from '../../ui/icons/named-icon';
-import { Popover, PopoverPanel, PopoverTrigger } from '../../ui/popover';
+import { Popover, PopoverTrigger } from '../../ui/popover';
 import { SettingsRow, SettingsToggle } from '../../ui/settings/settings-row';
 import { WithTooltip } from '../../ui/tooltip';
 import { saveWorkspaceSetting } from './save-workspace-setting';
@@ -42,15 +42,14 @@ export function WorkspaceIconRow({ workspaceId, icon }: { workspaceId: string; i
             Change
           </Button>
         </PopoverTrigger>
-        <PopoverPanel align="end" className="w-70">
-          <IconPicker
-            selected={icon}
-            onSelect={(name) => {
-              setOpen(false);
-              void saveWorkspaceSetting(workspaceId, 'icon', name);
-            }}
-          />
-        </PopoverPanel>
+        <IconPickerPanel
+          align="end"
+          selected={icon}
+          onSelect={(name) => {
+            setOpen(false);
+            void saveWorkspaceSetting(workspaceId, 'icon', name);
+          }}
+        />
       </Popover>
     </SettingsRow>
   );

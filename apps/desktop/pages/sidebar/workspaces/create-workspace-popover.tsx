@@ -4,9 +4,9 @@ import { getUserErrorMessage } from '../../bridge-client/errors';
 import { resource, resourceResponse } from '../../bridge-client/requests';
 import { FullscreenOverlay } from '../../rich-content/preview/fullscreen-overlay';
 import { Button } from '../../ui/button';
-import { IconPicker } from '../../ui/icons/icon-picker';
+import { IconPickerPanel } from '../../ui/icons/icon-picker';
 import { NamedIcon } from '../../ui/icons/named-icon';
-import { Popover, PopoverPanel, PopoverTrigger } from '../../ui/popover';
+import { Popover, PopoverTrigger } from '../../ui/popover';
 import { Spinner } from '../../ui/spinner';
 import { TextInput } from '../../ui/text-input';
 import {
@@ -80,12 +80,10 @@ export function CreateWorkspacePopover({
                 <NamedIcon name={state.selectedIcon} />
               </Button>
             </PopoverTrigger>
-            <PopoverPanel align="start" className="w-80">
-              <IconPicker
-                selected={state.selectedIcon}
-                onSelect={(icon) => dispatch({ type: 'icon-selected', icon })}
-              />
-            </PopoverPanel>
+            <IconPickerPanel
+              selected={state.selectedIcon}
+              onSelect={(icon) => dispatch({ type: 'icon-selected', icon })}
+            />
           </Popover>
           <TextInput
             ref={nameField}

@@ -13,7 +13,7 @@ export function EmojiPicker({
   const query = search.trim().toLowerCase();
   const rows = emojiKeywordTable.filter(([, keywords]) => keywords.includes(query));
   return (
-    <div className="flex flex-col gap-2">
+    <div className="flex min-h-0 flex-col gap-2">
       <SearchInput
         value={search}
         aria-label="Search emoji"

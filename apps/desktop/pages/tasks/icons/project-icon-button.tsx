@@ -2,8 +2,9 @@ import type { TaskProject } from '@ostral/core/tasks/project';
 import { X } from 'lucide-react';
 import { useState } from 'react';
 import { Button } from '../../ui/button';
+import { cn } from '../../ui/cn';
 import { IconButton } from '../../ui/icon-button';
-import { Popover, PopoverPanel, PopoverTrigger } from '../../ui/popover';
+import { FITS_WINDOW, Popover, PopoverPanel, PopoverTrigger } from '../../ui/popover';
 import { projectsClient } from '../actions/projects-client';
 import { EmojiPicker } from './emoji-picker';
 import { ProjectGlyph } from './project-glyph';
@@ -37,7 +38,12 @@ export function ProjectIconButton({
           />
         </IconButton>
       </PopoverTrigger>
-      <PopoverPanel align="start" sideOffset={6} aria-label="Project icon" className="w-70 p-2">
+      <PopoverPanel
+        align="start"
+        sideOffset={6}
+        aria-label="Project icon"
+        className={cn(FITS_WINDOW, 'w-70 p-2')}
+      >
         <EmojiPicker selected={project.icon} onSelect={choose} />
         {project.icon && (
           <div className="mt-2 border-t pt-2">

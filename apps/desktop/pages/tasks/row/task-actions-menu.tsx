@@ -33,14 +33,24 @@ import { SearchOrCreateCombobox } from '../pickers/search-or-create-combobox';
 import { TaskBugReportDialog } from './task-bug-report-dialog';
 import { TaskMetadataDialog } from './task-metadata-dialog';
 
-function Submenu({ icon: Icon, label, children }: { icon: LucideIcon; label: string; children: ReactNode }) {
+interface SubmenuProps {
+  icon: LucideIcon;
+  label: string;
+  /** A menu may hold only rows, so a panel with a search field is a dialog. */
+  role?: 'menu' | 'dialog';
+  children: ReactNode;
+}
+
+function Submenu({ icon: Icon, label, role = 'menu', children }: SubmenuProps) {
   return (
     <DropdownSub>
-      <DropdownSubTrigger>
+      <DropdownSubTrigger aria-haspopup={role}>
         <Icon />
         {label}
       </DropdownSubTrigger>
-      <DropdownSubPanel>{children}</DropdownSubPanel>
+      <DropdownSubPanel role={role} aria-orientation={undefined}>
+        {children}
+      </DropdownSubPanel>
     </DropdownSub>
   );
 }
@@ -109,14 +119,14 @@ export function TaskActionsMenu({ task, hasSession }: { task: TodoTask; hasSessi
           <Submenu icon={Calendar} label="Set due date">
             <DueDatePresetItems taskId={id} />
           </Submenu>
-          <Submenu icon={Folder} label="Set project">
+          <Submenu icon={Folder} label="Set project" role="dialog">
             <ProjectCombobox
               currentProjectId={task.projectId}
               onSelect={(project) => taskActions.toggleProject(task, project.id)}
               onClose={() => setOpen(false)}
             />
           </Submenu>
-          <Submenu icon={Tag} label="Set labels">
+          <Submenu icon={Tag} label="Set labels" role="dialog">
             <TaskLabelPicker task={task} />
           </Submenu>
           {(hasSession || isOpenTask) && <DropdownSeparator />}

@@ -1,22 +1,22 @@
 import { useState } from 'react';
 import { cn } from '../cn';
+import { FITS_WINDOW, PopoverPanel } from '../popover';
 import { SearchInput } from '../text-input';
 import { NAMED_ICONS } from './named-icons';
 
 interface IconPickerProps {
   selected?: string | null;
   onSelect: (name: string) => void;
-  className?: string;
 }
 
-export function IconPicker({ selected, onSelect, className }: IconPickerProps) {
+function IconPicker({ selected, onSelect }: IconPickerProps) {
   const [search, setSearch] = useState('');
   const query = search.trim().toLowerCase();
   const icons = [...NAMED_ICONS].filter(([name]) => name.includes(query));
   const highlighted = selected || (query ? undefined : 'folder');
 
   return (
-    <div className={cn('flex flex-col gap-2', className)}>
+    <div className="flex min-h-0 flex-col gap-2">
       <SearchInput
         placeholder="Search icons…"
         value={search}
@@ -42,5 +42,17 @@ export function IconPicker({ selected, onSelect, className }: IconPickerProps) {
         </div>
       </div>
     </div>
+  );
+}
+
+/** The panel of a `Popover` whose trigger shows the chosen icon. */
+export function IconPickerPanel({
+  align = 'start',
+  ...picker
+}: IconPickerProps & { align?: 'start' | 'end' }) {
+  return (
+    <PopoverPanel align={align} aria-label="Icons" className={cn(FITS_WINDOW, 'w-70')}>
+      <IconPicker {...picker} />
+    </PopoverPanel>
   );
 }
