@@ -22,11 +22,11 @@ export function SidebarNavItem({ icon: Icon, label, count, isSelected, ...button
       )}
       {...button}
     >
-      <SidebarSelectionBar isSelected={isSelected} />
+      <SidebarSelectionBar isSelected={isSelected} className="low-window:hidden" />
       <Icon />
       <span className="flex-1 truncate low-window:sr-only">{label}</span>
       {count !== undefined && (
-        <span className="min-w-5 rounded-full bg-foreground/5 px-1.5 text-center text-2xs text-foreground/75 tabular-nums leading-4.5">
+        <span className="min-w-5 rounded-full bg-foreground/5 px-1.5 text-center text-2xs text-foreground/80 tabular-nums leading-4.5 low-window:min-w-0 low-window:bg-transparent low-window:px-0">
           {count}
         </span>
       )}

@@ -24,7 +24,7 @@ function RunButton({ name, pending, onRun }: { name: string; pending: boolean; o
       type="button"
       aria-label={`Run workflow ${name}`}
       aria-busy={pending}
-      className="min-w-0 truncate text-left font-medium outline-none after:absolute after:inset-0 after:rounded-xl after:ring-ring focus-visible:after:ring-1"
+      className="min-w-0 truncate text-left font-medium outline-none after:absolute after:inset-0 after:rounded-xl after:ring-ring after:ring-inset focus-visible:after:ring-1"
       onClick={() => onRun()}
     >
       {name}

@@ -107,7 +107,7 @@ export function SkillsPage({ match }: RouteScreenProps<'skills' | 'skill'>) {
     <WorkflowDropZone onFiles={(files) => workspaceId && void importWorkflowFiles(workspaceId, files)}>
       <header
         className={cn(
-          'titlebar-drag flex min-h-[50px] shrink-0 flex-wrap items-center justify-end gap-x-3 gap-y-1 px-6 py-2',
+          'titlebar-drag flex min-h-[50px] shrink-0 flex-wrap items-center gap-x-3 gap-y-1.5 px-6 py-2',
           isUnderWindowButtons && 'pl-21',
         )}
       >
@@ -119,7 +119,7 @@ export function SkillsPage({ match }: RouteScreenProps<'skills' | 'skill'>) {
               personaOptions={personaOptions}
               onSelect={(next) => setChoice({ ...choice, ...next })}
             />
-            <div className="flex gap-0.5">
+            <div className="flex gap-0.5 max-lg:order-last">
               {VIEWS.map(({ mode, label, icon }) => (
                 <IconButton
                   key={mode}
@@ -134,7 +134,7 @@ export function SkillsPage({ match }: RouteScreenProps<'skills' | 'skill'>) {
           </>
         )}
         <ClearableSearchInput
-          className="w-56"
+          className="w-56 max-lg:flex-1"
           placeholder="Search skills..."
           value={search}
           onValueChange={setSearch}

@@ -12,7 +12,7 @@ export function AnnouncementBanner() {
   return (
     <aside
       aria-label="Announcement"
-      className="titlebar-drag box-content flex h-[50px] shrink-0 select-none items-center gap-3 border-b bg-info/10 pr-3 pl-[84px]"
+      className="titlebar-drag box-content flex h-[50px] shrink-0 select-none items-center gap-3 border-b bg-[color-mix(in_srgb,var(--info)_10%,var(--background))] pr-3 pl-[84px]"
     >
       <div className="min-w-0 flex-1 font-medium text-xs [&_a]:[app-region:no-drag] [&_p]:my-0 [&_p]:truncate">
         <MarkdownRenderer mode="minimal">{bodyMarkdown}</MarkdownRenderer>

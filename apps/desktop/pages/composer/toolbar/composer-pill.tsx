@@ -48,6 +48,7 @@ export function ComposerPill({
         <button
           type="button"
           aria-label={label}
+          data-variant={variant}
           className={cn(
             'focus-ring inline-flex h-7 min-w-0 select-none items-center gap-1.5 rounded-md text-sm transition-colors hover:bg-foreground/5 disabled:pointer-events-none disabled:opacity-50 [&>svg]:shrink-0',
             LOOKS[variant],

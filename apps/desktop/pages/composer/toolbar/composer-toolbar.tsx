@@ -2,6 +2,7 @@ import { Paperclip } from 'lucide-react';
 import { DictationButton } from '../../dictation/dictation-button';
 import { DictationMeter } from '../../dictation/dictation-meter';
 import type { Dictation } from '../../dictation/use-dictation';
+import { cn } from '../../ui/cn';
 import type { FreeformInputProps } from '../composer-props';
 import { useEscapeInterrupt } from '../escape-interrupt';
 import { ModelControl } from '../model/model-control';
@@ -43,10 +44,16 @@ export function ComposerToolbar({
   const label = composer.labels?.find(({ id }) => id === composer.currentLabel);
 
   return (
-    <div className="relative flex items-center gap-1 p-2">
+    <div className="@container relative flex items-center gap-1 p-2">
       <EscapeInterruptHint isVisible={isProcessing && showEscapeOverlay} />
       {!compactMode && (
-        <div className="flex min-w-32 shrink-10 items-center gap-1">
+        <div
+          className={cn(
+            'flex min-w-32 shrink-10 items-center gap-1',
+            // Beside a label's chip, a narrow toolbar could show only the first letters of each control.
+            label && '@max-xl:[&_[data-variant=expanded-empty]>span]:hidden',
+          )}
+        >
           <ComposerPill
             data-testid="attach-button"
             icon={<Paperclip className="size-4" />}

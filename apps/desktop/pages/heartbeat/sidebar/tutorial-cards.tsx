@@ -1,5 +1,5 @@
 import { ChevronDown } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useState, useSyncExternalStore } from 'react';
 import { navigate } from '../../routes/navigation';
 import { SourceIcon } from '../../sources/source-icon';
 import { useIntegrationConnect } from '../../sources/use-integration-connect';
@@ -11,6 +11,7 @@ import { useActiveWorkspaceId } from '../../stores/workspace/workspace-state';
 import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
 import { Spinner } from '../../ui/spinner';
+import { subscribeToResize } from '../../ui/subscribe-to-resize';
 import { HEARTBEAT_CONNECT_APP_CHOICES } from './connect-app-choices';
 
 interface TutorialCardProps {
@@ -127,6 +128,9 @@ export function HeartbeatConnectAppCard({ spriteName }: { spriteName: string }) 
   );
 }
 
+/** Below this height the open card would leave the session list two rows. */
+const LOW_WINDOW_HEIGHT = 700;
+
 export function HeartbeatAppsConnectedCard({
   spriteName,
   onDismiss,
@@ -134,8 +138,9 @@ export function HeartbeatAppsConnectedCard({
   spriteName: string;
   onDismiss?: () => void;
 }) {
+  const isLowWindow = useSyncExternalStore(subscribeToResize, () => window.innerHeight < LOW_WINDOW_HEIGHT);
   return (
-    <TutorialCard spriteName={spriteName}>
+    <TutorialCard spriteName={spriteName} foldedByDefault={isLowWindow}>
       <p className="text-muted-foreground">
         You're connected. I can use your apps to understand what's happening and bring you useful next steps
         before you ask.

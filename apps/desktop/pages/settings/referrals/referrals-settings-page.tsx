@@ -45,10 +45,10 @@ export function ReferralsSettingsPage() {
             <h2 className="font-semibold text-lg tracking-tight">
               Earn a free month of standard tier usage for every friend you refer
             </h2>
-            <ol className="mt-2 space-y-1 text-muted-foreground">
-              <li>1. Invite your friends and you both get free usage</li>
-              <li>2. You both get one month of standard tier usage when they buy a paid plan</li>
-              <li>3. Invite as many friends as you want, keep using Ostral for free</li>
+            <ol className="mt-2 list-decimal space-y-1 pl-4.5 text-muted-foreground">
+              <li>Invite your friends and you both get free usage</li>
+              <li>You both get one month of standard tier usage when they buy a paid plan</li>
+              <li>Invite as many friends as you want, keep using Ostral for free</li>
             </ol>
           </div>
           <ReferralSharing codeData={referrals.codeData} onChanged={setCode} />

@@ -35,9 +35,10 @@ function BulkOpCard({ staging, group: { kind, opIndices } }: { staging: TaskStag
     <fieldset
       aria-label={title}
       className={cn(
-        'flex min-w-0 animate-fade-in flex-col gap-2.5 rounded-xl bg-popover-solid p-3 shadow-medium',
-        // Only the content dims: in a narrow window the list lies behind the cards.
-        isFocused ? 'ring-2 ring-accent/50' : '*:opacity-70 *:transition-opacity hover:*:opacity-100',
+        'flex min-w-0 animate-fade-in flex-col gap-2.5 rounded-xl bg-popover-solid p-3 shadow-medium max-lg:flex-1 max-lg:basis-52',
+        isFocused
+          ? 'ring-2 ring-accent/50'
+          : 'full-ink *:opacity-70 *:transition-opacity hover:*:opacity-100',
       )}
       aria-current={isFocused}
       onClick={handleClick}
@@ -70,7 +71,7 @@ function BulkOpCard({ staging, group: { kind, opIndices } }: { staging: TaskStag
         size="xs"
         variant={kind === 'delete' ? 'destructive' : 'default'}
         disabled={ops.every(isEmptyOp)}
-        className="self-end"
+        className="mt-auto self-end"
         onClick={() => applyStagedGroup(opIndices)}
       >
         {kind === 'delete' ? <Trash2 /> : <Check />}
@@ -80,7 +81,10 @@ function BulkOpCard({ staging, group: { kind, opIndices } }: { staging: TaskStag
   );
 }
 
-/** One card for each kind of staged op. The focused one is level with `anchor` (a CSS length) if the window allows. */
+/**
+ * One card for each kind of staged op. The focused one is level with `anchor` (a CSS length) if the window allows.
+ * A narrow window has no room beside the list, so there the cards lie below it.
+ */
 export function BulkOpCardStack({ staging, anchor }: { staging: TaskStaging; anchor: string }) {
   const [ref, { height }] = useElementSize();
   const cards = useRef<HTMLDivElement>(null);
@@ -95,10 +99,14 @@ export function BulkOpCardStack({ staging, anchor }: { staging: TaskStaging; anc
     <section
       ref={ref}
       aria-label="Bulk operation cards"
-      className="scrollbar-hide fixed right-17 z-panel max-h-[calc(100vh-3.5rem)] w-86 overflow-y-auto p-3 duration-220 ease-[cubic-bezier(0.16,1,0.3,1)] motion-safe:transition-[top] motion-reduce:transition-none"
+      className={cn(
+        'fixed z-panel overflow-y-auto p-3 duration-220 ease-[cubic-bezier(0.16,1,0.3,1)] motion-safe:transition-[top] motion-reduce:transition-none',
+        'lg:scrollbar-hide lg:right-17 lg:max-h-[calc(100vh-3.5rem)] lg:w-86',
+        'max-lg:top-auto! max-lg:right-[anchor(--tasks-page_right,0px)] max-lg:bottom-0 max-lg:left-[anchor(--tasks-page_left,0px)] max-lg:h-42 max-lg:border-t',
+      )}
       style={{ top: `clamp(3rem, ${anchor} - ${focusedMiddle}px, 100vh - ${height ?? 0}px)` }}
     >
-      <div ref={cards} className="flex flex-col gap-2">
+      <div ref={cards} className="flex gap-2 max-lg:flex-wrap lg:flex-col">
         {groupOpsByKind(staging.ops).map((group) => (
           <BulkOpCard key={group.kind} staging={staging} group={group} />
         ))}

@@ -59,7 +59,12 @@ export function TasksPageBody({ className, children }: { className?: string; chi
   // The sidebar's entry leads back to the tasks screen that was shown last.
   useEffect(() => writeStoredValue(storageKeys.lastHomeRoute, route), [route]);
   return (
-    <div className={cn('flex min-h-0 flex-1 flex-col', hasCards && 'lg:pr-88')}>
+    <div
+      className={cn(
+        'flex min-h-0 flex-1 flex-col',
+        hasCards && '[anchor-name:--tasks-page] max-lg:pb-42 lg:pr-88',
+      )}
+    >
       <PageBody className={cn('max-w-220 gap-5 px-17', className)}>
         <LoadState>{children}</LoadState>
       </PageBody>

@@ -20,7 +20,7 @@ export function TaskLabelChips({ labelIds }: { labelIds: readonly string[] }) {
       <TaskChip
         key={id}
         aria-label={`View ${name} tasks`}
-        className="min-w-8 shrink"
+        className="min-w-14 shrink"
         onClick={() => navigate({ kind: 'label', labelId: id })}
       >
         <span className="size-1.5 shrink-0 rounded-full bg-current" />

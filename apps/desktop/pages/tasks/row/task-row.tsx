@@ -73,7 +73,7 @@ export const TaskRow = memo(function TaskRow({ task, showProjectMenu = true }: T
       className={cn(
         'rounded-lg transition-opacity',
         isJustAdded && 'task-just-added',
-        isSelecting && !isInFocusedKind && 'opacity-60',
+        isSelecting && !isInFocusedKind && 'full-ink opacity-60',
       )}
     >
       <div className="group/task relative flex items-start gap-2 rounded-lg px-1.5 py-1.5 hover:bg-foreground/4">
@@ -119,7 +119,7 @@ export const TaskRow = memo(function TaskRow({ task, showProjectMenu = true }: T
                     'relative z-local block truncate',
                     isFinished && 'text-muted-foreground',
                     (stagedOp?.kind === 'archive' || stagedOp?.kind === 'delete') &&
-                      'line-through opacity-60',
+                      'text-muted-foreground line-through',
                   )}
                   {...(!isSelecting && rename.triggerProps)}
                 >
