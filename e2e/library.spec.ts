@@ -101,6 +101,21 @@ test('personal and team memories are created, edited and deleted', async ({ sign
   await expect(editor).toHaveText('Plain words.');
 });
 
+test('what was just typed into a memory is saved when the window closes', async ({
+  signedIn: { app, page },
+  driver,
+}) => {
+  await press(page, /^Memory/);
+  await press(page, 'Create new memory');
+  await page.getByLabel('Name').fill('Plans');
+  await page.keyboard.press('Enter');
+  await page.getByRole('textbox', { name: 'Write something...' }).fill('Last words.');
+  await page.close({ runBeforeUnload: true });
+
+  await app.quit();
+  expect(readFileSync(join(driver.configDir, 'memory', 'plans.md'), 'utf8')).toContain('Last words.');
+});
+
 test('an exported workflow is dropped back under a new slug, and runs', async ({
   signedIn: { app, page },
   model,

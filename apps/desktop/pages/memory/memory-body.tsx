@@ -11,9 +11,9 @@ export function MemoryBody({ draft, readOnly }: { draft: MemoryDraft; readOnly?:
 
   useEffect(() => {
     const flush = () => draft.flush();
-    window.addEventListener('pagehide', flush);
+    window.addEventListener('beforeunload', flush);
     return () => {
-      window.removeEventListener('pagehide', flush);
+      window.removeEventListener('beforeunload', flush);
       flush();
     };
   }, [draft]);
@@ -28,11 +28,14 @@ export function MemoryBody({ draft, readOnly }: { draft: MemoryDraft; readOnly?:
           {content}
         </pre>
       ) : (
-        <MarkdownEditor
-          className="text-base"
-          initialContent={content}
-          onChange={(text) => draft.edit(text)}
-        />
+        // A window that is about to close takes the focus away first.
+        <div className="contents" onBlurCapture={() => draft.flush()}>
+          <MarkdownEditor
+            className="text-base"
+            initialContent={content}
+            onChange={(text) => draft.edit(text)}
+          />
+        </div>
       )}
     </PageBody>
   );

@@ -1,8 +1,10 @@
 import type { MemoryListEntry } from '@ostral/core/memory/memory-file';
 import { useEffect } from 'react';
 import { create } from 'zustand';
+import { ipcClient } from '../../bridge-client/ipc-client';
 import { rpc } from '../../bridge-client/requests';
 import { useLocation } from '../../routes/navigation';
+import { unsubscribeAll } from '../../stores/subscriptions';
 
 /** The personal memory files, as far as the sidebar needs them: for its count and its pins. */
 export const useSidebarMemoryFiles = create<{ files: readonly MemoryListEntry[] }>(() => ({ files: [] }));
@@ -14,12 +16,23 @@ function refreshSidebarMemoryFiles(): void {
     .catch((error: unknown) => console.warn('[Sidebar] Failed to list the memory files:', error));
 }
 
-/** Nothing announces a change of the files, so they are listed again on the way into and out of the memory page. */
+/** Nothing announces a change of the files, so they are listed again around the memory page and after each turn. */
 export function useMemoryFilesRefresh(): void {
   useEffect(() => {
     refreshSidebarMemoryFiles();
-    return useLocation.subscribe((location, previous) => {
-      if (location.match?.kind === 'memory' || previous.match?.kind === 'memory') refreshSidebarMemoryFiles();
-    });
+    return unsubscribeAll(
+      useLocation.subscribe((location, previous) => {
+        if (location.match?.kind === 'memory' || previous.match?.kind === 'memory')
+          refreshSidebarMemoryFiles();
+      }),
+      ipcClient.onSessionEvent((event) => {
+        if (
+          event.type === 'ostral_update' &&
+          event.patch.kind === 'session_state' &&
+          event.patch.state === 'idle'
+        )
+          refreshSidebarMemoryFiles();
+      }),
+    );
   }, []);
 }
