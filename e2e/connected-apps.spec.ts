@@ -38,7 +38,7 @@ test('apps are listed, connected and disconnected, and a held workflow runs once
 
   await button('Connect Notion').click();
   await button('Connect Notion to Ostral').click();
-  await expect(page.getByText('Connected notion')).toBeVisible();
+  await expect(page.getByText('Connected Notion')).toBeVisible();
   await button('Connect Notion').click();
   await button('Connect Gone').click();
   await expect(page.getByText('Gone did not answer as an MCP server')).toBeVisible();

@@ -60,6 +60,8 @@ test('setup recovers from unreadable credentials, a bad return and a restart, an
   await press(page, 'Continue');
   await press(page, /^Triage my inbox/);
   await expect(page.getByRole('button', { name: 'Connect the apps above to continue' })).toBeDisabled();
+  await expect(page.getByText('Gmail', { exact: true })).toBeVisible();
+  await expect(page.getByText('Go back to pick another or to skip.')).toBeVisible();
   await firstRun.quit();
 
   page = await driver.launch().window();

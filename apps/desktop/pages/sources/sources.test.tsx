@@ -90,7 +90,7 @@ test('the first connect waits for consent, and a passing outage is shown and hol
   expect(main.sent('integrations.connect')).toEqual([]);
 
   await userEvent.click(button('Connect'));
-  await userEvent.click(button('Connect gmail to Ostral'));
+  await userEvent.click(button('Connect Gmail to Ostral'));
   await screen.findByText('Try again.');
   expect(button('Connect').disabled).toBe(true);
 });

@@ -1,4 +1,5 @@
 import type { IntegrationConnectResolved } from '@ostral/contract/pushed-events';
+import { displayNameForSlug } from '@ostral/core/integrations/integration-names';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { ipcClient } from '../bridge-client/ipc-client';
 import { rpc } from '../bridge-client/requests';
@@ -10,7 +11,7 @@ import { toastFailure } from '../ui/toast-failure';
 function announce({ integrationId, status }: IntegrationConnectResolved): void {
   if (status === 'connected') {
     void invalidateResource('integrations');
-    appToast(`Connected ${integrationId}`);
+    appToast(`Connected ${displayNameForSlug(integrationId)}`);
   } else if (status !== 'cancelled') {
     appToast.error(status === 'timeout' ? 'Connection timed out' : 'Failed to connect app');
   }

@@ -67,7 +67,7 @@ export const connectorsFamily: Family = {
           throw new ApiError(
             404,
             'connector_unusable',
-            `Add "${slug}" to connectors.json first: see Connected apps.`,
+            `Add "${slug}" to backend/connectors.json in Ostral's configuration folder first.`,
           );
         const connector = connectors.find((candidate) => candidate.slug === slug);
         if (connector) await checkConnector(connector, env);

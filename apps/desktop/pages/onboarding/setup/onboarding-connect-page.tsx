@@ -62,6 +62,12 @@ export function OnboardingConnectPage() {
           ))}
         </ul>
       )}
+      {apps.some((app) => app.isUnlisted) && (
+        <p className="text-muted-foreground text-sm">
+          This workflow needs an app that has not been added to Ostral yet. Go back to pick another or to
+          skip. After setup, Connected Apps shows how to add one.
+        </p>
+      )}
       <OnboardingButton disabled={!isReady || busy} onClick={run}>
         <span className="truncate">{busy ? 'Starting...' : idleLabel}</span>
       </OnboardingButton>

@@ -1,3 +1,4 @@
+import { displayNameForSlug } from '@ostral/core/integrations/integration-names';
 import { integrationStatusLabel } from '../../sources/integration-status';
 import { useIntegrationConnect } from '../../sources/use-integration-connect';
 import { useIntegrations } from '../../stores/data/data-hooks';
@@ -9,6 +10,8 @@ export interface RequiredApp {
   slug: string;
   name: string;
   statusLabel: string;
+  /** The catalog has loaded and does not offer it, so it cannot be connected yet. */
+  isUnlisted: boolean;
   isConnected: boolean;
   isConnecting: boolean;
   signInExpired: boolean;
@@ -21,15 +24,17 @@ export function refreshWorkflowsAndApps(): void {
 }
 
 export function useRequiredApps(slugs: string[]): RequiredApp[] {
-  const { data: apps } = useIntegrations();
+  const { data: apps, loaded, error } = useIntegrations();
   const { connectingIntegrationIds, onConnectIntegration } = useIntegrationConnect(useActiveWorkspaceId());
   return slugs.map((slug) => {
-    const { name = slug, status = 'available' } = apps.find(({ id }) => id === slug) ?? {};
+    const listed = apps.find(({ id }) => id === slug);
+    const { name = displayNameForSlug(slug), status = 'available' } = listed ?? {};
     const isConnected = status === 'connected';
     return {
       slug,
       name,
       statusLabel: isConnected ? 'Connected' : integrationStatusLabel(status),
+      isUnlisted: loaded && !error && !listed,
       isConnected,
       isConnecting: connectingIntegrationIds.has(slug),
       signInExpired: status === 'auth_required',

@@ -1,3 +1,4 @@
+import { displayNameForSlug } from '@ostral/core/integrations/integration-names';
 import { useIntegrations } from '../../stores/data/data-hooks';
 import { AppLogoMark } from '../../ui/app-logo-mark';
 import { Button } from '../../ui/button';
@@ -15,7 +16,7 @@ const link = <span className="w-8 border-foreground/20 border-t border-dashed" /
 
 export function ConnectPrivacyDialog({ slug, onConfirm, onDismiss }: ConnectPrivacyDialogProps) {
   const app = useIntegrations().data.find(({ id }) => id === slug);
-  const name = app?.name || slug || 'this app';
+  const name = app?.name || displayNameForSlug(slug) || 'this app';
   return (
     <Dialog open onOpenChange={onDismiss}>
       <DialogPanel className="max-w-md">

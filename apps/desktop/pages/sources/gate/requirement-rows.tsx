@@ -1,4 +1,5 @@
 import type { IntegrationListItem } from '@ostral/core/integrations/integration';
+import { displayNameForSlug } from '@ostral/core/integrations/integration-names';
 import type { ReactNode } from 'react';
 import { Button } from '../../ui/button';
 import { integrationStatusLabel } from '../integration-status';
@@ -40,7 +41,7 @@ interface MissingAppRowProps {
 }
 
 export function MissingAppRow({ slug, integration, connecting, onConnect }: MissingAppRowProps) {
-  const name = integration?.name ?? slug;
+  const name = integration?.name ?? displayNameForSlug(slug);
   const action = integration?.status === 'auth_required' ? 'Reconnect' : 'Connect';
   return (
     <RequirementRow
