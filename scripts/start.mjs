@@ -5,6 +5,8 @@ import { join, resolve } from 'node:path';
 import { ensureInstalled, modifiedAt, pinnedNode, root } from './install.mjs';
 
 const SOURCES = ['apps', 'packages', 'resources', 'scripts'];
+/** The SDK says at every spawn that its permission callback goes unused. The agent's questions do arrive by it. */
+const SHADOWED_CALLBACK_WARNING = 'CLAUDE_SDK_CAN_USE_TOOL_SHADOWED';
 const buildDir = resolve(root, process.env.OSTRAL_BUILD_DIR || 'dist/app');
 
 function changedSince(dir, time) {
@@ -34,7 +36,7 @@ ensureBuilt();
 const args = process.argv.slice(2).filter((arg) => arg !== '--electron');
 const command = process.argv.includes('--electron')
   ? [join(root, 'node_modules/electron/cli.js'), join(buildDir, 'electron-main.js')]
-  : [join(buildDir, 'main.js')];
+  : [`--disable-warning=${SHADOWED_CALLBACK_WARNING}`, join(buildDir, 'main.js')];
 const app = spawn(pinnedNode, [...command, ...args], { stdio: 'inherit' });
 for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => app.kill(signal));
 app.on('exit', (code) => process.exit(code ?? 1));

@@ -12,6 +12,9 @@ import type { AutomationStore } from './automation-store';
 /** Starts the automations of one workspace whose slots have come due. */
 export class AutomationScheduler {
   private isRunning = false;
+  /** A file or schedule stays broken until somebody mends it, and is reported only when it begins to fail. */
+  private failures = new Set<string>();
+  private previousFailures = new Set<string>();
 
   constructor(
     private readonly workspaceId: string,
@@ -23,6 +26,8 @@ export class AutomationScheduler {
   async tick(now: number): Promise<void> {
     if (this.isRunning) return;
     this.isRunning = true;
+    this.previousFailures = this.failures;
+    this.failures = new Set();
     try {
       await this.runPass(now);
     } catch (error) {
@@ -133,6 +138,9 @@ export class AutomationScheduler {
   }
 
   private reportTickFailure(error: unknown, automationId?: string): void {
+    const failure = `${automationId}: ${error}`;
+    this.failures.add(failure);
+    if (this.previousFailures.has(failure)) return;
     reportError(error, {
       'error.type': 'scheduler_tick_failed',
       'automation.workspace_id': this.workspaceId,

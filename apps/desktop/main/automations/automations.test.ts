@@ -138,6 +138,8 @@ test('a broken file or schedule is reported and holds up nothing else', async ()
   });
 
   await service.tick(at('10:00'));
+  await service.tick(at('10:01'));
+  await service.tick(at('10:02'));
   expect(reported).toHaveBeenCalledTimes(2);
   expect(service.listRuns('other', 'good')).toMatchObject([{ status: 'completed' }]);
   expect(() => service.create(app.workspace.id, HOURLY)).toThrow('automations.json is not valid JSON');

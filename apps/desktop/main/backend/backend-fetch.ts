@@ -9,6 +9,7 @@ import { getTracer } from '@ostral/shared/telemetry/tracer';
 import { APP_VERSION } from '@ostral/shared/version';
 import type { AuthProvider } from '../auth/auth-provider';
 import { fetchWithAnswerDeadline } from './answer-deadline';
+import { SignedOutError } from './signed-out-error';
 
 export type { BackendFetch };
 
@@ -58,7 +59,7 @@ export function createBackendFetch(authProvider: TokenSource, backendUrl: string
     if (!auth) return { response: await request() };
 
     const jwt = await resolveJwt(authProvider);
-    if (!jwt) throw new Error('Managed authentication required');
+    if (!jwt) throw new SignedOutError();
     const response = await request(jwt);
     if (response.status !== 401) return { response };
 

@@ -1,6 +1,7 @@
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { getBackgroundExecutionReadiness } from '@ostral/shared/scheduler/background-readiness';
+import { SignedOutError } from '../../backend/signed-out-error';
 import type { BackendAnswer } from '../backend-answer';
 
 type MarkAnswer = { ok: boolean; status: number; body: string };
@@ -43,6 +44,9 @@ export class DeliveryQueue<Entry> {
     this.running = { done: this.deliverDue(now, controller.signal), controller };
     try {
       await this.running.done;
+    } catch (error) {
+      // Whatever is due waits for the next sign-in.
+      if (!(error instanceof SignedOutError)) throw error;
     } finally {
       this.running = undefined;
     }
