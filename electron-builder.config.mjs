@@ -30,6 +30,9 @@ export default {
   mac: {
     target: ['dmg', 'zip'],
     category: 'public.app-category.productivity',
+    // A signed build is refused the microphone, Apple events and contacts unless it is entitled to them.
+    entitlements: 'native/entitlements.plist',
+    entitlementsInherit: 'native/entitlements.plist',
     extendInfo: {
       NSMicrophoneUsageDescription: 'Ostral uses the microphone for dictation.',
       NSAppleEventsUsageDescription: 'Ostral works with Messages, Notes and Contacts when you ask it to.',

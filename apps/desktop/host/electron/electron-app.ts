@@ -4,8 +4,13 @@ import { Emitter } from '../emitter';
 import type { AppEvents, AppFacet, ApplicationsFolderFacet, DeepLinksFacet } from '../facets/app';
 import type { HostOptions } from '../host-options';
 
+/** The `appId` of the packaging configuration, which the installer gives to the Start menu's shortcut. */
+const APP_ID = 'app.ostral.desktop';
+
 /** `onEnding` runs once the process is sure to end, before its windows go. */
 export function createElectronApp(options: HostOptions, onEnding: () => void): AppFacet {
+  // Windows shows notifications only from a process whose id matches a shortcut's.
+  if (process.platform === 'win32' && app.isPackaged) app.setAppUserModelId(APP_ID);
   const events = new Emitter<AppEvents>();
   app
     .on('before-quit', (event) => {
