@@ -1,19 +1,16 @@
 import { join } from 'node:path';
-import AxeBuilder from '@axe-core/playwright';
 import { SETTINGS_PAGES } from '@ostral/contract/routes/settings-pages';
-import type { WindowContext } from '@ostral/contract/window-context';
 import type { OnboardingStep } from '@ostral/core/config/stored-config';
 import { BridgeClient } from '@ostral/testkit/app-driver/bridge-client';
 import { startLoopbackApp } from '@ostral/testkit/connected-app';
 import { toolUse } from '@ostral/testkit/scripted-model';
 import type { Page } from '@playwright/test';
+import { audit, openRoute, SMALLEST_WINDOW } from './accessibility-audit';
 import { conversation, startChat, turnEnded } from './chat-steps';
-import { expect, test } from './fixtures';
+import { test } from './fixtures';
 import { type SignedInApp, signIn } from './sign-in';
 
 test.use({ appEnv: { OSTRAL_TASKS_ALPHA: '1' } });
-
-const SMALLEST_WINDOW = { width: 800, height: 600 };
 
 /** Each with a text of its screen. Signing in starts from the last. */
 const SIGNED_OUT_STEPS = [
@@ -37,75 +34,76 @@ Ask the **venue** first, then see [the list](https://example.com) and run \`coun
 export const left = (taken: number) => Math.max(0, 120 - taken) + ' seats';
 \`\`\``;
 
-/** Text that is still fading in would be measured at the wrong contrast. */
-function animationsEnded(page: Page) {
-  return page.waitForFunction(() =>
-    document
-      .getAnimations()
-      .every(
-        ({ playState, effect }) => playState !== 'running' || effect?.getTiming().iterations === Infinity,
-      ),
-  );
-}
-
-async function seriousFindings(page: Page, onlyColours: boolean): Promise<string[]> {
-  await animationsEnded(page);
-  // The default mode opens a blank page, which the application's browser does not allow.
-  const axe = new AxeBuilder({ page })
-    .setLegacyMode()
-    .options({ iframes: false, resultTypes: ['violations'] });
-  if (onlyColours) axe.withRules(['color-contrast', 'link-in-text-block']);
-  const { violations } = await axe.analyze();
-  return violations
-    .filter(({ impact }) => impact === 'serious' || impact === 'critical')
-    .flatMap(({ id, nodes }) => nodes.map(({ html, failureSummary }) => `${id}: ${html}\n${failureSummary}`));
-}
-
-async function audit(page: Page, screen: string): Promise<void> {
-  for (const colorScheme of ['light', 'dark'] as const) {
-    await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' });
-    await page.locator(colorScheme === 'dark' ? 'html.dark' : 'html:not(.dark)').waitFor();
-    const find = () => seriousFindings(page, colorScheme === 'dark');
-    // A fade that a script drives cannot be waited for, so only a finding that stays counts.
-    let findings = await find();
-    for (let again = 0; again < 2 && findings.length > 0; again++) findings = await find();
-    expect.soft(findings, `${screen}, ${colorScheme}`).toEqual([]);
-  }
-}
-
 const shown = (page: Page, text: string) =>
   page.getByRole('main', { includeHidden: true }).getByText(text).filter({ visible: true }).first().waitFor();
 
-async function open({ app, page, workspaceId }: SignedInApp, route: string): Promise<void> {
-  await app.inMain(
-    ({ host }, context: WindowContext) => host.windows.getAll()[0]?.send('WINDOW_CONTEXT_CHANGED', context),
-    { workspaceId, route },
-  );
-  await expect.poll(() => page.evaluate(() => window.ostral.getWindowContext())).toMatchObject({ route });
+async function auditOnceShown(page: Page, text: string): Promise<void> {
+  await shown(page, text);
+  await audit(page, text);
 }
 
-test('no screen has a serious accessibility finding, in light or dark, in the smallest window', async ({
-  app,
+async function auditScreens(signedIn: SignedInApp, textByRoute: Record<string, string>): Promise<void> {
+  for (const [route, text] of Object.entries(textByRoute)) {
+    await openRoute(signedIn, route);
+    await auditOnceShown(signedIn.page, text);
+  }
+}
+
+const setStep = (page: Page, value: OnboardingStep) =>
+  new BridgeClient(page).resource('config', 'update', { key: 'onboardingStep', value });
+
+test.beforeEach(async ({ page }) => {
+  test.slow();
+  await page.setViewportSize(SMALLEST_WINDOW);
+});
+
+test('no onboarding step has a serious accessibility finding', async ({ app, page, model }) => {
+  await shown(page, 'Start setup');
+  for (const [step, text] of SIGNED_OUT_STEPS) {
+    await setStep(page, step);
+    await auditOnceShown(page, text);
+  }
+
+  const signedIn = await signIn(app, model.url);
+  await setStep(page, 'persona');
+  await auditOnceShown(page, 'What do you do?');
+  await openRoute(signedIn, '/onboarding/name');
+  await auditOnceShown(page, 'What should we call you?');
+  await openRoute(signedIn, '/onboarding/persona');
+  await page.getByRole('radio').first().click();
+  await page.getByRole('button', { name: 'Continue' }).click();
+  await auditOnceShown(page, 'Which one looks the most exciting to try?');
+  await page
+    .getByRole('button', { name: /morning briefing/i })
+    .first()
+    .click();
+  await auditOnceShown(page, 'Connect your accounts to get started');
+});
+
+test('no task screen has a serious accessibility finding', async ({ signedIn, page }) => {
+  const bridge = new BridgeClient(page);
+  await bridge.resource('tasks', 'create', { title: 'Book the venue' });
+  const project = await bridge.resource('projects', 'create', { input: { name: 'Offsite' } });
+  const label = await bridge.resource('taskLabels', 'create', { input: { name: 'Travel' } });
+  await page.reload();
+  await shown(page, 'Book the venue');
+
+  await auditScreens(signedIn, {
+    '/home': 'Book the venue',
+    '/home?view=dashboard': 'Create a project',
+    '/today': 'Nothing scheduled for today.',
+    [`/projects/${project.id}`]: 'Later',
+    [`/labels/${label.id}`]: 'No tasks with this label yet.',
+  });
+});
+
+test('no chat or library screen has a serious accessibility finding', async ({
+  signedIn,
   page,
   driver,
   model,
 }) => {
-  test.setTimeout(600_000);
   const bridge = new BridgeClient(page);
-  const setStep = (value: OnboardingStep) =>
-    bridge.resource('config', 'update', { key: 'onboardingStep', value });
-  const auditOnceShown = async (text: string) => {
-    await shown(page, text);
-    await audit(page, text);
-  };
-  await page.setViewportSize(SMALLEST_WINDOW);
-  await shown(page, 'Start setup');
-  for (const [step, text] of SIGNED_OUT_STEPS) {
-    await setStep(step);
-    await auditOnceShown(text);
-  }
-
-  const signedIn = await signIn(app, model.url);
   const { workspaceId } = signedIn;
   await startLoopbackApp(join(driver.configDir, 'backend'), {
     slug: 'notion',
@@ -117,9 +115,6 @@ test('no screen has a serious accessibility finding, in light or dark, in the sm
     JSON.stringify(body.messages).includes('Plan the offsite') ? undefined : 'Done.',
   );
   await bridge.rpc('integrations.connect', { workspaceId, id: 'notion' });
-  await bridge.resource('tasks', 'create', { title: 'Book the venue' });
-  const project = await bridge.resource('projects', 'create', { input: { name: 'Offsite' } });
-  const label = await bridge.resource('taskLabels', 'create', { input: { name: 'Travel' } });
   const [automation] = await bridge.resource('automations', 'list', { workspaceId });
   // With a label, the session list shows its groups.
   await bridge.resource('labels', 'create', { workspaceId, input: { name: 'Clients', icon: 'tag' } });
@@ -131,13 +126,8 @@ test('no screen has a serious accessibility finding, in light or dark, in the sm
   await conversation(page).locator('.shiki').waitFor();
   await audit(page, 'chat');
 
-  const screens = Object.entries({
+  await auditScreens(signedIn, {
     '/sessions': 'Try a workflow to get started',
-    '/home': 'Book the venue',
-    '/home?view=dashboard': 'Create a project',
-    '/today': 'Nothing scheduled for today.',
-    [`/projects/${project.id}`]: 'Later',
-    [`/labels/${label.id}`]: 'No tasks with this label yet.',
     '/apps/notion': 'No tasks from this app yet.',
     '/sources/notion': 'Runs search',
     [`/automations/${automation?.id}`]: 'Run now',
@@ -146,27 +136,12 @@ test('no screen has a serious accessibility finding, in light or dark, in the sm
     '/memory?filename=MEMORY.md': 'My Memories',
     '/files': 'plan.md',
   });
-  for (const [route, text] of screens) {
-    await open(signedIn, route);
-    await auditOnceShown(text);
-  }
+});
+
+test('no settings page has a serious accessibility finding', async ({ signedIn, page }) => {
   for (const { id, label } of SETTINGS_PAGES) {
-    await open(signedIn, `/settings/${id}`);
+    await openRoute(signedIn, `/settings/${id}`);
     await page.getByRole('heading', { name: label, level: 1 }).waitFor();
     await audit(page, `${label} settings`);
   }
-
-  await setStep('persona');
-  await auditOnceShown('What do you do?');
-  await open(signedIn, '/onboarding/name');
-  await auditOnceShown('What should we call you?');
-  await open(signedIn, '/onboarding/persona');
-  await page.getByRole('radio').first().click();
-  await page.getByRole('button', { name: 'Continue' }).click();
-  await auditOnceShown('Which one looks the most exciting to try?');
-  await page
-    .getByRole('button', { name: /morning briefing/i })
-    .first()
-    .click();
-  await auditOnceShown('Connect your accounts to get started');
 });
