@@ -6,9 +6,18 @@ interface ScrollPaneProps extends ComponentProps<typeof ScrollArea.Root> {
   viewportRef?: Ref<HTMLDivElement>;
   /** Makes content wrap and truncate at the pane's width instead of widening it. */
   containedWidth?: boolean;
+  /** For content that may hold no control, and so could not be scrolled from the keyboard. */
+  focusable?: boolean;
 }
 
-export function ScrollPane({ className, children, viewportRef, containedWidth, ...props }: ScrollPaneProps) {
+export function ScrollPane({
+  className,
+  children,
+  viewportRef,
+  containedWidth,
+  focusable,
+  ...props
+}: ScrollPaneProps) {
   return (
     <ScrollArea.Root
       data-slot="scroll-area"
@@ -17,8 +26,10 @@ export function ScrollPane({ className, children, viewportRef, containedWidth, .
     >
       <ScrollArea.Viewport
         ref={viewportRef}
+        tabIndex={focusable ? 0 : undefined}
         className={cn(
           'size-full max-h-[inherit] rounded-[inherit]',
+          focusable && 'focus-ring ring-inset',
           containedWidth && '*:block! *:w-full *:min-w-0!',
         )}
       >

@@ -55,7 +55,7 @@ function OpenCard({
   const { host, state } = action;
   const { id, status, sendError, presentation } = host.card;
   const ref = useCardMaxHeight();
-  const lock = state.locked && 'pointer-events-none opacity-80';
+  const lock = state.locked && 'full-ink pointer-events-none opacity-80';
   // The keyboard must not change what is on its way either.
   const inert = state.inFlight || state.done;
   return (
