@@ -72,17 +72,29 @@ function writeChat(workspaceRoot: string, index: number, rowCount: number): Stor
   return { id, transcriptPath, firstWords: wordsOf(id, 0), lastWords: wordsOf(id, rowCount - 1) };
 }
 
+/** The application's own path rules find the driver's folders through the environment. */
+function inFoldersOf<Result>({ home, configDir }: AppDriver, run: () => Result): Result {
+  const { env } = process;
+  const folders = { HOME: home, USERPROFILE: home, OSTRAL_CONFIG_DIR: configDir };
+  const before = Object.keys(folders).map((name) => [name, env[name]] as const);
+  Object.assign(env, folders);
+  try {
+    return run();
+  } finally {
+    for (const [name, value] of before) {
+      if (value === undefined) delete env[name];
+      else env[name] = value;
+    }
+  }
+}
+
 /** Leaves a signed-in home with one chat for each number of rows, newest first, and no application running. */
 export async function storeChats(driver: AppDriver, modelUrl: string, rowCounts: number[]) {
   const { app } = await signIn(driver.launch(), modelUrl);
   await app.quit();
-  // The application's own path rules find the driver's folders through these.
-  Object.assign(process.env, {
-    HOME: driver.home,
-    USERPROFILE: driver.home,
-    OSTRAL_CONFIG_DIR: driver.configDir,
+  return inFoldersOf(driver, () => {
+    const [workspace] = getWorkspaces();
+    if (!workspace) throw new Error('Signing in made no workspace');
+    return rowCounts.map((rowCount, index) => writeChat(workspace.rootPath, index, rowCount));
   });
-  const [workspace] = getWorkspaces();
-  if (!workspace) throw new Error('Signing in made no workspace');
-  return rowCounts.map((rowCount, index) => writeChat(workspace.rootPath, index, rowCount));
 }

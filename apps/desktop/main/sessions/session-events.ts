@@ -90,8 +90,18 @@ export class SessionEvents {
     });
   }
 
-  emitSessionReplacement(session: SessionInstance): void {
-    this.sendUpdate(session, { kind: 'session_replaced', session: this.buildSessionSnapshot(session) });
+  /** Entries before `firstChanged` are not sent again: a long transcript would hold up the page and all that follows. */
+  emitSessionReplacement(session: SessionInstance, firstChanged = 0): void {
+    const snapshot = this.buildSessionSnapshot(session);
+    const lastKept = snapshot.entries[firstChanged - 1];
+    this.sendUpdate(session, {
+      kind: 'session_replaced',
+      session: snapshot,
+      ...(lastKept && {
+        session: { ...snapshot, entries: snapshot.entries.slice(firstChanged) },
+        keptEntries: { count: firstChanged, lastUuid: lastKept.uuid },
+      }),
+    });
   }
 
   presentWorkflowCards(session: SessionInstance, cards: WorkflowCard[]): void {

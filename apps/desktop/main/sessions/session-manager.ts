@@ -1,4 +1,4 @@
-import type { SessionHydrationPayload } from '@ostral/contract/resources/sessions';
+import type { FetchedSession, SessionHydrationPayload } from '@ostral/contract/resources/sessions';
 import type { Workspace } from '@ostral/core/config/stored-config';
 import type { AuthRequestResult } from '@ostral/core/sessions/auth-request';
 import type { CreateSessionOptions } from '@ostral/core/sessions/create-session-options';
@@ -21,7 +21,12 @@ import { deleteSession } from './lifecycle/delete-session';
 import { forkSessionAtMessage } from './lifecycle/fork-session';
 import { cleanup, initialize } from './lifecycle/initialize';
 import { reloadSessions } from './lifecycle/load-sessions';
-import { getSession, getSessionHydrationPayload, getSessions } from './lifecycle/read-sessions';
+import {
+  getSession,
+  getSessionEnd,
+  getSessionHydrationPayload,
+  getSessions,
+} from './lifecycle/read-sessions';
 import { setActiveViewingSession } from './metadata/read-marks';
 import { clearDeletedLabel } from './metadata/session-labels';
 import { setSessionHidden, setSessionSchedule } from './metadata/session-settings';
@@ -115,6 +120,10 @@ export class SessionManager {
 
   getSession(sessionId: string): Promise<SessionSnapshot | null> {
     return getSession(this.context, sessionId);
+  }
+
+  getSessionEnd(sessionId: string, maxEntries: number): Promise<FetchedSession | null> {
+    return getSessionEnd(this.context, sessionId, maxEntries);
   }
 
   getSessionPath(sessionId: string): string | null {

@@ -1,5 +1,5 @@
 import { isAgentActive } from '@ostral/core/transcript/agent-state';
-import { useLayoutEffect, useMemo } from 'react';
+import { memo, useLayoutEffect, useMemo } from 'react';
 import { PlatformActionsProvider, usePlatformActionsContext } from '../platform/platform-actions';
 import { useConfig } from '../stores/data/data-hooks';
 import type { ClientSession } from '../stores/session/reducer/client-session';
@@ -31,7 +31,11 @@ interface ChatDisplayProps
   scroll: ChatScroll;
   messagesLoading?: boolean;
   compactMode?: boolean;
+  /** How much of the pane's bottom lies under floating cards. The transcript ends above them. */
+  coveredHeight?: number;
 }
+
+const shownEntriesOf = ({ entries, newestEntries }: ClientSession) => newestEntries ?? entries;
 
 function Transcript({
   session,
@@ -41,7 +45,8 @@ function Transcript({
   onOpenToolDetails,
   onForkAssistantMessage,
 }: ChatDisplayProps) {
-  const { id: sessionId, workspaceId, entries, runtime } = session;
+  const { id: sessionId, workspaceId, runtime } = session;
+  const entries = shownEntriesOf(session);
   const isRunning = isAgentActive(runtime.sessionState);
   const isStreaming = runtime.streaming !== null;
   const { stateRenderingItems } = useAuthRequestPlacements(sessionId);
@@ -68,7 +73,7 @@ function Transcript({
         <div data-agent={isRunning ? 'running' : 'idle'}>
           <TranscriptView
             projection={projection}
-            streaming={runtime.streaming}
+            sessionId={sessionId}
             toolCallsExpandedByDefault={toolCallsExpandedByDefault}
             onOpenUrl={actions.onOpenUrl}
             onOpenFile={actions.onOpenFile}
@@ -93,9 +98,9 @@ function CompactEmptyHint() {
 }
 
 /** The scrolling transcript of a chat, with its loading and empty states. */
-export function ChatDisplay(props: ChatDisplayProps) {
-  const { session, scroll, messagesLoading, compactMode } = props;
-  const hasEntries = session.entries.length > 0;
+export const ChatDisplay = memo(function ChatDisplay(props: ChatDisplayProps) {
+  const { session, scroll, messagesLoading, compactMode, coveredHeight = 0 } = props;
+  const hasEntries = shownEntriesOf(session).length > 0;
   return (
     <div className="relative min-h-0 flex-1">
       <SectionErrorBoundary
@@ -107,8 +112,9 @@ export function ChatDisplay(props: ChatDisplayProps) {
       >
         <ScrollPane
           containedWidth
+          focusable
           viewportRef={scroll.viewportRef}
-          className="mask-y-from-[calc(100%-32px)] h-full"
+          className={cn('h-full', compactMode ? 'mask-y-from-[calc(100%-32px)]' : 'fade-edges-into-paper')}
         >
           <section
             aria-label="Conversation"
@@ -119,13 +125,15 @@ export function ChatDisplay(props: ChatDisplayProps) {
                 <Spinner />
               </div>
             ) : (
-              <Transcript key={session.id} {...props} />
+              // The whole transcript starts afresh from its end, or all its older rows would be drawn at once.
+              <Transcript key={`${session.id}:${session.newestEntries ? 'end' : 'whole'}`} {...props} />
             )}
+            <div style={{ height: coveredHeight }} />
           </section>
         </ScrollPane>
         {!hasEntries && !messagesLoading && (compactMode ? <CompactEmptyHint /> : <EmptyChatHelpTip />)}
-        <JumpToLatestButton scroll={scroll} />
+        <JumpToLatestButton scroll={scroll} raisedBy={coveredHeight} />
       </SectionErrorBoundary>
     </div>
   );
-}
+});

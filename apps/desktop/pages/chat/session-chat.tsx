@@ -142,7 +142,7 @@ function BoundChatView({ session, isTaskThread }: { session: ClientSession; isTa
   );
 }
 
-/** A full-size chat bound to a session of the store. Of a session's page, only this follows each streamed delta. */
+/** A full-size chat bound to a session of the store. */
 export function SessionChat({ sessionId, isTaskThread }: { sessionId: string; isTaskThread?: boolean }) {
   const session = useSession(sessionId);
   return session ? <BoundChatView session={session} isTaskThread={isTaskThread} /> : null;

@@ -11,11 +11,17 @@ export interface SessionHydrationPayload {
   drafts: Record<string, string>;
 }
 
+export interface FetchedSession extends SessionSnapshot {
+  /** Set when `entries` is only the end of the transcript. */
+  isCutShort?: true;
+}
+
 /** Without a `workspaceId`, `bootstrap` and `list` answer the sessions of every workspace. */
 export interface SessionsResource {
   bootstrap: { params: { workspaceId?: string }; result: SessionHydrationPayload };
   list: { params: { workspaceId?: string }; result: SessionListItem[] };
-  get: { params: { sessionId: string }; result: SessionSnapshot | null };
+  /** With `maxEntries`, a longer transcript is cut to its newest entries. */
+  get: { params: { sessionId: string; maxEntries?: number }; result: FetchedSession | null };
   create: {
     params: { workspaceId: string; options?: RendererCreateSessionOptions | null };
     result: SessionSnapshot;

@@ -44,6 +44,12 @@ export interface SessionBasicsPatch {
   lastDescriptionAt?: number;
 }
 
+/** The start of a transcript, which a replacement leaves as it is and therefore does not carry. */
+export interface KeptEntries {
+  count: number;
+  lastUuid: string;
+}
+
 export type SessionUpdatePatch =
   | {
       kind: 'session_state';
@@ -54,7 +60,7 @@ export type SessionUpdatePatch =
       asyncOperationOngoing?: boolean;
     }
   | { kind: 'usage_update'; tokenUsage: SessionUsageUpdate }
-  | { kind: 'session_replaced'; session: SessionSnapshot }
+  | { kind: 'session_replaced'; session: SessionSnapshot; keptEntries?: KeptEntries }
   | { kind: 'session_deleted' }
   | { kind: 'pending_inputs'; pendingInputs: PendingInput[] }
   | { kind: 'pending_user_action_requests'; requests: PendingUserActionRequest[] }

@@ -56,7 +56,7 @@ function completeOvertakenReply({ events }: SessionContext, session: SessionInst
   const row = session.entries.findLast(({ uuid }) => uuid === reply.uuid);
   if (row?.type === 'assistant' && text !== reply.text) {
     row.message.content = [{ type: 'text', text, citations: null }];
-    events.emitSessionReplacement(session);
+    events.emitSessionReplacement(session, session.entries.lastIndexOf(row));
   }
   return true;
 }

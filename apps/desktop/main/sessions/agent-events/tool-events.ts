@@ -26,14 +26,14 @@ type ToolInput = Record<string, unknown>;
 function findToolUse(
   { entries }: SessionInstance,
   toolUseId: string,
-): { block: ToolUseBlock; parentToolUseId: string | null } | undefined {
+): { block: ToolUseBlock; parentToolUseId: string | null; index: number } | undefined {
   for (let index = entries.length - 1; index >= 0; index -= 1) {
     const entry = entries[index];
     if (entry?.type !== 'assistant') continue;
     const block = contentBlocksOf(entry).find(
       (candidate) => candidate.type === 'tool_use' && candidate.id === toolUseId,
     );
-    if (block?.type === 'tool_use') return { block, parentToolUseId: entry.parent_tool_use_id };
+    if (block?.type === 'tool_use') return { block, parentToolUseId: entry.parent_tool_use_id, index };
   }
   return undefined;
 }
@@ -74,7 +74,7 @@ export async function processToolStart(
   const input = toolName === CALL_LLM_TOOL_NAME ? withRegisteredModelId(formatted) : formatted;
   const toolDisplayMeta = displayMetaFor(session, toolName, input);
 
-  const started = findToolUse(session, toolUseId)?.block;
+  const started = findToolUse(session, toolUseId);
   if (!started) {
     const block: ToolUseBlock = {
       type: 'tool_use',
@@ -87,9 +87,9 @@ export async function processToolStart(
     return;
   }
   // A call is reported again when its whole input has arrived.
-  if (Object.keys(input).length > 0) started.input = input;
-  if (toolDisplayMeta) started.toolDisplayMeta = toolDisplayMeta;
-  context.events.emitSessionReplacement(session);
+  if (Object.keys(input).length > 0) started.block.input = input;
+  if (toolDisplayMeta) started.block.toolDisplayMeta = toolDisplayMeta;
+  context.events.emitSessionReplacement(session, started.index);
 }
 
 function resultTextForStorage(result: string): string {
@@ -142,7 +142,7 @@ export function processToolResult(
     call && !call.block.toolDisplayMeta && displayMetaFor(session, toolName, call.block.input);
   if (lateDisplayMeta) {
     call.block.toolDisplayMeta = lateDisplayMeta;
-    context.events.emitSessionReplacement(session);
+    context.events.emitSessionReplacement(session, call.index);
   }
   if (!isBackgroundTaskReceiptText(result)) removeBackgroundTaskByToolUseId(context, session, toolUseId);
   context.persistSession(session);

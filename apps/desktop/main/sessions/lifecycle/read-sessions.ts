@@ -1,4 +1,4 @@
-import type { SessionHydrationPayload } from '@ostral/contract/resources/sessions';
+import type { FetchedSession, SessionHydrationPayload } from '@ostral/contract/resources/sessions';
 import type { SessionListItem, SessionSnapshot } from '@ostral/core/sessions/session-list-item';
 import { getAllSessionDrafts } from '@ostral/shared/config/drafts';
 import type { SessionContext } from '../session-context';
@@ -30,6 +30,22 @@ export async function getSession(
   if (!session) return null;
   await context.ensureMessagesLoaded(session);
   return context.events.buildSessionSnapshot(session);
+}
+
+/** Like `getSession`, but a long transcript is cut to its end, and is not read any further than that. */
+export async function getSessionEnd(
+  context: SessionContext,
+  sessionId: string,
+  maxEntries: number,
+): Promise<FetchedSession | null> {
+  const session = context.sessions.resolve(sessionId);
+  if (!session) return null;
+  const end = session.messagesLoaded ? [] : await context.store.readTranscriptEnd(session);
+  if (end.length === 0) await context.ensureMessagesLoaded(session);
+  const snapshot = context.events.buildSessionSnapshot(session);
+  if (end.length === 0 && snapshot.entries.length <= maxEntries) return snapshot;
+  const entries = end.length > 0 ? end : snapshot.entries;
+  return { ...snapshot, entries: entries.slice(-maxEntries), isCutShort: true };
 }
 
 /** Drops the entries in memory for those on disk. */

@@ -3,12 +3,14 @@ import { ipcLog } from '@ostral/shared/logging/logger';
 import { z } from 'zod';
 import { answer, RETRY } from '../../ipc/answer';
 import type { ResourceHandlers } from '../../ipc/handlers';
+import { startSpareAgent } from '../turn/start-spare-agent';
 import { rendererCreateSessionOptionsSchema, sanitizeRendererCreateSessionOptions } from './renderer-options';
 import { parseSessionCommand } from './session-command-schema';
 import { handleSessionCommand, type SessionCommandDeps } from './session-commands';
 import { nonEmpty, sessionParams } from './session-params';
 
 const listParams = z.object({ workspaceId: z.string().optional() });
+const getParams = sessionParams.extend({ maxEntries: z.number().int().positive().optional() });
 const createParams = z.object({ workspaceId: nonEmpty, options: rendererCreateSessionOptionsSchema });
 
 interface SessionsDeps extends SessionCommandDeps {
@@ -33,8 +35,15 @@ export function createSessionsHandler(deps: SessionsDeps): ResourceHandlers<Sess
       ),
 
     get: async (params) => {
-      const { sessionId } = sessionParams.parse(params);
-      return answer('Failed to get session', () => sessionManager.getSession(sessionId), RETRY);
+      const { sessionId, maxEntries } = getParams.parse(params);
+      return answer(
+        'Failed to get session',
+        () =>
+          maxEntries
+            ? sessionManager.getSessionEnd(sessionId, maxEntries)
+            : sessionManager.getSession(sessionId),
+        RETRY,
+      );
     },
 
     create: async (params) => {
@@ -46,6 +55,7 @@ export function createSessionsHandler(deps: SessionsDeps): ResourceHandlers<Sess
         );
         ipcLog.info(`sessions.create: Created session in workspace ${workspaceId}`);
         broadcastInvalidation('sessions');
+        void startSpareAgent(sessionManager.context, session.id);
         return session;
       });
     },

@@ -1,7 +1,9 @@
 import { existsSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setImmediate } from 'node:timers/promises';
 import { deriveSessionPreview } from '@ostral/core/sessions/session-preview';
 import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
+import { sessionLog } from '@ostral/shared/logging/logger';
 import type { CreateStoredSessionOptions } from '@ostral/shared/sessions/create-session';
 import {
   assistantEntry,
@@ -15,7 +17,7 @@ import { type OstralSidecar, readOstralSidecar } from '@ostral/shared/sessions/s
 import { buildLocalSdkTranscriptConvergenceSignature } from '@ostral/shared/sessions/transcript/convergence-signature';
 import { buildOstralTranscriptInsertions } from '@ostral/shared/sessions/transcript/insertions';
 import { tempDir } from '@ostral/testkit/temp-dir';
-import { describe, expect, test, vi } from 'vitest';
+import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { recoverSdkSessionBindingFromCandidates } from './recovery/recovery-pass';
 import {
   clearRuntimeResumeBinding,
@@ -52,6 +54,39 @@ async function storedConversation(options?: CreateStoredSessionOptions) {
     new SidecarStore(sessionPersistenceQueue).update(address, (stored) => ({ ...stored, ...fields }));
   return { ...store, session, sdkSessionId, address, change };
 }
+
+test('a transcript that differs from the last run is reported on opening, not when a turn is read back', async () => {
+  const { service, session, address, restart } = await storedConversation();
+  const warn = vi.spyOn(sessionLog, 'warn');
+  onTestFinished(() => warn.mockRestore());
+  session.entries = [userEntry('u', 'Question'), assistantEntry('live', 'Answer')];
+  service.persistSidecar(session);
+  await service.readHydratedProductTranscript(address);
+  await setImmediate();
+  expect(warn).not.toHaveBeenCalled();
+
+  await service.ensureMessagesLoaded(await restart(session));
+  await setImmediate();
+  expect(warn).toHaveBeenCalledExactlyOnceWith(
+    expect.stringContaining('signature differs'),
+    expect.anything(),
+  );
+});
+
+test("the end of a long transcript is read alone, with those of the application's rows that lie in it", async () => {
+  const { service, session, restart } = await storedConversation();
+  expect(await service.readTranscriptEnd(session)).toEqual([]);
+
+  const long = userEntry('long', 'é'.repeat(200_000));
+  const { sdkCwd } = localClaudeSdkSidecarBindingFields(session);
+  const sdkSessionId = writeEngineTranscript(sdkCwd!, [long, ...conversation]);
+  setLocalClaudeSdkRuntimeBinding(session, { sdkSessionId, sdkCwd });
+  session.entries = [long, noticeEntry('early', 'unknown'), ...conversation, noticeEntry('late', 'unknown')];
+  service.persistSidecar(session);
+  const reopened = await restart(session);
+  expect((await service.readTranscriptEnd(reopened)).map(({ uuid }) => uuid)).toEqual(['u', 'a', 'late']);
+  expect(reopened.messagesLoaded).toBe(false);
+});
 
 test('a queued message with its attachments and a fresh rename survive restarts, loaded or not', async () => {
   const { service, session, address, restart } = await storedConversation();

@@ -1,6 +1,7 @@
 import type { Workspace } from '@ostral/core/config/stored-config';
 import { pick, pickDefined } from '@ostral/core/records/pick';
 import type { SessionBinding } from '@ostral/core/sessions/session-binding';
+import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import { setAside } from '@ostral/shared/files/set-aside';
 import { type Logger, sessionLog } from '@ostral/shared/logging/logger';
@@ -19,6 +20,10 @@ import { getExistingSessionIds } from '@ostral/shared/sessions/session-id';
 import { getSessionPath, ostralSidecarPath } from '@ostral/shared/sessions/session-paths';
 import { expectedTranscriptEntryCount, type OstralSidecar } from '@ostral/shared/sessions/sidecar';
 import { deleteSession, listSessions } from '@ostral/shared/sessions/storage';
+import {
+  buildLocalSdkTranscriptConvergenceSignature,
+  compareLocalSdkTranscriptConvergenceSignatures,
+} from '@ostral/shared/sessions/transcript/convergence-signature';
 import { loadWorkspaceConfig } from '@ostral/shared/workspaces/workspace-config';
 import { readConnectionSlugs } from '../../session-runtime/launch/normalize-session-binding';
 import { buildSessionInstanceFromMetadata } from '../build-session-instance';
@@ -44,6 +49,17 @@ interface SessionPersistenceDeps extends ToolDisplayDeps {
   getWorkspaces?(): Workspace[];
   queue?: SessionPersistenceQueue;
   log?: Pick<Logger, 'debug' | 'warn'>;
+}
+
+function loadInputOf(session: SessionInstance): TranscriptLoadInput {
+  return {
+    workspaceRootPath: session.workspace.rootPath,
+    workspaceId: session.workspace.id,
+    sessionId: session.id,
+    ...localClaudeSdkSidecarBindingFields(session),
+    workingDirectory: session.workingDirectory,
+    accountLabels: session.lastAdditionalServers?.accountLabels,
+  };
 }
 
 /**
@@ -189,16 +205,36 @@ export class SessionPersistenceService {
 
   async ensureMessagesLoaded(session: SessionInstance): Promise<void> {
     if (session.messagesLoaded) return;
-    const result = await this.loader.hydrate({
-      workspaceRootPath: session.workspace.rootPath,
-      workspaceId: session.workspace.id,
-      sessionId: session.id,
-      ...localClaudeSdkSidecarBindingFields(session),
-      workingDirectory: session.workingDirectory,
-      accountLabels: session.lastAdditionalServers?.accountLabels,
-    });
+    const result = await this.loader.hydrate(loadInputOf(session));
     // A caller that shared this load may have applied it, and added rows since.
-    if (!session.messagesLoaded) applyLoadedSessionState(session, result);
+    if (session.messagesLoaded) return;
+    if (result.messagesLoaded && session.entries.length === 0)
+      this.checkSignatureLater(session, result.transcript.entries);
+    applyLoadedSessionState(session, result);
+  }
+
+  /**
+   * For a session that is opened from disk. Entries in memory were built from a turn's events and never equal the
+   * engine's rows, so a read that is to replace them is not checked. Hashing costs more than reading and only feeds
+   * a log line, so the transcript does not wait for it.
+   */
+  private checkSignatureLater({ id, workspace }: SessionInstance, entries: readonly SessionEntry[]): void {
+    const expected = this.readSessionSidecar(workspace.rootPath, id)?.runtimeTranscriptSignature;
+    if (!expected) return;
+    setImmediate(() => {
+      const actual = buildLocalSdkTranscriptConvergenceSignature(entries);
+      const difference = compareLocalSdkTranscriptConvergenceSignatures(expected, actual);
+      if (!difference) return;
+      this.log.warn('Reloaded transcript product signature differs from last runtime signature', {
+        sessionId: id,
+        ...difference,
+      });
+    });
+  }
+
+  /** The newest entries of a long transcript, which leaves the session unloaded; empty for a short one. */
+  readTranscriptEnd(session: SessionInstance): Promise<SessionEntry[]> {
+    return this.loader.readEnd(loadInputOf(session));
   }
 
   /** Loads a transcript for reading only; no session in memory is changed. */

@@ -5,7 +5,10 @@ import { pickDefined } from '@ostral/core/records/pick';
 import { generateMessageId } from '@ostral/core/transcript/message-id';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import type { Logger } from '@ostral/shared/logging/logger';
-import { readSdkTranscriptFromBinding } from '@ostral/shared/sessions/engine/read-transcript';
+import {
+  readSdkTranscriptEnd,
+  readSdkTranscriptFromBinding,
+} from '@ostral/shared/sessions/engine/read-transcript';
 import {
   LEGACY_TRANSCRIPT_DISPLAY_FALLBACK_EVENT,
   readLegacyTranscriptDisplayFallback,
@@ -14,12 +17,9 @@ import { applyLegacyDraftsRecoveryToSidecar } from '@ostral/shared/sessions/lega
 import { expandStoredPath } from '@ostral/shared/sessions/session-metadata';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { expectedTranscriptEntryCount, type OstralSidecar } from '@ostral/shared/sessions/sidecar';
-import {
-  buildLocalSdkTranscriptConvergenceSignature,
-  compareLocalSdkTranscriptConvergenceSignatures,
-  type TranscriptConvergenceSignature,
-} from '@ostral/shared/sessions/transcript/convergence-signature';
+import { contentBlocksOf } from '@ostral/shared/sessions/transcript/entry-content';
 import { hydrateOstralTranscript } from '@ostral/shared/sessions/transcript/hydrate-transcript';
+import { insertionsAnchoredIn } from '@ostral/shared/sessions/transcript/insertions';
 import { loadAllSkills } from '@ostral/shared/skills/skill-storage';
 import { type AccountLabels, accountLabelsFromCatalog, type CatalogAccounts } from './account-labels';
 import { type SessionHydrationResult, sessionHydrationStateFromSidecar } from './hydration-state';
@@ -65,6 +65,8 @@ function buildTranscriptMissingNotice(sessionId: string, expectedEntryCount: num
   };
 }
 
+const hasToolCall = (entry: SessionEntry) => contentBlocksOf(entry).some(({ type }) => type === 'tool_use');
+
 function loadSkillReferences(
   workspaceRootPath: string,
   workingDirectory: string | undefined,
@@ -89,6 +91,21 @@ export class TranscriptLoader {
       this.loads.get(hydrationKey) ?? this.loadMessages(input).finally(() => this.loads.delete(hydrationKey));
     this.loads.set(hydrationKey, load);
     return load;
+  }
+
+  /** The newest entries of a long transcript, to be shown until it is loaded. Empty when there is no such short cut. */
+  async readEnd(input: TranscriptLoadInput): Promise<SessionEntry[]> {
+    const { workspaceRootPath, workingDirectory, sdkSessionId, sdkCwd } = input;
+    const sidecar = this.deps.sidecars.read(input);
+    if (!sidecar || !sdkSessionId || !sdkCwd) return [];
+    const rows = await readSdkTranscriptEnd(
+      { sdkSessionId, sdkCwd },
+      { skills: loadSkillReferences(workspaceRootPath, workingDirectory) },
+    );
+    const ostralTranscriptInsertions = insertionsAnchoredIn(rows, sidecar.ostralTranscriptInsertions);
+    const entries = hydrateOstralTranscript(rows, { ...sidecar, ostralTranscriptInsertions });
+    // Account labels would have to be waited for; they come with the whole transcript.
+    return this.attachToolDisplay(entries, { ...input, accountLabels: input.accountLabels ?? {} });
   }
 
   private async loadMessages(input: TranscriptLoadInput): Promise<SessionHydrationResult> {
@@ -128,7 +145,6 @@ export class TranscriptLoader {
 
     const displayed = await this.attachToolDisplay(hydrateOstralTranscript(rows, sidecar), input);
     const entries = await this.appendLegacyDraftsNotice(displayed, input, sdkSessionId ?? sessionId);
-    this.checkSignatureLater(sessionId, sidecar?.runtimeTranscriptSignature, entries);
     log.debug(`Lazy-loaded ${rows.length} entries for session ${sessionId}`);
     return this.buildResult(input, binding, entries, true);
   }
@@ -154,7 +170,7 @@ export class TranscriptLoader {
     entries: SessionEntry[],
     input: TranscriptLoadInput,
   ): Promise<SessionEntry[]> {
-    if (!this.deps.attachToolDisplayMeta || entries.length === 0) return entries;
+    if (!this.deps.attachToolDisplayMeta || !entries.some(hasToolCall)) return entries;
     const labels = input.accountLabels ?? (await this.resolveToolDisplayAccountLabels(input.workspaceId));
     return this.deps.attachToolDisplayMeta(entries, input.workspaceRootPath, labels);
   }
@@ -191,24 +207,6 @@ export class TranscriptLoader {
     if (!recovery) return entries;
     await this.deps.sidecars.update(address, () => recovery.updatedSidecar).catch(ignoreFailedWrite);
     return [...entries, recovery.notice];
-  }
-
-  /** Hashing costs more than reading and only feeds a log line, so the transcript does not wait for it. */
-  private checkSignatureLater(
-    sessionId: string,
-    expected: TranscriptConvergenceSignature | undefined,
-    entries: readonly SessionEntry[],
-  ): void {
-    if (!expected) return;
-    setImmediate(() => {
-      const actual = buildLocalSdkTranscriptConvergenceSignature(entries);
-      const difference = compareLocalSdkTranscriptConvergenceSignatures(expected, actual);
-      if (!difference) return;
-      this.deps.log.warn('Reloaded transcript product signature differs from last runtime signature', {
-        sessionId,
-        ...difference,
-      });
-    });
   }
 
   private buildResult(

@@ -44,7 +44,7 @@ test('a turn that starts during the read wins over the file, and equal entries a
 });
 
 test('an open goal is watched until the engine has written its outcome', async () => {
-  const { session, convergence } = await setUp();
+  const { session, convergence, onEntriesReplaced } = await setUp();
   const path = (await resolveLocalClaudeSdkTranscriptPath(session))!;
   const report = (uuid: string, fields: object) =>
     appendFileSync(
@@ -58,4 +58,5 @@ test('an open goal is watched until the engine has written its outcome', async (
   report('met', { met: true });
   await vi.waitFor(() => expect(convergence.hasActiveWatch(session.id)).toBe(false), 10_000);
   expect(session.entries.at(-1)).toMatchObject({ goalKind: 'complete' });
+  expect(onEntriesReplaced).toHaveBeenLastCalledWith(session, session.entries.length - 1);
 });

@@ -1,12 +1,13 @@
-import type { StreamingText } from '@ostral/core/sessions/session-runtime-projection';
 import type { ContentBlock } from '@ostral/core/transcript/content-block';
 import type { AssistantEntry as Entry } from '@ostral/core/transcript/session-entry';
 import { Check, ChevronRight, Copy, GitFork } from 'lucide-react';
-import { useState } from 'react';
+import { useContext, useState } from 'react';
 import { MemoizedMarkdown } from '../../rich-content/markdown/markdown-renderer';
+import { useStreamingText } from '../../stores/session/session-hooks';
 import { cn } from '../../ui/cn';
 import { IconButton } from '../../ui/icon-button';
 import { useCopy } from '../../ui/use-copy';
+import { OutOfViewContext } from '../transcript/out-of-view-context';
 import type { TranscriptRenderItem } from '../transcript/render-item';
 import type { LinkHandlers, TranscriptHandlers } from '../transcript/transcript-handlers';
 import { entryCopyText } from './entry-copy-text';
@@ -57,6 +58,8 @@ function ThinkingBlock({ thinking }: { thinking: string }) {
 
 function AssistantResponseActions({ entry, onFork }: { entry: Entry; onFork?: (uuid: string) => void }) {
   const { copied, copy } = useCopy();
+  // The browser visits every icon of the document on each frame, even those that it does not lay out.
+  if (useContext(OutOfViewContext)) return <div className="h-6" />;
   return (
     <div className="-ml-1 flex gap-0.5">
       <IconButton
@@ -84,17 +87,19 @@ function AssistantResponseActions({ entry, onFork }: { entry: Entry; onFork?: (u
 interface AssistantEntryProps extends TranscriptHandlers {
   /** One run of text and thinking, or the place of the text that is still arriving. */
   item: Extract<TranscriptRenderItem, { kind: 'assistant' | 'streaming' }>;
-  streaming?: StreamingText | null;
+  /** Whose arriving text it shows. This row alone follows the text, so a delta draws nothing else. */
+  sessionId?: string;
 }
 
 export function AssistantEntry({
   item,
-  streaming,
+  sessionId,
   onOpenUrl,
   onOpenFile,
   onForkAssistantMessage,
 }: AssistantEntryProps) {
   const run = item.kind === 'assistant' ? item : undefined;
+  const streaming = useStreamingText(run ? undefined : sessionId);
   const blocks: ContentBlock[] = run?.blocks ?? [{ type: 'text', text: streaming?.text ?? '' }];
   const isNested = Boolean(run ? run.entry.parent_tool_use_id : streaming?.parentToolUseId);
   // Counted by type, since thinking joins its text only at the end of the turn.

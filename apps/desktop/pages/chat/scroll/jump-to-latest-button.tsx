@@ -5,7 +5,7 @@ import type { ChatScroll } from './chat-scroll';
 
 const HIDDEN = { opacity: 0, y: 8 };
 
-export function JumpToLatestButton({ scroll }: { scroll: ChatScroll }) {
+export function JumpToLatestButton({ scroll, raisedBy }: { scroll: ChatScroll; raisedBy: number }) {
   const isAtBottom = useStore(scroll.stickToBottom);
   const duration = useReducedMotion() ? 0 : 0.16;
   return (
@@ -15,6 +15,7 @@ export function JumpToLatestButton({ scroll }: { scroll: ChatScroll }) {
           type="button"
           aria-label="Jump to latest message"
           className="focus-ring absolute inset-x-0 bottom-3 z-local mx-auto flex size-8 items-center justify-center rounded-full bg-popover-solid text-muted-foreground shadow-medium hover:text-foreground"
+          style={{ marginBottom: raisedBy }}
           initial={HIDDEN}
           animate={{ opacity: 1, y: 0 }}
           exit={HIDDEN}

@@ -1,43 +1,40 @@
-import type { StreamingText } from '@ostral/core/sessions/session-runtime-projection';
 import { memo, useEffect, useMemo, useState } from 'react';
 import { shallow } from 'zustand/shallow';
-import { cn } from '../../ui/cn';
 import { AssistantEntry } from '../messages/assistant-entry';
 import { UserMessageEntry } from '../messages/user-message-entry';
 import { SystemEntryView } from '../system/system-rows';
 import { TaskContractContext } from '../system/task-contract-context';
 import { ToolGroup } from '../tools/tool-group';
+import { chunkItems, groupIntoSections, type ItemChunk } from './chunk-items';
 import { isSameItem } from './is-same-item';
 import type { TranscriptRenderItem } from './render-item';
+import { SkippableBlock } from './skippable-block';
 import type { TranscriptHandlers } from './transcript-handlers';
 import { TranscriptPrimitiveView } from './transcript-primitive-view';
 import type { TranscriptProjection } from './transcript-projection';
 
-const CHUNK_SIZE = 20;
+const ESTIMATED_CHUNK_HEIGHT = 600;
 /** The newest chunks are drawn at once and are always laid out. */
 const LIVE_CHUNKS = 2;
 
 interface ItemOptions extends TranscriptHandlers {
+  sessionId?: string;
   toolCallsExpandedByDefault?: boolean;
 }
 
-/** The streamed text is handed to the last chunk and its last item alone, so a delta draws nothing else. */
-interface DrawingProps {
+interface ChunkProps {
+  items: TranscriptRenderItem[];
+  isLive: boolean;
   options: ItemOptions;
-  streaming?: StreamingText | null;
 }
 
-function hasSameDrawing(before: DrawingProps, after: DrawingProps): boolean {
-  return before.streaming === after.streaming && shallow(before.options, after.options);
-}
-
-function Item({ item, options, streaming }: DrawingProps & { item: TranscriptRenderItem }) {
+function Item({ item, options }: { item: TranscriptRenderItem; options: ItemOptions }) {
   switch (item.kind) {
     case 'user':
       return <UserMessageEntry entry={item.entry} blocks={item.blocks} {...options} />;
     case 'assistant':
     case 'streaming':
-      return <AssistantEntry item={item} streaming={streaming} {...options} />;
+      return <AssistantEntry item={item} {...options} />;
     case 'system':
       return <SystemEntryView entry={item.entry} />;
     case 'tool-group':
@@ -55,38 +52,27 @@ function Item({ item, options, streaming }: DrawingProps & { item: TranscriptRen
 
 const MemoizedItem = memo(
   Item,
-  (before, after) => hasSameDrawing(before, after) && isSameItem(before.item, after.item),
+  (before, after) => shallow(before.options, after.options) && isSameItem(before.item, after.item),
 );
 
-function Chunk({
-  items,
-  isLive,
-  options,
-  streaming,
-}: DrawingProps & { items: TranscriptRenderItem[]; isLive: boolean }) {
+function Chunk({ items, isLive, options }: ChunkProps) {
   return (
-    <div
-      className={cn(
-        '-mx-2 flex flex-col gap-2 px-2 py-1 [contain-intrinsic-height:auto_1200px]',
-        !isLive && '[content-visibility:auto]',
-      )}
+    <SkippableBlock
+      isLive={isLive}
+      estimatedHeight={ESTIMATED_CHUNK_HEIGHT}
+      className="flex flex-col gap-2 py-1"
     >
       {items.map((item) => (
-        <MemoizedItem
-          key={item.key}
-          item={item}
-          options={options}
-          streaming={item.kind === 'streaming' ? streaming : null}
-        />
+        <MemoizedItem key={item.key} item={item} options={options} />
       ))}
-    </div>
+    </SkippableBlock>
   );
 }
 
 const MemoizedChunk = memo(
   Chunk,
   (before, after) =>
-    before.items === after.items && before.isLive === after.isLive && hasSameDrawing(before, after),
+    before.items === after.items && before.isLive === after.isLive && shallow(before.options, after.options),
 );
 
 /** The first chunk to draw. It moves back one chunk a frame, so that opening a long chat never blocks the page. */
@@ -102,33 +88,29 @@ function useFirstDrawnChunk(chunkCount: number): number {
 
 /**
  * The message column. Every item ends up in the document, where find in page reaches it, but the browser lays out
- * older chunks only while they are near the view.
+ * older chunks only while they are near the view. It checks on every frame which ones are, so they lie in sections
+ * that it can pass over whole.
  */
 export function TranscriptView({
   projection,
-  streaming,
   ...options
-}: ItemOptions & { projection: TranscriptProjection; streaming?: StreamingText | null }) {
+}: ItemOptions & { projection: TranscriptProjection }) {
   const { renderItems, taskContractPresentation } = projection;
-  const chunks = useMemo(
-    () =>
-      Array.from({ length: Math.ceil(renderItems.length / CHUNK_SIZE) }, (_, number) => ({
-        number,
-        items: renderItems.slice(number * CHUNK_SIZE, (number + 1) * CHUNK_SIZE),
-      })),
-    [renderItems],
-  );
+  const chunks = useMemo(() => chunkItems(renderItems), [renderItems]);
   const firstDrawn = useFirstDrawnChunk(chunks.length);
+  const isLive = ({ number }: ItemChunk) => number >= chunks.length - LIVE_CHUNKS;
   return (
     <TaskContractContext value={taskContractPresentation}>
-      {chunks.slice(firstDrawn).map(({ number, items }) => (
-        <MemoizedChunk
-          key={number}
-          items={items}
-          isLive={number >= chunks.length - LIVE_CHUNKS}
-          options={options}
-          streaming={number === chunks.length - 1 ? streaming : null}
-        />
+      {groupIntoSections(chunks.slice(firstDrawn)).map(([section, members]) => (
+        <SkippableBlock
+          key={section}
+          isLive={members.some(isLive)}
+          estimatedHeight={members.length * ESTIMATED_CHUNK_HEIGHT}
+        >
+          {members.map((chunk) => (
+            <MemoizedChunk key={chunk.number} items={chunk.items} isLive={isLive(chunk)} options={options} />
+          ))}
+        </SkippableBlock>
       ))}
     </TaskContractContext>
   );

@@ -19,6 +19,16 @@ function hasOnlyMoreText(before?: ClientSession, after?: ClientSession): boolean
   );
 }
 
+/** Makes a reader that answers the same record for as long as nothing changes but the text that is streaming. */
+export function createSteadyReader(handle: string): () => ClientSession | undefined {
+  let steady: ClientSession | undefined;
+  return () => {
+    const current = readSession(handle);
+    if (current !== steady && !hasOnlyMoreText(steady, current)) steady = current;
+    return steady;
+  };
+}
+
 /** Reports a session's changes at once, except the growth of a text that is already streaming, which it gathers. */
 export function subscribeToSession(handle: string, onChange: () => void): () => void {
   let seen = readSession(handle);

@@ -1,4 +1,4 @@
-import type { SessionEvent } from '@ostral/core/sessions/session-event';
+import type { SessionEvent, SessionUpdatePatch } from '@ostral/core/sessions/session-event';
 import { isCompactBoundaryEntry, isOstralErrorEntry } from '@ostral/core/transcript/entry-predicates';
 import type { SystemEntry } from '@ostral/core/transcript/session-entry';
 import { ipcClient } from '../../bridge-client/ipc-client';
@@ -77,6 +77,12 @@ function applyToLoaded(session: ClientSession, event: SessionEvent, notify: Noti
   for (const effect of sideEffects) carryOut(effect, nextSession, notify);
 }
 
+/** Whether a replacement builds on entries that the page does not hold. */
+function isOutOfStep({ entries }: ClientSession, patch: SessionUpdatePatch | undefined): boolean {
+  const kept = patch?.kind === 'session_replaced' ? patch.keptEntries : undefined;
+  return kept !== undefined && entries[kept.count - 1]?.uuid !== kept.lastUuid;
+}
+
 function handleSessionEvent(event: SessionEvent, notify: Notify): void {
   const sessionId = sessionIdOf(event.sessionId);
   if (event.type === 'transcript_entry' && isCompactBoundaryEntry(event.entry))
@@ -89,7 +95,7 @@ function handleSessionEvent(event: SessionEvent, notify: Notify): void {
   if (patch?.kind === 'skill_precondition_failed') {
     const { kind: _kind, ...missing } = patch;
     useSessionStore.setState({ preconditionFailure: { id: ++preconditionFailures, sessionId, ...missing } });
-  } else if (!session) {
+  } else if (!session || isOutOfStep(session, patch)) {
     // The snapshot holds whatever this event changed.
     void reloadSession(sessionId);
   } else if (patch?.kind === 'session_deleted') removeSessionLocally(sessionId);

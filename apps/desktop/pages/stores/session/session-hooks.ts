@@ -1,6 +1,7 @@
-import { useCallback, useSyncExternalStore } from 'react';
+import type { StreamingText } from '@ostral/core/sessions/session-runtime-projection';
+import { useCallback, useMemo, useSyncExternalStore } from 'react';
 import { DEFAULT_SESSION_OPTIONS } from './composer-options';
-import { readSession, subscribeToSession } from './paced-session';
+import { createSteadyReader, readSession, subscribeToSession } from './paced-session';
 import type { ClientSession } from './reducer/client-session';
 import { resolveLegacyRouteHandle } from './session-handles';
 import { EMPTY_DRAFT, type SessionState, useSessionStore } from './session-state';
@@ -25,11 +26,19 @@ export function useSessionSelector<Value>(
   });
 }
 
-/** The whole session, so it renders again as streamed text grows, though not for every delta. */
+/** The whole session. It does not follow the growth of `runtime.streaming`: `useStreamingText` does. */
 export function useSession(handle: Handle): ClientSession | undefined {
-  const key = handle ?? '';
-  const subscribe = useCallback((onChange: () => void) => subscribeToSession(key, onChange), [key]);
-  return useSyncExternalStore(subscribe, () => readSession(key));
+  const read = useMemo(() => createSteadyReader(handle ?? ''), [handle]);
+  return useSyncExternalStore(useSessionStore.subscribe, read);
+}
+
+/** The text that is arriving. It renders again as the text grows, though not for every delta. */
+export function useStreamingText(handle: Handle): StreamingText | null | undefined {
+  const subscribe = useCallback(
+    (onChange: () => void) => (handle ? subscribeToSession(handle, onChange) : () => {}),
+    [handle],
+  );
+  return useSyncExternalStore(subscribe, () => (handle ? readSession(handle)?.runtime.streaming : undefined));
 }
 
 export const useSessionMetaMap = () => useSessionStore((state) => state.meta);

@@ -3,7 +3,7 @@ import type { ClientSession } from './reducer/client-session';
 
 /** What a list needs of a session: all but its transcript, so that streaming leaves the list alone. */
 export interface SessionListMeta
-  extends Omit<ClientSession, 'entries' | 'runtime' | 'pendingUserActionRequests'> {
+  extends Omit<ClientSession, 'entries' | 'newestEntries' | 'runtime' | 'pendingUserActionRequests'> {
   sessionState: string;
   messageCount: number;
   hasPendingUserActionRequest: boolean;
@@ -13,7 +13,13 @@ export interface SessionListMeta
 }
 
 export function toSessionListMeta(session: ClientSession): SessionListMeta {
-  const { entries, runtime, pendingUserActionRequests: requests, ...fields } = session;
+  const {
+    entries,
+    newestEntries: _newest,
+    runtime,
+    pendingUserActionRequests: requests,
+    ...fields
+  } = session;
   return {
     ...fields,
     sessionState: runtime.sessionState,

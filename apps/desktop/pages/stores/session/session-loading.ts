@@ -1,12 +1,17 @@
+import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { resource } from '../../bridge-client/requests';
 import { RequestMerger } from '../data/request-merger';
 import { getWorkspaceId } from '../workspace/workspace-state';
+import { nextPaint } from './next-paint';
 import { type ClientSession, normalizeSession } from './reducer/client-session';
 import { cancelDraftSave, flushDraftSaves } from './session-drafts';
 import { reportFailure } from './session-failures';
 import { getSession, sessionIdOf } from './session-handles';
-import { buildSessionMaps, withLoadedSession, withoutSession } from './session-maps';
+import { buildSessionMaps, withEntry, withLoadedSession, withoutSession } from './session-maps';
 import { NO_SESSIONS, useSessionStore } from './session-state';
+
+/** Enough to fill a window, and few enough to cross the bridge within a frame. */
+const ENTRIES_SHOWN_FIRST = 100;
 
 let generation = 0;
 const loads = new RequestMerger();
@@ -51,10 +56,25 @@ export async function hydrateWorkspace(): Promise<void> {
   });
 }
 
-async function loadSessionFromMain(sessionId: string): Promise<void> {
+/** The session stays unloaded, so nothing takes these entries for its transcript or adds to them. */
+function showNewestEntries(sessionId: string, newestEntries: SessionEntry[]): void {
+  useSessionStore.setState(({ sessions, loadedSessions }) => {
+    const session = sessions.get(sessionId);
+    if (!session || loadedSessions.has(sessionId)) return {};
+    return { sessions: withEntry(sessions, sessionId, { ...session, newestEntries }) };
+  });
+}
+
+/** A transcript of more than `maxEntries` has its end painted before the whole is asked for. */
+async function loadSessionFromMain(sessionId: string, maxEntries?: number): Promise<void> {
   const isStale = takeLoadToken();
   try {
-    const record = await resource('sessions', 'get', { sessionId });
+    let record = await resource('sessions', 'get', { sessionId, ...(maxEntries && { maxEntries }) });
+    if (record?.isCutShort && !isStale()) {
+      showNewestEntries(sessionId, record.entries);
+      await nextPaint();
+      record = await resource('sessions', 'get', { sessionId });
+    }
     if (isStale()) return;
     if (!record) removeSessionLocally(sessionId);
     else if (record.workspaceId === getWorkspaceId()) setSession(sessionId, normalizeSession(record));
@@ -68,7 +88,9 @@ async function loadSessionFromMain(sessionId: string): Promise<void> {
 export async function ensureSessionMessagesLoaded(handle: string): Promise<ClientSession | null> {
   const isLoaded = () => useSessionStore.getState().loadedSessions.has(sessionIdOf(handle));
   const sessionId = sessionIdOf(handle);
-  if (!isLoaded()) await loads.join(sessionId, () => loadSessionFromMain(sessionId));
+  // It runs once more after an event that came meanwhile, and then the chat is already shown.
+  const load = () => loadSessionFromMain(sessionId, isLoaded() ? undefined : ENTRIES_SHOWN_FIRST);
+  if (!isLoaded()) await loads.join(sessionId, load);
   return (isLoaded() && getSession(handle)) || null;
 }
 

@@ -1,11 +1,12 @@
 import { fail, ok } from '@ostral/contract/envelope';
 import type { SessionEvent } from '@ostral/core/sessions/session-event';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { user } from '../../chat/transcript/transcript.fixture';
 import { useLocation } from '../../routes/navigation';
 import { appToast } from '../../ui/app-toast';
 import { heldAnswer, installMainProcess, sessionRecord, settle } from '../main-process.fixture';
 import { workspaceStore } from '../workspace/workspace-store';
-import { readSession, subscribeToSession } from './paced-session';
+import { createSteadyReader, readSession, subscribeToSession } from './paced-session';
 import { useSessionStore } from './session-state';
 import { sessionStore } from './session-store';
 import { startChatWithMessage } from './start-chat';
@@ -72,6 +73,58 @@ test('a chat hears of its first text at once, and of a burst of further deltas t
   for (const text of ['a', 'b', 'c']) push(delta(text));
   expect(heard).toEqual(['a']);
   await expect.poll(() => heard).toEqual(['a', 'abc']);
+});
+
+test('the growth of a streaming text is no news to a reader of the whole session', async () => {
+  const { push } = await openWindow();
+  await sessionStore.ensureSessionMessagesLoaded('a');
+  const read = createSteadyReader('a');
+  const idle = read();
+  push(delta('a'));
+  const streaming = read();
+  push(delta('b'));
+  expect(streaming).not.toBe(idle);
+  expect(read()).toBe(streaming);
+});
+
+test('a long chat shows its end first, and a message that comes meanwhile is there once', async () => {
+  const [first, second, late] = [user('1', 'First'), user('2', 'Second'), user('3', 'Late')];
+  const get = heldAnswer();
+  const main = await openWindow({ 'sessions.get': get.answer });
+  const loading = sessionStore.ensureSessionMessagesLoaded('a');
+  await get.release(ok({ ...sessionRecord('a', { entries: [second] }), isCutShort: true }));
+  expect(sessionStore.getSession('a')).toMatchObject({ entries: [], newestEntries: [second] });
+  expect(state().loadedSessions.has('a')).toBe(false);
+
+  await expect.poll(() => main.sent('sessions.get')).toHaveLength(2);
+  main.push({ type: 'transcript_entry', sessionId: 'a', entry: late });
+  await get.release(ok(sessionRecord('a', { entries: [first, second] })));
+  await get.release(ok(sessionRecord('a', { entries: [first, second, late] })));
+  const loaded = await loading;
+  expect(loaded?.entries).toEqual([first, second, late]);
+  expect(loaded?.newestEntries).toBeUndefined();
+  expect(main.sent('sessions.get').map((params) => 'maxEntries' in params)).toEqual([true, false, false]);
+});
+
+test('a replacement keeps the entries that it leaves out, and reloads a chat that lacks them', async () => {
+  const [kept, live, stored] = [user('1', 'Kept'), user('2', 'Live'), user('3', 'Stored')];
+  const main = await openWindow({ 'sessions.get': () => ok(sessionRecord('a', { entries: [kept, live] })) });
+  await sessionStore.ensureSessionMessagesLoaded('a');
+  const replaceAfter = (lastUuid: string) =>
+    main.push({
+      type: 'ostral_update',
+      sessionId: 'a',
+      patch: {
+        kind: 'session_replaced',
+        session: sessionRecord('a', { entries: [stored] }),
+        keptEntries: { count: 1, lastUuid },
+      },
+    });
+  replaceAfter(kept.uuid);
+  expect(sessionStore.getSession('a')?.entries).toEqual([kept, stored]);
+  expect(main.sent('sessions.get')).toHaveLength(1);
+  replaceAfter('unknown');
+  expect(main.sent('sessions.get')).toHaveLength(2);
 });
 
 test('events for an unloaded session cause one load, and one more after it', async () => {

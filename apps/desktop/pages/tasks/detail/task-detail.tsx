@@ -8,11 +8,12 @@ import { CompactMarkdown } from '../../rich-content/markdown/markdown-renderer';
 import type { ClientSession } from '../../stores/session/reducer/client-session';
 import { activeGoalTimeline } from '../../stores/session/reducer/goal-projection';
 import { reportFailure } from '../../stores/session/session-failures';
-import { useIsSessionLoaded, useSession } from '../../stores/session/session-hooks';
+import { useIsSessionLoaded, useSession, useStreamingText } from '../../stores/session/session-hooks';
 import type { SessionListMeta } from '../../stores/session/session-list-meta';
 import { sessionStore } from '../../stores/session/session-store';
 import { InfoBox } from '../../ui/info-box';
 import { Spinner } from '../../ui/spinner';
+import { FailedFollowUp } from './failed-follow-up';
 import { TaskAttentionItems } from './task-attention-items';
 import { TaskComposer } from './task-composer';
 import { type Bubble, collectWorkResults, latestFailure, readLatestExchange } from './task-thread';
@@ -57,7 +58,8 @@ interface MainContentProps {
 function MainContent({ task, meta, runtime, reply, hasFailed }: MainContentProps) {
   const description = useLastNonBlank(meta?.description);
   const next = meta?.progressNext?.trim();
-  const text = meta ? runtime?.streaming?.text || (reply ?? description) : task.description || task.rationale;
+  const streaming = useStreamingText(meta?.id);
+  const text = meta ? streaming?.text || (reply ?? description) : task.description || task.rationale;
   if (text) return <CompactMarkdown>{text}</CompactMarkdown>;
   if (next)
     return (
@@ -136,6 +138,7 @@ export function TaskDetail({ task, session: meta, onClose }: TaskDetailProps) {
               {failure}
             </InfoBox>
           )}
+          <FailedFollowUp task={task} lastMessageAt={meta?.lastMessageAt} />
           {workResults.map(([key, artifact]) => (
             <SessionWorkResultCard key={key} artifact={artifact} sessionId={meta?.id} />
           ))}

@@ -1,7 +1,13 @@
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { debug } from '../../logging/debug';
-import { importSdkSessionStoreEntries, type SdkTranscriptBinding } from './sdk-session-store';
+import {
+  importSdkSessionStoreEntries,
+  readSessionStoreFileEnd,
+  type SdkTranscriptBinding,
+} from './sdk-session-store';
 import { type ProjectionContext, projectSdkStoreRowsToOstralTranscript } from './transcript-projection';
+
+const TRANSCRIPT_END_BYTES = 256 * 1024;
 
 /** The entries of one engine transcript; empty on any failure. */
 export async function readSdkTranscriptFromBinding(
@@ -13,6 +19,20 @@ export async function readSdkTranscriptFromBinding(
     return projectSdkStoreRowsToOstralTranscript(rows ?? [], binding.sdkSessionId, context);
   } catch (error) {
     debug(`[read-transcript] SDK transcript import failed for ${binding.sdkSessionId}:`, error);
+    return [];
+  }
+}
+
+/** The newest entries of a long engine transcript, read without the rest; empty for a short one and on any failure. */
+export async function readSdkTranscriptEnd(
+  binding: Required<SdkTranscriptBinding>,
+  context: ProjectionContext = {},
+): Promise<SessionEntry[]> {
+  try {
+    const rows = await readSessionStoreFileEnd(binding, TRANSCRIPT_END_BYTES);
+    return projectSdkStoreRowsToOstralTranscript(rows ?? [], binding.sdkSessionId, context);
+  } catch (error) {
+    debug(`[read-transcript] failed to read the end of SDK transcript ${binding.sdkSessionId}:`, error);
     return [];
   }
 }

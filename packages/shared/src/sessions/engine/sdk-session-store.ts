@@ -1,6 +1,7 @@
-import { realpathSync } from 'node:fs';
+import { createReadStream, realpathSync } from 'node:fs';
 import { readdir, readFile, stat } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
+import { text as readText } from 'node:stream/consumers';
 import { importSessionToStore, type SessionStore } from '@anthropic-ai/claude-agent-sdk';
 import { ensureOstralSdkProcessEnv, getOstralSdkConfigDir } from '../../agent/launch/sdk-config';
 import { debug } from '../../logging/debug';
@@ -99,6 +100,18 @@ async function readSessionStoreFileBySessionId(sdkSessionId: string): Promise<un
     debug(`[sdk-session-store] failed to read SDK transcript fallback ${sdkSessionId}:`, error);
     return null;
   }
+}
+
+/** The whole rows in a transcript's last `byteCount` bytes; null when it is no longer than that, or not in its usual place. */
+export async function readSessionStoreFileEnd(
+  { sdkSessionId, sdkCwd }: Required<SdkTranscriptBinding>,
+  byteCount: number,
+): Promise<unknown[] | null> {
+  const path = join(sdkProjectDirFromCwd(sdkCwd), `${basename(sdkSessionId)}${TRANSCRIPT_EXTENSION}`);
+  const start = ((await statOrNull(path))?.size ?? 0) - byteCount;
+  if (start <= 0) return null;
+  const end = await readText(createReadStream(path, { start, highWaterMark: byteCount }));
+  return parseSessionStoreJsonl(end.slice(end.indexOf('\n') + 1));
 }
 
 /** Collects the main transcript's rows; those with a sub-path belong to sub-agents. */

@@ -100,6 +100,18 @@ export function applyOstralTranscriptInsertions(
   return [...placed, ...orphans];
 }
 
+/** For a part of a transcript: the insertions that are anchored in it. Any other would land at its end. */
+export function insertionsAnchoredIn(
+  entries: readonly SessionEntry[],
+  insertions: readonly OstralTranscriptInsertion[] | undefined,
+): OstralTranscriptInsertion[] {
+  if (!Array.isArray(insertions)) return [];
+  const present = new Set(entries.map((entry) => entry.uuid));
+  return insertions
+    .filter(isWellFormedInsertion)
+    .filter(({ anchor }) => 'uuid' in anchor && present.has(anchor.uuid));
+}
+
 export function isWellFormedInsertion(insertion: OstralTranscriptInsertion): boolean {
   return isRecord(insertion) && isRecord(insertion.anchor) && isRecord(insertion.entry);
 }

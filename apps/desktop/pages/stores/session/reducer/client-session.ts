@@ -2,6 +2,7 @@ import { clonePendingUserActionRequests } from '@ostral/core/sessions/pending-us
 import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
 import { legacySessionRouteHandles, type SessionListItem } from '@ostral/core/sessions/session-list-item';
 import type { SessionRuntimeProjection } from '@ostral/core/sessions/session-runtime-projection';
+import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { type GoalProjection, projectGoalTimeline } from './goal-projection';
 
 export interface ClientSessionRuntime extends SessionRuntimeProjection {
@@ -11,6 +12,8 @@ export interface ClientSessionRuntime extends SessionRuntimeProjection {
 /** The page's record of a session. `entries` is empty until the session is loaded. */
 export interface ClientSession extends SessionListItem {
   runtime: ClientSessionRuntime;
+  /** The end of a long transcript, to be shown while the whole of it is still on its way. */
+  newestEntries?: SessionEntry[];
   /** Known once the session is loaded. */
   sessionFolderPath?: string;
   /** A title is being generated, or a share is being made. */

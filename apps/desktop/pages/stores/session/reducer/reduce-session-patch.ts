@@ -37,6 +37,14 @@ function withState(session: ClientSession, patch: Patch<'session_state'>): Clien
   });
 }
 
+function withReplacement(
+  { entries }: ClientSession,
+  { session, keptEntries }: Patch<'session_replaced'>,
+): ClientSession {
+  const kept = entries.slice(0, keptEntries?.count ?? 0);
+  return normalizeSession({ ...session, entries: [...kept, ...session.entries] });
+}
+
 function withPresentation(session: ClientSession, patch: Patch<'entry_ostral_presentation'>): ClientSession {
   const index = session.entries.findLastIndex(({ uuid }) => uuid === patch.entryUuid);
   const entry = session.entries[index];
@@ -93,7 +101,7 @@ export function reduceSessionPatch(session: ClientSession, patch: SessionUpdateP
     case 'usage_update':
       return { ...session, tokenUsage: mergeUsage(session.tokenUsage, patch.tokenUsage) };
     case 'session_replaced':
-      return normalizeSession(patch.session);
+      return withReplacement(session, patch);
     case 'entry_ostral_presentation':
       return withPresentation(session, patch);
     case 'pending_inputs':

@@ -1,0 +1,31 @@
+import { text, toolUse } from '@ostral/testkit/scripted-model';
+import { chatRow } from '../bench/paint-timing';
+import { storeChats } from '../bench/stored-chats';
+import { conversation, send } from './chat-steps';
+import { expect, test } from './fixtures';
+
+const ROWS = 700;
+
+test('a long chat opens at its end, holds every message once, and goes on', async ({ driver, model }) => {
+  const [chat] = await storeChats(driver, model.url, [ROWS]);
+  if (!chat) throw new Error('The chat was not stored');
+  const app = driver.launch();
+  const page = await app.window();
+  const messages = page.locator('[data-entry-type]');
+
+  await chatRow(page, chat).click();
+  await expect(messages).toHaveCount(ROWS);
+  await expect(messages.last()).toContainText(chat.lastWords);
+  await expect(messages.last()).toBeInViewport();
+
+  model.script(toolUse('Bash', { command: 'echo checked' }, 'bash'), text('All checked.'));
+  await send(page, 'Check it');
+  await expect(messages.last().getByRole('button', { name: 'Fork from here' })).toBeInViewport();
+  await expect.poll(() => app.output).toContain('Refreshed completed turn');
+  await expect(messages).toHaveCount(ROWS + 2);
+  await expect(messages.last()).toContainText('All checked.');
+  expect(app.output).not.toContain('signature differs');
+
+  await conversation(page).getByText(chat.firstWords).scrollIntoViewIfNeeded();
+  await expect(messages.nth(1).getByRole('button', { name: 'Copy response' })).toBeInViewport();
+});
