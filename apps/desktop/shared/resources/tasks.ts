@@ -38,8 +38,8 @@ export interface ReviewItemsResource {
 }
 
 export interface ScheduledDispatchesResource {
-  /** Those that are pending. */
-  list: { params: InWorkspace; result: ScheduledTaskDispatch[] };
+  /** Those that are pending, unless the failed ones are asked for. */
+  list: { params: InWorkspace & { status?: 'failed' }; result: ScheduledTaskDispatch[] };
   create: {
     params: InWorkspace & { taskId: string; instruction: string; runAt: string };
     result: ScheduledTaskDispatch;

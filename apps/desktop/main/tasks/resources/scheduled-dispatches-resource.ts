@@ -12,9 +12,10 @@ import type { TaskResourceDeps } from './resource-deps';
 
 const UPDATE_FAILED = 'Failed to update scheduled dispatch';
 
+const inWorkspace = z.object({ workspaceId: z.string().min(1) });
+const listParams = inWorkspace.extend({ status: z.literal('failed').optional() });
 // The hand-off note is the agent's alone.
-const listParams = z.object({ workspaceId: z.string().min(1) });
-const createParams = newScheduledDispatchSchema.omit({ agentMessage: true }).extend(listParams.shape);
+const createParams = newScheduledDispatchSchema.omit({ agentMessage: true }).extend(inWorkspace.shape);
 const updateParams = scheduledDispatchPatchSchema
   .omit({ agentMessage: true })
   .extend({ id: z.uuid() })
@@ -38,8 +39,8 @@ export function createScheduledDispatchesHandler({
     list: gatedList((params) => {
       const fallback = 'Failed to load scheduled dispatches';
       return answer({ name: 'scheduledDispatches.list', style: listFailure, fallback }, () => {
-        const { workspaceId } = listParams.parse(params);
-        const request = taskApi.listScheduledDispatches(workspaceId, { status: 'scheduled', limit: 100 });
+        const { workspaceId, status = 'scheduled' } = listParams.parse(params);
+        const request = taskApi.listScheduledDispatches(workspaceId, { status, limit: 100 });
         return dataOrThrow(request, 'scheduled dispatch list failed');
       });
     }),
