@@ -93,6 +93,7 @@ export function ChatView(props: ChatViewProps) {
   const [scroll] = useState(() => new ChatScroll());
   const callbacks = useChatCallbacks(props, scroll);
   const [composerHeight, setComposerHeight] = useState<number>();
+  const [floatingHeight, setFloatingHeight] = useState(0);
   const [openedCall, setOpenedCall] = useState<ToolDetailTarget | null>(null);
 
   const column = (
@@ -103,6 +104,7 @@ export function ChatView(props: ChatViewProps) {
         scroll={scroll}
         messagesLoading={messagesLoading}
         compactMode={zone.compactMode}
+        coveredHeight={floatingHeight}
         onOpenToolDetails={setOpenedCall}
         onSendMessage={callbacks.send}
         onRetryLastMessage={onRetryLastMessage && callbacks.retry}
@@ -114,6 +116,7 @@ export function ChatView(props: ChatViewProps) {
         onStop={callbacks.stop}
         onBackground={callbacks.background}
         onComposerHeightChange={setComposerHeight}
+        onFloatingHeightChange={setFloatingHeight}
         onAnimatedHeightChange={scroll.handleAnimatedHeightChange}
       />
       <ChatToolOverlay

@@ -15,6 +15,8 @@ export interface ChatInputZoneProps extends ComposerOwnerProps, UserActionCallba
   onLabelChange?: (labelId: string | undefined) => void;
   /** The height of the notice and the dock; what floats above them does not count. */
   onComposerHeightChange?: (height: number) => void;
+  /** The height of what floats above the dock and so covers the end of the transcript. */
+  onFloatingHeightChange?: (height: number) => void;
   /** Each step of the input's height, in pixels, so that the transcript can stay at its bottom. */
   onAnimatedHeightChange?: (delta: number) => void;
   /** Floats above the dock. */

@@ -30,6 +30,15 @@ function contextStatusOf({
   };
 }
 
+function useReportedHeight(onChange: ((height: number) => void) | undefined) {
+  const [ref, { height }] = useElementSize();
+  const report = useLatest(onChange);
+  useEffect(() => {
+    if (height !== null) report.current?.(height);
+  }, [height, report]);
+  return ref;
+}
+
 /** Everything of a chat below its transcript. */
 export function ChatInputZone({
   session,
@@ -38,6 +47,7 @@ export function ChatInputZone({
   onUltrathinkChange,
   onLabelChange,
   onComposerHeightChange,
+  onFloatingHeightChange,
   actionCardTray,
   ...props
 }: ChatInputZoneProps) {
@@ -45,11 +55,8 @@ export function ChatInputZone({
   const isProcessing = session.runtime.sessionState !== 'idle';
   const [compactionSettingsOpenRequest, setCompactionSettingsOpenRequest] = useState(0);
 
-  const [measuredRef, { height }] = useElementSize();
-  const reportHeight = useLatest(onComposerHeightChange);
-  useEffect(() => {
-    if (height !== null) reportHeight.current?.(height);
-  }, [height, reportHeight]);
+  const measuredRef = useReportedHeight(onComposerHeightChange);
+  const floatingRef = useReportedHeight(onFloatingHeightChange);
 
   // A task's request outlives the turn, so it is answered in a chip and leaves the input usable.
   const taskRequest = request && isDurablePendingUserActionRequest(request) ? request : undefined;
@@ -61,8 +68,8 @@ export function ChatInputZone({
         }
       : undefined;
 
-  const floating = (actionCardTray || taskRequest) && (
-    <div className="flex flex-col items-stretch gap-2">
+  const floating = (
+    <div ref={floatingRef} className="flex flex-col items-stretch gap-2">
       {actionCardTray}
       {taskRequest && (
         <TaskRequestChip
