@@ -15,6 +15,11 @@ const PREVIEW_MIME_TYPES = new Map([
   ['.jpeg', 'image/jpeg'],
   ['.jpg', 'image/jpeg'],
   ['.pdf', 'application/pdf'],
+  // A player refuses a data URL of unknown type, and takes the QuickTime container only as MP4.
+  ['.mp4', 'video/mp4'],
+  ['.m4v', 'video/mp4'],
+  ['.mov', 'video/mp4'],
+  ['.webm', 'video/webm'],
   ['.png', 'image/png'],
   ['.svg', 'image/svg+xml'],
   ['.webp', 'image/webp'],
@@ -27,7 +32,7 @@ const TEXT_MIME_TYPES = new Map([
   ['.txt', 'text/plain'],
 ]);
 
-/** Knows pictures and PDFs only. */
+/** Knows pictures, PDFs and videos only. */
 export function inferPreviewMimeType(path: string): string {
   return PREVIEW_MIME_TYPES.get(extname(path).toLowerCase()) ?? 'application/octet-stream';
 }
