@@ -2,6 +2,7 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { startLoopbackApp } from '@ostral/testkit/connected-app';
 import { toolUse } from '@ostral/testkit/scripted-model';
+import { audit, SMALLEST_WINDOW } from './accessibility-audit';
 import { expect, test } from './fixtures';
 
 const SIGNATURE =
@@ -49,7 +50,7 @@ test('a drafted reply is edited, given a file and sent exactly once, and the age
       destination: { mode: 'new_conversation', recipients: [{ id: '+15550100123' }] },
       message: 'Mailed.',
     }),
-    'Both drafts are ready.',
+    `${'One more line.\n\n'.repeat(20)}Both drafts are ready.`,
     'The reply has gone out.',
   );
   await page.getByRole('button', { name: 'New Session' }).click();
@@ -59,12 +60,25 @@ test('a drafted reply is edited, given a file and sent exactly once, and the age
   await expect(conversation).toContainText('Both drafts are ready.', ENGINE_TURN);
 
   const tray = page.getByRole('region', { name: 'Action cards' });
-  await tray.getByRole('button', { name: '+15550100123' }).click();
+  // The transcript can end above the cards.
+  const roomAboveTray = async () => {
+    const [end, cards] = await Promise.all([
+      conversation.locator('[data-agent]').boundingBox(),
+      tray.boundingBox(),
+    ]);
+    return end && cards && cards.y - end.y - end.height;
+  };
+  await page.setViewportSize(SMALLEST_WINDOW);
+  await expect.poll(roomAboveTray).toBeGreaterThan(0);
+
+  await tray.getByRole('button', { name: '+15550100123' }).press('Enter');
+  await expect(tray.getByRole('button', { expanded: true })).toBeFocused();
   if (process.platform !== 'darwin') {
     await tray.getByRole('button', { name: 'Send', exact: true }).click();
     await expect(page.getByText('Rejected: iMessage send requires macOS.')).toBeVisible();
     await tray.getByRole('button', { name: '+15550100123' }).click();
     await expect(tray.getByRole('button', { name: 'Rejected — show full message' })).toBeVisible();
+    await audit(page, 'a rejected message card', 'main');
   }
   await page
     .getByRole('region', { name: 'iMessage card' })
@@ -83,6 +97,7 @@ test('a drafted reply is edited, given a file and sent exactly once, and the age
   await app.answerNextDialog([agenda]);
   await tray.getByRole('button', { name: 'Attach files' }).click();
   await expect(tray.getByRole('listitem')).toHaveText([/agenda\.txt/]);
+  await audit(page, 'a mail card', 'main');
   await tray.getByRole('textbox').click();
   await page.keyboard.type(' See you at noon.');
   await page.keyboard.press('Control+Enter');

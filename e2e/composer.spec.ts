@@ -5,6 +5,7 @@ import { startLoopbackServer } from '@ostral/testkit/loopback-server';
 import { lastToolResults, stall, text, toolUse } from '@ostral/testkit/scripted-model';
 import type { Page } from '@playwright/test';
 import sharp from 'sharp';
+import { audit } from './accessibility-audit';
 import { test as base, expect } from './fixtures';
 
 const test = base.extend<{ chat: Page }>({
@@ -80,7 +81,7 @@ test('a connected app is mentioned from the @ menu', async ({ signedIn: { page }
   await page.reload();
   for (const name of [/^Connected Apps/, /^Connect Notion$/, 'Connect Notion to Ostral'])
     await page.getByRole('button', { name }).click();
-  await expect(page.getByText('Connected notion')).toBeVisible();
+  await expect(page.getByText('Connected Notion')).toBeVisible();
 
   await page.getByRole('button', { name: 'New Session' }).first().click();
   await inputOf(page).pressSequentially('Ask @no');
@@ -127,20 +128,27 @@ test('a question is answered by keyboard, and a held write is denied, then allow
   const options = ['Red', 'Blue'].map((label) => ({ label, description: `Paint it ${label}` }));
   const write = () => toolUse('Write', { file_path: join(driver.home, 'colour.txt'), content: 'blue' });
   model.script(
-    toolUse('AskUserQuestion', {
-      questions: [{ question: 'Which colour?', header: 'Colour', multiSelect: false, options }],
-    }),
+    [
+      text('A line.\n\n'.repeat(40)),
+      toolUse('AskUserQuestion', {
+        questions: [{ question: 'Which colour?', header: 'Colour', multiSelect: false, options }],
+      }),
+    ],
     write(),
     write(),
   );
   await send(chat, 'Ask me');
   await expect(chat.getByRole('group', { name: 'Question wizard' })).toBeFocused();
+  await audit(chat, 'a question', 'main');
   await chat.keyboard.press('2');
   await chat.keyboard.press('Enter');
+  await chat.getByRole('button', { name: 'Deny' }).waitFor();
+  await audit(chat, 'a permission request', 'main');
   await chat.getByRole('button', { name: 'Deny' }).click();
   await expect.poll(() => model.turns.length).toBe(3);
   await chat.getByRole('button', { name: 'Allow', exact: true }).last().click();
-  await expect(chat.getByText('Done.')).toBeVisible();
+  // The chat is still followed after the forms have come and gone.
+  await expect(chat.getByText('Done.')).toBeInViewport();
 
   expect(model.turns.slice(1, 3).flatMap(lastToolResults)).toEqual([
     expect.stringContaining('Blue'),

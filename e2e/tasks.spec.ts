@@ -1,5 +1,6 @@
 import { apiError, type Reply, toolUse } from '@ostral/testkit/scripted-model';
 import type { Locator, Page } from '@playwright/test';
+import { audit } from './accessibility-audit';
 import { expect, test } from './fixtures';
 
 test.use({ appEnv: { OSTRAL_TASKS_ALPHA: '1' } });
@@ -46,6 +47,7 @@ test('a task is started, answered and written to from its row, and finished from
   await open();
   await task.getByRole('button', { name: /^Answer task question/ }).click();
   await task.getByRole('textbox', { name: 'Answer' }).fill('Lisbon');
+  await audit(page, 'a question in a task row', '[data-testid=todo-row]');
   await task.getByRole('button', { name: 'Send answer' }).click();
   await expect(task).toContainText('Booked a hall in Lisbon.');
   await expect(state).toHaveAttribute('data-todo-indicator-state', 'inProgress');
