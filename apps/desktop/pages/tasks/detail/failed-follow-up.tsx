@@ -8,7 +8,7 @@ import { InfoBox } from '../../ui/info-box';
 function useLastFailedFollowUp({ id, workspaceId }: TodoTask): ScheduledTaskDispatch | undefined {
   const [failed, setFailed] = useState<ScheduledTaskDispatch[]>([]);
   const pending = useDataStore((state) => state.scheduledDispatches);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a follow-up that leaves the pending ones may have failed
+  // Asked again when the pending ones change, since one that leaves them may have failed.
   useEffect(() => {
     let isCurrent = true;
     void resourceResponse('scheduledDispatches', 'list', { workspaceId, status: 'failed' }).then((answer) => {
