@@ -5,6 +5,9 @@ import { useSessionStore } from './session-state';
 
 /** Fast enough to read as flowing text, and slow enough to leave the page time for the keyboard. */
 const STREAM_REDRAW_MS = 50;
+/** A key that falls on a redraw waits for it, and somebody who types is watching their own words. */
+const STREAM_REDRAW_WHILE_TYPING_MS = 250;
+const TYPING_PAUSE_MS = 500;
 
 export function readSession(handle: string): ClientSession | undefined {
   const state = useSessionStore.getState();
@@ -33,6 +36,14 @@ export function createSteadyReader(handle: string): () => ClientSession | undefi
 export function subscribeToSession(handle: string, onChange: () => void): () => void {
   let seen = readSession(handle);
   let timer: ReturnType<typeof setTimeout> | undefined;
+  let typingUntil = 0;
+
+  function noteKey({ timeStamp }: KeyboardEvent): void {
+    typingUntil = timeStamp + TYPING_PAUSE_MS;
+  }
+
+  const redrawDelay = () =>
+    performance.now() < typingUntil ? STREAM_REDRAW_WHILE_TYPING_MS : STREAM_REDRAW_MS;
 
   function report(): void {
     clearTimeout(timer);
@@ -44,10 +55,12 @@ export function subscribeToSession(handle: string, onChange: () => void): () => 
     const before = seen;
     seen = readSession(handle);
     if (seen === before) return;
-    if (hasOnlyMoreText(before, seen)) timer ??= setTimeout(report, STREAM_REDRAW_MS);
+    if (hasOnlyMoreText(before, seen)) timer ??= setTimeout(report, redrawDelay());
     else report();
   });
+  window.addEventListener('keydown', noteKey, true);
   return () => {
+    window.removeEventListener('keydown', noteKey, true);
     clearTimeout(timer);
     unsubscribe();
   };
