@@ -8,12 +8,14 @@ import type { Database } from '../storage/database';
 import { requireWorkspace } from '../workspaces/workspace-store';
 import { requireProject } from './project-store';
 
-type TaskRow = Omit<TodoTask, 'labelIds' | 'goalReady'> & { labelIds: string };
+type TaskRow = Omit<TodoTask, 'labelIds' | 'goalReady'> & { labelIds: string; goalReady: number };
 
+/** Unless it was created with a word on that, a task is ready to be worked towards once it says more than its title. */
 const SELECT = `SELECT id, workspace_id AS workspaceId, origin, source_id AS sourceId, project_id AS projectId,
   (SELECT json_group_array(label_id ORDER BY rowid) FROM task_label_links WHERE task_id = tasks.id) AS labelIds,
   title, description, rationale, status, session_id AS sessionId, scheduled_at AS scheduledAt,
-  scheduled_at_source AS scheduledAtSource, created_at AS createdAt, updated_at AS updatedAt FROM tasks`;
+  scheduled_at_source AS scheduledAtSource, coalesce(goal_ready, description IS NOT NULL) AS goalReady,
+  created_at AS createdAt, updated_at AS updatedAt FROM tasks`;
 
 /** Open tasks come first, so that a short listing is not filled by finished ones. Then the newest. */
 const LIST = `${SELECT} WHERE workspace_id = ?1
@@ -27,9 +29,8 @@ const LIST = `${SELECT} WHERE workspace_id = ?1
 
 const storedTimeOrNull = (time: string | null | undefined) => (time ? toStoredTime(time) : null);
 
-/** A task counts as ready to be worked towards once it says more than its title. */
 function toTask(row: TaskRow): TodoTask {
-  return { ...row, labelIds: JSON.parse(row.labelIds), goalReady: row.description !== null };
+  return { ...row, labelIds: JSON.parse(row.labelIds), goalReady: row.goalReady === 1 };
 }
 
 export function listTasks(
@@ -97,23 +98,27 @@ export function updateTask(db: Database, id: string, patch: TaskPatch | TaskRunt
   });
 }
 
+type TaskToCreate = NewTask & { heartbeatSessionId?: string; goalReady?: boolean };
+
 /** What a heartbeat session creates is only a suggestion until the user accepts it. */
 export function createTask(
   db: Database,
-  { workspaceId, sourceId, heartbeatSessionId, ...fields }: NewTask & { heartbeatSessionId?: string },
+  { workspaceId, sourceId, heartbeatSessionId, goalReady, ...fields }: TaskToCreate,
 ): TodoTask {
   const id = randomUUID();
   const now = new Date().toISOString();
   return db.transaction(() => {
     db.run(
-      `INSERT INTO tasks (id, workspace_id, origin, status, heartbeat_session_id, source_id, title, created_at, updated_at)
-       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+      `INSERT INTO tasks (id, workspace_id, origin, status, heartbeat_session_id, source_id, goal_ready, title,
+         created_at, updated_at)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
       id,
       requireWorkspace(db, workspaceId).id,
       heartbeatSessionId ? 'heartbeat' : 'user',
       heartbeatSessionId ? 'suggested' : 'todo',
       heartbeatSessionId ?? null,
       sourceId ?? null,
+      goalReady === undefined ? null : Number(goalReady),
       fields.title,
       now,
       now,

@@ -63,6 +63,7 @@ export const tasksFamily: Family = {
        failure_message TEXT
      );
      CREATE INDEX task_follow_ups_by_task ON task_follow_ups (task_id, status);`,
+    'ALTER TABLE tasks ADD COLUMN goal_ready INTEGER;',
   ],
   routes(app, { db }) {
     for (const addRoutes of [taskRoutes, projectRoutes, labelRoutes, reviewItemRoutes, followUpRoutes])

@@ -1,5 +1,8 @@
-import { startEmptyBackend } from '@ostral/testkit/local-backend';
+import { todoTaskSchema } from '@ostral/core/tasks/task';
+import { startEmptyBackend, startSignedInBackend } from '@ostral/testkit/local-backend';
 import { expect, test } from 'vitest';
+import { z } from 'zod';
+import { AppAccounts } from '../connectors/app-account-store';
 
 const ENDPOINTS = [
   'login',
@@ -25,4 +28,34 @@ test.each([
     expect([endpoint, answer.status]).toEqual([endpoint, status]);
   }
   expect(context.accounts.find()).toBeUndefined();
+});
+
+test('a seeded task keeps its readiness and comes from the account that it names', async () => {
+  const secret = 'right';
+  const { send, workspaceId, context } = await startSignedInBackend({ testSecret: secret });
+  async function seed(fields: object) {
+    const answer = await send('POST', '/auth/test-seed-task', {
+      secret,
+      workspaceId,
+      title: 'Pay',
+      ...fields,
+    });
+    return z.object({ data: todoTaskSchema }).parse(await answer.json()).data;
+  }
+
+  const tasks = [
+    await seed({ description: 'By Friday' }),
+    await seed({ description: 'By Friday', goalReady: false, sourceSlug: 'gmail', sourceLabel: 'Work' }),
+    await seed({ goalReady: true, sourceSlug: 'gmail', sourceLabel: 'Home' }),
+    await seed({ sourceSlug: 'gmail', sourceLabel: 'Home' }),
+  ];
+  const accounts = new AppAccounts(context.db, workspaceId, 'gmail').list();
+  expect(accounts.map(({ accountLabel }) => accountLabel)).toEqual(['Work', 'Home']);
+  const [work, home] = accounts.map(({ id }) => id);
+  expect(tasks).toMatchObject([
+    { goalReady: true, sourceId: null },
+    { goalReady: false, sourceId: work },
+    { goalReady: true, sourceId: home },
+    { goalReady: false, sourceId: home },
+  ]);
 });

@@ -4,11 +4,13 @@ import { TASK_STATUS_VALUES } from '@ostral/core/tasks/task';
 import { newTaskSchema } from '@ostral/core/tasks/task-input';
 import { z } from 'zod';
 import { createCard } from '../action-cards/card-log';
+import { AppAccounts } from '../connectors/app-account-store';
 import type { Family } from '../family';
 import { ApiError } from '../http/api-error';
 import { answerData, readJson } from '../http/json';
 import { createReferralCode } from '../referrals/referrals-family';
 import { admitOwner } from '../sign-in/sign-in-family';
+import type { Database } from '../storage/database';
 import { createTask, updateTask } from '../tasks/task-store';
 import { requireWorkspace } from '../workspaces/workspace-store';
 
@@ -19,6 +21,9 @@ const referralsBody = z.object({
   invitees: z.array(z.object({ email: z.email(), status: z.enum(['pending', 'redeemed']) })),
 });
 const taskBody = newTaskSchema.extend({
+  goalReady: z.boolean().optional(),
+  sourceSlug: z.string().optional(),
+  sourceLabel: z.string().optional(),
   heartbeatSessionId: z.string().optional(),
   status: z.enum(TASK_STATUS_VALUES).optional(),
   sessionId: z.string().optional(),
@@ -26,6 +31,13 @@ const taskBody = newTaskSchema.extend({
 const cardBody = z.looseObject({ workspaceId: z.string(), sessionId: z.string(), kind: z.string().min(1) });
 
 const digest = (text: string) => createHash('sha256').update(text).digest();
+
+/** The app's account with that label, or its first when none is asked for. One is connected if need be. */
+function seedAppAccount(db: Database, workspaceId: string, slug: string, accountLabel?: string): string {
+  const accounts = new AppAccounts(db, requireWorkspace(db, workspaceId).id, slug);
+  const known = accounts.list().find((account) => !accountLabel || account.accountLabel === accountLabel);
+  return (known ?? accounts.connect({ accountLabel })).id;
+}
 
 /** What an end-to-end run cannot arrange through the product's own endpoints. Absent without the test secret. */
 export const testSeedingFamily: Family = {
@@ -64,7 +76,8 @@ export const testSeedingFamily: Family = {
     app.post('/auth/test-create-alt-referral', (c) => answerData(c, { code: createReferralCode() }));
 
     app.post('/auth/test-seed-task', async (c) => {
-      const { status, sessionId, ...fields } = await readJson(c, taskBody);
+      const { status, sessionId, sourceSlug, sourceLabel, ...fields } = await readJson(c, taskBody);
+      if (sourceSlug) fields.sourceId = seedAppAccount(db, fields.workspaceId, sourceSlug, sourceLabel);
       const task = createTask(db, fields);
       return answerData(c, updateTask(db, task.id, { status: status ?? task.status, sessionId }));
     });
