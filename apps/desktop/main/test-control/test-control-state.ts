@@ -6,23 +6,26 @@ import type {
 } from '@ostral/contract/rpc/test-control';
 import type { UiEvent } from '@ostral/contract/ui-event';
 
-/** What an end-to-end test has arranged. Inert unless the process was started with the test secret. */
+/** What an end-to-end test has arranged. Inert unless the process has the test secret. */
 export class TestControlState {
-  readonly mode: 'disabled' | 'packaged' | 'dev';
-  readonly enabled: boolean;
   activeScenario: E2EScenario | null = null;
   private installedFixtures: InstalledFixture[] = [];
   /** What the next open-file dialog answers. */
   nextOpenFileDialogPaths: string[] | null = null;
   analyticsEvents: CapturedAnalyticsEvent[] = [];
 
-  constructor(env: NodeJS.ProcessEnv = process.env) {
-    const packaged = env.OSTRAL_APP_IS_PACKAGED === '1' && env.OSTRAL_ENABLE_PACKAGED_E2E === '1';
+  constructor(private readonly env: NodeJS.ProcessEnv = process.env) {}
+
+  get mode(): 'disabled' | 'packaged' | 'dev' {
+    const { E2E_TEST_SECRET, NODE_ENV, OSTRAL_APP_IS_PACKAGED, OSTRAL_ENABLE_PACKAGED_E2E } = this.env;
+    if (!E2E_TEST_SECRET) return 'disabled';
     // A packaged build is a production one, whether or not its environment says so.
-    const production = env.NODE_ENV === 'production' || env.OSTRAL_APP_IS_PACKAGED === '1';
-    this.enabled = Boolean(env.E2E_TEST_SECRET) && (packaged || !production);
-    const enabledMode = packaged ? 'packaged' : 'dev';
-    this.mode = this.enabled ? enabledMode : 'disabled';
+    if (OSTRAL_APP_IS_PACKAGED === '1') return OSTRAL_ENABLE_PACKAGED_E2E === '1' ? 'packaged' : 'disabled';
+    return NODE_ENV === 'production' ? 'disabled' : 'dev';
+  }
+
+  get enabled(): boolean {
+    return this.mode !== 'disabled';
   }
 
   /** Answers once, while that scenario is the active one. */
