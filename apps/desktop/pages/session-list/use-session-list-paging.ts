@@ -1,4 +1,4 @@
-import { useCallback, useMemo, useState } from 'react';
+import { startTransition, useCallback, useMemo, useState } from 'react';
 import type { SessionListMeta } from '../stores/session/session-list-meta';
 import type { SessionGroupBy } from './session-order';
 
@@ -15,6 +15,7 @@ export function useSessionListPaging(items: readonly SessionListMeta[], groupBy:
     const shown = new Set([...groups.values()].flatMap((group) => group.slice(0, limit)));
     return items.filter((item) => shown.has(item));
   }, [items, groupBy, limit]);
-  const loadMore = useCallback(() => setLimit((current) => current + PAGE_SIZE), []);
+  // As a transition, so that drawing a page of rows does not hold up the scrolling that asked for it.
+  const loadMore = useCallback(() => startTransition(() => setLimit((current) => current + PAGE_SIZE)), []);
   return { flatItems, hasMore: flatItems.length < items.length, loadMore };
 }
