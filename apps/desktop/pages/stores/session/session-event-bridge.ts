@@ -8,13 +8,13 @@ import { logTurnTiming } from '../../telemetry/turn-timing';
 import { appToast } from '../../ui/app-toast';
 import { type Unsubscribe, unsubscribeAll } from '../subscriptions';
 import { useApiOutageStore } from './api-outage-store';
+import { browserWaitToastId } from './browser-wait-toast';
 import { applySessionEvent, type SessionSideEffect } from './reducer/apply-session-event';
 import type { ClientSession } from './reducer/client-session';
 import { flushDraftSavesBeforeUnload } from './session-drafts';
 import { reportFailure } from './session-failures';
 import { getSession, sessionIdOf } from './session-handles';
 import { hydrateWorkspace, reloadSession, removeSessionLocally, setSession } from './session-loading';
-import { browserWaitToastId } from './session-prompts';
 import { useSessionStore } from './session-state';
 
 /** A window event whose detail is `{ sessionId }`. */
@@ -45,14 +45,6 @@ function logTurnProgress({ runtime: before }: ClientSession, { id, runtime: afte
     logTurnTiming('renderer.thinking-shown', id);
 }
 
-/** The toast has no time-out, so it has to go when its wait ends, also when that happens elsewhere. */
-function dismissEndedBrowserWaits(before: ClientSession, after: ClientSession): void {
-  for (const { type, requestId } of before.pendingUserActionRequests) {
-    const isOpen = after.pendingUserActionRequests.some((request) => request.requestId === requestId);
-    if (type === 'browser_wait_for_user' && !isOpen) appToast.dismiss(browserWaitToastId(requestId));
-  }
-}
-
 function carryOut(effect: SessionSideEffect, session: ClientSession, notify: Notify): void {
   if (effect.type === 'set_api_outage') useApiOutageStore.getState().setApiOutage(effect.active);
   else if (effect.type === 'notify_unread') notify(session, effect.preview);
@@ -73,7 +65,6 @@ function applyToLoaded(session: ClientSession, event: SessionEvent, notify: Noti
   const { nextSession, sideEffects } = applySessionEvent(session, event);
   setSession(session.id, nextSession);
   logTurnProgress(session, nextSession);
-  dismissEndedBrowserWaits(session, nextSession);
   for (const effect of sideEffects) carryOut(effect, nextSession, notify);
 }
 

@@ -2,6 +2,7 @@ import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { resource } from '../../bridge-client/requests';
 import { RequestMerger } from '../data/request-merger';
 import { getWorkspaceId } from '../workspace/workspace-state';
+import { dismissEndedBrowserWaits } from './browser-wait-toast';
 import { nextPaint } from './next-paint';
 import { type ClientSession, normalizeSession } from './reducer/client-session';
 import { cancelDraftSave, flushDraftSaves } from './session-drafts';
@@ -31,12 +32,14 @@ export function clearTransientState(): void {
 
 export function setSession(handle: string, session: ClientSession): void {
   const key = sessionIdOf(handle);
+  dismissEndedBrowserWaits(getSession(key), session);
   useSessionStore.setState((state) => withLoadedSession(state, session, key));
 }
 
 export function removeSessionLocally(handle: string): void {
   const sessionId = sessionIdOf(handle);
   cancelDraftSave(sessionId);
+  dismissEndedBrowserWaits(getSession(sessionId));
   useSessionStore.setState((state) => withoutSession(state, sessionId));
 }
 

@@ -4,13 +4,10 @@ import { rpc } from '../../bridge-client/requests';
 import { rendererErrorReporter } from '../../telemetry/error-reporter';
 import { appToast } from '../../ui/app-toast';
 import { getWorkspaceId } from '../workspace/workspace-state';
+import { browserWaitToastId } from './browser-wait-toast';
 import { reportFailure, showFailure } from './session-failures';
 import { sessionIdOf } from './session-handles';
 import { useSessionStore } from './session-state';
-
-export function browserWaitToastId(requestId: string): string {
-  return `browser-wait-${requestId}`;
-}
 
 function requireActive(accepted: boolean, kind: string, requestId: string): void {
   if (!accepted) throw new Error(`${kind} request ${requestId} is no longer active`);

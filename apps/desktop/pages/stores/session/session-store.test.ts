@@ -153,6 +153,23 @@ test('a failed delete keeps the session and its draft', async () => {
   expect(main.errorToast).toHaveBeenCalledOnce();
 });
 
+test('the toast of a browser wait outlasts other events, and goes with its session', async () => {
+  const { push } = await openWindow({
+    'sessions.get': () => {
+      const screenshot = { src: '', alt: '' };
+      const wait = { type: 'browser_wait_for_user', requestId: 'r', reason: 'Sign in', screenshot } as const;
+      return ok(sessionRecord('a', { pendingUserActionRequests: [wait] }));
+    },
+  });
+  const dismiss = vi.spyOn(appToast, 'dismiss');
+  onTestFinished(() => dismiss.mockRestore());
+  await sessionStore.ensureSessionMessagesLoaded('a');
+  push(delta('Hel'));
+  expect(dismiss).not.toHaveBeenCalled();
+  push({ type: 'ostral_update', sessionId: 'a', patch: { kind: 'session_deleted' } });
+  expect(dismiss).toHaveBeenCalledExactlyOnceWith('browser-wait-r');
+});
+
 test('a workspace switch saves the draft and drops late replies', async () => {
   const get = heldAnswer();
   const main = await openWindow({ 'sessions.get': get.answer });
