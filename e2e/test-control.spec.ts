@@ -3,6 +3,7 @@ import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { BridgeClient } from '@ostral/testkit/app-driver/bridge-client';
 import { SCRIPTED_API_KEY } from '@ostral/testkit/scripted-model';
+import { conversation, startChat } from './chat-steps';
 import { expect, test } from './fixtures';
 
 test('the controls sign in, install a session, seed it and the backend, and reset', async ({ driver }) => {
@@ -83,6 +84,34 @@ test('the controls sign in, install a session, seed it and the backend, and rese
   );
   expect(await client.rpc('testControl.resetState', {})).toEqual({ removedSessions: [sessionId] });
   expect([existsSync(sessionPath), await session()]).toEqual([false, null]);
+});
+
+test.describe('with the secret', () => {
+  test.use({ appEnv: { E2E_TEST_SECRET: randomUUID() } });
+
+  test('an armed outage fails one turn only, and a failed refresh signs out', async ({ signedIn, model }) => {
+    const { page } = signedIn;
+    const client = new BridgeClient(page);
+    await client.rpc('testControl.setScenario', { runId: 'run', kind: 'api_outage_529' });
+    model.script('Back again');
+    await startChat(page, 'Hello');
+    await expect(conversation(page)).toContainText('Injected E2E API outage (529)');
+    await conversation(page).getByRole('button', { name: 'Retry' }).click();
+    await expect(conversation(page)).toContainText('Back again');
+
+    await client.rpc('testControl.setScenario', { runId: 'run', kind: 'refresh_fails_terminally' });
+    await client.rpc('testControl.expireManagedAuth', undefined);
+    await expect(client.rpc('referrals.getInvites', undefined)).rejects.toThrow();
+    await expect(page.getByRole('button', { name: 'Sign in with browser' })).toBeVisible();
+    expect(await client.rpc('testControl.expireManagedAuth', undefined)).toEqual({ expired: false });
+  });
+});
+
+test('the start-up smoke writes its sentinel once a page has mounted, and quits', async ({ driver }) => {
+  const sentinel = join(driver.home, 'sentinel');
+  const args = ['--ostral-smoke-quit-after-init', `--ostral-smoke-sentinel-file=${sentinel}`];
+  expect(await driver.launch({ args }).exited).toBe(0);
+  expect(readFileSync(sentinel, 'utf8')).toBe('initialized\n');
 });
 
 test('without the secret the controls refuse, and the agent smoke passes and quits', async ({
