@@ -62,3 +62,19 @@ test('overlays take the focus, fit the smallest window, pass an audit, and give 
     }
   }
 });
+
+test('a chat that opened under a dialog has the focus once the dialog is dismissed', async ({
+  signedIn,
+  page,
+}) => {
+  await openRoute(signedIn, '/skills');
+  await page
+    .getByRole('button', { name: /^Run workflow.*Client project status/ })
+    .first()
+    .press('Enter');
+  await page.getByRole('dialog', { name: 'Connect required apps' }).waitFor();
+  const input = page.getByRole('textbox', { name: 'Message', includeHidden: true });
+  await input.waitFor();
+  await page.keyboard.press('Escape');
+  await expect(input).toBeFocused();
+});

@@ -1,9 +1,9 @@
-/** The elements that have had the focus, the latest last. */
+/** The elements that have had the focus or asked for it, the latest last. */
 let trail: HTMLElement[] = [];
 
 const MAX_LENGTH = 50;
 
-function remember({ target }: FocusEvent): void {
+function remember(target: EventTarget | null): void {
   // A menu may still be fading out when the dialog that it opened closes.
   if (!(target instanceof HTMLElement) || target.closest('[data-radix-menu-content]')) return;
   trail = [...trail.filter((element) => element.isConnected && element !== target), target].slice(
@@ -12,8 +12,12 @@ function remember({ target }: FocusEvent): void {
 }
 
 export function recordFocusTrail(): () => void {
-  document.addEventListener('focusin', remember);
-  return () => document.removeEventListener('focusin', remember);
+  const listening = new AbortController();
+  const { signal } = listening;
+  document.addEventListener('focusin', ({ target }) => remember(target), { signal });
+  // A screen that appears under an open dialog asks for the focus, but the dialog takes it back before it arrives.
+  document.addEventListener('focusout', ({ relatedTarget }) => remember(relatedTarget), { signal });
+  return () => listening.abort();
 }
 
 /**
