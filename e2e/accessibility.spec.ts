@@ -1,3 +1,4 @@
+import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { SETTINGS_PAGES } from '@ostral/contract/routes/settings-pages';
 import type { OnboardingStep } from '@ostral/core/config/stored-config';
@@ -33,6 +34,9 @@ Ask the **venue** first, then see [the list](https://example.com) and run \`coun
 // Seats that are left
 export const left = (taken: number) => Math.max(0, 120 - taken) + ' seats';
 \`\`\``;
+
+const LONG_LINE = 'wider than the window '.repeat(5);
+const WIDE_MEMORY = `\`\`\`\n${LONG_LINE}\n\`\`\`\n\n| Room | Note |\n|---|---|\n| Hall | ${LONG_LINE} |\n`;
 
 const shown = (page: Page, text: string) =>
   page.getByRole('main', { includeHidden: true }).getByText(text).filter({ visible: true }).first().waitFor();
@@ -118,6 +122,7 @@ test('no chat or library screen has a serious accessibility finding', async ({
   const [automation] = await bridge.resource('automations', 'list', { workspaceId });
   // With a label, the session list shows its groups.
   await bridge.resource('labels', 'create', { workspaceId, input: { name: 'Clients', icon: 'tag' } });
+  writeFileSync(join(driver.configDir, 'memory', 'rooms.md'), WIDE_MEMORY);
   await page.reload();
 
   model.script(toolUse('Write', { file_path: join(driver.home, 'plan.md'), content: '# Plan' }), REPLY);
@@ -133,7 +138,7 @@ test('no chat or library screen has a serious accessibility finding', async ({
     [`/automations/${automation?.id}`]: 'Run now',
     '/skills': 'Clean my computer',
     '/skills/clean-my-computer': 'Skills Library',
-    '/memory?filename=MEMORY.md': 'My Memories',
+    '/memory?filename=rooms.md': 'wider than the window',
     '/files': 'plan.md',
   });
 });

@@ -33,6 +33,8 @@ export function createEditorExtensions({
     StarterKit.configure({
       underline: false,
       trailingNode: false,
+      // The caret scrolls a long line. This tells accessibility tools so; a tab index would take clicks from the editor.
+      codeBlock: { HTMLAttributes: { contenteditable: 'true' } },
       link: { autolink: false, linkOnPaste: false, openOnClick: false, shouldAutoLink: () => false },
     }),
     TaskList,

@@ -1,5 +1,5 @@
 import type { JSONContent } from '@tiptap/core';
-import { Table } from '@tiptap/extension-table';
+import { Table, TableView } from '@tiptap/extension-table';
 
 const TABLE =
   /^[ \t]*\|.+\|[ \t]*\n[ \t]*\|?[ \t]*:?-+:?[ \t]*(?:\|[ \t]*:?-+:?[ \t]*)+\|?[ \t]*(?:\n\|.*)*(?:\n|$)/;
@@ -41,6 +41,14 @@ function exportTable({ content: rows = [] }: JSONContent): string {
   return [header, header.map(() => '---'), ...body].map((cells) => `| ${cells.join(' | ')} |`).join('\n');
 }
 
+/** Like a code block, a wide table scrolls with the caret, and says so to accessibility tools. */
+class EditableTableView extends TableView {
+  constructor(...args: ConstructorParameters<typeof TableView>) {
+    super(...args);
+    this.dom.setAttribute('contenteditable', 'true');
+  }
+}
+
 export const MarkdownTable = Table.extend({
   markdownTokenizer: {
     name: 'table',
@@ -55,4 +63,4 @@ export const MarkdownTable = Table.extend({
   parseMarkdown: ({ raw = '' }) =>
     TABLE.exec(raw)?.[0].trim() === raw.trim() ? importTable(raw) : paragraph(raw.trim()),
   renderMarkdown: exportTable,
-}).configure({ renderWrapper: true });
+}).configure({ renderWrapper: true, View: EditableTableView });

@@ -7,10 +7,12 @@ interface SettingsPageFrameProps {
   title: string;
   /** Shows a spinner in place of the sections. */
   loading?: boolean;
+  /** For a page that may hold no control, and so could not be scrolled from the keyboard. */
+  focusable?: boolean;
   children?: ReactNode;
 }
 
-export function SettingsPageFrame({ title, loading, children }: SettingsPageFrameProps) {
+export function SettingsPageFrame({ title, loading, focusable, children }: SettingsPageFrameProps) {
   return (
     <PageColumn>
       <PageHeader title={title} />
@@ -18,7 +20,9 @@ export function SettingsPageFrame({ title, loading, children }: SettingsPageFram
         {loading ? (
           <Spinner className="m-auto text-lg text-muted-foreground" />
         ) : (
-          <PageBody className="pt-6">{children}</PageBody>
+          <PageBody focusable={focusable} className="pt-6">
+            {children}
+          </PageBody>
         )}
       </div>
     </PageColumn>

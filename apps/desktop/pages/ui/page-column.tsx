@@ -24,14 +24,14 @@ export function PageColumn({ variant = 'grow', width, className, style, ...props
 
 const BODY_WIDTHS = { narrow: 'max-w-3xl', wide: 'max-w-5xl', full: '' };
 
+interface PageBodyProps extends ComponentProps<'div'>, Pick<ComponentProps<typeof ScrollPane>, 'focusable'> {
+  width?: keyof typeof BODY_WIDTHS;
+}
+
 /** The scrolling, centred content under a `PageHeader`. */
-export function PageBody({
-  width = 'narrow',
-  className,
-  ...props
-}: ComponentProps<'div'> & { width?: keyof typeof BODY_WIDTHS }) {
+export function PageBody({ width = 'narrow', focusable, className, ...props }: PageBodyProps) {
   return (
-    <ScrollPane containedWidth className="flex-1">
+    <ScrollPane containedWidth focusable={focusable} className="flex-1">
       <div
         className={cn('mx-auto flex flex-col gap-8 px-6 pt-4 pb-16', BODY_WIDTHS[width], className)}
         {...props}

@@ -75,7 +75,8 @@ export function SortableList<Item extends { id: string }>({
         <ul className={className}>
           {items.map((item) => (
             <SortableItem key={item.id} id={item.id} className={cn(item === dragged && draggedClassName)}>
-              {renderItem(item, item === dragged)}
+              {/* The copy in the overlay is the item now; this only marks its place. */}
+              <div inert={item === dragged}>{renderItem(item, item === dragged)}</div>
             </SortableItem>
           ))}
         </ul>

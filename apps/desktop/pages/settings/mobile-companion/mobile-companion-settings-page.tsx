@@ -18,7 +18,7 @@ const EXPLANATION = {
 
 export function MobileCompanionSettingsPage() {
   return (
-    <SettingsPageFrame title="Mobile Companion">
+    <SettingsPageFrame title="Mobile Companion" focusable>
       <InfoBox variant="warning" icon={<TriangleAlert />}>
         <p className="font-medium">Experimental feature: may be removed or changed at any time</p>
         <p>Mobile Companion is early and evolving. Behavior and availability can change between releases.</p>
