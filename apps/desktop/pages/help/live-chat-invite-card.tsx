@@ -17,7 +17,8 @@ export function LiveChatInviteCard() {
     <AnimatePresence>
       {isDue && productLinks.liveChat && (
         <motion.div
-          className="popover-styled fixed bottom-4 left-4 z-panel w-[calc(var(--sidebar-width,260px)-32px)] p-3"
+          // The update card takes the same corner, and goes first.
+          className="popover-styled fixed bottom-4 left-4 z-panel w-[calc(var(--sidebar-width,260px)-32px)] p-3 peer-[aside]/update:hidden"
           initial={AWAY}
           animate={{ opacity: 1, y: 0, scale: 1 }}
           exit={AWAY}
@@ -39,7 +40,7 @@ export function LiveChatInviteCard() {
           </p>
           <Button
             size="sm"
-            className="w-full bg-accent hover:bg-accent/90"
+            className="w-full bg-accent-text hover:bg-accent-text/90"
             onClick={() => {
               openLiveChat();
               dismissLiveChatInvite();

@@ -54,7 +54,7 @@ function UpdateReadyCardView({ version, releaseNotes, onScheduled }: ViewProps) 
   return (
     <motion.aside
       aria-label="Update ready"
-      className="fixed bottom-4 left-4 z-panel flex w-[calc(var(--sidebar-width,228px)-32px)] flex-col gap-2 rounded-xl bg-card p-3 shadow-floating"
+      className="peer/update fixed bottom-4 left-4 z-panel flex w-[calc(var(--sidebar-width,228px)-32px)] flex-col gap-2 rounded-xl bg-card p-3 shadow-floating"
       initial={HIDDEN}
       animate={{ opacity: 1, y: 0, scale: 1 }}
       exit={HIDDEN}

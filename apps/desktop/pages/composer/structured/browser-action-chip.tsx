@@ -1,6 +1,7 @@
 import type { TaskBrowserActionRequest } from '@ostral/core/sessions/pending-user-action-request';
 import { Globe } from 'lucide-react';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
+import { cn } from '../../ui/cn';
 import { BrowserWaitCard } from './browser-wait-card';
 import { CollapsedChip } from './collapsed-chip';
 
@@ -19,8 +20,22 @@ export function BrowserActionChip({
   ...handlers
 }: BrowserActionChipProps) {
   const [isExpanded, setExpanded] = useState(defaultExpanded);
+  const ref = useRef<HTMLDivElement>(null);
+
+  function expand(): void {
+    setExpanded(true);
+    // The chip is about to go. Not "Done": a second Enter would confirm a step that was never taken.
+    ref.current?.focus();
+  }
+
   return (
-    <div data-stop-row-open data-attention-kind="task-browser-action" className={className}>
+    <div
+      ref={ref}
+      tabIndex={-1}
+      data-stop-row-open
+      data-attention-kind="task-browser-action"
+      className={cn('outline-none', className)}
+    >
       {isExpanded ? (
         <BrowserWaitCard
           reason={prompt.reason}
@@ -34,7 +49,7 @@ export function BrowserActionChip({
           heading="Needs browser action"
           action="Open browser action"
           text={prompt.reason}
-          onExpand={() => setExpanded(true)}
+          onExpand={expand}
         />
       )}
     </div>

@@ -56,25 +56,27 @@ export function BrowserWaitCard({
       className={cn('min-w-0 space-y-3 p-3', !unstyled && 'rounded-lg bg-background shadow-minimal')}
     >
       {screenshot && <BrowserScreenshotFrame screenshot={screenshot} size={screenshotSize} />}
-      <div className="flex items-center gap-2">
+      <div className="flex flex-wrap items-center gap-2">
         <span className="mr-1 flex size-10 shrink-0 items-center justify-center rounded-lg bg-foreground/5">
           <Globe className="size-4.5 text-muted-foreground" />
         </span>
-        <div className="min-w-0 flex-1 text-sm">
+        <div className="min-w-0 grow basis-48 text-sm">
           <p className="truncate font-medium">Action needed</p>
           <p title={reason} className="max-w-[40ch] truncate text-muted-foreground">
             {reason}
           </p>
         </div>
-        {onOpenChrome && (
-          <Button variant="secondary" size="sm" onClick={() => onOpenChrome()}>
-            <ExternalLink className="size-3.5" />
-            View tab
+        <div className="ml-auto flex gap-2">
+          {onOpenChrome && (
+            <Button variant="secondary" size="sm" onClick={() => onOpenChrome()}>
+              <ExternalLink className="size-3.5" />
+              View tab
+            </Button>
+          )}
+          <Button size="sm" aria-label="Done in Chrome" className="min-w-18" onClick={() => onContinue()}>
+            Done
           </Button>
-        )}
-        <Button size="sm" aria-label="Done in Chrome" className="min-w-18" onClick={() => onContinue()}>
-          Done
-        </Button>
+        </div>
       </div>
     </fieldset>
   );
