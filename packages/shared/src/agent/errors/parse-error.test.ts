@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { specializeConnectionError } from './claude-max-errors';
 import { parseError } from './parse-error';
+import { mapSDKErrorToTypedError } from './sdk-error-kinds';
 import { classifyStreamFailure } from './stream-failure';
 
 test.each([
@@ -69,4 +70,11 @@ test.each([
   expect(
     await classifyStreamFailure(new Error('process exited with code 1'), { stderrTail, diagnose }),
   ).toMatchObject(expected);
+});
+
+test.each([
+  ['API Error: API returned an empty or malformed response (HTTP 200)', 'Unreadable Reply'],
+  ['API Error: something else', 'Unknown Error'],
+])('an error reply of no kind that says %j is titled %j', (text, title) => {
+  expect(mapSDKErrorToTypedError('unknown', text, {}).error).toMatchObject({ title, canRetry: true });
 });

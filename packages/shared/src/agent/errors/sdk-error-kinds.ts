@@ -36,6 +36,20 @@ const SERVER_ERROR: TypedError = {
   ...retryAfter(2000),
 };
 
+/** The engine has no kind for an answer that is not the Messages API's, such as a proxy's own page. */
+const MALFORMED_REPLY_TEXT = /empty or malformed response/i;
+
+const MALFORMED_REPLY: TypedError = {
+  code: 'service_error',
+  title: 'Unreadable Reply',
+  message: "The AI service's reply could not be read. Try again, or check the connection in settings.",
+  details: [
+    "The connection's base URL may not lead to a model",
+    'A proxy or a Wi-Fi sign-in page may be answering in its place',
+  ],
+  ...retryAfter(2000, SETTINGS),
+};
+
 const ERRORS_BY_KIND: Record<string, TypedError> = {
   authentication_failed: {
     code: 'invalid_api_key',
@@ -114,7 +128,8 @@ function errorForKind(
   const oversized =
     kind === 'invalid_request' && OVERSIZED_PAYLOADS.find(([, pattern]) => pattern.test(sdkErrorText ?? ''));
   if (oversized) return createTypedError(oversized[0]);
-  return structuredClone(ERRORS_BY_KIND[kind] ?? UNKNOWN);
+  const fallback = MALFORMED_REPLY_TEXT.test(sdkErrorText ?? '') ? MALFORMED_REPLY : UNKNOWN;
+  return structuredClone(ERRORS_BY_KIND[kind] ?? fallback);
 }
 
 /** The error for the kind that the engine gave an error reply. */
