@@ -12,6 +12,7 @@ import { nonFatal } from './non-fatal';
 import { createServices, type Services } from './services';
 import { runAgentSmoke } from './steps/agent-smoke';
 import { prepareConfigFolder } from './steps/config-folder';
+import { reportDamagedChats } from './steps/damaged-chats';
 import { prepareDesktop } from './steps/desktop';
 import { openFirstWindows } from './steps/first-windows';
 import { checkHealth } from './steps/health-checks';
@@ -50,6 +51,7 @@ async function runStartup(services: Services, unreadableConfig: string | undefin
   await prepareWorkspaces(services);
   await openFirstWindows(services, unreadableConfig);
   await withSpan('startup.session_init', {}, () => startSessionRuntime(services));
+  await nonFatal('Failed to look for damaged chats:', () => reportDamagedChats(services));
   refreshOnFocus(services);
   await checkHealth(services.backend);
   watchShownWorkspaces(services);

@@ -1,8 +1,9 @@
-import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { describe, expect, test, vi } from 'vitest';
 import { createSession } from './create-session';
+import { setAsideDamagedSidecars } from './damaged-sidecars';
 import { writeRecords } from './entries.fixture';
 import { planGeneratedSessionJanitor } from './generated-session-retention';
 import { computeOrphanedSessionRecoveryPlan } from './orphan-recovery';
@@ -194,4 +195,16 @@ test('a listing in steps gives the same sessions in the same order', async () =>
   const sessions = await listSessionsInSteps(root);
   expect(sessions).toHaveLength(60);
   expect(sessions).toEqual(listSessions(root));
+});
+
+test('a damaged sidecar is set aside and reported once, and no other is touched', () => {
+  const root = tempDir();
+  for (const id of ['cut', 'loaded', 'bare']) ensureSessionDir(root, id);
+  for (const id of ['cut', 'loaded']) writeFileSync(ostralSidecarPath(root, id), `{"sessionId": "${id}`);
+  writeOstralSidecar(root, 'whole', sidecarOf('whole'));
+  mkdirSync(ostralSidecarPath(root, 'unopenable'), { recursive: true });
+
+  const sweep = () => setAsideDamagedSidecars(root, (id) => id === 'loaded');
+  expect(sweep().map((path) => readFileSync(path, 'utf8'))).toEqual(['{"sessionId": "cut']);
+  expect(sweep()).toEqual([]);
 });

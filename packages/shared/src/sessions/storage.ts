@@ -24,7 +24,7 @@ function cleanupLegacyTmpFiles(sessionDir: string): void {
   }
 }
 
-function listSessionFolders(workspaceRootPath: string): string[] {
+export function listSessionFolders(workspaceRootPath: string): string[] {
   const sessionsDir = getWorkspaceSessionsPath(workspaceRootPath);
   if (!existsSync(sessionsDir)) return [];
   return readdirSync(sessionsDir, { withFileTypes: true }).flatMap((entry) =>

@@ -9,7 +9,7 @@ import { emitOstralError } from '../turn/transcript-rows';
 const REFUSED_CREDENTIAL_CODES: readonly ErrorCode[] = ['invalid_api_key', 'expired_oauth_token'];
 const ENGINE_SESSION_MISSING = 'No conversation found with session ID';
 const HISTORY_MISSING_MESSAGE =
-  'The history of this chat is missing from this computer, so it cannot be continued. Start a new chat.';
+  'The history of this chat is missing or damaged, so it cannot be continued. Start a new chat.';
 
 /** Only a turn's first failure is counted. */
 function failTurnTracker(session: SessionInstance, name: string, message: string): void {
