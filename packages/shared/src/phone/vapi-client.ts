@@ -37,7 +37,14 @@ export function vapiLostAnswer(): VapiFailure {
   return vapiFailure('timeout', 'The connection broke before Vapi answered. The call may have been placed.');
 }
 
-async function describeRefusal(response: Response, operation: VapiOperation): Promise<VapiFailure> {
+/** A refusal may quote the key, and the error for a key that cannot be a header does. */
+const hideKey = (text: string, apiKey: string) => text.replaceAll(apiKey, '[key]');
+
+async function describeRefusal(
+  response: Response,
+  operation: VapiOperation,
+  apiKey: string,
+): Promise<VapiFailure> {
   const { status, statusText } = response;
   if (status === 401 || status === 403) {
     return vapiFailure(
@@ -57,7 +64,10 @@ async function describeRefusal(response: Response, operation: VapiOperation): Pr
     (isRecord(body) && (trimmedText(body.message) ?? trimmedText(body.error))) ||
     statusText ||
     'Unknown Vapi error';
-  return vapiFailure('upstream', `Vapi returned ${status}: ${detail.slice(0, MAX_DETAIL_LENGTH)}`);
+  return vapiFailure(
+    'upstream',
+    `Vapi returned ${status}: ${hideKey(detail, apiKey).slice(0, MAX_DETAIL_LENGTH)}`,
+  );
 }
 
 /** One request with the user's own key, a POST when it has a body. It is never repeated: a call may have been placed. */
@@ -77,7 +87,7 @@ export async function requestVapi<Data>(
       signal,
       ...(body && { method: 'POST', body: JSON.stringify(body) }),
     });
-    if (!response.ok) return await describeRefusal(response, operation);
+    if (!response.ok) return await describeRefusal(response, operation, apiKey);
     const parsed = reply.safeParse(tryParseJson(await response.text()));
     return parsed.success
       ? { ok: true, data: parsed.data }
@@ -85,10 +95,6 @@ export async function requestVapi<Data>(
   } catch (error) {
     if (signal.aborted) return vapiTimeout(operation);
     if (body && isLostAnswer(error)) return vapiLostAnswer();
-    // The error for a key that cannot be a header quotes the key.
-    return vapiFailure(
-      'network',
-      `Could not reach Vapi: ${toErrorMessage(error).replaceAll(apiKey, '[key]')}`,
-    );
+    return vapiFailure('network', `Could not reach Vapi: ${hideKey(toErrorMessage(error), apiKey)}`);
   }
 }
