@@ -40,6 +40,9 @@ export function withLocalBackend(host: Host, url: URL): Host {
       await explainWithoutTerminal(error);
       throw error;
     }
+    // Until it is closed, the newest work is only in the database's journal, which a copy of the file would miss.
+    const { db } = backend.context;
+    process.once('exit', () => db.close());
     await host.app.whenReady();
   }
 
