@@ -1,10 +1,13 @@
 import { randomBytes } from 'node:crypto';
 import { cpSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join, matchesGlob, relative } from 'node:path';
+import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { BridgeClient, RefusedRequest } from '@ostral/testkit/app-driver/bridge-client';
+import type { RunningApp } from '@ostral/testkit/app-driver/running-app';
 import { expect } from '../e2e/fixtures';
 import { signIn } from '../e2e/sign-in';
-import { chat, createChat, messageFor, reciteTags } from './chats';
+import { chat, createChat, errorsOf, messageFor, reciteTags, replyFor } from './chats';
+import { requireClear } from './clear-error';
 import { filesUnder } from './files-under';
 import { drill } from './ledger';
 import { openApp } from './open-app';
@@ -34,14 +37,41 @@ const addServer =
     await client.rpc('localMcp.applyPatch', { ...change, targetFingerprint, reviewFingerprint });
   };
 
-/** A chat whose transcript cannot be read shows only a notice, so the turn is followed by its state alone. */
-const continueChat: Use = async (client, { workspaceId, sessionId }) => {
-  const state = async () =>
-    (await client.resource('sessions', 'list', { workspaceId })).find(({ id }) => id === sessionId)?.runtime
-      .sessionState;
-  await client.rpc('session.sendMessage', { sessionId, message: messageFor(unique()) });
-  for (const next of ['running', 'idle']) await expect.poll(state, { intervals: [20] }).toBe(next);
+/**
+ * What is left of a transcript may be enough to go on from; if not, the user must be told. Reading such a chat
+ * gives only a notice, so the turn is followed by what the window is sent.
+ */
+const continueChat: Use = async (client, { sessionId }) => {
+  const tag = unique();
+  const sent = await client.page.evaluateHandle((chatId) => {
+    const seen = { text: '', entries: [] as SessionEntry[] };
+    window.ostral.onSessionEvent((event) => {
+      if (event.type === 'text_delta' && event.sessionId === chatId) seen.text += event.delta;
+      if (event.type === 'transcript_entry' && event.sessionId === chatId) seen.entries.push(event.entry);
+    });
+    return seen;
+  }, sessionId);
+  await client.rpc('session.sendMessage', { sessionId, message: messageFor(tag) });
+  let error: string | undefined;
+  const hasEnded = async () => {
+    const { text, entries } = await sent.jsonValue();
+    [error] = errorsOf(entries);
+    return error !== undefined || text.includes(replyFor(tag).join('').trim());
+  };
+  await expect.poll(hasEnded, 'The turn ends in a reply or an error').toBe(true);
+  if (error === undefined) return;
+  requireClear(error);
+  throw new RefusedRequest(error);
 };
+
+/** A chat may leave the list, but not without a word. Answers that word, for the ledger. */
+async function requireListedOrTold(app: RunningApp, client: BridgeClient, place: Place): Promise<string> {
+  const listed = await client.resource('sessions', 'list', {});
+  if (listed.some(({ id }) => id === place.sessionId)) return '';
+  const warning = async () => (await app.desktop()).dialogs.find((dialog) => 'message' in dialog)?.message;
+  await expect.poll(warning, 'A dialog says why the chat is gone').toMatch(/damaged|could not be read/);
+  return `warns ("${await warning()}"), `;
+}
 
 /** A transcript may have grown. Any other file that merely begins the same way was written anew. */
 function holds(file: string, damaged: Buffer): boolean {
@@ -98,6 +128,8 @@ for (const [damage, applyDamage] of Object.entries(DAMAGES)) {
     await chat(firstClient, place.sessionId, 'first');
     for (const use of Object.values(FILES)) await use(firstClient, place);
     await firstRun.quit();
+    const journals = filesUnder(configDir).filter((file) => file.endsWith('.sqlite-wal'));
+    expect(journals, 'A journal left at quit would make up for the damage to its database').toEqual([]);
     const intact = join(home, 'intact');
     cpSync(configDir, intact, { recursive: true });
 
@@ -111,18 +143,21 @@ for (const [damage, applyDamage] of Object.entries(DAMAGES)) {
         writeFileSync(path, damaged);
 
         const app = driver.launch();
+        let notice = '';
         let outcome = 'the request is accepted';
         try {
-          await use(await openApp(app), place).catch((error) => {
+          const client = await openApp(app);
+          notice = await requireListedOrTold(app, client, place);
+          await use(client, place).catch((error) => {
             if (!(error instanceof RefusedRequest)) throw error;
-            outcome = `saving is refused ("${error.message}")`;
+            outcome = `the request is refused ("${error.message}")`;
           });
         } finally {
           await app.quit();
         }
         const keptIn = filesUnder(configDir).find((file) => holds(file, damaged));
         if (!keptIn) throw new Error('The damaged file was overwritten or deleted');
-        return `starts, ${outcome}, ${keptIn === path ? 'kept in place' : 'set aside'}`;
+        return `starts, ${notice}${outcome}, ${keptIn === path ? 'kept in place' : 'set aside'}`;
       });
     }
   });

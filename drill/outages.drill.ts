@@ -5,6 +5,7 @@ import { lastToolResults, SCRIPTED_API_KEY, toolUse } from '@ostral/testkit/scri
 import { getUserErrorMessage } from '../apps/desktop/pages/bridge-client/errors';
 import { signIn } from '../e2e/sign-in';
 import { chat, createChat, errorsOf, messageFor, reciteTags, runTurn } from './chats';
+import { requireClear } from './clear-error';
 import { drill } from './ledger';
 import { writeMcpConfig } from './mcp-config';
 import { FAULTS, startRelay } from './relay';
@@ -14,14 +15,6 @@ const PATIENCE_MS = 45_000;
 
 // Left to itself, the engine waits and retries for many minutes before it gives the same error.
 const IMPATIENT_ENGINE = { API_TIMEOUT_MS: '4000', CLAUDE_CODE_MAX_RETRIES: '1', MCP_TOOL_TIMEOUT: '4000' };
-
-/** What a library says to a programmer. */
-const UNCLEAR = /fetch failed|Unexpected token|not valid JSON|undefined|\[object|ECONN|invalid_type|^\W*$/;
-
-function requireClear(message = ''): string {
-  if (UNCLEAR.test(message)) throw new Error(`No clear error: "${message}"`);
-  return `"${message.split('\n')[0]}"`;
-}
 
 async function refusalOf(request: Promise<unknown>): Promise<string> {
   const outcome = await Promise.race([

@@ -1,69 +1,121 @@
 import { randomBytes } from 'node:crypto';
-import { readFileSync } from 'node:fs';
-import { relative } from 'node:path';
-import { gunzipSync } from 'node:zlib';
-import type { AppDriver } from '@ostral/testkit/app-driver';
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { BridgeClient, RefusedRequest } from '@ostral/testkit/app-driver/bridge-client';
 import { startLoopbackApp } from '@ostral/testkit/connected-app';
 import { stdioNotesServer } from '@ostral/testkit/mcp-servers/notes-server';
-import { apiError, SCRIPTED_API_KEY, toolUse } from '@ostral/testkit/scripted-model';
-import { unzipSync } from 'fflate';
+import { startOAuthMcpServer } from '@ostral/testkit/mcp-servers/oauth-server';
+import { apiError, SCRIPTED_API_KEY, type ScriptedModel, toolUse } from '@ostral/testkit/scripted-model';
+import { expect } from '../e2e/fixtures';
 import { signIn } from '../e2e/sign-in';
 import { chat, createChat, messageFor, reciteTags, runTurn } from './chats';
-import { filesUnder } from './files-under';
-import { drill, type Ledger } from './ledger';
+import { drill } from './ledger';
 import { requireNoProcessLeft } from './leftover-processes';
 import { writeMcpConfig } from './mcp-config';
+import { startOutsideServices } from './outside-services';
 import { startRelayedApp } from './relayed-app';
-
-type Place = [name: string, content: Buffer];
+import { placesOf, requireDiscreetRefusal, search, spansOf } from './secret-search';
 
 const mark = (prefix = '') => `${prefix}marked${randomBytes(16).toString('hex')}`;
 
-function unpack([name, content]: Place): Place[] {
-  const magic = content.toString('hex', 0, 4);
-  if (magic.startsWith('1f8b08')) return [[name, gunzipSync(content)]];
-  if (magic !== '504b0304') return [[name, content]];
-  return Object.entries(unzipSync(content)).map(([entry, bytes]) => [`${name}/${entry}`, Buffer.from(bytes)]);
+function requireUsed(model: ScriptedModel, secret: string | undefined): void {
+  if (!secret || !JSON.stringify(model.turns.map(({ headers }) => headers)).includes(secret))
+    throw new Error('It never reached the model');
 }
 
-/** Every file of the home, logs and backups included, and all that the application and its pages printed. */
-function placesOf({ home, runs }: AppDriver): Place[] {
-  return [
-    ...filesUnder(home).map((path): Place => [relative(home, path), readFileSync(path)]),
-    [
-      'the console',
-      Buffer.from(runs.flatMap(({ output, pageErrors }) => [output, ...pageErrors]).join('\n')),
-    ],
-  ];
-}
-
-async function search(
-  ledger: Ledger,
-  secrets: Record<string, string | undefined>,
-  packed: Place[],
-): Promise<void> {
-  const places = packed.flatMap(unpack);
-  for (const [name, secret] of Object.entries(secrets)) {
-    await ledger.try(`looking for ${name}`, async () => {
-      if (!secret) throw new Error('It was never used');
-      const forms = [secret, btoa(secret), Buffer.from(secret, 'utf16le')];
-      const found = places.filter(([, content]) => forms.some((form) => content.includes(form)));
-      if (found.length > 0) throw new Error(`Found in ${found.map(([place]) => place).join(', ')}`);
-      return `in none of ${places.length} places`;
-    });
-  }
-}
-
-drill('secrets of the sign-in form', async ({ driver, model, ledger }) => {
+drill("secrets of the sign-in form and the backend's upstreams", async ({ driver, model, ledger }) => {
+  const [speechKey, minimaxKey] = [mark(), mark()];
   reciteTags(model);
-  const { app, page, workspaceId } = await signIn(driver.launch(), model.url);
+  await using outside = await startOutsideServices(mark);
+  const env = { SPEECH_KEY: speechKey, MINIMAX_KEY: minimaxKey };
+  const { app, page, workspaceId } = await signIn(driver.launch({ env }), model.url);
   const client = new BridgeClient(page);
+  const upstreams = {
+    speech: { url: `${outside.url}/transcribe`, keyVariable: 'SPEECH_KEY' },
+    minimax: { url: model.url, keyVariable: 'MINIMAX_KEY' },
+  };
+  writeFileSync(join(driver.configDir, 'backend/settings.json'), JSON.stringify({ upstreams }));
   await chat(client, await createChat(client, workspaceId), 'hello');
+
+  await ledger.try('dictating, answered and refused', async () => {
+    const dictate = () =>
+      client.rpc('config.transcribeDictation', { audioBuffer: new Uint8Array(4096), mimeType: 'audio/webm' });
+    await dictate();
+    if (!outside.keys.has(speechKey)) throw new Error('The key was not used');
+    return requireDiscreetRefusal(outside.refusing(dictate), speechKey);
+  });
+  await ledger.try('a chat through the second managed connection', async () => {
+    await client.rpc('llm.setDefault', { slug: 'minimax' });
+    await chat(client, await createChat(client, workspaceId), 'second');
+    requireUsed(model, minimaxKey);
+  });
   // Killed, so that journals and temporary files are searched too.
   await app.kill();
   await requireNoProcessLeft(driver.home);
-  await search(ledger, { "the model's key": SCRIPTED_API_KEY }, placesOf(driver));
+  const secrets = {
+    "the model's key": SCRIPTED_API_KEY,
+    "the speech upstream's key": speechKey,
+    "the model upstream's key": minimaxKey,
+  };
+  await search(ledger, secrets, placesOf(driver));
+});
+
+drill('secrets of OAuth sign-ins and of phone calls', async ({ driver, model, ledger }) => {
+  const phoneKey = mark();
+  reciteTags(model);
+  await using outside = await startOutsideServices(mark);
+  const mcpServer = await startOAuthMcpServer();
+  await using relayed = await startRelayedApp(
+    driver,
+    { baseUrl: model.url, apiKey: SCRIPTED_API_KEY },
+    { ...outside.env, OSTRAL_DISABLE_TELEMETRY: '' },
+  );
+  const { app, client, relay, workspaceId } = relayed;
+  await outside.takeRequestsOf(app);
+
+  await ledger.try('a phone key, saved, used and refused', async () => {
+    await client.rpc('config.saveVapiApiKey', { apiKey: phoneKey });
+    if (!outside.keys.has(phoneKey)) throw new Error('The key was not used');
+    return requireDiscreetRefusal(
+      outside.refusing(() => client.rpc('config.discoverVapiAccount', undefined)),
+      phoneKey,
+    );
+  });
+  await ledger.try('signing in to an MCP server, a renewal and a tool call', async () => {
+    const address = { workspaceId, scope: 'global', key: 'notes' } as const;
+    writeMcpConfig(driver.configDir, { notes: { type: 'http', url: mcpServer.mcpUrl, authType: 'oauth' } });
+    // So short that the first use renews it.
+    mcpServer.expiresInSeconds = 60;
+    const { authUrl = '' } = await client.rpc('localMcp.startOAuth', address);
+    await fetch(authUrl);
+    await expect
+      .poll(async () => (await client.rpc('localMcp.checkServer', { ...address, force: true })).status)
+      .toBe('connected');
+    model.script(toolUse('mcp__notes__list_notes', {}));
+    await runTurn(client, await createChat(client, workspaceId), 'List my notes');
+    if (!model.turns.at(-1)?.raw.includes('Buy milk')) throw new Error('The tool did not answer');
+    if (mcpServer.refreshCount === 0) throw new Error('The token was never renewed');
+  });
+  const pastedCode = mark();
+  await ledger.try('signing in to a subscription, a renewal and a chat', async () => {
+    await client.rpc('llm.startOAuth', undefined);
+    await client.rpc('llm.exchangeOAuthCode', { code: pastedCode });
+    await client.rpc('llm.setup', { slug: 'claude-max', baseUrl: model.url });
+    await chat(client, await createChat(client, workspaceId), 'subscribed');
+    if (outside.grants.length < 2) throw new Error('The token was never renewed');
+    requireUsed(model, outside.grants.at(-1)?.access_token);
+  });
+  await app.quit();
+  await mcpServer.close();
+
+  const secrets = {
+    'the phone key': phoneKey,
+    "the subscription's code": pastedCode,
+    "the subscription's access tokens": outside.grants.map((grant) => grant.access_token),
+    "the subscription's refresh tokens": outside.grants.map((grant) => grant.refresh_token),
+    "the MCP server's codes, verifiers and tokens": mcpServer.secrets,
+  };
+  await search(ledger, secrets, [...placesOf(driver), ...spansOf(relay)]);
 });
 
 drill('secrets of connections, servers and apps', async ({ driver, model, ledger }) => {
@@ -135,14 +187,15 @@ drill('secrets of connections, servers and apps', async ({ driver, model, ledger
     await client.rpc('llm.setDefault', { slug: 'anthropic-api' });
     const ownChat = await createChat(client, workspaceId);
     await runTurn(client, ownChat, messageFor('own'));
-    if (!JSON.stringify(model.turns.map(({ headers }) => headers)).includes(connectionKey))
-      throw new Error('The key was not used');
+    requireUsed(model, connectionKey);
     const accept = model.intercept(() => apiError(403, 'permission_error', 'This key may not do that'));
     await runTurn(client, ownChat, messageFor('refused')).finally(accept);
   });
   await ledger.try('a bug report', async () => {
     await client.rpc('session.submitBugReport', { sessionId, description: 'A drill' });
   });
+  // Signing out removes files, and a secret in the clear could go with them.
+  const whileSignedIn = placesOf(driver);
   await ledger.try('signing out', () => client.rpc('auth.logout', undefined));
   await app.quit();
 
@@ -151,20 +204,15 @@ drill('secrets of connections, servers and apps', async ({ driver, model, ledger
   const tokens = sentTo('/api/').flatMap(
     ({ headers }) => headers.authorization?.replace('Bearer ', '') ?? [],
   );
-  const spans = sentTo('/t/').map(({ path, body }): Place => [`the telemetry sent to ${path}`, body]);
-  await ledger.try('collecting spans', async () => {
-    if (spans.length === 0) throw new Error('None were exported');
-  });
   const secrets = {
     "the backend's model key": modelKey,
     "the connection's key": connectionKey,
     "the MCP server's key": mcpKey,
     "the app's key": appKey,
-    'the first access token': tokens[0],
-    'the last access token': tokens.at(-1),
+    'the access tokens': [...new Set(tokens)],
     'the first refresh token': refreshTokenOf('/auth/refresh'),
     'the last refresh token': refreshTokenOf('/auth/logout'),
     'the test secret': relayed.testSecret,
   };
-  await search(ledger, secrets, [...placesOf(driver), ...spans]);
+  await search(ledger, secrets, [...whileSignedIn, ...placesOf(driver), ...spansOf(relay)]);
 });

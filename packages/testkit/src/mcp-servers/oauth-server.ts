@@ -23,6 +23,8 @@ export async function startOAuthMcpServer() {
     unavailable: false,
     /** Every request for a refresh, also a refused one. */
     refreshCount: 0,
+    /** Every code, verifier and token that has changed hands. */
+    secrets: [] as string[],
     revoke() {
       accessTokens.clear();
       refreshTokens.clear();
@@ -39,9 +41,9 @@ export async function startOAuthMcpServer() {
   function redeem(form: URLSearchParams): boolean {
     if (form.has('refresh_token')) return refreshTokens.delete(form.get('refresh_token') ?? '');
     const code = form.get('code') ?? '';
-    const challenge = createHash('sha256')
-      .update(form.get('code_verifier') ?? '')
-      .digest('base64url');
+    const verifier = form.get('code_verifier') ?? '';
+    controls.secrets.push(code, verifier);
+    const challenge = createHash('sha256').update(verifier).digest('base64url');
     return challenges.get(code) === challenge && challenges.delete(code);
   }
 
@@ -52,6 +54,7 @@ export async function startOAuthMcpServer() {
     const [access_token, refresh_token] = [randomUUID(), randomUUID()];
     accessTokens.add(access_token);
     refreshTokens.add(refresh_token);
+    controls.secrets.push(access_token, refresh_token);
     return json(response, 200, {
       access_token,
       refresh_token,
