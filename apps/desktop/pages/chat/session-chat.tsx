@@ -23,6 +23,7 @@ import { sessionStore } from '../stores/session/session-store';
 import { rendererErrorReporter } from '../telemetry/error-reporter';
 import { reportActionFailure } from '../telemetry/report-action-failure';
 import { ChatView } from './chat-view';
+import type { ChatViewProps } from './chat-view-props';
 
 /** The composer empties at once, so a message that is refused goes back into the draft. */
 function sendFromComposer(sessionId: string): ComposerSubmitHandler {
@@ -47,24 +48,21 @@ async function setWorkspaceDefaultFolder(workspaceId: string, dir: string): Prom
   }
 }
 
-function useModelChoice({
-  id: sessionId,
-  workspaceId,
-  model,
-  llmConnection,
-}: ClientSession): ModelChoiceProps {
-  const { llmConnections } = useLlmConnections();
-  const { effort, contextWindowBeforeCompaction, imageModel } = useSessionOptions(sessionId);
-  const connectionUnavailable =
-    llmConnections.length > 0 && isSessionConnectionUnavailable(llmConnection, llmConnections);
-  const slug = resolveEffectiveConnectionSlug(llmConnection, llmConnections);
+/** What a chat's controls do to its session. */
+function bindControls(sessionId: string, workspaceId: string) {
   return {
-    currentModel:
-      model || (llmConnections.find((connection) => connection.slug === slug)?.defaultModel ?? ''),
-    connectionUnavailable,
-    effort,
-    contextWindowBeforeCompaction,
-    imageModel,
+    onSendMessage: sendFromComposer(sessionId),
+    onRetryLastMessage: () => sessionStore.retryLastMessage(sessionId),
+    // The store has told the user of a failure.
+    onForkAssistantMessage: (uuid) => sessionStore.forkAtMessage(sessionId, uuid).catch(() => undefined),
+    onInputChange: (text) => sessionStore.setInput(sessionId, text),
+    onAttachmentsChange: (attachments) => sessionStore.setAttachments(sessionId, attachments),
+    onLabelChange: (labelId) => sessionStore.updateLabel(sessionId, labelId ?? null),
+    onWorkingDirectoryChange: (dir) =>
+      sessionStore
+        .runCommand(sessionId, { type: 'updateWorkingDirectory', dir })
+        .catch((error: unknown) => showFailure('Failed to change folder', error)),
+    onSetDefaultFolder: (dir) => setWorkspaceDefaultFolder(workspaceId, dir),
     onModelChange: (model, connection) =>
       rpc('session.setModel', { sessionId, workspaceId, model, connection }).catch((error: unknown) =>
         showFailure('Failed to change model', error),
@@ -76,9 +74,26 @@ function useModelChoice({
           reportActionFailure('Failed to change connection', 'connection_change_failed', error),
         ),
     onEffortChange: (effort) => sessionStore.updateOptions(sessionId, { effort }),
+    onUltrathinkChange: (ultrathinkEnabled) => sessionStore.updateOptions(sessionId, { ultrathinkEnabled }),
     onContextWindowBeforeCompactionChange: (tokens) =>
       sessionStore.updateOptions(sessionId, { contextWindowBeforeCompaction: tokens }),
     onImageModelChange: (imageModel) => sessionStore.updateOptions(sessionId, { imageModel }),
+  } satisfies Partial<ChatViewProps>;
+}
+
+function useModelChoice({ id, model, llmConnection }: ClientSession): ModelChoiceProps {
+  const { llmConnections } = useLlmConnections();
+  const { effort, contextWindowBeforeCompaction, imageModel } = useSessionOptions(id);
+  const connectionUnavailable =
+    llmConnections.length > 0 && isSessionConnectionUnavailable(llmConnection, llmConnections);
+  const slug = resolveEffectiveConnectionSlug(llmConnection, llmConnections);
+  return {
+    currentModel:
+      model || (llmConnections.find((connection) => connection.slug === slug)?.defaultModel ?? ''),
+    connectionUnavailable,
+    effort,
+    contextWindowBeforeCompaction,
+    imageModel,
   };
 }
 
@@ -100,9 +115,11 @@ function BoundChatView({ session, isTaskThread }: { session: ClientSession; isTa
   const { data: skills } = useResource('skills');
   const { data: integrations } = useIntegrations();
   const modelChoice = useModelChoice(session);
+  const controls = useMemo(() => bindControls(id, workspaceId), [id, workspaceId]);
   return (
     <ChatView
       {...modelChoice}
+      {...controls}
       session={session}
       workspaceId={workspaceId}
       textareaRef={textareaRef}
@@ -113,25 +130,11 @@ function BoundChatView({ session, isTaskThread }: { session: ClientSession; isTa
       skills={skills}
       labels={labels}
       renderAddLabelPopover={renderAddLabelPopover}
-      onLabelChange={(labelId) => sessionStore.updateLabel(id, labelId ?? null)}
       inputValue={draft.input}
-      onInputChange={(text) => sessionStore.setInput(id, text)}
       attachmentsValue={attachments}
-      onAttachmentsChange={(attachments) => sessionStore.setAttachments(id, attachments)}
       ultrathinkEnabled={ultrathinkEnabled}
-      onUltrathinkChange={(enabled) => sessionStore.updateOptions(id, { ultrathinkEnabled: enabled })}
       workingDirectory={session.workingDirectory}
       sessionFolderPath={session.sessionFolderPath}
-      onWorkingDirectoryChange={(dir) =>
-        sessionStore
-          .runCommand(id, { type: 'updateWorkingDirectory', dir })
-          .catch((error: unknown) => showFailure('Failed to change folder', error))
-      }
-      onSetDefaultFolder={(dir) => setWorkspaceDefaultFolder(workspaceId, dir)}
-      onSendMessage={sendFromComposer(id)}
-      onRetryLastMessage={() => sessionStore.retryLastMessage(id)}
-      // The store has told the user of a failure.
-      onForkAssistantMessage={(uuid) => sessionStore.forkAtMessage(id, uuid).catch(() => undefined)}
       pendingUserActionRequest={session.pendingUserActionRequests[0]}
       onRespondToUserInput={sessionStore.respondToUserInput}
       onRespondToPermissionRequest={sessionStore.respondToPermissionRequest}

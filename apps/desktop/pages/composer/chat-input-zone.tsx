@@ -1,5 +1,5 @@
 import { isDurablePendingUserActionRequest } from '@ostral/core/sessions/pending-user-action-request';
-import { useEffect, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import type { ClientSession } from '../stores/session/reducer/client-session';
 import { errorBoundaryReporter } from '../telemetry/error-reporter';
 import { SectionErrorBoundary } from '../ui/section-error-boundary';
@@ -18,16 +18,21 @@ import { UltrathinkRow } from './ultrathink';
 
 const BOUNDARY_ID = 'chat-display-input';
 
-function contextStatusOf({
+function useContextStatus({
   runtime: { currentStatus, debugDiagnostics },
   tokenUsage,
 }: ClientSession): ContextStatus {
-  return {
-    isCompacting: currentStatus?.status === 'compacting',
-    inputTokens: tokenUsage?.inputTokens,
-    contextMaxTokens: debugDiagnostics?.usage?.contextMaxTokens,
-    debugDiagnostics,
-  };
+  const isCompacting = currentStatus?.status === 'compacting';
+  const inputTokens = tokenUsage?.inputTokens;
+  return useMemo(
+    () => ({
+      isCompacting,
+      inputTokens,
+      contextMaxTokens: debugDiagnostics?.usage?.contextMaxTokens,
+      debugDiagnostics,
+    }),
+    [isCompacting, inputTokens, debugDiagnostics],
+  );
 }
 
 function useReportedHeight(onChange: ((height: number) => void) | undefined) {
@@ -53,6 +58,7 @@ export function ChatInputZone({
 }: ChatInputZoneProps) {
   const { compactMode, disabled, onSubmit } = props;
   const isProcessing = session.runtime.sessionState !== 'idle';
+  const contextStatus = useContextStatus(session);
   const [compactionSettingsOpenRequest, setCompactionSettingsOpenRequest] = useState(0);
 
   const measuredRef = useReportedHeight(onComposerHeightChange);
@@ -123,7 +129,7 @@ export function ChatInputZone({
               currentLabel={session.label}
               onLabelSelect={onLabelChange}
               currentConnection={session.llmConnection}
-              contextStatus={contextStatusOf(session)}
+              contextStatus={contextStatus}
               compactionSettingsOpenRequest={compactionSettingsOpenRequest}
             />
           </ComposerDock>

@@ -1,5 +1,5 @@
 import { AnimatePresence, motion, useIsPresent } from 'motion/react';
-import { type ReactNode, useEffect, useRef } from 'react';
+import { memo, type ReactNode, useEffect, useRef } from 'react';
 import { cn } from '../ui/cn';
 import type { FreeformInputProps } from './composer-props';
 import { FreeformInput } from './freeform-input';
@@ -31,7 +31,8 @@ interface InputContainerProps extends FreeformInputProps {
   onAnimatedHeightChange?: (delta: number) => void;
 }
 
-export function InputContainer({
+/** Most of a turn's events leave it alone, provided that the callbacks keep their identity. */
+export const InputContainer = memo(function InputContainer({
   structuredInput,
   ultrathinkEnabled = false,
   onAnimatedHeightChange,
@@ -75,4 +76,4 @@ export function InputContainer({
       </AnimatePresence>
     </div>
   );
-}
+});

@@ -1,4 +1,5 @@
 import { CloudUpload, Copy, Globe, Link2Off, RefreshCw, Share } from 'lucide-react';
+import { memo } from 'react';
 import { appToast } from '../../ui/app-toast';
 import {
   DropdownItem,
@@ -16,7 +17,11 @@ interface SessionShareMenuProps {
   isLoading?: boolean;
 }
 
-export function SessionShareMenu({ sessionId, sharedUrl, isLoading }: SessionShareMenuProps) {
+export const SessionShareMenu = memo(function SessionShareMenu({
+  sessionId,
+  sharedUrl,
+  isLoading,
+}: SessionShareMenuProps) {
   const { share, update, revoke } = shareCommands(sessionId);
   const link = sharedUrl ? linkCommands(sharedUrl) : undefined;
   return (
@@ -57,4 +62,4 @@ export function SessionShareMenu({ sessionId, sharedUrl, isLoading }: SessionSha
       </DropdownPanel>
     </DropdownMenu>
   );
-}
+});

@@ -27,6 +27,8 @@ export function SendStopControls({
         data-tutorial="send-button"
         className={ROUND}
         disabled={disabled || !hasContent}
+        // The input keeps the focus, which a send would give back to it anyway.
+        onMouseDown={(event) => event.preventDefault()}
       >
         <ArrowUp className="size-4" />
       </Button>
