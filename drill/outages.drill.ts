@@ -3,15 +3,17 @@ import { BridgeClient, RefusedRequest } from '@ostral/testkit/app-driver/bridge-
 import { startHttpMcpServer } from '@ostral/testkit/mcp-servers/http-server';
 import { lastToolResults, SCRIPTED_API_KEY, toolUse } from '@ostral/testkit/scripted-model';
 import { getUserErrorMessage } from '../apps/desktop/pages/bridge-client/errors';
+import { expect } from '../e2e/fixtures';
 import { signIn } from '../e2e/sign-in';
 import { chat, createChat, errorsOf, messageFor, reciteTags, runTurn } from './chats';
 import { requireClear } from './clear-error';
 import { drill } from './ledger';
 import { writeMcpConfig } from './mcp-config';
-import { FAULTS, startRelay } from './relay';
+import { FAULTS, type Fault, startRelay } from './relay';
 import { startRelayedApp } from './relayed-app';
 
 const PATIENCE_MS = 45_000;
+const RECONNECTION = { intervals: [2000], timeout: 20_000 };
 
 // Left to itself, the engine waits and retries for many minutes before it gives the same error.
 const IMPATIENT_ENGINE = { API_TIMEOUT_MS: '4000', CLAUDE_CODE_MAX_RETRIES: '1', MCP_TOOL_TIMEOUT: '4000' };
@@ -91,15 +93,31 @@ drill('outages of an MCP server', async ({ driver, model, ledger }) => {
   const sessionId = await createChat(client, workspaceId);
   const check = () => client.rpc('localMcp.checkServer', { ...address, force: true });
 
-  /** Answers what the model was told. */
-  async function callTool(tag: string): Promise<string> {
+  /** Answers what the model was told. A `fault` begins only once the turn has its tools. */
+  async function callTool(tag: string, fault?: Fault): Promise<string> {
     let result = '';
-    model.script(toolUse('mcp__notes__list_notes', {}), (request) => {
-      result = lastToolResults(request).join('');
-      return 'Done.';
-    });
-    await runTurn(client, sessionId, messageFor(tag));
+    const ended = Promise.withResolvers<void>();
+    let outage: Promise<void> | undefined;
+    model.script(
+      () => {
+        if (fault) outage = relay.during(fault, () => ended.promise);
+        return toolUse('mcp__notes__list_notes', {});
+      },
+      (request) => {
+        result = lastToolResults(request).join('');
+        return 'Done.';
+      },
+    );
+    await runTurn(client, sessionId, messageFor(tag)).finally(ended.resolve);
+    await outage;
     return result;
+  }
+
+  /** The model reads this error, and puts it into words. */
+  async function failedCall(tag: string, fault?: Fault): Promise<string> {
+    const result = await callTool(tag, fault);
+    if (result === '' || result.includes('Buy milk')) throw new Error(`The model was told "${result}"`);
+    return `"${result.split('\n')[0]}"`;
   }
 
   async function requireWorking(tag: string): Promise<void> {
@@ -110,17 +128,19 @@ drill('outages of an MCP server', async ({ driver, model, ledger }) => {
   await requireWorking('before');
   for (const [round, fault] of FAULTS.entries()) {
     await relay.during(fault, async () => {
-      // The model reads this one, and puts it into words.
-      await ledger.try(`a tool call, server ${fault}`, async () => {
-        const result = await callTool(`during${round}`);
-        if (result === '' || result.includes('Buy milk')) throw new Error(`The model was told "${result}"`);
-        return `"${result.split('\n')[0]}"`;
-      });
+      await ledger.try(`a tool call, server ${fault}`, () => failedCall(`during${round}`));
       await ledger.try(`a check, server ${fault}`, async () =>
         requireClear((await check()).diagnostic?.message),
       );
     });
     await ledger.try('both again', () => requireWorking(`after${round}`));
+    await ledger.try(`a tool call, server ${fault} in mid-turn`, () => failedCall(`midway${round}`, fault));
+    await ledger.try('the call again', async () => {
+      let tries = 0;
+      // After junk the engine drops the connection, and takes a moment to make a new one.
+      await expect(() => requireWorking(`again${round}try${++tries}`)).toPass(RECONNECTION);
+      return `at try ${tries}`;
+    });
   }
   await Promise.all([relay.close(), server.close()]);
 });

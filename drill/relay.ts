@@ -2,7 +2,7 @@ import { request as forward, type IncomingHttpHeaders } from 'node:http';
 import { type LoopbackServer, readBody, startLoopbackServer } from '@ostral/testkit/loopback-server';
 
 export const FAULTS = ['stopped', 'stalled', 'answering junk'] as const;
-type Fault = (typeof FAULTS)[number];
+export type Fault = (typeof FAULTS)[number];
 
 export interface Relay extends LoopbackServer {
   /** Every request that came, relayed or not. */
