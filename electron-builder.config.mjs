@@ -1,5 +1,18 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+
 // `npm run package`. Builds that are given OSTRAL_UPDATE_FEED_URL update themselves from it.
 const feedUrl = process.env.OSTRAL_UPDATE_FEED_URL;
+
+/** A Windows build without a Git of its own uses the one that the user has installed. */
+function portableGitResources() {
+  const folder = process.env.OSTRAL_PORTABLE_GIT_DIR;
+  if (!folder) return [];
+  // electron-builder would only warn of a missing folder, and finish the package without it.
+  const missing = ['bin/bash.exe', 'cmd/git.exe'].find((file) => !existsSync(join(folder, file)));
+  if (missing) throw new Error(`OSTRAL_PORTABLE_GIT_DIR is not a portable Git: ${folder} has no ${missing}`);
+  return [{ from: folder, to: 'runtime/vendor/portable-git' }];
+}
 
 /**
  * @type {import('electron-builder').Configuration}
@@ -39,6 +52,6 @@ export default {
       NSContactsUsageDescription: 'Ostral reads your contacts to address the messages that you approve.',
     },
   },
-  win: { target: 'nsis' },
+  win: { target: 'nsis', extraResources: portableGitResources() },
   linux: { target: 'AppImage', category: 'Utility', artifactName: 'Ostral-x64.AppImage' },
 };

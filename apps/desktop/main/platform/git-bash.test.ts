@@ -1,8 +1,9 @@
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { setUpWorkspace, writeFiles } from '@ostral/shared/workspaces/workspace.fixture';
+import { createMemoryHost } from '@ostral/testkit/memory-host';
 import { expect, test, vi } from 'vitest';
-import { checkGitBash, chooseGitBash } from './git-bash';
+import { checkGitBash, chooseGitBash, prepareGitBash } from './git-bash';
 
 const whereFinds = (path: string) => async () => ({
   exitCode: 0,
@@ -25,4 +26,24 @@ test.skipIf(process.platform === 'win32')('takes only a bash.exe that exists, an
   expect(await checkGitBash('win32', whereFinds(path))).toMatchObject({ found: true, path });
   vi.stubEnv('CLAUDE_CODE_GIT_BASH_PATH', '');
   expect(await checkGitBash('win32', other)).toMatchObject({ path });
+});
+
+test('a packaged Windows build prefers the Git that it ships to the saved one', () => {
+  setUpWorkspace();
+  const saved = join(homedir(), 'Git/bash.exe');
+  const shipped = join(homedir(), 'runtime/vendor/portable-git');
+  const paths = { ...createMemoryHost().app.paths, packageResources: homedir() };
+  const environmentAfterStart = () => {
+    vi.stubEnv('CLAUDE_CODE_GIT_BASH_PATH', '');
+    vi.stubEnv('PATH', 'system');
+    prepareGitBash({ paths, platform: 'win32', isPackaged: true });
+    return [process.env.CLAUDE_CODE_GIT_BASH_PATH, process.env.PATH];
+  };
+  vi.stubEnv('CLAUDE_CODE_GIT_BASH_PATH', '');
+  writeFiles(homedir(), { 'Git/bash.exe': '' });
+  chooseGitBash(saved);
+  expect(environmentAfterStart()).toEqual([saved, 'system']);
+
+  writeFiles(shipped, { 'bin/bash.exe': '', 'cmd/git.exe': '' });
+  expect(environmentAfterStart()).toEqual([join(shipped, 'bin/bash.exe'), `${join(shipped, 'cmd')};system`]);
 });
