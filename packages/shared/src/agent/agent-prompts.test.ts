@@ -34,10 +34,13 @@ test('a title comes from the small model, which is offered no tools', async () =
   expect(request?.body.tools ?? []).toEqual([]);
 });
 
-test('a direct query carries its limits', async () => {
+test('a direct query carries its limits, and reports its model and usage', async () => {
   const { agent, model } = await startAgent({ miniModel });
   expect(await agent.queryLlm({ prompt: 'Classify this', maxTokens: 50, temperature: 0 })).toEqual({
     text: 'Scripted reply',
+    model: miniModel,
+    inputTokens: expect.any(Number),
+    outputTokens: expect.any(Number),
   });
   expect(model.requests.at(-1)?.body).toMatchObject({ max_tokens: 50, temperature: 0 });
 });

@@ -14,7 +14,7 @@ import { formatPreferencesForPrompt } from '../config/preferences-text';
 import { type ConfigWatcher, createConfigWatcher } from '../config/watcher/config-watcher';
 import { type LargeResponseResult, TOKEN_LIMIT } from '../large-responses/handle-large-response';
 import type { LargeResponseContext } from '../large-responses/summarization-prompt';
-import type { LlmQueryRequest } from '../llm/llm-query-request';
+import type { LlmQueryRequest, LlmQueryResult } from '../llm/llm-query-request';
 import { debug } from '../logging/debug';
 import { expandPath } from '../paths/portable-path';
 import {
@@ -225,7 +225,7 @@ export class ClaudeAgent {
     return (prompt) => this.runMiniCompletion(prompt);
   }
 
-  queryLlm(request: LlmQueryRequest): Promise<{ text: string }> {
+  queryLlm(request: LlmQueryRequest): Promise<LlmQueryResult> {
     return this.completions.queryLlm(request);
   }
 

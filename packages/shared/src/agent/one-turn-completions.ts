@@ -3,7 +3,7 @@ import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { getDefaultSummarizationModel } from '@ostral/core/models/model-registry';
 import { handleLargeResponse, type LargeResponseResult } from '../large-responses/handle-large-response';
 import type { LargeResponseContext } from '../large-responses/summarization-prompt';
-import type { LlmQueryRequest } from '../llm/llm-query-request';
+import type { LlmQueryRequest, LlmQueryResult } from '../llm/llm-query-request';
 import { debug } from '../logging/debug';
 import { buildRegenerateTitlePrompt, buildTitlePrompt, validateTitle } from '../titles/title-prompts';
 import type { BackendConfig } from './backend-config';
@@ -18,16 +18,21 @@ interface CompletionDeps {
   debug(message: string): void;
 }
 
-async function readReply(messages: AsyncIterable<SDKMessage>): Promise<string> {
-  let reply = '';
+async function readReply(messages: AsyncIterable<SDKMessage>): Promise<LlmQueryResult> {
+  const reply: LlmQueryResult = { text: '' };
   for await (const message of messages) {
+    if (message.type === 'result') {
+      reply.inputTokens = message.usage.input_tokens;
+      reply.outputTokens = message.usage.output_tokens;
+    }
     if (message.type !== 'assistant') continue;
     const text = message.message.content.map((block) => (block.type === 'text' ? block.text : '')).join('');
     // The engine words a refused request as a reply, which must not become a title or a summary.
     if (message.error) throw new Error(text || message.error);
-    reply += text;
+    reply.text += text;
+    reply.model = message.message.model;
   }
-  return reply.trim();
+  return { ...reply, text: reply.text.trim() };
 }
 
 /** Stateless requests on a session's connection. Each has an engine process of its own, beside the session's. */
@@ -41,7 +46,7 @@ export class OneTurnCompletions {
     model,
     maxTokens,
     temperature,
-  }: LlmQueryRequest): Promise<{ text: string }> {
+  }: LlmQueryRequest): Promise<LlmQueryResult> {
     const { config, startQuery } = this.deps;
     const modelId = resolveRuntimeModelId(model || config.miniModel || getDefaultSummarizationModel());
     const defaults = getDefaultOptions(config);
@@ -65,7 +70,7 @@ export class OneTurnCompletions {
         ...(temperature !== undefined && { CLAUDE_CODE_EXTRA_BODY: JSON.stringify({ temperature }) }),
       },
     };
-    return { text: await readReply(startQuery(prompt, options)) };
+    return readReply(startQuery(prompt, options));
   }
 
   /** Asks the connection's small model. Null for an empty reply and for any failure. */

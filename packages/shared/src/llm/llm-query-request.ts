@@ -6,3 +6,11 @@ export interface LlmQueryRequest {
   maxTokens?: number;
   temperature?: number;
 }
+
+/** The answer, with the model and the token counts when the engine reports them. */
+export interface LlmQueryResult {
+  text: string;
+  model?: string;
+  inputTokens?: number;
+  outputTokens?: number;
+}

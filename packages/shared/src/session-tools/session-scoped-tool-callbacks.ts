@@ -1,7 +1,7 @@
 import type { TeamMemory } from '@ostral/core/account/team-memory';
 import type { WorkflowCard } from '@ostral/core/tools/workflow-cards';
 import type { BackendFetch } from '../backend/backend-fetch';
-import type { LlmQueryRequest } from '../llm/llm-query-request';
+import type { LlmQueryRequest, LlmQueryResult } from '../llm/llm-query-request';
 import { toolsLog } from './tools-log';
 
 export interface IntegrationSearchItem {
@@ -25,7 +25,7 @@ export interface SourceAuthRequest {
 export interface SessionScopedToolCallbacks {
   onPlanSubmitted?: (planPath: string) => void;
   /** A one-turn request on the session's own connection. */
-  queryFn?: (request: LlmQueryRequest) => Promise<{ text: string }>;
+  queryFn?: (request: LlmQueryRequest) => Promise<LlmQueryResult>;
   backendFetch?: BackendFetch;
   /** Best match first. */
   searchIntegrations?: (query: string) => Promise<IntegrationSearchItem[]>;

@@ -7,6 +7,7 @@ import {
   collectRequiredSources,
   resolveActiveSkillSlugs,
 } from '@ostral/core/skills/skill-requirements';
+import { perf } from '@ostral/shared/perf/perf';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import type { OutgoingMessage } from './outgoing-message';
@@ -84,10 +85,16 @@ export async function enforceSkillPreconditions(
   outgoing: OutgoingMessage,
   skills: LoadedSkill[],
 ): Promise<SkillPreconditionFailedError | undefined> {
+  // Recorded only for a send that ends here. One that goes on is measured by its turn.
+  const span = perf.span('session.sendMessage', { sessionId: session.id });
   const failure = await checkSkillPreconditions(context, session, outgoing, skills);
   if (!failure) {
     session.heldBackSend = undefined;
-  } else if (outgoing.options.unattended) {
+    return undefined;
+  }
+  span.mark('chat.precondition_failed');
+  span.end();
+  if (outgoing.options.unattended) {
     notifyUnattendedPreconditionBlock(context, session, failure);
   } else {
     session.heldBackSend = outgoing;

@@ -59,7 +59,7 @@ export async function dispatchTurn(
   if (lifecycle.isSettled) return false;
 
   const { observer, traceId } = await startSessionRuntimeTurn(context, session, turn);
-  if (lifecycle.isSettled || (await dispatchSessionRuntimeTestInjections(context, observer))) return false;
+  if (!lifecycle.isSettled) await dispatchSessionRuntimeTestInjections(context, observer, lifecycle);
   if (lifecycle.isSettled) return false;
 
   agent.onEvent = (event) => observer.handle(event);

@@ -1,12 +1,15 @@
 import { RETRY_ACTION } from '@ostral/core/agent/error-definitions';
+import type { TypedError } from '@ostral/core/agent/typed-error';
 import type { SessionContext } from '../session-context';
+import type { SessionTurnLifecycleController } from './turn-lifecycle';
 import type { RuntimeTurnEventObserver } from './turn-observer';
 
-/** Plays the failure that an end-to-end run has armed. True when it ends the turn, which must then not be sent. */
+/** Plays the failure that an end-to-end run has armed. An outage settles the turn, which must then not be sent. */
 export async function dispatchSessionRuntimeTestInjections(
   { services: { testScenarios }, log }: SessionContext,
   observer: RuntimeTurnEventObserver,
-): Promise<boolean> {
+  lifecycle: SessionTurnLifecycleController,
+): Promise<void> {
   const authFailure = testScenarios.consumeAuthFailureScenario();
   if (authFailure) {
     log.warn(`[E2E] Injecting auth failure before chat dispatch for run ${authFailure.runId}`);
@@ -22,17 +25,16 @@ export async function dispatchSessionRuntimeTestInjections(
     });
   }
   const outage = testScenarios.consumeApiOutageScenario();
-  if (!outage) return false;
+  if (!outage) return;
   log.warn(`[E2E] Injecting API outage (529) before chat dispatch for run ${outage.runId}`);
-  observer.handle({
-    type: 'typed_error',
-    error: {
-      code: 'provider_error',
-      title: 'API Overloaded',
-      message: 'Injected E2E API outage (529)',
-      actions: [RETRY_ACTION],
-      canRetry: true,
-    },
-  });
-  return true;
+  const error: TypedError = {
+    code: 'provider_error',
+    title: 'API Overloaded',
+    message: 'Injected E2E API outage (529)',
+    actions: [RETRY_ACTION],
+    canRetry: true,
+  };
+  observer.findings.latestTerminalError = error;
+  await observer.dispatchSerializedRuntimeEvent({ type: 'typed_error', error });
+  await lifecycle.failAsInjected('api_outage_529', 'Injected E2E API outage');
 }

@@ -26,8 +26,8 @@ interface TurnRuntime {
 }
 
 /**
- * The one place where a turn ends. Whichever of `finalize`, `fail`, `decline` and `supersede` comes first settles
- * it: its spans are closed, the session goes idle, and only then is the outcome published.
+ * The one place where a turn ends. Whichever of `finalize`, `fail`, `failAsInjected`, `decline` and `supersede` comes
+ * first settles it: its spans are closed, the session goes idle, and only then is the outcome published.
  */
 export class SessionTurnLifecycleController implements TurnHandle {
   readonly span: PerfSpan;
@@ -95,6 +95,17 @@ export class SessionTurnLifecycleController implements TurnHandle {
     this.runtime?.trace.endAsError(toErrorMessage(error));
     this.telemetry?.finish('error', attributes);
     this.endSpan('chat.error', { error: toErrorMessage(error) });
+    await this.endTurn('error', true);
+    this.context.events.emitSessionTerminalOutcome(outcome);
+  }
+
+  /** Ends a turn with the failure that an end-to-end run has played in place of the agent. */
+  async failAsInjected(scenario: string, message: string): Promise<void> {
+    if (!this.claim()) return;
+    const outcome = this.buildOutcome('error');
+    this.runtime?.trace.endAsError(message);
+    this.telemetry?.finish('error', { 'error.message': message, 'error.code': scenario });
+    this.endSpan('chat.injected_error', { injected_scenario: scenario });
     await this.endTurn('error', true);
     this.context.events.emitSessionTerminalOutcome(outcome);
   }

@@ -1,7 +1,8 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { perf } from '@ostral/shared/perf/perf';
 import { apiError, stall, text, toolUse } from '@ostral/testkit/scripted-model';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { eventually, startSessionManager, transcriptOf } from '../session-manager.fixture';
 
 const SONNET = { model: 'claude-sonnet-4-6' };
@@ -203,7 +204,12 @@ test('an armed outage fails one turn without reaching the engine', async () => {
     testScenarios: { consumeApiOutageScenario, consumeAuthFailureScenario: () => null },
   });
   const session = await app.create(SONNET);
+  perf.setEnabled(true);
+  onTestFinished(() => perf.setEnabled(false));
   expect(await app.turn(session, 'Hello')).toMatchObject({ reason: 'error', errorTitle: 'API Overloaded' });
+  const span = perf.getRecentMetrics().findLast(({ name }) => name === 'session.sendMessage');
+  expect(span?.marks.at(-1)?.name).toBe('chat.injected_error');
+  expect(span?.metadata).toMatchObject({ injected_scenario: 'api_outage_529' });
   expect(app.model.turns).toEqual([]);
   expect(await app.turn(session, 'Hello')).toMatchObject({ reason: 'complete' });
 });

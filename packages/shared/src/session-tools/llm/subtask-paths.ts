@@ -4,6 +4,7 @@ import type { Message, MessageCreateParamsNonStreaming } from '@anthropic-ai/sdk
 import type { Attributes, Span } from '@opentelemetry/api';
 import { sanitizeAnthropicJsonPayload } from '@ostral/claude-agent-sdk/payload-sanitizer';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
+import type { LlmQueryResult } from '../../llm/llm-query-request';
 import { withSpan } from '../../telemetry/spans';
 import type { SessionScopedToolCallbacks } from '../session-scoped-tool-callbacks';
 import { formatApiKeyError } from './api-errors';
@@ -130,6 +131,16 @@ export function askWithApiKey(client: Anthropic, subtask: Subtask): Promise<stri
   });
 }
 
+function recordQueryAttrs(span: Span, { model, inputTokens, outputTokens }: LlmQueryResult): void {
+  span.setAttributes({
+    'llm.model_used': model,
+    'llm.input_tokens': inputTokens,
+    'llm.output_tokens': outputTokens,
+  });
+  if (inputTokens !== undefined && outputTokens !== undefined)
+    span.setAttribute('llm.total_tokens', inputTokens + outputTokens);
+}
+
 /** One text prompt on the session's own connection. A schema can only be asked for, not enforced. */
 export function askWithQueryFn(
   queryFn: NonNullable<SessionScopedToolCallbacks['queryFn']>,
@@ -139,8 +150,8 @@ export function askWithQueryFn(
   const instruction =
     schema &&
     `You MUST respond with valid JSON matching this schema:\n${JSON.stringify(schema, null, 2)}\n\nRespond with ONLY the JSON object, no other text or markdown formatting.`;
-  return withLlmSubtaskSpan(subtask, { 'llm.path': 'oauth' }, async () => {
-    const { text } = await queryFn({
+  return withLlmSubtaskSpan(subtask, { 'llm.path': 'oauth' }, async (span) => {
+    const reply = await queryFn({
       prompt: blocks.flatMap((block) => (block.type === 'text' ? block.text : [])).join('\n\n'),
       systemPrompt: [input.systemPrompt, instruction].filter(Boolean).join('\n\n') || undefined,
       model,
@@ -149,6 +160,7 @@ export function askWithQueryFn(
     }).catch((error: unknown) => {
       throw new LlmCallError(`call_llm failed: ${toErrorMessage(error)}`);
     });
-    return text;
+    recordQueryAttrs(span, reply);
+    return reply.text;
   });
 }
