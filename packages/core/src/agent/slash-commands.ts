@@ -1,4 +1,4 @@
-export interface SlashSkillReference {
+export interface SlashCommandSkill {
   slug: string;
   /** The plugin name, a colon and the slug: the name the engine knows. */
   sdkCommand: string;
@@ -25,7 +25,7 @@ const SDK_BUILT_IN_SLASH_COMMANDS = new Set(['compact']);
 const LEADING_COMMAND = /^\/([\w.:-]+)(?=\s|$)/;
 const INLINE_COMMAND = /(?<=^|\s)\/([\w.:-]+)(?=\s|$)/g;
 
-function findBy<Skill extends SlashSkillReference>(
+function findBy<Skill extends SlashCommandSkill>(
   skills: readonly Skill[],
   field: 'slug' | 'sdkCommand',
   lowerName: string,
@@ -41,7 +41,7 @@ export function getLeadingSlashCommandName(message: string): string | undefined 
 /** The engine runs a command only when it arrives as bare text, with no context in front of it. */
 export function shouldBypassOstralContextForSlashInvocation(
   message: string,
-  skills: readonly SlashSkillReference[],
+  skills: readonly SlashCommandSkill[],
   hasAttachments: boolean,
 ): boolean {
   const name = getLeadingSlashCommandName(message);
@@ -52,7 +52,7 @@ export function shouldBypassOstralContextForSlashInvocation(
 /** Turns a leading bare skill slug into the command that the engine knows. */
 export function normalizeSkillSlashCommandForSdk(
   message: string,
-  skills: readonly SlashSkillReference[],
+  skills: readonly SlashCommandSkill[],
 ): SlashCommandRewrite {
   const name = getLeadingSlashCommandName(message);
   if (!name) return { sdkMessage: message, changed: false };
@@ -71,7 +71,7 @@ export function normalizeSkillSlashCommandForSdk(
   };
 }
 
-export function findSkillForSlashCommand<Skill extends SlashSkillReference>(
+export function findSkillForSlashCommand<Skill extends SlashCommandSkill>(
   commandName: string,
   skills: readonly Skill[],
 ): Skill | undefined {
@@ -84,10 +84,7 @@ export function findSkillForSlashCommand<Skill extends SlashSkillReference>(
 }
 
 /** A badge for every command in the text that names a known skill, in text order. */
-export function buildSlashSkillBadges(
-  text: string,
-  skills: readonly SlashSkillReference[],
-): SlashSkillBadge[] {
+export function buildSlashSkillBadges(text: string, skills: readonly SlashCommandSkill[]): SlashSkillBadge[] {
   return [...text.matchAll(INLINE_COMMAND)].flatMap<SlashSkillBadge>(({ 0: rawText, index: start }) => {
     const skill = findSkillForSlashCommand(rawText.slice(1), skills);
     if (!skill) return [];

@@ -1,4 +1,4 @@
-import type { SlashSkillReference } from '@ostral/core/agent/slash-commands';
+import type { SlashCommandSkill } from '@ostral/core/agent/slash-commands';
 import { withDeadline } from '@ostral/core/async/with-deadline';
 import type { Workspace } from '@ostral/core/config/stored-config';
 import { pickDefined } from '@ostral/core/records/pick';
@@ -70,7 +70,7 @@ const hasToolCall = (entry: SessionEntry) => contentBlocksOf(entry).some(({ type
 function loadSkillReferences(
   workspaceRootPath: string,
   workingDirectory: string | undefined,
-): SlashSkillReference[] {
+): SlashCommandSkill[] {
   return loadAllSkills(workspaceRootPath, workingDirectory).map(({ slug, sdkCommand, metadata }) => ({
     slug,
     sdkCommand,

@@ -1,7 +1,7 @@
 import {
   buildSlashSkillBadges,
   normalizeSkillSlashCommandForSdk,
-  type SlashSkillReference,
+  type SlashCommandSkill,
 } from '@ostral/core/agent/slash-commands';
 import type { ContentBadge } from '@ostral/core/transcript/content-badge';
 
@@ -26,7 +26,7 @@ function mergeContentBadges(
 
 export function buildSessionRuntimeTurnMessage(input: {
   message: string;
-  skills: readonly SlashSkillReference[];
+  skills: readonly SlashCommandSkill[];
   hasAttachments: boolean;
   existingBadges?: readonly ContentBadge[];
 }): TurnMessage {

@@ -1,4 +1,4 @@
-import { buildSlashSkillBadges, type SlashSkillReference } from '@ostral/core/agent/slash-commands';
+import { buildSlashSkillBadges, type SlashCommandSkill } from '@ostral/core/agent/slash-commands';
 import { isRecord } from '@ostral/core/json/is-record';
 import { optionalNumber, optionalString } from '@ostral/core/json/loose-values';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
@@ -10,7 +10,7 @@ import { classifySdkUserEntry, type EngineRow, messageText, tagText } from './cl
 
 export interface ProjectionContext {
   /** Known skills; a slash command that names one gets a badge. */
-  skills?: readonly SlashSkillReference[];
+  skills?: readonly SlashCommandSkill[];
 }
 
 const INTERRUPTION_MARKER = /^\[Request interrupted by user( for tool use)?\]$/;
