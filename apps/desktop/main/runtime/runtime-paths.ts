@@ -20,6 +20,7 @@ const ALL_PATHS = {
   engineReaper: { root: 'resources', path: 'scripts/engine-reaper.js' },
   githubMcpLauncher: { root: 'resources', path: 'scripts/github-mcp-launcher.js' },
   playwrightMcpProfileProxy: { root: 'resources', path: 'scripts/playwright-mcp-profile-proxy.js' },
+  activeWindowHelperBinary: { root: 'resources', path: 'native/window-reader' },
   claudeAgentBinary: { root: 'vendor', path: 'claude/claude', windowsPath: 'claude/claude.exe' },
   portableGitRoot: { root: 'vendor', path: 'portable-git', windowsOnly: true },
   gitBash: { root: 'vendor', path: 'portable-git/bin/bash.exe', windowsOnly: true },

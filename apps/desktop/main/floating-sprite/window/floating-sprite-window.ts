@@ -11,6 +11,7 @@ import {
 import type { Rectangle } from '@ostral/contract/rectangle';
 import type { SpriteCorner } from '@ostral/core/heartbeat/heartbeat-settings';
 import type { Host } from '@ostral/host/host';
+import { findRuntimePath } from '../../runtime/runtime-paths';
 import { appKeyForEvent, type FocusedAppSnapshot, isSameRectangle } from '../focus/focused-app';
 import { type FocusFollower, followFocus } from '../focus/follow-focus';
 import { followLog } from '../follow-log';
@@ -77,6 +78,8 @@ export class FloatingSpriteWindowImpl {
     const { floatingWindows, windowReader } = this.host;
     if (floatingWindows && windowReader)
       this.stopFollowing ??= followFocus({ ...this.host, floatingWindows, windowReader }, this.follower);
+    // The host has no reader when its executable was not built. Looking for it reports that.
+    else if (floatingWindows) findRuntimePath(this.host.app, 'activeWindowHelperBinary');
     else followLog.warn('following is unavailable: this build cannot read the windows of other applications');
   }
 
