@@ -22,13 +22,6 @@ import type { OutgoingMessage } from './send/outgoing-message';
 import type { SessionRuntimeBinding } from './store/runtime-binding';
 import type { TurnHandle } from './turn/turn-handle';
 
-interface SessionRegistration {
-  sessionId: string;
-  workspaceId: string;
-  kind: string;
-  label?: string;
-}
-
 /** The state of a session that lasts only as long as the process. */
 export interface SessionRuntimeState {
   /** Created before the first turn. */
@@ -100,8 +93,6 @@ export interface SessionInstance extends SessionStoredState, SessionRuntimeState
   /** The MCP server set last built for the session. */
   lastAdditionalServers?: AdditionalMcpServers;
   lastCodeModeHiddenUserServerSignature?: string;
-  /** What the backend's session registry is known to hold. */
-  registeredAs?: SessionRegistration;
   debugDiagnostics?: SessionDebugDiagnostics;
   pendingBrowserWait?: { requestId: string; resolve(): void; reject(error: Error): void } | null;
   pendingWakeAfterTurn?: boolean;

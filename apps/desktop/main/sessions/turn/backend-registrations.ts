@@ -1,4 +1,3 @@
-import { isDeepStrictEqual } from 'node:util';
 import { withDeadline } from '@ostral/core/async/with-deadline';
 import { getOnboardingStep } from '@ostral/shared/config/settings';
 import { jsonRequest } from '../../backend/api-client';
@@ -36,7 +35,6 @@ async function upsertSession(
     kind: sessionKind(session),
     label: session.label,
   };
-  if (isDeepStrictEqual(body, session.registeredAs)) return;
   try {
     await register(
       backendFetch,
@@ -44,9 +42,7 @@ async function upsertSession(
       body,
       'desktop session registry upsert failed',
     );
-    session.registeredAs = body;
   } catch (error) {
-    session.registeredAs = undefined;
     log.warn(`Failed to sync desktop session registry for session ${session.id}:`, error);
   }
 }
@@ -69,8 +65,6 @@ async function registerTrace(
     );
     return true;
   } catch (error) {
-    // The backend may have lost the session, so the next turn registers that again.
-    session.registeredAs = undefined;
     context.log.warn(`Failed to register model call user message trace for session ${session.id}:`, error);
     return false;
   }
