@@ -1,9 +1,15 @@
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { appendFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import type { McpServerConfig } from '@anthropic-ai/claude-agent-sdk';
 import { getConfigDir } from '@ostral/shared/config/config-dir';
-import { expect, test } from 'vitest';
+import { startLoopbackServer } from '@ostral/testkit/loopback-server';
+import { serveMcp } from '@ostral/testkit/mcp-servers/http-server';
+import { createNotesServer } from '@ostral/testkit/mcp-servers/notes-server';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { getMemoryIndexPath } from '../../memory/memory-files';
 import { destroyManagedAgents } from '../connections/agent-credentials';
 import { eventually, startSessionManager } from '../session-manager.fixture';
+import type { SessionServices } from '../session-services';
 import { localClaudeSdkRuntimeBindingFromSession } from '../store/runtime-binding';
 import { startSpareAgent } from './start-spare-agent';
 
@@ -20,9 +26,30 @@ function isRunning(pid: number): boolean {
   }
 }
 
+function withServer(notes: McpServerConfig): Partial<SessionServices> {
+  return {
+    managedCatalog: {
+      buildManagedMcpServers: async () => ({
+        servers: { notes },
+        slugToProvider: {},
+        serverBackendTypes: {},
+        selfIdentities: {},
+        accountLabels: {},
+      }),
+      isRetryableManagedCatalogError: () => true,
+      fetchIntegrationsCatalog: async () => [],
+    },
+  };
+}
+
 /** Every engine notes its process id as it starts, through a hook of the workspace. */
-async function startApp() {
-  const app = await startSessionManager();
+async function startApp(services?: Partial<SessionServices>) {
+  const app = await startSessionManager(services);
+  // The first engine ever writes the memory's index, and would count that as a change.
+  await startSpareAgent(app.manager.context, (await app.create()).id);
+  await eventually(() => expect(existsSync(getMemoryIndexPath())).toBe(true));
+  app.manager.context.spareAgent.clear();
+
   const log = join(getConfigDir(), 'engines');
   const hooks = [{ type: 'command', command: `echo $PPID >> "${log}"` }];
   put(join(app.workspace.rootPath, 'hooks', 'hooks.json'), { hooks: { SessionStart: [{ hooks }] } });
@@ -60,6 +87,7 @@ test('what changed while the first message was written reaches the model', async
   const changes = {
     Zenobia: () => put(join(getConfigDir(), 'preferences.json'), { name: 'Zenobia' }),
     oolong: () => put(join(app.workspace.rootPath, 'skills', 'brew', 'SKILL.md'), skill),
+    marzipan: () => appendFileSync(getMemoryIndexPath(), '- Dislikes marzipan'),
     '"model":"claude-sonnet-4-6"': (session: { model?: string }) => {
       session.model = 'claude-sonnet-4-6';
     },
@@ -71,6 +99,27 @@ test('what changed while the first message was written reaches the model', async
     expect(app.model.turns.at(-1)?.raw).toContain(sign);
     await ended();
   }
+});
+
+test('a server that turned the spare away is tried again for the first message', async () => {
+  let isUp = false;
+  const server = await startLoopbackServer((request, response) => {
+    if (isUp) void serveMcp(createNotesServer(), request, response);
+    else response.writeHead(400).end();
+  });
+  onTestFinished(() => server.close());
+  const { app, openChat } = await startApp(withServer({ type: 'http', url: `${server.url}/mcp` }));
+  const fill = vi.spyOn(app.manager.context.spareAgent, 'fill');
+  const { session } = await openChat();
+  await eventually(async () =>
+    expect(await fill.mock.lastCall?.[0].agent.getMcpServerStatuses()).toContainEqual(
+      expect.objectContaining({ name: 'notes', status: 'failed' }),
+    ),
+  );
+
+  isUp = true;
+  await app.turn(session, 'Hello');
+  expect(app.model.turns.at(-1)?.raw).toContain('list_notes');
 });
 
 test('a spare that died is replaced without a word', async () => {

@@ -1,6 +1,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { McpSetServersResult, Options, Query, SDKUserMessage } from '@anthropic-ai/claude-agent-sdk';
 import type { StopCause } from '@ostral/core/agent/stop-cause';
+import { withDeadline } from '@ostral/core/async/with-deadline';
 import { isRecord } from '@ostral/core/json/is-record';
 import { buildAutoCompactSettings } from '@ostral/core/models/context-windows';
 import { pickDefined } from '@ostral/core/records/pick';
@@ -9,9 +10,13 @@ import { debug } from '../../logging/debug';
 import type { SessionToolGates } from '../../session-tools/tool-gates';
 import type { EngineMessage } from '../adapter/engine-message';
 import type { McpServerMap } from '../launch/mcp-servers';
+import { stampStartupFiles } from '../launch/startup-files';
 import type { ThinkingOptions } from '../launch/thinking-config';
 import { createMessageQueue } from '../message-queue';
 import { logTurnStep } from '../turn-timing';
+
+/** An engine that does not answer is left to the turn's watchdog. */
+const SERVER_STATUS_WAIT_MS = 3000;
 
 /** What a send can change on a process that is already running. */
 export interface LiveSettings extends ThinkingOptions {
@@ -45,6 +50,7 @@ export class EngineProcess {
   readonly query: Query;
   /** True until it is given its first turn. */
   isSpare = true;
+  private readonly startupFiles: string;
   private readonly queue = createMessageQueue();
   private readonly abortController = new AbortController();
   /** The message that starts the latest turn, until the engine takes it up. */
@@ -58,6 +64,7 @@ export class EngineProcess {
   ) {
     const { autoCompactWindow, sessionToolsFingerprint: _fingerprint, toolGates: _gates, ...live } = settings;
     const { abortController } = this;
+    this.startupFiles = stampStartupFiles(options);
     this.query = start(
       this.queue.generator,
       withoutUndefined({
@@ -78,12 +85,14 @@ export class EngineProcess {
   }
 
   /** Whether a process started now, with these, would be just like this one. */
-  isStartedWith(options: Options, { mcpServers = {}, ...settings }: LiveSettings): boolean {
+  async isAsGoodAsNew(options: Options, { mcpServers = {}, ...settings }: LiveSettings): Promise<boolean> {
     const { mcpServers: ownServers = {}, ...ownSettings } = this.settings;
     return (
       isDeepStrictEqual(variableOptions(options), variableOptions(this.options)) &&
       isDeepStrictEqual(settings, ownSettings) &&
-      isSameServerSet(mcpServers, ownServers)
+      isSameServerSet(mcpServers, ownServers) &&
+      stampStartupFiles(options) === this.startupFiles &&
+      !(await this.hasGivenUpOnServer())
     );
   }
 
@@ -145,6 +154,19 @@ export class EngineProcess {
       debug('[closeActiveQuery] close() failed:', error);
     }
     this.queue.close();
+  }
+
+  /** The engine does not come back to a server that was down as it started. */
+  private async hasGivenUpOnServer(): Promise<boolean> {
+    try {
+      // One that is still starting has tried none yet, and asking it would hold the message back.
+      if (!(await withDeadline(this.query.initializationResult(), 0))) return false;
+      const servers = (await withDeadline(this.query.mcpServerStatus(), SERVER_STATUS_WAIT_MS)) ?? [];
+      return servers.some(({ status }) => status === 'failed' || status === 'needs-auth');
+    } catch (error) {
+      debug('[send] The spare did not report its servers:', error);
+      return true;
+    }
   }
 
   private async applyServers({ mcpServers: next, sessionToolsFingerprint }: LiveSettings): Promise<void> {

@@ -91,7 +91,7 @@ export class EngineSession {
       candidate &&
       !turn.isRetry &&
       (wasSpare
-        ? candidate.isStartedWith(turn.spawnOptions(), turn.settings)
+        ? await candidate.isAsGoodAsNew(turn.spawnOptions(), turn.settings)
         : await candidate.applySettings(turn.settings));
     // A stop that came during the live changes was meant for this turn.
     if (this.stopCount !== stopsBefore) return;
