@@ -16,6 +16,8 @@ import type { TranscriptProjection } from './transcript-projection';
 const ESTIMATED_CHUNK_HEIGHT = 600;
 /** The newest chunks are drawn at once and are always laid out. */
 const LIVE_CHUNKS = 2;
+/** Until the older chunks are drawn, neither scrolling nor find in page reaches them. */
+const CHUNKS_PER_FRAME = 2;
 
 interface ItemOptions extends TranscriptHandlers {
   sessionId?: string;
@@ -75,12 +77,12 @@ const MemoizedChunk = memo(
     before.items === after.items && before.isLive === after.isLive && shallow(before.options, after.options),
 );
 
-/** The first chunk to draw. It moves back one chunk a frame, so that opening a long chat never blocks the page. */
+/** The first chunk to draw. It moves back a little each frame, so that opening a long chat never blocks the page. */
 function useFirstDrawnChunk(chunkCount: number): number {
   const [first, setFirst] = useState(Math.max(0, chunkCount - LIVE_CHUNKS));
   useEffect(() => {
     if (first === 0) return;
-    const frame = requestAnimationFrame(() => setFirst(first - 1));
+    const frame = requestAnimationFrame(() => setFirst(Math.max(0, first - CHUNKS_PER_FRAME)));
     return () => cancelAnimationFrame(frame);
   }, [first]);
   return first;

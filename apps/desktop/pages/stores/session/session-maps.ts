@@ -68,11 +68,15 @@ export function buildSessionMaps(
   savedDrafts: Record<string, string>,
   previous: SessionMaps,
 ): SessionMaps {
-  const sessions = list.map(
-    (record) =>
-      (previous.loadedSessions.has(record.id) && previous.sessions.get(record.id)) ||
-      normalizeSession(record),
-  );
+  const sessions = list.map((record): ClientSession => {
+    const known = previous.sessions.get(record.id);
+    if (known && previous.loadedSessions.has(record.id)) return known;
+    // A long chat that is still loading goes on showing its end.
+    return {
+      ...normalizeSession(record),
+      ...(known?.newestEntries && { newestEntries: known.newestEntries }),
+    };
+  });
   const byId = <Value>(project: (session: ClientSession) => Value) =>
     new Map(sessions.map((session) => [session.id, project(session)]));
   const sessionIds = sessions

@@ -7,6 +7,7 @@ import { appToast } from '../../ui/app-toast';
 import { heldAnswer, installMainProcess, sessionRecord, settle } from '../main-process.fixture';
 import { workspaceStore } from '../workspace/workspace-store';
 import { createSteadyReader, readSession, subscribeToSession } from './paced-session';
+import { hydrateWorkspace } from './session-loading';
 import { useSessionStore } from './session-state';
 import { sessionStore } from './session-store';
 import { startChatWithMessage } from './start-chat';
@@ -95,6 +96,8 @@ test('a long chat shows its end first, and a message that comes meanwhile is the
   await get.release(ok({ ...sessionRecord('a', { entries: [second] }), isCutShort: true }));
   expect(sessionStore.getSession('a')).toMatchObject({ entries: [], newestEntries: [second] });
   expect(state().loadedSessions.has('a')).toBe(false);
+  await hydrateWorkspace();
+  expect(sessionStore.getSession('a')?.newestEntries).toEqual([second]);
 
   await expect.poll(() => main.sent('sessions.get')).toHaveLength(2);
   main.push({ type: 'transcript_entry', sessionId: 'a', entry: late });
