@@ -76,6 +76,13 @@ test('a transcript is read again only after new activity, but a rename shows at 
   expect(await listWorkspaceFiles(root)).toMatchObject([{ name: 'old.md', sessionName: 'Renamed' }]);
   putSession(root, 's1', [['Write', { file_path: '/new.md' }]], { lastMessageAt: 2 });
   expect(await listWorkspaceFiles(root)).toMatchObject([{ name: 'new.md' }]);
-  putSession(root, 's2', [['Write', { file_path: '/other.md' }]]);
-  expect(await listSessionFiles(root, 's2')).toMatchObject([{ name: 'other.md', sessionId: 's2' }]);
+});
+
+test("one session's files are current even before its new activity is stored", async () => {
+  const root = tempDir();
+  putSession(root, 's1', [['Write', { file_path: '/other.md' }]]);
+  putSession(root, 's2', []);
+  expect(await listSessionFiles(root, 's2')).toEqual([]);
+  putSession(root, 's2', [['Write', { file_path: '/new.md' }]]);
+  expect(await listSessionFiles(root, 's2')).toMatchObject([{ name: 'new.md', sessionId: 's2' }]);
 });

@@ -64,6 +64,8 @@ export async function listSessionFiles(
   workspaceRootPath: string,
   sessionId: string,
 ): Promise<WorkspaceFileItem[]> {
+  // It asks the moment a turn ends, when the stored stamp may still be that of the turn's start.
+  takeCache(workspaceRootPath).delete(sessionId);
   const session = readStoredSessionMetadata(workspaceRootPath, sessionId);
   return listFilesOf(workspaceRootPath, session ? [session] : []);
 }
