@@ -6,7 +6,7 @@ import {
 import type { Context } from 'hono';
 import type { BackendContext } from '../family';
 import { ApiError } from '../http/api-error';
-import { forward } from '../http/forward';
+import { forward, type UpstreamAnswer } from '../http/forward';
 import type { Connector } from './connectors-file';
 
 const CHECK_TIMEOUT_MS = 10_000;
@@ -64,11 +64,11 @@ export async function forwardToConnector(
   connector: Connector,
   env: Env,
   replacedBody?: string,
-): Promise<Response> {
+): Promise<UpstreamAnswer> {
   const answer = await forward(c, connector.url, resolveHeaders(connector, env), replacedBody).catch(() => {
     throw unreachable(connector);
   });
   if (answer.status !== 401) return answer;
-  await answer.body?.cancel();
+  answer.discard();
   throw new CredentialsRefused(connector);
 }

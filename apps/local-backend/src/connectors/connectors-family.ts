@@ -116,8 +116,8 @@ export const connectorsFamily: Family = {
       const cardSend = await prepareCardSend(c, { db, vault }, c.req.param('workspaceId'));
       try {
         const answer = await forwardToConnector(c, connector, env, cardSend);
-        if (answer.ok && account.state !== 'connected') accounts.setState(account.id, 'connected');
-        return answer;
+        if (answer.status < 300 && account.state !== 'connected') accounts.setState(account.id, 'connected');
+        return answer.passOn();
       } catch (error) {
         if (!(error instanceof CredentialsRefused)) throw error;
         accounts.setState(account.id, 'auth_required');

@@ -1,35 +1,80 @@
+import { once } from 'node:events';
+import { request as httpRequest, type IncomingHttpHeaders, type IncomingMessage } from 'node:http';
+import { request as httpsRequest } from 'node:https';
+import { pipeline } from 'node:stream';
+import type { HttpBindings } from '@hono/node-server';
+import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response';
 import type { Context } from 'hono';
 
-// Hop-by-hop headers, those that fetch recomputes, and everything that identifies the caller to this backend.
-const WITHHELD_FROM_UPSTREAM =
-  /^(host|connection|keep-alive|transfer-encoding|upgrade|expect|content-length|accept-encoding|authorization|x-api-key|cookie|origin|baggage|traceparent|tracestate|x-(session|workspace)-id|x-(device|machine|ostral)-.*)$/;
-// Fetch has already decoded the body, so its length and encoding no longer hold.
-const WITHHELD_FROM_CALLER =
-  /^(connection|keep-alive|transfer-encoding|content-length|content-encoding|set-cookie)$/;
+const CONNECT_LIMIT_MS = 10_000;
+const SILENCE_LIMIT_MS = 300_000;
+const REDIRECTS = new Set([301, 302, 303, 307, 308]);
 
-function without(headers: Headers, withheld: RegExp): Headers {
-  return new Headers([...headers].filter(([name]) => !withheld.test(name)));
+// What concerns only the connection, and everything that identifies the caller to this backend.
+const WITHHELD_FROM_UPSTREAM =
+  /^(host|connection|keep-alive|upgrade|expect|authorization|x-api-key|cookie|origin|baggage|traceparent|tracestate|x-(session|workspace)-id|x-(device|machine|ostral)-.*)$/;
+const WITHHELD_FROM_CALLER = /^(connection|keep-alive|transfer-encoding|set-cookie)$/;
+
+/** An upstream's answer whose body is still unread. It must be either passed on or discarded. */
+export interface UpstreamAnswer {
+  status: number;
+  /** Streams it to the caller. A route returns the result as it is. */
+  passOn(): Response;
+  discard(): void;
+}
+
+function without(headers: IncomingHttpHeaders, withheld: RegExp): IncomingHttpHeaders {
+  return Object.fromEntries(Object.entries(headers).filter(([name]) => !withheld.test(name)));
 }
 
 /**
- * Passes a request on with the upstream's own credentials and streams the answer back, status included.
- * The upstream call ends when the caller goes away. Rejects when the upstream cannot be reached.
+ * Passes a request on with the upstream's own credentials. Bodies flow through untouched in both directions, as a
+ * model's request holds the whole conversation. The upstream call ends when the caller goes away. Rejects when the
+ * upstream cannot be reached.
  */
 export async function forward(
-  c: Context,
+  { req, env: { incoming, outgoing } }: Context<{ Bindings: HttpBindings }>,
   target: string,
   credentials: Record<string, string>,
   replacedBody?: string,
-): Promise<Response> {
-  const { method, signal, headers: received } = c.req.raw;
-  const headers = without(received, WITHHELD_FROM_UPSTREAM);
-  for (const [name, value] of Object.entries(credentials)) headers.set(name, value);
-  const body =
-    method === 'GET' || method === 'HEAD' ? undefined : (replacedBody ?? (await c.req.arrayBuffer()));
-  // A redirect could carry the credentials to another host. With no window either, fetch does not copy the body.
-  const answer = await fetch(target, { method, headers, body, signal, redirect: 'error', window: null });
-  return new Response(answer.body, {
-    status: answer.status,
-    headers: without(answer.headers, WITHHELD_FROM_CALLER),
+): Promise<UpstreamAnswer> {
+  // Once a route has looked at the body, it can only be had from memory.
+  const body = replacedBody ?? (incoming.readableEnded ? Buffer.from(await req.arrayBuffer()) : undefined);
+  if (outgoing.closed) throw new Error('The caller has gone away');
+  const url = new URL(target);
+  const call = (url.protocol === 'https:' ? httpsRequest : httpRequest)(url, {
+    method: incoming.method,
+    headers: { ...without(incoming.headers, WITHHELD_FROM_UPSTREAM), ...credentials },
+    timeout: CONNECT_LIMIT_MS,
   });
+  // This limit takes over once there is a connection.
+  call.setTimeout(SILENCE_LIMIT_MS);
+  const hangUp = () => call.destroy();
+  call.on('timeout', hangUp).on('error', hangUp);
+  outgoing.once('close', hangUp);
+
+  if (body === undefined) {
+    incoming.pipe(call);
+  } else {
+    call.removeHeader('transfer-encoding');
+    call.setHeader('content-length', Buffer.byteLength(body)).end(body);
+  }
+
+  const [answer]: IncomingMessage[] = await once(call, 'response');
+  const status = answer?.statusCode;
+  // A caller that followed a redirect could carry its token to another host.
+  if (!status || REDIRECTS.has(status)) {
+    hangUp();
+    throw new Error(`${url.host} answered with a redirect`);
+  }
+  return {
+    status,
+    discard: hangUp,
+    passOn() {
+      outgoing.writeHead(status, without(answer.headers, WITHHELD_FROM_CALLER)).flushHeaders();
+      // When either side breaks, the other is cut off too, so that half an answer cannot pass for a whole one.
+      pipeline(answer, outgoing, () => {});
+      return RESPONSE_ALREADY_SENT;
+    },
+  };
 }

@@ -1,4 +1,7 @@
+import type { RequestListener } from 'node:http';
+import { gzipSync } from 'node:zlib';
 import { startSignedInBackend } from '@ostral/testkit/local-backend';
+import { readBody, startLoopbackServer } from '@ostral/testkit/loopback-server';
 import { apiError, SCRIPTED_API_KEY, stall, startScriptedModel, text } from '@ostral/testkit/scripted-model';
 import { expect, onTestFinished, test } from 'vitest';
 
@@ -9,6 +12,13 @@ async function setUp() {
   onTestFinished(() => model.close());
   const backend = await startSignedInBackend({ model: { baseUrl: model.url, apiKey: SCRIPTED_API_KEY } });
   return { model, backend };
+}
+
+async function callThrough(answer: RequestListener, body: object = STEP): Promise<Response> {
+  const upstream = await startLoopbackServer(answer);
+  onTestFinished(() => upstream.close());
+  const backend = await startSignedInBackend({ model: { baseUrl: upstream.url, apiKey: SCRIPTED_API_KEY } });
+  return backend.send('POST', '/v1/messages', body);
 }
 
 test("streams as it arrives, swaps the owner's token for the key, and hangs up with the caller", async () => {
@@ -35,6 +45,27 @@ test("passes the upstream's errors through, and says when it cannot be reached",
 
   await model.close();
   expect((await backend.fetch('/v1/models')).status).toBe(502);
+});
+
+test('a long request and a compressed answer arrive whole', async () => {
+  const conversation = { messages: 'ü'.repeat(2 ** 20) };
+  const answer = await callThrough(async (request, response) => {
+    const echo = gzipSync(await readBody(request));
+    response.writeHead(200, { 'content-encoding': 'gzip', 'content-length': echo.length }).end(echo);
+  }, conversation);
+  expect(await answer.json()).toEqual(conversation);
+});
+
+test('an answer that breaks off does not pass for a whole one', async () => {
+  const answer = await callThrough((_, response) => response.write('half', () => response.destroy()));
+  await expect(answer.text()).rejects.toThrow();
+});
+
+test('a redirect is neither followed nor passed on', async () => {
+  const answer = await callThrough((_, response) =>
+    response.writeHead(307, { location: '/elsewhere' }).end(),
+  );
+  expect([answer.status, answer.headers.get('location')]).toEqual([502, null]);
 });
 
 test.each([

@@ -28,13 +28,15 @@ function proxyTo(resolveUpstream: () => Upstream) {
     }
     const { pathname, search } = new URL(c.req.url);
     const target = upstream.url + pathname.replace(PREFIX, '') + search;
-    return forward(c, target, upstream.key ? { 'x-api-key': upstream.key } : {}).catch(() =>
-      answerModelError(
-        c,
-        502,
-        'api_error',
-        `Could not reach ${new URL(upstream.url).host}. Check your connection.`,
-      ),
+    return forward(c, target, upstream.key ? { 'x-api-key': upstream.key } : {}).then(
+      (answer) => answer.passOn(),
+      () =>
+        answerModelError(
+          c,
+          502,
+          'api_error',
+          `Could not reach ${new URL(upstream.url).host}. Check your connection.`,
+        ),
     );
   };
 }
