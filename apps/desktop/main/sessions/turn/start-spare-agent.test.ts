@@ -45,11 +45,6 @@ function withServer(notes: McpServerConfig): Partial<SessionServices> {
 /** Every engine notes its process id as it starts, through a hook of the workspace. */
 async function startApp(services?: Partial<SessionServices>) {
   const app = await startSessionManager(services);
-  // The first engine ever writes the memory's index, and would count that as a change.
-  await startSpareAgent(app.manager.context, (await app.create()).id);
-  await eventually(() => expect(existsSync(getMemoryIndexPath())).toBe(true));
-  app.manager.context.spareAgent.clear();
-
   const log = join(getConfigDir(), 'engines');
   const hooks = [{ type: 'command', command: `echo $PPID >> "${log}"` }];
   put(join(app.workspace.rootPath, 'hooks', 'hooks.json'), { hooks: { SessionStart: [{ hooks }] } });
@@ -72,6 +67,8 @@ test('a spare commits its chat to nothing, and answers the first message', async
   expect(session).toMatchObject({ agent: null, connectionBinding: { kind: 'inherited' } });
   expect(localClaudeSdkRuntimeBindingFromSession(session).sdkSessionId).toBeUndefined();
   expect(app.model.requests).toEqual([]);
+  // The first engine ever writes this itself, which is no reason to replace it.
+  await eventually(() => expect(existsSync(getMemoryIndexPath())).toBe(true));
 
   await app.turn(session, 'Hello');
   await openChat();
@@ -83,6 +80,7 @@ test('a spare commits its chat to nothing, and answers the first message', async
 
 test('what changed while the first message was written reaches the model', async () => {
   const { app, openChat } = await startApp();
+  put(getMemoryIndexPath(), '- Likes tea\n');
   const skill = '---\nname: Brew\ndescription: Brews oolong\n---\nBoil water.';
   const changes = {
     Zenobia: () => put(join(getConfigDir(), 'preferences.json'), { name: 'Zenobia' }),

@@ -10,7 +10,7 @@ import { debug } from '../../logging/debug';
 import type { SessionToolGates } from '../../session-tools/tool-gates';
 import type { EngineMessage } from '../adapter/engine-message';
 import type { McpServerMap } from '../launch/mcp-servers';
-import { stampStartupFiles } from '../launch/startup-files';
+import { rememberStartupFiles } from '../launch/startup-files';
 import type { ThinkingOptions } from '../launch/thinking-config';
 import { createMessageQueue } from '../message-queue';
 import { logTurnStep } from '../turn-timing';
@@ -50,7 +50,7 @@ export class EngineProcess {
   readonly query: Query;
   /** True until it is given its first turn. */
   isSpare = true;
-  private readonly startupFiles: string;
+  private readonly haveStartupFilesChanged: () => boolean;
   private readonly queue = createMessageQueue();
   private readonly abortController = new AbortController();
   /** The message that starts the latest turn, until the engine takes it up. */
@@ -64,7 +64,7 @@ export class EngineProcess {
   ) {
     const { autoCompactWindow, sessionToolsFingerprint: _fingerprint, toolGates: _gates, ...live } = settings;
     const { abortController } = this;
-    this.startupFiles = stampStartupFiles(options);
+    this.haveStartupFilesChanged = rememberStartupFiles(options);
     this.query = start(
       this.queue.generator,
       withoutUndefined({
@@ -91,7 +91,7 @@ export class EngineProcess {
       isDeepStrictEqual(variableOptions(options), variableOptions(this.options)) &&
       isDeepStrictEqual(settings, ownSettings) &&
       isSameServerSet(mcpServers, ownServers) &&
-      stampStartupFiles(options) === this.startupFiles &&
+      !this.haveStartupFilesChanged() &&
       !(await this.hasGivenUpOnServer())
     );
   }

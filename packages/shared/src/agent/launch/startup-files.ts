@@ -1,12 +1,15 @@
-import { globSync, readdirSync, statSync } from 'node:fs';
+import { existsSync, globSync, readdirSync, statSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import type { Options } from '@anthropic-ai/claude-agent-sdk';
+import { MEMORY_INDEX_FILE } from '@ostral/core/memory/memory-file';
 import { getMemoryDir } from '../../config/config-dir';
 import { getOstralSdkConfigDir } from './sdk-config';
 
 const IN_PROJECT = ['CLAUDE.md', 'CLAUDE.local.md', '.mcp.json'];
 const IN_SETTINGS = ['CLAUDE.md', 'settings.json', 'settings.local.json', 'rules', 'agents', 'commands'];
 const IN_PLUGIN = ['.mcp.json', 'agents', 'commands', join('hooks', 'hooks.json')];
+/** An engine that finds no index of the memory writes one as it starts, sooner than a user could edit it. */
+const OWN_WRITES_MS = 5000;
 
 const within = (folder: string, names: string[]) => names.map((name) => join(folder, name));
 
@@ -29,7 +32,7 @@ function stamp(path: string): string[] {
 }
 
 /** Changes with the files that an engine reads only as it starts: the memory, instructions, settings and agents. */
-export function stampStartupFiles({ cwd, plugins = [] }: Options): string {
+function stampStartupFiles({ cwd, plugins = [] }: Options, except?: string): string {
   const projects = cwd ? withAncestors(cwd) : [];
   const settings = [getOstralSdkConfigDir(), ...projects.map((folder) => join(folder, '.claude'))];
   return [
@@ -38,6 +41,19 @@ export function stampStartupFiles({ cwd, plugins = [] }: Options): string {
     ...settings.flatMap((folder) => within(folder, IN_SETTINGS)),
     ...plugins.flatMap(({ path }) => within(path, IN_PLUGIN)),
   ]
+    .filter((path) => path !== except)
     .flatMap(stamp)
     .join('\n');
+}
+
+/** Call as an engine starts. The result tells whether one started later would read anything else. */
+export function rememberStartupFiles(options: Options): () => boolean {
+  const stamped = stampStartupFiles(options);
+  const index = join(getMemoryDir(), MEMORY_INDEX_FILE);
+  const hadIndex = existsSync(index);
+  const ownWritesEnd = Date.now() + OWN_WRITES_MS;
+  return () => {
+    const isOwnIndex = !hadIndex && existsSync(index) && statSync(index).mtimeMs < ownWritesEnd;
+    return stampStartupFiles(options, isOwnIndex ? index : undefined) !== stamped;
+  };
 }
