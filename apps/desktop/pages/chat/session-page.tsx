@@ -1,5 +1,5 @@
 import { MessageSquareOff } from 'lucide-react';
-import { useState } from 'react';
+import { useCallback, useState } from 'react';
 import { PopHandsetActivation } from '../dictation/handset/pop-handset-activation';
 import { SessionFilesPanel } from '../files/session-files-panel';
 import { navigate } from '../routes/navigation';
@@ -26,6 +26,7 @@ export function SessionPage({ sessionId, isTaskThread }: SessionPageProps) {
   const session = useSessionMeta(sessionId);
   const { hasFailed, retry } = useSessionLoad(sessionId);
   const [filesPanelOpen, setFilesPanelOpen] = useState(false);
+  const showFiles = useCallback(() => setFilesPanelOpen(true), []);
 
   if (!session) {
     return (
@@ -44,7 +45,13 @@ export function SessionPage({ sessionId, isTaskThread }: SessionPageProps) {
           <SessionHeader
             session={session}
             filesToggle={
-              !filesPanelOpen && <ShowFilesButton session={session} onClick={() => setFilesPanelOpen(true)} />
+              !filesPanelOpen && (
+                <ShowFilesButton
+                  workspaceId={session.workspaceId}
+                  sessionId={session.id}
+                  onClick={showFiles}
+                />
+              )
             }
           />
         )}

@@ -1,4 +1,5 @@
 import { Mic, Phone } from 'lucide-react';
+import { memo } from 'react';
 import { useStore } from 'zustand';
 import { cn } from '../ui/cn';
 import { IconButton } from '../ui/icon-button';
@@ -9,7 +10,7 @@ import { setHandsetActivationAnchor, useHandsetConnected } from './handset/hands
 import { isDictationSupported } from './microphone';
 import type { Dictation } from './use-dictation';
 
-export function DictationButton({ dictation }: { dictation: Dictation }) {
+export const DictationButton = memo(function DictationButton({ dictation }: { dictation: Dictation }) {
   const phase = useStore(dictation.store, (state) => state.phase);
   const Icon = useHandsetConnected() ? Phone : Mic;
   if (phase === 'transcribing')
@@ -47,4 +48,4 @@ export function DictationButton({ dictation }: { dictation: Dictation }) {
       {phase === 'starting' ? <Spinner /> : <Icon className={cn(isRecording && 'animate-pulse')} />}
     </IconButton>
   );
-}
+});

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import { useLatest } from '../ui/use-latest';
 import { bindDictationShortcut } from './dictation-keyboard';
 import { type DictationOptions, DictationPane } from './dictation-pane';
@@ -25,5 +25,8 @@ export function useDictation(options: DictationOptions): Dictation {
     };
   }, [pane, isEnabled]);
 
-  return { store: pane.store, toggle: pane.toggle, cancel: pane.cancel, isEnabled, shortcut };
+  return useMemo(
+    () => ({ store: pane.store, toggle: pane.toggle, cancel: pane.cancel, isEnabled, shortcut }),
+    [pane, isEnabled, shortcut],
+  );
 }

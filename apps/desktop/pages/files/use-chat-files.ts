@@ -2,7 +2,7 @@ import { useEffect, useRef } from 'react';
 import { useSessionSelector } from '../stores/session/session-hooks';
 import { useSessionFiles } from './use-session-files';
 
-/** The files of one chat. They are listed again whenever a turn starts or ends, since both can add to them. */
+/** The files of one chat. They are listed again whenever its agent stops: a turn's files are on disk only by then. */
 export function useChatFiles(workspaceId: string, sessionId: string) {
   const { files, loading, error, refresh } = useSessionFiles(workspaceId, sessionId);
   const sessionState = useSessionSelector(sessionId, ({ runtime }) => runtime.sessionState);
@@ -11,7 +11,7 @@ export function useChatFiles(workspaceId: string, sessionId: string) {
   useEffect(() => {
     if (listedState.current === sessionState) return;
     listedState.current = sessionState;
-    void refresh();
+    if (sessionState !== 'running') void refresh();
   }, [sessionState, refresh]);
 
   return { files, loading, error };

@@ -1,5 +1,5 @@
 import { Bug, CircleHelp, MessagesSquare } from 'lucide-react';
-import { useEffect, useReducer, useRef } from 'react';
+import { memo, useEffect, useReducer, useRef } from 'react';
 import { Button } from '../ui/button';
 import { cn } from '../ui/cn';
 import {
@@ -39,7 +39,7 @@ interface HelpMenuProps {
   onSubmitBugReport: (report: { sessionId: string; description: string }) => Promise<boolean>;
 }
 
-export function HelpMenu({
+export const HelpMenu = memo(function HelpMenu({
   sessionId,
   isLoading = false,
   errorCount,
@@ -128,4 +128,4 @@ export function HelpMenu({
       </Dialog>
     </>
   );
-}
+});

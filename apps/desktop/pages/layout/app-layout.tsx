@@ -1,4 +1,4 @@
-import { type ReactNode, useMemo, useRef } from 'react';
+import { type ComponentProps, type ReactNode, useMemo, useRef } from 'react';
 import { ApiOutageBanner, TelemetryDisabledBanner } from '../app/banners/status-banners';
 import { CommandPalette } from '../command-palette/command-palette';
 import { FindInPageBar } from '../command-palette/find/find-in-page-bar';
@@ -16,6 +16,14 @@ import { ChatInputRefContext, CreateWorkflowContext, FocusModeContext } from './
 import { startCreateWorkflowChat } from './start-create-workflow-chat';
 import { useWindowShortcuts } from './use-window-shortcuts';
 
+/** Both follow the sessions, which change several times in every turn. The rest of the layout need not. */
+function SidebarWithShortcuts(props: Omit<ComponentProps<typeof Sidebar>, 'sessions'>) {
+  const active = useActiveSession();
+  const sessions = useSessionFilter({ ...active, isSessionsView: useRouteViewState().isSessionsView });
+  useWindowShortcuts(active, sessions);
+  return <Sidebar {...props} sessions={sessions} />;
+}
+
 /** The sidebar, and beside it the pane that shows the routed screen. */
 export function AppLayout({ isFocusedMode, children }: { isFocusedMode: boolean; children: ReactNode }) {
   const isSidebarVisible = useAppStore((state) => state.isSidebarVisible);
@@ -28,18 +36,10 @@ export function AppLayout({ isFocusedMode, children }: { isFocusedMode: boolean;
   const textareaRef = useRef<RichInputHandle>(null);
   const chatInput = useMemo(() => ({ textareaRef }), []);
 
-  const active = useActiveSession();
-  const sessions = useSessionFilter({ ...active, isSessionsView: useRouteViewState().isSessionsView });
-  useWindowShortcuts(active, sessions);
-
   return (
     <ChatInputRefContext value={chatInput}>
       <div className="sidebar-surface flex min-h-0 flex-1">
-        <Sidebar
-          isShown={showsSidebar}
-          sessions={sessions}
-          onFocusChatInput={() => textareaRef.current?.focus()}
-        />
+        <SidebarWithShortcuts isShown={showsSidebar} onFocusChatInput={() => textareaRef.current?.focus()} />
         <div className="flex min-w-0 flex-1 flex-col bg-paper">
           <div className={cn(isCornerTaken && (isMac() ? 'pl-28' : 'pl-11'))}>
             <ApiOutageBanner />

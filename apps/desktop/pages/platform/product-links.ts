@@ -1,3 +1,4 @@
+import { useCallback } from 'react';
 import { appToast } from '../ui/app-toast';
 import { usePlatformActionsContext } from './platform-actions';
 
@@ -12,9 +13,9 @@ export const productLinks = {
 /** Opens one of the addresses in the browser, or says that this build lacks it. `name` starts that sentence. */
 export function useOpenProductLink(link: keyof typeof productLinks, name: string): () => void {
   const { onOpenUrl } = usePlatformActionsContext();
-  return () => {
+  return useCallback(() => {
     const url = productLinks[link];
     if (url) onOpenUrl?.(url);
     else appToast.info(`${name} is not set up in this build of Ostral.`);
-  };
+  }, [link, name, onOpenUrl]);
 }

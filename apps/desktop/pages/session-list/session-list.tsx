@@ -1,5 +1,5 @@
 import { MessagesSquare, Tag } from 'lucide-react';
-import { useCallback, useMemo, useRef } from 'react';
+import { useMemo, useRef } from 'react';
 import { useCreateLabelDialog } from '../chat/menus/use-create-label-dialog';
 import { storageKeys } from '../storage/storage-keys';
 import { useStoredList } from '../storage/use-stored-list';
@@ -9,7 +9,7 @@ import { sessionStore } from '../stores/session/session-store';
 import { useActiveWorkspaceId } from '../stores/workspace/workspace-state';
 import { getNamedIcon } from '../ui/icons/named-icons';
 import { ScrollPane } from '../ui/scroll-pane';
-import { useLatest } from '../ui/use-latest';
+import { useStableCallback } from '../ui/use-stable-callback';
 import { DragToLabel } from './drag-to-label';
 import { JumpToUnreadPills } from './jump-to-unread-pills';
 import { LoadMoreRow } from './load-more-row';
@@ -78,11 +78,7 @@ export function SessionList({
     workspaceId,
     onLabelChange: sessionStore.updateLabel,
   });
-  const openDialog = useLatest(openCreateLabelDialog);
-  const onCreateLabel = useCallback(
-    (id: string, title: string) => openDialog.current(id, title),
-    [openDialog],
-  );
+  const onCreateLabel = useStableCallback(openCreateLabelDialog);
 
   if (flatItems.length === 0) return <SessionListEmptyState currentFilter={currentFilter} />;
 

@@ -7,7 +7,7 @@ import { useLabels } from '../stores/data/data-hooks';
 import { useViews } from '../stores/data/session-views';
 import { useSessionMetaMap } from '../stores/session/session-hooks';
 import { useActiveWorkspaceId } from '../stores/workspace/workspace-state';
-import { useLatest } from '../ui/use-latest';
+import { useStableCallback } from '../ui/use-stable-callback';
 import { listedSessions } from './listed-sessions';
 import { multiSelection } from './multi-selection-store';
 import { matchesSessionFilter, type SessionFilter } from './session-filter';
@@ -48,7 +48,7 @@ export function useSessionFilter({ routeSessionId, activeSessionId, isSessionsVi
     return (groups?.visualItems ?? filteredSessionMetas).map(({ id }) => id);
   }
 
-  const archive = useLatest((sessionId: string) => {
+  const handleArchiveSession = useStableCallback((sessionId: string) => {
     const keepsArchived = sessionFilter.kind === 'all' || sessionFilter.kind === 'archived';
     const followUp = resolveArchiveFollowUp(sessionId, routeSessionId, visibleIds(), keepsArchived);
     chatActions.onArchiveSession(sessionId);
@@ -59,19 +59,23 @@ export function useSessionFilter({ routeSessionId, activeSessionId, isSessionsVi
     navigateToSession(followUp.sessionId);
   });
 
+  const setSessionGroupBy = useCallback((groupBy: SessionGroupBy) => {
+    writeStoredValue(storageKeys.sessionGroupBy, groupBy);
+    setGroupBy(groupBy);
+  }, []);
+
+  const navigateToFilteredSessions = useStableCallback((filter: SessionFilter) => {
+    setSessionFilter(filter);
+    if (!isSessionsView) navigate({ kind: 'sessions' });
+  });
+
   return {
     filteredSessionMetas,
     sessionFilter,
     sessionGroupBy,
-    handleArchiveSession: useCallback((sessionId: string) => archive.current(sessionId), [archive]),
-    setSessionGroupBy(groupBy: SessionGroupBy): void {
-      writeStoredValue(storageKeys.sessionGroupBy, groupBy);
-      setGroupBy(groupBy);
-    },
-    navigateToFilteredSessions(filter: SessionFilter): void {
-      setSessionFilter(filter);
-      if (!isSessionsView) navigate({ kind: 'sessions' });
-    },
+    handleArchiveSession,
+    setSessionGroupBy,
+    navigateToFilteredSessions,
     /** Opens the row above or below the active one. It stops at the ends. */
     stepSession(delta: 1 | -1): void {
       const ids = visibleIds();

@@ -1,10 +1,20 @@
 import { PanelRight } from 'lucide-react';
+import { memo } from 'react';
 import { useChatFiles } from '../../files/use-chat-files';
-import type { SessionListMeta } from '../../stores/session/session-list-meta';
 import { IconButton } from '../../ui/icon-button';
 
-export function ShowFilesButton({ session, onClick }: { session: SessionListMeta; onClick: () => void }) {
-  const count = useChatFiles(session.workspaceId, session.id).files.length;
+interface ShowFilesButtonProps {
+  workspaceId: string;
+  sessionId: string;
+  onClick: () => void;
+}
+
+export const ShowFilesButton = memo(function ShowFilesButton({
+  workspaceId,
+  sessionId,
+  onClick,
+}: ShowFilesButtonProps) {
+  const count = useChatFiles(workspaceId, sessionId).files.length;
   const label = count === 0 ? 'Show files' : `Show ${count} ${count === 1 ? 'file' : 'files'}`;
   return (
     <IconButton
@@ -18,7 +28,7 @@ export function ShowFilesButton({ session, onClick }: { session: SessionListMeta
       {count > 0 && count}
     </IconButton>
   );
-}
+});
 
 export function HideFilesButton({ onClick }: { onClick: () => void }) {
   return (

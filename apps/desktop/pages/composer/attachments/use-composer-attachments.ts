@@ -4,6 +4,7 @@ import { getUserErrorMessage } from '../../bridge-client/errors';
 import { platformServices } from '../../bridge-client/platform-services';
 import { rendererErrorReporter } from '../../telemetry/error-reporter';
 import { appToast } from '../../ui/app-toast';
+import { useStableCallback } from '../../ui/use-stable-callback';
 import type { ComposerState } from '../state/use-composer-state';
 import { namePastedFile, nextPastedName } from './pasted-names';
 import { readFileAsAttachment, refuseIfTooLarge } from './read-file-as-attachment';
@@ -91,7 +92,7 @@ export function useComposerAttachments(
     loadingCount,
     isDraggingOver,
     attachFiles,
-    handleAttachClick,
+    handleAttachClick: useStableCallback(handleAttachClick),
     handleRemoveAttachment: (index: number) => commitAttachments((current) => current.toSpliced(index, 1)),
     dragHandlers: {
       onDragEnter: onFileDrag((depth) => depth + 1),

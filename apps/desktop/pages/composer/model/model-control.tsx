@@ -3,8 +3,9 @@ import {
   getContextWindowsBeforeCompactionForModel,
 } from '@ostral/core/models/context-windows';
 import { effortLabel, IN_CHAT_EFFORT_OPTIONS } from '@ostral/core/models/effort';
+import type { SessionDebugDiagnostics } from '@ostral/core/sessions/session-runtime-projection';
 import { TriangleAlert } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import { memo, type ReactNode, useState } from 'react';
 import { useLlmConnections } from '../../stores/data/data-hooks';
 import {
   DropdownLabel,
@@ -16,7 +17,7 @@ import {
   DropdownSubTrigger,
   DropdownTrigger,
 } from '../../ui/dropdown-menu';
-import type { FreeformInputProps } from '../composer-props';
+import type { FreeformInputProps, ModelChoiceProps } from '../composer-props';
 import { ComposerPill } from '../toolbar/composer-pill';
 import { describeCompactionState, formatElapsedAgo } from '../toolbar/context-usage';
 import { ChoiceList } from './choice-list';
@@ -26,6 +27,13 @@ import { LlmConnectionIcon } from './llm-connection-icon';
 import { deriveModelControlState, IMAGE_MODEL_OPTIONS } from './model-options';
 
 const EFFORT_MENU_OPTIONS = IN_CHAT_EFFORT_OPTIONS.map((id) => ({ id, name: effortLabel(id) }));
+
+interface ModelControlProps
+  extends ModelChoiceProps,
+    Pick<FreeformInputProps, 'compactMode' | 'currentConnection' | 'compactionSettingsOpenRequest'> {
+  /** Only of a chat that has been compacted. */
+  compactionDiagnostics?: SessionDebugDiagnostics;
+}
 
 function Setting({ name, value, children }: { name: string; value: string; children: ReactNode }) {
   return (
@@ -43,10 +51,9 @@ function ContextWindowChoice({
   modelId,
   contextWindowBeforeCompaction,
   onContextWindowBeforeCompactionChange,
-  contextStatus,
-}: FreeformInputProps & { modelId: string }) {
+  compactionDiagnostics: diagnostics,
+}: ModelControlProps & { modelId: string }) {
   const windows = getContextWindowsBeforeCompactionForModel(modelId);
-  const diagnostics = contextStatus?.debugDiagnostics;
   return (
     <>
       <DropdownLabel>Context before compaction</DropdownLabel>
@@ -68,7 +75,7 @@ function ContextWindowChoice({
 }
 
 /** Picks the session's connection, model, effort, context window and image model. */
-export function ModelControl(props: FreeformInputProps) {
+export const ModelControl = memo(function ModelControl(props: ModelControlProps) {
   const { connectionUnavailable, compactMode, compactionSettingsOpenRequest, onModelChange } = props;
   const { llmConnections } = useLlmConnections();
   const { connection, effectiveModel, currentModelDisplayName, availableModels } = deriveModelControlState(
@@ -161,4 +168,4 @@ export function ModelControl(props: FreeformInputProps) {
       </DropdownPanel>
     </DropdownMenu>
   );
-}
+});

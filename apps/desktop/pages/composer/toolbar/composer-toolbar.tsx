@@ -1,4 +1,4 @@
-import { Paperclip } from 'lucide-react';
+import { pick, pickPresent } from '@ostral/core/records/pick';
 import { DictationButton } from '../../dictation/dictation-button';
 import { DictationMeter } from '../../dictation/dictation-meter';
 import type { Dictation } from '../../dictation/use-dictation';
@@ -7,11 +7,35 @@ import type { FreeformInputProps } from '../composer-props';
 import { useEscapeInterrupt } from '../escape-interrupt';
 import { ModelControl } from '../model/model-control';
 import { WorkingDirectoryBadge } from '../working-directory/working-directory-badge';
+import { AttachButton } from './attach-button';
 import { ComposerLabelChip } from './composer-label-chip';
-import { ComposerPill, pillVariant } from './composer-pill';
 import { ContextUsageBadge } from './context-usage-badge';
 import { EscapeInterruptHint } from './escape-interrupt-hint';
 import { SendStopControls } from './send-stop-controls';
+
+// The toolbar is drawn at every key. Its controls are memoised, so each is given only what it shows.
+const FOLDER_PROPS = [
+  'workingDirectory',
+  'sessionFolderPath',
+  'isEmptySession',
+  'onWorkingDirectoryChange',
+  'onSetDefaultFolder',
+] as const;
+const MODEL_PROPS = [
+  'compactMode',
+  'currentConnection',
+  'connectionUnavailable',
+  'onConnectionChange',
+  'currentModel',
+  'onModelChange',
+  'effort',
+  'onEffortChange',
+  'contextWindowBeforeCompaction',
+  'onContextWindowBeforeCompactionChange',
+  'compactionSettingsOpenRequest',
+  'imageModel',
+  'onImageModelChange',
+] as const;
 
 interface ComposerToolbarProps {
   composer: FreeformInputProps;
@@ -19,11 +43,6 @@ interface ComposerToolbarProps {
   attachmentCount: number;
   hasContent: boolean;
   onAttachClick: () => void;
-}
-
-function attachLabel(count: number): string {
-  if (count === 0) return 'Attach Files';
-  return count === 1 ? '1 file' : `${count} files`;
 }
 
 export function ComposerToolbar({
@@ -42,6 +61,7 @@ export function ComposerToolbar({
   } = composer;
   const { showEscapeOverlay } = useEscapeInterrupt();
   const label = composer.labels?.find(({ id }) => id === composer.currentLabel);
+  const diagnostics = composer.contextStatus?.debugDiagnostics;
 
   return (
     <div className="@container relative flex items-center gap-1 p-2">
@@ -54,16 +74,13 @@ export function ComposerToolbar({
             label && '@max-xl:[&_[data-variant=expanded-empty]>span]:hidden',
           )}
         >
-          <ComposerPill
-            data-testid="attach-button"
-            icon={<Paperclip className="size-4" />}
-            label={attachLabel(attachmentCount)}
-            variant={pillVariant(isEmptySession, attachmentCount > 0)}
-            tooltip="Attach files"
+          <AttachButton
+            count={attachmentCount}
+            isEmptySession={isEmptySession}
             disabled={disabled}
             onClick={onAttachClick}
           />
-          {composer.onWorkingDirectoryChange && <WorkingDirectoryBadge {...composer} />}
+          {composer.onWorkingDirectoryChange && <WorkingDirectoryBadge {...pick(composer, FOLDER_PROPS)} />}
           {label && (
             <ComposerLabelChip label={label} onRemove={onLabelSelect && (() => onLabelSelect(undefined))} />
           )}
@@ -71,7 +88,10 @@ export function ComposerToolbar({
       )}
       <DictationMeter dictation={dictation} />
       <div className="flex min-w-0 items-center gap-1">
-        <ModelControl {...composer} />
+        <ModelControl
+          {...pickPresent(composer, MODEL_PROPS)}
+          compactionDiagnostics={diagnostics?.lastCompactAt ? diagnostics : undefined}
+        />
         <ContextUsageBadge compactMode={compactMode} contextStatus={composer.contextStatus} />
         <DictationButton dictation={dictation} />
         <SendStopControls

@@ -1,4 +1,5 @@
 import { LoaderCircle } from 'lucide-react';
+import { memo } from 'react';
 import { cn } from '../../ui/cn';
 import { Tooltip, TooltipPanel, TooltipTrigger } from '../../ui/tooltip';
 import type { ContextStatus } from '../composer-props';
@@ -11,7 +12,7 @@ function DiagnosticLines({ debugDiagnostics }: Pick<ContextStatus, 'debugDiagnos
   return <p className="mt-1 whitespace-pre-line border-t pt-1 text-muted-foreground">{lines.join('\n')}</p>;
 }
 
-export function ContextUsageBadge({
+export const ContextUsageBadge = memo(function ContextUsageBadge({
   compactMode,
   contextStatus,
 }: {
@@ -42,4 +43,4 @@ export function ContextUsageBadge({
       </TooltipPanel>
     </Tooltip>
   );
-}
+});

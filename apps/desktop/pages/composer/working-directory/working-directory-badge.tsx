@@ -1,5 +1,5 @@
 import { Folder } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { memo, useEffect, useState } from 'react';
 import { platformServices } from '../../bridge-client/platform-services';
 import { usePlatformActionsContext } from '../../platform/platform-actions';
 import { useHomeDir } from '../../stores/data/data-hooks';
@@ -25,7 +25,7 @@ function FolderTooltip({ folder, homeDir }: { folder: string; homeDir: string })
   );
 }
 
-export function WorkingDirectoryBadge({
+export const WorkingDirectoryBadge = memo(function WorkingDirectoryBadge({
   workingDirectory,
   onWorkingDirectoryChange,
   onSetDefaultFolder,
@@ -105,4 +105,4 @@ export function WorkingDirectoryBadge({
       </PopoverPanel>
     </Popover>
   );
-}
+});
