@@ -53,7 +53,7 @@ test('overlays take the focus, fit the smallest window, pass an audit, and give 
         const opener = page.getByRole('button', { name: overlay.opener, exact: true }).first();
         const panel = await open(page, opener, overlay);
         await expect(panel.and(page.locator(':focus-within'))).toBeInViewport({ ratio: 0.99 });
-        await audit(page, name, OVERLAY);
+        await audit(page, name);
 
         await page.keyboard.press('Escape');
         await expect(page.locator(OVERLAY)).toHaveCount(0);

@@ -18,6 +18,7 @@ import {
   MENU_SEPARATOR,
   type MenuRowOptions,
 } from './menu-style';
+import { MenuSurface } from './menu-surface';
 import { useLatest } from './use-latest';
 
 type PanelProps = ComponentProps<typeof Primitive.Content>;
@@ -36,7 +37,7 @@ export const ContextMenu = Primitive.Root;
 export const ContextMenuTrigger = Primitive.Trigger;
 export const ContextMenuSub = Primitive.Sub;
 
-export function ContextMenuBase({ className, onKeyDown, ...props }: PanelProps) {
+export function ContextMenuBase({ className, onKeyDown, children, ...props }: PanelProps) {
   const [shortcuts] = useState(() => new Map<string, () => void>());
 
   function handleKeyDown(event: KeyboardEvent<HTMLDivElement>) {
@@ -58,7 +59,10 @@ export function ContextMenuBase({ className, onKeyDown, ...props }: PanelProps) 
           className={cn(MENU_PANEL, 'pop-from-trigger min-w-32', className)}
           onKeyDown={handleKeyDown}
           {...props}
-        />
+          asChild
+        >
+          <MenuSurface>{children}</MenuSurface>
+        </Primitive.Content>
       </Primitive.Portal>
     </ShortcutsContext>
   );

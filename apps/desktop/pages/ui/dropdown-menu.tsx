@@ -12,6 +12,7 @@ import {
   MENU_SEPARATOR,
   type MenuRowOptions,
 } from './menu-style';
+import { MenuSurface } from './menu-surface';
 
 type PanelProps = ComponentProps<typeof Primitive.Content>;
 type ItemProps = ComponentProps<typeof Primitive.Item> & MenuRowOptions;
@@ -30,7 +31,7 @@ export function DropdownTrigger({ className, ...props }: ComponentProps<typeof P
   );
 }
 
-export function PlainDropdownPanel({ className, sideOffset = 4, ...props }: PanelProps) {
+export function PlainDropdownPanel({ className, sideOffset = 4, children, ...props }: PanelProps) {
   return (
     <Primitive.Portal>
       <Primitive.Content
@@ -39,7 +40,10 @@ export function PlainDropdownPanel({ className, sideOffset = 4, ...props }: Pane
         collisionPadding={8}
         className={cn(MENU_PANEL, 'pop-from-trigger min-w-32', className)}
         {...props}
-      />
+        asChild
+      >
+        <MenuSurface>{children}</MenuSurface>
+      </Primitive.Content>
     </Primitive.Portal>
   );
 }

@@ -4,6 +4,7 @@ import type { ComponentProps } from 'react';
 import { cn } from './cn';
 import { FIELD_STYLE } from './field-style';
 import { COMPACT_ROW, MENU_ROW } from './menu-style';
+import { MenuSurface } from './menu-surface';
 
 const SCROLL_BUTTON = 'flex h-5 items-center justify-center text-muted-foreground';
 
@@ -44,18 +45,21 @@ export function SelectContent({
           className,
         )}
         {...props}
+        asChild
       >
-        <Primitive.ScrollUpButton data-slot="select-scroll-up-button" className={SCROLL_BUTTON}>
-          <ChevronUp className="size-3.5" />
-        </Primitive.ScrollUpButton>
-        <Primitive.Viewport
-          className={cn('p-1', position === 'popper' && 'min-w-(--radix-select-trigger-width)')}
-        >
-          {children}
-        </Primitive.Viewport>
-        <Primitive.ScrollDownButton data-slot="select-scroll-down-button" className={SCROLL_BUTTON}>
-          <ChevronDown className="size-3.5" />
-        </Primitive.ScrollDownButton>
+        <MenuSurface>
+          <Primitive.ScrollUpButton data-slot="select-scroll-up-button" className={SCROLL_BUTTON}>
+            <ChevronUp className="size-3.5" />
+          </Primitive.ScrollUpButton>
+          <Primitive.Viewport
+            className={cn('p-1', position === 'popper' && 'min-w-(--radix-select-trigger-width)')}
+          >
+            {children}
+          </Primitive.Viewport>
+          <Primitive.ScrollDownButton data-slot="select-scroll-down-button" className={SCROLL_BUTTON}>
+            <ChevronDown className="size-3.5" />
+          </Primitive.ScrollDownButton>
+        </MenuSurface>
       </Primitive.Content>
     </Primitive.Portal>
   );
