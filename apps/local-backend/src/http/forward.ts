@@ -1,7 +1,12 @@
-import { once } from 'node:events';
-import { request as httpRequest, type IncomingHttpHeaders, type IncomingMessage } from 'node:http';
+import {
+  type ClientRequest,
+  request as httpRequest,
+  type IncomingHttpHeaders,
+  type IncomingMessage,
+} from 'node:http';
 import { request as httpsRequest } from 'node:https';
 import { pipeline } from 'node:stream';
+import { TLSSocket } from 'node:tls';
 import type { HttpBindings } from '@hono/node-server';
 import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response';
 import type { Context } from 'hono';
@@ -12,8 +17,8 @@ const REDIRECTS = new Set([301, 302, 303, 307, 308]);
 
 // What concerns only the connection, and everything that identifies the caller to this backend.
 const WITHHELD_FROM_UPSTREAM =
-  /^(host|connection|keep-alive|upgrade|expect|authorization|x-api-key|cookie|origin|baggage|traceparent|tracestate|x-(session|workspace)-id|x-(device|machine|ostral)-.*)$/;
-const WITHHELD_FROM_CALLER = /^(connection|keep-alive|transfer-encoding|set-cookie)$/;
+  /^(host|connection|keep-alive|trailer|upgrade|expect|authorization|x-api-key|cookie|origin|baggage|traceparent|tracestate|x-(session|workspace)-id|x-(device|machine|ostral)-.*)$/;
+const WITHHELD_FROM_CALLER = /^(connection|keep-alive|trailer|transfer-encoding|set-cookie)$/;
 
 /** An upstream's answer whose body is still unread. It must be either passed on or discarded. */
 export interface UpstreamAnswer {
@@ -25,6 +30,24 @@ export interface UpstreamAnswer {
 
 function without(headers: IncomingHttpHeaders, withheld: RegExp): IncomingHttpHeaders {
   return Object.fromEntries(Object.entries(headers).filter(([name]) => !withheld.test(name)));
+}
+
+/** A socket's own time-out cannot tell a stalled TLS handshake from a model that is thinking. */
+function limitConnecting(call: ClientRequest): void {
+  call.once('socket', (socket) => {
+    if (!socket.connecting) return;
+    const timer = setTimeout(() => call.destroy(), CONNECT_LIMIT_MS);
+    const stop = () => clearTimeout(timer);
+    socket.once(socket instanceof TLSSocket ? 'secureConnect' : 'connect', stop).once('close', stop);
+  });
+}
+
+/** Errors after the answer has begun are ignored here: the answer reports them itself, unless it was already whole. */
+function answerTo(call: ClientRequest): Promise<IncomingMessage> {
+  return new Promise((resolve, reject) => {
+    call.once('response', resolve).on('error', reject);
+    call.once('close', () => reject(new Error('The connection closed without an answer')));
+  });
 }
 
 /**
@@ -44,13 +67,16 @@ export async function forward(
   const url = new URL(target);
   const call = (url.protocol === 'https:' ? httpsRequest : httpRequest)(url, {
     method: incoming.method,
-    headers: { ...without(incoming.headers, WITHHELD_FROM_UPSTREAM), ...credentials },
-    timeout: CONNECT_LIMIT_MS,
+    headers: {
+      ...without(incoming.headers, WITHHELD_FROM_UPSTREAM),
+      // Headers trims the line break that a key read from a file may end in.
+      ...Object.fromEntries(new Headers(credentials)),
+    },
+    timeout: SILENCE_LIMIT_MS,
   });
-  // This limit takes over once there is a connection.
-  call.setTimeout(SILENCE_LIMIT_MS);
+  limitConnecting(call);
   const hangUp = () => call.destroy();
-  call.on('timeout', hangUp).on('error', hangUp);
+  call.once('timeout', hangUp);
   outgoing.once('close', hangUp);
 
   if (body === undefined) {
@@ -60,8 +86,8 @@ export async function forward(
     call.setHeader('content-length', Buffer.byteLength(body)).end(body);
   }
 
-  const [answer]: IncomingMessage[] = await once(call, 'response');
-  const status = answer?.statusCode;
+  const answer = await answerTo(call);
+  const status = answer.statusCode;
   // A caller that followed a redirect could carry its token to another host.
   if (!status || REDIRECTS.has(status)) {
     hangUp();

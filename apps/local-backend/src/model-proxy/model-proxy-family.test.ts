@@ -1,9 +1,11 @@
+import { once } from 'node:events';
 import type { RequestListener } from 'node:http';
+import { type AddressInfo, createServer } from 'node:net';
 import { gzipSync } from 'node:zlib';
 import { startSignedInBackend } from '@ostral/testkit/local-backend';
 import { readBody, startLoopbackServer } from '@ostral/testkit/loopback-server';
 import { apiError, SCRIPTED_API_KEY, stall, startScriptedModel, text } from '@ostral/testkit/scripted-model';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 
 const STEP = { model: 'm', stream: true, tools: [{ name: 'Read' }], messages: [] };
 
@@ -61,11 +63,35 @@ test('an answer that breaks off does not pass for a whole one', async () => {
   await expect(answer.text()).rejects.toThrow();
 });
 
-test('a redirect is neither followed nor passed on', async () => {
-  const answer = await callThrough((_, response) =>
-    response.writeHead(307, { location: '/elsewhere' }).end(),
+test('a whole answer stays whole when its connection fails afterwards', async () => {
+  const answer = await callThrough(({ socket }) =>
+    socket.end('HTTP/1.1 200 OK\r\ntransfer-encoding: chunked\r\n\r\n5\r\nwhole\r\n0\r\n\r\njunk'),
   );
+  expect(await answer.text()).toBe('whole');
+});
+
+test.each([
+  ['a redirect', 307, { location: '/elsewhere' }],
+  ['a change of protocol', 101, { connection: 'upgrade', upgrade: 'websocket' }],
+])('%s is neither followed nor passed on', async (_, status, headers) => {
+  const answer = await callThrough((_, response) => response.writeHead(status, headers).end());
   expect([answer.status, answer.headers.get('location')]).toEqual([502, null]);
+});
+
+test('an upstream that stalls in the TLS handshake is given up within seconds', async () => {
+  const upstream = createServer().listen(0, '127.0.0.1');
+  onTestFinished(() => void upstream.close());
+  await once(upstream, 'listening');
+  const baseUrl = `https://127.0.0.1:${(upstream.address() as AddressInfo).port}`;
+  const backend = await startSignedInBackend({ model: { baseUrl, apiKey: SCRIPTED_API_KEY } });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+
+  const answer = backend.send('POST', '/v1/messages', STEP);
+  await once(upstream, 'connection');
+  vi.advanceTimersByTime(10_000);
+  vi.useRealTimers();
+  expect((await answer).status).toBe(502);
 });
 
 test.each([
