@@ -49,6 +49,13 @@ test("passes the upstream's errors through, and says when it cannot be reached",
   expect((await backend.fetch('/v1/models')).status).toBe(502);
 });
 
+test('a key is sent without the line break that it ends in', async () => {
+  const { model, backend } = await setUp();
+  backend.context.accounts.setModelAccess({ baseUrl: model.url, apiKey: `${SCRIPTED_API_KEY}\r\n` });
+  await backend.send('POST', '/v1/messages', STEP);
+  expect(model.requests[0]?.headers['x-api-key']).toBe(SCRIPTED_API_KEY);
+});
+
 test('a long request and a compressed answer arrive whole', async () => {
   const conversation = { messages: 'ü'.repeat(2 ** 20) };
   const answer = await callThrough(async (request, response) => {
