@@ -1,16 +1,9 @@
 import { spawn } from 'node:child_process';
 import { createInterface } from 'node:readline';
 import { withDeadline } from '@ostral/core/async/with-deadline';
+import { parseJsonObject } from '@ostral/core/json/parse-json-object';
 import { DEVTOOLS_MCP_ENV } from '@ostral/shared/chrome/lease-files';
-import {
-  expectsAnswer,
-  type Message,
-  PROTOCOL_VERSION,
-  parseMessage,
-  recordOf,
-  toLine,
-  toolCall,
-} from './json-rpc';
+import { expectsAnswer, type Message, PROTOCOL_VERSION, recordOf, toLine, toolCall } from './json-rpc';
 import { log } from './log';
 import { extractPages, extractSelectedPage, sanitizeChromeToolsList, scopePagesResponse } from './rewrite';
 
@@ -70,7 +63,7 @@ export class DevtoolsServer {
   }
 
   forward(line: string): void {
-    const message = parseMessage(line);
+    const message = parseJsonObject(line);
     if (message && expectsAnswer(message)) this.agentCalls.set(message.id, message);
     this.write(line);
   }
@@ -98,7 +91,7 @@ export class DevtoolsServer {
   }
 
   private receive(line: string): void {
-    const message = parseMessage(line);
+    const message = parseJsonObject(line);
     if (!message || message.method !== undefined) {
       this.toAgent(line);
       return;

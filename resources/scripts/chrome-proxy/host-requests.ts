@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
+import { parseJsonObject } from '@ostral/core/json/parse-json-object';
 import {
   type ChromeHostResponse,
   type ChromeScreenshot,
@@ -7,7 +8,7 @@ import {
   LEASE_FILE_POLL_MS,
 } from '@ostral/shared/chrome/lease-files';
 import { atomicWriteFileSync } from '@ostral/shared/files/atomic-write';
-import { type Message, parseMessage, recordOf } from './json-rpc';
+import { type Message, recordOf } from './json-rpc';
 import { log } from './log';
 
 export type HostOutcome = Omit<ChromeHostResponse, 'id'>;
@@ -42,7 +43,7 @@ export function watchHostRequests(
   let lastId: string | undefined;
 
   async function poll(): Promise<void> {
-    const { id, command } = parseMessage(await readFile(requestFile, 'utf8').catch(() => '{}')) ?? {};
+    const { id, command } = parseJsonObject(await readFile(requestFile, 'utf8').catch(() => '{}')) ?? {};
     if (typeof id !== 'string' || id === lastId) return;
     lastId = id;
     const outcome = await handle(id, command);

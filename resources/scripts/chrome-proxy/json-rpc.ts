@@ -1,5 +1,4 @@
 import { isRecord } from '@ostral/core/json/is-record';
-import { tryParseJson } from '@ostral/core/json/try-parse-json';
 
 export type Message = Record<string, unknown>;
 
@@ -13,11 +12,6 @@ export const toolCall = (name: string, args: Message) => ({
 });
 
 export const recordOf = (value: unknown): Message => (isRecord(value) ? value : {});
-
-export function parseMessage(line: string): Message | undefined {
-  const value = tryParseJson(line);
-  return isRecord(value) ? value : undefined;
-}
 
 export const expectsAnswer = ({ id, method }: Message) =>
   method !== undefined && id !== undefined && id !== null;

@@ -1,8 +1,8 @@
 import { existsSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { sleep } from '@ostral/core/async/delay';
+import { parseJsonObject } from '@ostral/core/json/parse-json-object';
 import { LEASE_FILE_POLL_MS } from '@ostral/shared/chrome/lease-files';
 import { signalProcess } from '@ostral/shared/process/signal-process';
-import { parseMessage } from './json-rpc';
 import { log } from './log';
 
 const READINESS_TIMEOUT_MS = 15_000;
@@ -41,7 +41,7 @@ function tryBreakStaleBootstrapLock(lockFile: string): boolean {
   try {
     const text = readFileSync(lockFile, 'utf8');
     if (!text && Date.now() - statSync(lockFile).mtimeMs < LOCK_WRITE_GRACE_MS) return false;
-    const lock = parseMessage(text);
+    const lock = parseJsonObject(text);
     const pid = Number(lock?.pid);
     if (Date.now() - Number(lock?.acquiredAt) <= LOCK_STALE_MS && signalProcess(pid, 0)) return false;
     rmSync(lockFile);

@@ -1,15 +1,8 @@
 import { readFileSync } from 'node:fs';
+import { parseJsonObject } from '@ostral/core/json/parse-json-object';
 import { CONNECTION_LOST, DevtoolsServer } from './devtools-server';
 import { extractScreenshot, failureOf, type HostOutcome } from './host-requests';
-import {
-  expectsAnswer,
-  type Message,
-  PROTOCOL_VERSION,
-  parseMessage,
-  recordOf,
-  toLine,
-  toolCall,
-} from './json-rpc';
+import { expectsAnswer, type Message, PROTOCOL_VERSION, recordOf, toLine, toolCall } from './json-rpc';
 import { acquireBootstrapLock, waitForBrowser } from './launch-gates';
 import { log } from './log';
 import type { ProxyOptions } from './options';
@@ -38,7 +31,7 @@ export class ChromeProxy {
 
   receive(received: string): void {
     const line = this.admit(applyChromeMcpProxyPolicy(received));
-    const message = line && parseMessage(line);
+    const message = line && parseJsonObject(line);
     if (!line || !message) return;
     if (message.method === 'tools/call') this.dropServerOfEarlierBrowser();
 
@@ -151,14 +144,14 @@ export class ChromeProxy {
   /** A call that the user stopped while it waited must not run afterwards. */
   private withdraw(cancellation: Message): void {
     const { requestId } = recordOf(cancellation.params);
-    this.pendingCalls = this.pendingCalls?.filter((line) => parseMessage(line)?.id !== requestId);
+    this.pendingCalls = this.pendingCalls?.filter((line) => parseJsonObject(line)?.id !== requestId);
   }
 
   private release(outcome: DevtoolsServer | { failure: string }): void {
     const lines = this.pendingCalls ?? [];
     this.pendingCalls = undefined;
     for (const line of lines) {
-      const message = parseMessage(line) ?? {};
+      const message = parseJsonObject(line) ?? {};
       if (outcome instanceof DevtoolsServer) this.forward(outcome, line);
       else if (expectsAnswer(message))
         this.toAgent(toLine({ id: message.id, error: { code: -32000, message: outcome.failure } }));

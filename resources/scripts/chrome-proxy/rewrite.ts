@@ -1,6 +1,8 @@
 // Pure rules that keep a session inside its own tabs of the one shared browser.
+
 import { isRecord } from '@ostral/core/json/is-record';
-import { type Message, parseMessage, recordOf } from './json-rpc';
+import { parseJsonObject } from '@ostral/core/json/parse-json-object';
+import { type Message, recordOf } from './json-rpc';
 
 const CHROME_MCP_DENIED_TOOLS = new Set<unknown>(['take_heapsnapshot']);
 const CHROME_MCP_DENIED_ARGUMENTS = new Map<unknown, string[]>([['evaluate_script', ['filePath']]]);
@@ -40,7 +42,7 @@ type OwnedPageIds = ReadonlySet<unknown>;
 type Ruling = { refuse: string } | { add: Message } | undefined;
 
 function applyRule(line: string, rule: (tool: unknown, args: Message) => Ruling): ChromeProxyVerdict {
-  const message = parseMessage(line);
+  const message = parseJsonObject(line);
   if (message?.method !== 'tools/call' || !isRecord(message.params)) return { kind: 'forward', line };
   const { id, params } = message;
   const args = recordOf(params.arguments);

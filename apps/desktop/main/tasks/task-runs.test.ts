@@ -1,7 +1,8 @@
+import { dataOf } from '@ostral/testkit/response-data';
 import { lastToolResults, toolUse } from '@ostral/testkit/scripted-model';
 import { expect, test, vi } from 'vitest';
 import { transcriptOf } from '../sessions/session-manager.fixture';
-import { dataOf, fromWindow, startTasks } from './tasks.fixture';
+import { fromWindow, startTasks } from './tasks.fixture';
 
 const PAST = '2020-01-01T09:00:00+02:00';
 

@@ -1,4 +1,4 @@
-import type { IpcResponse } from '@ostral/contract/envelope';
+import { dataOf } from '@ostral/testkit/response-data';
 import { connectToolServer } from '@ostral/testkit/tool-client';
 import { vi } from 'vitest';
 import type { BackendFetch } from '../backend/backend-fetch';
@@ -11,11 +11,6 @@ import type { SessionServices } from '../sessions/session-services';
 import { createTaskResources } from './resources/task-resources';
 
 export const fromWindow = (params: object = {}) => ({ ...params, [WINDOW_WEB_CONTENTS_ID_PARAM]: 1 });
-
-export function dataOf<Data>(response: IpcResponse<Data>): Data {
-  if (!response.ok) throw new Error(response.error.message);
-  return response.data;
-}
 
 /** The task system, with its gate on, over a real session manager and the real local backend. */
 export async function startTasks(overrides?: Partial<SessionServices>) {

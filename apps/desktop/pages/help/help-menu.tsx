@@ -1,31 +1,23 @@
 import { Bug, CircleHelp, MessagesSquare } from 'lucide-react';
 import { memo, useEffect, useReducer, useRef } from 'react';
-import { Button } from '../ui/button';
 import { cn } from '../ui/cn';
-import {
-  Dialog,
-  DialogClose,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogPanel,
-  DialogTitle,
-} from '../ui/dialog';
 import { DropdownItem, DropdownMenu, DropdownPanel, DropdownTrigger } from '../ui/dropdown-menu';
 import { TitlebarIconButton } from '../ui/icon-button';
-import { TextArea } from '../ui/text-area';
 import { helpMenuReducer, INITIAL_HELP_MENU_STATE } from './help-menu-reducer';
+import { ReportDialog } from './report-dialog';
 
 const WORDING = {
   'bug-report': {
     title: 'Tell us what went wrong',
-    text: 'Submitting a bug report also uploads this session so we can investigate what happened and help debug it.',
-    send: 'Send report',
+    explanation:
+      'Submitting a bug report also uploads this session so we can investigate what happened and help debug it.',
+    sendLabel: 'Send report',
   },
   'live-chat': {
     title: 'Share context first',
-    text: 'Submitting a bug report first uploads this session so a human can help with the relevant context.',
-    send: 'Send report and open chat',
+    explanation:
+      'Submitting a bug report first uploads this session so a human can help with the relevant context.',
+    sendLabel: 'Send report and open chat',
   },
 };
 
@@ -47,8 +39,6 @@ export const HelpMenu = memo(function HelpMenu({
   onSubmitBugReport,
 }: HelpMenuProps) {
   const [state, dispatch] = useReducer(helpMenuReducer, INITIAL_HELP_MENU_STATE);
-  const wording = WORDING[state.dialogPurpose];
-  const description = state.description.trim();
 
   const seen = useRef({ sessionId, errorCount, isLoading });
   useEffect(() => {
@@ -61,7 +51,7 @@ export const HelpMenu = memo(function HelpMenu({
 
   async function send(): Promise<void> {
     dispatch({ type: 'submit-succeeded' });
-    const isStored = await onSubmitBugReport({ sessionId, description });
+    const isStored = await onSubmitBugReport({ sessionId, description: state.description.trim() });
     if (isStored && state.dialogPurpose === 'live-chat') onOpenLiveChat();
   }
 
@@ -100,32 +90,14 @@ export const HelpMenu = memo(function HelpMenu({
           </DropdownItem>
         </DropdownPanel>
       </DropdownMenu>
-      <Dialog
+      <ReportDialog
+        {...WORDING[state.dialogPurpose]}
         open={state.dialogOpen}
-        onOpenChange={(open) => dispatch({ type: 'dialog-open-changed', open })}
-      >
-        <DialogPanel className="max-w-130">
-          <DialogHeader>
-            <DialogTitle>{wording.title}</DialogTitle>
-            <DialogDescription>{wording.text}</DialogDescription>
-          </DialogHeader>
-          <TextArea
-            aria-label="What happened?"
-            placeholder="What happened?"
-            className="min-h-32 resize-none"
-            value={state.description}
-            onChange={(event) => dispatch({ type: 'description-changed', description: event.target.value })}
-          />
-          <DialogFooter>
-            <DialogClose asChild>
-              <Button variant="outline">Cancel</Button>
-            </DialogClose>
-            <Button disabled={!description} onClick={() => void send()}>
-              {wording.send}
-            </Button>
-          </DialogFooter>
-        </DialogPanel>
-      </Dialog>
+        text={state.description}
+        onTextChange={(description) => dispatch({ type: 'description-changed', description })}
+        onSend={send}
+        onClose={() => dispatch({ type: 'dialog-open-changed', open: false })}
+      />
     </>
   );
 });

@@ -10,6 +10,18 @@ export interface AgentUsage {
   contextMaxTokens?: number;
 }
 
+export interface GoalStatus {
+  condition: string;
+  met: boolean;
+  /** The report announces a new goal. */
+  sentinel?: boolean;
+  reason?: string;
+  iterations?: number;
+  durationMs?: number;
+  tokens?: number;
+  timestamp?: string;
+}
+
 export type Reachability = 'reachable' | 'unreachable' | 'unknown';
 
 export type IdleTimeoutCause =
@@ -92,18 +104,7 @@ export type AgentEvent =
     }
   | { type: 'usage_update'; usage: AgentUsage }
   | { type: 'user_message_received'; uuid: string }
-  | {
-      type: 'goal_status';
-      condition: string;
-      met: boolean;
-      sentinel?: boolean;
-      reason?: string;
-      iterations?: number;
-      durationMs?: number;
-      tokens?: number;
-      uuid?: string;
-      timestamp?: string;
-    }
+  | ({ type: 'goal_status'; uuid?: string } & GoalStatus)
   | { type: 'typed_error'; error: TypedError }
   | { type: 'error'; message: string }
   | { type: 'info'; message: string }

@@ -1,3 +1,4 @@
+import type { GoalStatus } from '../agent/agent-event';
 import { pickDefined } from '../records/pick';
 import type { SessionEntry } from '../transcript/session-entry';
 
@@ -8,18 +9,9 @@ export function isGoalTerminalArg(word: string): boolean {
   return GOAL_TERMINAL_ARGS.includes(word.toLowerCase());
 }
 
-export interface GoalReport {
+interface GoalReport extends GoalStatus {
   uuid: string;
   sessionId: string;
-  condition: string;
-  met: boolean;
-  /** The report announces a new goal. */
-  sentinel?: boolean;
-  reason?: string;
-  iterations?: number;
-  durationMs?: number;
-  tokens?: number;
-  timestamp?: string;
 }
 
 /** The transcript row of a goal report; none for a report with nothing to tell. */

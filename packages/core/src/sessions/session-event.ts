@@ -1,3 +1,4 @@
+import type { AgentUsage } from '../agent/agent-event';
 import type { EffortLevel } from '../models/effort';
 import type { WorkflowCard } from '../tools/workflow-cards';
 import type { SessionEntry } from '../transcript/session-entry';
@@ -17,7 +18,6 @@ import type {
   BackgroundTask,
   SessionDebugDiagnostics,
   SessionStatus,
-  SessionUsageUpdate,
 } from './session-runtime-projection';
 
 /** An absent field is unchanged; null clears it. */
@@ -59,7 +59,7 @@ export type SessionUpdatePatch =
       tokenUsage?: SessionTokenUsage;
       asyncOperationOngoing?: boolean;
     }
-  | { kind: 'usage_update'; tokenUsage: SessionUsageUpdate }
+  | { kind: 'usage_update'; tokenUsage: AgentUsage }
   | { kind: 'session_replaced'; session: SessionSnapshot; keptEntries?: KeptEntries }
   | { kind: 'session_deleted' }
   | { kind: 'pending_inputs'; pendingInputs: PendingInput[] }

@@ -1,3 +1,4 @@
+import type { AgentUsage } from '../agent/agent-event';
 import type { WorkflowCard } from '../tools/workflow-cards';
 import type { PendingInput } from './pending-input';
 
@@ -27,15 +28,6 @@ export interface AuthElicitationView {
   createdAt: number;
 }
 
-export interface SessionUsageUpdate {
-  inputTokens: number;
-  rawInputTokens?: number;
-  cacheReadTokens?: number;
-  cacheCreationTokens?: number;
-  contextInputTokens?: number;
-  contextMaxTokens?: number;
-}
-
 type QueryEvent = 'query_started' | 'query_reused';
 
 export interface SessionDebugDiagnostics {
@@ -48,7 +40,7 @@ export interface SessionDebugDiagnostics {
   compactPreTokens?: number;
   compactPostTokens?: number;
   firstQueryAfterCompact?: QueryEvent;
-  usage?: SessionUsageUpdate & { contextInputTokens: number; lastUsageUpdateAt: number };
+  usage?: AgentUsage & { contextInputTokens: number; lastUsageUpdateAt: number };
 }
 
 /** The agent's last status line. */

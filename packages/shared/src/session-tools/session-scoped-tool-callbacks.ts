@@ -1,4 +1,5 @@
 import type { TeamMemory } from '@ostral/core/account/team-memory';
+import type { SessionAuthRequest } from '@ostral/core/sessions/auth-request';
 import type { WorkflowCard } from '@ostral/core/tools/workflow-cards';
 import type { BackendFetch } from '../backend/backend-fetch';
 import type { LlmQueryRequest, LlmQueryResult } from '../llm/llm-query-request';
@@ -11,15 +12,7 @@ export interface IntegrationSearchItem {
   icon?: string;
 }
 
-export interface SourceAuthRequest {
-  requestId: string;
-  sessionId: string;
-  sourceSlug: string;
-  sourceName: string;
-  displayName: string;
-  displayIcon?: string;
-  workspaceId: string;
-}
+export type SourceAuthRequest = Omit<SessionAuthRequest, 'anchorToolUseId'>;
 
 /** How a session's tools reach their host. Tools look these up at each call, so they never go stale. */
 export interface SessionScopedToolCallbacks {

@@ -1,5 +1,5 @@
+import type { AgentUsage } from '@ostral/core/agent/agent-event';
 import { MORPH_ROUTING_POLICY } from '@ostral/core/models/routing-policy';
-import type { SessionUsageUpdate } from '@ostral/core/sessions/session-runtime-projection';
 import { compactWhitespace } from '@ostral/core/text/compact-whitespace';
 import { isOstralErrorEntry } from '@ostral/core/transcript/entry-predicates';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
@@ -8,7 +8,7 @@ import { toolResultText } from './router-text';
 
 const { desktop, safety } = MORPH_ROUTING_POLICY;
 
-export type RoutingUsage = Partial<SessionUsageUpdate>;
+export type RoutingUsage = Partial<AgentUsage>;
 
 /** What routing knows of a session as its turn starts. */
 export interface RoutingTurnContext {

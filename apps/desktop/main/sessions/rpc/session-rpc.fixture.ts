@@ -1,4 +1,3 @@
-import type { IpcResponse } from '@ostral/contract/envelope';
 import type { CreateSessionOptions } from '@ostral/core/sessions/create-session-options';
 import type { SessionUpdatePatch } from '@ostral/core/sessions/session-event';
 import { onTestFinished, vi } from 'vitest';
@@ -6,11 +5,6 @@ import { WINDOW_WEB_CONTENTS_ID_PARAM } from '../../ipc/handlers';
 import { startSessionManager } from '../session-manager.fixture';
 import { createSessionRpcs } from './session-rpc';
 import { createSessionsHandler } from './sessions-resource';
-
-export function dataOf<Data>(response: IpcResponse<Data>): Data {
-  if (!response.ok) throw new Error(response.error.message);
-  return response.data;
-}
 
 /** A session manager on the real engine, behind the handlers that the pages call. */
 export async function startSessionHandlers() {

@@ -3,12 +3,13 @@ import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { writeFiles } from '@ostral/shared/workspaces/workspace.fixture';
+import { dataOf } from '@ostral/testkit/response-data';
 import { stall, toolUse } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, onTestFinished, test } from 'vitest';
 import { upsertTaskInputRequest } from '../prompts/task-requests';
 import { eventually } from '../session-manager.fixture';
-import { dataOf, startSessionHandlers } from './session-rpc.fixture';
+import { startSessionHandlers } from './session-rpc.fixture';
 
 test('a send to an unknown session is refused rather than lost', async () => {
   const { rpc } = await startSessionHandlers();
@@ -95,6 +96,21 @@ test('a stop takes the background tasks off the list', async () => {
   await eventually(() => expect(session.backgroundTasks).toHaveLength(1));
   await manager.cancelProcessing(sessionId);
   expect(session.backgroundTasks).toEqual([]);
+});
+
+test.skipIf(process.platform === 'win32')('so does a crash of the engine between turns', async () => {
+  const { open, model } = await startSessionHandlers();
+  const { session, send } = await open();
+  const pidFile = join(tempDir(), 'pid');
+  const command = `echo $PPID > ${pidFile}; while kill -0 $PPID; do sleep 0.1; done`;
+  model.script(toolUse('Bash', { command, run_in_background: true }));
+  await send('Start it');
+  await eventually(() => {
+    expect(session).toMatchObject({ sessionState: 'idle', backgroundTasks: [{ type: 'shell' }] });
+    expect(readFileSync(pidFile, 'utf8')).toMatch(/^\d+\n$/);
+  });
+  process.kill(Number(readFileSync(pidFile, 'utf8')), 'SIGKILL');
+  await eventually(() => expect(session.backgroundTasks).toEqual([]));
 });
 
 test.skipIf(process.platform === 'win32')(

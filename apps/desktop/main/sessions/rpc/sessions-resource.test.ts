@@ -1,11 +1,12 @@
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { readSidecarInFolder } from '@ostral/shared/sessions/sidecar';
+import { dataOf } from '@ostral/testkit/response-data';
 import { stall } from '@ostral/testkit/scripted-model';
 import { expect, test } from 'vitest';
 import { applySidecarEdit } from '../config-watcher/sidecar-edits';
 import { eventually } from '../session-manager.fixture';
 import { dropAgent } from '../turn/drop-agent';
-import { dataOf, startSessionHandlers } from './session-rpc.fixture';
+import { startSessionHandlers } from './session-rpc.fixture';
 
 test('a command that cannot be carried out fails with a sentence', async () => {
   const { command } = await (await startSessionHandlers()).open();

@@ -1,6 +1,7 @@
 import { createTask } from '@ostral/local-backend/tasks/task-store';
+import { dataOf } from '@ostral/testkit/response-data';
 import { expect, test, vi } from 'vitest';
-import { dataOf, fromWindow, startTasks } from '../tasks.fixture';
+import { fromWindow, startTasks } from '../tasks.fixture';
 
 test('lists every page, open tasks first, and filters by the instant rather than its spelling', async () => {
   const app = await startTasks();

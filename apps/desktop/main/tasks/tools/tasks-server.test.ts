@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
+import { dataOf } from '@ostral/testkit/response-data';
 import { expect, test } from 'vitest';
-import { dataOf, fromWindow, startTasks } from '../tasks.fixture';
+import { fromWindow, startTasks } from '../tasks.fixture';
 
 const FOLLOW_UP = { instruction: 'Check', run_at: '2099-01-01T09:00:00Z' };
 

@@ -1,17 +1,8 @@
 import type { TodoTask } from '@ostral/core/tasks/task';
 import { useState } from 'react';
 import { rpcResponse } from '../../bridge-client/requests';
+import { ReportDialog } from '../../help/report-dialog';
 import { appToast } from '../../ui/app-toast';
-import { Button } from '../../ui/button';
-import {
-  Dialog,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogPanel,
-  DialogTitle,
-} from '../../ui/dialog';
-import { TextArea } from '../../ui/text-area';
 import { dataOrToast } from '../actions/task-requests';
 
 interface TaskBugReportDialogProps {
@@ -36,31 +27,15 @@ export function TaskBugReportDialog({ task, sessionId, onClose }: TaskBugReportD
   }
 
   return (
-    <Dialog open onOpenChange={() => isSending || onClose()}>
-      <DialogPanel>
-        <DialogHeader>
-          <DialogTitle>Tell us what went wrong</DialogTitle>
-          <DialogDescription>
-            Submitting a report uploads this task's session so we can investigate with the relevant context.
-          </DialogDescription>
-        </DialogHeader>
-        <TextArea
-          value={text}
-          disabled={isSending}
-          aria-label="What happened?"
-          placeholder="What happened?"
-          className="min-h-28"
-          onChange={(event) => setText(event.target.value)}
-        />
-        <DialogFooter>
-          <Button variant="outline" disabled={isSending} onClick={onClose}>
-            Cancel
-          </Button>
-          <Button disabled={isSending || !text.trim()} onClick={send}>
-            {isSending ? 'Sending...' : 'Send report'}
-          </Button>
-        </DialogFooter>
-      </DialogPanel>
-    </Dialog>
+    <ReportDialog
+      open
+      title="Tell us what went wrong"
+      explanation="Submitting a report uploads this task's session so we can investigate with the relevant context."
+      text={text}
+      isSending={isSending}
+      onTextChange={setText}
+      onSend={send}
+      onClose={() => isSending || onClose()}
+    />
   );
 }

@@ -1,15 +1,7 @@
 import { Calendar, LifeBuoy, type LucideIcon, MessageCircle } from 'lucide-react';
 import { useState } from 'react';
+import { ReportDialog } from '../../../help/report-dialog';
 import { Button } from '../../../ui/button';
-import {
-  Dialog,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogPanel,
-  DialogTitle,
-} from '../../../ui/dialog';
-import { TextArea } from '../../../ui/text-area';
 import { defaultDescription, type HandoffRequest } from './handoff-request';
 
 /** What a build says of its support. Any of it can be missing. */
@@ -88,32 +80,18 @@ export function TalkToRealHumanCard({ request, contact, onSubmitSupportReport }:
         {actionButton('Live chat', MessageCircle, contact.liveChatUrl)}
         {actionButton('Schedule call', Calendar, contact.scheduleCallUrl)}
       </div>
-      <Dialog open={pendingAction !== undefined} onOpenChange={closeDialog}>
-        <DialogPanel className="max-w-[520px]">
-          <DialogHeader>
-            <DialogTitle>Share context first</DialogTitle>
-            <DialogDescription>
-              Ostral will send this conversation, app version, recent errors, and relevant logs so{' '}
-              {contact.name || 'support'} can help faster.
-            </DialogDescription>
-          </DialogHeader>
-          <TextArea
-            aria-label="What should I know?"
-            placeholder="What should I know?"
-            value={description}
-            onChange={(event) => setDescription(event.target.value)}
-            className="min-h-32 resize-none"
-          />
-          <DialogFooter>
-            <Button variant="outline" disabled={submitting} onClick={closeDialog}>
-              Cancel
-            </Button>
-            <Button disabled={submitting || !description.trim()} onClick={submit}>
-              {submitting ? 'Sending...' : 'Send report and continue'}
-            </Button>
-          </DialogFooter>
-        </DialogPanel>
-      </Dialog>
+      <ReportDialog
+        open={pendingAction !== undefined}
+        title="Share context first"
+        explanation={`Ostral will send this conversation, app version, recent errors, and relevant logs so ${contact.name || 'support'} can help faster.`}
+        question="What should I know?"
+        sendLabel="Send report and continue"
+        text={description}
+        isSending={submitting}
+        onTextChange={setDescription}
+        onSend={submit}
+        onClose={closeDialog}
+      />
     </section>
   );
 }

@@ -1,3 +1,4 @@
+import type { AgentUsage } from '@ostral/core/agent/agent-event';
 import {
   clonePendingUserActionRequests,
   type PendingUserActionRequest,
@@ -5,7 +6,6 @@ import {
 import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
 import type { SessionUpdatePatch } from '@ostral/core/sessions/session-event';
 import type { SessionTokenUsage } from '@ostral/core/sessions/session-fields';
-import type { SessionUsageUpdate } from '@ostral/core/sessions/session-runtime-projection';
 import { upsertBackgroundTask } from './background-tasks';
 import { type ClientSession, normalizeSession, withRuntime } from './client-session';
 import { projectGoalTimeline } from './goal-projection';
@@ -53,7 +53,7 @@ function withPresentation(session: ClientSession, patch: Patch<'entry_ostral_pre
   return withRuntime({ ...session, entries }, { goalProjection: projectGoalTimeline(entries) });
 }
 
-function mergeUsage(previous: SessionTokenUsage | undefined, update: SessionUsageUpdate): SessionTokenUsage {
+function mergeUsage(previous: SessionTokenUsage | undefined, update: AgentUsage): SessionTokenUsage {
   const { inputTokens, cacheReadTokens, cacheCreationTokens } = update;
   return {
     outputTokens: 0,
