@@ -5,8 +5,6 @@ import { cn } from './cn';
 import { returnFocus } from './focus-trail';
 import { useRegisterModal } from './modal-registry';
 
-export const DialogClose = Primitive.Close;
-
 interface DialogProps extends ComponentProps<typeof Primitive.Root> {
   /** Of several open dialogs, a request to close the window closes the one with the highest priority. */
   priority?: number;
