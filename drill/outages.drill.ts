@@ -1,22 +1,28 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { BridgeClient, RefusedRequest } from '@ostral/testkit/app-driver/bridge-client';
 import { startHttpMcpServer } from '@ostral/testkit/mcp-servers/http-server';
-import { lastToolResults, SCRIPTED_API_KEY, toolUse } from '@ostral/testkit/scripted-model';
+import { SCRIPTED_API_KEY } from '@ostral/testkit/scripted-model';
 import { getUserErrorMessage } from '../apps/desktop/pages/bridge-client/errors';
-import { expect } from '../e2e/fixtures';
 import { signIn } from '../e2e/sign-in';
 import { chat, createChat, errorsOf, messageFor, reciteTags, runTurn } from './chats';
 import { requireClear } from './clear-error';
 import { drill } from './ledger';
 import { writeMcpConfig } from './mcp-config';
-import { FAULTS, type Fault, startRelay } from './relay';
+import { notesCalls } from './notes-calls';
+import { FAULTS, startRelay } from './relay';
 import { startRelayedApp } from './relayed-app';
 
 const PATIENCE_MS = 45_000;
-const RECONNECTION = { intervals: [2000], timeout: 20_000 };
 
 // Left to itself, the engine waits and retries for many minutes before it gives the same error.
-const IMPATIENT_ENGINE = { API_TIMEOUT_MS: '4000', CLAUDE_CODE_MAX_RETRIES: '1', MCP_TOOL_TIMEOUT: '4000' };
+const IMPATIENT_ENGINE = {
+  API_TIMEOUT_MS: '4000',
+  CLAUDE_CODE_MAX_RETRIES: '1',
+  MCP_TIMEOUT: '4000',
+  MCP_TOOL_TIMEOUT: '4000',
+};
 
 async function refusalOf(request: Promise<unknown>): Promise<string> {
   const outcome = await Promise.race([
@@ -60,9 +66,12 @@ drill('outages of the backend', async ({ driver, model, ledger }) => {
         ),
       ]),
     );
+    // All at once, so that none has another's time to recover in.
     await ledger.try('all of them again', async () => {
-      for (const send of Object.values(requests)) await send(`After ${round}`);
-      await chat(client, sessionId, `after${round}`);
+      await Promise.all([
+        chat(client, sessionId, `after${round}`),
+        ...Object.values(requests).map((send) => send(`After ${round}`)),
+      ]);
     });
   }
 });
@@ -90,57 +99,51 @@ drill('outages of an MCP server', async ({ driver, model, ledger }) => {
   const client = new BridgeClient(page);
   const address = { workspaceId, scope: 'global', key: 'notes' } as const;
   writeMcpConfig(driver.configDir, { notes: { type: 'http', url: `${relay.url}/mcp` } });
-  const sessionId = await createChat(client, workspaceId);
+  const calls = notesCalls(client, model, await createChat(client, workspaceId));
   const check = () => client.rpc('localMcp.checkServer', { ...address, force: true });
 
-  /** Answers what the model was told. A `fault` begins only once the turn has its tools. */
-  async function callTool(tag: string, fault?: Fault): Promise<string> {
-    let result = '';
-    const ended = Promise.withResolvers<void>();
-    let outage: Promise<void> | undefined;
-    model.script(
-      () => {
-        if (fault) outage = relay.during(fault, () => ended.promise);
-        return toolUse('mcp__notes__list_notes', {});
-      },
-      (request) => {
-        result = lastToolResults(request).join('');
-        return 'Done.';
-      },
-    );
-    await runTurn(client, sessionId, messageFor(tag)).finally(ended.resolve);
-    await outage;
-    return result;
-  }
-
-  /** The model reads this error, and puts it into words. */
-  async function failedCall(tag: string, fault?: Fault): Promise<string> {
-    const result = await callTool(tag, fault);
-    if (result === '' || result.includes('Buy milk')) throw new Error(`The model was told "${result}"`);
-    return `"${result.split('\n')[0]}"`;
-  }
-
-  async function requireWorking(tag: string): Promise<void> {
-    const [{ status }, result] = [await check(), await callTool(tag)];
-    if (status !== 'connected' || !result.includes('Buy milk')) throw new Error(`${status}; "${result}"`);
-  }
-
-  await requireWorking('before');
-  for (const [round, fault] of FAULTS.entries()) {
+  await calls.requireAnswer();
+  for (const fault of FAULTS) {
     await relay.during(fault, async () => {
-      await ledger.try(`a tool call, server ${fault}`, () => failedCall(`during${round}`));
+      await ledger.try(`a tool call, server ${fault}`, calls.requireFailure);
       await ledger.try(`a check, server ${fault}`, async () =>
         requireClear((await check()).diagnostic?.message),
       );
     });
-    await ledger.try('both again', () => requireWorking(`after${round}`));
-    await ledger.try(`a tool call, server ${fault} in mid-turn`, () => failedCall(`midway${round}`, fault));
-    await ledger.try('the call again', async () => {
-      let tries = 0;
-      // After junk the engine drops the connection, and takes a moment to make a new one.
-      await expect(() => requireWorking(`again${round}try${++tries}`)).toPass(RECONNECTION);
-      return `at try ${tries}`;
+    await ledger.try('the call again', calls.requireAnswer);
+    await ledger.try('the check again', async () => {
+      const { status } = await check();
+      if (status !== 'connected') throw new Error(status);
     });
+    await ledger.try(`a tool call, server ${fault} in mid-turn`, () =>
+      calls.requireFailureInMidTurn(relay, fault),
+    );
+    await ledger.try('the call again', calls.requireAnswer);
+  }
+  await Promise.all([relay.close(), server.close()]);
+});
+
+// Unlike a server of the user's own, an app is not checked before each turn.
+drill("outages of a connected app's MCP server", async ({ driver, model, ledger }) => {
+  const server = await startHttpMcpServer();
+  const relay = await startRelay(server.url);
+  const { page, workspaceId } = await signIn(driver.launch({ env: IMPATIENT_ENGINE }), model.url);
+  const client = new BridgeClient(page);
+  const connectors = [{ slug: 'notes', name: 'Notes', url: `${relay.url}/mcp` }];
+  writeFileSync(join(driver.configDir, 'backend/connectors.json'), JSON.stringify({ connectors }));
+  await client.rpc('integrations.connect', { workspaceId, id: 'notes' });
+
+  for (const fault of FAULTS) {
+    const calls = await relay.during(fault, async () => {
+      const begun = notesCalls(client, model, await createChat(client, workspaceId));
+      await ledger.try(`a new chat's tool call, app ${fault}`, begun.requireFailure);
+      return begun;
+    });
+    await ledger.try('the call again', calls.requireAnswer);
+    await ledger.try(`a tool call, app ${fault} in mid-turn`, () =>
+      calls.requireFailureInMidTurn(relay, fault),
+    );
+    await ledger.try('the call again', calls.requireAnswer);
   }
   await Promise.all([relay.close(), server.close()]);
 });

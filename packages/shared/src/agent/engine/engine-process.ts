@@ -14,6 +14,7 @@ import { rememberStartupFiles } from '../launch/startup-files';
 import type { ThinkingOptions } from '../launch/thinking-config';
 import { createMessageQueue } from '../message-queue';
 import { logTurnStep } from '../turn-timing';
+import { LostServers } from './lost-servers';
 
 /** An engine that does not answer is left to the turn's watchdog. */
 const SERVER_STATUS_WAIT_MS = 3000;
@@ -48,6 +49,7 @@ const variableOptions = (options: Options) =>
 /** One engine process, with its input queue and the settings it currently runs on. */
 export class EngineProcess {
   readonly query: Query;
+  readonly lostServers: LostServers;
   /** True until it is given its first turn. */
   isSpare = true;
   private readonly haveStartupFilesChanged: () => boolean;
@@ -74,6 +76,7 @@ export class EngineProcess {
         abortController,
       }),
     );
+    this.lostServers = new LostServers(this.query);
   }
 
   get signal(): AbortSignal {
@@ -133,6 +136,7 @@ export class EngineProcess {
         await this.timed('agent.set-model', { model: next.model }, () => this.query.setModel(next.model));
       if (Object.keys(flags).length > 0) await this.query.applyFlagSettings(flags);
       await this.applyServers(next);
+      await this.lostServers.reconnect(next.mcpServers);
     } catch (error) {
       debug('[send] A live change failed, closing active query:', error);
       return false;

@@ -216,8 +216,10 @@ export class EngineSession {
       this.deps.config.onSdkSessionIdUpdate?.(message.session_id);
     }
 
+    engine.lostServers.observeMessage(message);
     if (engine.isIdleBeforeTurn(message)) return;
     for (const adapted of this.adapter.adapt(message)) {
+      engine.lostServers.observeEvent(adapted);
       const enriched = await this.attachContextMaxTokens(adapted, engine);
       if (this.live !== engine) return;
       this.publish(specializeConnectionError(enriched, this.deps.config));
