@@ -49,10 +49,12 @@ function Transcript({
   const entries = shownEntriesOf(session);
   const isRunning = isAgentActive(runtime.sessionState);
   const isStreaming = runtime.streaming !== null;
+  const { backgroundTasks } = runtime;
   const { stateRenderingItems } = useAuthRequestPlacements(sessionId);
   const projection = useMemo(
-    () => buildTranscriptProjection({ entries, isRunning, isStreaming, stateRenderingItems }),
-    [entries, isRunning, isStreaming, stateRenderingItems],
+    () =>
+      buildTranscriptProjection({ entries, isRunning, isStreaming, backgroundTasks, stateRenderingItems }),
+    [entries, isRunning, isStreaming, backgroundTasks, stateRenderingItems],
   );
 
   const retryableErrorUuid = onRetryLastMessage && !isRunning ? findRetryableErrorUuid(entries) : undefined;

@@ -51,6 +51,8 @@ export interface BackendConfig
   debugMode?: { enabled: boolean; logFilePath?: string };
   systemPromptPreset?: 'default' | 'mini';
   onSdkSessionIdUpdate?: (sdkSessionId: string) => void;
+  /** The engine's process has crashed or was ended, and will report nothing more. */
+  onEngineClosed?: () => void;
   miniModel?: string;
   extraSystemPromptSections?: string[];
   onboardingNextStepsHint?: string;

@@ -116,7 +116,10 @@ export class ClaudeAgent {
         createIdleTimeoutConnectivityProbe(config.envOverrides?.ANTHROPIC_BASE_URL),
       isWaitingForUserInput: () => this.requests.isWaitingForUserInput(),
       diagnose: (rawError) => runErrorDiagnostics(rawError, config),
-      onProcessClosed: () => this.requests.cancelAll(),
+      onProcessClosed: () => {
+        this.requests.cancelAll();
+        config.onEngineClosed?.();
+      },
       emit: (event) => this.onEvent?.(event),
       debug: (message) => this.debug(message),
     });

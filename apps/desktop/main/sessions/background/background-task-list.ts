@@ -51,7 +51,7 @@ export function removeBackgroundTaskByToolUseId(
   if (taskId !== undefined) removeBackgroundTaskById(context, session, taskId);
 }
 
-/** The engine's process takes its background work with it, and reports the end of none. */
+/** Once the engine's process is gone, its background work can be neither followed nor stopped. */
 export function removeAllBackgroundTasks(context: Context, session: SessionInstance): void {
   for (const { id } of session.backgroundTasks) removeBackgroundTaskById(context, session, id);
   session.backgroundShellCommands.clear();

@@ -17,6 +17,7 @@ import type {
   SessionRuntimeAgent,
   SessionRuntimeAgentInput,
 } from '../../session-runtime/session-runtime-agent';
+import { removeAllBackgroundTasks } from '../background/background-task-list';
 import { createBrowserRuntimeCallbacks } from '../prompts/browser-callbacks';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
@@ -85,6 +86,7 @@ function buildAgentInput(
     writingStyles: services.writingStyleSync.stylesFor(session.workspace.id),
     onboardingNextStepsHint: session.onboardingNextStepsHint,
     onSdkSessionIdUpdate: launch.sdkSessionIdCallbacks.onSdkSessionIdUpdate,
+    onEngineClosed: () => removeAllBackgroundTasks(context, session),
     oauthTokenRefresh: launch.oauthTokenRefresh,
     ...createBrowserRuntimeCallbacks(context, session),
     ...createSessionRuntimeHostCallbacks(session, {

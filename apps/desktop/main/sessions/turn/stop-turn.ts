@@ -1,5 +1,4 @@
 import { keepStreamedText } from '../agent-events/text-events';
-import { removeAllBackgroundTasks } from '../background/background-task-list';
 import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
@@ -17,7 +16,6 @@ export async function stopSessionTurnProcessing(
   // Set first, so that whatever the agent reports while it aborts already counts as late.
   session.stopCause = silent ? 'silent_stop' : 'user_stop';
   session.agent?.forceAbort(session.stopCause);
-  removeAllBackgroundTasks(context, session);
   keepStreamedText(context, session);
   if (!silent) {
     emitOstralNotice(context, session, {

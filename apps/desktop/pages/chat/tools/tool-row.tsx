@@ -1,12 +1,12 @@
 import { truncate } from '@ostral/core/text/truncate';
+import { parseBackgroundTaskReceiptText } from '@ostral/core/transcript/background-task-receipt';
 import { ArrowUpRight } from 'lucide-react';
 import { StatusBadge } from '../../ui/status-badge';
 import { WithTooltip } from '../../ui/tooltip';
-import { backgroundReceiptOf } from '../transcript/index-tool-calls';
 import type { ToolRowItem } from '../transcript/render-item';
 import type { TranscriptHandlers } from '../transcript/transcript-handlers';
 import { TodoListCard } from './todo-list-card';
-import { toolErrorText } from './tool-result-text';
+import { toolErrorText, toolResultText } from './tool-result-text';
 import { toolDetailTarget, toolRowName } from './tool-row-text';
 import { ToolStatusIcon } from './tool-status-icon';
 import { toolCallSubject } from './tool-subject';
@@ -18,7 +18,7 @@ function ToolRowContent({ row }: { row: ToolRowItem }) {
   const { status, toolName, toolInput, toolDisplayMeta, result } = row;
   const subject = toolCallSubject(toolName, toolInput);
   const error = toolErrorText(result);
-  const receipt = status === 'backgrounded' && backgroundReceiptOf(result);
+  const receipt = status === 'backgrounded' && parseBackgroundTaskReceiptText(toolResultText(result));
   return (
     <>
       <ToolStatusIcon status={status} toolName={toolName} customIcon={toolDisplayMeta?.iconDataUrl} />

@@ -1,18 +1,18 @@
 import type { ContentBlock, ToolResultBlock, ToolUseBlock } from '@ostral/core/transcript/content-block';
 import type { AssistantEntry, SessionEntry, UserEntry } from '@ostral/core/transcript/session-entry';
 import { blocksOf, findTurnEnds, hasUserExtras, isRealUser, isShownAssistantBlock } from './entry-rules';
-import { indexToolCalls } from './index-tool-calls';
+import { indexToolCalls, type RunningWork } from './index-tool-calls';
 import type { StateRenderingItem, UngroupedItem } from './render-item';
 import { selectToolPresentation } from './tool-presentation';
 
 /** Cuts the entries into runs of text, tool rows and cards, in the order in which they are shown. */
 export function projectTranscriptItems(
   entries: readonly SessionEntry[],
-  isRunning: boolean,
+  work: RunningWork,
   stateRenderingItems: readonly StateRenderingItem[],
 ): UngroupedItem[] {
-  const calls = indexToolCalls(entries, isRunning);
-  const turnEnds = findTurnEnds(entries, isRunning);
+  const calls = indexToolCalls(entries, work);
+  const turnEnds = findTurnEnds(entries, work.isRunning);
   const items: UngroupedItem[] = [];
   const cardsAtResult = new Map<string, Extract<UngroupedItem, { kind: 'card' }>>();
 

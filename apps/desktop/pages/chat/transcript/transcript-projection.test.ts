@@ -60,14 +60,14 @@ test.each<[string, SessionEntry[], string[]]>([
     [assistant('a', call('t', 'AskUserQuestion')), user('r', [result('t')])],
     [],
   ],
-  ['a background call spins', [assistant('a', call('t')), receipt], ['t=backgrounded']],
-  [
-    'until its task ends',
-    [assistant('a', call('t')), receipt, system('s', 'task_notification', { task_id: 'b1' })],
-    ['t=done', 's'],
-  ],
 ])('%s', (_name, entries, expected) => {
   expect(outline(entries)).toEqual(expected);
+});
+
+test('a background call spins only while its task is listed, whether or not an end was written', () => {
+  const entries = [assistant('a', call('t')), receipt];
+  expect(outline(entries, { backgroundTasks: [{ sourceCallId: 't' }] })).toEqual(['t=backgrounded']);
+  expect(outline(entries)).toEqual(['t=done']);
 });
 
 test('a running turn shows exactly one sign of life', () => {

@@ -2,6 +2,7 @@ import type { SessionEntry, UserEntry } from '@ostral/core/transcript/session-en
 import { getUserRawText } from '@ostral/core/transcript/user-text';
 import { isShownSystemEntry } from '../system/system-rows';
 import { isAwaitingModelOutput } from './entry-rules';
+import type { RunningWork } from './index-tool-calls';
 import { projectTranscriptItems } from './project-transcript-items';
 import type { StateRenderingItem, TranscriptRenderItem, UngroupedItem } from './render-item';
 import { buildTaskContractPresentation, type TaskContractPresentation } from './task-contract-presentation';
@@ -12,9 +13,8 @@ export interface TranscriptProjection {
 }
 
 /** It holds no streamed text, so that a delta is no reason to project again. */
-interface ProjectionInput {
+interface ProjectionInput extends Partial<RunningWork> {
   entries: readonly SessionEntry[];
-  isRunning?: boolean;
   isStreaming?: boolean;
   stateRenderingItems?: readonly StateRenderingItem[];
 }
@@ -63,10 +63,10 @@ function isRetriedBy(item: UngroupedItem, next: UngroupedItem | undefined): bool
 }
 
 export function buildTranscriptProjection(input: ProjectionInput): TranscriptProjection {
-  const { isRunning = false, isStreaming = false, stateRenderingItems = [] } = input;
+  const { isRunning = false, isStreaming = false, backgroundTasks = [], stateRenderingItems = [] } = input;
   // A row that draws nothing must not split a group.
   const entries = input.entries.filter((entry) => entry.type !== 'system' || isShownSystemEntry(entry));
-  const items = projectTranscriptItems(entries, isRunning, stateRenderingItems);
+  const items = projectTranscriptItems(entries, { isRunning, backgroundTasks }, stateRenderingItems);
   const shown = items.filter((item, index) => !isRetriedBy(item, items[index + 1]));
   if (isStreaming) shown.push({ kind: 'streaming', key: 'streaming' });
   const renderItems = groupToolRows(keyRepliesByPlace(shown));
