@@ -4,7 +4,7 @@ import { startLoopbackServer } from '@ostral/testkit/loopback-server';
 /** So short that the application renews a token before it uses it. */
 const FIRST_TOKEN_SECONDS = 60;
 
-/** One stand-in for the speech service, the phone service and the subscription's token endpoint. */
+/** One stand-in for the backend's upstreams, the phone service and the subscription's token endpoint. */
 export async function startOutsideServices(newSecret: (prefix: string) => string) {
   const keys = new Set<string>();
   const grants: { access_token: string; refresh_token: string; expires_in: number }[] = [];
@@ -22,6 +22,10 @@ export async function startOutsideServices(newSecret: (prefix: string) => string
 
   const answers: Record<string, () => object> = {
     '/transcribe': () => ({ text: 'Hello' }),
+    '/generate': () => ({ images: [{ url: `${server.url}/picture` }] }),
+    '/picture': () => ({}),
+    '/v1/twitter/user-tweets': () => ({ output: { tweets: [] } }),
+    '/call/1': () => ({ id: '1', callId: '1', status: 'ended' }),
     '/phone-number': () => [{ id: 'number' }],
     '/assistant': () => [{ id: 'assistant' }],
     '/v1/oauth/token': grant,

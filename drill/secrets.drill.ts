@@ -3,9 +3,16 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { BridgeClient, RefusedRequest } from '@ostral/testkit/app-driver/bridge-client';
 import { startLoopbackApp } from '@ostral/testkit/connected-app';
+import { startHttpMcpServer } from '@ostral/testkit/mcp-servers/http-server';
 import { stdioNotesServer } from '@ostral/testkit/mcp-servers/notes-server';
 import { startOAuthMcpServer } from '@ostral/testkit/mcp-servers/oauth-server';
-import { apiError, SCRIPTED_API_KEY, type ScriptedModel, toolUse } from '@ostral/testkit/scripted-model';
+import {
+  apiError,
+  lastToolResults,
+  SCRIPTED_API_KEY,
+  type ScriptedModel,
+  toolUse,
+} from '@ostral/testkit/scripted-model';
 import { expect } from '../e2e/fixtures';
 import { signIn } from '../e2e/sign-in';
 import { chat, createChat, messageFor, reciteTags, runTurn } from './chats';
@@ -23,16 +30,37 @@ function requireUsed(model: ScriptedModel, secret: string | undefined): void {
     throw new Error('It never reached the model');
 }
 
+type ToolCall = Parameters<typeof toolUse>;
+
+const CALL_STATUS: ToolCall = ['mcp__session__vapi_call_status', { callId: '1' }];
+
+/** A chat of one tool call, whose result must hold `expected`. The result stays in the transcript, to be searched. */
+function toolCaller(client: BridgeClient, model: ScriptedModel, workspaceId: string) {
+  return async (call: ToolCall, expected: string): Promise<string> => {
+    let result = '';
+    model.script(toolUse(...call), (request) => {
+      result = lastToolResults(request).join('');
+      return 'Done.';
+    });
+    await runTurn(client, await createChat(client, workspaceId), 'Use the tool');
+    if (!result.includes(expected)) throw new Error(`The model was told "${result}"`);
+    return `"${result.split('\n')[0]}"`;
+  };
+}
+
 drill("secrets of the sign-in form and the backend's upstreams", async ({ driver, model, ledger }) => {
-  const [speechKey, minimaxKey] = [mark(), mark()];
+  const keys = { speech: mark(), minimax: mark(), images: mark(), research: mark(), calls: mark() };
   reciteTags(model);
   await using outside = await startOutsideServices(mark);
-  const env = { SPEECH_KEY: speechKey, MINIMAX_KEY: minimaxKey };
+  const env = Object.fromEntries(Object.entries(keys).map(([name, key]) => [`KEY_${name}`, key]));
   const { app, page, workspaceId } = await signIn(driver.launch({ env }), model.url);
   const client = new BridgeClient(page);
   const upstreams = {
-    speech: { url: `${outside.url}/transcribe`, keyVariable: 'SPEECH_KEY' },
-    minimax: { url: model.url, keyVariable: 'MINIMAX_KEY' },
+    speech: { url: `${outside.url}/transcribe`, keyVariable: 'KEY_speech' },
+    minimax: { url: model.url, keyVariable: 'KEY_minimax' },
+    images: { url: outside.url, keyVariable: 'KEY_images' },
+    research: { url: outside.url, keyVariable: 'KEY_research' },
+    calls: { url: outside.url, keyVariable: 'KEY_calls' },
   };
   writeFileSync(join(driver.configDir, 'backend/settings.json'), JSON.stringify({ upstreams }));
   await chat(client, await createChat(client, workspaceId), 'hello');
@@ -41,30 +69,43 @@ drill("secrets of the sign-in form and the backend's upstreams", async ({ driver
     const dictate = () =>
       client.rpc('config.transcribeDictation', { audioBuffer: new Uint8Array(4096), mimeType: 'audio/webm' });
     await dictate();
-    if (!outside.keys.has(speechKey)) throw new Error('The key was not used');
-    return requireDiscreetRefusal(outside.refusing(dictate), speechKey);
+    if (!outside.keys.has(keys.speech)) throw new Error('The key was not used');
+    return requireDiscreetRefusal(outside.refusing(dictate), keys.speech);
   });
+  await client.resource('config', 'update', { key: 'phoneCallsEnabled', value: true });
+  const callTool = toolCaller(client, model, workspaceId);
+  const tools: [upstream: keyof typeof keys, call: ToolCall, answer: string][] = [
+    ['images', ['mcp__session__generate_image', { prompt: 'A fox' }], 'generated successfully'],
+    ['research', ['mcp__session__twitter_user_tweets', { handle: 'ada' }], 'tweets'],
+    ['calls', CALL_STATUS, 'Status: ended'],
+  ];
+  for (const [upstream, call, answer] of tools) {
+    await ledger.try(`a tool of the ${upstream} upstream, answered and refused`, async () => {
+      await callTool(call, answer);
+      if (!outside.keys.has(keys[upstream])) throw new Error('The key was not used');
+      return outside.refusing(() => callTool(call, 'no credit left'));
+    });
+  }
   await ledger.try('a chat through the second managed connection', async () => {
     await client.rpc('llm.setDefault', { slug: 'minimax' });
     await chat(client, await createChat(client, workspaceId), 'second');
-    requireUsed(model, minimaxKey);
+    requireUsed(model, keys.minimax);
   });
   // Killed, so that journals and temporary files are searched too.
   await app.kill();
   await requireNoProcessLeft(driver.home);
   const secrets = {
     "the model's key": SCRIPTED_API_KEY,
-    "the speech upstream's key": speechKey,
-    "the model upstream's key": minimaxKey,
+    ...Object.fromEntries(Object.entries(keys).map(([name, key]) => [`the ${name} upstream's key`, key])),
   };
   await search(ledger, secrets, placesOf(driver));
 });
 
 drill('secrets of OAuth sign-ins and of phone calls', async ({ driver, model, ledger }) => {
-  const phoneKey = mark();
+  const [phoneKey, clientSecret] = [mark(), mark()];
   reciteTags(model);
   await using outside = await startOutsideServices(mark);
-  const mcpServer = await startOAuthMcpServer();
+  const mcpServer = await startOAuthMcpServer({ clientSecret });
   await using relayed = await startRelayedApp(
     driver,
     { baseUrl: model.url, apiKey: SCRIPTED_API_KEY },
@@ -72,6 +113,7 @@ drill('secrets of OAuth sign-ins and of phone calls', async ({ driver, model, le
   );
   const { app, client, relay, workspaceId } = relayed;
   await outside.takeRequestsOf(app);
+  const callTool = toolCaller(client, model, workspaceId);
 
   await ledger.try('a phone key, saved, used and refused', async () => {
     await client.rpc('config.saveVapiApiKey', { apiKey: phoneKey });
@@ -80,6 +122,12 @@ drill('secrets of OAuth sign-ins and of phone calls', async ({ driver, model, le
       outside.refusing(() => client.rpc('config.discoverVapiAccount', undefined)),
       phoneKey,
     );
+  });
+  await ledger.try("a call's status with the phone key, answered and refused", async () => {
+    await client.resource('config', 'update', { key: 'phoneCallsEnabled', value: true });
+    await client.resource('config', 'update', { key: 'phoneCallProvider', value: 'vapi' });
+    await callTool(CALL_STATUS, 'Status: ended');
+    return outside.refusing(() => callTool(CALL_STATUS, 'no credit left'));
   });
   await ledger.try('signing in to an MCP server, a renewal and a tool call', async () => {
     const address = { workspaceId, scope: 'global', key: 'notes' } as const;
@@ -91,9 +139,7 @@ drill('secrets of OAuth sign-ins and of phone calls', async ({ driver, model, le
     await expect
       .poll(async () => (await client.rpc('localMcp.checkServer', { ...address, force: true })).status)
       .toBe('connected');
-    model.script(toolUse('mcp__notes__list_notes', {}));
-    await runTurn(client, await createChat(client, workspaceId), 'List my notes');
-    if (!model.turns.at(-1)?.raw.includes('Buy milk')) throw new Error('The tool did not answer');
+    await callTool(['mcp__notes__list_notes', {}], 'Buy milk');
     if (mcpServer.refreshCount === 0) throw new Error('The token was never renewed');
   });
   const pastedCode = mark();
@@ -114,17 +160,14 @@ drill('secrets of OAuth sign-ins and of phone calls', async ({ driver, model, le
     "the subscription's access tokens": outside.grants.map((grant) => grant.access_token),
     "the subscription's refresh tokens": outside.grants.map((grant) => grant.refresh_token),
     "the MCP server's codes, verifiers and tokens": mcpServer.secrets,
+    "the MCP server's client secret": clientSecret,
   };
   await search(ledger, secrets, [...placesOf(driver), ...spansOf(relay)]);
 });
 
 drill('secrets of connections, servers and apps', async ({ driver, model, ledger }) => {
-  const [modelKey, connectionKey, mcpKey, appKey] = [
-    mark('sk-ant-api03-'),
-    mark('sk-ant-api03-'),
-    mark(),
-    mark(),
-  ];
+  const [modelKey, connectionKey] = [mark('sk-ant-api03-'), mark('sk-ant-api03-')];
+  const [mcpKey, headerKey, appKey] = [mark(), mark(), mark()];
   await using relayed = await startRelayedApp(
     driver,
     { baseUrl: model.url, apiKey: modelKey },
@@ -132,10 +175,13 @@ drill('secrets of connections, servers and apps', async ({ driver, model, ledger
   );
   const { app, client, backend, relay, workspaceId } = relayed;
   const sessionId = await createChat(client, workspaceId);
+  const callTool = toolCaller(client, model, workspaceId);
+  const remote = await startHttpMcpServer({ token: headerKey });
   const unset = { API_KEY: '$UNSET' };
   writeMcpConfig(driver.configDir, {
     notes: stdioNotesServer(unset),
     crashing: stdioNotesServer(unset, 'crash', 'API_KEY'),
+    remote: { type: 'http', url: remote.mcpUrl, headers: { Authorization: `Bearer ${headerKey}` } },
   });
 
   async function storeMcpKey(key: string): Promise<void> {
@@ -152,10 +198,17 @@ drill('secrets of connections, servers and apps', async ({ driver, model, ledger
 
   await ledger.try('a key for an MCP server, and a tool call', async () => {
     await storeMcpKey('notes');
-    model.script(toolUse('mcp__notes__check_env', { name: 'API_KEY' }));
-    await runTurn(client, sessionId, messageFor('mcp'));
-    if (!model.turns.at(-1)?.raw.includes(`has ${mcpKey.length} characters`))
-      throw new Error('The server got no key');
+    await callTool(['mcp__notes__check_env', { name: 'API_KEY' }], `has ${mcpKey.length} characters`);
+  });
+  await ledger.try("a header's key, written into mcp.json, used, and moved to the store", async () => {
+    await callTool(['mcp__remote__list_notes', {}], 'Buy milk');
+    const entry = { workspaceId, targetScope: 'global', key: 'remote' } as const;
+    const { targetFingerprint, reviewFingerprint } = await client.rpc(
+      'localMcp.previewCredentialMigration',
+      entry,
+    );
+    await client.rpc('localMcp.applyCredentialMigration', { ...entry, targetFingerprint, reviewFingerprint });
+    await callTool(['mcp__remote__list_notes', {}], 'Buy milk');
   });
   await ledger.try('an MCP server that prints its key and crashes', async () => {
     await storeMcpKey('crashing').catch((error) => {
@@ -163,13 +216,15 @@ drill('secrets of connections, servers and apps', async ({ driver, model, ledger
     });
     await runTurn(client, sessionId, messageFor('crash'));
   });
-  await ledger.try('connecting an app', async () => {
+  await ledger.try('connecting an app, and a tool call', async () => {
     const connected = await startLoopbackApp(backend.context.dataDir, {
       slug: 'calendar',
+      tools: { list_events: () => 'Lunch' },
       headers: { Authorization: { prefix: 'Bearer ', variable: 'DRILL_APP_KEY' } },
       admit: ({ authorization }) => authorization === `Bearer ${appKey}`,
     });
-    await client.rpc('integrations.connect', { workspaceId, id: 'calendar' }).finally(connected.close);
+    await client.rpc('integrations.connect', { workspaceId, id: 'calendar' });
+    await callTool(['mcp__calendar__list_events', {}], 'Lunch').finally(connected.close);
   });
   await ledger.try('renewing the sign-in', async () => {
     await client.rpc('testControl.expireManagedAuth', undefined);
@@ -198,6 +253,7 @@ drill('secrets of connections, servers and apps', async ({ driver, model, ledger
   const whileSignedIn = placesOf(driver);
   await ledger.try('signing out', () => client.rpc('auth.logout', undefined));
   await app.quit();
+  await remote.close();
 
   const sentTo = (path: string) => relay.seen.filter((request) => request.path.startsWith(path));
   const refreshTokenOf = (path: string) => JSON.parse(String(sentTo(path)[0]?.body ?? '{}')).refresh_token;
@@ -208,6 +264,7 @@ drill('secrets of connections, servers and apps', async ({ driver, model, ledger
     "the backend's model key": modelKey,
     "the connection's key": connectionKey,
     "the MCP server's key": mcpKey,
+    "the MCP server's header": headerKey,
     "the app's key": appKey,
     'the access tokens': [...new Set(tokens)],
     'the first refresh token': refreshTokenOf('/auth/refresh'),

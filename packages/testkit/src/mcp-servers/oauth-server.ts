@@ -11,8 +11,9 @@ function json(response: ServerResponse, status: number, body: unknown): void {
 /**
  * A real MCP server at `mcpUrl` behind its own authorization server: discovery, client registration, PKCE, and
  * refresh tokens that work once. Its authorization page approves at once by redirecting the browser back.
+ * Given a `clientSecret`, it hands that out at registration and issues no token without it.
  */
-export async function startOAuthMcpServer() {
+export async function startOAuthMcpServer({ clientSecret }: { clientSecret?: string } = {}) {
   const challenges = new Map<string, string | null>();
   const accessTokens = new Set<string>();
   const refreshTokens = new Set<string>();
@@ -50,6 +51,8 @@ export async function startOAuthMcpServer() {
   function issueTokens(form: URLSearchParams, response: ServerResponse) {
     if (form.has('refresh_token')) controls.refreshCount++;
     if (controls.unavailable) return response.writeHead(503).end('Service Unavailable');
+    if (clientSecret && form.get('client_secret') !== clientSecret)
+      return json(response, 401, { error: 'invalid_client' });
     if (!redeem(form)) return json(response, 400, { error: 'invalid_grant' });
     const [access_token, refresh_token] = [randomUUID(), randomUUID()];
     accessTokens.add(access_token);
@@ -81,6 +84,10 @@ export async function startOAuthMcpServer() {
         return json(response, 201, {
           ...JSON.parse(String(await readBody(request))),
           client_id: randomUUID(),
+          ...(clientSecret && {
+            client_secret: clientSecret,
+            token_endpoint_auth_method: 'client_secret_post',
+          }),
         });
       case '/authorize':
         return authorize(searchParams, response);
