@@ -8,6 +8,8 @@ import type { McpServerMap } from '../launch/mcp-servers';
 
 /** For each step of a reconnection, since the user's message waits behind it. */
 const WAIT_MS = 3000;
+/** A server can stay silent for hours, as behind a VPN that is off, and must not hold up every message. */
+const SILENT_BEFORE_WAIT_MS = 500;
 
 type RemoteServer = McpHttpServerConfig | McpSSEServerConfig;
 
@@ -42,6 +44,7 @@ async function isStalled({ url, headers }: RemoteServer): Promise<boolean> {
 export class LostServers {
   /** Keeps an ordinary send from asking the engine anything. */
   private isSuspected = false;
+  private readonly silent = new Set<string>();
 
   constructor(private readonly query: Pick<Query, 'mcpServerStatus' | 'reconnectMcpServer'>) {}
 
@@ -65,12 +68,22 @@ export class LostServers {
       statuses.filter(isDown).map(async ({ name }) => {
         const server = servers[name];
         // The engine takes no message while it reconnects, and gives a silent server half a minute.
-        if (!server || !('url' in server) || (await isStalled(server))) return;
+        if (!server || !('url' in server) || (await this.isSilent(name, server))) return;
         // The failure's text is the server's own, and may quote a secret.
         await withDeadline(this.query.reconnectMcpServer(name), WAIT_MS).catch(() =>
           debug(`[send] The MCP server ${name} is still down`),
         );
       }),
     );
+  }
+
+  /** An answer that comes too late for this send still counts for the next. */
+  private async isSilent(name: string, server: RemoteServer): Promise<boolean> {
+    const probe = isStalled(server).then((stalled) => {
+      if (stalled) this.silent.add(name);
+      else this.silent.delete(name);
+    });
+    await (this.silent.has(name) ? withDeadline(probe, SILENT_BEFORE_WAIT_MS) : probe);
+    return this.silent.has(name);
   }
 }
