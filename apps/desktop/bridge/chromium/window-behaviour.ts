@@ -1,11 +1,12 @@
 import { onHostMessage, postToHost } from './host-link';
+import { reportWindowState } from './window-state';
 
 /** With Control or Command these open the browser's own windows and dialogs: new tab, print, history… */
 const BROWSER_SHORTCUTS = new Set('dhjnopstu');
 
 /** Makes a browser window behave as an application's, and tells the host what it cannot see itself. */
 export function installWindowBehaviour(): void {
-  reportState();
+  reportWindowState();
   guardLinks();
   guardKeys();
   hideBrowserFeatures();
@@ -27,15 +28,6 @@ function whenUnhandled<Name extends keyof WindowEventMap>(
     window.addEventListener(name, last);
   };
   window.addEventListener(name, moveToEnd, { capture: true });
-}
-
-function reportState(): void {
-  const darkMode = matchMedia('(prefers-color-scheme: dark)');
-  const report = () => postToHost({ type: 'state', focused: document.hasFocus(), dark: darkMode.matches });
-  // Focus that moves into a frame blurs the window too; a moment later the document has it again.
-  for (const name of ['focus', 'blur', 'resize']) window.addEventListener(name, () => setTimeout(report));
-  darkMode.addEventListener('change', report);
-  report();
 }
 
 function guardLinks(): void {
