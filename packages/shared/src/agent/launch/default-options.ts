@@ -28,6 +28,8 @@ export function getDefaultOptions({ envOverrides, runtimeConfig = {} }: LaunchEn
     ENABLE_TOOL_SEARCH: '1',
     // Below this the engine leaves an MCP result whole, so that the hook for large results can save all of it.
     MAX_MCP_OUTPUT_TOKENS: '10000000',
+    // Otherwise the engine asks the model for a title of its own, which the user pays for and never sees.
+    CLAUDE_CODE_DISABLE_TERMINAL_TITLE: '1',
     CLAUDE_CONFIG_DIR: getOstralSdkConfigDir(),
     ...runtimeConfig.envDefaults,
   };

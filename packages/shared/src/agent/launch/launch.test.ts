@@ -17,6 +17,7 @@ test('overrides beat defaults, and the telemetry opt-out beats both', () => {
     ENABLE_TOOL_SEARCH: '0',
     A: '',
     CLAUDECODE: '',
+    CLAUDE_CODE_DISABLE_TERMINAL_TITLE: '1',
     OSTRAL_DEBUG: '1',
     OTEL_TRACES_EXPORTER: 'none',
   });
