@@ -18,11 +18,24 @@ export function modifiedAt(path) {
   return statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0;
 }
 
+/** Runs a step whose command prints its own errors. A failure ends with the advice, not with a stack of ours. */
+export function runStep(step, advice) {
+  try {
+    step();
+  } catch {
+    console.error(`\n${advice}`);
+    process.exit(1);
+  }
+}
+
 /** Installs the dependencies when they are missing or older than the lock file. */
 export function ensureInstalled() {
   const installedAt = modifiedAt(join(root, 'node_modules/.package-lock.json'));
   if (modifiedAt(pinnedNode) > 0 && installedAt >= modifiedAt(join(root, 'package-lock.json'))) return;
   console.log('Installing dependencies. This takes a minute or two…');
   // Quiet about the libraries that want a newer Node than this one: they run on the pinned one.
-  execSync('npm install --include=dev --loglevel=error', { cwd: root, stdio: 'inherit' });
+  runStep(
+    () => execSync('npm install --include=dev --loglevel=error', { cwd: root, stdio: 'inherit' }),
+    'The dependencies could not be installed. Mend what npm reports above, and run this again.',
+  );
 }

@@ -2,7 +2,7 @@
 import { execFileSync, spawn } from 'node:child_process';
 import { readdirSync } from 'node:fs';
 import { join, resolve } from 'node:path';
-import { ensureInstalled, modifiedAt, pinnedNode, root } from './install.mjs';
+import { ensureInstalled, modifiedAt, pinnedNode, root, runStep } from './install.mjs';
 
 const SOURCES = ['apps', 'packages', 'resources', 'scripts'];
 /** The SDK says at every spawn that its permission callback goes unused. The agent's questions do arrive by it. */
@@ -20,6 +20,10 @@ function changedSince(dir, time) {
   );
 }
 
+function runScript(path, advice) {
+  runStep(() => execFileSync(pinnedNode, [join(root, path)], { stdio: 'inherit' }), advice);
+}
+
 function ensureBuilt() {
   const builtAt = modifiedAt(join(buildDir, 'built'));
   const isStale =
@@ -27,14 +31,26 @@ function ensureBuilt() {
     SOURCES.some((dir) => changedSince(join(root, dir), builtAt));
   if (!isStale) return;
   console.log('Building…');
-  execFileSync(pinnedNode, [join(root, 'scripts/build.ts')], { stdio: 'inherit' });
+  runScript('scripts/build.ts', 'The build failed. Mend what it reports above, and run this again.');
 }
 
+/** Electron's package comes without the binary. Its installer does nothing when that is there. */
+function ensureElectron() {
+  if (process.env.ELECTRON_OVERRIDE_DIST_PATH) return;
+  console.log('Looking for Electron, which is downloaded the first time…');
+  runScript(
+    'node_modules/electron/install.js',
+    'Electron could not be downloaded. Check your connection and run this again, or use `npm start`, which does not need it.',
+  );
+}
+
+const usesElectron = process.argv.includes('--electron');
 ensureInstalled();
+if (usesElectron) ensureElectron();
 ensureBuilt();
 
 const args = process.argv.slice(2).filter((arg) => arg !== '--electron');
-const command = process.argv.includes('--electron')
+const command = usesElectron
   ? [join(root, 'node_modules/electron/cli.js'), join(buildDir, 'electron-main.js')]
   : [`--disable-warning=${SHADOWED_CALLBACK_WARNING}`, join(buildDir, 'main.js')];
 const app = spawn(pinnedNode, [...command, ...args], { stdio: 'inherit' });
