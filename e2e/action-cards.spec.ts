@@ -105,6 +105,7 @@ test('a drafted reply is edited, given a file and sent exactly once, and the age
 
   await expect(conversation).toContainText('The reply has gone out.', ENGINE_TURN);
   await expect(tray).toBeHidden();
+  await expect(page.locator('main :focus')).toHaveCount(1);
   const sends = gmail.calls.filter(({ name }) => name === 'gmail_send_message');
   expect(sends).toHaveLength(1);
   expect(JSON.stringify(sends)).toContain('Here it is. See you at noon.');

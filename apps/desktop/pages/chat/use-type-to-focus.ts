@@ -1,6 +1,7 @@
 import { type RefObject, useEffect } from 'react';
 import type { RichInputHandle } from '../composer/rich-input/rich-input-handle';
 import { isTypingTarget } from '../keyboard/typing';
+import { isFocusFree } from '../ui/focus-rest';
 
 interface TypeToFocusOptions {
   textareaRef: RefObject<RichInputHandle | null> | undefined;
@@ -15,7 +16,7 @@ export function useTypeToFocus({ textareaRef, zoneRef, enabled }: TypeToFocusOpt
     function handleKeyDown({ key, repeat, ctrlKey, metaKey, altKey, defaultPrevented }: KeyboardEvent): void {
       if (repeat || key.length !== 1 || ctrlKey || metaKey || altKey || defaultPrevented) return;
       const focused = document.activeElement;
-      const isUnfocused = !focused || focused === document.body;
+      const isUnfocused = isFocusFree();
       // The space bar presses the control that has the focus.
       if (isTypingTarget(focused) || (key === ' ' && !isUnfocused)) return;
       if (isUnfocused || zoneRef.current?.contains(focused)) textareaRef?.current?.focus();

@@ -1,6 +1,7 @@
 import { AnimatePresence, motion, useIsPresent } from 'motion/react';
 import { memo, type ReactNode, useEffect, useRef } from 'react';
 import { cn } from '../ui/cn';
+import { isFocusFree } from '../ui/focus-rest';
 import type { FreeformInputProps } from './composer-props';
 import { FreeformInput } from './freeform-input';
 import type { RichInputHandle } from './rich-input/rich-input-handle';
@@ -50,8 +51,7 @@ export const InputContainer = memo(function InputContainer({
   // Once a form is answered the user can type on, unless they have moved elsewhere meanwhile.
   const hadForm = useRef(false);
   useEffect(() => {
-    const { activeElement, body } = document;
-    if (hadForm.current && !requestId && (activeElement === body || boxRef.current?.contains(activeElement)))
+    if (hadForm.current && !requestId && (isFocusFree() || boxRef.current?.contains(document.activeElement)))
       inputRef.current?.focus();
     hadForm.current = requestId !== undefined;
   }, [requestId, inputRef, boxRef]);

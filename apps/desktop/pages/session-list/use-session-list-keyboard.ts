@@ -8,6 +8,7 @@ import { navigateToSession } from '../routes/navigation';
 import type { SessionListMeta } from '../stores/session/session-list-meta';
 import { sessionSwitchTracker } from '../telemetry/session-switch-tracker';
 import { appToast } from '../ui/app-toast';
+import { isFocusFree } from '../ui/focus-rest';
 import { useLatest } from '../ui/use-latest';
 import { MAX_SELECTED_SESSIONS } from './multi-selection';
 import { multiSelection, useMultiSelection } from './multi-selection-store';
@@ -68,10 +69,9 @@ export function useSessionListKeyboard(items: readonly SessionListMeta[], onFocu
 
   useEffect(() => latest.current.listbox.setActiveIndex(selectedIndex), [latest, selectedIndex]);
 
-  // When the focused row leaves the list, the focus falls to the body. Elsewhere it is not the list's to take.
+  // When the focused row leaves the list, the focus falls free. From a control it is not the list's to take.
   useEffect(() => {
-    if (isFocused && ids.length > 0 && document.activeElement === document.body)
-      latest.current.listbox.focusActiveItem();
+    if (isFocused && ids.length > 0 && isFocusFree()) latest.current.listbox.focusActiveItem();
   }, [latest, isFocused, ids.length]);
 
   useRegisterAction(

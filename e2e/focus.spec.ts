@@ -1,0 +1,42 @@
+import { BridgeClient } from '@ostral/testkit/app-driver/bridge-client';
+import { startChat } from './chat-steps';
+import { expect, test } from './fixtures';
+
+test.use({ appEnv: { OSTRAL_TASKS_ALPHA: '1' } });
+
+test('a row that leaves hands the focus to the next, where Enter does nothing, but not after a click', async ({
+  signedIn: { page },
+}) => {
+  const rows = page.getByTestId('todo-row');
+  const markDone = (title: string) =>
+    rows.filter({ hasText: title }).getByRole('button', { name: 'Mark done' });
+  const focused = page.locator(':focus');
+  for (const title of ['Fourth', 'Third', 'Second', 'First'])
+    await new BridgeClient(page).resource('tasks', 'create', { title });
+  await expect(rows).toHaveText(['First', 'Second', 'Third', 'Fourth']);
+
+  await markDone('Second').press('Enter');
+  await expect(focused).toHaveText('Third');
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Tab');
+  await expect(markDone('Third')).toBeFocused();
+
+  await markDone('Fourth').click();
+  await expect(rows).toHaveText(['First', 'Third']);
+  await page.evaluate(() => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))));
+  await expect(focused).toHaveCount(0);
+});
+
+test('after Stop the focus stays in the chat, and typing still goes to the composer', async ({
+  signedIn: { page },
+  model,
+}) => {
+  model.intercept(() => new Promise(() => {}));
+  await startChat(page, 'Take your time');
+  await page.getByRole('button', { name: 'Stop', exact: true }).press('Enter');
+  await expect(page.locator('[data-focus-zone=chat] :focus:not(button)')).toHaveCount(1);
+
+  await page.keyboard.type('Go on');
+  await expect(page.getByRole('textbox', { name: 'Message' })).toHaveText('Go on');
+});
