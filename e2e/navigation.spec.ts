@@ -44,9 +44,14 @@ test('sessions are paged, renamed, labelled and archived from the sidebar', asyn
   );
   await page.reload();
 
-  await expect(page.getByTestId('session-item')).toHaveCount(50);
-  await page.getByTestId('session-item').last().scrollIntoViewIfNeeded();
-  await expect(page.getByTestId('session-item')).toHaveCount(70);
+  // The keys reach rows that are not drawn yet, and the end of the first page brings the second.
+  await row('Chat 69.').press('End');
+  await expect(row('Chat 20.')).toBeFocused();
+  await row('Chat 19.').waitFor();
+  await page.keyboard.press('End');
+  await expect(row('Chat 0.')).toBeFocused();
+  await expect(row('Chat 1.')).toBeInViewport();
+  await expect(row('Chat 69.')).toHaveCount(0);
 
   await row('Chat 0.').click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Rename' }).click();

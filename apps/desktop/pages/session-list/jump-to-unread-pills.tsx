@@ -1,6 +1,7 @@
 import { ArrowDown, ArrowUp } from 'lucide-react';
 import { type RefObject, useEffect, useState } from 'react';
 import { cn } from '../ui/cn';
+import { watchViewport } from './watch-viewport';
 
 type Direction = 'above' | 'below';
 
@@ -63,25 +64,11 @@ export function JumpToUnreadPills({ viewportRef, unreadKey }: JumpToUnreadPillsP
   useEffect(() => {
     const viewport = viewportRef.current;
     if (!viewport || !unreadKey) return;
-    let frame = 0;
-    const schedule = () => {
-      frame ||= requestAnimationFrame(() => {
-        frame = 0;
-        const hidden = measureUnread(viewport);
-        setAbove(hidden.above.length);
-        setBelow(hidden.below.length);
-      });
-    };
-    const observer = new ResizeObserver(schedule);
-    // The content too: collapsing a group moves rows without a scroll.
-    for (const element of [viewport, ...viewport.children]) observer.observe(element);
-    viewport.addEventListener('scroll', schedule, { passive: true });
-    schedule();
-    return () => {
-      cancelAnimationFrame(frame);
-      observer.disconnect();
-      viewport.removeEventListener('scroll', schedule);
-    };
+    return watchViewport(viewport, () => {
+      const hidden = measureUnread(viewport);
+      setAbove(hidden.above.length);
+      setBelow(hidden.below.length);
+    });
   }, [viewportRef, unreadKey]);
 
   function jump(direction: Direction): void {

@@ -99,12 +99,7 @@ export function SessionGroup({
       )}
     >
       <SessionGroupHeader {...header} />
-      <SessionGroupBody isOpen={header.isOpen}>
-        {/* A list box may hold only options, so each group has its own, below the header's buttons. */}
-        <div role="listbox" aria-label={header.label}>
-          {children}
-        </div>
-      </SessionGroupBody>
+      <SessionGroupBody isOpen={header.isOpen}>{children}</SessionGroupBody>
     </div>
   );
 }

@@ -18,6 +18,7 @@ import { SessionGroup, UNLABELED_GROUP } from './session-group';
 import { SessionListEmptyState } from './session-list-empty-state';
 import { groupSessionsByLabel, type SessionGroupBy, type SessionGroups } from './session-order';
 import { SessionRow } from './session-row';
+import { SessionRows } from './session-rows';
 import { useSessionListKeyboard } from './use-session-list-keyboard';
 import { useSessionListPaging } from './use-session-list-paging';
 
@@ -93,6 +94,14 @@ export function SessionList({
       onCreateLabel={onCreateLabel}
     />
   );
+  // A list box may hold only options, so each group has its own, below its header's buttons.
+  const renderRows = (label: string, sessions: readonly SessionListMeta[]) => (
+    <SessionRows
+      {...{ label, sessions, viewportRef, renderRow }}
+      // The keys go to the active row, and the pills measure the unread ones.
+      isPinned={({ id, hasUnread }) => id === activeId || hasUnread === true}
+    />
+  );
   const toggleGroup = (key: string) =>
     updateCollapsed((keys) => (keys.includes(key) ? keys.filter((other) => other !== key) : [...keys, key]));
   const unreadKey = flatItems.flatMap(({ id, hasUnread }) => (hasUnread ? [id] : [])).join(',');
@@ -115,13 +124,9 @@ export function SessionList({
                 isOpen={!collapsed.includes(group.groupKey)}
                 onToggle={() => toggleGroup(group.groupKey)}
               >
-                {sessions.map(renderRow)}
+                {renderRows(group.label, sessions)}
               </SessionGroup>
-            )) ?? (
-              <div role="listbox" aria-label="Sessions">
-                {flatItems.map(renderRow)}
-              </div>
-            )}
+            )) ?? renderRows('Sessions', flatItems)}
           </section>
           {hasMore && <LoadMoreRow key={flatItems.length} viewportRef={viewportRef} onVisible={loadMore} />}
         </ScrollPane>

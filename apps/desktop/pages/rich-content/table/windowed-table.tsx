@@ -62,7 +62,7 @@ export function WindowedTable({ data, inline, head, rowCount, renderRow, renderC
           {indexes.map((index) => (
             <tr
               key={index}
-              className="hover:bg-foreground/3 last:*:border-b-0"
+              className="hover:bg-foreground/3 last:[&>td]:border-b-0"
               style={{ height: ROW_HEIGHT }}
             >
               {renderRow(index)}
