@@ -78,3 +78,15 @@ test('a chat that opened under a dialog has the focus once the dialog is dismiss
   await page.keyboard.press('Escape');
   await expect(input).toBeFocused();
 });
+
+test('a menu has the focus again once a dialog that opened over it is dismissed', async ({
+  signedIn: { page },
+}) => {
+  const focusedMenu = page.locator('[role=menu]:focus-within');
+  await page.getByRole('button', { name: 'Filter sessions' }).click();
+  await expect(focusedMenu).toBeVisible();
+  await page.keyboard.press('ControlOrMeta+k');
+  await expect(page.getByRole('dialog').getByRole('combobox')).toBeFocused();
+  await page.keyboard.press('Escape');
+  await expect(focusedMenu).toBeVisible();
+});
