@@ -3,6 +3,7 @@ import { lastToolResults, type ScriptedModel, toolUse } from '@ostral/testkit/sc
 import { runTurn } from './chats';
 import type { Fault, Relay } from './relay';
 
+export const NOTES_REQUEST = 'List my notes';
 const ANSWER = 'Buy milk';
 
 /** The model reads this error, and puts it into words. */
@@ -28,7 +29,7 @@ export function notesCalls(client: BridgeClient, model: ScriptedModel, sessionId
         return 'Done.';
       },
     );
-    await runTurn(client, sessionId, `List my notes (${++turns})`);
+    await runTurn(client, sessionId, `${NOTES_REQUEST} (${++turns})`);
     return result;
   }
 

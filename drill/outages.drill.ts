@@ -10,7 +10,7 @@ import { chat, createChat, errorsOf, messageFor, reciteTags, runTurn } from './c
 import { requireClear } from './clear-error';
 import { drill } from './ledger';
 import { writeMcpConfig } from './mcp-config';
-import { notesCalls } from './notes-calls';
+import { NOTES_REQUEST, notesCalls } from './notes-calls';
 import { FAULTS, startRelay } from './relay';
 import { startRelayedApp } from './relayed-app';
 
@@ -131,6 +131,8 @@ drill("outages of a connected app's MCP server", async ({ driver, model, ledger 
   const client = new BridgeClient(page);
   const connectors = [{ slug: 'notes', name: 'Notes', url: `${relay.url}/mcp` }];
   writeFileSync(join(driver.configDir, 'backend/connectors.json'), JSON.stringify({ connectors }));
+  // Connecting starts a chat that learns from the app, and it must not take the drill's replies.
+  model.intercept(({ raw }) => (raw.includes(NOTES_REQUEST) ? undefined : 'Done.'));
   await client.rpc('integrations.connect', { workspaceId, id: 'notes' });
 
   for (const fault of FAULTS) {
