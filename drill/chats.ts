@@ -26,6 +26,14 @@ export function reciteTags(model: ScriptedModel, ready?: (tag: string) => Promis
   });
 }
 
+/**
+ * Keeps the scripted replies for the chats that hold `message`, until the result is called. Connecting an app starts
+ * a chat that learns from it, which would otherwise take them.
+ */
+export function reserveScript(model: ScriptedModel, message: string): () => void {
+  return model.intercept(({ raw }) => (raw.includes(message) ? undefined : 'Done.'));
+}
+
 export function textOf(entries: SessionEntry[], type: 'user' | 'assistant'): string {
   return entries
     .flatMap((entry) => (entry.type === type ? [entry.message.content] : []))

@@ -6,7 +6,7 @@ import { startHttpMcpServer } from '@ostral/testkit/mcp-servers/http-server';
 import { SCRIPTED_API_KEY } from '@ostral/testkit/scripted-model';
 import { getUserErrorMessage } from '../apps/desktop/pages/bridge-client/errors';
 import { signIn } from '../e2e/sign-in';
-import { chat, createChat, errorsOf, messageFor, reciteTags, runTurn } from './chats';
+import { chat, createChat, errorsOf, messageFor, reciteTags, reserveScript, runTurn } from './chats';
 import { requireClear } from './clear-error';
 import { drill } from './ledger';
 import { writeMcpConfig } from './mcp-config';
@@ -131,8 +131,7 @@ drill("outages of a connected app's MCP server", async ({ driver, model, ledger 
   const client = new BridgeClient(page);
   const connectors = [{ slug: 'notes', name: 'Notes', url: `${relay.url}/mcp` }];
   writeFileSync(join(driver.configDir, 'backend/connectors.json'), JSON.stringify({ connectors }));
-  // Connecting starts a chat that learns from the app, and it must not take the drill's replies.
-  model.intercept(({ raw }) => (raw.includes(NOTES_REQUEST) ? undefined : 'Done.'));
+  reserveScript(model, NOTES_REQUEST);
   await client.rpc('integrations.connect', { workspaceId, id: 'notes' });
 
   for (const fault of FAULTS) {

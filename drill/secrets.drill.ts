@@ -15,13 +15,15 @@ import {
 } from '@ostral/testkit/scripted-model';
 import { expect } from '../e2e/fixtures';
 import { signIn } from '../e2e/sign-in';
-import { chat, createChat, messageFor, reciteTags, runTurn } from './chats';
+import { chat, createChat, messageFor, reciteTags, reserveScript, runTurn } from './chats';
 import { drill } from './ledger';
 import { requireNoProcessLeft } from './leftover-processes';
 import { writeMcpConfig } from './mcp-config';
 import { startOutsideServices } from './outside-services';
 import { startRelayedApp } from './relayed-app';
 import { placesOf, requireDiscreetRefusal, search, spansOf } from './secret-search';
+
+const TOOL_REQUEST = 'Use the tool';
 
 const mark = (prefix = '') => `${prefix}marked${randomBytes(16).toString('hex')}`;
 
@@ -42,7 +44,7 @@ function toolCaller(client: BridgeClient, model: ScriptedModel, workspaceId: str
       result = lastToolResults(request).join('');
       return 'Done.';
     });
-    await runTurn(client, await createChat(client, workspaceId), 'Use the tool');
+    await runTurn(client, await createChat(client, workspaceId), TOOL_REQUEST);
     if (!result.includes(expected)) throw new Error(`The model was told "${result}"`);
     return `"${result.split('\n')[0]}"`;
   };
@@ -223,8 +225,9 @@ drill('secrets of connections, servers and apps', async ({ driver, model, ledger
       headers: { Authorization: { prefix: 'Bearer ', variable: 'DRILL_APP_KEY' } },
       admit: ({ authorization }) => authorization === `Bearer ${appKey}`,
     });
+    const release = reserveScript(model, TOOL_REQUEST);
     await client.rpc('integrations.connect', { workspaceId, id: 'calendar' });
-    await callTool(['mcp__calendar__list_events', {}], 'Lunch').finally(connected.close);
+    await callTool(['mcp__calendar__list_events', {}], 'Lunch').finally(release).finally(connected.close);
   });
   await ledger.try('renewing the sign-in', async () => {
     await client.rpc('testControl.expireManagedAuth', undefined);
