@@ -6,13 +6,55 @@ const HOST = 'apps/desktop/host/';
 const LAUNCHER = 'apps/desktop/launcher/';
 const TESTS = '\\.(test|fixture)\\.tsx?$';
 
+// A folder of the pages may import only from the folders after it.
+const PAGE_FOLDERS = [
+  ...[
+    'host-dialog',
+    'intro',
+    'floating-sprite',
+    'app',
+    'memory',
+    'skills',
+    'sidebar',
+    'session-page',
+    'tasks',
+  ],
+  ...[
+    'heartbeat',
+    'session-list',
+    'edit-popover',
+    'chat',
+    'help',
+    'sign-in',
+    'onboarding',
+    'local-mcp',
+    'files',
+  ],
+  ...['command-palette', 'automations', 'settings', 'action-cards', 'sources', 'composer', 'keyboard'],
+  ...['markdown-editor', 'theme', 'viewers', 'dictation', 'rich-content', 'platform', 'stores', 'telemetry'],
+  ...['storage', 'ui', 'routes', 'bridge-client'],
+];
+const PAGES = 'apps/desktop/pages/';
+
+function pageFolder(folder, index) {
+  return {
+    name: `page-folder-${folder}`,
+    severity: 'error',
+    from: { path: `^${PAGES}${folder}/`, pathNot: TESTS },
+    to: {
+      path: `^${PAGES}[^/]+/`,
+      pathNot: [...PAGE_FOLDERS.slice(index), 'styles'].map((name) => `^${PAGES}${name}/`),
+    },
+  };
+}
+
 function layer(name, folder, ...allowed) {
   return {
     name: `layer-${name}`,
     severity: 'error',
     from: { path: `^${folder}`, pathNot: TESTS },
     to: {
-      path: '^(apps|packages|e2e|bench|scripts)/',
+      path: '^(apps|packages|testkit|e2e|bench|scripts)/',
       pathNot: [folder, ...allowed].map((path) => `^${path}`),
     },
   };
@@ -29,6 +71,13 @@ export default {
     layer('bridge', 'apps/desktop/bridge/', CONTRACT),
     layer('pages', 'apps/desktop/pages/', PURE, CONTRACT),
     layer('local-backend', 'apps/local-backend/', PURE),
+    ...PAGE_FOLDERS.map(pageFolder),
+    {
+      name: 'page-folder-without-a-place',
+      severity: 'error',
+      from: { path: `^${PAGES}[^/]+/`, pathNot: PAGE_FOLDERS.map((name) => `^${PAGES}${name}/`) },
+      to: {},
+    },
     {
       name: 'no-node-in-pages',
       severity: 'error',

@@ -14,7 +14,7 @@ export default defineConfig({
           name: 'node',
           include: ['{packages,apps,resources,scripts}/**/*.test.ts'],
           exclude: ['**/node_modules/**', 'apps/desktop/{pages,bridge}/**'],
-          setupFiles: ['packages/testkit/src/isolate-environment.ts'],
+          setupFiles: ['testkit/src/isolate-environment.ts'],
         },
       },
       {

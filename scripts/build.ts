@@ -11,9 +11,9 @@ const outDir = resolve(root, process.env.OSTRAL_BUILD_DIR || 'dist/app');
 
 const ENTRIES = ['apps/desktop/launcher/main.ts', 'apps/desktop/launcher/electron-main.ts'];
 const TEST_ENTRIES = [
-  'packages/testkit/src/app-driver/driven-main.ts',
-  'packages/testkit/src/app-driver/bare-chromium-host.ts',
-  'packages/testkit/src/app-driver/bare-electron-host.ts',
+  'testkit/src/app-driver/driven-main.ts',
+  'testkit/src/app-driver/bare-chromium-host.ts',
+  'testkit/src/app-driver/bare-electron-host.ts',
 ];
 
 /** Every start needs these, and Node takes far longer over their hundreds of files than over one. */

@@ -2,6 +2,7 @@ import type { FloatingSpriteRpc } from '@ostral/contract/rpc/floating-sprite';
 import { createActionCardRpcs } from '../action-cards/bridge/stage-attachment';
 import { createAuthRpcs } from '../auth/auth-rpc';
 import { createLegalRpcs } from '../auth/legal-rpc';
+import { createBugReportRpcs } from '../bug-reports/bug-report-rpc';
 import { createBrowserRpcs } from '../chrome/browser-rpc';
 import { createConfigRpcs } from '../config/config-rpc';
 import { createFloatingSpriteRpcs } from '../floating-sprite/requests/floating-sprite-rpc';
@@ -50,10 +51,12 @@ export function createRpcRegistry(services: Services): RpcRegistry<keyof Floatin
     ...createPlatformRpcs(services),
     ...createReferralRpcs(services),
     ...createSyncToWebRpcs(services),
+    ...requireReadiness(createBugReportRpcs({ ...services, backendUrl: backend.backendUrl }), [
+      'sessionRuntime',
+    ]),
     ...requireReadiness(
       createSessionRpcs({
         ...services,
-        backendUrl: backend.backendUrl,
         broadcastFilesChanged: (sessionId) => broadcast('SESSION_FILES_CHANGED', sessionId),
       }),
       ['sessionRuntime'],

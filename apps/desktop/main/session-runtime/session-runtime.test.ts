@@ -11,10 +11,10 @@ import { startLoopbackServer } from '@ostral/testkit/loopback-server';
 import { toolUse } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { localClaudeSdkRuntimeBindingFromSession } from '../sessions/store/runtime-binding';
 import { reinitializeAuth } from './auth/reinitialize-auth';
 import { bindForkedSessionRuntime, forkSessionRuntimeFromMessage } from './local/fork';
 import { mirrorSessionRuntimeLabel, mirrorSessionRuntimeTitle } from './local/metadata-mirror';
+import { localClaudeSdkRuntimeBindingFromSession } from './local/runtime-binding';
 import { addScriptedConnection, newSession, startRuntime } from './runtime.fixture';
 
 vi.setConfig({ testTimeout: 60_000 });

@@ -6,8 +6,8 @@ import { CURRENT_SESSION_SCHEMA_VERSION } from '@ostral/core/sessions/session-bi
 import type { StoredSessionRecord } from '@ostral/shared/sessions/create-session';
 import type { SessionMetadata } from '@ostral/shared/sessions/session-metadata';
 import { normalizeSessionBinding } from '../session-runtime/launch/normalize-session-binding';
+import { localClaudeSdkRuntimeBindingFromFields } from '../session-runtime/local/runtime-binding';
 import type { SessionInstance, SessionRuntimeState } from './session-instance';
-import { localClaudeSdkRuntimeBindingFromFields } from './store/runtime-binding';
 
 const COPIED_METADATA_KEYS = [
   'name',

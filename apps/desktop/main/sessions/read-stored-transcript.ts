@@ -1,6 +1,6 @@
+import { localClaudeSdkSidecarBindingFields } from '../session-runtime/local/runtime-binding';
 import type { SessionInstance } from './session-instance';
 import type { HydratedProductTranscript } from './store/hydration-state';
-import { localClaudeSdkSidecarBindingFields } from './store/runtime-binding';
 import type { SessionPersistenceService } from './store/session-persistence-service';
 
 /** The session's transcript as it is on disk. The session in memory is left alone. */

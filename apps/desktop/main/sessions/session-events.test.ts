@@ -1,8 +1,8 @@
 import { assistantEntry, noticeEntry } from '@ostral/shared/sessions/entries.fixture';
 import { expect, test, vi } from 'vitest';
+import { setLocalClaudeSdkRuntimeBinding } from '../session-runtime/local/runtime-binding';
 import { refreshSessionInstanceFromDiscovery } from './build-session-instance';
 import { SessionEvents } from './session-events';
-import { setLocalClaudeSdkRuntimeBinding } from './store/runtime-binding';
 import { setUpStore } from './store/store.fixture';
 
 function setUpEvents() {

@@ -15,11 +15,11 @@ import type { WorkflowCard } from '@ostral/core/tools/workflow-cards';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import type { EntryExtensionsByUuid } from '@ostral/shared/sessions/transcript/entry-extensions';
 import type { AgentCredentialSnapshot } from '../session-runtime/launch/credential-snapshot';
+import type { SessionRuntimeBinding } from '../session-runtime/local/runtime-binding';
 import type { AdditionalMcpServers } from '../session-runtime/mcp/additional-servers';
 import type { SessionRuntimeAgent } from '../session-runtime/session-runtime-agent';
 import type { TurnTracker } from '../session-runtime/turn-tracker';
 import type { OutgoingMessage } from './send/outgoing-message';
-import type { SessionRuntimeBinding } from './store/runtime-binding';
 import type { TurnHandle } from './turn/turn-handle';
 
 /** The state of a session that lasts only as long as the process. */

@@ -14,8 +14,8 @@ import type {
   StreamingText,
 } from '@ostral/core/sessions/session-runtime-projection';
 import { findLastFinalMessageId } from '@ostral/core/transcript/last-final-message';
+import { localClaudeSdkRuntimeBindingFromSession } from '../session-runtime/local/runtime-binding';
 import type { SessionInstance } from './session-instance';
-import { localClaudeSdkRuntimeBindingFromSession } from './store/runtime-binding';
 
 interface SessionProjectionInput {
   pendingAuthRequests: readonly AuthElicitationView[];

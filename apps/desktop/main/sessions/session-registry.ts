@@ -1,5 +1,5 @@
+import { matchesRuntimeSessionId } from '../session-runtime/local/runtime-binding';
 import type { SessionInstance } from './session-instance';
-import { matchesRuntimeSessionId } from './store/runtime-binding';
 
 /** Every session of every workspace by its own id, in load order followed by creation order. */
 export class SessionRegistry extends Map<string, SessionInstance> {

@@ -1,8 +1,8 @@
 import type { AnnouncementAction } from '@ostral/contract/announcement';
 import type { ComponentProps } from 'react';
+import { openLink } from '../platform/open-link';
 import { acknowledgeAnnouncement } from '../stores/app/announcement-store';
 import { Button } from '../ui/button';
-import { openLink } from './links/open-link';
 
 interface AnnouncementButtonProps extends ComponentProps<typeof Button> {
   announcementId: string;

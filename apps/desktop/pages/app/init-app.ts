@@ -1,4 +1,5 @@
 import { cardDrafts } from '../action-cards/draft-store';
+import { setRendererTelemetryContext } from '../bridge-client/telemetry-context';
 import { followHeartbeatState } from '../heartbeat/heartbeat-state';
 import { initAuth } from '../stores/app/account-actions';
 import { initAnnouncements } from '../stores/app/announcement-store';
@@ -14,7 +15,6 @@ import { type Unsubscribe, unsubscribeAll, watch } from '../stores/subscriptions
 import { useWorkspaceStore } from '../stores/workspace/workspace-state';
 import { workspaceStore } from '../stores/workspace/workspace-store';
 import { ensureDefaultProjects } from '../tasks/actions/ensure-default-project';
-import { setRendererTelemetryContext } from '../telemetry/telemetry-context';
 import { useThemeStore } from '../theme/theme-store';
 import { initBadge } from './listeners/dock-badge';
 import { initNavigationListener } from './listeners/navigation-listener';

@@ -5,7 +5,6 @@ import { ActionRegistryProvider } from '../keyboard/action-registry-provider';
 import { FocusProvider } from '../keyboard/focus-zones';
 import { PlatformActionsProvider } from '../platform/platform-actions';
 import { CodeThemeContext } from '../rich-content/code/use-highlighted-code';
-import { RouteOutlet } from '../routes/route-outlet';
 import { SkillLaunchGateProvider } from '../sources/skill-launch-gate';
 import { executeReset } from '../stores/app/account-actions';
 import { useAnnouncement } from '../stores/app/announcement-store';
@@ -19,6 +18,7 @@ import { TooltipProvider } from '../ui/tooltip';
 import { closePreview, usePreviewState } from './links/file-preview';
 import { platformActions } from './links/platform-actions';
 import { ResetAppDialog } from './reset-app-dialog';
+import { RouteOutlet } from './screens/route-outlet';
 
 const AnnouncementModal = lazy(async () => ({
   default: (await import('./announcement-modal')).AnnouncementModal,

@@ -1,7 +1,7 @@
 import type { Automation } from '@ostral/core/automations/automation';
 import { Zap } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import type { RouteScreenProps } from '../routes/route-screens';
+import type { RouteScreenProps } from '../routes/route-screen-props';
 import { useActiveWorkspaceId } from '../stores/workspace/workspace-state';
 import { EmptyMessage } from '../ui/empty-state';
 import { ErrorState } from '../ui/error-state';

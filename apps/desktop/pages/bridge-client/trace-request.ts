@@ -2,7 +2,7 @@ import { type Attributes, context, propagation, SpanStatusCode, trace } from '@o
 import type { IpcRequest, IpcResponse } from '@ostral/contract/envelope';
 import { toError } from '@ostral/core/errors/error-message';
 import { isRecord } from '@ostral/core/json/is-record';
-import { getRendererTelemetryContext } from '../telemetry/telemetry-context';
+import { getRendererTelemetryContext } from './telemetry-context';
 
 function spanName(request: IpcRequest): string {
   if (request.type === 'resource') return `ipc.resource.${request.resource}.${request.op}`;

@@ -1,7 +1,7 @@
 import { buildAppMentionItems } from '@ostral/core/mentions/app-mention-items';
 import { type KeyboardEvent, useMemo, useRef, useState } from 'react';
 import { isOverlayOpen } from '../keyboard/is-overlay-open';
-import { ownsEscape } from '../keyboard/owns-escape';
+import { ownsEscape } from '../ui/owns-escape';
 import { AttachmentStrip } from './attachments/attachment-strip';
 import { useComposerAttachments } from './attachments/use-composer-attachments';
 import { ComposerFrame } from './composer-frame';

@@ -1,9 +1,9 @@
 import { X } from 'lucide-react';
 import { AnimatePresence, motion } from 'motion/react';
 import { productLinks, useOpenProductLink } from '../platform/product-links';
+import { dismissLiveChatInvite, useLiveChatInviteStore } from '../stores/app/live-chat-invite-store';
 import { Button } from '../ui/button';
 import { IconButton } from '../ui/icon-button';
-import { dismissLiveChatInvite, useLiveChatInviteStore } from './live-chat-invite-store';
 
 const MESSAGES_BEFORE_INVITE = 10;
 const AWAY = { opacity: 0, y: 8, scale: 0.95 };

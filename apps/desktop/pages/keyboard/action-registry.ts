@@ -1,6 +1,6 @@
+import { isInEscapeOwner } from '../ui/owns-escape';
 import { formatHotkey, matchesHotkey } from './hotkey';
 import { type ActionId, getKeyboardAction, type KeyboardAction, keyboardActions } from './keyboard-actions';
-import { isInEscapeOwner } from './owns-escape';
 import { hasTextSelection, isTypingTarget } from './typing';
 
 interface ActionRegistration {

@@ -1,11 +1,11 @@
 import { act, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
+import { ownsEscape } from '../ui/owns-escape';
 import { render } from '../ui/render.fixture';
 import { ActionRegistryProvider, useRegisterAction } from './action-registry-provider';
 import { FocusProvider, type FocusZoneId, useFocusContext, useFocusZone } from './focus-zones';
 import { formatHotkey } from './hotkey';
 import type { ActionId } from './keyboard-actions';
-import { ownsEscape } from './owns-escape';
 import { useListboxNavigation } from './use-listbox-navigation';
 
 test.each([

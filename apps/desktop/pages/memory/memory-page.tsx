@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import { ipcClient } from '../bridge-client/ipc-client';
 import { rpc } from '../bridge-client/requests';
 import { navigate } from '../routes/navigation';
-import type { RouteScreenProps } from '../routes/route-screens';
+import type { RouteScreenProps } from '../routes/route-screen-props';
 import { SegmentedControl } from '../ui/segmented-control';
 import { PersonalMemoryView } from './personal/personal-memory-view';
 import { TeamMemoryView } from './team/team-memory-view';

@@ -1,7 +1,7 @@
 import { HEARTBEAT_SESSION_LABEL } from '@ostral/core/heartbeat/heartbeat-session';
 import { groupAutomationRuns } from '../automations/runs/run-groups';
 import type { SessionListMeta } from '../stores/session/session-list-meta';
-import { compareSessions } from './session-order';
+import { compareSessions } from '../stores/session/session-order';
 
 /** Every row that some filter can show, in display order. */
 export function listedSessions(

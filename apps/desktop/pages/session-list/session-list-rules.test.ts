@@ -1,10 +1,10 @@
 import { describe, expect, test } from 'vitest';
 import { placeholderSession } from '../edit-popover/placeholder-session';
 import { type SessionListMeta, toSessionListMeta } from '../stores/session/session-list-meta';
+import { groupSessionsByLabel, resolveArchiveFollowUp } from '../stores/session/session-order';
 import { listedSessions } from './listed-sessions';
 import { rangeFromAnchor, selectionOf, withAdded, withoutIds, withoutItem } from './multi-selection';
 import { matchesSessionFilter, type SessionFilter } from './session-filter';
-import { groupSessionsByLabel, resolveArchiveFollowUp } from './session-order';
 
 function session(id: string, fields: Partial<SessionListMeta> = {}): SessionListMeta {
   return {

@@ -5,6 +5,11 @@ import { storageKeys } from '../storage/storage-keys';
 import { useStoredList } from '../storage/use-stored-list';
 import { useLabels } from '../stores/data/data-hooks';
 import type { SessionListMeta } from '../stores/session/session-list-meta';
+import {
+  groupSessionsByLabel,
+  type SessionGroupBy,
+  type SessionGroups,
+} from '../stores/session/session-order';
 import { sessionStore } from '../stores/session/session-store';
 import { useActiveWorkspaceId } from '../stores/workspace/workspace-state';
 import { getNamedIcon } from '../ui/icons/named-icons';
@@ -16,7 +21,6 @@ import { LoadMoreRow } from './load-more-row';
 import type { SessionFilter } from './session-filter';
 import { SessionGroup, UNLABELED_GROUP } from './session-group';
 import { SessionListEmptyState } from './session-list-empty-state';
-import { groupSessionsByLabel, type SessionGroupBy, type SessionGroups } from './session-order';
 import { SessionRow } from './session-row';
 import { SessionRows } from './session-rows';
 import { useSessionListKeyboard } from './use-session-list-keyboard';

@@ -6,12 +6,16 @@ import { readStoredValue, writeStoredValue } from '../storage/stored-value';
 import { useLabels } from '../stores/data/data-hooks';
 import { useViews } from '../stores/data/session-views';
 import { useSessionMetaMap } from '../stores/session/session-hooks';
+import {
+  groupSessionsByLabel,
+  resolveArchiveFollowUp,
+  type SessionGroupBy,
+} from '../stores/session/session-order';
 import { useActiveWorkspaceId } from '../stores/workspace/workspace-state';
 import { useStableCallback } from '../ui/use-stable-callback';
 import { listedSessions } from './listed-sessions';
 import { multiSelection } from './multi-selection-store';
 import { matchesSessionFilter, type SessionFilter } from './session-filter';
-import { groupSessionsByLabel, resolveArchiveFollowUp, type SessionGroupBy } from './session-order';
 
 interface SessionFilterContext {
   routeSessionId: string | null;

@@ -1,6 +1,6 @@
 import { startTransition, useCallback, useMemo, useState } from 'react';
 import type { SessionListMeta } from '../stores/session/session-list-meta';
-import type { SessionGroupBy } from './session-order';
+import type { SessionGroupBy } from '../stores/session/session-order';
 
 const PAGE_SIZE = 50;
 

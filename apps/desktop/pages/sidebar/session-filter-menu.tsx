@@ -1,6 +1,6 @@
 import { ListFilter } from 'lucide-react';
 import type { SessionFilter } from '../session-list/session-filter';
-import type { SessionGroupBy } from '../session-list/session-order';
+import type { SessionGroupBy } from '../stores/session/session-order';
 import {
   DropdownCheckboxItem,
   DropdownLabel,

@@ -1,6 +1,6 @@
 import { Settings } from 'lucide-react';
 import { memo } from 'react';
-import { useRouteViewState } from '../routes/use-route-view-state';
+import { useRouteViewState } from '../keyboard/use-route-view-state';
 import { cn } from '../ui/cn';
 import { ShareBanner } from './share-banner';
 import { sidebarNavigation } from './sidebar-navigation';

@@ -1,8 +1,8 @@
 import { ChevronRight, type LucideIcon } from 'lucide-react';
 import type { ComponentProps } from 'react';
 import { cn } from '../ui/cn';
+import { SidebarSelectionBar } from '../ui/sidebar-selection-bar';
 import { SidebarRow } from './sidebar-row';
-import { SidebarSelectionBar } from './sidebar-selection-bar';
 
 interface SidebarNavItemProps extends ComponentProps<'button'> {
   icon: LucideIcon;

@@ -1,5 +1,5 @@
 import { isLocalFeatureGateEnabledFromConfig } from '@ostral/core/gates/local-feature-gates';
-import { useRouteViewState } from '../routes/use-route-view-state';
+import { useRouteViewState } from '../keyboard/use-route-view-state';
 import { useConfig } from '../stores/data/data-hooks';
 import { SidebarNavItem } from './sidebar-nav-item';
 import { SidebarHeading } from './sidebar-row';

@@ -1,5 +1,4 @@
 import { memo } from 'react';
-import { UpdateReadyCard } from '../app/banners/update-ready-card';
 import { SidebarHeartbeatCompanion } from '../heartbeat/sidebar/sidebar-heartbeat-companion';
 import { LiveChatInviteCard } from '../help/live-chat-invite-card';
 import { sessionFilterKey } from '../session-list/session-filter';
@@ -14,6 +13,7 @@ import { SidebarFavorites } from './pins/sidebar-favorites';
 import { SidebarContainer } from './sidebar-container';
 import { SidebarFooter } from './sidebar-footer';
 import { SidebarHeader } from './sidebar-header';
+import { UpdateReadyCard } from './update-ready-card';
 
 interface SidebarProps {
   isShown: boolean;

@@ -1,8 +1,7 @@
 import { LayoutGrid, List, Workflow } from 'lucide-react';
 import { useContext, useState } from 'react';
-import { CreateWorkflowContext } from '../layout/layout-contexts';
 import { navigate } from '../routes/navigation';
-import type { RouteScreenProps } from '../routes/route-screens';
+import type { RouteScreenProps } from '../routes/route-screen-props';
 import { storageKeys } from '../storage/storage-keys';
 import { readStoredValue, writeStoredValue } from '../storage/stored-value';
 import { useMobileCompanion, useResource } from '../stores/data/data-hooks';
@@ -16,6 +15,7 @@ import { IconButton } from '../ui/icon-button';
 import { PageBody } from '../ui/page-column';
 import { StoplightContext } from '../ui/page-header';
 import { Spinner } from '../ui/spinner';
+import { CreateWorkflowContext } from './create-workflow-context';
 import {
   defaultSelection,
   emptyListText,

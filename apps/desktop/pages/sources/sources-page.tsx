@@ -1,7 +1,7 @@
 import { ChevronLeft, Plug } from 'lucide-react';
 import { useState } from 'react';
 import { navigate, useLocation } from '../routes/navigation';
-import type { RouteScreenProps } from '../routes/route-screens';
+import type { RouteScreenProps } from '../routes/route-screen-props';
 import { useIntegrations } from '../stores/data/data-hooks';
 import { useActiveWorkspaceId } from '../stores/workspace/workspace-state';
 import { Button } from '../ui/button';

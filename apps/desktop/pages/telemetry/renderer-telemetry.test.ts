@@ -1,9 +1,9 @@
 import type { SerializedSpan } from '@ostral/core/telemetry/serialized-span';
 import { expect, test } from 'vitest';
 import { installBridge } from '../bridge-client/bridge.fixture';
+import { setRendererTelemetryContext } from '../bridge-client/telemetry-context';
 import { rendererErrorReporter } from './error-reporter';
 import { flushRendererTelemetry, initRendererTelemetry } from './renderer-telemetry';
-import { setRendererTelemetryContext } from './telemetry-context';
 
 test('reports reach the main process stamped, grouped, and with network noise set apart', async () => {
   const spans: SerializedSpan[] = [];

@@ -2,9 +2,9 @@ import { propagation, trace } from '@opentelemetry/api';
 import { W3CTraceContextPropagator } from '@opentelemetry/core';
 import { BasicTracerProvider, BatchSpanProcessor } from '@opentelemetry/sdk-trace-base';
 import { ContextStampingProcessor } from '@ostral/core/telemetry/context-stamping-processor';
+import { getRendererTelemetryContext } from '../bridge-client/telemetry-context';
 import { installGlobalErrorHooks } from './global-error-hooks';
 import { IpcSpanExporter } from './ipc-span-exporter';
-import { getRendererTelemetryContext } from './telemetry-context';
 
 let provider: BasicTracerProvider | undefined;
 

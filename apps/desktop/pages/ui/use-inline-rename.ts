@@ -1,5 +1,5 @@
 import { type ChangeEvent, type KeyboardEvent, type MouseEvent, useRef, useState } from 'react';
-import { ownsEscape } from '../keyboard/owns-escape';
+import { ownsEscape } from './owns-escape';
 import { useLatest } from './use-latest';
 
 interface InlineRenameOptions {

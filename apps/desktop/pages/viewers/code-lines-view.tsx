@@ -1,7 +1,7 @@
 import { resolveCodeLanguage } from '../rich-content/code/code-language';
+import { languageForFileName } from '../rich-content/code/content-language';
 import { useHighlightedCode } from '../rich-content/code/use-highlighted-code';
 import { TrustedHtml } from '../ui/trusted-html';
-import { languageForFileName } from './content-language';
 
 interface CodeLinesViewProps {
   code: string;

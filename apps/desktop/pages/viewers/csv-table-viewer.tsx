@@ -1,8 +1,8 @@
 // biome-ignore-all lint/suspicious/noArrayIndexKey: the rows and cells of a file have no identity but their position
 import { Table } from 'lucide-react';
 import { useMemo } from 'react';
+import { extensionOf, fileNameOf } from '../rich-content/code/content-language';
 import { PreviewOverlay } from '../rich-content/preview/preview-overlay';
-import { extensionOf, fileNameOf } from './content-language';
 import { parseCsvRows } from './parse-csv';
 import type { ViewerProps } from './viewer-props';
 

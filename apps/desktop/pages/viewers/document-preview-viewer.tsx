@@ -1,7 +1,7 @@
 import { Code } from 'lucide-react';
 import { CodeBlock } from '../rich-content/code/code-block';
+import { detectContentLanguage, languageForFileName } from '../rich-content/code/content-language';
 import { PreviewOverlay } from '../rich-content/preview/preview-overlay';
-import { detectContentLanguage, languageForFileName } from './content-language';
 import { ToolInputSection } from './tool-input-section';
 import { ViewerContentFrame } from './viewer-content-frame';
 import { errorBanner, type ToolCallProps, type ViewerProps } from './viewer-props';

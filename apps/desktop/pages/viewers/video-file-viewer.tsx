@@ -1,7 +1,7 @@
 import { Video } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import { fileNameOf } from '../rich-content/code/content-language';
 import { PreviewOverlay } from '../rich-content/preview/preview-overlay';
-import { fileNameOf } from './content-language';
 import { formatByteSize } from './format-byte-size';
 import type { ViewerProps } from './viewer-props';
 

@@ -2,7 +2,7 @@ import { resolveRuntimeModelSelection } from '@ostral/core/models/model-selectio
 import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
 import { loadAggregatedBlockedToolNames } from '@ostral/shared/config/permissions';
 import type { SessionInstance } from '../../sessions/session-instance';
-import { localClaudeSdkRuntimeBindingFromSession } from '../../sessions/store/runtime-binding';
+import { localClaudeSdkRuntimeBindingFromSession } from '../local/runtime-binding';
 import type { InitialCapabilitySnapshot, SessionRuntimeAgentInput } from '../session-runtime-agent';
 import { buildInitialSessionRuntimeCapabilitySnapshot } from './capability-snapshot';
 import type { SessionLaunchContext } from './launch-context';

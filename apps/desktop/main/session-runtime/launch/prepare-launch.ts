@@ -1,13 +1,13 @@
 import type { LlmConnection } from '@ostral/core/llm-connections/llm-connection';
 import { isSessionConnectionBound } from '@ostral/core/sessions/session-binding';
 import type { SessionInstance } from '../../sessions/session-instance';
-import type { SessionRuntimeBinding } from '../../sessions/store/runtime-binding';
-import { ensureLocalClaudeSdkCwdBinding } from '../../sessions/store/sdk-cwd-integrity';
+import { buildOAuthTokenRefreshCallback, type TokenRefresh } from '../auth/token-refresh';
+import type { SessionRuntimeBinding } from '../local/runtime-binding';
+import { ensureLocalClaudeSdkCwdBinding } from '../local/sdk-cwd-integrity';
 import {
   createLocalClaudeSdkSessionIdCallbacks,
   type SdkSessionIdCallbacks,
-} from '../../sessions/store/sdk-session-id-callbacks';
-import { buildOAuthTokenRefreshCallback, type TokenRefresh } from '../auth/token-refresh';
+} from '../local/sdk-session-id-callbacks';
 import {
   type LaunchContextDeps,
   resolveSessionLaunchContext,

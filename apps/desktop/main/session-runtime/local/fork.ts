@@ -5,7 +5,7 @@ import {
   localClaudeSdkForkBindingFromSession,
   type ManagedClaudeRuntimeBinding,
   setLocalClaudeSdkRuntimeBinding,
-} from '../../sessions/store/runtime-binding';
+} from './runtime-binding';
 
 export type SessionRuntimeForkResult =
   | { provider: 'local-claude-sdk'; binding: { sdkSessionId: string; sdkCwd?: string } }

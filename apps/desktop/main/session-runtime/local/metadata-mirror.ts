@@ -2,10 +2,7 @@ import { renameSession, tagSession } from '@ostral/claude-agent-sdk/sessions';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { ensureOstralSdkProcessEnv } from '@ostral/shared/agent/launch/sdk-config';
 import { sessionLog } from '@ostral/shared/logging/logger';
-import {
-  type BoundSession,
-  localClaudeSdkRuntimeBindingFromSession,
-} from '../../sessions/store/runtime-binding';
+import { type BoundSession, localClaudeSdkRuntimeBindingFromSession } from './runtime-binding';
 
 /** Usual in a first turn: the engine names its session before it writes the transcript. */
 const UNKNOWN_SESSION = /Session.*not found in project directory/s;

@@ -2,8 +2,8 @@ import type { ContentBlock } from '@ostral/core/transcript/content-block';
 import { emptyUsage } from '@ostral/core/transcript/empty-usage';
 import { generateMessageId } from '@ostral/core/transcript/message-id';
 import type { AssistantEntry } from '@ostral/core/transcript/session-entry';
+import { runtimeSessionEntryId } from '../../session-runtime/local/runtime-binding';
 import type { SessionInstance } from '../session-instance';
-import { runtimeSessionEntryId } from '../store/runtime-binding';
 
 /** A live row in the shape of the engine's own, which replaces it when the transcript is read back. */
 export function buildAssistantEntry(

@@ -1,6 +1,6 @@
 import { mirrorSessionRuntimeTitle } from '../../session-runtime/local/metadata-mirror';
+import { retargetRuntimeBindingForWorkingDirectory } from '../../session-runtime/local/runtime-binding';
 import type { SessionContext } from '../session-context';
-import { retargetRuntimeBindingForWorkingDirectory } from '../store/runtime-binding';
 import { saveBasics } from './session-changes';
 
 export function renameSession(context: SessionContext, sessionId: string, name: string): void {

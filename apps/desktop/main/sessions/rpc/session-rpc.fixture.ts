@@ -13,8 +13,6 @@ export async function startSessionHandlers() {
   const filesChanged = vi.fn();
   const rpc = createSessionRpcs({
     sessionManager,
-    backendFetch: app.backendFetch,
-    backendUrl: app.backend.url,
     broadcastFilesChanged: filesChanged,
   });
   const resource = createSessionsHandler({

@@ -1,12 +1,9 @@
-import { fail } from '@ostral/contract/envelope';
 import type { SessionRpc } from '@ostral/contract/rpc/session';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { z } from 'zod';
-import { type BugReportBackend, BugReportSubmission } from '../../bug-reports/bug-report-submission';
 import { answer, answerNull, RETRY } from '../../ipc/answer';
 import type { Handlers } from '../../ipc/handlers';
 import { updateSessionModel } from '../metadata/model-settings';
-import { localClaudeSdkRuntimeBindingFromSession } from '../store/runtime-binding';
 import { getUsageStats } from '../usage/usage-stats';
 import { createSessionFileRpcs, type SessionFileDeps } from './session-file-rpcs';
 import { nonEmpty, sessionParams } from './session-params';
@@ -19,9 +16,10 @@ const modelParams = sessionParams.extend({
 });
 const modelId = z.string().trim().nullish();
 const searchParams = z.object({ query: nonEmpty, workspaceId: nonEmpty });
-const bugReportParams = sessionParams.extend({ description: nonEmpty });
 
-export function createSessionRpcs(deps: SessionFileDeps & BugReportBackend): Handlers<SessionRpc> {
+export function createSessionRpcs(
+  deps: SessionFileDeps,
+): Handlers<Omit<SessionRpc, 'session.submitBugReport'>> {
   const { sessionManager } = deps;
   const { context } = sessionManager;
   return {
@@ -52,18 +50,6 @@ export function createSessionRpcs(deps: SessionFileDeps & BugReportBackend): Han
     'session.search': async (params) => {
       const { query, workspaceId } = searchParams.parse(params);
       return answer('Failed to search sessions', () => context.search.search(query, workspaceId), RETRY);
-    },
-
-    'session.submitBugReport': async (params) => {
-      const { sessionId, description } = bugReportParams.parse(params);
-      const session = context.sessions.resolve(sessionId);
-      if (!session) return fail('resource_not_found', `Session not found: ${sessionId}`);
-      const sessionDir = sessionManager.getSessionPath(sessionId);
-      if (!sessionDir) return fail('resource_not_found', `Session directory not found for ${sessionId}`);
-      // The archive should show the session as it is now.
-      await context.flushSession(session.id);
-      const { sdkSessionId } = localClaudeSdkRuntimeBindingFromSession(session);
-      return new BugReportSubmission(deps, { sessionId, description, sessionDir, sdkSessionId }).run();
     },
   };
 }

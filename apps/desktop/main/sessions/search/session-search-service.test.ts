@@ -1,7 +1,7 @@
 import { assistantEntry, userEntry } from '@ostral/shared/sessions/entries.fixture';
 import { expect, test } from 'vitest';
+import { setLocalClaudeSdkRuntimeBinding } from '../../session-runtime/local/runtime-binding';
 import { SessionRegistry } from '../session-registry';
-import { setLocalClaudeSdkRuntimeBinding } from '../store/runtime-binding';
 import { setUpStore, writeEngineTranscript } from '../store/store.fixture';
 import { SessionSearchService } from './session-search-service';
 

@@ -1,7 +1,7 @@
+import { clearRuntimeResumeBinding } from '../../session-runtime/local/runtime-binding';
 import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
-import { clearRuntimeResumeBinding } from '../store/runtime-binding';
 import { dropAgent } from '../turn/drop-agent';
 import { deriveRetryInput } from './attachment-recovery';
 

@@ -1,7 +1,7 @@
 import { pickDefined } from '@ostral/core/records/pick';
+import { localClaudeSdkRuntimeBindingFromSession } from '../../session-runtime/local/runtime-binding';
 import { readStoredTranscript } from '../read-stored-transcript';
 import type { SessionInstance } from '../session-instance';
-import { localClaudeSdkRuntimeBindingFromSession } from '../store/runtime-binding';
 import type { SessionPersistenceService } from '../store/session-persistence-service';
 
 const STORED_KEYS = [

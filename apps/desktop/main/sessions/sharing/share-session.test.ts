@@ -3,9 +3,9 @@ import { sessionLog } from '@ostral/shared/logging/logger';
 import { assistantEntry, userEntry } from '@ostral/shared/sessions/entries.fixture';
 import { expect, test } from 'vitest';
 import { startSignedInAccount } from '../../auth/account.fixture';
+import { setLocalClaudeSdkRuntimeBinding } from '../../session-runtime/local/runtime-binding';
 import { SessionEvents } from '../session-events';
 import { SessionRegistry } from '../session-registry';
-import { setLocalClaudeSdkRuntimeBinding } from '../store/runtime-binding';
 import { setUpStore, writeEngineTranscript } from '../store/store.fixture';
 import { revokeShare, shareToViewer, updateShare } from './share-session';
 

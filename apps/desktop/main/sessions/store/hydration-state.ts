@@ -10,14 +10,14 @@ import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { expandStoredPath } from '@ostral/shared/sessions/session-metadata';
 import type { OstralSidecar } from '@ostral/shared/sessions/sidecar';
 import { fromStoredPendingInput } from '@ostral/shared/sessions/stored-pending-input';
-import { adaptContextWindow } from '../build-session-instance';
-import type { SessionInstance } from '../session-instance';
-import type { PersistedSessionProjection } from './persisted-projection';
 import {
   type LocalClaudeSdkBindingFields,
   type LocalClaudeSdkRuntimeBinding,
   setLocalClaudeSdkRuntimeBinding,
-} from './runtime-binding';
+} from '../../session-runtime/local/runtime-binding';
+import { adaptContextWindow } from '../build-session-instance';
+import type { SessionInstance } from '../session-instance';
+import type { PersistedSessionProjection } from './persisted-projection';
 
 /** The sidecar decides these, even by having no value. */
 const AUTHORITATIVE_KEYS = [

@@ -9,8 +9,8 @@ import { buildLocalSdkTranscriptConvergenceSignature } from '@ostral/shared/sess
 import { buildOstralTranscriptExtensions } from '@ostral/shared/sessions/transcript/entry-extensions';
 import { buildSessionFileRefOverrides } from '@ostral/shared/sessions/transcript/file-ref-overrides';
 import { buildOstralTranscriptInsertions } from '@ostral/shared/sessions/transcript/insertions';
+import { localClaudeSdkSidecarBindingFields } from '../../session-runtime/local/runtime-binding';
 import type { SessionInstance } from '../session-instance';
-import { localClaudeSdkSidecarBindingFields } from './runtime-binding';
 
 const SESSION_OWNED_KEYS = [
   'hasUnread',

@@ -18,15 +18,15 @@ import { buildLocalSdkTranscriptConvergenceSignature } from '@ostral/shared/sess
 import { buildOstralTranscriptInsertions } from '@ostral/shared/sessions/transcript/insertions';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
-import { recoverSdkSessionBindingFromCandidates } from './recovery/recovery-pass';
 import {
   clearRuntimeResumeBinding,
   localClaudeSdkSidecarBindingFields,
   resolveLocalClaudeSdkTranscriptPath,
   retargetRuntimeBindingForWorkingDirectory,
   setLocalClaudeSdkRuntimeBinding,
-} from './runtime-binding';
-import { ensureLocalClaudeSdkCwdBinding } from './sdk-cwd-integrity';
+} from '../../session-runtime/local/runtime-binding';
+import { ensureLocalClaudeSdkCwdBinding } from '../../session-runtime/local/sdk-cwd-integrity';
+import { recoverSdkSessionBindingFromCandidates } from './recovery/recovery-pass';
 import { SidecarStore } from './sidecar-store';
 import { setUpStore, writeEngineTranscript } from './store.fixture';
 

@@ -26,17 +26,17 @@ import {
 } from '@ostral/shared/sessions/transcript/convergence-signature';
 import { loadWorkspaceConfig } from '@ostral/shared/workspaces/workspace-config';
 import { readConnectionSlugs } from '../../session-runtime/launch/normalize-session-binding';
+import {
+  type LocalClaudeSdkBindingFields,
+  localClaudeSdkSidecarBindingFields,
+  setLocalClaudeSdkRuntimeBinding,
+} from '../../session-runtime/local/runtime-binding';
 import { buildSessionInstanceFromMetadata } from '../build-session-instance';
 import type { SessionInstance } from '../session-instance';
 import { applyLoadedSessionState, type HydratedProductTranscript } from './hydration-state';
 import { applyMetadataPatch, type SessionMetadataPatch } from './metadata-patch';
 import { type PersistedSessionProjection, persistedProjectionFromSidecar } from './persisted-projection';
 import { rebuildSidecar } from './rebuild-sidecar';
-import {
-  type LocalClaudeSdkBindingFields,
-  localClaudeSdkSidecarBindingFields,
-  setLocalClaudeSdkRuntimeBinding,
-} from './runtime-binding';
 import {
   type PersistOutcome,
   type RecoveredBindingOutcome,

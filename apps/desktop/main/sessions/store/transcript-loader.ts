@@ -21,11 +21,14 @@ import { contentBlocksOf } from '@ostral/shared/sessions/transcript/entry-conten
 import { hydrateOstralTranscript } from '@ostral/shared/sessions/transcript/hydrate-transcript';
 import { insertionsAnchoredIn } from '@ostral/shared/sessions/transcript/insertions';
 import { loadAllSkills } from '@ostral/shared/skills/skill-storage';
+import {
+  type LocalClaudeSdkBindingFields,
+  localClaudeSdkRuntimeBindingFromFields,
+} from '../../session-runtime/local/runtime-binding';
 import { type AccountLabels, accountLabelsFromCatalog, type CatalogAccounts } from './account-labels';
 import { type SessionHydrationResult, sessionHydrationStateFromSidecar } from './hydration-state';
 import { persistedProjectionFromSidecar } from './persisted-projection';
 import { recoverSdkSessionBindingFromSidecar } from './recovery/recover-binding';
-import { type LocalClaudeSdkBindingFields, localClaudeSdkRuntimeBindingFromFields } from './runtime-binding';
 import type { SessionAddress, SidecarStore } from './sidecar-store';
 
 /** Labels only decorate tool calls, so a slow backend must not hold up a transcript. */

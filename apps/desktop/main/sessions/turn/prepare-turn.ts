@@ -2,6 +2,7 @@ import type { OstralContextBlock } from '@ostral/core/agent/context-block';
 import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
 import { resolveSessionConnection } from '@ostral/shared/agent/backend-factory';
 import { getCodeModeEnabled } from '@ostral/shared/config/feature-gates';
+import { runtimeTraceAttributes } from '../../session-runtime/local/runtime-binding';
 import type { SessionRuntimeAgent } from '../../session-runtime/session-runtime-agent';
 import { rebuildAndSwapServers } from '../connections/integration-changes';
 import {
@@ -11,7 +12,6 @@ import {
 } from '../routing/turn-routing';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
-import { runtimeTraceAttributes } from '../store/runtime-binding';
 import { getOrCreateAgent } from './session-agent';
 import type { SessionRuntimeSourceSnapshot } from './source-snapshot';
 import { emitOstralNotice } from './transcript-rows';

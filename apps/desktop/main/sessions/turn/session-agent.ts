@@ -11,6 +11,7 @@ import {
   type SessionRuntimeLaunch,
 } from '../../session-runtime/launch/prepare-launch';
 import { composeInitialSessionRuntimePolicy } from '../../session-runtime/launch/runtime-policy';
+import { localClaudeSdkRuntimeBindingFromSession } from '../../session-runtime/local/runtime-binding';
 import { searchCatalogIntegrations } from '../../session-runtime/mcp/catalog-search';
 import type { LocalMcpObserverDeps } from '../../session-runtime/mcp/local-mcp-observer';
 import type {
@@ -21,7 +22,6 @@ import { removeAllBackgroundTasks } from '../background/background-task-list';
 import { createBrowserRuntimeCallbacks } from '../prompts/browser-callbacks';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
-import { localClaudeSdkRuntimeBindingFromSession } from '../store/runtime-binding';
 import { sessionTelemetryAttributes, turnIdAttributes } from '../telemetry/session-attributes';
 
 interface AgentRequest {

@@ -7,10 +7,10 @@ import { serveMcp } from '@ostral/testkit/mcp-servers/http-server';
 import { createNotesServer } from '@ostral/testkit/mcp-servers/notes-server';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { getMemoryIndexPath } from '../../memory/memory-files';
+import { localClaudeSdkRuntimeBindingFromSession } from '../../session-runtime/local/runtime-binding';
 import { destroyManagedAgents } from '../connections/agent-credentials';
 import { eventually, startSessionManager } from '../session-manager.fixture';
 import type { SessionServices } from '../session-services';
-import { localClaudeSdkRuntimeBindingFromSession } from '../store/runtime-binding';
 import { startSpareAgent } from './start-spare-agent';
 
 function put(path: string, content: string | object): void {

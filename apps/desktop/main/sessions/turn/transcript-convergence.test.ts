@@ -2,12 +2,12 @@ import { appendFileSync } from 'node:fs';
 import { sessionLog } from '@ostral/shared/logging/logger';
 import { assistantEntry, userEntry } from '@ostral/shared/sessions/entries.fixture';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { SessionRegistry } from '../session-registry';
 import {
   localClaudeSdkSidecarBindingFields,
   resolveLocalClaudeSdkTranscriptPath,
   setLocalClaudeSdkRuntimeBinding,
-} from '../store/runtime-binding';
+} from '../../session-runtime/local/runtime-binding';
+import { SessionRegistry } from '../session-registry';
 import { setUpStore, writeEngineTranscript } from '../store/store.fixture';
 import { SessionTranscriptConvergenceService } from './transcript-convergence';
 

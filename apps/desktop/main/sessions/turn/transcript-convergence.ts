@@ -9,14 +9,14 @@ import {
   compareLocalSdkTranscriptConvergenceSignatures as compareSignatures,
   buildLocalSdkTranscriptConvergenceSignature as signatureOf,
 } from '@ostral/shared/sessions/transcript/convergence-signature';
-import { isSessionActive } from '../session-activity';
-import type { SessionInstance } from '../session-instance';
-import type { SessionRegistry } from '../session-registry';
 import {
   localClaudeSdkRuntimeBindingFromSession,
   localClaudeSdkSidecarBindingFields,
   resolveLocalClaudeSdkTranscriptPath,
-} from '../store/runtime-binding';
+} from '../../session-runtime/local/runtime-binding';
+import { isSessionActive } from '../session-activity';
+import type { SessionInstance } from '../session-instance';
+import type { SessionRegistry } from '../session-registry';
 import type { SessionPersistenceService } from '../store/session-persistence-service';
 
 const GOAL_CONVERGENCE_DEBOUNCE_MS = 150;

@@ -3,9 +3,9 @@ import { buildTranscriptEntrySessionEvent } from '@ostral/core/sessions/session-
 import { generateMessageId } from '@ostral/core/transcript/message-id';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import type { SystemEntryFields } from '@ostral/core/transcript/system-subtypes';
+import { runtimeSessionEntryId } from '../../session-runtime/local/runtime-binding';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
-import { runtimeSessionEntryId } from '../store/runtime-binding';
 
 /** The ids of a row that the application makes itself. */
 export function newRowIds(session: SessionInstance): Pick<SessionEntry, 'uuid' | 'session_id'> {

@@ -1,5 +1,5 @@
 import { type MouseEvent, useMemo } from 'react';
-import { openLink } from '../../app/links/open-link';
+import { openLink } from '../../platform/open-link';
 import { TrustedHtml } from '../../ui/trusted-html';
 import { sanitizeSignatureHtml } from './sanitize-signature-html';
 

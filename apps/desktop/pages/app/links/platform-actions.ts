@@ -1,8 +1,8 @@
 import { ipcClient } from '../../bridge-client/ipc-client';
+import { openLink } from '../../platform/open-link';
 import type { PlatformActions } from '../../platform/platform-actions';
 import { rendererErrorReporter } from '../../telemetry/error-reporter';
 import { openFile, openFileExternal } from './file-preview';
-import { openLink } from './open-link';
 
 function revealInFolder(path: string): void {
   ipcClient.showInFolder(path).catch((error: unknown) =>

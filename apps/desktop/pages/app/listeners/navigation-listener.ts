@@ -1,4 +1,5 @@
 import { ipcClient } from '../../bridge-client/ipc-client';
+import { setRendererTelemetryContext } from '../../bridge-client/telemetry-context';
 import { routedSessionId, useLocation } from '../../routes/navigation';
 import { routeToPageView } from '../../routes/page-view';
 import { storageKeys } from '../../storage/storage-keys';
@@ -8,7 +9,6 @@ import { sessionStore } from '../../stores/session/session-store';
 import type { Unsubscribe } from '../../stores/subscriptions';
 import { getWorkspaceId } from '../../stores/workspace/workspace-state';
 import { trackUiAnalyticsEvent } from '../../telemetry/analytics';
-import { setRendererTelemetryContext } from '../../telemetry/telemetry-context';
 
 /** Reports every route that the window shows, and loads the session that it names. */
 export function initNavigationListener(): Unsubscribe {

@@ -1,5 +1,5 @@
-import { compareSessions } from '../../session-list/session-order';
 import type { SessionListMeta } from '../../stores/session/session-list-meta';
+import { compareSessions } from '../../stores/session/session-order';
 
 interface AutomationRunGroup {
   automationId: string;

@@ -1,9 +1,9 @@
 import { Globe, PenLine } from 'lucide-react';
 import { useMemo } from 'react';
+import { detectContentLanguage } from '../../rich-content/code/content-language';
 import { errorBoundaryReporter } from '../../telemetry/error-reporter';
 import { SectionErrorBoundary } from '../../ui/section-error-boundary';
 import { CodeFileViewer } from '../../viewers/code-file-viewer';
-import { detectContentLanguage } from '../../viewers/content-language';
 import { MultiFileDiffViewer } from '../../viewers/diff/multi-file-diff-viewer';
 import { DocumentPreviewViewer } from '../../viewers/document-preview-viewer';
 import { GenericToolViewer } from '../../viewers/generic-tool-viewer';

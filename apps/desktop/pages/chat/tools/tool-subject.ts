@@ -2,7 +2,7 @@ import { compactWhitespace } from '@ostral/core/text/compact-whitespace';
 import { trimmedText } from '@ostral/core/text/trimmed-text';
 import { truncate } from '@ostral/core/text/truncate';
 import { parseQualifiedToolName } from '@ostral/core/tools/qualified-tool-name';
-import { fileNameOf } from '../../viewers/content-language';
+import { fileNameOf } from '../../rich-content/code/content-language';
 
 const MAX_SUBJECT_LENGTH = 160;
 

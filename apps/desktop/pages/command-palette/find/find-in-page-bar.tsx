@@ -2,8 +2,8 @@ import { ChevronDown, ChevronUp, X } from 'lucide-react';
 import { type KeyboardEvent, useCallback, useEffect, useRef, useState } from 'react';
 import { ipcClient } from '../../bridge-client/ipc-client';
 import { useRegisterAction } from '../../keyboard/action-registry-provider';
-import { ownsEscape } from '../../keyboard/owns-escape';
 import { IconButton } from '../../ui/icon-button';
+import { ownsEscape } from '../../ui/owns-escape';
 import { findTextRanges } from './find-text-ranges';
 import './find-highlights.css';
 

@@ -1,10 +1,10 @@
 import type { UserInputRequest } from '@ostral/core/agent/user-input-request';
 import { ChevronLeft, ChevronRight, X } from 'lucide-react';
 import { useEffect, useReducer, useRef } from 'react';
-import { ownsEscape } from '../../keyboard/owns-escape';
 import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
 import { IconButton } from '../../ui/icon-button';
+import { ownsEscape } from '../../ui/owns-escape';
 import type { QuestionResponse } from '../structured/structured-input';
 import { advanceAction, type QuestionKeyAction } from './question-keys';
 import { CustomAnswerRow, QuestionOptionRow } from './question-rows';

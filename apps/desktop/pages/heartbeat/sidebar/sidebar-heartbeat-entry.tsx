@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
 import { SessionAge } from '../../session-list/session-age';
-import { SidebarSelectionBar } from '../../sidebar/sidebar-selection-bar';
 import { cn } from '../../ui/cn';
 import { NoiseTexture } from '../../ui/noise';
+import { SidebarSelectionBar } from '../../ui/sidebar-selection-bar';
 import { CompanionPicture } from '../companion/companion-picture';
 import { useSpriteVisual } from '../companion/use-sprite-visual';
 import type { HeartbeatActivationState, HeartbeatEntryTutorial } from './entry-state';

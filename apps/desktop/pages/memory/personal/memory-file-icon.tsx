@@ -3,8 +3,8 @@ import { useState } from 'react';
 import { noDrag } from '../../ui/drag-sensors';
 import { IconButton } from '../../ui/icon-button';
 import { IconPickerPanel } from '../../ui/icons/icon-picker';
+import { MemoryIcon } from '../../ui/icons/memory-icon';
 import { Popover, PopoverTrigger } from '../../ui/popover';
-import { MemoryIcon } from '../memory-icon';
 
 /** A file's icon. Where the file allows, it is also the button that changes it. */
 export function MemoryFileIcon({

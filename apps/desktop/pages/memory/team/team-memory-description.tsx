@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useRef, useState } from 'react';
-import { ownsEscape } from '../../keyboard/owns-escape';
 import { cn } from '../../ui/cn';
+import { ownsEscape } from '../../ui/owns-escape';
 import { TextInput } from '../../ui/text-input';
 
 const PLACEHOLDER = 'Add a description...';

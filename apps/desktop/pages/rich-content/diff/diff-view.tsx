@@ -1,7 +1,7 @@
 import type { DiffViewerPreferences } from '@ostral/core/config/user-preferences';
 import { Fragment, useMemo } from 'react';
 import { cn } from '../../ui/cn';
-import { languageForFileName } from '../../viewers/content-language';
+import { languageForFileName } from '../code/content-language';
 import { pairDiffLines } from './side-by-side';
 import type { DiffLine, FileDiff } from './unified-diff';
 import { useDiffTokens } from './use-diff-tokens';

@@ -1,7 +1,7 @@
 import { MEMORY_INDEX_FILE, type MemoryListEntry } from '@ostral/core/memory/memory-file';
 import { Brain } from 'lucide-react';
-import { MemoryIcon } from '../../memory/memory-icon';
 import { navigate } from '../../routes/navigation';
+import { MemoryIcon } from '../../ui/icons/memory-icon';
 import { PinnedRow } from './pinned-row';
 
 export function PinnedMemoryRow({ file, onUnpin }: { file: MemoryListEntry; onUnpin: () => void }) {

@@ -1,9 +1,9 @@
 import type { RendererSendMessageOptions } from '@ostral/contract/rpc/session';
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
 import { rpc } from '../../bridge-client/requests';
-import { countSentMessage } from '../../help/live-chat-invite-store';
 import { reportActionFailure } from '../../telemetry/report-action-failure';
 import { logTurnTiming } from '../../telemetry/turn-timing';
+import { countSentMessage } from '../app/live-chat-invite-store';
 import { useDataStore } from '../data/data-state';
 import { getWorkspaceId } from '../workspace/workspace-state';
 import { buildMessageBadges } from './message-badges';

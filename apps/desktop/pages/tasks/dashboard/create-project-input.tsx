@@ -1,7 +1,7 @@
 import { Plus } from 'lucide-react';
 import { type KeyboardEvent, useRef, useState } from 'react';
-import { ownsEscape } from '../../keyboard/owns-escape';
 import { cn } from '../../ui/cn';
+import { ownsEscape } from '../../ui/owns-escape';
 import { useFocusWhen } from '../../ui/use-focus-when';
 import { MAX_PROJECT_NAME_CHARS } from '../actions/projects-client';
 

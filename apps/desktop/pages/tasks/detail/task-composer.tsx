@@ -1,9 +1,9 @@
 import type { TodoTask } from '@ostral/core/tasks/task';
 import { ArrowUp, Play } from 'lucide-react';
 import { type KeyboardEvent, type SyntheticEvent, useState } from 'react';
-import { ownsEscape } from '../../keyboard/owns-escape';
 import { sessionStore } from '../../stores/session/session-store';
 import { Button } from '../../ui/button';
+import { ownsEscape } from '../../ui/owns-escape';
 import { Spinner } from '../../ui/spinner';
 import { taskActions } from '../actions/task-actions';
 import { rowControl } from '../row/row-control';

@@ -1,7 +1,7 @@
 import { tryParseJson } from '@ostral/core/json/try-parse-json';
 import { parseQualifiedToolName } from '@ostral/core/tools/qualified-tool-name';
 import type { ToolDisplayMeta } from '@ostral/core/transcript/content-block';
-import { extensionOf, looksLikeJson } from '../content-language';
+import { extensionOf, looksLikeJson } from '../../rich-content/code/content-language';
 import { collectFileChanges, type FileChange } from '../diff/file-change';
 import type { ToolCallProps } from '../viewer-props';
 import {

@@ -1,0 +1,33 @@
+import type { TodoTask } from '@ostral/core/tasks/task';
+import { Calendar, FolderInput } from 'lucide-react';
+import { taskActions } from '../../tasks/actions/task-actions';
+import { formatStagedTime, parseTime } from '../../tasks/model/task-dates';
+import { ProjectPicker } from '../../tasks/pickers/project-picker';
+import { TaskSchedulePicker } from '../../tasks/pickers/task-schedule-picker';
+import { IconButton } from '../../ui/icon-button';
+
+/** The schedule and the project of a task, in the header of its session. */
+export function SessionTaskControls({ task }: { task: TodoTask }) {
+  const due = parseTime(task.scheduledAt);
+  return (
+    <>
+      <TaskSchedulePicker onChange={(time) => taskActions.setSchedule(task.id, time)}>
+        <IconButton
+          label={due === undefined ? 'Set schedule' : 'Edit schedule'}
+          className="w-auto gap-1 px-1.5 text-xs"
+        >
+          <Calendar />
+          {due !== undefined && formatStagedTime(due)}
+        </IconButton>
+      </TaskSchedulePicker>
+      <ProjectPicker
+        currentProjectId={task.projectId}
+        onSelect={({ id }) => taskActions.toggleProject(task, id)}
+      >
+        <IconButton label="Add to project">
+          <FolderInput />
+        </IconButton>
+      </ProjectPicker>
+    </>
+  );
+}
