@@ -3,7 +3,7 @@ import { get, request } from 'node:http';
 import { join } from 'node:path';
 import { startEmptyBackend, startSignedInBackend } from '@ostral/testkit/local-backend';
 import { tempDir } from '@ostral/testkit/temp-dir';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 
 const statusOf = (url: string, headers: Record<string, string>) =>
   new Promise((resolve) => get(url, { headers }, (answer) => resolve(answer.resume().statusCode)));
@@ -79,4 +79,21 @@ test("sets damaged files aside, and starts over with the app's workspaces", asyn
   const backend = await startSignedInBackend({ dataDir, appWorkspaces: () => workspaces });
   expect(await (await backend.fetch('/api/v1/workspaces')).json()).toMatchObject(workspaces);
   expect(readdirSync(dataDir).filter((name) => name.includes('.unreadable-'))).toHaveLength(2);
+});
+
+test('a changed task counts as newer after the clock was set back', async () => {
+  const backend = await startSignedInBackend();
+  async function save(
+    method: string,
+    path: string,
+    body: object,
+  ): Promise<{ id: string; updatedAt: string }> {
+    const answer = await backend.send(method, path, body);
+    return ((await answer.json()) as { data: { id: string; updatedAt: string } }).data;
+  }
+  const created = await save('POST', '/api/v1/tasks', { workspaceId: backend.workspaceId, title: 'Call' });
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 3_600_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  const changed = await save('PATCH', `/api/v1/tasks/${created.id}`, { title: 'Call the bank' });
+  expect(Date.parse(changed.updatedAt)).toBeGreaterThan(Date.parse(created.updatedAt));
 });

@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { mkdirSync } from 'node:fs';
+import { chmodSync, mkdirSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
@@ -85,10 +85,11 @@ async function listen(server: Server, port: number): Promise<number> {
 
 function openContext(options: LocalBackendOptions, url: string, stopped: AbortSignal): BackendContext {
   const { dataDir, resourcesDir, appReturnPort, appWorkspaces = () => [], testSecret, env } = options;
-  mkdirSync(dataDir, { recursive: true, mode: 0o700 });
+  mkdirSync(dataDir, { recursive: true });
+  // Also where the owner made the folder first, to put the settings in it.
+  chmodSync(dataDir, 0o700);
   const vault = new Vault(join(dataDir, 'master.key'));
-  const db = Database.open(join(dataDir, 'backend.sqlite'));
-  for (const family of FAMILIES) db.migrate(family.name, family.migrations ?? []);
+  const db = Database.open(join(dataDir, 'backend.sqlite'), FAMILIES);
   return {
     url,
     dataDir,

@@ -7,6 +7,9 @@ import { indexDocs } from './docs-index';
 
 type Search = ReturnType<typeof indexDocs>;
 
+/** A search takes the longer the more words it has, and anyone on this machine may ask. */
+const MAX_QUERY_LENGTH = 300;
+
 function createDocsServer(search: Search): McpServer {
   const server = new McpServer({ name: 'tarnovels-docs', version: '1.0.0' });
   server.registerTool(
@@ -18,7 +21,9 @@ function createDocsServer(search: Search): McpServer {
       annotations: { readOnlyHint: true },
     },
     ({ query }) => {
-      const hits = search(query).map(({ file, text }) => `Source: ${file}\n\n${text}`);
+      const hits = search(query.slice(0, MAX_QUERY_LENGTH)).map(
+        ({ file, text }) => `Source: ${file}\n\n${text}`,
+      );
       return {
         content: [
           { type: 'text', text: hits.join('\n\n---\n\n') || 'The documentation has nothing on this.' },

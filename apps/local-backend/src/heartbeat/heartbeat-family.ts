@@ -12,6 +12,7 @@ import type { Family } from '../family';
 import { ApiError } from '../http/api-error';
 import { answerData, readJson } from '../http/json';
 import type { Database } from '../storage/database';
+import { nextVersion } from '../storage/next-version';
 import { DEFAULT_PROMPT, TASKS_PROMPT } from './default-prompts';
 
 const DEFAULTS: HeartbeatSettingsDefaults = {
@@ -34,11 +35,6 @@ function readRecord(db: Database): HeartbeatChoices & { updatedAt: string | null
 
 function cronsOf({ global, workspaceOverrides }: HeartbeatChoices): string[] {
   return [global, ...Object.values(workspaceOverrides)].flatMap(({ cron }) => cron ?? []);
-}
-
-/** Later than the previous version, also within one millisecond and when the clock was set back. */
-function nextVersion(previous: string | null): string {
-  return new Date(Math.max(Date.now(), previous ? Date.parse(previous) + 1 : 0)).toISOString();
 }
 
 /** The owner's heartbeat settings, written by compare-and-set. */

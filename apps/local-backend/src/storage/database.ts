@@ -1,8 +1,18 @@
-import { existsSync, renameSync } from 'node:fs';
+import { chmodSync, existsSync, renameSync } from 'node:fs';
 import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite';
 
 const SQLITE_CORRUPT = 11;
 const SQLITE_NOTADB = 26;
+
+interface TableOwner {
+  name: string;
+  /** SQL scripts, each applied once and in order. */
+  migrations?: readonly string[];
+}
+
+class DamagedDatabaseError extends Error {
+  override name = 'DamagedDatabaseError';
+}
 
 /** SQLite with cached statements. Row types are the caller's word for what its own SQL selects. */
 export class Database {
@@ -11,46 +21,74 @@ export class Database {
   private constructor(private readonly connection: DatabaseSync) {}
 
   /** A damaged file is set aside, and the backend starts over with an empty one. */
-  static open(path: string): Database {
+  static open(path: string, tables: readonly TableOwner[]): Database {
     try {
-      return new Database(connect(path));
+      return Database.prepare(path, tables);
     } catch (error) {
       if (!isDamage(error)) throw error;
       const aside = `${path}.unreadable-${Date.now()}`;
       for (const suffix of ['', '-wal', '-shm']) {
         if (existsSync(path + suffix)) renameSync(path + suffix, aside + suffix);
       }
-      return new Database(connect(path));
+      console.error(
+        `The local backend's database was damaged. It is kept as ${aside}, and a new one begins.`,
+      );
+      return Database.prepare(path, tables);
+    }
+  }
+
+  private static prepare(path: string, tables: readonly TableOwner[]): Database {
+    const connection = new DatabaseSync(path, { timeout: 5000 });
+    try {
+      chmodSync(path, 0o600);
+      // FULL, because an answer promises that the change outlasts a power cut.
+      connection.exec(`
+        PRAGMA journal_mode = WAL;
+        PRAGMA synchronous = FULL;
+        CREATE TABLE IF NOT EXISTS migrations (family TEXT PRIMARY KEY, applied INTEGER NOT NULL);
+      `);
+      const findings = connection.prepare('PRAGMA quick_check').all();
+      if (findings.some(({ quick_check }) => quick_check !== 'ok')) throw new DamagedDatabaseError(path);
+      const db = new Database(connection);
+      for (const { name, migrations = [] } of tables) db.migrate(name, migrations);
+      return db;
+    } catch (error) {
+      connection.close();
+      throw error;
     }
   }
 
   get<Row>(sql: string, ...values: SQLInputValue[]): Row | undefined {
-    return this.prepare(sql).get(...values) as Row | undefined;
+    return this.statement(sql).get(...values) as Row | undefined;
   }
 
   all<Row>(sql: string, ...values: SQLInputValue[]): Row[] {
-    return this.prepare(sql).all(...values) as Row[];
+    return this.statement(sql).all(...values) as Row[];
   }
 
   /** Answers the number of rows changed. */
   run(sql: string, ...values: SQLInputValue[]): number {
-    return Number(this.prepare(sql).run(...values).changes);
+    return Number(this.statement(sql).run(...values).changes);
   }
 
   /** `work` must be synchronous. Transactions nest. */
   transaction<Result>(work: () => Result): Result {
-    this.connection.exec('SAVEPOINT work');
+    const isNested = this.connection.isTransaction;
+    this.connection.exec(isNested ? 'SAVEPOINT work' : 'BEGIN IMMEDIATE');
     try {
-      return work();
+      const result = work();
+      this.connection.exec(isNested ? 'RELEASE work' : 'COMMIT');
+      return result;
     } catch (error) {
-      this.connection.exec('ROLLBACK TO work');
+      // On a full disk, SQLite may have rolled it back already.
+      if (this.connection.isTransaction) {
+        this.connection.exec(isNested ? 'ROLLBACK TO work; RELEASE work' : 'ROLLBACK');
+      }
       throw error;
-    } finally {
-      this.connection.exec('RELEASE work');
     }
   }
 
-  migrate(family: string, scripts: readonly string[]): void {
+  private migrate(family: string, scripts: readonly string[]): void {
     const applied =
       this.get<{ applied: number }>('SELECT applied FROM migrations WHERE family = ?', family)?.applied ?? 0;
     if (applied >= scripts.length) return;
@@ -64,32 +102,16 @@ export class Database {
     this.connection.close();
   }
 
-  private prepare(sql: string): StatementSync {
+  private statement(sql: string): StatementSync {
     const statement = this.statements.get(sql) ?? this.connection.prepare(sql);
     this.statements.set(sql, statement);
     return statement;
   }
 }
 
-function connect(path: string): DatabaseSync {
-  const connection = new DatabaseSync(path, { timeout: 5000 });
-  try {
-    connection.exec(`
-      PRAGMA journal_mode = WAL;
-      PRAGMA synchronous = NORMAL;
-      CREATE TABLE IF NOT EXISTS migrations (family TEXT PRIMARY KEY, applied INTEGER NOT NULL);
-    `);
-    return connection;
-  } catch (error) {
-    connection.close();
-    throw error;
-  }
-}
-
 function isDamage(error: unknown): boolean {
-  return (
-    error instanceof Error &&
-    'errcode' in error &&
-    (error.errcode === SQLITE_CORRUPT || error.errcode === SQLITE_NOTADB)
-  );
+  if (error instanceof DamagedDatabaseError) return true;
+  // The low byte of an extended code is its kind.
+  const code = error instanceof Error && 'errcode' in error ? Number(error.errcode) & 0xff : undefined;
+  return code === SQLITE_CORRUPT || code === SQLITE_NOTADB;
 }

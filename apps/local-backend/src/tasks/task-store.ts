@@ -5,6 +5,7 @@ import type { NewTask, TaskFilters, TaskPatch, TaskRuntimePatch } from '@ostral/
 import { ApiError, notFound } from '../http/api-error';
 import { toStoredTime } from '../http/list-query';
 import type { Database } from '../storage/database';
+import { nextVersion } from '../storage/next-version';
 import { requireWorkspace } from '../workspaces/workspace-store';
 import { requireProject } from './project-store';
 
@@ -91,7 +92,7 @@ export function updateTask(db: Database, id: string, patch: TaskPatch | TaskRunt
       task.sessionId,
       storedTimeOrNull(task.scheduledAt),
       task.scheduledAt ? (task.scheduledAtSource ?? 'user') : null,
-      new Date().toISOString(),
+      nextVersion(current.updatedAt),
       id,
     );
     return requireTask(db, id);
