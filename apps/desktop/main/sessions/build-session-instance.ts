@@ -3,52 +3,12 @@ import { resolveAdaptiveSessionContextWindowBeforeCompaction } from '@ostral/cor
 import { pick } from '@ostral/core/records/pick';
 import { hydratePersistedPendingUserActionRequests } from '@ostral/core/sessions/pending-user-action-request';
 import { CURRENT_SESSION_SCHEMA_VERSION } from '@ostral/core/sessions/session-binding';
+import { pickSessionFields, SESSION_PERSISTENT_FIELDS } from '@ostral/core/sessions/session-fields';
 import type { StoredSessionRecord } from '@ostral/shared/sessions/create-session';
 import type { SessionMetadata } from '@ostral/shared/sessions/session-metadata';
 import { normalizeSessionBinding } from '../session-runtime/launch/normalize-session-binding';
 import { localClaudeSdkRuntimeBindingFromFields } from '../session-runtime/local/runtime-binding';
 import type { SessionInstance, SessionRuntimeState } from './session-instance';
-
-const COPIED_METADATA_KEYS = [
-  'name',
-  'preview',
-  'createdAt',
-  'messageCount',
-  'isArchived',
-  'archivedAt',
-  'tokenUsage',
-  'lastReadMessageId',
-  'hasUnread',
-  'label',
-  'projectId',
-  'todoTaskId',
-  'sourceOverrides',
-  'model',
-  'advisorModel',
-  'effort',
-  'imageModel',
-  'contextWindowBeforeCompaction',
-  'sharedUrl',
-  'sharedId',
-  'hidden',
-  'triggeredBy',
-  'description',
-  'lastDescriptionAt',
-  'scheduledAt',
-  'contextBundleId',
-] as const;
-
-/** Everything that a discovered session knows from disk, except its compaction count. */
-const REFRESHED_KEYS = [
-  ...COPIED_METADATA_KEYS,
-  'workspace',
-  'runtimeBinding',
-  'lastMessageAt',
-  'isFlagged',
-  'workingDirectory',
-  'sessionSchemaVersion',
-  'connectionBinding',
-] as const;
 
 function createRuntimeDefaults(): SessionRuntimeState {
   return {
@@ -85,12 +45,13 @@ export function buildSessionInstanceFromMetadata(
 ): SessionInstance {
   const session: SessionInstance = {
     ...createRuntimeDefaults(),
-    ...pick(metadata, COPIED_METADATA_KEYS),
+    ...pickSessionFields(metadata),
     ...pick(normalizeSessionBinding(metadata, connectionSlugs), [
       'connectionBinding',
       'sessionSchemaVersion',
     ]),
     id: metadata.id,
+    name: metadata.name,
     workspace,
     runtimeBinding: localClaudeSdkRuntimeBindingFromFields(metadata),
     lastMessageAt: metadata.lastMessageAt ?? metadata.lastUsedAt,
@@ -105,18 +66,7 @@ export function buildSessionInstanceFromMetadata(
   return session;
 }
 
-type NewSessionSettings = Pick<
-  SessionInstance,
-  | 'workingDirectory'
-  | 'model'
-  | 'advisorModel'
-  | 'connectionBinding'
-  | 'effort'
-  | 'contextWindowBeforeCompaction'
-  | 'systemPromptPreset'
-  | 'hidden'
-  | 'triggeredBy'
->;
+type NewSessionSettings = Pick<SessionInstance, 'connectionBinding' | 'effort' | 'systemPromptPreset'>;
 
 /** The instance of a session that the store has just created. */
 export function buildNewSessionInstance(
@@ -126,20 +76,14 @@ export function buildNewSessionInstance(
 ): SessionInstance {
   const session: SessionInstance = {
     ...createRuntimeDefaults(),
-    ...pick(record, [
-      'id',
-      'name',
-      'label',
-      'projectId',
-      'todoTaskId',
-      'sourceOverrides',
-      'contextBundleId',
-      'compactionCount',
-    ]),
+    ...pickSessionFields(record),
     ...settings,
+    id: record.id,
+    name: record.name,
     workspace,
     runtimeBinding: localClaudeSdkRuntimeBindingFromFields(record),
     lastMessageAt: record.lastUsedAt,
+    compactionCount: record.compactionCount,
     isFlagged: record.isFlagged ?? false,
     sessionSchemaVersion: CURRENT_SESSION_SCHEMA_VERSION,
     messagesLoaded: true,
@@ -154,9 +98,18 @@ export function refreshSessionInstanceFromDiscovery(
   target: SessionInstance,
   discovered: SessionInstance,
 ): void {
-  const previousWindow = target.contextWindowBeforeCompaction;
-  Object.assign(target, pick(discovered, REFRESHED_KEYS));
-  target.compactionCount = Math.max(target.compactionCount, discovered.compactionCount);
+  const { contextWindowBeforeCompaction: previousWindow, compactionCount } = target;
+  Object.assign(
+    target,
+    pick(discovered, [
+      ...SESSION_PERSISTENT_FIELDS,
+      'name',
+      'workspace',
+      'runtimeBinding',
+      'sessionSchemaVersion',
+    ]),
+  );
+  target.compactionCount = Math.max(compactionCount, discovered.compactionCount);
   target.activeAuthAnchorToolUseIdsByServer = new Map();
   adaptContextWindow(target, previousWindow);
 }

@@ -4,7 +4,7 @@ import type { Workspace } from '@ostral/core/config/stored-config';
 import type { PendingInput } from '@ostral/core/sessions/pending-input';
 import type { PendingUserActionRequest } from '@ostral/core/sessions/pending-user-action-request';
 import type { SessionBinding } from '@ostral/core/sessions/session-binding';
-import type { SessionFields, SessionProgress } from '@ostral/core/sessions/session-fields';
+import type { SessionFields } from '@ostral/core/sessions/session-fields';
 import type { TranscriptImportFailure } from '@ostral/core/sessions/session-list-item';
 import type {
   BackgroundTask,
@@ -48,7 +48,7 @@ export interface SessionRuntimeState {
 }
 
 /** What a session keeps of its folder and sidecar. */
-export interface SessionStoredState extends SessionFields, SessionProgress {
+export interface SessionStoredState extends SessionFields {
   /** The name of the session's folder. */
   readonly id: string;
   workspace: Workspace;
@@ -56,7 +56,6 @@ export interface SessionStoredState extends SessionFields, SessionProgress {
   name?: string;
   compactionCount: number;
   isFlagged: boolean;
-  todoTaskId?: string;
   sessionSchemaVersion: number;
   connectionBinding: SessionBinding;
 }

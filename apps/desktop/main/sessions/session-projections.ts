@@ -53,9 +53,10 @@ export function buildSessionListItemProjection(
     id: session.id,
     legacyRouteHandles: [sdkSessionId],
   });
+  const { todoTaskId: _internal, ...fields } = pickSessionFields(session);
   return {
-    ...pickSessionFields(session),
-    ...pickDefined(session, ['connectionBinding', 'preview', 'tokenUsage', 'messageCount', 'etlFailed']),
+    ...fields,
+    ...pickDefined(session, ['id', 'name', 'etlFailed']),
     ...(legacyRouteHandles.length > 0 && { legacyRouteHandles }),
     llmConnection: getSelectedSessionConnectionSlug(session.connectionBinding),
     lastMessageRole: deriveLastMessageRole(session.entries),

@@ -7,6 +7,7 @@ export interface CreateSessionOptions
     | 'hidden'
     | 'label'
     | 'projectId'
+    | 'todoTaskId'
     | 'isFlagged'
     | 'triggeredBy'
     | 'contextBundleId'
@@ -16,7 +17,6 @@ export interface CreateSessionOptions
   name?: string;
   /** A path, "none" for the session's own folder, or "user_default" (as when absent) for the workspace's. */
   workingDirectory?: string;
-  todoTaskId?: string;
   /** The slug of the preferred LLM connection. */
   llmConnection?: string;
   systemPromptPreset?: 'default' | 'mini';

@@ -1,5 +1,4 @@
 import type { AgentUsage } from '../agent/agent-event';
-import type { EffortLevel } from '../models/effort';
 import type { WorkflowCard } from '../tools/workflow-cards';
 import type { SessionEntry } from '../transcript/session-entry';
 import type { OstralUserPresentation } from '../transcript/user-presentation';
@@ -11,7 +10,7 @@ import type {
   SessionUserInputRequest,
 } from './pending-user-action-request';
 import type { SessionBinding } from './session-binding';
-import type { SessionTokenUsage } from './session-fields';
+import type { SessionFieldsPatch, SessionTokenUsage } from './session-fields';
 import type { SessionSnapshot } from './session-list-item';
 import type {
   AuthElicitationView,
@@ -19,30 +18,6 @@ import type {
   SessionDebugDiagnostics,
   SessionStatus,
 } from './session-runtime-projection';
-
-/** An absent field is unchanged; null clears it. */
-export interface SessionFlagsPatch {
-  isFlagged?: boolean;
-  hasUnread?: boolean;
-  lastReadMessageId?: string | null;
-  isArchived?: boolean;
-  archivedAt?: number | null;
-  hidden?: boolean;
-}
-
-/** An absent field is unchanged; null clears it. */
-export interface SessionBasicsPatch {
-  name?: string | null;
-  label?: string | null;
-  projectId?: string | null;
-  scheduledAt?: number | null;
-  effort?: EffortLevel | null;
-  contextWindowBeforeCompaction?: number | null;
-  imageModel?: string;
-  workingDirectory?: string;
-  description?: string;
-  lastDescriptionAt?: number;
-}
 
 /** The start of a transcript, which a replacement leaves as it is and therefore does not carry. */
 export interface KeptEntries {
@@ -67,8 +42,8 @@ export type SessionUpdatePatch =
   | { kind: 'request_user_input'; request: SessionUserInputRequest }
   | { kind: 'permission_request'; request: SessionPermissionRequest }
   | { kind: 'browser_wait_for_user'; requestId: string; reason: string; screenshot: BrowserWaitScreenshot }
-  | { kind: 'metadata_flags'; patch: SessionFlagsPatch }
-  | { kind: 'metadata_basics'; patch: SessionBasicsPatch }
+  | { kind: 'metadata_flags'; patch: SessionFieldsPatch }
+  | { kind: 'metadata_basics'; patch: SessionFieldsPatch }
   | { kind: 'connection_binding'; connectionBinding: SessionBinding }
   | { kind: 'share_status'; sharedUrl: string | null; sharedId: string | null }
   | { kind: 'pending_auth_requests'; requests: AuthElicitationView[] }

@@ -1,5 +1,5 @@
 import type { EffortLevel } from '../models/effort';
-import { pickDefined } from '../records/pick';
+import { pickDefined, pickPresent } from '../records/pick';
 import type { SessionBinding } from './session-binding';
 
 export interface SessionTokenUsage {
@@ -35,6 +35,8 @@ export interface SessionFields {
   isFlagged?: boolean;
   label?: string;
   projectId?: string;
+  /** The task that the session works on. */
+  todoTaskId?: string;
   isArchived?: boolean;
   archivedAt?: number;
   /** Left out of session lists, as heartbeat and automation runs are. */
@@ -57,57 +59,89 @@ export interface SessionFields {
   /** A generated summary of the session's state, shown under its title. */
   description?: string;
   lastDescriptionAt?: number;
+  /** The task-status line. */
+  progressNext?: string;
+  lastProgressAt?: number;
   scheduledAt?: number;
 }
 
-/** The task-status line of a session. */
-export interface SessionProgress {
-  progressNext?: string;
-  lastProgressAt?: number;
+export type SessionField = keyof SessionFields;
+
+interface FieldDecision {
+  /** "transcript" for what is worked out from the conversation, "session" for what its metadata alone can tell. */
+  owner: 'session' | 'transcript';
+  /** Whether the field can be taken away again. One that cannot keeps its value where a change has none. */
+  clearable: boolean;
+  /** Whether a fork starts with it. */
+  forked: boolean;
+  /** Whether a shared copy of the chat carries it. */
+  shared: boolean;
 }
 
-export const SESSION_PERSISTENT_FIELDS = [
-  'id',
-  'workspaceRootPath',
-  'sdkSessionId',
-  'sdkCwd',
-  'createdAt',
-  'lastUsedAt',
-  'lastMessageAt',
-  'compactionCount',
-  'name',
-  'isFlagged',
-  'label',
-  'projectId',
-  'hidden',
-  'lastReadMessageId',
-  'hasUnread',
-  'workingDirectory',
-  'sourceOverrides',
-  'model',
-  'advisorModel',
-  'llmConnection',
-  'connectionLocked',
-  'effort',
-  'contextWindowBeforeCompaction',
-  'imageModel',
-  'sharedUrl',
-  'sharedId',
-  'isArchived',
-  'archivedAt',
-  'triggeredBy',
-  'contextBundleId',
-  'description',
-  'lastDescriptionAt',
-  'progressNext',
-  'lastProgressAt',
-  'scheduledAt',
-] as const;
+/** Storing, loading, patching, forking and sharing a session go by this table. */
+const SESSION_FIELDS = {
+  createdAt: { owner: 'session', clearable: false, forked: false, shared: true },
+  lastUsedAt: { owner: 'session', clearable: false, forked: false, shared: true },
+  lastMessageAt: { owner: 'transcript', clearable: false, forked: false, shared: false },
+  preview: { owner: 'transcript', clearable: false, forked: false, shared: false },
+  messageCount: { owner: 'transcript', clearable: false, forked: false, shared: false },
+  compactionCount: { owner: 'transcript', clearable: false, forked: false, shared: false },
+  tokenUsage: { owner: 'transcript', clearable: false, forked: false, shared: true },
+  hasUnread: { owner: 'session', clearable: false, forked: false, shared: false },
+  lastReadMessageId: { owner: 'session', clearable: true, forked: false, shared: false },
+  isFlagged: { owner: 'session', clearable: false, forked: false, shared: true },
+  label: { owner: 'session', clearable: true, forked: true, shared: false },
+  projectId: { owner: 'session', clearable: true, forked: true, shared: false },
+  todoTaskId: { owner: 'session', clearable: true, forked: false, shared: false },
+  isArchived: { owner: 'session', clearable: false, forked: false, shared: true },
+  archivedAt: { owner: 'session', clearable: true, forked: false, shared: true },
+  hidden: { owner: 'session', clearable: false, forked: false, shared: true },
+  triggeredBy: { owner: 'session', clearable: true, forked: false, shared: true },
+  contextBundleId: { owner: 'session', clearable: false, forked: false, shared: false },
+  connectionBinding: { owner: 'session', clearable: false, forked: true, shared: true },
+  workingDirectory: { owner: 'session', clearable: false, forked: true, shared: false },
+  sourceOverrides: { owner: 'session', clearable: true, forked: true, shared: false },
+  sharedUrl: { owner: 'session', clearable: true, forked: false, shared: true },
+  sharedId: { owner: 'session', clearable: true, forked: false, shared: true },
+  model: { owner: 'session', clearable: true, forked: true, shared: true },
+  advisorModel: { owner: 'session', clearable: true, forked: true, shared: true },
+  effort: { owner: 'session', clearable: true, forked: true, shared: true },
+  contextWindowBeforeCompaction: { owner: 'session', clearable: true, forked: true, shared: true },
+  imageModel: { owner: 'session', clearable: false, forked: false, shared: false },
+  description: { owner: 'session', clearable: false, forked: false, shared: false },
+  lastDescriptionAt: { owner: 'session', clearable: false, forked: false, shared: false },
+  progressNext: { owner: 'session', clearable: false, forked: false, shared: false },
+  lastProgressAt: { owner: 'session', clearable: false, forked: false, shared: false },
+  scheduledAt: { owner: 'session', clearable: true, forked: false, shared: false },
+} as const satisfies Record<SessionField, FieldDecision>;
 
-type PersistentField = (typeof SESSION_PERSISTENT_FIELDS)[number];
+export const SESSION_PERSISTENT_FIELDS = Object.keys(SESSION_FIELDS) as SessionField[];
+
+const fieldsWhere = (holds: (decision: FieldDecision) => boolean) =>
+  SESSION_PERSISTENT_FIELDS.filter((field) => holds(SESSION_FIELDS[field]));
+
+export const SESSION_OWNED_FIELDS = fieldsWhere(({ owner }) => owner === 'session');
+export const FORKED_SESSION_FIELDS = fieldsWhere(({ forked }) => forked);
+export const SHARED_SESSION_FIELDS = fieldsWhere(({ shared }) => shared);
 
 /** The persistent fields that `source` holds with a value. */
-export function pickSessionFields<T extends object>(source: T): Pick<T, PersistentField & keyof T> {
-  const held = SESSION_PERSISTENT_FIELDS.filter((key): key is PersistentField & keyof T => key in source);
-  return pickDefined(source, held);
+export function pickSessionFields<T extends SessionFields>(source: T): Pick<T, SessionField> {
+  return pickDefined(source, SESSION_PERSISTENT_FIELDS);
 }
+
+/** What `change` does to a session's fields: a key that is present without a value clears its field, if it can be. */
+export function sessionFieldChanges(change: SessionFields): SessionFields {
+  const changeable = SESSION_PERSISTENT_FIELDS.filter(
+    (field) => change[field] !== undefined || SESSION_FIELDS[field].clearable,
+  );
+  return pickPresent(change, changeable);
+}
+
+type ClearableField = {
+  [Field in SessionField]: (typeof SESSION_FIELDS)[Field]['clearable'] extends true ? Field : never;
+}[SessionField];
+
+/** A change of fields as the pages are told of it: an absent one is unchanged, and null clears it. */
+export type SessionFieldsPatch = Omit<SessionFields, ClearableField> & {
+  [Field in ClearableField]?: SessionFields[Field] | null;
+} & { name?: string | null };

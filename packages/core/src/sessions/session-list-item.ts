@@ -1,6 +1,6 @@
 import type { SessionEntry } from '../transcript/session-entry';
 import type { PendingUserActionRequest } from './pending-user-action-request';
-import type { LastMessageRole, SessionFields, SessionProgress } from './session-fields';
+import type { LastMessageRole, SessionFields } from './session-fields';
 import type { SessionRuntimeProjection } from './session-runtime-projection';
 
 export interface TranscriptImportFailure {
@@ -9,7 +9,7 @@ export interface TranscriptImportFailure {
 }
 
 /** One session as the pages receive it. */
-export interface SessionListItem extends SessionFields, SessionProgress {
+export interface SessionListItem extends Omit<SessionFields, 'todoTaskId'> {
   id: string;
   name?: string;
   /** Other ids under which old links may name this session. */

@@ -1,27 +1,11 @@
 import { pickDefined } from '@ostral/core/records/pick';
+import { SESSION_OWNED_FIELDS, type SessionFields } from '@ostral/core/sessions/session-fields';
 import { sessionPersistenceQueue } from './persistence-queue';
 import { generateSessionId } from './session-id';
 import { ensureSessionDir } from './session-paths';
 import { localSdkTranscriptState, OSTRAL_SIDECAR_VERSION, type OstralSidecar } from './sidecar';
 
-const CARRIED_OPTIONS = [
-  'isFlagged',
-  'label',
-  'projectId',
-  'todoTaskId',
-  'hidden',
-  'triggeredBy',
-  'contextBundleId',
-  'model',
-  'advisorModel',
-  'effort',
-  'contextWindowBeforeCompaction',
-  'sourceOverrides',
-] as const;
-
-type CarriedOptions = Pick<OstralSidecar, (typeof CARRIED_OPTIONS)[number]>;
-
-export interface CreateStoredSessionOptions extends CarriedOptions {
+export interface CreateStoredSessionOptions extends SessionFields {
   name?: string;
   /** A folder, "none" (the session works in its own folder) or "user_default", which is also the default. */
   workingDirectory?: string;
@@ -30,14 +14,13 @@ export interface CreateStoredSessionOptions extends CarriedOptions {
   reservedIds?: Iterable<string>;
 }
 
-export interface StoredSessionRecord extends CarriedOptions {
+export interface StoredSessionRecord extends SessionFields {
   id: string;
   workspaceRootPath: string;
   name?: string;
   createdAt: number;
   lastUsedAt: number;
   compactionCount: number;
-  workingDirectory?: string;
   sdkCwd: string;
 }
 
@@ -46,11 +29,10 @@ export function resolveNewLocalClaudeRuntime(input: {
   workspaceDefaultWorkingDirectory?: string;
   isolatedSessionCwd: string;
 }): { workingDirectory?: string; sdkCwd: string } {
-  const requested = input.requestedWorkingDirectory;
-  if (requested === 'none') return { sdkCwd: input.isolatedSessionCwd };
-  const folder =
-    !requested || requested === 'user_default' ? input.workspaceDefaultWorkingDirectory : requested;
-  return folder ? { workingDirectory: folder, sdkCwd: folder } : { sdkCwd: input.isolatedSessionCwd };
+  const requested = input.requestedWorkingDirectory || 'user_default';
+  const folder = requested === 'user_default' ? input.workspaceDefaultWorkingDirectory : requested;
+  const workingDirectory = folder && folder !== 'none' ? folder : undefined;
+  return { workingDirectory, sdkCwd: workingDirectory ?? input.isolatedSessionCwd };
 }
 
 export async function createSession(
@@ -62,10 +44,10 @@ export async function createSession(
   const sessionDir = ensureSessionDir(workspaceRootPath, sessionId);
   const now = Date.now();
   const fields = {
+    ...pickDefined(options, SESSION_OWNED_FIELDS),
     createdAt: now,
     lastUsedAt: now,
     compactionCount: 0,
-    ...pickDefined(options, CARRIED_OPTIONS),
     ...resolveNewLocalClaudeRuntime({
       requestedWorkingDirectory: options.workingDirectory,
       workspaceDefaultWorkingDirectory: options.workspaceDefaultWorkingDirectory,

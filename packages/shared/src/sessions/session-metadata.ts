@@ -2,7 +2,7 @@ import { readdirSync, statSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { pickDefined } from '@ostral/core/records/pick';
 import { CURRENT_SESSION_SCHEMA_VERSION } from '@ostral/core/sessions/session-binding';
-import type { SessionFields } from '@ostral/core/sessions/session-fields';
+import { pickSessionFields, type SessionFields } from '@ostral/core/sessions/session-fields';
 import { expandPath } from '../paths/portable-path';
 import { isSuccessfulLegacyMigration, migrateLegacySessionJsonl } from './legacy/jsonl-migration';
 import { migrateLegacyRecordToOstralSidecar } from './legacy/record-migration';
@@ -25,38 +25,12 @@ export interface SessionMetadata
   planCount?: number;
 }
 
+/** Besides the fields that every record of a session has. */
 const LISTED_SIDECAR_KEYS = [
-  'connectionBinding',
-  'lastMessageAt',
-  'compactionCount',
-  'preview',
   'sdkSessionId',
-  'isFlagged',
-  'label',
-  'projectId',
-  'todoTaskId',
   'lastMessageRole',
-  'sourceOverrides',
-  'model',
-  'advisorModel',
-  'effort',
-  'contextWindowBeforeCompaction',
-  'imageModel',
-  'pendingUserActionRequests',
-  'sharedUrl',
-  'sharedId',
-  'tokenUsage',
-  'lastReadMessageId',
   'lastFinalMessageId',
-  'hasUnread',
-  'hidden',
-  'isArchived',
-  'archivedAt',
-  'triggeredBy',
-  'description',
-  'lastDescriptionAt',
-  'contextBundleId',
-  'scheduledAt',
+  'pendingUserActionRequests',
 ] as const;
 
 interface PlanFile {
@@ -104,6 +78,8 @@ export function sidecarToMetadata(
   const lastUsedAt = sidecar.lastUsedAt ?? statSafeMtime(sessionDir);
   if (createdAt === undefined || lastUsedAt === undefined) return null;
   return {
+    ...pickSessionFields(sidecar),
+    ...pickDefined(sidecar, LISTED_SIDECAR_KEYS),
     id: sessionId,
     workspaceRootPath,
     sessionSchemaVersion: CURRENT_SESSION_SCHEMA_VERSION,
@@ -114,7 +90,6 @@ export function sidecarToMetadata(
     planCount: listPlanFiles(workspaceRootPath, sessionId).length || undefined,
     workingDirectory: expandStoredPath(sidecar.workingDirectory),
     sdkCwd: expandStoredPath(sidecar.sdkCwd),
-    ...pickDefined(sidecar, LISTED_SIDECAR_KEYS),
   };
 }
 

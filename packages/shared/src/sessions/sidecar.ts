@@ -44,7 +44,6 @@ export interface OstralSidecar extends SessionFields {
   unsentEntries?: SessionEntry[];
   sessionFileRefsByToolUseId?: SessionFileRefOverrides;
   runtimeTranscriptSignature?: TranscriptConvergenceSignature;
-  todoTaskId?: string;
   pendingInputs?: StoredPendingInput[];
   pendingUserActionRequests?: DurablePendingUserActionRequest[];
   transcriptState?: TranscriptState;

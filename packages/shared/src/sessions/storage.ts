@@ -1,16 +1,16 @@
 import { existsSync, readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { setImmediate as nextTask } from 'node:timers/promises';
-import { pickDefined, pickPresent } from '@ostral/core/records/pick';
+import { pickDefined } from '@ostral/core/records/pick';
 import { sessionLog } from '../logging/logger';
 import { perf } from '../perf/perf';
 import { getWorkspaceSessionsPath } from '../workspaces/workspace-paths';
 import { createSession } from './create-session';
 import { readLatestSidecar } from './latest-sidecar';
+import { applyMetadataPatch, type SessionMetadataPatch } from './metadata-patch';
 import { sessionPersistenceQueue } from './persistence-queue';
 import { readStoredSessionMetadata, type SessionMetadata } from './session-metadata';
 import { getSessionPath, LEGACY_SESSION_JSONL_FILENAME } from './session-paths';
-import type { OstralSidecar } from './sidecar';
 
 /** A few milliseconds of reading. */
 const SESSIONS_PER_TASK = 25;
@@ -89,41 +89,19 @@ export async function getOrCreateLatestSession(
   return latest ? pickDefined(latest, LATEST_SESSION_KEYS) : createSession(workspaceRootPath);
 }
 
-const KEYS_NEEDING_A_VALUE = ['isFlagged', 'sdkCwd', 'connectionBinding', 'isArchived'] as const;
-const CLEARABLE_KEYS = [
-  'label',
-  'projectId',
-  'lastReadMessageId',
-  'hasUnread',
-  'sharedUrl',
-  'sharedId',
-  'model',
-  'advisorModel',
-  'archivedAt',
-  'triggeredBy',
-  'contextWindowBeforeCompaction',
-] as const;
-
-export type StoredMetadataPatch = Pick<
-  OstralSidecar,
-  (typeof KEYS_NEEDING_A_VALUE)[number] | (typeof CLEARABLE_KEYS)[number]
-> & { name?: string };
-
 /** Does nothing for a session without metadata, and rejects when the patch could not be written. */
 export async function updateSessionMetadata(
   workspaceRootPath: string,
   sessionId: string,
-  patch: StoredMetadataPatch,
+  patch: SessionMetadataPatch,
 ): Promise<void> {
   const stored = readLatestSidecar(workspaceRootPath, sessionId);
   if (!stored) return;
-  const sidecar = {
-    ...stored,
-    customTitle: patch.name ?? stored.customTitle,
-    ...pickDefined(patch, KEYS_NEEDING_A_VALUE),
-    ...pickPresent(patch, CLEARABLE_KEYS),
-  };
-  await sessionPersistenceQueue.writeNow({ sessionId, workspaceRootPath, sidecar });
+  await sessionPersistenceQueue.writeNow({
+    sessionId,
+    workspaceRootPath,
+    sidecar: applyMetadataPatch(stored, patch),
+  });
 }
 
 /** Whether the session's folder is gone. Cancel its queued writes first, or they bring it back. */

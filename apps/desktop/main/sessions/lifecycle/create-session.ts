@@ -46,13 +46,9 @@ export async function createSession(
       loadWorkspaceConfig(workspace.rootPath)?.defaults?.workingDirectory || undefined,
   });
   const session = buildNewSessionInstance(workspace, record, {
-    ...modelSettings,
-    workingDirectory: record.workingDirectory,
     connectionBinding: llmConnection ? { kind: 'preferred', slug: llmConnection } : { kind: 'inherited' },
     effort: options.effort ?? getDefaultEffort(),
     systemPromptPreset,
-    hidden: options.hidden,
-    triggeredBy: options.triggeredBy,
   });
 
   context.sessions.set(session.id, session);

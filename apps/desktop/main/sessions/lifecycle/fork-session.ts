@@ -1,5 +1,6 @@
-import { pick } from '@ostral/core/records/pick';
+import { pick, pickDefined } from '@ostral/core/records/pick';
 import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
+import { FORKED_SESSION_FIELDS } from '@ostral/core/sessions/session-fields';
 import type { SessionSnapshot } from '@ostral/core/sessions/session-list-item';
 import { assistantVisibleText } from '@ostral/core/sessions/session-preview';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
@@ -33,15 +34,14 @@ export async function forkSessionAtMessage(
   const runtime = await forkSessionRuntimeFromMessage(source, messageUuid, title);
   const { id } = await createSession(context, source.workspace.id, {
     name: title,
-    ...pick(source, ['workingDirectory', 'sourceOverrides', 'model', 'effort', 'label', 'projectId']),
+    ...pickDefined(source, FORKED_SESSION_FIELDS),
     llmConnection: getSelectedSessionConnectionSlug(source.connectionBinding),
   });
   const fork = context.sessions.get(id);
   if (!fork) throw new Error(`Forked Ostral session not found after create: ${id}`);
 
   bindForkedSessionRuntime(fork, runtime);
-  Object.assign(fork, pick(source, ['model', 'advisorModel', 'effort', 'contextWindowBeforeCompaction']));
-  fork.connectionBinding = { ...source.connectionBinding };
+  Object.assign(fork, pick(source, FORKED_SESSION_FIELDS));
   // The load finds the engine's copy through the sidecar.
   context.persistSession(fork);
   await reloadAuthoritativeSession(context, fork);

@@ -1,7 +1,7 @@
-import type { SessionBasicsPatch, SessionFlagsPatch } from '@ostral/core/sessions/session-event';
+import type { SessionFieldsPatch } from '@ostral/core/sessions/session-fields';
+import type { SessionMetadataPatch } from '@ostral/shared/sessions/metadata-patch';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
-import type { SessionMetadataPatch } from '../store/metadata-patch';
 
 /** The pages show the runs of an automation as one entry, so flags and marks apply to them all. */
 export function getAutomationSessionMutationTargets(
@@ -19,7 +19,7 @@ export function getAutomationSessionMutationTargets(
 export function saveBasics(
   context: SessionContext,
   session: SessionInstance,
-  patch: SessionBasicsPatch,
+  patch: SessionFieldsPatch,
 ): void {
   context.persistSession(session);
   context.events.sendUpdate(session, { kind: 'metadata_basics', patch });
@@ -29,7 +29,7 @@ export function saveBasics(
 export async function flushFlags(
   context: SessionContext,
   session: SessionInstance,
-  patch: SessionFlagsPatch,
+  patch: SessionFieldsPatch,
 ): Promise<void> {
   context.persistSession(session);
   await context.flushSession(session.id);

@@ -1,23 +1,9 @@
 import { pickDefined } from '@ostral/core/records/pick';
+import { SHARED_SESSION_FIELDS } from '@ostral/core/sessions/session-fields';
 import { localClaudeSdkRuntimeBindingFromSession } from '../../session-runtime/local/runtime-binding';
 import { readStoredTranscript } from '../read-stored-transcript';
 import type { SessionInstance } from '../session-instance';
 import type { SessionPersistenceService } from '../store/session-persistence-service';
-
-const STORED_KEYS = [
-  'isFlagged',
-  'isArchived',
-  'archivedAt',
-  'hidden',
-  'sharedUrl',
-  'sharedId',
-  'model',
-  'advisorModel',
-  'effort',
-  'contextWindowBeforeCompaction',
-  'connectionBinding',
-  'triggeredBy',
-] as const;
 
 /** Null for a session that has no stored conversation yet. */
 export async function buildSharePayload(store: SessionPersistenceService, session: SessionInstance) {
@@ -26,13 +12,13 @@ export async function buildSharePayload(store: SessionPersistenceService, sessio
   const sdkSessionId = loadedId ?? localClaudeSdkRuntimeBindingFromSession(session).sdkSessionId;
   if (!metadata || !sdkSessionId || entries.length === 0) return null;
   return {
+    ...pickDefined(metadata, SHARED_SESSION_FIELDS),
     id: session.id,
     workspaceRootPath: session.workspace.rootPath,
     name: metadata.name,
     createdAt: metadata.createdAt ?? session.createdAt ?? Date.now(),
     lastUsedAt: metadata.lastMessageAt ?? metadata.lastUsedAt ?? session.lastMessageAt,
     sdkSessionId,
-    ...pickDefined(metadata, STORED_KEYS),
     entries,
     tokenUsage: metadata.tokenUsage ?? session.tokenUsage,
   };

@@ -1,4 +1,4 @@
-import { pick, pickDefined } from '@ostral/core/records/pick';
+import { pick } from '@ostral/core/records/pick';
 import type { PendingInput } from '@ostral/core/sessions/pending-input';
 import {
   hydratePersistedPendingUserActionRequests,
@@ -6,6 +6,11 @@ import {
   type PendingUserActionRequest,
   replacePendingUserActionRequests,
 } from '@ostral/core/sessions/pending-user-action-request';
+import {
+  SESSION_PERSISTENT_FIELDS,
+  type SessionFields,
+  sessionFieldChanges,
+} from '@ostral/core/sessions/session-fields';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { expandStoredPath } from '@ostral/shared/sessions/session-metadata';
 import type { OstralSidecar } from '@ostral/shared/sessions/sidecar';
@@ -19,40 +24,11 @@ import { adaptContextWindow } from '../build-session-instance';
 import type { SessionInstance } from '../session-instance';
 import type { PersistedSessionProjection } from './persisted-projection';
 
-/** The sidecar decides these, even by having no value. */
-const AUTHORITATIVE_KEYS = [
-  'lastReadMessageId',
-  'hasUnread',
-  'sharedUrl',
-  'sharedId',
-  'triggeredBy',
-  'entryExtensionsByUuid',
-] as const;
-
-/** The session keeps its own value of these when the sidecar has none. */
-const OVERRIDING_KEYS = [
-  'createdAt',
-  'lastUsedAt',
-  'lastMessageAt',
-  'preview',
-  'messageCount',
-  'compactionCount',
-  'label',
-  'projectId',
-  'todoTaskId',
-  'workingDirectory',
-  'sourceOverrides',
-  'connectionBinding',
-  'model',
-  'advisorModel',
-  'effort',
-  'contextWindowBeforeCompaction',
-] as const;
-
-type StoredKey = (typeof AUTHORITATIVE_KEYS)[number] | (typeof OVERRIDING_KEYS)[number] | 'customTitle';
-
 /** What a load takes from the sidecar into the session. */
-export interface SessionHydrationState extends Pick<OstralSidecar, StoredKey>, LocalClaudeSdkBindingFields {
+export interface SessionHydrationState
+  extends SessionFields,
+    Pick<OstralSidecar, 'customTitle' | 'entryExtensionsByUuid'>,
+    LocalClaudeSdkBindingFields {
   pendingInputs: PendingInput[];
   pendingUserActionRequests: PendingUserActionRequest[];
 }
@@ -72,7 +48,7 @@ export interface SessionHydrationResult {
 
 export function sessionHydrationStateFromSidecar(sidecar: OstralSidecar): SessionHydrationState {
   return {
-    ...pickDefined(sidecar, [...AUTHORITATIVE_KEYS, ...OVERRIDING_KEYS, 'customTitle', 'sdkSessionId']),
+    ...pick(sidecar, [...SESSION_PERSISTENT_FIELDS, 'customTitle', 'entryExtensionsByUuid', 'sdkSessionId']),
     sdkCwd: expandStoredPath(sidecar.sdkCwd),
     workingDirectory: expandStoredPath(sidecar.workingDirectory),
     pendingInputs: (sidecar.pendingInputs ?? []).map(fromStoredPendingInput),
@@ -84,7 +60,8 @@ function applyHydrationState(session: SessionInstance, state: SessionHydrationSt
   const previousWindow = session.contextWindowBeforeCompaction;
   if (state.sdkSessionId || state.sdkCwd) setLocalClaudeSdkRuntimeBinding(session, state);
   session.name = state.customTitle;
-  Object.assign(session, pick(state, AUTHORITATIVE_KEYS), pickDefined(state, OVERRIDING_KEYS));
+  session.entryExtensionsByUuid = state.entryExtensionsByUuid;
+  Object.assign(session, sessionFieldChanges(state));
   adaptContextWindow(session, previousWindow);
   if (state.pendingInputs.length > 0) session.pendingInputs = [...state.pendingInputs];
   // A reload can come in the middle of a turn, whose agent still waits for the answers to its prompts.

@@ -1,5 +1,6 @@
 import { pickDefined } from '@ostral/core/records/pick';
 import { materializePersistedPendingUserActionRequests } from '@ostral/core/sessions/pending-user-action-request';
+import { SESSION_OWNED_FIELDS } from '@ostral/core/sessions/session-fields';
 import { deriveLastMessageRole, deriveSessionPreview } from '@ostral/core/sessions/session-preview';
 import { findLastFinalMessageId } from '@ostral/core/transcript/last-final-message';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
@@ -11,30 +12,6 @@ import { buildSessionFileRefOverrides } from '@ostral/shared/sessions/transcript
 import { buildOstralTranscriptInsertions } from '@ostral/shared/sessions/transcript/insertions';
 import { localClaudeSdkSidecarBindingFields } from '../../session-runtime/local/runtime-binding';
 import type { SessionInstance } from '../session-instance';
-
-const SESSION_OWNED_KEYS = [
-  'hasUnread',
-  'lastReadMessageId',
-  'isFlagged',
-  'label',
-  'projectId',
-  'todoTaskId',
-  'isArchived',
-  'archivedAt',
-  'hidden',
-  'triggeredBy',
-  'contextBundleId',
-  'connectionBinding',
-  'workingDirectory',
-  'sourceOverrides',
-  'sharedUrl',
-  'sharedId',
-  'model',
-  'advisorModel',
-  'effort',
-  'contextWindowBeforeCompaction',
-  'imageModel',
-] as const;
 
 type StoredFields = Partial<OstralSidecar>;
 
@@ -115,12 +92,11 @@ export function rebuildSidecar(
     ...(hasTranscript
       ? buildSidecarTranscriptMetadataFromLoadedMessages(session)
       : preserveSidecarTranscriptMetadataWithoutLoadedMessages(session, stored)),
-    ...pickDefined(session, SESSION_OWNED_KEYS),
+    ...pickDefined(session, SESSION_OWNED_FIELDS),
     pendingInputs: pendingInputsToStore(session, stored),
     pendingUserActionRequests: materializePersistedPendingUserActionRequests(
       session.pendingUserActionRequests,
     ),
     ...pickDefined(stored, ['transcriptState', 'legacyDraftsNoticeShownAt']),
-    ...pickDefined(session, ['description', 'lastDescriptionAt', 'scheduledAt']),
   };
 }

@@ -116,6 +116,21 @@ test('a queued message with its attachments and a fresh rename survive restarts,
   expect(service.readSessionSidecar(address.workspaceRootPath, session.id)?.pendingInputs).toEqual([]);
 });
 
+test('the fields of a session survive a restart and a load, and a cleared one stays cleared', async () => {
+  const { service, session, address, restart } = await storedConversation({ label: 'l', todoTaskId: 't' });
+  const fields = { scheduledAt: 1, imageModel: 'i', isArchived: true, description: 'Done', todoTaskId: 't' };
+  service.persistSidecar(Object.assign(session, fields));
+  const reopened = await restart(session);
+  await service.persistSessionMetadataPatch({
+    ...address,
+    updates: { label: undefined, isArchived: undefined },
+  });
+  await service.ensureMessagesLoaded(reopened);
+  service.persistSidecar(reopened);
+  expect(await restart(reopened)).toMatchObject(fields);
+  expect(reopened.label).toBeUndefined();
+});
+
 test('a change made during a load is not undone by it', async () => {
   const { service, session, restart } = await storedConversation();
   const reopened = await restart(session);

@@ -12,6 +12,7 @@ import {
 } from '@ostral/shared/sessions/create-session';
 import type { SdkTranscriptBinding } from '@ostral/shared/sessions/engine/sdk-session-store';
 import { migrateLegacySessionJsonl } from '@ostral/shared/sessions/legacy/jsonl-migration';
+import { applyMetadataPatch, type SessionMetadataPatch } from '@ostral/shared/sessions/metadata-patch';
 import {
   type SessionPersistenceQueue,
   sessionPersistenceQueue,
@@ -34,7 +35,6 @@ import {
 import { buildSessionInstanceFromMetadata } from '../build-session-instance';
 import type { SessionInstance } from '../session-instance';
 import { applyLoadedSessionState, type HydratedProductTranscript } from './hydration-state';
-import { applyMetadataPatch, type SessionMetadataPatch } from './metadata-patch';
 import { type PersistedSessionProjection, persistedProjectionFromSidecar } from './persisted-projection';
 import { rebuildSidecar } from './rebuild-sidecar';
 import {

@@ -22,11 +22,7 @@ export function setUpStore() {
     service,
     async create(options?: CreateStoredSessionOptions): Promise<SessionInstance> {
       const record = await service.createSession(workspace.rootPath, options);
-      const { workingDirectory } = record;
-      return buildNewSessionInstance(workspace, record, {
-        workingDirectory,
-        connectionBinding: { kind: 'inherited' },
-      });
+      return buildNewSessionInstance(workspace, record, { connectionBinding: { kind: 'inherited' } });
     },
     async restart(session: SessionInstance): Promise<SessionInstance> {
       await service.flushAllSessions();
