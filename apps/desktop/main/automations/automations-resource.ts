@@ -1,8 +1,6 @@
-import { fail, type IpcResponse, ok } from '@ostral/contract/envelope';
 import type { AutomationsResource } from '@ostral/contract/resources/automations';
-import { parseOrExplain } from '@ostral/core/automations/automation-input';
 import { z } from 'zod';
-import { failureMessage } from '../ipc/failure-message';
+import { answer } from '../ipc/answer';
 import type { ResourceHandlers } from '../ipc/handlers';
 import type { AutomationService } from './automation-service';
 
@@ -17,16 +15,10 @@ const runsParams = workspaceParams.extend({ automationId: nonEmpty, limit: z.int
 function operation<Schema extends z.ZodType, Data>(
   schema: Schema,
   fallback: string,
-  recovery: 'retry' | 'terminal',
+  failure: 'retry' | 'final',
   perform: (params: z.output<Schema>) => Data | Promise<Data>,
 ) {
-  return async (params: unknown): Promise<IpcResponse<Data>> => {
-    try {
-      return ok(await perform(parseOrExplain(schema, params)));
-    } catch (error) {
-      return fail('internal', failureMessage(error, fallback), { kind: recovery });
-    }
-  };
+  return (params: unknown) => answer(fallback, failure, () => perform(schema.parse(params)));
 }
 
 export function createAutomationsHandler(service: AutomationService): ResourceHandlers<AutomationsResource> {
@@ -37,13 +29,13 @@ export function createAutomationsHandler(service: AutomationService): ResourceHa
     get: operation(automationParams, 'Failed to get automation', 'retry', ({ workspaceId, id }) =>
       service.get(workspaceId, id),
     ),
-    create: operation(createParams, 'Failed to create automation', 'terminal', ({ workspaceId, input }) =>
+    create: operation(createParams, 'Failed to create automation', 'final', ({ workspaceId, input }) =>
       service.create(workspaceId, input),
     ),
-    update: operation(updateParams, 'Failed to update automation', 'terminal', ({ workspaceId, id, input }) =>
+    update: operation(updateParams, 'Failed to update automation', 'final', ({ workspaceId, id, input }) =>
       service.update(workspaceId, id, input),
     ),
-    delete: operation(automationParams, 'Failed to delete automation', 'terminal', ({ workspaceId, id }) =>
+    delete: operation(automationParams, 'Failed to delete automation', 'final', ({ workspaceId, id }) =>
       service.delete(workspaceId, id),
     ),
     run: operation(automationParams, 'Failed to run automation', 'retry', ({ workspaceId, id }) =>

@@ -1,8 +1,8 @@
 import type { ChangelogResource } from '@ostral/contract/resources/changelog';
 import { getChangelogEntries } from '@ostral/shared/docs/changelog';
-import { answer, RETRY } from '../ipc/answer';
+import { answer } from '../ipc/answer';
 import type { ResourceHandlers } from '../ipc/handlers';
 
 export function createChangelogHandler(): ResourceHandlers<ChangelogResource> {
-  return { list: () => answer('Failed to load changelog entries', getChangelogEntries, RETRY) };
+  return { list: () => answer('Failed to load changelog entries', 'retry', getChangelogEntries) };
 }

@@ -1,10 +1,9 @@
-import { fail, ok } from '@ostral/contract/envelope';
 import type { ConfigResource } from '@ostral/contract/resources/config';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { z } from 'zod';
-import { answer, RETRY } from '../ipc/answer';
-import { failureMessage } from '../ipc/failure-message';
+import { answer } from '../ipc/answer';
 import type { ResourceHandlers } from '../ipc/handlers';
+import { Refusal } from '../ipc/refusal';
 import { readSettings } from './read-settings';
 import { requireStoredConfig } from './require-stored-config';
 import { createSettingWriters, type SettingEffects } from './setting-writers';
@@ -21,24 +20,22 @@ export function createConfigHandler(deps: ConfigDeps): ResourceHandlers<ConfigRe
   const writers = createSettingWriters(deps);
 
   const get = () =>
-    answer('Failed to load config', async () => readSettings(await deps.hasStoredVapiApiKey()), RETRY);
+    answer('Failed to load config', 'retry', async () => readSettings(await deps.hasStoredVapiApiKey()));
 
   return {
     get,
     list: get,
     update: async (params) => {
       const { key, value } = updateParams.parse(params);
-      const write = writers.get(key);
-      if (!write) return fail('input_invalid', `Unknown config key: ${key}`);
-      try {
+      return answer('Failed to update config', 'final', () => {
+        const write = writers.get(key);
+        if (!write) throw new Refusal('input_invalid', `Unknown config key: ${key}`);
         requireStoredConfig();
         write(value);
         ipcLog.info(`config.update: ${key} updated`);
         deps.broadcastInvalidation('config');
-        return ok(null);
-      } catch (error) {
-        return fail('internal', failureMessage(error, 'Failed to update config'));
-      }
+        return null;
+      });
     },
   };
 }

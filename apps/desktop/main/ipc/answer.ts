@@ -1,33 +1,30 @@
-import { fail, type IpcRecovery, type IpcResponse, ok } from '@ostral/contract/envelope';
+import { fail, type IpcResponse, ok } from '@ostral/contract/envelope';
+import { ipcLog } from '@ostral/shared/logging/logger';
 import { failureMessage } from './failure-message';
+import { RETRY, RETRY_LATER, Refusal } from './refusal';
 
-export const RETRY: IpcRecovery = { kind: 'retry' };
+/** How a failure is answered that does not say so itself. */
+const FAILURES = {
+  final: { category: 'internal', recovery: undefined },
+  retry: { category: 'internal', recovery: RETRY },
+  unavailable: { category: 'provider_unavailable', recovery: RETRY_LATER },
+} as const;
 
-/** The work's result, or its failure as an internal error. Parse parameters outside, so that the router refuses them. */
+/**
+ * The work's result, or what it threw: a `Refusal` as it says, anything else as `failure` says. `fallback` heads the log
+ * line, and stands in for a thrown value without a message.
+ */
 export async function answer<Result>(
   fallback: string,
+  failure: keyof typeof FAILURES,
   work: () => Result | Promise<Result>,
-  recovery?: IpcRecovery,
 ): Promise<IpcResponse<Result>> {
   try {
     return ok(await work());
   } catch (error) {
-    return fail('internal', failureMessage(error, fallback), recovery);
+    ipcLog.warn(`${fallback}:`, error);
+    if (error instanceof Refusal) return error.response;
+    const { category, recovery } = FAILURES[failure];
+    return fail(category, failureMessage(error, fallback), recovery);
   }
-}
-
-/** The same for work that has nothing to tell. */
-export function answerNull(
-  fallback: string,
-  work: () => unknown,
-  recovery?: IpcRecovery,
-): Promise<IpcResponse<null>> {
-  return answer(
-    fallback,
-    async () => {
-      await work();
-      return null;
-    },
-    recovery,
-  );
 }

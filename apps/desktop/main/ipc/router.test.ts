@@ -1,6 +1,7 @@
-import { fail, ok } from '@ostral/contract/envelope';
+import { fail, type IpcRecovery, ok } from '@ostral/contract/envelope';
 import { expect, test, vi } from 'vitest';
 import { z } from 'zod';
+import { RETRY, Refusal } from './refusal';
 import { createRouter } from './router';
 import { requireReadiness } from './routes';
 import { StartupReadiness } from './startup-readiness';
@@ -13,9 +14,10 @@ function setUp() {
   const route = createRouter({
     rpcs: {
       'notes.echo': echo,
-      'notes.parse': async (params) => ok(z.object({ text: z.string() }).parse(params)),
+      'notes.parse': async (params) => ok(z.object({ newText: z.string().max(3) }).parse(params)),
       'notes.throw': () => Promise.reject(new Error('Disk full')),
       'notes.throwText': () => Promise.reject('odd'),
+      'notes.refuse': () => Promise.reject(new Refusal('conflict', 'Someone else is writing', RETRY)),
     },
     resources: { notes: requireReadiness({ list: echo, run }, ['sessionRuntime'], ['run']) },
     startupReadiness,
@@ -33,12 +35,25 @@ test.each([
     'input_invalid',
     "Operation 'toString' not supported for resource 'notes'",
   ],
-  [{ type: 'rpc', method: 'notes.parse', params: {} }, 'input_invalid', expect.stringContaining('text')],
+  [
+    { type: 'rpc', method: 'notes.parse', params: {} },
+    'input_invalid',
+    'The new text is missing or not valid.',
+  ],
+  [
+    { type: 'rpc', method: 'notes.parse', params: { newText: 'four' } },
+    'input_invalid',
+    'The new text can have at most 3 characters.',
+  ],
   [{ type: 'rpc', method: 'notes.throw' }, 'internal', 'Disk full'],
   [{ type: 'rpc', method: 'notes.throwText' }, 'internal', 'Unknown error'],
-] as const)('answers %j with a failure envelope', async (request, category, message) => {
-  expect(await setUp().route(1, request)).toEqual(fail(category, message));
-});
+  [{ type: 'rpc', method: 'notes.refuse' }, 'conflict', 'Someone else is writing', RETRY],
+] as const)(
+  'answers %j with a failure envelope',
+  async (request, category, message, recovery?: IpcRecovery) => {
+    expect(await setUp().route(1, request)).toEqual(fail(category, message, recovery));
+  },
+);
 
 test('tells a resource the real sender, whatever the page claims, and an RPC nothing', async () => {
   const { route } = setUp();

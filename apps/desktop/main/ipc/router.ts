@@ -1,5 +1,6 @@
 import { type Span, SpanStatusCode } from '@opentelemetry/api';
 import { fail, type IpcResponse } from '@ostral/contract/envelope';
+import { ipcLog } from '@ostral/shared/logging/logger';
 import { generateExceptionFingerprint } from '@ostral/shared/telemetry/fingerprint';
 import { setMainTelemetryContext } from '@ostral/shared/telemetry/main-context';
 import { withExtractedContext } from '@ostral/shared/telemetry/propagation';
@@ -7,6 +8,7 @@ import { getTracer } from '@ostral/shared/telemetry/tracer';
 import { z } from 'zod';
 import { failureMessage } from './failure-message';
 import { type ResourceParams, WINDOW_WEB_CONTENTS_ID_PARAM } from './handlers';
+import { Refusal } from './refusal';
 import type { Route } from './routes';
 import type { StartupReadiness } from './startup-readiness';
 
@@ -101,11 +103,13 @@ function describe(span: Span, request: Request): void {
 }
 
 function answerThrown(span: Span, error: unknown): IpcResponse {
-  if (error instanceof z.ZodError) {
-    span.setStatus({ code: SpanStatusCode.OK });
-    return fail('input_invalid', z.prettifyError(error));
-  }
   const message = failureMessage(error, 'Unknown error');
+  if (error instanceof Refusal || error instanceof z.ZodError) {
+    span.setStatus({ code: SpanStatusCode.OK });
+    if (error instanceof Refusal) return error.response;
+    ipcLog.warn('Refused the parameters of a request:', z.prettifyError(error));
+    return fail('input_invalid', message);
+  }
   span.setStatus({ code: SpanStatusCode.ERROR, message });
   if (error instanceof Error) {
     span.recordException(error);

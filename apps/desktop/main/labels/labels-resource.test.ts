@@ -34,6 +34,9 @@ test('labels are renamed, reordered and deleted; a bad order changes nothing', a
       error: { category: 'internal' },
     });
   }
+  expect(await create('x'.repeat(81))).toMatchObject([
+    { error: { message: 'The name can have at most 80 characters.' } },
+  ]);
   expect(await labels.delete({ ...base, labelId: 'b' })).toEqual({ ok: true, data: { strippedSessions: 3 } });
   expect(listLabels(root)).toMatchObject([{ id: 'c' }, { id: 'a', name: 'Z' }]);
 });

@@ -1,10 +1,8 @@
-import { fail, ok } from '@ostral/contract/envelope';
 import type { LabelsResource } from '@ostral/contract/resources/labels';
 import { listLabels } from '@ostral/shared/config/labels';
 import { getWorkspaceByNameOrId } from '@ostral/shared/config/workspaces';
-import { ipcLog } from '@ostral/shared/logging/logger';
 import { z } from 'zod';
-import { failureMessage } from '../ipc/failure-message';
+import { answer } from '../ipc/answer';
 import type { ResourceHandlers } from '../ipc/handlers';
 import { createLabel, deleteLabel, reorderLabels, updateLabel } from './label-operations';
 
@@ -38,39 +36,26 @@ function requireWorkspace(workspaceId: string) {
   return workspace;
 }
 
-function changeFailed(op: 'create' | 'update' | 'delete', error: unknown) {
-  ipcLog.warn(`labels.${op} failed`, error);
-  return fail('internal', failureMessage(error, `Failed to ${op} label`));
-}
-
 export function createLabelsHandler({
   sessionManager,
   broadcastInvalidation,
 }: LabelsDeps): ResourceHandlers<LabelsResource> {
   return {
-    list: async (params) => {
-      try {
-        return ok(listLabels(requireWorkspace(workspaceParams.parse(params).workspaceId).rootPath));
-      } catch (error) {
-        ipcLog.warn('labels.list failed', error);
-        const message = failureMessage(error, 'Failed to load labels');
-        return fail('provider_unavailable', message, { kind: 'retry', backoff: true });
-      }
-    },
+    list: (params) =>
+      answer('Failed to load labels', 'unavailable', () =>
+        listLabels(requireWorkspace(workspaceParams.parse(params).workspaceId).rootPath),
+      ),
 
-    create: async (params) => {
-      try {
+    create: (params) =>
+      answer('Failed to create label', 'final', () => {
         const { workspaceId, input } = createParams.parse(params);
         const label = createLabel(requireWorkspace(workspaceId).rootPath, input);
         broadcastInvalidation('labels');
-        return ok(label);
-      } catch (error) {
-        return changeFailed('create', error);
-      }
-    },
+        return label;
+      }),
 
-    update: async (params) => {
-      try {
+    update: (params) =>
+      answer('Failed to update label', 'final', () => {
         const change = updateParams.parse(params);
         const { rootPath } = requireWorkspace(change.workspaceId);
         const result =
@@ -78,27 +63,21 @@ export function createLabelsHandler({
             ? reorderLabels(rootPath, change.orderedIds)
             : updateLabel(rootPath, change.labelId, change.input);
         broadcastInvalidation('labels');
-        return ok(result);
-      } catch (error) {
-        return changeFailed('update', error);
-      }
-    },
+        return result;
+      }),
 
-    delete: async (params) => {
-      try {
+    delete: (params) =>
+      answer('Failed to delete label', 'final', async () => {
         const { workspaceId, labelId } = deleteParams.parse(params);
         const workspace = requireWorkspace(workspaceId);
         deleteLabel(workspace.rootPath, labelId);
         try {
-          return ok({ strippedSessions: await sessionManager.clearDeletedLabel(workspace.id, labelId) });
+          return { strippedSessions: await sessionManager.clearDeletedLabel(workspace.id, labelId) };
         } finally {
           // The label is gone even when some sessions could not be updated.
           broadcastInvalidation('labels');
           broadcastInvalidation('sessions');
         }
-      } catch (error) {
-        return changeFailed('delete', error);
-      }
-    },
+      }),
   };
 }

@@ -1,4 +1,3 @@
-import { fail, type IpcRecovery, type IpcResponse, ok } from '@ostral/contract/envelope';
 import type { LlmConnectionsResource } from '@ostral/contract/resources/llm-connections';
 import {
   addLlmConnection,
@@ -9,21 +8,14 @@ import {
 } from '@ostral/shared/config/llm-connections';
 import { getCredentialManager } from '@ostral/shared/credentials/manager';
 import { ipcLog } from '@ostral/shared/logging/logger';
-import { failureMessage } from '../ipc/failure-message';
+import { answer } from '../ipc/answer';
 import type { ResourceHandlers } from '../ipc/handlers';
+import { Refusal } from '../ipc/refusal';
 import { clearConnectionAuthFailed, onConnectionAuthFailedChange } from './auth-failed';
 import { createParams, slugParams, updateParams } from './connection-params';
 import { listConnectionsWithStatus } from './connection-status';
 import type { LlmDeps } from './llm-deps';
 import { invalidateNativeAnthropicModelsHydration } from './model-metadata';
-
-function attempt<Data>(
-  fallback: string,
-  operation: () => Promise<IpcResponse<Data>>,
-  recovery?: IpcRecovery,
-): Promise<IpcResponse<Data>> {
-  return operation().catch((error) => fail('internal', failureMessage(error, fallback), recovery));
-}
 
 export function createLlmConnectionsHandler({
   sessionManager,
@@ -35,33 +27,30 @@ export function createLlmConnectionsHandler({
   onConnectionAuthFailedChange(announceChange);
 
   return {
-    list: () =>
-      attempt('Failed to load LLM connections', async () => ok(await listConnectionsWithStatus(proxyUrl)), {
-        kind: 'retry',
-      }),
+    list: () => answer('Failed to load LLM connections', 'retry', () => listConnectionsWithStatus(proxyUrl)),
 
     get: async (params) => {
       const { slug } = slugParams.parse(params);
-      return attempt('Failed to get LLM connection', async () => ok(getLlmConnection(slug)));
+      return answer('Failed to get LLM connection', 'final', () => getLlmConnection(slug));
     },
 
     create: async (params) => {
       const connection = createParams.parse(params);
-      return attempt('Failed to create LLM connection', async () => {
+      return answer('Failed to create LLM connection', 'final', () => {
         if (getLlmConnection(connection.slug))
-          return fail('input_invalid', 'Connection with this slug already exists');
-        if (!addLlmConnection(connection)) return fail('internal', 'Failed to add LLM connection');
+          throw new Refusal('input_invalid', 'Connection with this slug already exists');
+        if (!addLlmConnection(connection)) throw new Error('Failed to add LLM connection');
         ipcLog.info(`llmConnections.create: Created connection: ${connection.slug}`);
         announceChange();
-        return ok(null);
+        return null;
       });
     },
 
     update: async (params) => {
       const { slug, ...updates } = updateParams.parse(params);
-      return attempt('Failed to update LLM connection', async () => {
+      return answer('Failed to update LLM connection', 'final', async () => {
         if (!updateLlmConnection(slug, updates))
-          return fail('resource_not_found', 'Failed to update connection');
+          throw new Refusal('resource_not_found', 'Failed to update connection');
         ipcLog.info(`llmConnections.update: Updated connection: ${slug}`);
         invalidateNativeAnthropicModelsHydration(slug);
         try {
@@ -71,17 +60,17 @@ export function createLlmConnectionsHandler({
           await sessionManager.invalidateAgentsForConnection(slug, 'llm_connection_update');
           announceChange();
         }
-        return ok(null);
+        return null;
       });
     },
 
     delete: async (params) => {
       const { slug } = slugParams.parse(params);
-      return attempt('Failed to delete LLM connection', async () => {
+      return answer('Failed to delete LLM connection', 'final', async () => {
         const connection = getLlmConnection(slug);
-        if (!connection) return fail('resource_not_found', 'Connection not found');
+        if (!connection) throw new Refusal('resource_not_found', 'Connection not found');
         if (connection.authType === 'managed')
-          return fail('permission_denied', 'Managed connections cannot be deleted');
+          throw new Refusal('permission_denied', 'Managed connections cannot be deleted');
         const success = deleteLlmConnection(slug);
         if (success) {
           await getCredentialManager().deleteLlmCredentials(slug);
@@ -91,7 +80,7 @@ export function createLlmConnectionsHandler({
           ipcLog.info(`llmConnections.delete: Deleted connection: ${slug}`);
         }
         announceChange();
-        return ok({ success });
+        return { success };
       });
     },
   };

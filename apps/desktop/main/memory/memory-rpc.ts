@@ -1,12 +1,14 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { basename, join, normalize, sep } from 'node:path';
-import { fail, type IpcFailure, type IpcResponse, ok } from '@ostral/contract/envelope';
+import { type IpcErrorCategory, ok } from '@ostral/contract/envelope';
 import type { MemoryRpc } from '@ostral/contract/rpc/memory';
 import { describeMemoryFile, type MemoryFileDescriptor } from '@ostral/core/memory/memory-file';
 import { getMemoryDir } from '@ostral/shared/config/config-dir';
 import { atomicWriteFileSync } from '@ostral/shared/files/atomic-write';
 import { z } from 'zod';
+import { answer } from '../ipc/answer';
 import type { Handlers } from '../ipc/handlers';
+import { Refusal } from '../ipc/refusal';
 import { deleteMemoryFile, getMemoryIndexPath, listMemoryFiles } from './memory-files';
 import { replaceBody, stripFrontmatter, upsertFrontmatterField } from './memory-front-matter';
 
@@ -30,25 +32,23 @@ const CAPABILITY_BY_ACTION = {
 type Action = keyof typeof CAPABILITY_BY_ACTION;
 
 /** The memory file that a page's path names, if the page may do `action` to it. */
-function authorize(path: string, action?: Action): IpcResponse<MemoryFileDescriptor> {
+function authorize(path: string, action?: Action): MemoryFileDescriptor {
   const normalized = normalize(path);
-  if (!normalized.startsWith(join(getMemoryDir(), sep))) {
-    return fail('permission_denied', 'Path is outside the memory directory');
-  }
+  if (!normalized.startsWith(join(getMemoryDir(), sep)))
+    throw new Refusal('permission_denied', 'Path is outside the memory directory');
   const file = describeMemoryFile(basename(normalized), normalized);
-  if (!file) return fail('permission_denied', `Unsupported memory file type: ${path}`);
-  if (action && !file.capabilities[CAPABILITY_BY_ACTION[action]]) {
-    return fail('permission_denied', `Memory file does not allow ${action}: ${path}`);
-  }
-  return ok(file);
+  if (!file) throw new Refusal('permission_denied', `Unsupported memory file type: ${path}`);
+  if (action && !file.capabilities[CAPABILITY_BY_ACTION[action]])
+    throw new Refusal('permission_denied', `Memory file does not allow ${action}: ${path}`);
+  return file;
 }
 
-function attempt(change: () => void, failure: IpcFailure): IpcResponse<Record<string, never>> {
+/** Does the work, and refuses in these words whatever goes wrong. */
+function orRefuse<Result>(category: IpcErrorCategory, message: string, work: () => Result): Result {
   try {
-    change();
-    return ok({});
+    return work();
   } catch {
-    return failure;
+    throw new Refusal(category, message);
   }
 }
 
@@ -57,13 +57,15 @@ function editFile(path: string, edit: (text: string) => string): void {
 }
 
 function setField(path: string, action: Action, key: 'icon' | 'name', value: string | null) {
-  const file = authorize(path, action);
-  if (!file.ok) return file;
-  if (!existsSync(file.data.path)) return fail('resource_not_found', `Memory file not found: ${path}`);
-  return attempt(
-    () => editFile(file.data.path, (text) => upsertFrontmatterField(text, key, value)),
-    fail('internal', `Could not update ${key}: ${path}`),
-  );
+  const message = `Could not update ${key}: ${path}`;
+  return answer(message, 'final', () => {
+    const file = authorize(path, action);
+    if (!existsSync(file.path)) throw new Refusal('resource_not_found', `Memory file not found: ${path}`);
+    orRefuse('internal', message, () =>
+      editFile(file.path, (text) => upsertFrontmatterField(text, key, value)),
+    );
+    return {};
+  });
 }
 
 export function createMemoryRpcs(): Handlers<MemoryRpc> {
@@ -73,34 +75,32 @@ export function createMemoryRpcs(): Handlers<MemoryRpc> {
 
     'memory.read': async (params) => {
       const { path } = pathParams.parse(params);
-      const file = authorize(path);
-      if (!file.ok) return file;
-      try {
-        const text = readFileSync(file.data.path, 'utf8');
-        return ok({ content: file.data.format === 'markdown' ? stripFrontmatter(text) : text });
-      } catch {
-        return fail('resource_not_found', `Could not read file: ${path}`);
-      }
+      const message = `Could not read file: ${path}`;
+      return answer(message, 'final', () => {
+        const file = authorize(path);
+        const text = orRefuse('resource_not_found', message, () => readFileSync(file.path, 'utf8'));
+        return { content: file.format === 'markdown' ? stripFrontmatter(text) : text };
+      });
     },
 
     'memory.write': async (params) => {
       const { path, content } = writeParams.parse(params);
-      const file = authorize(path, 'edit');
-      if (!file.ok) return file;
-      return attempt(
-        () => editFile(file.data.path, (text) => replaceBody(text, content)),
-        fail('internal', `Could not write file: ${path}`),
-      );
+      const message = `Could not write file: ${path}`;
+      return answer(message, 'final', () => {
+        const file = authorize(path, 'edit');
+        orRefuse('internal', message, () => editFile(file.path, (text) => replaceBody(text, content)));
+        return {};
+      });
     },
 
     'memory.delete': async (params) => {
       const { path } = pathParams.parse(params);
-      const file = authorize(path, 'delete');
-      if (!file.ok) return file;
-      return attempt(
-        () => deleteMemoryFile(file.data.path),
-        fail('resource_not_found', `Could not delete file: ${path}`),
-      );
+      const message = `Could not delete file: ${path}`;
+      return answer(message, 'final', () => {
+        const file = authorize(path, 'delete');
+        orRefuse('resource_not_found', message, () => deleteMemoryFile(file.path));
+        return {};
+      });
     },
 
     'memory.setIcon': async (params) => {

@@ -2,8 +2,9 @@ import type { MobileCompanionResource } from '@ostral/contract/resources/mobile-
 import { z } from 'zod';
 import { createApiClient } from '../backend/api-client';
 import type { BackendFetch } from '../backend/backend-fetch';
+import { answer } from '../ipc/answer';
 import type { ResourceHandlers } from '../ipc/handlers';
-import { answerFromBackend } from './answer-from-backend';
+import { timedBackendCall } from './timed-backend-call';
 
 const optionalText = z.string().nullable().default(null);
 const companionStatus = z
@@ -28,23 +29,20 @@ export function createMobileCompanionResource({
   const api = createApiClient(backendFetch);
   return {
     get: () =>
-      answerFromBackend(
-        {
-          name: 'mobileCompanion.get',
-          action: 'load status',
-          fallback: 'Failed to load mobile companion status',
-        },
-        () => api.get('/api/v1/me', companionStatus),
+      answer('Failed to load mobile companion status', 'unavailable', () =>
+        timedBackendCall('mobileCompanion.get', () => api.get('/api/v1/me', companionStatus)),
       ),
     update: ({ useCase }) =>
-      answerFromBackend(
-        { name: 'mobileCompanion.update', action: 'update use case', fallback: 'Failed to update persona' },
-        () => api.put('/api/v1/me/use-case', z.unknown(), { body: { useCase } }),
+      answer('Failed to update persona', 'unavailable', () =>
+        timedBackendCall('mobileCompanion.update', () =>
+          api.put('/api/v1/me/use-case', z.unknown(), { body: { useCase } }),
+        ),
       ),
     delete: () =>
-      answerFromBackend(
-        { name: 'mobileCompanion.delete', action: 'disconnect', fallback: 'Failed to disconnect' },
-        () => api.post('/api/v1/me/message-handle/disconnect', z.unknown()),
+      answer('Failed to disconnect', 'unavailable', () =>
+        timedBackendCall('mobileCompanion.delete', () =>
+          api.post('/api/v1/me/message-handle/disconnect', z.unknown()),
+        ),
       ),
   };
 }

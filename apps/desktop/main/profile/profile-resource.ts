@@ -2,8 +2,9 @@ import type { ProfileResource } from '@ostral/contract/resources/profile';
 import { z } from 'zod';
 import { readBackendEnvelope } from '../backend/backend-envelope';
 import type { BackendFetch } from '../backend/backend-fetch';
+import { answer } from '../ipc/answer';
 import type { ResourceHandlers } from '../ipc/handlers';
-import { answerFromBackend } from './answer-from-backend';
+import { timedBackendCall } from './timed-backend-call';
 
 const profile = z.looseObject({
   user: z.looseObject({ name: z.string().nullish(), email: z.string().nullish() }),
@@ -16,13 +17,12 @@ export function createProfileResource({
 }): ResourceHandlers<ProfileResource> {
   return {
     get: () =>
-      answerFromBackend(
-        { name: 'profile.get', action: 'load profile', fallback: 'Failed to load profile' },
-        async () => {
+      answer('Failed to load profile', 'unavailable', () =>
+        timedBackendCall('profile.get', async () => {
           const response = await backendFetch('/api/v1/profile');
           if (!response.ok) throw new Error(`Profile fetch failed: ${response.status}`);
           return readBackendEnvelope(response, profile);
-        },
+        }),
       ),
   };
 }

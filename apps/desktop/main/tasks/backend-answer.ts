@@ -1,14 +1,13 @@
 import type { BackendError } from '@ostral/core/account/backend-envelope';
 import type { z } from 'zod';
 import { INVALID_RESPONSE_CODE, readBackendEnvelope, readBackendError } from '../backend/backend-envelope';
+import { RETRY, Refusal } from '../ipc/refusal';
 
 /** The task API's callers word a failed status and a refusal inside a 2xx answer differently, so they stay apart. */
 export type BackendAnswer<Data> =
   | { kind: 'data'; data: Data }
   | { kind: 'refusal'; error: BackendError }
   | { kind: 'status'; status: number; body: string; error: Partial<BackendError> };
-
-export class BackendRefusal extends Error {}
 
 /** Throws when a 2xx answer cannot be read. */
 export async function readAnswer<Data>(
@@ -38,6 +37,6 @@ export async function dataOrThrow<Data>(
 ): Promise<Data> {
   const answer = await request;
   if (answer.kind === 'data') return answer.data;
-  if (answer.kind === 'refusal') throw new BackendRefusal(answer.error.message);
+  if (answer.kind === 'refusal') throw new Refusal('internal', answer.error.message, RETRY);
   throw new Error(`${failure}: ${answer.status}${withBody ? ` ${answer.body}` : ''}`);
 }

@@ -1,12 +1,12 @@
 import type { ThemeRpc } from '@ostral/contract/rpc/theme';
 import { loadAppTheme, loadPresetTheme, loadPresetThemes } from '@ostral/shared/config/theme-files';
 import { z } from 'zod';
-import { answer, RETRY } from '../ipc/answer';
+import { answer } from '../ipc/answer';
 import type { Handlers } from '../ipc/handlers';
 
 const presetParams = z.object({ themeId: z.string().min(1) });
 
-const load = <Data>(what: string, read: () => Data) => answer(`Failed to load ${what}`, read, RETRY);
+const load = <Data>(what: string, read: () => Data) => answer(`Failed to load ${what}`, 'retry', read);
 
 export function createThemeRpcs(): Handlers<ThemeRpc> {
   return {

@@ -1,4 +1,3 @@
-import { fail, ok } from '@ostral/contract/envelope';
 import type { ViewsResource } from '@ostral/contract/resources/views';
 import { isRecord } from '@ostral/core/json/is-record';
 import type { SessionListView } from '@ostral/core/sessions/session-list-view';
@@ -6,8 +5,9 @@ import { getWorkspaceByNameOrId } from '@ostral/shared/config/workspaces';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { listViews, saveViews } from '@ostral/shared/views/views-storage';
 import { z } from 'zod';
-import { failureMessage } from '../ipc/failure-message';
+import { answer } from '../ipc/answer';
 import type { ResourceHandlers } from '../ipc/handlers';
+import { requireWorkspace } from '../ipc/require-workspace';
 
 const listParams = z.object({ workspaceId: z.string().min(1) });
 // Only the pages interpret a view, so each is stored as it comes.
@@ -21,27 +21,21 @@ export function createViewsHandler({
   return {
     list: async (params) => {
       const { workspaceId } = listParams.parse(params);
-      try {
+      return answer('Failed to load views', 'retry', () => {
         const workspace = getWorkspaceByNameOrId(workspaceId);
-        if (workspace) return ok(listViews(workspace.rootPath));
+        if (workspace) return listViews(workspace.rootPath);
         ipcLog.error(`views.list: Workspace not found: ${workspaceId}`);
-        return ok([]);
-      } catch (error) {
-        return fail('internal', failureMessage(error, 'Failed to load views'), { kind: 'retry' });
-      }
+        return [];
+      });
     },
 
     update: async (params) => {
       const { workspaceId, views } = updateParams.parse(params);
-      try {
-        const workspace = getWorkspaceByNameOrId(workspaceId);
-        if (!workspace) return fail('resource_not_found', 'Workspace not found');
-        saveViews(workspace.rootPath, views);
+      return answer('Failed to save views', 'final', () => {
+        saveViews(requireWorkspace(workspaceId).rootPath, views);
         broadcastInvalidation('views');
-        return ok(null);
-      } catch (error) {
-        return fail('internal', failureMessage(error, 'Failed to save views'));
-      }
+        return null;
+      });
     },
   };
 }

@@ -1,4 +1,4 @@
-import { fail, type IpcErrorCategory, type IpcResponse, ok } from '@ostral/contract/envelope';
+import type { IpcErrorCategory } from '@ostral/contract/envelope';
 import type { WorkspaceSettings } from '@ostral/contract/resources/workspaces';
 import type { Workspace } from '@ostral/core/config/stored-config';
 import type { WorkspaceConfig } from '@ostral/core/workspaces/workspace-config';
@@ -7,6 +7,7 @@ import { loadWorkspaceConfig, saveWorkspaceConfig } from '@ostral/shared/workspa
 import { z } from 'zod';
 import { buildUrl, jsonRequest } from '../backend/api-client';
 import type { BackendFetch } from '../backend/backend-fetch';
+import { RETRY, Refusal } from '../ipc/refusal';
 
 const ICON_NAME = /^[a-z0-9-]{1,50}$/;
 
@@ -19,25 +20,20 @@ const RENAME_FAILURES: Partial<Record<number, IpcErrorCategory>> = {
 
 const renamedWorkspace = z.object({ name: z.string().refine((name) => name.trim()) });
 
-const unreadableConfig = () => fail('internal', 'Failed to load workspace config');
-
-function change(
-  { rootPath }: Workspace,
-  update: (config: WorkspaceConfig) => Partial<WorkspaceConfig>,
-): IpcResponse<null> {
+function requireConfig({ rootPath }: Workspace): WorkspaceConfig {
   const config = loadWorkspaceConfig(rootPath);
-  if (!config) return unreadableConfig();
-  saveWorkspaceConfig(rootPath, { ...config, ...update(config) });
-  return ok(null);
+  if (!config) throw new Error('Failed to load workspace config');
+  return config;
 }
 
-async function rename(
-  backendFetch: BackendFetch,
-  workspace: Workspace,
-  name: string,
-): Promise<IpcResponse<null>> {
-  if (!loadWorkspaceConfig(workspace.rootPath)) return unreadableConfig();
-  if (!name) return fail('input_invalid', 'Workspace name cannot be empty');
+function change(workspace: Workspace, update: (config: WorkspaceConfig) => Partial<WorkspaceConfig>): void {
+  const config = requireConfig(workspace);
+  saveWorkspaceConfig(workspace.rootPath, { ...config, ...update(config) });
+}
+
+async function rename(backendFetch: BackendFetch, workspace: Workspace, name: string): Promise<void> {
+  requireConfig(workspace);
+  if (!name) throw new Refusal('input_invalid', 'Workspace name cannot be empty');
   const response = await backendFetch(
     buildUrl('/api/v1/workspaces/{id}', { id: workspace.id }),
     jsonRequest('PATCH', { name }),
@@ -48,19 +44,19 @@ async function rename(
     ipcLog.error(
       `workspaces.update name: backend rename failed (status=${status}) body=${body.slice(0, 200)}`,
     );
-    return fail(
+    throw new Refusal(
       RENAME_FAILURES[status] ?? 'internal',
       `Failed to rename workspace on backend (HTTP ${status})`,
-      { kind: status >= 500 ? 'retry' : 'terminal' },
+      status >= 500 ? RETRY : undefined,
     );
   }
   const renamed = renamedWorkspace.safeParse(await response.json().catch(() => null)).data;
   if (!renamed) {
     ipcLog.error('workspaces.update name: backend response missing or empty string name');
-    return fail('internal', 'Backend rename succeeded but returned an invalid response', { kind: 'retry' });
+    throw new Refusal('internal', 'Backend rename succeeded but returned an invalid response', RETRY);
   }
   // Reads the file again: another setting may have changed while the backend answered.
-  return change(workspace, () => renamed);
+  change(workspace, () => renamed);
 }
 
 export async function updateWorkspaceSetting(
@@ -68,7 +64,7 @@ export async function updateWorkspaceSetting(
   workspace: Workspace,
   key: keyof WorkspaceSettings,
   value: unknown,
-): Promise<IpcResponse<null>> {
+): Promise<void> {
   const text = value === null || value === undefined ? undefined : String(value);
   if (key === 'name') return rename(backendFetch, workspace, text?.trim() ?? '');
   if (key === 'localMcpEnabled')
@@ -76,6 +72,6 @@ export async function updateWorkspaceSetting(
       localMcpServers: { ...localMcpServers, enabled: Boolean(value) },
     }));
   if (key === 'icon' && text !== undefined && !ICON_NAME.test(text))
-    return fail('input_invalid', `Invalid icon name: "${text}"`);
+    throw new Refusal('input_invalid', `Invalid icon name: "${text}"`);
   return change(workspace, ({ defaults }) => ({ defaults: { ...defaults, [key]: text } }));
 }

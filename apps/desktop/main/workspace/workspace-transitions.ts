@@ -12,21 +12,9 @@ import { buildUrl, jsonRequest } from '../backend/api-client';
 import type { BackendFetch } from '../backend/backend-fetch';
 import { broadcastInvalidation } from '../ipc/broadcast';
 import { failureMessage } from '../ipc/failure-message';
+import { RETRY, Refusal } from '../ipc/refusal';
 import { logTransition } from './log-transition';
 import type { WorkspaceContextController } from './workspace-context-controller';
-
-/** The backend did not delete the workspace, and nothing changed here. */
-export class RetryableTransitionError extends Error {}
-
-/** The request itself cannot be met. */
-export class RefusedTransitionError extends Error {
-  constructor(
-    readonly category: 'resource_not_found' | 'input_invalid',
-    message: string,
-  ) {
-    super(message);
-  }
-}
 
 const createdWorkspace = z.object({ id: z.string().min(1), name: z.string() });
 const refusal = z.object({
@@ -37,10 +25,9 @@ function planDeletion(workspaceId: string): { workspace: Workspace; successorWor
   const config = loadStoredConfig();
   if (!config) throw new Error('Failed to load configuration');
   const workspace = config.workspaces.find(({ id }) => id === workspaceId);
-  if (!workspace) throw new RefusedTransitionError('resource_not_found', 'Workspace not found');
+  if (!workspace) throw new Refusal('resource_not_found', 'Workspace not found');
   const successorWorkspaceId = pickWorkspaceSuccessor(config.workspaces, workspaceId);
-  if (!successorWorkspaceId)
-    throw new RefusedTransitionError('input_invalid', 'Cannot delete the last workspace');
+  if (!successorWorkspaceId) throw new Refusal('input_invalid', 'Cannot delete the last workspace');
   return { workspace, successorWorkspaceId };
 }
 
@@ -132,11 +119,13 @@ export class WorkspaceTransitionCoordinator {
     const response = await this.backendFetch(buildUrl('/api/v1/workspaces/{id}', { id }), {
       method: 'DELETE',
     }).catch((error) => {
-      throw new RetryableTransitionError(failureMessage(error, 'Cannot reach server to delete workspace.'));
+      throw new Refusal('internal', failureMessage(error, 'Cannot reach server to delete workspace.'), RETRY);
     });
     if (!response.ok && response.status !== 404) {
-      throw new RetryableTransitionError(
+      throw new Refusal(
+        'internal',
         `Failed to delete workspace from server (HTTP ${response.status}). Try again later.`,
+        RETRY,
       );
     }
   }

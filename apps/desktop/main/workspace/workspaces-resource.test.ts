@@ -54,7 +54,7 @@ test('with the backend down nothing changes here', async () => {
 
   expect(await resource.create(from({ name: 'New' }))).toMatchObject(retry);
   expect(await resource.delete(from({ workspaceId: legal.id }))).toMatchObject(retry);
-  await expect(resource.update(from({ workspaceId: legal.id, key: 'name', value: 'Law' }))).rejects.toThrow();
+  expect((await resource.update(from({ workspaceId: legal.id, key: 'name', value: 'Law' }))).ok).toBe(false);
   expect(getWorkspaces()).toEqual(before);
 });
 

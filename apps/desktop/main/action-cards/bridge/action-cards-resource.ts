@@ -3,17 +3,15 @@ import type { ActionCardExecuteError } from '@ostral/action-cards-core/card-erro
 import { attachmentRef } from '@ostral/action-cards-core/params/attachments';
 import type { Result } from '@ostral/action-cards-core/result';
 import { OPEN_STATUSES } from '@ostral/action-cards-core/status';
-import { fail, type IpcFailure, type IpcResponse, ok } from '@ostral/contract/envelope';
+import { fail } from '@ostral/contract/envelope';
 import type { ActionCardsResource, SendOutcome } from '@ostral/contract/resources/action-cards';
 import { ActionCardId, WorkspaceId } from '@ostral/ids/kinds';
-import { ipcLog } from '@ostral/shared/logging/logger';
 import { z } from 'zod';
-import { failureMessage } from '../../ipc/failure-message';
+import { answer } from '../../ipc/answer';
 import type { ResourceHandlers } from '../../ipc/handlers';
+import { RETRY, RETRY_LATER, Refusal } from '../../ipc/refusal';
 import type { ActionCardService } from '../service/action-card-service';
 import { SharedWork } from '../service/keyed-work';
-
-const RETRY = { kind: 'retry' } as const;
 
 const listParams = z.object({ workspaceId: WorkspaceId.fromUuidSchema });
 const cardParams = z.record(z.string(), z.unknown());
@@ -39,20 +37,18 @@ const runParamsSchema = z.discriminatedUnion('action', [
   }),
 ]);
 
-const EXECUTE_FAILURES: Record<ActionCardExecuteError, IpcFailure> = {
-  card_not_found: fail('resource_not_found', 'Action card not found', RETRY),
-  already_in_flight: fail('conflict', 'This card is already sending'),
-  invalid_params: fail('input_invalid', 'This card is missing details needed to send'),
-  backend_failed: fail('internal', 'Failed to send action card', RETRY),
-  unknown_kind: fail('internal', 'Failed to send action card', RETRY),
+const EXECUTE_FAILURES: Record<ActionCardExecuteError, () => Refusal> = {
+  card_not_found: () => new Refusal('resource_not_found', 'Action card not found', RETRY),
+  already_in_flight: () => new Refusal('conflict', 'This card is already sending'),
+  invalid_params: () => new Refusal('input_invalid', 'This card is missing details needed to send'),
+  backend_failed: () => new Refusal('internal', 'Failed to send action card', RETRY),
+  unknown_kind: () => new Refusal('internal', 'Failed to send action card', RETRY),
 };
 
-function unavailable(message: string): IpcFailure {
-  return fail('provider_unavailable', message, { kind: 'retry', backoff: true });
-}
-
-function answer<Value>(result: Result<Value, unknown>, message: string): IpcResponse<Value> {
-  return result.ok ? ok(result.value) : unavailable(message);
+/** A result's value, or a refusal in words of ours, as the page should not show why the backend failed. */
+function valueOrRefusal<Value>(result: Result<Value, unknown>, message: string): Value {
+  if (result.ok) return result.value;
+  throw new Refusal('provider_unavailable', message, RETRY_LATER);
 }
 
 export function createActionCardsResource({
@@ -61,39 +57,44 @@ export function createActionCardsResource({
   actionCardService: ActionCardService;
 }): ResourceHandlers<ActionCardsResource> {
   // A double click gets the first send's outcome rather than a conflict.
-  const sends = new SharedWork<IpcResponse<SendOutcome>>();
+  const sends = new SharedWork<SendOutcome>();
 
   async function send(
     id: ActionCardId,
     workspaceId: WorkspaceId,
     { params = {}, accountSlug }: { params?: CardParams; accountSlug?: string | null },
-  ): Promise<IpcResponse<SendOutcome>> {
+  ): Promise<SendOutcome> {
     const saved =
-      Object.keys(params).length > 0 ? await service.editParams(id, workspaceId, params) : undefined;
-    if (saved && !saved.ok) return unavailable('Failed to save action card edits');
-    const approved = saved && { ...saved.value, accountSlug: accountSlug ?? saved.value.accountSlug };
+      Object.keys(params).length > 0
+        ? valueOrRefusal(
+            await service.editParams(id, workspaceId, params),
+            'Failed to save action card edits',
+          )
+        : undefined;
+    const approved = saved && { ...saved, accountSlug: accountSlug ?? saved.accountSlug };
     const sent = await service.execute(id, workspaceId, approved);
-    if (!sent.ok) return EXECUTE_FAILURES[sent.error];
-    return ok(
-      sent.value.outcome === 'failed'
-        ? { outcome: 'failed', sendError: sent.value.sendError }
-        : { outcome: 'executed' },
-    );
+    if (!sent.ok) throw EXECUTE_FAILURES[sent.error]();
+    return sent.value.outcome === 'failed'
+      ? { outcome: 'failed', sendError: sent.value.sendError }
+      : { outcome: 'executed' };
   }
 
   async function run(
     request: z.infer<typeof runParamsSchema>,
-  ): Promise<IpcResponse<ActionCardsResource['run']['result']>> {
+  ): Promise<ActionCardsResource['run']['result']> {
     const { id, workspaceId } = request;
     switch (request.action) {
       case 'send':
         return sends.join(`${workspaceId}:${id}`, () => send(id, workspaceId, request));
       case 'dismiss':
-        return answer(await service.dismiss(id, workspaceId), 'Failed to dismiss action card');
+        return valueOrRefusal(await service.dismiss(id, workspaceId), 'Failed to dismiss action card');
       case 'cancelAwaitedReply':
-        return answer(await service.cancelAwaitedReply(id, workspaceId), 'Failed to cancel reply watcher');
+        return valueOrRefusal(
+          await service.cancelAwaitedReply(id, workspaceId),
+          'Failed to cancel reply watcher',
+        );
       case 'commitAttachment':
-        return answer(
+        return valueOrRefusal(
           await service.commitAttachment(id, workspaceId, request.op, request.ref),
           'Failed to save action card attachment',
         );
@@ -105,41 +106,27 @@ export function createActionCardsResource({
           request.current,
         );
         const message = 'Failed to switch the sending account';
-        return edited.ok || edited.error.kind === 'backend_failed'
-          ? answer(edited, message)
-          : fail('internal', message);
+        if (!edited.ok && edited.error.kind !== 'backend_failed') throw new Refusal('internal', message);
+        return valueOrRefusal(edited, message);
       }
     }
   }
 
   return {
-    async list(params) {
-      try {
+    list: (params) =>
+      answer('Failed to load action cards', 'retry', async () => {
         const { workspaceId } = listParams.parse(params);
         void service.ensureReconciled(workspaceId);
-        return answer(
+        return valueOrRefusal(
           await service.list({ workspaceId, statuses: OPEN_STATUSES }),
           'Failed to load action cards',
         );
-      } catch (error) {
-        ipcLog.warn('actionCards.list failed', error);
-        return fail('internal', failureMessage(error, 'Failed to list action cards'), RETRY);
-      }
-    },
+      }),
 
     async run(params) {
       const request = runParamsSchema.safeParse(params).data;
       if (!request) return fail('input_invalid', 'Invalid action card command');
-      try {
-        return await run(request);
-      } catch (error) {
-        ipcLog.warn(`actionCards.run(${request.action}) failed`, error);
-        return fail(
-          'internal',
-          failureMessage(error, `Failed to run action card (${request.action})`),
-          RETRY,
-        );
-      }
+      return answer(`Failed to run action card (${request.action})`, 'retry', () => run(request));
     },
   };
 }

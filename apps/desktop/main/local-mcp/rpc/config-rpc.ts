@@ -1,13 +1,13 @@
-import { fail, ok } from '@ostral/contract/envelope';
 import type { LocalMcpConfigRpc } from '@ostral/contract/rpc/local-mcp';
 import type { LocalMcpInspection } from '@ostral/core/local-mcp/inspection';
 import type { LocalMcpServerStatus } from '@ostral/core/local-mcp/server-records';
+import { answer } from '../../ipc/answer';
 import type { Handlers } from '../../ipc/handlers';
+import { RETRY, Refusal } from '../../ipc/refusal';
 import { applyLocalMcpPatch, previewLocalMcpInstall } from '../changes/add-and-remove';
 import { setLocalMcpEditToolsDisabled } from '../changes/entry-edits';
-import { listConfiguredLocalMcpIpcResponse } from '../config-resource';
+import { listConfiguredLocalMcp } from '../config-resource';
 import { connectionVerificationFailureMessage } from '../failure-mapping';
-import { guarded, RETRY, refusal, validated } from './answers';
 import {
   LocalMcpApplyPatchParams,
   LocalMcpApplyTrustedGithubInstallParams,
@@ -15,8 +15,10 @@ import {
   LocalMcpPatchParams,
   LocalMcpPreviewTrustedGithubInstallParams,
   LocalMcpSetEditToolsDisabledParams,
+  LocalMcpWorkspaceParams,
 } from './params';
 import type { LocalMcpRpcDeps } from './rpc-deps';
+import { successOrRefusal } from './success-or-refusal';
 import { verifyChangedServer } from './verify-connection';
 
 /** A new OAuth server cannot connect before its user has signed in, so that is no failed add. */
@@ -33,78 +35,71 @@ export function createLocalMcpConfigRpcs(deps: LocalMcpRpcDeps): Handlers<LocalM
   const invalidate = () => deps.broadcastInvalidation('localMcpConfig');
 
   return {
-    'localMcp.listConfigured': guarded('Failed to list configured MCP servers', (params) =>
-      listConfiguredLocalMcpIpcResponse(params, {
-        statusService,
-        devOAuthCallbackPorts: deps.browserReturnServer.getDevOAuthCallbackPortsInspection(),
-      }),
-    ),
+    'localMcp.listConfigured': async (params) => {
+      const { workspaceId } = LocalMcpWorkspaceParams.parse(params);
+      return answer('Failed to list configured MCP servers', 'retry', () =>
+        listConfiguredLocalMcp(workspaceId, {
+          statusService,
+          devOAuthCallbackPorts: deps.browserReturnServer.getDevOAuthCallbackPortsInspection(),
+        }),
+      );
+    },
 
-    'localMcp.listStarterCandidates': guarded('Failed to list Custom MCP starters', async () =>
-      ok(discoveryService.listStarterCandidates()),
-    ),
+    'localMcp.listStarterCandidates': () =>
+      answer('Failed to list Custom MCP starters', 'retry', () => discoveryService.listStarterCandidates()),
 
-    'localMcp.resolveHostedUrlCandidate': validated(
-      LocalMcpHostedUrlCandidateParams,
-      { invalid: 'Invalid hosted MCP URL request', failed: 'Failed to review hosted MCP URL' },
-      async (request) => ok(await discoveryService.resolveHostedUrlCandidate(request)),
-    ),
+    'localMcp.resolveHostedUrlCandidate': async (params) => {
+      const request = LocalMcpHostedUrlCandidateParams.parse(params);
+      return answer('Failed to review hosted MCP URL', 'retry', () =>
+        discoveryService.resolveHostedUrlCandidate(request),
+      );
+    },
 
-    'localMcp.previewInstall': validated(
-      LocalMcpPatchParams,
-      { invalid: 'Invalid local MCP patch request', failed: 'Failed to preview MCP connection change' },
-      async (request) => {
-        const result = await previewLocalMcpInstall(request, runtime);
-        return result.ok ? ok(result.preview) : refusal(result);
-      },
-    ),
+    'localMcp.previewInstall': async (params) => {
+      const request = LocalMcpPatchParams.parse(params);
+      return answer(
+        'Failed to preview MCP connection change',
+        'retry',
+        async () => successOrRefusal(await previewLocalMcpInstall(request, runtime)).preview,
+      );
+    },
 
-    'localMcp.applyPatch': validated(
-      LocalMcpApplyPatchParams,
-      { invalid: 'Invalid local MCP patch request', failed: 'Failed to apply MCP connection change' },
-      async (request) => {
-        const result = await applyLocalMcpPatch(request, { credentialService, ...runtime });
-        if (!result.ok) return refusal(result);
+    'localMcp.applyPatch': async (params) => {
+      const request = LocalMcpApplyPatchParams.parse(params);
+      return answer('Failed to apply MCP connection change', 'retry', async () => {
+        const result = successOrRefusal(await applyLocalMcpPatch(request, { credentialService, ...runtime }));
         if (request.operation !== 'add' || !request.verifyConnection) {
           invalidate();
-          return ok(result);
+          return result;
         }
-        const check = await verifyChangedServer(deps, request, result.key);
-        if (!check.ok) return refusal(check);
-        const { status } = check;
-        return status.status === 'connected' || canFinishAddWithAccountConnection(status, result.inspection)
-          ? ok({ ...result, status })
-          : fail('conflict', connectionVerificationFailureMessage(status), RETRY);
-      },
-    ),
+        const { status } = successOrRefusal(await verifyChangedServer(deps, request, result.key));
+        if (status.status !== 'connected' && !canFinishAddWithAccountConnection(status, result.inspection))
+          throw new Refusal('conflict', connectionVerificationFailureMessage(status), RETRY);
+        return { ...result, status };
+      });
+    },
 
-    'localMcp.previewTrustedGithubInstall': validated(
-      LocalMcpPreviewTrustedGithubInstallParams,
-      {
-        invalid: 'Invalid trusted GitHub MCP install request',
-        failed: 'Failed to review trusted GitHub MCP install',
-      },
-      async (request) => ok(await installService.preview(request)),
-    ),
+    'localMcp.previewTrustedGithubInstall': async (params) => {
+      const request = LocalMcpPreviewTrustedGithubInstallParams.parse(params);
+      return answer('Failed to review trusted GitHub MCP install', 'retry', () =>
+        installService.preview(request),
+      );
+    },
 
-    'localMcp.applyTrustedGithubInstall': validated(
-      LocalMcpApplyTrustedGithubInstallParams,
-      {
-        invalid: 'Invalid trusted GitHub MCP install approval',
-        failed: 'Failed to apply trusted GitHub MCP install',
-      },
-      async (approval) => ok(await installService.apply(approval).finally(invalidate)),
-    ),
+    'localMcp.applyTrustedGithubInstall': async (params) => {
+      const approval = LocalMcpApplyTrustedGithubInstallParams.parse(params);
+      return answer('Failed to apply trusted GitHub MCP install', 'retry', () =>
+        installService.apply(approval).finally(invalidate),
+      );
+    },
 
-    'localMcp.setEditToolsDisabled': validated(
-      LocalMcpSetEditToolsDisabledParams,
-      { invalid: 'Invalid local MCP edit policy request', failed: 'Failed to update MCP edit policy' },
-      async (request) => {
-        const result = await setLocalMcpEditToolsDisabled(request);
-        if (!result.ok) return refusal(result);
+    'localMcp.setEditToolsDisabled': async (params) => {
+      const request = LocalMcpSetEditToolsDisabledParams.parse(params);
+      return answer('Failed to update MCP edit policy', 'retry', async () => {
+        const result = successOrRefusal(await setLocalMcpEditToolsDisabled(request));
         invalidate();
-        return ok(result);
-      },
-    ),
+        return result;
+      });
+    },
   };
 }

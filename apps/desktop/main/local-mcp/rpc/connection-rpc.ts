@@ -1,16 +1,21 @@
-import { fail, ok } from '@ostral/contract/envelope';
 import type { LocalMcpConnectionRpc } from '@ostral/contract/rpc/local-mcp';
 import {
   localMcpCredentialHelpParamsSchema,
   localMcpReconnectServerParamsSchema,
 } from '@ostral/core/local-mcp/server-records';
 import type { Failure } from '@ostral/shared/local-mcp/failure';
+import { answer } from '../../ipc/answer';
 import type { Handlers } from '../../ipc/handlers';
+import { RETRY, Refusal } from '../../ipc/refusal';
 import { parseBrowserAuthUrl } from '../browser-auth-url';
 import { categoryForStartOAuthError, recoveryForStartOAuthError } from '../failure-mapping';
-import { guarded, messageWithDetail, RETRY, refusal, validated } from './answers';
 import { LocalMcpCheckServerParams, LocalMcpStartOAuthParams } from './params';
 import type { LocalMcpRpcDeps } from './rpc-deps';
+import { successOrRefusal } from './success-or-refusal';
+
+function messageWithDetail({ message, detail }: { message: string; detail?: string }): string {
+  return detail ? `${message} (${detail})` : message;
+}
 
 export function createLocalMcpConnectionRpcs({
   statusService,
@@ -19,77 +24,68 @@ export function createLocalMcpConnectionRpcs({
   openExternal,
   broadcastInvalidation,
 }: LocalMcpRpcDeps): Handlers<LocalMcpConnectionRpc> {
-  function answerSession(result: { ok: true; sessionId: string } | Failure<string>) {
+  function startedSession(result: { ok: true; sessionId: string } | Failure<string>) {
     if (!result.ok)
-      return result.error === 'status_mismatch'
-        ? fail('conflict', result.message, RETRY)
-        : fail('input_invalid', result.message);
+      throw result.error === 'status_mismatch'
+        ? new Refusal('conflict', result.message, RETRY)
+        : new Refusal('input_invalid', result.message);
     broadcastInvalidation('sessions');
-    return ok({ sessionId: result.sessionId });
+    return { sessionId: result.sessionId };
   }
 
   return {
-    'localMcp.checkServer': validated(
-      LocalMcpCheckServerParams,
-      {
-        invalid: 'Invalid local MCP check request',
-        invalidRecovery: RETRY,
-        failed: 'Failed to check MCP server',
-      },
-      async (request) => {
-        const check = await statusService.checkServer(request);
-        if (!check.ok) return refusal(check);
+    'localMcp.checkServer': async (params) => {
+      const request = LocalMcpCheckServerParams.parse(params);
+      return answer('Failed to check MCP server', 'retry', async () => {
+        const { status } = successOrRefusal(await statusService.checkServer(request));
         broadcastInvalidation('localMcpConfig');
-        return ok(check.status);
-      },
-    ),
+        return status;
+      });
+    },
 
-    'localMcp.startOAuth': validated(
-      LocalMcpStartOAuthParams,
-      { invalid: 'Invalid local MCP OAuth request', failed: 'Failed to start MCP account connection' },
-      async (request) => {
+    'localMcp.startOAuth': async (params) => {
+      const request = LocalMcpStartOAuthParams.parse(params);
+      return answer('Failed to start MCP account connection', 'retry', async () => {
         const listener = await browserReturnServer.ensureAvailable();
-        if (!listener.ok) return fail('conflict', messageWithDetail(listener), RETRY);
+        if (!listener.ok) throw new Refusal('conflict', messageWithDetail(listener), RETRY);
         const started = await statusService.startOAuth(request);
         if (!started.ok)
-          return fail(
+          throw new Refusal(
             categoryForStartOAuthError(started.error),
             messageWithDetail(started),
             recoveryForStartOAuthError(started.error),
           );
         if (started.status === 'authorization_url') {
           const url = parseBrowserAuthUrl(started.authUrl);
-          if (!url) return fail('input_invalid', 'OAuth provider returned an invalid browser URL.', RETRY);
+          if (!url)
+            throw new Refusal('input_invalid', 'OAuth provider returned an invalid browser URL.', RETRY);
           await openExternal(url.href);
         }
         broadcastInvalidation('localMcpConfig');
-        return ok(started);
-      },
-    ),
+        return started;
+      });
+    },
 
-    'localMcp.rotateOAuthCallbackPort': guarded(
-      'Failed to rotate Local MCP OAuth callback port',
-      async () => {
+    'localMcp.rotateOAuthCallbackPort': () =>
+      answer('Failed to rotate Local MCP OAuth callback port', 'retry', async () => {
         const rotation = await browserReturnServer.rotateLocalMcpOAuthCallbackPort();
-        if (!rotation.ok) return fail('conflict', messageWithDetail(rotation), RETRY);
+        if (!rotation.ok) throw new Refusal('conflict', messageWithDetail(rotation), RETRY);
         broadcastInvalidation('localMcpConfig');
-        return ok(rotation);
-      },
-    ),
+        return rotation;
+      }),
 
-    'localMcp.reconnectServer': validated(
-      localMcpReconnectServerParamsSchema,
-      { invalid: 'Invalid local MCP reconnect request', failed: 'Failed to start MCP reconnect session' },
-      async (request) => answerSession(await reconnectService.createReconnectSession(request)),
-    ),
+    'localMcp.reconnectServer': async (params) => {
+      const request = localMcpReconnectServerParamsSchema.parse(params);
+      return answer('Failed to start MCP reconnect session', 'retry', async () =>
+        startedSession(await reconnectService.createReconnectSession(request)),
+      );
+    },
 
-    'localMcp.helpWithCredential': validated(
-      localMcpCredentialHelpParamsSchema,
-      {
-        invalid: 'Invalid local MCP credential help request',
-        failed: 'Failed to start MCP credential help session',
-      },
-      async (request) => answerSession(await reconnectService.createCredentialHelpSession(request)),
-    ),
+    'localMcp.helpWithCredential': async (params) => {
+      const request = localMcpCredentialHelpParamsSchema.parse(params);
+      return answer('Failed to start MCP credential help session', 'retry', async () =>
+        startedSession(await reconnectService.createCredentialHelpSession(request)),
+      );
+    },
   };
 }

@@ -3,6 +3,8 @@ import { LOCAL_MCP_STARTERS } from '@ostral/shared/local-mcp/starters/starter-ca
 import { stdioNotesServer } from '@ostral/testkit/mcp-servers/notes-server';
 import { startOAuthMcpServer } from '@ostral/testkit/mcp-servers/oauth-server';
 import { expect, test, vi } from 'vitest';
+import { createRouter } from '../../ipc/router';
+import { StartupReadiness } from '../../ipc/startup-readiness';
 import { McpDiscoveryService } from '../discovery/discovery-service';
 import { setUpLocalMcp, succeeded, untilTestEnds } from '../local-mcp.fixture';
 import { LocalMcpReconnectSessionService } from '../reconnect/reconnect-session-service';
@@ -82,15 +84,16 @@ test('a check of the Playwright starter does not go through its proxy, whose lea
 
 test.each([
   ['localMcp.previewInstall', { operation: 'update' }, 'input_invalid', 'terminal'],
-  ['localMcp.checkServer', { key: '' }, 'input_invalid', 'retry'],
+  ['localMcp.checkServer', { key: '' }, 'input_invalid', 'terminal'],
   ['localMcp.checkServer', { workspaceId: 'gone' }, 'resource_not_found', 'terminal'],
   ['localMcp.startOAuth', {}, 'input_invalid', 'terminal'],
   ['localMcp.setEditToolsDisabled', { configFingerprint: 'old', disabled: true }, 'conflict', 'retry'],
   ['localMcp.resolveHostedUrlCandidate', { url: 'ftp://example.com' }, 'internal', 'retry'],
 ] as const)('%s with %j answers %s, %s', async (method, params, category, kind) => {
   const { rpcs, address, broadcastInvalidation } = setUp({ notes: stdioNotesServer() });
-  expect(await rpcs[method]({ ...address('notes'), ...params })).toMatchObject({
-    error: { category, recovery: { kind } },
-  });
+  const startupReadiness = new StartupReadiness([]);
+  const route = createRouter({ rpcs, resources: {}, startupReadiness, deviceId: 'dvc_test' });
+  const request = { type: 'rpc', method, params: { ...address('notes'), ...params } };
+  expect(await route(1, request)).toMatchObject({ error: { category, recovery: { kind } } });
   expect(broadcastInvalidation).not.toHaveBeenCalled();
 });

@@ -6,6 +6,8 @@ const target = z.object({ workspaceId: nonEmpty, targetScope: scope });
 const fingerprints = { targetFingerprint: nonEmpty, reviewFingerprint: nonEmpty };
 const verifyConnection = z.boolean().optional();
 
+export const LocalMcpWorkspaceParams = z.object({ workspaceId: nonEmpty });
+
 export const LocalMcpHostedUrlCandidateParams = z.object({
   url: z.string().trim().min(1).max(4096),
   transport: z.enum(['auto', 'http', 'sse']).catch('auto'),

@@ -3,15 +3,14 @@ import { join } from 'node:path';
 import { fail, ok } from '@ostral/contract/envelope';
 import type { SessionRpc } from '@ostral/contract/rpc/session';
 import { deleteSessionDraft, getSessionDraft, setSessionDraft } from '@ostral/shared/config/drafts';
-import { getWorkspaceByNameOrId } from '@ostral/shared/config/workspaces';
 import { atomicWriteFileSync } from '@ostral/shared/files/atomic-write';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { recordError } from '@ostral/shared/telemetry/record-error';
 import { z } from 'zod';
 import { listSessionFiles, listWorkspaceFiles } from '../../files/list-workspace-files';
-import { answer, answerNull, RETRY } from '../../ipc/answer';
-import { failureMessage } from '../../ipc/failure-message';
+import { answer } from '../../ipc/answer';
 import type { Handlers } from '../../ipc/handlers';
+import { requireWorkspace } from '../../ipc/require-workspace';
 import type { SessionManager } from '../session-manager';
 import { SessionFolderWatch, scanSessionFolder } from './session-folder';
 import { nonEmpty, sessionParams } from './session-params';
@@ -65,44 +64,46 @@ export function createSessionFileRpcs({ sessionManager, broadcastFilesChanged }:
       const { sessionId, content } = notesParams.parse(params);
       const dir = sessionManager.getSessionPath(sessionId);
       if (!dir) return fail('resource_not_found', `Session not found: ${sessionId}`);
-      try {
-        atomicWriteFileSync(join(dir, NOTES_FILE), content);
-        return ok(null);
-      } catch (error) {
-        ipcLog.error('Failed to save session notes:', error);
-        recordError(error, { 'error.type': 'session_notes_save_failed' });
-        return fail('internal', failureMessage(error, 'Failed to save notes'), RETRY);
-      }
+      return answer('Failed to save notes', 'retry', () => {
+        try {
+          atomicWriteFileSync(join(dir, NOTES_FILE), content);
+          return null;
+        } catch (error) {
+          recordError(error, { 'error.type': 'session_notes_save_failed' });
+          throw error;
+        }
+      });
     },
 
     'session.getDraft': async (params) => {
       const { sessionId } = sessionParams.parse(params);
-      return answer('Failed to get draft', () => getSessionDraft(draftKey(sessionId)), RETRY);
+      return answer('Failed to get draft', 'retry', () => getSessionDraft(draftKey(sessionId)));
     },
 
     'session.setDraft': async (params) => {
       const { sessionId, text } = draftParams.parse(params);
-      return answerNull('Failed to set draft', () => setSessionDraft(draftKey(sessionId), text));
+      return answer('Failed to set draft', 'final', () => {
+        setSessionDraft(draftKey(sessionId), text);
+        return null;
+      });
     },
 
     'session.deleteDraft': async (params) => {
       const { sessionId } = sessionParams.parse(params);
-      return answerNull('Failed to delete draft', () => deleteSessionDraft(draftKey(sessionId)));
+      return answer('Failed to delete draft', 'final', () => {
+        deleteSessionDraft(draftKey(sessionId));
+        return null;
+      });
     },
 
     'session.listFiles': async (params) => {
       const { workspaceId, sessionId } = listFilesParams.parse(params);
-      const workspace = getWorkspaceByNameOrId(workspaceId);
-      if (!workspace) return fail('resource_not_found', 'Workspace not found');
-      try {
-        const { rootPath } = workspace;
-        return ok({
+      return answer('Failed to list workspace files', 'retry', async () => {
+        const { rootPath } = requireWorkspace(workspaceId);
+        return {
           files: await (sessionId ? listSessionFiles(rootPath, sessionId) : listWorkspaceFiles(rootPath)),
-        });
-      } catch (error) {
-        ipcLog.error('Failed to list workspace files:', error);
-        return fail('internal', failureMessage(error, 'Failed to list workspace files'), RETRY);
-      }
+        };
+      });
     },
   } satisfies Partial<Handlers<SessionRpc>>;
 }

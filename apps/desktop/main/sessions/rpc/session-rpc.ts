@@ -1,7 +1,7 @@
 import type { SessionRpc } from '@ostral/contract/rpc/session';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { z } from 'zod';
-import { answer, answerNull, RETRY } from '../../ipc/answer';
+import { answer } from '../../ipc/answer';
 import type { Handlers } from '../../ipc/handlers';
 import { updateSessionModel } from '../metadata/model-settings';
 import { getUsageStats } from '../usage/usage-stats';
@@ -30,26 +30,27 @@ export function createSessionRpcs(
       const { sessionId } = sessionParams.parse(params);
       return answer(
         'Failed to get session model',
+        'retry',
         async () => (await sessionManager.getSession(sessionId))?.model ?? null,
-        RETRY,
       );
     },
 
     'session.setModel': async (params) => {
       const { sessionId, model, connection } = modelParams.parse(params);
-      return answerNull('Failed to set session model', async () => {
+      return answer('Failed to set session model', 'final', async () => {
         await updateSessionModel(context, sessionId, modelId.parse(model) || null, connection);
         ipcLog.info(
           `Session ${sessionId} model updated to: ${model}${connection ? ` (connection: ${connection})` : ''}`,
         );
+        return null;
       });
     },
 
-    'session.getUsageStats': () => answer('Failed to get usage stats', getUsageStats, RETRY),
+    'session.getUsageStats': () => answer('Failed to get usage stats', 'retry', getUsageStats),
 
     'session.search': async (params) => {
       const { query, workspaceId } = searchParams.parse(params);
-      return answer('Failed to search sessions', () => context.search.search(query, workspaceId), RETRY);
+      return answer('Failed to search sessions', 'retry', () => context.search.search(query, workspaceId));
     },
   };
 }

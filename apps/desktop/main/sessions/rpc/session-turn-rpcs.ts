@@ -85,48 +85,52 @@ export function createSessionTurnRpcs(sessionManager: SessionManager) {
 
     'session.cancel': async (params) => {
       const { sessionId, silent } = cancelParams.parse(params);
-      return answer('Failed to cancel processing', () => sessionManager.cancelProcessing(sessionId, silent));
+      return answer('Failed to cancel processing', 'final', () =>
+        sessionManager.cancelProcessing(sessionId, silent),
+      );
     },
 
     'session.retryLastMessage': async (params) => {
       const { sessionId } = sessionParams.parse(params);
-      return answer('Failed to retry message', () =>
+      return answer('Failed to retry message', 'final', () =>
         sessionManager.retryLastMessage(sessionId).then(() => STARTED),
       );
     },
 
     'session.backgroundTasks': async (params) => {
       const { sessionId, toolUseId } = backgroundParams.parse(params);
-      return answer('Failed to background task', () => backgroundTasks(context, sessionId, toolUseId));
+      return answer('Failed to background task', 'final', () =>
+        backgroundTasks(context, sessionId, toolUseId),
+      );
     },
 
     'session.killShell': async (params) => {
       const { sessionId, shellId } = shellParams.parse(params);
-      return answer('Failed to kill shell', () => killShell(context, sessionId, shellId));
+      return answer('Failed to kill shell', 'final', () => killShell(context, sessionId, shellId));
     },
 
     'session.stopTask': async (params) => {
       const { sessionId, taskId } = taskParams.parse(params);
-      return answer('Failed to stop task', () => stopTask(context, sessionId, taskId));
+      return answer('Failed to stop task', 'final', () => stopTask(context, sessionId, taskId));
     },
 
     'session.respondToUserInput': async (params) => {
       const { sessionId, requestId, response } = userInputParams.parse(params);
-      return answer('Failed to respond to user input', () =>
+      return answer('Failed to respond to user input', 'final', () =>
         respondToUserInput(context, sessionId, requestId, response),
       );
     },
 
     'session.respondToPermissionRequest': async (params) => {
       const { sessionId, reason, ...response } = permissionParams.parse(params);
-      return answer('Failed to respond to permission request', () =>
+      return answer('Failed to respond to permission request', 'final', () =>
         respondToPermissionRequest(context, sessionId, { ...response, ...(reason && { reason }) }),
       );
     },
 
     'session.continueBrowserWaitForUser': async (params) => {
       const { sessionId, requestId } = promptParams.parse(params);
-      return answer('Failed to continue browser wait', () =>
+      return answer('Failed to continue browser wait', 'final', () =>
         continueBrowserWaitForUser(context, sessionId, requestId),
       );
     },
@@ -135,7 +139,7 @@ export function createSessionTurnRpcs(sessionManager: SessionManager) {
       const { sessionId, requestId } = promptParams.parse(params);
       const subject = `[browser-wait] open Chrome tab RPC session=${sessionId} request=${requestId}`;
       ipcLog.info(`${subject} received`);
-      const response = await answer('Failed to open browser wait Chrome tab', () =>
+      const response = await answer('Failed to open browser wait Chrome tab', 'final', () =>
         openBrowserWaitChromeTab(context, sessionId, requestId),
       );
       if (response.ok) ipcLog.info(`${subject} opened=${response.data}`);

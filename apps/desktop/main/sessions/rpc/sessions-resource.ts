@@ -1,7 +1,7 @@
 import type { SessionsResource } from '@ostral/contract/resources/sessions';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { z } from 'zod';
-import { answer, RETRY } from '../../ipc/answer';
+import { answer } from '../../ipc/answer';
 import type { ResourceHandlers } from '../../ipc/handlers';
 import { startSpareAgent } from '../turn/start-spare-agent';
 import { rendererCreateSessionOptionsSchema, sanitizeRendererCreateSessionOptions } from './renderer-options';
@@ -21,34 +21,27 @@ export function createSessionsHandler(deps: SessionsDeps): ResourceHandlers<Sess
   const { sessionManager, broadcastInvalidation } = deps;
   return {
     bootstrap: (params) =>
-      answer(
-        'Failed to bootstrap sessions',
-        () => sessionManager.getSessionHydrationPayload(listParams.parse(params).workspaceId),
-        RETRY,
+      answer('Failed to bootstrap sessions', 'retry', () =>
+        sessionManager.getSessionHydrationPayload(listParams.parse(params).workspaceId),
       ),
 
     list: (params) =>
-      answer(
-        'Failed to list sessions',
-        () => sessionManager.getSessions(listParams.parse(params).workspaceId),
-        RETRY,
+      answer('Failed to list sessions', 'retry', () =>
+        sessionManager.getSessions(listParams.parse(params).workspaceId),
       ),
 
     get: async (params) => {
       const { sessionId, maxEntries } = getParams.parse(params);
-      return answer(
-        'Failed to get session',
-        () =>
-          maxEntries
-            ? sessionManager.getSessionEnd(sessionId, maxEntries)
-            : sessionManager.getSession(sessionId),
-        RETRY,
+      return answer('Failed to get session', 'retry', () =>
+        maxEntries
+          ? sessionManager.getSessionEnd(sessionId, maxEntries)
+          : sessionManager.getSession(sessionId),
       );
     },
 
     create: async (params) => {
       const { workspaceId, options } = createParams.parse(params);
-      return answer('Failed to create session', async () => {
+      return answer('Failed to create session', 'final', async () => {
         const session = await sessionManager.createSession(
           workspaceId,
           sanitizeRendererCreateSessionOptions(options),
@@ -62,7 +55,7 @@ export function createSessionsHandler(deps: SessionsDeps): ResourceHandlers<Sess
 
     delete: async (params) => {
       const { sessionId } = sessionParams.parse(params);
-      return answer('Failed to delete session', async () => {
+      return answer('Failed to delete session', 'final', async () => {
         await sessionManager.deleteSession(sessionId);
         ipcLog.info(`sessions.delete: Deleted session ${sessionId}`);
         broadcastInvalidation('sessions');
@@ -73,6 +66,7 @@ export function createSessionsHandler(deps: SessionsDeps): ResourceHandlers<Sess
       const { sessionId } = sessionParams.parse(params);
       return answer(
         'Failed to execute session command',
+        'final',
         async () =>
           (await handleSessionCommand(deps, sessionId, parseSessionCommand(params.command))) ?? null,
       );

@@ -6,10 +6,11 @@ import {
   projectCommandSchema,
 } from '@ostral/core/tasks/project';
 import { z } from 'zod';
+import { answer } from '../../ipc/answer';
 import type { ResourceHandlers } from '../../ipc/handlers';
 import { resolveResourceWorkspaceId } from '../../ipc/resource-workspace';
 import { dataOrThrow } from '../backend-answer';
-import { answer, gated, gatedList, listFailure, retryable, terminal } from './answer';
+import { gated, gatedList } from './gate';
 import type { TaskResourceDeps } from './resource-deps';
 
 const listParams = z.object({ workspaceId: z.uuid().optional() });
@@ -27,44 +28,34 @@ export function createProjectsHandler(deps: TaskResourceDeps): ResourceHandlers<
   return {
     list: gatedList(async (params) => {
       listParams.parse(params);
-      const workspace = resolveResourceWorkspaceId(params, windows);
-      if (!workspace.ok) return workspace.response;
+      const workspaceId = resolveResourceWorkspaceId(params, windows);
       const fetchProjects = (archived: boolean) =>
-        dataOrThrow(taskApi.listProjects(workspace.workspaceId, archived), 'projects list failed');
-      return answer(
-        { name: 'projects.list', style: listFailure, fallback: 'Failed to load projects' },
-        async () => (await Promise.all([fetchProjects(false), fetchProjects(true)])).flat(),
+        dataOrThrow(taskApi.listProjects(workspaceId, archived), 'projects list failed');
+      return answer('Failed to load projects', 'unavailable', async () =>
+        (await Promise.all([fetchProjects(false), fetchProjects(true)])).flat(),
       );
     }),
 
     create: gated(async (params) => {
       const { input } = createParams.parse(params);
-      const workspace = resolveResourceWorkspaceId(params, windows);
-      if (!workspace.ok) return workspace.response;
-      return answer(
-        { name: 'projects.create', style: retryable, fallback: 'Failed to create project' },
-        async () => {
-          const request = taskApi.createProject(workspace.workspaceId, input);
-          const project = await dataOrThrow(request, 'projects create failed');
-          broadcastInvalidation('projects');
-          return project;
-        },
-      );
+      const workspaceId = resolveResourceWorkspaceId(params, windows);
+      return answer('Failed to create project', 'retry', async () => {
+        const request = taskApi.createProject(workspaceId, input);
+        const project = await dataOrThrow(request, 'projects create failed');
+        broadcastInvalidation('projects');
+        return project;
+      });
     }),
 
     update: gated(async (params) => {
       const { projectId, command } = updateParams.parse(params);
-      const workspace = resolveResourceWorkspaceId(params, windows);
-      if (!workspace.ok) return workspace.response;
-      return answer(
-        { name: 'projects.update', style: terminal, fallback: 'Failed to update project' },
-        async () => {
-          const request = taskApi.patchProject(workspace.workspaceId, projectId, toPatch(command));
-          const project = await dataOrThrow(request, 'projects update failed');
-          broadcastInvalidation('projects');
-          return project;
-        },
-      );
+      const workspaceId = resolveResourceWorkspaceId(params, windows);
+      return answer('Failed to update project', 'final', async () => {
+        const request = taskApi.patchProject(workspaceId, projectId, toPatch(command));
+        const project = await dataOrThrow(request, 'projects update failed');
+        broadcastInvalidation('projects');
+        return project;
+      });
     }),
   };
 }

@@ -2,9 +2,10 @@ import { fail } from '@ostral/contract/envelope';
 import type { ReviewItemsResource } from '@ostral/contract/resources/tasks';
 import { type ReviewItemCommand, reviewItemCommandSchema } from '@ostral/core/tasks/review-item';
 import { z } from 'zod';
+import { answer } from '../../ipc/answer';
 import type { ResourceHandlers } from '../../ipc/handlers';
 import { type BackendAnswer, dataOrThrow } from '../backend-answer';
-import { answer, gated, gatedList, listFailure, unavailable } from './answer';
+import { gated, gatedList } from './gate';
 import type { TaskResourceDeps } from './resource-deps';
 
 const listParams = z.object({ workspaceId: z.uuid() });
@@ -28,7 +29,7 @@ export function createReviewItemsHandler({
 
   return {
     list: gatedList((params) =>
-      answer({ name: 'reviewItems.list', style: listFailure, fallback: 'Failed to load review items' }, () =>
+      answer('Failed to load review items', 'unavailable', () =>
         dataOrThrow(
           taskApi.listUnreadReviewItems(listParams.parse(params).workspaceId),
           'reviewItems list failed',
@@ -40,7 +41,7 @@ export function createReviewItemsHandler({
       const command = reviewItemCommandSchema.safeParse(params).data;
       if (!command) return fail('input_invalid', 'Invalid review item command');
       const fallback = 'Failed to update review item';
-      return answer({ name: 'reviewItems.run', style: unavailable, fallback }, async () => {
+      return answer(fallback, 'unavailable', async () => {
         const data = await dataOrThrow(send(command), `reviewItems ${command.action} failed`);
         broadcastInvalidation('reviewItems');
         return data;

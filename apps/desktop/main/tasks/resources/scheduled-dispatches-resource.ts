@@ -5,9 +5,10 @@ import {
   scheduledDispatchPatchSchema,
 } from '@ostral/core/tasks/scheduled-dispatch';
 import { z } from 'zod';
+import { answer } from '../../ipc/answer';
 import type { ResourceHandlers } from '../../ipc/handlers';
 import { type BackendAnswer, dataOrThrow } from '../backend-answer';
-import { answer, gated, gatedList, listFailure, retryable, terminal } from './answer';
+import { gated, gatedList } from './gate';
 import type { TaskResourceDeps } from './resource-deps';
 
 const UPDATE_FAILED = 'Failed to update scheduled dispatch';
@@ -38,7 +39,7 @@ export function createScheduledDispatchesHandler({
   return {
     list: gatedList((params) => {
       const fallback = 'Failed to load scheduled dispatches';
-      return answer({ name: 'scheduledDispatches.list', style: listFailure, fallback }, () => {
+      return answer(fallback, 'unavailable', () => {
         const { workspaceId, status = 'scheduled' } = listParams.parse(params);
         const request = taskApi.listScheduledDispatches(workspaceId, { status, limit: 100 });
         return dataOrThrow(request, 'scheduled dispatch list failed');
@@ -47,21 +48,21 @@ export function createScheduledDispatchesHandler({
 
     create: gated((params) => {
       const fallback = 'Failed to create scheduled dispatch';
-      return answer({ name: 'scheduledDispatches.create', style: terminal, fallback }, () => {
+      return answer(fallback, 'final', () => {
         const { taskId, instruction, runAt } = createParams.parse(params);
         return change(taskApi.createScheduledDispatch({ taskId, instruction, runAt }));
       });
     }),
 
     update: gated((params) =>
-      answer({ name: 'scheduledDispatches.update', style: terminal, fallback: UPDATE_FAILED }, () => {
+      answer(UPDATE_FAILED, 'final', () => {
         const { id, ...patch } = updateParams.parse(params);
         return change(taskApi.patchScheduledDispatch(id, patch));
       }),
     ),
 
     run: gated((params) =>
-      answer({ name: 'scheduledDispatches.run', style: retryable, fallback: UPDATE_FAILED }, () =>
+      answer(UPDATE_FAILED, 'retry', () =>
         change(taskApi.cancelScheduledDispatch(runParams.parse(params).id)),
       ),
     ),

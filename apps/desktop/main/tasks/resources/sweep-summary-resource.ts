@@ -1,8 +1,8 @@
 import type { TaskSweepSummaryResource } from '@ostral/contract/resources/tasks';
 import { getTasksAlphaEnabled } from '@ostral/shared/config/feature-gates';
 import { z } from 'zod';
+import { answer } from '../../ipc/answer';
 import type { ResourceHandlers } from '../../ipc/handlers';
-import { answer, retryable } from './answer';
 import type { TaskResourceDeps } from './resource-deps';
 
 const listParams = z.object({ workspaceId: z.uuid() });
@@ -12,10 +12,8 @@ export function createTaskSweepSummaryHandler({
 }: TaskResourceDeps): ResourceHandlers<TaskSweepSummaryResource> {
   return {
     list: (params) =>
-      answer(
-        { name: 'taskSweepSummary.list', style: retryable, fallback: 'Failed to load task sweep summary' },
-        async () =>
-          getTasksAlphaEnabled() ? sweepSummaries.get(listParams.parse(params).workspaceId) : null,
+      answer('Failed to load task sweep summary', 'retry', async () =>
+        getTasksAlphaEnabled() ? sweepSummaries.get(listParams.parse(params).workspaceId) : null,
       ),
   };
 }

@@ -3,9 +3,10 @@ import type { TaskLabelsResource } from '@ostral/contract/resources/tasks';
 import { newTaskLabelSchema, taskLabelIdSchema, taskLabelPatchSchema } from '@ostral/core/tasks/task-label';
 import { getTasksAlphaEnabled } from '@ostral/shared/config/feature-gates';
 import { z } from 'zod';
+import { answer } from '../../ipc/answer';
 import type { ResourceHandlers } from '../../ipc/handlers';
 import { type BackendAnswer, dataOrThrow } from '../backend-answer';
-import { answer, gated, listFailure, retryable } from './answer';
+import { gated } from './gate';
 import type { TaskResourceDeps } from './resource-deps';
 
 const INVALID = fail('input_invalid', 'Invalid task label command');
@@ -27,15 +28,12 @@ export function createTaskLabelsHandler({
     return gated<unknown, Data>(async (params) => {
       const parsed = schema.safeParse(params);
       if (!parsed.success) return INVALID;
-      return answer(
-        { name: `taskLabels.${op}`, style: retryable, fallback: `Failed to ${op} task label` },
-        async () => {
-          const data = await dataOrThrow(send(parsed.data), `task labels ${op} failed`);
-          broadcastInvalidation('taskLabels');
-          if (op === 'delete') broadcastInvalidation('tasks');
-          return data;
-        },
-      );
+      return answer(`Failed to ${op} task label`, 'retry', async () => {
+        const data = await dataOrThrow(send(parsed.data), `task labels ${op} failed`);
+        broadcastInvalidation('taskLabels');
+        if (op === 'delete') broadcastInvalidation('tasks');
+        return data;
+      });
     });
   }
 
@@ -44,9 +42,8 @@ export function createTaskLabelsHandler({
       const parsed = listParams.safeParse(params);
       if (!parsed.success) return INVALID;
       if (!getTasksAlphaEnabled()) return ok([]);
-      return answer(
-        { name: 'taskLabels.list', style: listFailure, fallback: 'Failed to load task labels' },
-        () => dataOrThrow(taskApi.listLabels(parsed.data.limit), 'task labels list failed'),
+      return answer('Failed to load task labels', 'unavailable', () =>
+        dataOrThrow(taskApi.listLabels(parsed.data.limit), 'task labels list failed'),
       );
     },
     create: change('create', createParams, ({ input }) => taskApi.createLabel(input)),

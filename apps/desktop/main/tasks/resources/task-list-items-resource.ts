@@ -2,9 +2,9 @@ import { fail, ok } from '@ostral/contract/envelope';
 import type { TaskListItemsResource } from '@ostral/contract/resources/tasks';
 import { getTasksAlphaEnabled } from '@ostral/shared/config/feature-gates';
 import { z } from 'zod';
+import { answer } from '../../ipc/answer';
 import type { ResourceHandlers } from '../../ipc/handlers';
 import { dataOrThrow } from '../backend-answer';
-import { answer, listFailure } from './answer';
 import type { TaskResourceDeps } from './resource-deps';
 
 const TASK_LIST_ITEMS_PAGE_SIZE = 200;
@@ -33,9 +33,7 @@ export function createTaskListItemsHandler({
       if (!parsed.success) return fail('input_invalid', 'Invalid task list items command');
       if (!getTasksAlphaEnabled()) return ok([]);
       const fallback = 'Failed to load task list items';
-      return answer({ name: 'taskListItems.list', style: listFailure, fallback }, () =>
-        listAll(parsed.data.workspaceId),
-      );
+      return answer(fallback, 'unavailable', () => listAll(parsed.data.workspaceId));
     },
   };
 }

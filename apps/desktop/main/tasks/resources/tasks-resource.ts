@@ -8,10 +8,11 @@ import {
   type TaskPatch,
   taskFiltersSchema,
 } from '@ostral/core/tasks/task-input';
+import { answer } from '../../ipc/answer';
 import type { ResourceHandlers } from '../../ipc/handlers';
 import { resolveResourceWorkspaceId } from '../../ipc/resource-workspace';
 import { dataOrThrow } from '../backend-answer';
-import { answer, gated, gatedList, listFailure, retryable } from './answer';
+import { gated, gatedList } from './gate';
 import type { TaskResourceDeps } from './resource-deps';
 
 const TASKS_LIST_PAGE_SIZE = 200;
@@ -67,33 +68,27 @@ export function createTasksHandler(deps: TaskResourceDeps): ResourceHandlers<Tas
 
   return {
     list: gatedList(async (params) => {
-      const workspace = resolveResourceWorkspaceId(params, windows);
-      if (!workspace.ok) return workspace.response;
-      return answer({ name: 'tasks.list', style: listFailure, fallback: 'Failed to load tasks' }, () =>
-        listAll(workspace.workspaceId, taskFiltersSchema.parse(params)),
+      const workspaceId = resolveResourceWorkspaceId(params, windows);
+      return answer('Failed to load tasks', 'unavailable', () =>
+        listAll(workspaceId, taskFiltersSchema.parse(params)),
       );
     }),
 
     create: gated(async (params) => {
-      const workspace = resolveResourceWorkspaceId(params, windows);
-      if (!workspace.ok) return workspace.response;
-      return answer(
-        { name: 'tasks.create', style: retryable, fallback: 'Failed to create task' },
-        async () => {
-          const input = { ...createParams.parse(params), workspaceId: workspace.workspaceId };
-          const created = await dataOrThrow(taskApi.createTask(input), 'tasks create failed');
-          const task = await taskRunner.startOptimisticTaskRunForItem(created);
-          broadcastInvalidation('tasks');
-          return task;
-        },
-      );
+      const workspaceId = resolveResourceWorkspaceId(params, windows);
+      return answer('Failed to create task', 'retry', async () => {
+        const input = { ...createParams.parse(params), workspaceId };
+        const created = await dataOrThrow(taskApi.createTask(input), 'tasks create failed');
+        const task = await taskRunner.startOptimisticTaskRunForItem(created);
+        broadcastInvalidation('tasks');
+        return task;
+      });
     }),
 
     run: gated(async (params) => {
       const command = taskCommandSchema.safeParse(params).data;
       if (!command) return fail('input_invalid', 'Invalid task command');
-      const name = `tasks.run(${command.action})`;
-      return answer({ name, style: retryable, fallback: 'Failed to update task' }, async () => {
+      return answer('Failed to update task', 'retry', async () => {
         const result = await carryOut(command);
         broadcastInvalidation('tasks');
         return result;

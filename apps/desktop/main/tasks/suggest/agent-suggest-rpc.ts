@@ -14,7 +14,7 @@ import { ipcLog } from '@ostral/shared/logging/logger';
 import { z } from 'zod';
 import { failureMessage } from '../../ipc/failure-message';
 import type { Handlers } from '../../ipc/handlers';
-import { TASKS_DISABLED_MESSAGE } from '../resources/answer';
+import { TASKS_DISABLED_MESSAGE } from '../resources/gate';
 import {
   buildPlannerSystemPrompt,
   buildPlannerUserText,
