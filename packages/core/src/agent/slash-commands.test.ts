@@ -11,6 +11,7 @@ test.each([
   [' /BREW green tea', '/studio:brew green tea', true],
   ['/studio:brew', '/studio:brew', true],
   ['/compact', '/compact', true],
+  ['/goal ship it', '/goal ship it', false],
   ['/unknown', '/unknown', false],
   ['please /brew ', 'please /brew ', false],
 ])('%j goes out as %j', (typed, sent, isBare) => {

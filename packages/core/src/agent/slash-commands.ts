@@ -21,7 +21,8 @@ interface SlashCommandRewrite {
   changed: boolean;
 }
 
-const SDK_BUILT_IN_SLASH_COMMANDS = new Set(['compact']);
+/** The engine has more, such as "/clear" and "/model", which would change a chat behind the application's back. */
+const ENGINE_COMMANDS = new Set(['compact', 'goal']);
 const LEADING_COMMAND = /^\/([\w.:-]+)(?=\s|$)/;
 const INLINE_COMMAND = /(?<=^|\s)\/([\w.:-]+)(?=\s|$)/g;
 
@@ -38,15 +39,34 @@ export function getLeadingSlashCommandName(message: string): string | undefined 
   return LEADING_COMMAND.exec(message.trim())?.[1]?.toLowerCase();
 }
 
-/** The engine runs a command only when it arrives as bare text, with no context in front of it. */
-export function shouldBypassOstralContextForSlashInvocation(
+/** Whether the engine is to run the message. What else begins with "/" is text, and so is all that has attachments. */
+export function isSlashCommand(
   message: string,
   skills: readonly SlashCommandSkill[],
   hasAttachments: boolean,
 ): boolean {
   const name = getLeadingSlashCommandName(message);
   if (hasAttachments || !name) return false;
-  return SDK_BUILT_IN_SLASH_COMMANDS.has(name) || findBy(skills, 'sdkCommand', name) !== undefined;
+  return ENGINE_COMMANDS.has(name) || findBy(skills, 'sdkCommand', name) !== undefined;
+}
+
+/** The engine runs a skill or a compaction only as bare text. A goal is text too, and wants its context. */
+export function shouldBypassOstralContextForSlashInvocation(
+  message: string,
+  skills: readonly SlashCommandSkill[],
+  hasAttachments: boolean,
+): boolean {
+  return isSlashCommand(message, skills, hasAttachments) && getLeadingSlashCommandName(message) !== 'goal';
+}
+
+/** The engine takes every message that begins with "/" for a command. A blank in front makes it text. */
+export function guardLeadingSlash(text: string): string {
+  return text.startsWith('/') ? ` ${text}` : text;
+}
+
+/** The text as it was before `guardLeadingSlash`. */
+export function unguardLeadingSlash(text: string): string {
+  return text.startsWith(' /') ? text.slice(1) : text;
 }
 
 /** Turns a leading bare skill slug into the command that the engine knows. */

@@ -3,10 +3,15 @@ import { pickDefined } from '../records/pick';
 import type { SessionEntry } from '../transcript/session-entry';
 
 /** The arguments of "/goal" that end a goal rather than set one. */
-export const GOAL_TERMINAL_ARGS: readonly string[] = ['clear', 'cancel', 'end'];
+const GOAL_TERMINAL_ARGS = ['clear', 'cancel', 'end'];
 
-export function isGoalTerminalArg(word: string): boolean {
-  return GOAL_TERMINAL_ARGS.includes(word.toLowerCase());
+type GoalCommand = { kind: 'none' } | { kind: 'terminal'; arg: string } | { kind: 'set'; condition: string };
+
+export function parseGoalCommand(text: string): GoalCommand {
+  const [, condition, firstWord = ''] = /^\/goal\s+((\S+).*)$/is.exec(text.trim()) ?? [];
+  if (!condition) return { kind: 'none' };
+  const arg = firstWord.toLowerCase();
+  return GOAL_TERMINAL_ARGS.includes(arg) ? { kind: 'terminal', arg } : { kind: 'set', condition };
 }
 
 interface GoalReport extends GoalStatus {

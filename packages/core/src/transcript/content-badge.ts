@@ -13,3 +13,13 @@ export interface ContentBadge {
   /** Shown instead of `label` on a context badge. */
   collapsedLabel?: string;
 }
+
+/** The badges of a text that were found in two ways, each once. */
+export function mergeContentBadges(
+  existing: readonly ContentBadge[],
+  added: readonly ContentBadge[],
+): ContentBadge[] {
+  const keyOf = ({ type, start, end, rawText }: ContentBadge) => [type, start, end, rawText].join(':');
+  const present = new Set(existing.map(keyOf));
+  return [...existing, ...added.filter((badge) => !present.has(keyOf(badge)))];
+}

@@ -1,6 +1,8 @@
 import type { SDKUserMessage } from '@anthropic-ai/claude-agent-sdk';
 import {
   getLeadingSlashCommandName,
+  guardLeadingSlash,
+  isSlashCommand,
   shouldBypassOstralContextForSlashInvocation,
 } from '@ostral/core/agent/slash-commands';
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
@@ -19,20 +21,18 @@ interface UserTurn {
   accountLabels: Record<string, string>;
 }
 
-function isSlashInvocation({ text, attachments }: UserTurn, config: BackendConfig): boolean {
-  // Skills are read from disk, so only when the text looks like a command.
-  if (!getLeadingSlashCommandName(text)) return false;
-  const skills = loadAllSkills(config.workspace.rootPath, sessionWorkingDirectory(config));
-  return shouldBypassOstralContextForSlashInvocation(text, skills, attachments.length > 0);
-}
-
 function compile(turn: UserTurn, config: BackendConfig): SDKUserMessage[] {
   const {
     text,
     attachments,
     options: { modelContextBlocks = [], userMessageUuid, contextMessageUuid },
   } = turn;
-  if (isSlashInvocation(turn, config)) {
+  const hasAttachments = attachments.length > 0;
+  // Skills are read from disk, so only when the text looks like a command.
+  const skills = getLeadingSlashCommandName(text)
+    ? loadAllSkills(config.workspace.rootPath, sessionWorkingDirectory(config))
+    : [];
+  if (shouldBypassOstralContextForSlashInvocation(text, skills, hasAttachments)) {
     if (modelContextBlocks.length > 0)
       throw new Error('Ostral model context cannot be attached to SDK slash-command invocations');
     return [textToSDKMessage(text.trim(), userMessageUuid)];
@@ -44,7 +44,7 @@ function compile(turn: UserTurn, config: BackendConfig): SDKUserMessage[] {
     accountsBlock: formatAccountLabels(turn.accountLabels),
   });
   const input = buildModelDispatchInput({
-    humanText: text,
+    humanText: isSlashCommand(text, skills, hasAttachments) ? text : guardLeadingSlash(text),
     attachments,
     context: [...standardBlocks, ...modelContextBlocks],
   });

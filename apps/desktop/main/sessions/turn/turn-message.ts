@@ -1,27 +1,16 @@
 import {
   buildSlashSkillBadges,
+  isSlashCommand,
   normalizeSkillSlashCommandForSdk,
   type SlashCommandSkill,
 } from '@ostral/core/agent/slash-commands';
-import type { ContentBadge } from '@ostral/core/transcript/content-badge';
+import { type ContentBadge, mergeContentBadges } from '@ostral/core/transcript/content-badge';
 
 export interface TurnMessage {
   /** What the agent is sent, and what the user's row shows. */
   runtimeText: string;
   isSlashInvocation: boolean;
   userBadges: ContentBadge[];
-}
-
-function contentBadgeKey({ type, start, end, rawText }: ContentBadge): string {
-  return [type, start, end, rawText].join(':');
-}
-
-function mergeContentBadges(
-  existing: readonly ContentBadge[],
-  next: readonly ContentBadge[],
-): ContentBadge[] {
-  const taken = new Set(existing.map(contentBadgeKey));
-  return [...existing, ...next.filter((badge) => !taken.has(contentBadgeKey(badge)))];
 }
 
 export function buildSessionRuntimeTurnMessage(input: {
@@ -34,7 +23,7 @@ export function buildSessionRuntimeTurnMessage(input: {
   const runtimeText = hasAttachments ? message : normalizeSkillSlashCommandForSdk(message, skills).sdkMessage;
   return {
     runtimeText,
-    isSlashInvocation: runtimeText.trimStart().startsWith('/'),
+    isSlashInvocation: isSlashCommand(runtimeText, skills, hasAttachments),
     userBadges: mergeContentBadges(existingBadges, buildSlashSkillBadges(runtimeText, skills)),
   };
 }

@@ -227,9 +227,14 @@ test('a compaction is counted and shown, and keeps the earlier rows', async () =
   );
 });
 
-test('a command that the engine answers without the model ends its turn', async () => {
+test('only our own commands reach the engine as commands; any other "/word" is text, and the chat goes on', async () => {
   const app = await startSessionManager();
   const session = await app.create(SONNET);
-  for (const command of ['/no-such-command', '/clear']) await app.turn(session, command);
-  expect(session.sessionState).toBe('idle');
+  const texts = ['One', '/clear', '/model haiku', '/home/me/notes.txt'];
+  for (const text of texts) await app.turn(session, text);
+  const rows = texts.flatMap((text) => [`user: ${text}`, 'assistant: Done.']);
+  expect(transcriptOf(session)).toEqual(rows);
+
+  await app.turn(session, '/goal ship it');
+  expect(transcriptOf(session)).toEqual([...rows, 'goal_status', 'user: /goal ship it', 'assistant: Done.']);
 });

@@ -1,4 +1,4 @@
-import { isGoalTerminalArg } from '@ostral/core/sessions/goal-commands';
+import { parseGoalCommand } from '@ostral/core/sessions/goal-commands';
 import type { ContentBadge } from '@ostral/core/transcript/content-badge';
 import type { SessionEntry, UserEntry } from '@ostral/core/transcript/session-entry';
 import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
@@ -24,12 +24,6 @@ interface UserMessage {
 /** A user row with text, as opposed to one that carries a tool result or only attachments. */
 export function isVisibleUserMessage(entry: SessionEntry): entry is UserEntry {
   return entry.type === 'user' && userTextBlocks(entry).length > 0;
-}
-
-function parseGoalSetCondition(text: string): string | undefined {
-  const condition = /^\s*\/goal\s(.*)$/s.exec(text)?.[1]?.trim() ?? '';
-  const [firstWord] = condition.split(/\s/, 1);
-  return firstWord && !isGoalTerminalArg(firstWord) ? condition : undefined;
 }
 
 function buildOstralUserPresentation({
@@ -77,13 +71,13 @@ export function applySessionTurnUserEntries(
   });
 
   const { goalStatusRecording } = composeSessionRuntimeUserEntryPolicy(session);
-  const condition = goalStatusRecording === 'enabled' && parseGoalSetCondition(runtimeText);
-  if (!condition) return;
+  const goal = parseGoalCommand(runtimeText);
+  if (goalStatusRecording !== 'enabled' || goal.kind !== 'set') return;
   appendEntry(context, session, {
     type: 'system',
     subtype: 'goal_status',
     goalKind: 'set',
-    condition,
+    condition: goal.condition,
     timestamp: new Date().toISOString(),
     ...newRowIds(session),
   });

@@ -1,11 +1,16 @@
-import { buildSlashSkillBadges, type SlashCommandSkill } from '@ostral/core/agent/slash-commands';
+import {
+  buildSlashSkillBadges,
+  type SlashCommandSkill,
+  unguardLeadingSlash,
+} from '@ostral/core/agent/slash-commands';
 import { isRecord } from '@ostral/core/json/is-record';
 import { optionalNumber, optionalString } from '@ostral/core/json/loose-values';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
 import { buildGoalStatusEntry } from '@ostral/core/sessions/goal-commands';
-import type { ContentBadge } from '@ostral/core/transcript/content-badge';
+import { mergeContentBadges } from '@ostral/core/transcript/content-badge';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { isSystemSubtype } from '@ostral/core/transcript/system-subtypes';
+import type { OstralUserPresentation } from '@ostral/core/transcript/user-presentation';
 import { classifySdkUserEntry, type EngineRow, messageText, tagText } from './classify-user-row';
 
 export interface ProjectionContext {
@@ -76,26 +81,31 @@ function projectTaskNotification(row: EngineRow, text: string, sdkSessionId: str
   });
 }
 
-function mergeBadges(existing: readonly unknown[], added: readonly ContentBadge[]): unknown[] {
-  const keyOf = (badge: EngineRow | ContentBadge) =>
-    [badge.type, badge.start, badge.end, badge.rawText].join(':');
-  const present = new Set(existing.filter(isRecord).map(keyOf));
-  return [...existing, ...added.filter((badge) => !present.has(keyOf(badge)))];
-}
-
 function applyProjectedUserBadges(row: EngineRow, text: string, { skills }: ProjectionContext): EngineRow {
   const badges = skills?.length && text.includes('/') ? buildSlashSkillBadges(text, skills) : [];
   if (badges.length === 0) return row;
-  const ostral = isRecord(row.ostral) ? row.ostral : {};
+  const ostral: OstralUserPresentation = isRecord(row.ostral) ? row.ostral : {};
+  return { ...row, ostral: { ...ostral, badges: mergeContentBadges(ostral.badges ?? [], badges) } };
+}
+
+/** The engine's file has the text as it was sent, with a blank before a "/" that starts no command. */
+function asTyped(message: EngineRow): EngineRow {
+  const { content } = message;
+  if (typeof content === 'string') return { ...message, content: unguardLeadingSlash(content) };
+  if (!Array.isArray(content)) return message;
   return {
-    ...row,
-    ostral: { ...ostral, badges: mergeBadges(Array.isArray(ostral.badges) ? ostral.badges : [], badges) },
+    ...message,
+    content: content.map((block) =>
+      isRecord(block) && typeof block.text === 'string'
+        ? { ...block, text: unguardLeadingSlash(block.text) }
+        : block,
+    ),
   };
 }
 
 function projectUserRow(row: EngineRow, sdkSessionId: string, context: ProjectionContext): EngineRow | null {
-  const { message } = row;
-  if (!isRecord(message)) return null;
+  if (!isRecord(row.message)) return null;
+  const message = asTyped(row.message);
   const rowClass = classifySdkUserEntry(row, message);
   switch (rowClass.kind) {
     case 'hidden':
@@ -106,7 +116,7 @@ function projectUserRow(row: EngineRow, sdkSessionId: string, context: Projectio
       return normalizeCommonTranscriptFields(row, sdkSessionId);
     case 'visible-user':
       return applyProjectedUserBadges(
-        normalizeCommonTranscriptFields(row, sdkSessionId),
+        normalizeCommonTranscriptFields({ ...row, message }, sdkSessionId),
         messageText(message),
         context,
       );

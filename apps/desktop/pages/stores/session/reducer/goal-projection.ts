@@ -1,4 +1,4 @@
-import { isGoalTerminalArg } from '@ostral/core/sessions/goal-commands';
+import { parseGoalCommand } from '@ostral/core/sessions/goal-commands';
 import { isSystemSubtypeEntry } from '@ostral/core/transcript/entry-predicates';
 import type { SessionEntry, SystemEntry, UserEntry } from '@ostral/core/transcript/session-entry';
 import { getUserVisibleText } from '@ostral/core/transcript/user-text';
@@ -16,17 +16,7 @@ export interface GoalProjection {
   timeline: GoalTimeline | null;
 }
 
-type GoalCommand = { kind: 'none' } | { kind: 'terminal'; arg: string } | { kind: 'set'; condition: string };
-
 const NO_GOAL: GoalProjection = Object.freeze({ currentGoal: null, timeline: null });
-
-export function parseGoalCommand(text: string): GoalCommand {
-  const [, condition, firstWord = ''] = /^\/goal\s+((\S+).*)$/is.exec(text.trim()) ?? [];
-  if (!condition) return { kind: 'none' };
-  return isGoalTerminalArg(firstWord)
-    ? { kind: 'terminal', arg: firstWord.toLowerCase() }
-    : { kind: 'set', condition };
-}
 
 function advance(timeline: GoalTimeline | null, entry: GoalStatusEntry): GoalProjection {
   const continues = entry.goalKind !== 'set' && timeline?.condition === entry.condition;
