@@ -1,17 +1,9 @@
 import type { IpcRequest, IpcResponse } from '@ostral/contract/envelope';
-import type { ParamsOf, ResultOf } from '@ostral/contract/operation';
+import type { ParamsArgs, ResultOf } from '@ostral/contract/operation';
 import type { ResourceOperations } from '@ostral/contract/resource-operations';
 import type { RpcMethods } from '@ostral/contract/rpc-methods';
 import { IpcCallError } from './errors';
 import { ipcClient } from './ipc-client';
-
-/** The parameters of an operation as an argument list. They may be left out when none is required. */
-export type ParamsArgs<Op> =
-  undefined extends ParamsOf<Op>
-    ? [params?: ParamsOf<Op>]
-    : Record<never, never> extends ParamsOf<Op>
-      ? [params?: ParamsOf<Op>]
-      : [params: ParamsOf<Op>];
 
 export function ipcDataOr<Data, Fallback>(response: IpcResponse<Data>, fallback: Fallback): Data | Fallback {
   return response.ok ? response.data : fallback;

@@ -9,7 +9,7 @@ import type {
 } from '../channel-signatures';
 import { IPC_CHANNELS } from '../channels';
 import type { IpcResponse } from '../envelope';
-import type { ParamsOf, ResultOf } from '../operation';
+import type { ParamsArgs, ParamsOf, ResultOf } from '../operation';
 import type { RpcMethods } from '../rpc-methods';
 import type { PageTransport, Unsubscribe } from './transport';
 
@@ -22,19 +22,21 @@ export interface Member<Fn> {
 }
 
 type RpcMethod = keyof RpcMethods;
-type RpcResult<Method extends RpcMethod> = ResultOf<RpcMethods[Method]>;
+type Params<Method extends RpcMethod> = ParamsOf<RpcMethods[Method]>;
 
-/** Builds the parameters from the member's arguments. Only a method that needs none may leave it out. */
-type ParamsBuilder<Method extends RpcMethod, Args extends unknown[]> =
-  NeedsParams<ParamsOf<RpcMethods[Method]>> extends true
-    ? [toParams: (...args: Args) => ParamsOf<RpcMethods[Method]>]
-    : [toParams?: (...args: Args) => ParamsOf<RpcMethods[Method]>];
+/** A member that names parameters takes them as its arguments, in that order. Any other takes the whole record. */
+type Args<Method extends RpcMethod, Names extends readonly unknown[]> = Names extends readonly []
+  ? ParamsArgs<RpcMethods[Method]>
+  : NamedArgs<Params<Method>, Names>;
 
-type NeedsParams<Params> = undefined extends Params
-  ? false
-  : Record<never, never> extends Params
-    ? false
-    : true;
+type NamedArgs<Fields, Names extends readonly unknown[]> = Names extends readonly [
+  infer Name extends keyof Fields,
+  ...infer Rest,
+]
+  ? undefined extends Fields[Name]
+    ? [value?: Fields[Name], ...rest: NamedArgs<Fields, Rest>]
+    : [value: Fields[Name], ...rest: NamedArgs<Fields, Rest>]
+  : [];
 
 export function request<Key extends RequestKey>(
   key: Key,
@@ -69,49 +71,50 @@ export function subscription<Key extends EventKey>(
 }
 
 /** Answers the whole envelope, also a failed one. */
-export function rpcEnvelope<Method extends RpcMethod, Args extends unknown[] = []>(
+export function rpcEnvelope<Method extends RpcMethod, const Names extends Array<keyof Params<Method>>>(
   method: Method,
-  ...[toParams]: ParamsBuilder<Method, Args>
-): Member<(...args: Args) => Promise<IpcResponse<RpcResult<Method>>>> {
-  return rpcMember(method, toParams, (response: IpcResponse<RpcResult<Method>>) => response);
+  ...names: Names
+) {
+  return rpcMember(method, names, (response) => response);
 }
 
 /** Answers the envelope's data, and fails with its message. */
-export function rpc<Method extends RpcMethod, Args extends unknown[] = []>(
+export function rpc<Method extends RpcMethod, const Names extends Array<keyof Params<Method>>>(
   method: Method,
-  ...[toParams]: ParamsBuilder<Method, Args>
-): Member<(...args: Args) => Promise<RpcResult<Method>>> {
-  return rpcMember(method, toParams, (response: IpcResponse<RpcResult<Method>>) => {
+  ...names: Names
+) {
+  return rpcMember(method, names, (response) => {
     if (response.ok) return response.data;
     throw new Error(response.error.message || `RPC ${method} failed`);
   });
 }
 
 /** Answers nothing once the main process has answered, whatever the envelope says. */
-export function rpcFire<Method extends RpcMethod, Args extends unknown[] = []>(
+export function rpcFire<Method extends RpcMethod, const Names extends Array<keyof Params<Method>>>(
   method: Method,
-  ...[toParams]: ParamsBuilder<Method, Args>
-): Member<(...args: Args) => Promise<void>> {
-  return rpcMember(method, toParams, () => undefined);
+  ...names: Names
+) {
+  return rpcMember(method, names, () => undefined);
 }
 
 export function local<Value>(read: (transport: PageTransport) => Value): Member<() => Value> {
   return { kind: 'local', bind: (transport) => () => read(transport) };
 }
 
-function rpcMember<Args extends unknown[], Data, Answer>(
-  method: string,
-  toParams: ((...args: Args) => unknown) | undefined,
-  toAnswer: (response: IpcResponse<Data>) => Answer,
-): Member<(...args: Args) => Promise<Answer>> {
+function rpcMember<Method extends RpcMethod, Names extends Array<keyof Params<Method>>, Answer>(
+  method: Method,
+  names: Names,
+  toAnswer: (response: IpcResponse<ResultOf<RpcMethods[Method]>>) => Answer,
+): Member<(...args: Args<Method, Names>) => Promise<Answer>> {
   return {
     kind: 'call',
     bind:
       (transport) =>
-      async (...args) => {
-        const params = toParams?.(...args) ?? {};
+      async (...args: readonly unknown[]) => {
+        const named = Object.fromEntries(names.map((name, index) => [name, args[index]]));
+        const params = names.length > 0 ? named : (args[0] ?? {});
         const response = await transport.request(IPC_CHANNELS.IPC, [{ type: 'rpc', method, params }]);
-        return toAnswer(response as IpcResponse<Data>);
+        return toAnswer(response as IpcResponse<ResultOf<RpcMethods[Method]>>);
       },
   };
 }

@@ -1,7 +1,3 @@
-import type { SpriteRelease } from '../floating-sprite';
-import type { Rectangle } from '../rectangle';
-import type { StageAttachmentInput } from '../rpc/action-cards';
-import type { QuickTask } from '../rpc/floating-sprite';
 import { local, message, request, rpc, rpcEnvelope, rpcFire, subscription } from './member-kinds';
 
 /** Everything a page can do in the main process. Each member is one action on one channel. */
@@ -42,7 +38,7 @@ export const BRIDGE_MEMBERS = {
   readFileAttachment: request('READ_FILE_ATTACHMENT'),
   storeAttachment: request('STORE_ATTACHMENT'),
   openFileDialog: request('OPEN_FILE_DIALOG'),
-  stageActionCardAttachment: rpc('actionCards.stageAttachment', (input: StageAttachmentInput) => input),
+  stageActionCardAttachment: rpc('actionCards.stageAttachment'),
   generateThumbnail: request('GENERATE_THUMBNAIL'),
   openFolderDialog: request('OPEN_FOLDER_DIALOG'),
   searchFiles: request('FS_SEARCH'),
@@ -96,60 +92,34 @@ export const BRIDGE_MEMBERS = {
   showLogoutConfirmation: request('SHOW_LOGOUT_CONFIRMATION'),
   showDeleteSessionConfirmation: request('SHOW_DELETE_SESSION_CONFIRMATION'),
   logout: rpcEnvelope('auth.logout'),
-  captureName: rpc('auth.capture-name', (name: string) => ({ name })),
+  captureName: rpc('auth.capture-name', 'name'),
   getCredentialHealth: request('CREDENTIAL_HEALTH_CHECK'),
   onAuthChanged: subscription('AUTH_CHANGED'),
   onWebHandoffResolved: subscription('WEB_HANDOFF_RESOLVED'),
 
-  readWorkspaceImage: rpc('workspace.readImage', (workspaceId: string, relativePath: string) => ({
-    workspaceId,
-    relativePath,
-  })),
-  writeWorkspaceImage: rpc(
-    'workspace.writeImage',
-    (workspaceId: string, relativePath: string, base64: string, mimeType: string) => ({
-      workspaceId,
-      relativePath,
-      base64,
-      mimeType,
-    }),
-  ),
+  readWorkspaceImage: rpc('workspace.readImage', 'workspaceId', 'relativePath'),
+  writeWorkspaceImage: rpc('workspace.writeImage', 'workspaceId', 'relativePath', 'base64', 'mimeType'),
 
-  getLogoUrl: rpc('config.getLogoUrl', (serviceUrl: string, provider?: string) => ({ serviceUrl, provider })),
+  getLogoUrl: rpc('config.getLogoUrl', 'serviceUrl', 'provider'),
 
   getAppTheme: rpc('theme.getApp'),
   loadPresetThemes: rpc('theme.getPresets'),
-  loadPresetTheme: rpc('theme.loadPreset', (themeId: string) => ({ themeId })),
+  loadPresetTheme: rpc('theme.loadPreset', 'themeId'),
 
-  exportWorkflowToken: rpc(
-    'skills.exportToken',
-    (workspaceId: string, skillSlug: string, skillName?: string) => ({ workspaceId, skillSlug, skillName }),
-  ),
-  importWorkflowToken: rpc('skills.importToken', (workspaceId: string, pngBase64: string) => ({
-    workspaceId,
-    pngBase64,
-  })),
+  exportWorkflowToken: rpc('skills.exportToken', 'workspaceId', 'skillSlug', 'skillName'),
+  importWorkflowToken: rpc('skills.importToken', 'workspaceId', 'pngBase64'),
 
   memoryList: rpc('memory.list'),
-  memoryRead: rpc('memory.read', (path: string) => ({ path })),
-  memoryWrite: rpc('memory.write', (path: string, content: string) => ({ path, content })),
-  memoryDelete: rpc('memory.delete', (path: string) => ({ path })),
-  memorySetIcon: rpc('memory.setIcon', (path: string, icon: string | null) => ({ path, icon })),
-  memorySetName: rpc('memory.setName', (path: string, name: string) => ({ path, name })),
+  memoryRead: rpc('memory.read', 'path'),
+  memoryWrite: rpc('memory.write', 'path', 'content'),
+  memoryDelete: rpc('memory.delete', 'path'),
+  memorySetIcon: rpc('memory.setIcon', 'path', 'icon'),
+  memorySetName: rpc('memory.setName', 'path', 'name'),
 
   teamMemoryList: rpc('teamMemory.list'),
-  teamMemoryRead: rpc('teamMemory.read', (slug: string) => ({ slug })),
-  teamMemoryWrite: rpc(
-    'teamMemory.write',
-    (slug: string, name: string, description: string | null, type: string | null, content: string) => ({
-      slug,
-      name,
-      description,
-      type,
-      content,
-    }),
-  ),
-  teamMemoryDelete: rpc('teamMemory.delete', (slug: string) => ({ slug })),
+  teamMemoryRead: rpc('teamMemory.read', 'slug'),
+  teamMemoryWrite: rpc('teamMemory.write', 'slug', 'name', 'description', 'type', 'content'),
+  teamMemoryDelete: rpc('teamMemory.delete', 'slug'),
   onTeamMemoriesChanged: subscription('TEAM_MEMORIES_CHANGED'),
 
   onIntegrationConnectResolved: subscription('INTEGRATION_CONNECT_RESOLVED'),
@@ -159,48 +129,29 @@ export const BRIDGE_MEMBERS = {
   floatingSpriteClicked: rpcFire('heartbeat.floatingSpriteClicked'),
   getFloatingSpriteVisibility: rpc('heartbeat.getFloatingSpriteVisibility'),
   getFloatingSpritePanelState: rpc('heartbeat.getFloatingSpritePanelState'),
-  setFloatingSpritePanelOpen: rpcFire('heartbeat.setFloatingSpritePanelOpen', (open: boolean) => ({ open })),
+  setFloatingSpritePanelOpen: rpcFire('heartbeat.setFloatingSpritePanelOpen', 'open'),
   suggestFloatingSpriteTasks: rpc('heartbeat.suggestFloatingSpriteTasks'),
-  startFloatingSpriteTask: rpc('heartbeat.startFloatingSpriteTask', (task: QuickTask) => task),
-  connectFloatingSpriteIntegration: rpc(
-    'heartbeat.connectFloatingSpriteIntegration',
-    (app: { slug: string }) => app,
-  ),
-  listFloatingSpriteSessionsForApp: rpc(
-    'heartbeat.listSessionsForApp',
-    (app: { bundleId?: string } = {}) => app,
-  ),
-  openFloatingSpriteSession: rpc(
-    'heartbeat.openSessionFromFloatingPanel',
-    (session: { sessionId: string }) => session,
-  ),
-  reportFloatingSpriteInteractiveRects: rpcFire('heartbeat.reportInteractiveRects', (rects: Rectangle[]) => ({
-    rects,
-  })),
+  startFloatingSpriteTask: rpc('heartbeat.startFloatingSpriteTask'),
+  connectFloatingSpriteIntegration: rpc('heartbeat.connectFloatingSpriteIntegration'),
+  listFloatingSpriteSessionsForApp: rpc('heartbeat.listSessionsForApp'),
+  openFloatingSpriteSession: rpc('heartbeat.openSessionFromFloatingPanel'),
+  reportFloatingSpriteInteractiveRects: rpcFire('heartbeat.reportInteractiveRects', 'rects'),
   startFloatingSpriteDrag: rpc('heartbeat.startFloatingSpriteDrag'),
-  endFloatingSpriteDrag: rpc('heartbeat.endFloatingSpriteDrag', (release: SpriteRelease) => release),
+  endFloatingSpriteDrag: rpc('heartbeat.endFloatingSpriteDrag'),
   commitFloatingSpriteFlick: rpcFire('heartbeat.commitFloatingSpriteFlick'),
   toggleFloatingSpriteCornerPreference: rpc('heartbeat.toggleFloatingSpriteCornerPreference'),
-  reportSidebarSpriteRect: rpcFire('heartbeat.reportSidebarSpriteRect', (rect: Rectangle) => rect),
+  reportSidebarSpriteRect: rpcFire('heartbeat.reportSidebarSpriteRect'),
   clearSidebarSpriteRect: rpcFire('heartbeat.clearSidebarSpriteRect'),
   onFloatingSpriteConfig: subscription('FLOATING_SPRITE_CONFIG'),
   onFloatingSpriteLayout: subscription('FLOATING_SPRITE_LAYOUT'),
   onFloatingSpriteVisibilityChange: subscription('FLOATING_SPRITE_VISIBILITY'),
 
-  showNotification: rpcFire(
-    'platform.showNotification',
-    (title: string, body: string, workspaceId: string, sessionId: string) => ({
-      title,
-      body,
-      workspaceId,
-      sessionId,
-    }),
-  ),
-  updateBadgeCount: rpcFire('platform.updateBadge', (count: number) => ({ count })),
+  showNotification: rpcFire('platform.showNotification', 'title', 'body', 'workspaceId', 'sessionId'),
+  updateBadgeCount: rpcFire('platform.updateBadge', 'count'),
   clearBadgeCount: rpcFire('platform.clearBadge'),
-  setDockIconWithBadge: rpcFire('platform.setBadgeIcon', (dataUrl: string) => ({ dataUrl })),
+  setDockIconWithBadge: rpcFire('platform.setBadgeIcon', 'dataUrl'),
   getWindowFocusState: rpc('platform.getWindowFocusState'),
-  saveFileAs: rpc('platform.saveFileAs', (path: string) => ({ path })),
+  saveFileAs: rpc('platform.saveFileAs', 'path'),
   requestFullDiskAccess: rpc('platform.requestFullDiskAccess'),
   openFullDiskAccessSettings: rpc('platform.openFullDiskAccessSettings'),
   isAccessibilityTrusted: rpc('platform.isAccessibilityTrusted'),

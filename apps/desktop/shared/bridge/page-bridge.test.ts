@@ -36,10 +36,10 @@ test('a failed envelope fails an RPC, is the answer of logout, and is dropped wh
 test('a member for an unknown method or with wrong parameters does not compile', () => {
   // @ts-expect-error no such method
   rpc('teamMemory.shred');
-  // @ts-expect-error the parameters are missing
-  rpc('teamMemory.read');
+  // @ts-expect-error no such parameter
+  rpc('teamMemory.read', 'path');
   // @ts-expect-error a slug is text
-  rpc('teamMemory.read', (slug: number) => ({ slug }));
+  rpc('teamMemory.read', 'slug').bind(transportAnswering(ok()))(7);
 });
 
 test.each([

@@ -1,11 +1,12 @@
 import type { IpcError, IpcResponse } from '@ostral/contract/envelope';
+import type { ParamsArgs } from '@ostral/contract/operation';
 import type { ResourceOperations } from '@ostral/contract/resource-operations';
 import {
   getLocalFeatureGateForResource,
   isLocalFeatureGateEnabledFromConfig,
 } from '@ostral/core/gates/local-feature-gates';
 import { ipcClient } from '../../bridge-client/ipc-client';
-import { type ParamsArgs, resourceResponse } from '../../bridge-client/requests';
+import { resourceResponse } from '../../bridge-client/requests';
 import { type Unsubscribe, unsubscribeAll } from '../subscriptions';
 import {
   CACHED_RESOURCE_NAMES,
