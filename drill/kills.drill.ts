@@ -45,9 +45,8 @@ function countersOf(workspaceId: string, sessionId: string): Counter[] {
     },
     {
       name: 'the preferences',
-      save: (client, name) => client.rpc('config.writePreferences', { content: JSON.stringify({ name }) }),
-      read: async (client) =>
-        JSON.parse((await client.rpc('config.readPreferences', undefined)).content).name,
+      save: (client, name) => client.rpc('config.writePreferences', { name }),
+      read: async (client) => (await client.rpc('config.readPreferences', undefined)).name,
     },
     {
       name: "the workspace's name",

@@ -88,7 +88,7 @@ test('sessions are paged, renamed, labelled and archived from the sidebar', asyn
 
 test('a new workspace opens empty, and a preferences edit keeps what the agent wrote meanwhile', async ({
   driver,
-  signedIn: { page, workspaceId },
+  signedIn: { app, page, workspaceId },
 }) => {
   await createSessions(page, workspaceId, [{ name: 'At home' }]);
   const switcher = page.getByRole('button', { name: 'Select workspace' });
@@ -104,11 +104,14 @@ test('a new workspace opens empty, and a preferences edit keeps what the agent w
   await openSettings(page, 'Preferences');
   const file = join(driver.configDir, 'preferences.json');
   await page.getByLabel('City').waitFor();
-  writeFileSync(file, JSON.stringify({ name: 'Ada', location: { region: 'Viken' } }));
+  writeFileSync(file, `\uFEFF${JSON.stringify({ name: 'Ada', location: { region: 'Viken' } })}`);
   await page.getByLabel('City').fill('Oslo');
-  await expect
-    .poll(() => JSON.parse(readFileSync(file, 'utf8')))
-    .toMatchObject({ name: 'Ada', location: { region: 'Viken', city: 'Oslo' } });
+  await page.close({ runBeforeUnload: true });
+  await app.quit();
+  expect(JSON.parse(readFileSync(file, 'utf8'))).toMatchObject({
+    name: 'Ada',
+    location: { region: 'Viken', city: 'Oslo' },
+  });
 });
 
 test('the arrow keys step through sessions, and a draft outlives the switch and a restart', async ({

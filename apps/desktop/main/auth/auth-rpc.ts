@@ -2,6 +2,7 @@ import { trace } from '@opentelemetry/api';
 import { ok } from '@ostral/contract/envelope';
 import type { AuthOutcome, AuthRpc } from '@ostral/contract/rpc/auth';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
+import { updatePreferences } from '@ostral/shared/config/preferences';
 import { sessionLog } from '@ostral/shared/logging/logger';
 import { setMainTelemetryContext } from '@ostral/shared/telemetry/main-context';
 import { withSpan } from '@ostral/shared/telemetry/spans';
@@ -9,7 +10,6 @@ import { z } from 'zod';
 import type { Handlers } from '../ipc/handlers';
 import type { AccountServices } from './account-services';
 import type { CredentialResolution } from './auth-provider';
-import { saveUserName } from './complete-session';
 import type { WebHandoffController } from './web-handoff';
 
 const captureNameParams = z.object({
@@ -91,7 +91,7 @@ export function createAuthRpcs(
       const name = captureNameParams.parse(params).name.trim();
       if (!name) return ok(failure('Name is required'));
       try {
-        saveUserName(name);
+        updatePreferences({ name });
         deps.analytics?.identifyUser(name);
         deps.broadcastInvalidation('config');
         return ok(SUCCESS);

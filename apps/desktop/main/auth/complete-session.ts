@@ -1,5 +1,5 @@
 import { trace } from '@opentelemetry/api';
-import { loadPreferences, savePreferences } from '@ostral/shared/config/preferences';
+import { updatePreferences } from '@ostral/shared/config/preferences';
 import { ensureBackendWorkspacesLocal } from '@ostral/shared/config/workspace-sync';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import { sessionLog } from '@ostral/shared/logging/logger';
@@ -46,10 +46,6 @@ async function attempt(failure: string, step: () => unknown): Promise<void> {
   } catch (error) {
     sessionLog.warn(`[Auth] ${failure}: `, error);
   }
-}
-
-export function saveUserName(name: string): void {
-  savePreferences({ ...loadPreferences(), name });
 }
 
 async function reportTimezone(backendFetch: BackendFetch): Promise<void> {
@@ -99,7 +95,7 @@ export async function completeAuthenticatedSession(
   const { accessToken, refreshToken, email, name } = signIn;
   await authProvider.storeCredentials({ jwt: accessToken, refreshToken, email });
   setMainTelemetryContext({ userEmail: email });
-  if (name) await attempt('Failed to persist name to preferences', () => saveUserName(name));
+  if (name) await attempt('Failed to persist name to preferences', () => updatePreferences({ name }));
   void attempt('Timezone sync error', () => reportTimezone(services.backendFetch));
   await attempt('Failed to identify the user', () => {
     analytics?.setAuthenticatedUserFromJwt(accessToken);

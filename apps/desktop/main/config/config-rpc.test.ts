@@ -1,4 +1,6 @@
+import { readFileSync, writeFileSync } from 'node:fs';
 import type { RequestListener } from 'node:http';
+import { join } from 'node:path';
 import { getLocalVapiSelection } from '@ostral/shared/config/phone-settings';
 import { setUpWorkspace } from '@ostral/shared/workspaces/workspace.fixture';
 import { startSignedInBackend } from '@ostral/testkit/local-backend';
@@ -45,13 +47,22 @@ test.each([
   await expect(rpcs['config.transcribeDictation'](recording)).rejects.toThrow(message);
 });
 
-test('preferences are stored as given, unless they are no JSON', async () => {
-  setUpWorkspace();
+test('a page changes some preferences and keeps all others', async () => {
+  const { configDir } = setUpWorkspace();
+  const file = join(configDir, 'preferences.json');
+  const stored = () => JSON.parse(readFileSync(file, 'utf8'));
+  // Some editors begin the file with a byte-order mark.
+  const notes = '\uFEFF{ "notes": "Mine", "location": { "city": "Oslo", "region": "Viken" }, "future": 1 }';
+  writeFileSync(file, notes);
   const rpcs = createConfigRpcs({ backendFetch: fetch });
-  expect(await rpcs['config.readPreferences']({})).toMatchObject({ data: { content: '{}', exists: false } });
-  await rpcs['config.writePreferences']({ content: '{ "name":"A" }' });
-  expect(await rpcs['config.writePreferences']({ content: '{' })).toMatchObject({ data: { success: false } });
-  expect(await rpcs['config.readPreferences']({})).toMatchObject({ data: { content: '{ "name":"A" }' } });
+  expect(await rpcs['config.readPreferences']({})).toMatchObject({ data: { notes: 'Mine' } });
+
+  const change = { name: 'Ada', location: { city: '' }, sentViaOstralEnabled: false };
+  await rpcs['config.writePreferences'](change);
+  const kept = { notes: 'Mine', location: { region: 'Viken' }, future: 1, updatedAt: expect.any(Number) };
+  expect(stored()).toEqual({ ...kept, name: 'Ada', sentViaOstralEnabled: false });
+  await rpcs['config.writePreferences']({ name: '', location: { region: '' }, sentViaOstralEnabled: true });
+  expect(stored()).toEqual({ ...kept, location: undefined });
 });
 
 test('a Vapi key is kept only when Vapi accepts it', async () => {

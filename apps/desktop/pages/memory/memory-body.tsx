@@ -1,7 +1,8 @@
-import { useCallback, useEffect } from 'react';
+import { useCallback } from 'react';
 import { MarkdownEditor } from '../markdown-editor/markdown-editor';
 import { ErrorState } from '../ui/error-state';
 import { PageBody } from '../ui/page-column';
+import { useFlushOnLeave } from '../ui/use-flush-on-leave';
 import type { MemoryDraft } from './memory-draft';
 import { useLoaded } from './use-loaded';
 
@@ -9,14 +10,7 @@ import { useLoaded } from './use-loaded';
 export function MemoryBody({ draft, readOnly }: { draft: MemoryDraft; readOnly?: boolean }) {
   const { data: content, error, reload } = useLoaded(useCallback(() => draft.open(), [draft]));
 
-  useEffect(() => {
-    const flush = () => draft.flush();
-    window.addEventListener('beforeunload', flush);
-    return () => {
-      window.removeEventListener('beforeunload', flush);
-      flush();
-    };
-  }, [draft]);
+  useFlushOnLeave(useCallback(() => draft.flush(), [draft]));
 
   // An empty editor in its place would save over the real text at the first keystroke.
   if (error) return <ErrorState title="Could not read this memory" description={error} onRetry={reload} />;

@@ -1,3 +1,4 @@
+import type { UserPreferences } from '@ostral/core/config/user-preferences';
 import type { VapiDiscovery } from '@ostral/core/phone/vapi-discovery';
 
 export interface ToolIcon {
@@ -20,11 +21,9 @@ export interface ConfigRpc {
   };
   'config.getToolIcons': { params: void; result: ToolIcon[] };
   'config.getLogoUrl': { params: { serviceUrl: string; provider?: string }; result: string | null };
-  'config.readPreferences': { params: void; result: { content: string; exists: boolean; path: string } };
-  'config.writePreferences': {
-    params: { content: string };
-    result: { success: true } | { success: false; error: string };
-  };
+  'config.readPreferences': { params: void; result: UserPreferences };
+  /** Takes the changed members alone, as the file has other writers. An empty text removes one. */
+  'config.writePreferences': { params: UserPreferences; result: void };
   'config.saveVapiApiKey': {
     params: { apiKey: string };
     result: { discovery: VapiDiscovery; apiKeyStatus: VapiApiKeyStatus };

@@ -1,41 +1,67 @@
 import type { UserPreferences } from '@ostral/core/config/user-preferences';
-import { debug } from '../logging/debug';
+import { isRecord } from '@ostral/core/json/is-record';
+import { fieldsOf } from '@ostral/core/json/loose-values';
+import { z } from 'zod';
 import { getPreferencesPath } from './config-dir';
 import { ensureConfigDir } from './ensure-config-dir';
 import { readSettingsFile, writeSettingsFile } from './settings-file';
 
-/** Empty when the file is missing or unreadable. */
-export function loadPreferences(): UserPreferences {
-  const file = readSettingsFile(getPreferencesPath()) ?? {};
-  if (!('communicationsGuidance' in file)) return file;
+type Members = Record<string, unknown>;
 
+const optionalText = z.string().optional();
+
+export const userPreferencesSchema = z.object({
+  name: optionalText,
+  timezone: optionalText,
+  location: z.object({ city: optionalText, region: optionalText, country: optionalText }).optional(),
+  language: optionalText,
+  notes: optionalText,
+  sentViaOstralEnabled: z.boolean().optional(),
+  diffViewer: z
+    .object({
+      diffStyle: z.enum(['unified', 'split']).optional(),
+      disableBackground: z.boolean().optional(),
+    })
+    .optional(),
+  updatedAt: z.int().min(0).optional(),
+}) satisfies z.ZodType<UserPreferences>;
+
+/** Everything in the file, also what this version does not know. Empty when it is missing or unreadable. */
+function readMembers(): Members {
+  const { communicationsGuidance, ...members } = readSettingsFile(getPreferencesPath()) ?? {};
   // The sign-off used to be a free text, switched off by emptying it.
-  const { communicationsGuidance, ...rest } = file;
-  const preferences = { ...rest, sentViaOstralEnabled: communicationsGuidance !== '' };
-  try {
-    savePreferences(preferences);
-  } catch (error) {
-    debug('[config] Could not write back the migrated preferences:', error);
+  return communicationsGuidance === undefined
+    ? members
+    : { ...members, sentViaOstralEnabled: communicationsGuidance !== '' };
+}
+
+/** A member of the wrong type reads as absent. */
+export function loadPreferences(): UserPreferences {
+  const members = readMembers();
+  const issues = userPreferencesSchema.safeParse(members).error?.issues ?? [];
+  const malformed = new Set(issues.map(({ path: [member] }) => member));
+  return Object.fromEntries(Object.entries(members).filter(([member]) => !malformed.has(member)));
+}
+
+/** Objects are merged member by member. What was emptied goes. */
+function withChanges(members: Members, changes: Members): Members {
+  const changed = { ...members };
+  for (const [key, change] of Object.entries(changes)) {
+    const value = isRecord(change) ? withChanges(fieldsOf(members[key]), change) : change;
+    if (value === '' || (isRecord(value) && Object.keys(value).length === 0)) delete changed[key];
+    else changed[key] = value;
   }
-  return preferences;
+  return changed;
 }
 
-/** Stamps `updatedAt` on the given object and writes it. An unreadable file is set aside first. */
-export function savePreferences(preferences: UserPreferences): void {
+/** Saves the given members and keeps all others. An unreadable file is set aside first. */
+export function updatePreferences(changes: UserPreferences): void {
+  const { sentViaOstralEnabled, ...members } = withChanges(readMembers(), { ...changes });
   ensureConfigDir();
-  preferences.updatedAt = Date.now();
-  writeSettingsFile(getPreferencesPath(), preferences);
-}
-
-/** `location` and `diffViewer` are merged member by member; everything else is replaced. */
-export function updatePreferences(updates: UserPreferences): UserPreferences {
-  const current = loadPreferences();
-  const preferences = {
-    ...current,
-    ...updates,
-    location: updates.location ? { ...current.location, ...updates.location } : current.location,
-    diffViewer: updates.diffViewer ? { ...current.diffViewer, ...updates.diffViewer } : current.diffViewer,
-  };
-  savePreferences(preferences);
-  return preferences;
+  writeSettingsFile(getPreferencesPath(), {
+    ...members,
+    // On is the default.
+    ...(sentViaOstralEnabled !== true && { sentViaOstralEnabled }),
+    updatedAt: Date.now(),
+  });
 }

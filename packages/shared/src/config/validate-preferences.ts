@@ -5,27 +5,17 @@ import {
   toValidationResult,
   warningIssue,
 } from '@ostral/core/config/validation-result';
-import { z } from 'zod';
+import type { z } from 'zod';
 import { getPreferencesPath } from './config-dir';
 import { validateFileText, validateJsonText } from './json-validation';
+import { userPreferencesSchema } from './preferences';
 
 const FILE = 'preferences.json';
-
-const optionalText = z.string().optional();
-
-const UserPreferencesSchema = z.object({
-  name: optionalText,
-  timezone: optionalText,
-  location: z.object({ city: optionalText, region: optionalText, country: optionalText }).optional(),
-  language: optionalText,
-  notes: optionalText,
-  updatedAt: z.int().min(0).optional(),
-});
 
 function checkCompleteness({
   name,
   timezone,
-}: z.infer<typeof UserPreferencesSchema>): ConfigValidationIssue[] {
+}: z.infer<typeof userPreferencesSchema>): ConfigValidationIssue[] {
   const issues: ConfigValidationIssue[] = [];
   if (!name)
     issues.push(
@@ -51,7 +41,7 @@ export function validatePreferences(): ConfigValidationResult {
   return validateFileText(
     filePath,
     FILE,
-    (text) => validateJsonText(text, FILE, UserPreferencesSchema, checkCompleteness),
+    (text) => validateJsonText(text, FILE, userPreferencesSchema, checkCompleteness),
     'Invalid JSON',
   );
 }

@@ -1,7 +1,8 @@
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
 import { rangesOverlap } from '@ostral/core/mentions/app-mention-badges';
 import type { ContentBadge } from '@ostral/core/transcript/content-badge';
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useCallback, useRef, useState } from 'react';
+import { useFlushOnLeave } from '../../ui/use-flush-on-leave';
 import { useLatest } from '../../ui/use-latest';
 import type { ComposerOwnerProps } from '../composer-props';
 import { selectRenderableBadges } from '../rich-input/rich-input-content';
@@ -32,13 +33,7 @@ export function useComposerState(props: DraftProps) {
     owner.current.onInputChange?.(currentInputValueRef.current);
   }, [owner, currentInputValueRef]);
 
-  useEffect(() => {
-    window.addEventListener('beforeunload', flushInput);
-    return () => {
-      window.removeEventListener('beforeunload', flushInput);
-      flushInput();
-    };
-  }, [flushInput]);
+  useFlushOnLeave(flushInput);
 
   function setInput(text: string): void {
     commitInput(text);

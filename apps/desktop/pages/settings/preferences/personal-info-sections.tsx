@@ -1,18 +1,23 @@
+import type { UserPreferences } from '@ostral/core/config/user-preferences';
 import { SettingsInput, SettingsTextarea } from '../../ui/settings/settings-fields';
 import { SettingsCard, SettingsSection } from '../../ui/settings/settings-section';
 import { PersonaSelect } from './persona-select';
-import type { PreferencesFormState } from './preferences-form';
 
 interface PersonalInfoSectionsProps {
-  form: PreferencesFormState;
-  onChange: (changes: Partial<PreferencesFormState>) => void;
+  form: UserPreferences;
+  onChange: (changes: UserPreferences) => void;
 }
 
 export function PersonalInfoSections({ form, onChange }: PersonalInfoSectionsProps) {
-  const field = (name: Exclude<keyof PreferencesFormState, 'sentViaOstral'>) => ({
+  const field = (name: 'name' | 'timezone' | 'language' | 'notes') => ({
     inCard: true,
-    value: form[name],
+    value: form[name] ?? '',
     onChange: (text: string) => onChange({ [name]: text }),
+  });
+  const place = (part: 'city' | 'country') => ({
+    inCard: true,
+    value: form.location?.[part] ?? '',
+    onChange: (text: string) => onChange({ location: { [part]: text } }),
   });
   return (
     <>
@@ -45,13 +50,13 @@ export function PersonalInfoSections({ form, onChange }: PersonalInfoSectionsPro
       >
         <SettingsCard>
           <SettingsInput
-            {...field('city')}
+            {...place('city')}
             label="City"
             description="Your city for local information and context."
             placeholder="e.g., New York"
           />
           <SettingsInput
-            {...field('country')}
+            {...place('country')}
             label="Country"
             description="Your country for regional formatting and context."
             placeholder="e.g., USA"

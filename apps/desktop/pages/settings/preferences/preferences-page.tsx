@@ -22,8 +22,8 @@ export function PreferencesPage() {
           <SettingsToggle
             label="Sent via Ostral"
             description="Append 'Sent via Ostral' to emails and long Slack messages."
-            checked={form.sentViaOstral}
-            onCheckedChange={(sentViaOstral) => change({ sentViaOstral })}
+            checked={form.sentViaOstralEnabled !== false}
+            onCheckedChange={(sentViaOstralEnabled) => change({ sentViaOstralEnabled })}
           />
         </SettingsCard>
       </SettingsSection>

@@ -1,18 +1,22 @@
+import type { UserPreferences } from '@ostral/core/config/user-preferences';
 import { rpc } from '../../bridge-client/requests';
 import { rendererErrorReporter } from '../../telemetry/error-reporter';
 import { appToast } from '../../ui/app-toast';
-import { applyPreferenceChanges, type PreferencesFormState } from './preferences-form';
 
 const SAVE_DELAY_MS = 500;
 
+export function withChanges(current: UserPreferences, changes: UserPreferences): UserPreferences {
+  return { ...current, ...changes, location: { ...current.location, ...changes.location } };
+}
+
 /** Writes the fields that the user edited, after a pause in typing and one write at a time. */
 export class PreferencesSaver {
-  #unsaved: Partial<PreferencesFormState> = {};
+  #unsaved: UserPreferences | undefined;
   #timer: ReturnType<typeof setTimeout> | undefined;
   #writing = Promise.resolve();
 
-  schedule(changes: Partial<PreferencesFormState>): void {
-    this.#unsaved = { ...this.#unsaved, ...changes };
+  schedule(changes: UserPreferences): void {
+    this.#unsaved = withChanges(this.#unsaved ?? {}, changes);
     clearTimeout(this.#timer);
     this.#timer = setTimeout(() => void this.flush(), SAVE_DELAY_MS);
   }
@@ -26,16 +30,12 @@ export class PreferencesSaver {
 
   async #write(): Promise<void> {
     const changes = this.#unsaved;
-    if (Object.keys(changes).length === 0) return;
-    this.#unsaved = {};
+    if (!changes) return;
+    this.#unsaved = undefined;
     try {
-      const { content } = await rpc('config.readPreferences');
-      const result = await rpc('config.writePreferences', {
-        content: applyPreferenceChanges(content, changes),
-      });
-      if (!result.success) throw new Error(result.error);
+      await rpc('config.writePreferences', changes);
     } catch (error) {
-      this.#unsaved = { ...changes, ...this.#unsaved };
+      this.#unsaved = withChanges(changes, this.#unsaved ?? {});
       rendererErrorReporter.reportError('Failed to save preferences', error, {
         'error.type': 'preferences_save_failed',
       });

@@ -1,26 +1,5 @@
 import { expect, test } from 'vitest';
-import { applyPreferenceChanges } from './preferences-form';
 import { nearestZoomOption } from './zoom-options';
-
-test.each([
-  [
-    { location: { city: 'Oslo', region: 'Viken' }, diffViewer: {} },
-    { city: '' },
-    { location: { region: 'Viken' }, diffViewer: {} },
-  ],
-  [
-    { name: 'Ada', location: { city: 'Oslo' } },
-    { city: '', notes: 'Hi' },
-    { name: 'Ada', notes: 'Hi' },
-  ],
-  [{}, { sentViaOstral: false }, { sentViaOstralEnabled: false }],
-  [{ sentViaOstralEnabled: false }, { sentViaOstral: true }, {}],
-])('%j with the edit %j becomes %j', (file, changes, expected) => {
-  expect(JSON.parse(applyPreferenceChanges(JSON.stringify(file), changes))).toEqual({
-    ...expected,
-    updatedAt: expect.any(Number),
-  });
-});
 
 test.each([
   [1.05, '1'],

@@ -1,33 +1,31 @@
-import { useEffect, useState } from 'react';
+import type { UserPreferences } from '@ostral/core/config/user-preferences';
+import { useCallback, useEffect, useState } from 'react';
 import { rpc } from '../../bridge-client/requests';
 import { rendererErrorReporter } from '../../telemetry/error-reporter';
-import { emptyPreferencesForm, type PreferencesFormState, parsePreferencesForm } from './preferences-form';
-import { PreferencesSaver } from './preferences-saver';
+import { useFlushOnLeave } from '../../ui/use-flush-on-leave';
+import { PreferencesSaver, withChanges } from './preferences-saver';
 
-async function loadForm(): Promise<PreferencesFormState> {
+async function load(): Promise<UserPreferences> {
   try {
-    return parsePreferencesForm((await rpc('config.readPreferences')).content);
+    return await rpc('config.readPreferences');
   } catch (error) {
     rendererErrorReporter.reportError('Failed to load stored user preferences', error, {
       'error.type': 'preferences_load_failed',
     });
     // Safe to edit: only the fields that the user changes are ever written.
-    return emptyPreferencesForm;
+    return {};
   }
 }
 
 /** `form` is null until the file has been read. Edits save themselves, at the latest when the page is left. */
 export function usePreferencesForm() {
-  const [form, setForm] = useState<PreferencesFormState | null>(null);
+  const [form, setForm] = useState<UserPreferences | null>(null);
   const [saver] = useState(() => new PreferencesSaver());
+  useEffect(() => void load().then((loaded) => setForm((current) => current ?? loaded)), []);
+  useFlushOnLeave(useCallback(() => void saver.flush(), [saver]));
 
-  useEffect(() => {
-    void loadForm().then((loaded) => setForm((current) => current ?? loaded));
-    return () => void saver.flush();
-  }, [saver]);
-
-  function change(changes: Partial<PreferencesFormState>): void {
-    setForm((current) => current && { ...current, ...changes });
+  function change(changes: UserPreferences): void {
+    setForm((current) => current && withChanges(current, changes));
     saver.schedule(changes);
   }
 

@@ -1,9 +1,9 @@
 import { existsSync } from 'node:fs';
 import type { StoredConfig } from '@ostral/core/config/stored-config';
 import type { ConfigValidationResult } from '@ostral/core/config/validation-result';
-import { getAppThemesDir, getPreferencesPath } from '../config-dir';
+import { getAppThemesDir } from '../config-dir';
 import { loadStoredConfig } from '../config-file';
-import { readSettingsFile } from '../settings-file';
+import { loadPreferences } from '../preferences';
 import {
   getPresetThemePath,
   listThemeIds,
@@ -52,9 +52,7 @@ export class GlobalChanges {
 
   handlePreferencesChange(): void {
     if (!this.passes('preferences.json', validatePreferences())) return;
-    // Read directly: loading could migrate the file and so raise another event.
-    const preferences = readSettingsFile(getPreferencesPath());
-    if (preferences) this.callbacks.onPreferencesChange?.(preferences);
+    this.callbacks.onPreferencesChange?.(loadPreferences());
   }
 
   handleAppThemeChange(): void {
