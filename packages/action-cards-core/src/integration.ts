@@ -3,6 +3,7 @@ import type { AccountSlug, ActionCardPresentation, ActionKind, CardContext, Card
 import type { PreparationError } from './card-errors';
 import type { ResolutionReason } from './events';
 import type { CreateContext, EditContext, ExecuteContext } from './hook-contexts';
+import type { KnownActionKind } from './manifest';
 import type { Result } from './result';
 import type { SendError } from './send-error';
 
@@ -46,7 +47,7 @@ export type ExecuteResult = Result<ExecuteReceipt, SendError>;
 
 /** All that is particular to one kind of card. A hook that takes `Params` gets only what `paramsSchema` gave. */
 export interface ActionCardIntegration<Params extends CardParams = CardParams> {
-  kind: ActionKind;
+  kind: KnownActionKind;
   paramsSchema: z.ZodType<Params>;
   /** The plain record inside `paramsSchema`, where that converts older shapes first. */
   paramsBodySchema?: z.ZodObject;

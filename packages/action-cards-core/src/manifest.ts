@@ -4,61 +4,161 @@ import {
   EMAIL_ATTACHMENT_LIMITS,
   MESSAGING_ATTACHMENT_LIMITS,
 } from './params/attachments';
-import type { StylePlatform } from './style-profile';
 
-export interface ActionKindManifest {
+/** What a card sends. It decides how the card is drawn and worded. */
+export type CardShape = 'email' | 'message' | 'invitation' | 'call' | 'event';
+
+interface ActionKindManifest {
+  shape: CardShape;
+  /** Names the platform in the transcript's short rows. */
+  label: string;
+  /** The integration whose display name and logo the card shows. */
+  platformSlug: string;
+  /** The app's tools through which the card goes out. The agent is refused them: it would send what nobody approved. */
+  sendTools: readonly string[];
+  /** Whether the thread of a sent card can be watched for a reply. */
+  takesReplies: boolean;
   /** Keys of the params that the agent must not set. */
   derivedFields: readonly string[];
   attachments: AttachmentLimits | null;
-  stylePlatform: StylePlatform | null;
-  /** The integration whose display name the card shows. */
-  platformSlug: string;
 }
 
-function email(platform: StylePlatform, derivedFields: string[]): ActionKindManifest {
-  return {
-    derivedFields,
+/** All that the main process, the pages and the backend know of each kind, said once. */
+const ACTION_CARD_MANIFEST = {
+  gmail_send: {
+    shape: 'email',
+    label: 'Gmail',
+    platformSlug: 'gmail',
+    sendTools: ['gmail_send_message'],
+    takesReplies: true,
+    derivedFields: ['signature', 'attachments', 'replyAddressees'],
     attachments: EMAIL_ATTACHMENT_LIMITS,
-    stylePlatform: platform,
-    platformSlug: platform,
-  };
-}
-
-function messaging(platform: StylePlatform): ActionKindManifest {
-  return {
+  },
+  outlook_send: {
+    shape: 'email',
+    label: 'Outlook',
+    platformSlug: 'outlook',
+    sendTools: ['outlook_send_message'],
+    takesReplies: true,
+    derivedFields: ['attachments', 'toOverride', 'replyAddressees'],
+    attachments: EMAIL_ATTACHMENT_LIMITS,
+  },
+  slack_send: {
+    shape: 'message',
+    label: 'Slack',
+    platformSlug: 'slack',
+    sendTools: ['slack_send_message'],
+    takesReplies: true,
     derivedFields: ['attachments'],
     attachments: MESSAGING_ATTACHMENT_LIMITS,
-    stylePlatform: platform,
-    platformSlug: platform,
-  };
-}
+  },
+  twitter_send: {
+    shape: 'message',
+    label: 'X',
+    platformSlug: 'twitter',
+    sendTools: ['twitter_send_dm', 'twitter_start_dm'],
+    takesReplies: true,
+    derivedFields: [],
+    attachments: null,
+  },
+  whatsapp_send: {
+    shape: 'message',
+    label: 'WhatsApp',
+    platformSlug: 'whatsapp',
+    sendTools: ['whatsapp_send_message', 'whatsapp_start_chat'],
+    takesReplies: true,
+    derivedFields: ['attachments'],
+    attachments: MESSAGING_ATTACHMENT_LIMITS,
+  },
+  telegram_send: {
+    shape: 'message',
+    label: 'Telegram',
+    platformSlug: 'telegram',
+    sendTools: ['telegram_send_message', 'telegram_start_chat'],
+    takesReplies: true,
+    derivedFields: ['attachments'],
+    attachments: MESSAGING_ATTACHMENT_LIMITS,
+  },
+  instagram_send: {
+    shape: 'message',
+    label: 'Instagram',
+    platformSlug: 'instagram',
+    sendTools: ['instagram_send_message', 'instagram_start_chat'],
+    takesReplies: true,
+    derivedFields: ['attachments'],
+    attachments: MESSAGING_ATTACHMENT_LIMITS,
+  },
+  imessage_send: {
+    shape: 'message',
+    label: 'iMessage',
+    platformSlug: 'imessage',
+    // Sent, and its thread kept, on the user's Mac.
+    sendTools: [],
+    takesReplies: false,
+    derivedFields: ['sendAs'],
+    attachments: null,
+  },
+  linkedin_send: {
+    shape: 'message',
+    label: 'LinkedIn',
+    platformSlug: 'linkedin',
+    sendTools: ['linkedin_send_message', 'linkedin_start_chat'],
+    takesReplies: true,
+    derivedFields: ['attachments'],
+    attachments: MESSAGING_ATTACHMENT_LIMITS,
+  },
+  linkedin_invite: {
+    shape: 'invitation',
+    label: 'LinkedIn',
+    platformSlug: 'linkedin',
+    sendTools: ['linkedin_send_invitation'],
+    takesReplies: false,
+    derivedFields: [],
+    attachments: null,
+  },
+  phone_call: {
+    shape: 'call',
+    label: 'Phone call',
+    platformSlug: 'phone',
+    // Placed through the phone provider, which is no connected app.
+    sendTools: [],
+    takesReplies: false,
+    derivedFields: [],
+    attachments: null,
+  },
+  google_calendar_create_event: {
+    shape: 'event',
+    label: 'Google Calendar',
+    platformSlug: 'google-calendar',
+    sendTools: ['gcal_create_event'],
+    takesReplies: false,
+    derivedFields: [],
+    attachments: null,
+  },
+} as const satisfies Record<ActionKind, ActionKindManifest>;
 
-function textOnly(platform: StylePlatform, derivedFields: string[] = []): ActionKindManifest {
-  return { derivedFields, attachments: null, stylePlatform: platform, platformSlug: platform };
-}
+type Manifest = typeof ACTION_CARD_MANIFEST;
 
-function action(platformSlug: string): ActionKindManifest {
-  return { derivedFields: [], attachments: null, stylePlatform: null, platformSlug };
-}
+/** The kinds that this version can send. */
+export type KnownActionKind = keyof Manifest;
+export type CardPlatform = Manifest[KnownActionKind]['platformSlug'];
+export type SendTool = Manifest[KnownActionKind]['sendTools'][number];
+/** The platforms on which the user writes, and so has a style. */
+export type StylePlatform = Exclude<Manifest[KnownActionKind], { shape: 'call' | 'event' }>['platformSlug'];
 
-/** What the main process, the pages and the backend all need to know of each kind. */
-const ACTION_CARD_MANIFEST = new Map<ActionKind, ActionKindManifest>([
-  ['gmail_send', email('gmail', ['signature', 'attachments', 'replyAddressees'])],
-  ['outlook_send', email('outlook', ['attachments', 'toOverride', 'replyAddressees'])],
-  ['slack_send', messaging('slack')],
-  ['twitter_send', textOnly('twitter')],
-  ['whatsapp_send', messaging('whatsapp')],
-  ['telegram_send', messaging('telegram')],
-  ['instagram_send', messaging('instagram')],
-  ['imessage_send', textOnly('imessage', ['sendAs'])],
-  ['linkedin_send', messaging('linkedin')],
-  ['linkedin_invite', textOnly('linkedin')],
-  ['phone_call', action('phone')],
-  ['google_calendar_create_event', action('google-calendar')],
-]);
+type KnownManifest = ActionKindManifest & { platformSlug: CardPlatform };
 
-export function manifestForKind(kind: ActionKind): ActionKindManifest | undefined {
-  return ACTION_CARD_MANIFEST.get(kind);
+const rows = Object.values(ACTION_CARD_MANIFEST);
+
+export const SEND_TOOLS: ReadonlySet<string> = new Set(rows.flatMap<string>(({ sendTools }) => sendTools));
+
+export const STYLE_PLATFORMS: readonly StylePlatform[] = [
+  ...new Set(rows.flatMap((row) => (row.shape === 'call' || row.shape === 'event' ? [] : row.platformSlug))),
+];
+
+export function manifestForKind(kind: ActionKind): KnownManifest | undefined {
+  const manifest: Record<ActionKind, KnownManifest> = ACTION_CARD_MANIFEST;
+  return Object.hasOwn(manifest, kind) ? manifest[kind] : undefined;
 }
 
 export function derivedFieldsForKind(kind: ActionKind): readonly string[] {

@@ -1,17 +1,4 @@
-/** The platforms for which a writing style is kept. */
-export const STYLE_PLATFORMS = [
-  'gmail',
-  'outlook',
-  'slack',
-  'twitter',
-  'whatsapp',
-  'telegram',
-  'instagram',
-  'imessage',
-  'linkedin',
-] as const;
-
-export type StylePlatform = (typeof STYLE_PLATFORMS)[number];
+import { STYLE_PLATFORMS, type StylePlatform } from './manifest';
 
 export const STYLE_PROFILE_MAX_CHARS = 4096;
 

@@ -1,8 +1,5 @@
-import {
-  clampStyleProfileBody,
-  isStylePlatform,
-  type StylePlatform,
-} from '@ostral/action-cards-core/style-profile';
+import type { StylePlatform } from '@ostral/action-cards-core/manifest';
+import { clampStyleProfileBody, isStylePlatform } from '@ostral/action-cards-core/style-profile';
 import { baseSlugOf } from '@ostral/core/integrations/display-slug';
 import { getMemoryDir } from '@ostral/shared/config/config-dir';
 import { readMemoryDocuments } from './memory-documents';

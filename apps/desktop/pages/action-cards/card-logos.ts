@@ -1,3 +1,4 @@
+import type { CardPlatform } from '@ostral/action-cards-core/manifest';
 import gmail from '../../../../resources/integration-logos/gmail.svg';
 import googleCalendar from '../../../../resources/integration-logos/google-calendar.svg';
 import imessage from '../../../../resources/integration-logos/imessage.svg';
@@ -10,13 +11,14 @@ import twitter from '../../../../resources/integration-logos/twitter.svg';
 import whatsapp from '../../../../resources/integration-logos/whatsapp.svg';
 
 /** Bundled with the page, since a card keeps its logo when the catalog no longer lists its app. */
-export const CARD_LOGOS = {
+export const CARD_LOGOS: Record<CardPlatform, string | undefined> = {
   gmail,
-  googleCalendar,
+  'google-calendar': googleCalendar,
   imessage,
   instagram,
   linkedin,
   outlook,
+  phone: undefined,
   slack,
   telegram,
   twitter,

@@ -23,5 +23,5 @@ export interface ActionCardRenderProps {
 
 export interface BrandedCardProps extends ActionCardRenderProps {
   /** The address of the service's logo. */
-  mediumIcon: string;
+  mediumIcon: string | undefined;
 }

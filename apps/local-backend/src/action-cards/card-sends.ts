@@ -1,28 +1,10 @@
+import { SEND_TOOLS } from '@ostral/action-cards-core/manifest';
 import { tryParseJson } from '@ostral/core/json/try-parse-json';
 import type { Context } from 'hono';
 import { z } from 'zod';
 import { ApiError } from '../http/api-error';
 import { withAttachmentContents } from './attachments';
 import type { CardStorage } from './card-log';
-
-/** The tools through which cards go out. */
-const SEND_TOOLS = new Set([
-  'gcal_create_event',
-  'gmail_send_message',
-  'instagram_send_message',
-  'instagram_start_chat',
-  'linkedin_send_invitation',
-  'linkedin_send_message',
-  'linkedin_start_chat',
-  'outlook_send_message',
-  'slack_send_message',
-  'telegram_send_message',
-  'telegram_start_chat',
-  'twitter_send_dm',
-  'twitter_start_dm',
-  'whatsapp_send_message',
-  'whatsapp_start_chat',
-]);
 
 const namesSendTool = z.object({
   params: z.object({ name: z.string().refine((name) => SEND_TOOLS.has(name)) }),

@@ -29,15 +29,8 @@ interface WatchRow {
   sealedReply: Uint8Array | null;
 }
 
-/** Invitations, calls and events have no thread, and iMessage's lies on the user's Mac. */
-function takesReplies(kind: string): boolean {
-  return (
-    Boolean(manifestForKind(kind)?.stylePlatform) && kind !== 'linkedin_invite' && kind !== 'imessage_send'
-  );
-}
-
 function decideWatch(card: StoredCard, threadId: string | undefined): AwaitedReplyOutcome {
-  if (!takesReplies(card.kind)) return { status: 'not_applicable' };
+  if (!manifestForKind(card.kind)?.takesReplies) return { status: 'not_applicable' };
   if (!card.sessionId) return { status: 'degraded', reason: 'no_session' };
   if (!threadId) return { status: 'degraded', reason: 'no_thread_id' };
   const windowMs = (card.awaitWindowHours ?? DEFAULT_WINDOW_HOURS) * HOUR_MS;

@@ -1,4 +1,5 @@
-import { STYLE_PLATFORMS, STYLE_PROFILE_MAX_CHARS } from '@ostral/action-cards-core/style-profile';
+import { STYLE_PLATFORMS } from '@ostral/action-cards-core/manifest';
+import { STYLE_PROFILE_MAX_CHARS } from '@ostral/action-cards-core/style-profile';
 import { z } from 'zod';
 import type { Family } from '../family';
 import { answerData, readJson } from '../http/json';

@@ -1,6 +1,7 @@
 import type { AccountSlug } from '@ostral/action-cards-core/action-card';
 import type { WorkspaceMcpDispatcher } from '@ostral/action-cards-core/hook-contexts';
 import type { ExecuteReceipt, ExecuteResult } from '@ostral/action-cards-core/integration';
+import type { CardPlatform, KnownActionKind, SendTool } from '@ostral/action-cards-core/manifest';
 import { err, ok } from '@ostral/action-cards-core/result';
 import { mcpErrorToSendError } from '@ostral/action-cards-core/send-error';
 import { fieldsOf } from '@ostral/core/json/loose-values';
@@ -13,19 +14,21 @@ type Fields = Record<string, unknown>;
 export type AccountTools = ReturnType<typeof accountTools>;
 
 /** The tools of one connected account. */
-export function accountTools(mcp: WorkspaceMcpDispatcher, integration: string, account: AccountSlug) {
+export function accountTools(mcp: WorkspaceMcpDispatcher, integration: CardPlatform, account: AccountSlug) {
   const target = (tool: string) => ({ integration, tool, account });
+  /** Tried once: hardly any vendor can tell a repeated send from a new one. */
+  const dispatch = (tool: SendTool, args: Fields) => mcp.call(target(tool), args);
   return {
     call: (tool: string, args: Fields) => mcp.call(target(tool), args),
     lookUp: (tool: string, args: Fields) => lookUp(mcp, target(tool), args, LOOKUP_DEADLINE_MS),
     read: (tool: string, args: Fields) => readWithRetries(mcp, target(tool), args),
-    /** Tried once: none of these vendors can tell a repeated send from a new one. */
+    dispatch,
     async send(
-      tool: string,
+      tool: SendTool,
       args: Fields,
       receiptOf: (answer: Fields) => Omit<ExecuteReceipt, 'sentAt'>,
     ): Promise<ExecuteResult> {
-      const sent = await mcp.call(target(tool), args);
+      const sent = await dispatch(tool, args);
       return sent.ok
         ? ok({ ...receiptOf(fieldsOf(sent.value)), sentAt: new Date() })
         : err(mcpErrorToSendError(sent.error));
@@ -33,7 +36,7 @@ export function accountTools(mcp: WorkspaceMcpDispatcher, integration: string, a
   };
 }
 
-export function unroutedSend(kind: string): ExecuteResult {
+export function unroutedSend(kind: KnownActionKind): ExecuteResult {
   return err({
     class: 'validation_rejected',
     reason: `${kind} requires a routed account; the card has no accountSlug on the anchor.`,

@@ -11,6 +11,7 @@ import {
   type SendError,
 } from '@ostral/action-cards-core/send-error';
 import { fieldsOf, textOf } from '@ostral/core/json/loose-values';
+import { accountTools } from './account-tools';
 
 const KIND = 'google_calendar_create_event';
 const GOOGLE_CALENDAR_ACCOUNT_KIND = 'google-calendar';
@@ -43,10 +44,8 @@ export const googleCalendarCreateEventIntegration = defineIntegration({
   async onExecute(params, { mcp, accountSlug }) {
     if (!accountSlug)
       return err({ class: 'validation_rejected', reason: `${KIND} execute: no accountSlug on context` });
-    const sent = await mcp.call(
-      { integration: GOOGLE_CALENDAR_ACCOUNT_KIND, tool: 'gcal_create_event', account: accountSlug },
-      params,
-    );
+    const calendar = accountTools(mcp, GOOGLE_CALENDAR_ACCOUNT_KIND, accountSlug);
+    const sent = await calendar.dispatch('gcal_create_event', params);
     if (!sent.ok) return err(calendarMcpErrorToSendError(sent.error));
 
     const { status, duplicate_detected, created, event } = fieldsOf(sent.value);

@@ -1,3 +1,5 @@
+import type { ActionCardIntegration } from '@ostral/action-cards-core/integration';
+import type { KnownActionKind } from '@ostral/action-cards-core/manifest';
 import { createIntegrationRegistry } from '@ostral/action-cards-core/registry';
 import { getPhoneCallsEnabled } from '@ostral/shared/config/phone-settings';
 import { createConfiguredProvider } from '@ostral/shared/phone/providers';
@@ -14,17 +16,19 @@ import { createPhoneCallIntegration } from './phone-call';
 import { slackSendIntegration } from './slack/slack';
 
 /** Sorted by kind, which is the order in which the agent sees them. */
-export const actionCardIntegrationRegistry = createIntegrationRegistry([
-  gmailSendIntegration,
-  googleCalendarCreateEventIntegration,
-  imessageSendIntegration,
-  instagramSendIntegration,
-  linkedinInviteIntegration,
-  linkedinSendIntegration,
-  outlookSendIntegration,
-  createPhoneCallIntegration({ getPhoneCallsEnabled, createConfiguredProvider }),
-  slackSendIntegration,
-  telegramSendIntegration,
-  twitterSendIntegration,
-  whatsappSendIntegration,
-]);
+const INTEGRATIONS: Record<KnownActionKind, ActionCardIntegration> = {
+  gmail_send: gmailSendIntegration,
+  google_calendar_create_event: googleCalendarCreateEventIntegration,
+  imessage_send: imessageSendIntegration,
+  instagram_send: instagramSendIntegration,
+  linkedin_invite: linkedinInviteIntegration,
+  linkedin_send: linkedinSendIntegration,
+  outlook_send: outlookSendIntegration,
+  phone_call: createPhoneCallIntegration({ getPhoneCallsEnabled, createConfiguredProvider }),
+  slack_send: slackSendIntegration,
+  telegram_send: telegramSendIntegration,
+  twitter_send: twitterSendIntegration,
+  whatsapp_send: whatsappSendIntegration,
+};
+
+export const actionCardIntegrationRegistry = createIntegrationRegistry(Object.values(INTEGRATIONS));

@@ -1,3 +1,4 @@
+import { STYLE_PLATFORMS } from '@ostral/action-cards-core/manifest';
 import { baseSlugOf } from '@ostral/core/integrations/display-slug';
 import { displayNameForSlug } from '@ostral/core/integrations/integration-names';
 import type { QualifiedToolName } from '@ostral/core/tools/qualified-tool-name';
@@ -9,16 +10,9 @@ import { buildCompoundDisplayName, humanizeToolSlug, slugToDisplayName } from '.
 /** Tools of the "session" server that act on a platform, and so carry its name and logo. */
 const SESSION_PLATFORM_TOOL_BRANDS: readonly { prefix: string; logo: string; name?: string }[] = [
   { prefix: 'apple_notes', logo: 'apple-notes' },
-  { prefix: 'gmail', logo: 'gmail' },
-  { prefix: 'imessage', logo: 'imessage' },
-  { prefix: 'instagram', logo: 'instagram' },
-  { prefix: 'linkedin', logo: 'linkedin' },
   { prefix: 'outlook', logo: 'outlook', name: 'Outlook' },
-  { prefix: 'slack', logo: 'slack' },
-  { prefix: 'telegram', logo: 'telegram' },
-  { prefix: 'twitter', logo: 'twitter' },
-  { prefix: 'whatsapp', logo: 'whatsapp' },
   { prefix: 'youtube', logo: 'youtube', name: 'YouTube' },
+  ...STYLE_PLATFORMS.map((platform) => ({ prefix: platform, logo: platform })),
 ];
 
 function server(name: string, actions: Record<string, string> = {}) {

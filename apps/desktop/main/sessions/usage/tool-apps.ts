@@ -1,20 +1,9 @@
+import { STYLE_PLATFORMS } from '@ostral/action-cards-core/manifest';
 import { baseSlugOf } from '@ostral/core/integrations/display-slug';
 import { parseQualifiedToolName } from '@ostral/core/tools/qualified-tool-name';
 import { slugToDisplayName } from '../tool-display/slug-names';
 
-const SESSION_TOOL_APP_PREFIXES = [
-  'gmail',
-  'outlook',
-  'slack',
-  'linkedin',
-  'twitter',
-  'whatsapp',
-  'telegram',
-  'imessage',
-  'instagram',
-  'vapi',
-  'youtube',
-];
+const SESSION_TOOL_APP_PREFIXES = [...STYLE_PLATFORMS, 'vapi', 'youtube'];
 
 const NON_CATALOG_APP_LABELS = new Map([
   ['vapi', 'Vapi'],

@@ -1,4 +1,5 @@
 import { type ActionCard, contextMessages } from '@ostral/action-cards-core/action-card';
+import { derivedFieldsForKind } from '@ostral/action-cards-core/manifest';
 import { LINKEDIN_INVITATION_NOTE_MAX } from '@ostral/action-cards-core/params/linkedin';
 import { textOf } from '@ostral/core/json/loose-values';
 import { MessageSquare } from 'lucide-react';
@@ -23,22 +24,19 @@ function messageComposeState(message: string, isInvitation: boolean) {
 }
 
 /** Only after a proven non-delivery, when a text cannot be a second copy. The choice then stays on the card. */
-function shouldOfferSendAsText({ params, sendError }: ActionCard, supportsSendAsText: boolean): boolean {
+function shouldOfferSendAsText({ kind, params, sendError }: ActionCard): boolean {
+  const supportsSendAsText = derivedFieldsForKind(kind).includes('sendAs');
   return supportsSendAsText && (sendError?.class === 'not_delivered' || params.sendAs === 'sms');
 }
 
-export function MessageActionCard({
-  mediumIcon,
-  supportsSendAsText,
-  ...host
-}: BrandedCardProps & { supportsSendAsText: boolean }) {
+export function MessageActionCard({ mediumIcon, ...host }: BrandedCardProps) {
   const { card } = host;
   const { id, params, presentation } = card;
   const message = useCardDraft(id).fields.message ?? textOf(params.message);
   const files = useCardAttachments(card, host.onCommitAttachment);
   const isInvitation = presentation.action === 'invite';
   const { noteOverLimit, sendDisabled, primaryLabel } = messageComposeState(message, isInvitation);
-  const sendsAsText = shouldOfferSendAsText(card, supportsSendAsText);
+  const sendsAsText = shouldOfferSendAsText(card);
   return (
     <ActionCardFrame
       host={host}

@@ -12,7 +12,11 @@ import type {
   WorkspaceMcpDispatcher,
 } from '@ostral/action-cards-core/hook-contexts';
 import type { CreateResult, EditResult, ParamChange } from '@ostral/action-cards-core/integration';
-import { derivedFieldsForKind } from '@ostral/action-cards-core/manifest';
+import {
+  type CardPlatform,
+  derivedFieldsForKind,
+  type KnownActionKind,
+} from '@ostral/action-cards-core/manifest';
 import type { EmailParams } from '@ostral/action-cards-core/params/email';
 import {
   destinationReplyMessageId,
@@ -33,8 +37,8 @@ export const REPLY_RECIPIENTS_TIMEOUT_MS = 2500;
 
 /** Where the mail services differ. None of these lookups fails: each falls back to what is already known. */
 export interface EmailProvider {
-  kind: string;
-  accountKind: string;
+  kind: KnownActionKind;
+  accountKind: CardPlatform;
   /** Who is on a reply to the message. */
   resolveReplyRecipients(
     mcp: WorkspaceMcpDispatcher,

@@ -3,12 +3,12 @@ import type { ContextMessage } from '@ostral/action-cards-core/context-message';
 import type { WorkspaceMcpDispatcher } from '@ostral/action-cards-core/hook-contexts';
 import { defineIntegration } from '@ostral/action-cards-core/integration';
 import { gmailSendBodySchema, gmailSendParamsSchema } from '@ostral/action-cards-core/params/email';
-import { err, ok } from '@ostral/action-cards-core/result';
-import { mcpErrorToSendError } from '@ostral/action-cards-core/send-error';
+import { err } from '@ostral/action-cards-core/result';
 import { isRecord } from '@ostral/core/json/is-record';
 import { fieldsOf, listOf, textOf } from '@ostral/core/json/loose-values';
 import { toIso } from '@ostral/core/text/to-iso';
 import { headerAddresses, mergeReplyAllCc } from '@ostral/session-tools-core/replies/reply-all';
+import { accountTools } from '../account-tools';
 import { contextBody, lookUp, MAX_CONTEXT_MESSAGES, readWithRetries } from '../thread-context';
 import {
   type EmailProvider,
@@ -113,17 +113,10 @@ export const gmailSendIntegration = defineIntegration({
     if (!accountSlug)
       return err({ class: 'vendor_rejected', message: 'gmail_send execute: no accountSlug on context' });
     const sendAs = await resolveSendAs(mcp, accountSlug, params.sender, SEND_AS_SEND_TIMEOUT_MS);
-    const sent = await mcp.call(gmailTool('gmail_send_message', accountSlug), {
-      ...emailSendArguments(params, context),
-      ...sendAs,
-    });
-    if (!sent.ok) return err(mcpErrorToSendError(sent.error));
-    const { id, threadId } = fieldsOf(sent.value);
-    return ok({
-      vendorId: textOf(id),
-      messageId: textOf(id),
-      threadId: textOf(threadId),
-      sentAt: new Date(),
-    });
+    return accountTools(mcp, 'gmail', accountSlug).send(
+      'gmail_send_message',
+      { ...emailSendArguments(params, context), ...sendAs },
+      ({ id, threadId }) => ({ vendorId: textOf(id), messageId: textOf(id), threadId: textOf(threadId) }),
+    );
   },
 });

@@ -2,13 +2,12 @@ import type { AccountSlug } from '@ostral/action-cards-core/action-card';
 import type { ContextMessage } from '@ostral/action-cards-core/context-message';
 import { defineIntegration } from '@ostral/action-cards-core/integration';
 import { outlookSendBodySchema, outlookSendParamsSchema } from '@ostral/action-cards-core/params/email';
-import { err, ok } from '@ostral/action-cards-core/result';
-import { mcpErrorToSendError } from '@ostral/action-cards-core/send-error';
 import { isRecord } from '@ostral/core/json/is-record';
 import { fieldsOf, listOf, textOf } from '@ostral/core/json/loose-values';
 import { toIso } from '@ostral/core/text/to-iso';
 import { headerAddresses, mergeReplyAllCc } from '@ostral/session-tools-core/replies/reply-all';
 import type { z } from 'zod';
+import { accountTools, unroutedSend } from '../account-tools';
 import { contextBody, lookUp, MAX_CONTEXT_MESSAGES, readWithRetries } from '../thread-context';
 import {
   type EmailProvider,
@@ -112,23 +111,18 @@ export const outlookSendIntegration = defineIntegration({
 
   async onExecute(params: z.infer<typeof outlookSendBodySchema>, context) {
     const { mcp, accountSlug } = context;
-    if (!accountSlug) {
-      return err({
-        class: 'validation_rejected',
-        reason: 'outlook_send requires a routed account; the card has no accountSlug on the anchor.',
-      });
-    }
-    const sent = await mcp.call(outlookTool('outlook_send_message', accountSlug), {
-      ...emailSendArguments(params, context),
-      ...(params.destination.mode === 'reply' && { to: params.toOverride ?? '' }),
-    });
-    if (!sent.ok) return err(mcpErrorToSendError(sent.error));
-    const { id, conversationId } = fieldsOf(sent.value);
-    return ok({
-      vendorId: textOf(id),
-      messageId: textOf(id),
-      threadId: textOf(conversationId),
-      sentAt: new Date(),
-    });
+    if (!accountSlug) return unroutedSend('outlook_send');
+    return accountTools(mcp, 'outlook', accountSlug).send(
+      'outlook_send_message',
+      {
+        ...emailSendArguments(params, context),
+        ...(params.destination.mode === 'reply' && { to: params.toOverride ?? '' }),
+      },
+      ({ id, conversationId }) => ({
+        vendorId: textOf(id),
+        messageId: textOf(id),
+        threadId: textOf(conversationId),
+      }),
+    );
   },
 });

@@ -8,7 +8,11 @@ import type {
   EditResult,
   ParamChange,
 } from '@ostral/action-cards-core/integration';
-import { derivedFieldsForKind } from '@ostral/action-cards-core/manifest';
+import {
+  type CardPlatform,
+  derivedFieldsForKind,
+  type KnownActionKind,
+} from '@ostral/action-cards-core/manifest';
 import type {
   MessagingDestination,
   MessagingRecipientRef,
@@ -25,8 +29,8 @@ export type ResolvedRecipients = Result<MessagingRecipientRef[], PreparationErro
 
 /** What sets one chat platform apart when a card is drafted and edited. */
 export interface ChatPlatform {
-  kind: string;
-  accountKind: string;
+  kind: KnownActionKind;
+  accountKind: CardPlatform;
   destinationSchema: z.ZodType<MessagingDestination>;
   /** For an id that is plainly not a chat's: what the agent should do instead. */
   rejectChatId?(chatId: string): string | null;
@@ -154,7 +158,7 @@ async function changeDestination(
 }
 
 /** The fields of an integration that every chat kind has alike. */
-export function chatSettings(kind: string) {
+export function chatSettings(kind: KnownActionKind) {
   return {
     kind,
     derivedFields: derivedFieldsForKind(kind),

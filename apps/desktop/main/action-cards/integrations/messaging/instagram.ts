@@ -32,5 +32,5 @@ export const instagramSendIntegration = defineIntegration({
   paramsSchema: chatParamsSchema(
     'Where the Instagram DM will be sent. Use `existing_chat` with a chat_id from instagram_list_chats or instagram_get_messages, or `new_conversation` with recipient provider IDs from instagram_get_user. Include displayName on each recipient when available.',
   ),
-  onExecute: unipileSend(instagram, { recordsThread: false }),
+  onExecute: unipileSend('instagram', { recordsThread: false }),
 });

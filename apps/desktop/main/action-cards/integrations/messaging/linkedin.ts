@@ -41,7 +41,7 @@ const messages: ChatPlatform = {
 export const linkedinSendIntegration = defineIntegration({
   ...chatHooks(messages),
   paramsSchema: linkedinSendParamsSchema,
-  onExecute: unipileSend(messages, { recordsThread: false }),
+  onExecute: unipileSend('linkedin', { recordsThread: false }),
 });
 
 const invitations: ChatPlatform = {

@@ -25,5 +25,5 @@ export const telegramSendIntegration = defineIntegration({
   paramsSchema: chatParamsSchema(
     'Where the Telegram message will be sent. Use `existing_chat` with a chat_id from telegram_list_chats or telegram_get_messages, or `new_conversation` with recipient provider IDs from telegram_get_user or telegram_search_contacts. Include displayName on each recipient when available.',
   ),
-  onExecute: unipileSend(telegram, { recordsThread: true }),
+  onExecute: unipileSend('telegram', { recordsThread: true }),
 });

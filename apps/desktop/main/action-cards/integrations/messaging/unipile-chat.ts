@@ -45,6 +45,8 @@ export function displayNameLookup(tool: string, idArgument: string): ChatPlatfor
     );
 }
 
+type UnipilePlatform = 'instagram' | 'linkedin' | 'telegram' | 'whatsapp';
+
 interface UnipileSendOptions {
   /** The backend can watch this platform's chats for a reply. */
   recordsThread: boolean;
@@ -52,20 +54,20 @@ interface UnipileSendOptions {
 }
 
 export function unipileSend(
-  { kind, accountKind }: ChatPlatform,
+  platform: UnipilePlatform,
   { recordsThread, recipientId = (id) => id }: UnipileSendOptions,
 ) {
   return async (
     { destination, message, attachments }: z.infer<ReturnType<typeof chatParamsSchema>>,
     { mcp, accountSlug, actionCardId }: ExecuteContext,
   ): Promise<ExecuteResult> => {
-    if (!accountSlug) return unroutedSend(kind);
+    if (!accountSlug) return unroutedSend(`${platform}_send`);
     const chatId = destinationChatId(destination);
     const to = chatId
       ? { chat_id: chatId }
       : { attendees_ids: destinationRecipientIds(destination).map(recipientId) };
-    return accountTools(mcp, accountKind, accountSlug).send(
-      `${accountKind}_${chatId ? 'send_message' : 'start_chat'}`,
+    return accountTools(mcp, platform, accountSlug).send(
+      `${platform}_${chatId ? 'send_message' : 'start_chat'}`,
       { ...to, text: message, ...attachmentArguments(actionCardId, attachments) },
       (answer) => {
         const messageId = trimmedText(answer.message_id);

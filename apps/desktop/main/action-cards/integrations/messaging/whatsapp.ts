@@ -69,5 +69,5 @@ export const whatsappSendIntegration = defineIntegration({
   paramsSchema: chatParamsSchema(
     `Where the WhatsApp message will be sent. Use \`existing_chat\` with a chat_id from whatsapp_list_chats or whatsapp_get_messages, or \`new_conversation\` with recipient IDs of the form "{countrycode}{number}${JID_SUFFIX}" from whatsapp_check_number.`,
   ),
-  onExecute: unipileSend(whatsapp, { recordsThread: true, recipientId: normalizeWhatsappRecipientId }),
+  onExecute: unipileSend('whatsapp', { recordsThread: true, recipientId: normalizeWhatsappRecipientId }),
 });
