@@ -42,13 +42,17 @@ test.each([200, 401])(
     const server = await startLoopbackServer(async (request, response) => {
       if (request.url === '/auth/refresh') {
         await authProvider.logout();
-        await authProvider.login({ jwt: 'second', refreshToken: 'r2', email: 'second@example.com' });
+        await authProvider.storeCredentials({
+          jwt: 'second',
+          refreshToken: 'r2',
+          email: 'second@example.com',
+        });
       }
       response.writeHead(status).end(JSON.stringify({ access_token: 'late', refresh_token: 'late' }));
     });
     onTestFinished(server.close);
     const { authProvider, credentialManager } = createAccount(server.url);
-    await authProvider.login({ jwt: 'first', refreshToken: 'r1', email: 'first@example.com' });
+    await authProvider.storeCredentials({ jwt: 'first', refreshToken: 'r1', email: 'first@example.com' });
     await authProvider.resolveCredential();
     expect(await credentialManager.getAuth()).toMatchObject({
       value: 'second',

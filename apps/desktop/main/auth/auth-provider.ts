@@ -111,11 +111,6 @@ export class AuthProvider {
       : { authenticated: false };
   }
 
-  async login(tokens: LoginTokens): Promise<void> {
-    await this.storeCredentials(tokens);
-    await this.broadcastAuthStatus();
-  }
-
   /** Tells no window, so that a sign-in can finish its follow-up work first. */
   storeCredentials({ jwt, refreshToken, email }: LoginTokens): Promise<void> {
     return withSpan('auth.login', { 'user.email': email }, async () => {

@@ -53,10 +53,6 @@ export class BrowserReturnServer {
     this.env = options.env ?? process.env;
   }
 
-  isListening(): boolean {
-    return this.listeners.size > 0 && [...this.listeners.values()].every((listener) => listener.listening);
-  }
-
   /**
    * Binds whichever listeners are missing. When only the local MCP port is taken, the app-return listener
    * stays up although this fails: signing in depends on it.

@@ -9,7 +9,6 @@ const LINUX_FOLDERS = ['/usr/bin', '/usr/local/bin', '/snap/bin'];
 
 export class ChromeNotInstalledError extends Error {
   override readonly name = 'ChromeNotInstalledError';
-  readonly terminal = true;
 
   constructor() {
     super('Chrome not found. Please install Google Chrome to use the browser.');

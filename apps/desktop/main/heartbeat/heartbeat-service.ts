@@ -1,7 +1,6 @@
 import { HEARTBEAT_SESSION_LABEL } from '@ostral/core/heartbeat/heartbeat-session';
 import type { HeartbeatSettings, SpriteCorner } from '@ostral/core/heartbeat/heartbeat-settings';
 import type { HeartbeatState } from '@ostral/core/heartbeat/heartbeat-state';
-import type { ResolvedHeartbeatSettings } from '@ostral/core/heartbeat/resolve-settings';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { SchedulerService } from '@ostral/shared/scheduler/scheduler-service';
 import { recordEventSpan } from '../telemetry/event-span';
@@ -100,10 +99,6 @@ export class HeartbeatService {
 
   registerCachedSettingsListener(listener: SettingsListener): () => void {
     return this.settings.replacements.add(listener);
-  }
-
-  resolveForWorkspace(workspaceId: string): ResolvedHeartbeatSettings | null {
-    return this.settings.resolveForWorkspace(workspaceId);
   }
 
   activateHeartbeatForConnectedIntegration(workspaceId: string, integrationId: string): Promise<boolean> {

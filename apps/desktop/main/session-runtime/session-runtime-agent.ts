@@ -72,7 +72,6 @@ export interface SessionRuntimeAgent {
   getMcpServerStatuses(): Promise<McpServerStatus[]>;
   forceAbort(cause?: StopCause): void;
   dispose(): void;
-  destroy(): void;
   prepareModelSwitch(model: string, effort?: EffortLevel): void;
   setUltrathinkOverride(enabled: boolean): void;
   setModel(model: string): void;

@@ -62,7 +62,7 @@ export async function runPackagedAgentSmoke(options: AgentSmokeOptions): Promise
       throw new Error(`Packaged agent smoke returned ${JSON.stringify(answer)} instead of "OK"`);
     if (sentinelFile) writeFileSync(sentinelFile, 'ok\n');
   } finally {
-    agent?.dispose();
+    agent?.destroy();
     // On Windows the folder is locked until the engine that ran in it has ended.
     rmSync(rootPath, { recursive: true, force: true, maxRetries: 10 });
   }

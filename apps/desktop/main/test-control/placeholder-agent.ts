@@ -19,7 +19,6 @@ export function createPlaceholderAgent(questionRequestId: string): SessionRuntim
     applyCapabilitySnapshot: ignore,
     forceAbort: ignore,
     dispose: ignore,
-    destroy: ignore,
     prepareModelSwitch: ignore,
     setUltrathinkOverride: ignore,
     setModel: ignore,

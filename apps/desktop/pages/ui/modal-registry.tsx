@@ -11,10 +11,6 @@ class ModalRegistry {
     return () => void this.#entries.delete(id);
   }
 
-  hasOpenModals(): boolean {
-    return this.#entries.size > 0;
-  }
-
   /** Closes the dialog of the highest priority; among equals, the one opened last. */
   closeTopModal(): boolean {
     const top = [...this.#entries.values()].sort((a, b) => a.priority - b.priority).at(-1);

@@ -3,7 +3,6 @@ import type { SkillCapability } from './skill';
 /** Stops a send whose skills need something that is not in place. Expected control flow, not a fault. */
 export class SkillPreconditionFailedError extends Error {
   override readonly name = 'SkillPreconditionFailedError';
-  readonly code = 'skill_precondition_failed';
   readonly skillSlugs: string[];
   /** Apps that are not usable. The user may run the skill anyway. */
   readonly missingSlugs: string[];

@@ -29,7 +29,7 @@ const askColour = toolUse('AskUserQuestion', {
 
 describe('a conversation', () => {
   test('streams and writes a file, reuses its process, and resumes after the process is killed', async () => {
-    const { agent, model, rootPath, turn, lastRequest } = await startAgent();
+    const { model, rootPath, turn, lastRequest } = await startAgent();
     const file = join(rootPath, 'note.txt');
     const userMessageUuid = randomUUID();
     model.script(
@@ -53,7 +53,6 @@ describe('a conversation', () => {
     expect(
       ofType(first, 'usage_update').every(({ usage }) => usage.inputTokens && usage.contextMaxTokens),
     ).toBe(true);
-    expect(agent.isProcessing()).toBe(false);
 
     model.script(toolUse('Bash', { command: 'kill -9 $PPID' }));
     const second = await turn('Second', {}, isFailure);
@@ -204,7 +203,7 @@ describe('changes between turns', () => {
     agent.setDisallowedTools(['Bash']);
     agent.setOnboardingNextStepsHint('Offer the workflows.');
     expect(lifecycleOf(await turn('Two'))).toEqual(['query_started']);
-    expect(agent.getSdkTools()).not.toContain('Bash');
+    expect(lastRequest().body.tools).not.toContainEqual(expect.objectContaining({ name: 'Bash' }));
     expect(JSON.stringify(lastRequest().body.system)).toContain('Offer the workflows.');
 
     agent.setDisallowedTools(['Bash']);
@@ -227,7 +226,6 @@ describe('guards and questions', () => {
     model.script(askColour);
     await agent.send('Ask again');
     const { requestId } = await asked.promise;
-    expect(agent.isWaitingForUserInput()).toBe(true);
     agent.forceAbort();
     expect(await agent.respondToUserInput(requestId, { answers: {} })).toBe(false);
     expect(ofType(await turn('Carry on'), 'text_complete')).toMatchObject([{ text: 'Done.' }]);

@@ -1,7 +1,6 @@
 import { mkdirSync } from 'node:fs';
 import { isDeepStrictEqual } from 'node:util';
 import type { McpServerStatus, Options } from '@anthropic-ai/claude-agent-sdk';
-import type { Attributes } from '@opentelemetry/api';
 import type { GetOAuthToken, QueryInput } from '@ostral/claude-agent-sdk/query';
 import type { AgentEvent } from '@ostral/core/agent/agent-event';
 import type { PermissionRequest, PermissionResponse } from '@ostral/core/agent/permission-request';
@@ -48,11 +47,7 @@ import { PinnedPreferences } from './pinned-preferences';
 import { buildCanUseTool } from './requests/can-use-tool';
 import { UserRequests } from './requests/user-requests';
 import { buildSDKUserMessages } from './turn-messages';
-import {
-  buildTurnPolicyTelemetryAttributes,
-  createTurnPolicyState,
-  recordTurnPolicyTelemetry,
-} from './turn-policy/turn-policy';
+import { createTurnPolicyState, recordTurnPolicyTelemetry } from './turn-policy/turn-policy';
 import { logTurnStep } from './turn-timing';
 import { createIdleTimeoutConnectivityProbe } from './watchdog/connectivity-probe';
 
@@ -77,7 +72,7 @@ export class ClaudeAgent {
   private readonly completions: OneTurnCompletions;
   private readonly toolCallbacks: SessionScopedToolCallbacks;
   private configWatcher?: ConfigWatcher;
-  private preferences = new PinnedPreferences();
+  private readonly preferences = new PinnedPreferences();
   private turnPolicyState = createTurnPolicyState({ prompt: '' });
   private sourceMcpServers: McpServerMap = {};
   private accountLabels: Record<string, string> = {};
@@ -168,14 +163,6 @@ export class ClaudeAgent {
     });
   }
 
-  isProcessing(): boolean {
-    return this.engine.isTurnOpen;
-  }
-
-  isWaitingForUserInput(): boolean {
-    return this.requests.isWaitingForUserInput();
-  }
-
   /** False when no such request is pending. */
   respondToPermissionRequest(response: PermissionResponse): boolean {
     return this.requests.respondToPermissionRequest(response);
@@ -192,14 +179,6 @@ export class ClaudeAgent {
     this.engine.stop(cause);
   }
 
-  async abort(): Promise<void> {
-    this.forceAbort();
-  }
-
-  async close(): Promise<void> {
-    this.forceAbort();
-  }
-
   /** Ends the agent for good: it emits nothing more. */
   destroy(): void {
     this.destroyed = true;
@@ -214,18 +193,10 @@ export class ClaudeAgent {
     this.debug('Base agent destroyed');
   }
 
-  dispose(): void {
-    this.destroy();
-  }
-
   // One-turn requests. They run beside the live process and leave it alone.
 
   runMiniCompletion(prompt: string): Promise<string | null> {
     return this.completions.runMiniCompletion(prompt);
-  }
-
-  getSummarizeCallback(): (prompt: string) => Promise<string | null> {
-    return (prompt) => this.runMiniCompletion(prompt);
   }
 
   queryLlm(request: LlmQueryRequest): Promise<LlmQueryResult> {
@@ -269,10 +240,6 @@ export class ClaudeAgent {
       config.model,
       config.contextWindowBeforeCompaction,
     );
-  }
-
-  getEffort(): EffortLevel | undefined {
-    return this.config.effort;
   }
 
   setEffort(effort: EffortLevel | undefined): void {
@@ -344,36 +311,7 @@ export class ClaudeAgent {
     this.config.disallowedTools = [...toolNames];
   }
 
-  getSessionId(): string | undefined {
-    return this.engine.sessionId;
-  }
-
-  /** Names the engine session that the next process resumes. */
-  setSessionId(sdkSessionId: string | undefined): void {
-    this.closeOnChange(this.engine.sessionId, sdkSessionId);
-    this.engine.sessionId = sdkSessionId;
-  }
-
-  getWorkspace(): BackendConfig['workspace'] {
-    return this.config.workspace;
-  }
-
-  setWorkspace(workspace: BackendConfig['workspace']): void {
-    this.config.workspace = workspace;
-    this.forgetEngineSession();
-  }
-
-  clearHistory(): void {
-    this.forgetEngineSession();
-    this.preferences = new PinnedPreferences();
-    this.debug('History cleared');
-  }
-
   // Reads and controls of the live process. None of them starts one.
-
-  getSdkTools(): string[] {
-    return this.engine.adapter.sdkTools;
-  }
 
   async getMcpServerStatuses(): Promise<McpServerStatus[]> {
     return this.engine.live?.query.mcpServerStatus() ?? [];
@@ -388,10 +326,6 @@ export class ClaudeAgent {
     const { live } = this.engine;
     await live?.query.stopTask(taskId);
     return live !== undefined;
-  }
-
-  getTurnPolicyTelemetryAttributes(): Attributes {
-    return buildTurnPolicyTelemetryAttributes(this.turnPolicyState);
   }
 
   startConfigWatcher(): void {
@@ -424,11 +358,6 @@ export class ClaudeAgent {
 
   private closeOnChange<Value>(previous: Value, next: Value): void {
     if (!isDeepStrictEqual(previous, next)) this.engine.closeActiveQuery();
-  }
-
-  private forgetEngineSession(): void {
-    this.engine.closeActiveQuery();
-    this.engine.sessionId = undefined;
   }
 
   private liveSettings(tools: SessionTools): LiveSettings {

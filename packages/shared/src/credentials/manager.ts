@@ -9,9 +9,7 @@ import {
   type CredentialFilter,
   type CredentialId,
   LLM_CREDENTIAL_TYPES,
-  type LlmIamCredentials,
   type LlmOAuthCredentials,
-  type LlmServiceAccountCredentials,
   type StoredCredential,
 } from './types';
 
@@ -123,52 +121,6 @@ export class CredentialManager {
     return this.set(
       { type: 'llm_oauth', connectionSlug },
       { value: accessToken, refreshToken, expiresAt, idToken },
-    );
-  }
-
-  async getLlmIamCredentials(connectionSlug: string): Promise<LlmIamCredentials | null> {
-    const stored = await this.get({ type: 'llm_iam', connectionSlug });
-    if (!stored?.awsAccessKeyId) return null;
-    return {
-      accessKeyId: stored.awsAccessKeyId,
-      secretAccessKey: stored.value,
-      region: stored.awsRegion,
-      sessionToken: stored.awsSessionToken,
-    };
-  }
-
-  setLlmIamCredentials(connectionSlug: string, iam: LlmIamCredentials): Promise<void> {
-    return this.set(
-      { type: 'llm_iam', connectionSlug },
-      {
-        value: iam.secretAccessKey,
-        awsAccessKeyId: iam.accessKeyId,
-        awsRegion: iam.region,
-        awsSessionToken: iam.sessionToken,
-      },
-    );
-  }
-
-  async getLlmServiceAccount(connectionSlug: string): Promise<LlmServiceAccountCredentials | null> {
-    const stored = await this.get({ type: 'llm_service_account', connectionSlug });
-    if (!stored) return null;
-    return {
-      serviceAccountJson: stored.value,
-      projectId: stored.gcpProjectId,
-      region: stored.gcpRegion,
-      email: stored.serviceAccountEmail,
-    };
-  }
-
-  setLlmServiceAccount(connectionSlug: string, account: LlmServiceAccountCredentials): Promise<void> {
-    return this.set(
-      { type: 'llm_service_account', connectionSlug },
-      {
-        value: account.serviceAccountJson,
-        gcpProjectId: account.projectId,
-        gcpRegion: account.region,
-        serviceAccountEmail: account.email,
-      },
     );
   }
 

@@ -49,12 +49,6 @@ export interface StoredCredential {
   expiresAt?: number;
   idToken?: string;
   userEmail?: string;
-  awsAccessKeyId?: string;
-  awsRegion?: string;
-  awsSessionToken?: string;
-  gcpProjectId?: string;
-  gcpRegion?: string;
-  serviceAccountEmail?: string;
   /** Further fields, such as an MCP client registration, are stored and returned unchanged. */
   [field: string]: unknown;
 }
@@ -71,18 +65,4 @@ export interface LlmOAuthCredentials {
   refreshToken?: string;
   expiresAt?: number;
   idToken?: string;
-}
-
-export interface LlmIamCredentials {
-  accessKeyId: string;
-  secretAccessKey: string;
-  region?: string;
-  sessionToken?: string;
-}
-
-export interface LlmServiceAccountCredentials {
-  serviceAccountJson: string;
-  projectId?: string;
-  region?: string;
-  email?: string;
 }

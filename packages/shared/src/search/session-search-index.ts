@@ -49,10 +49,6 @@ export class SessionSearchIndex {
     },
   });
 
-  get size(): number {
-    return this.cache.size;
-  }
-
   has(id: string): boolean {
     return this.cache.has(id);
   }
@@ -102,11 +98,6 @@ export class SessionSearchIndex {
   /** Frees what replaced and removed documents left behind. */
   vacuum(): Promise<void> {
     return this.index.vacuum();
-  }
-
-  clear(): void {
-    this.index.removeAll();
-    this.cache.clear();
   }
 
   private searchFullText(

@@ -56,14 +56,6 @@ export class SessionPersistenceQueue {
 
   constructor(private readonly debounceMs = 500) {}
 
-  get pendingCount(): number {
-    return [...this.slots.values()].filter((slot) => slot.pending).length;
-  }
-
-  hasPending(sessionId: string, workspaceRootPath?: string): boolean {
-    return this.slotsOf(sessionId, workspaceRootPath).some((slot) => slot.pending);
-  }
-
   /** The session's newest sidecar while that is not on disk yet. */
   peek(sessionId: string, workspaceRootPath: string): OstralSidecar | undefined {
     const slot = this.slots.get(slotKey(workspaceRootPath, sessionId));

@@ -112,7 +112,6 @@ describe('the persistence queue', () => {
     await Promise.race([queue.flush('s'), queue.flushAll()]);
     expect(titleIn(root)).toBe('two');
     await first;
-    expect(queue.pendingCount).toBe(0);
   });
 
   test('a failed write is reported, keeps the old file and is made good by the next flush', async () => {
@@ -134,7 +133,7 @@ describe('the persistence queue', () => {
     void queue.writeNow(payload(root, 'running'));
     queue.enqueue(payload(root, 'dropped'));
     await queue.cancelAndWait('s');
-    expect([titleIn(root), queue.hasPending('s')]).toEqual(['running', false]);
+    expect([titleIn(root), queue.peek('s', root)]).toEqual(['running', undefined]);
   });
 });
 

@@ -63,10 +63,6 @@ export class CloudClaudeAgentRuntime implements SessionRuntimeAgent {
     this.forceAbort();
   }
 
-  destroy(): void {
-    this.dispose();
-  }
-
   getModel(): string {
     return this.model;
   }

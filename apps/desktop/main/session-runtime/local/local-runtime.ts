@@ -83,10 +83,6 @@ export class LocalClaudeAgentRuntime implements SessionRuntimeAgent {
   }
 
   dispose(): void {
-    this.driver.dispose();
-  }
-
-  destroy(): void {
     this.driver.destroy();
   }
 

@@ -1,5 +1,5 @@
 import type { Workspace } from '@ostral/core/config/stored-config';
-import { pick, pickDefined } from '@ostral/core/records/pick';
+import { pick } from '@ostral/core/records/pick';
 import type { SessionBinding } from '@ostral/core/sessions/session-binding';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
@@ -10,7 +10,6 @@ import {
   createSession,
   type StoredSessionRecord,
 } from '@ostral/shared/sessions/create-session';
-import type { SdkTranscriptBinding } from '@ostral/shared/sessions/engine/sdk-session-store';
 import { migrateLegacySessionJsonl } from '@ostral/shared/sessions/legacy/jsonl-migration';
 import { applyMetadataPatch, type SessionMetadataPatch } from '@ostral/shared/sessions/metadata-patch';
 import {
@@ -20,29 +19,20 @@ import {
 import { getExistingSessionIds } from '@ostral/shared/sessions/session-id';
 import { getSessionPath, ostralSidecarPath } from '@ostral/shared/sessions/session-paths';
 import { expectedTranscriptEntryCount, type OstralSidecar } from '@ostral/shared/sessions/sidecar';
-import { deleteSession, listSessions } from '@ostral/shared/sessions/storage';
+import { deleteSession } from '@ostral/shared/sessions/storage';
 import {
   buildLocalSdkTranscriptConvergenceSignature,
   compareLocalSdkTranscriptConvergenceSignatures,
 } from '@ostral/shared/sessions/transcript/convergence-signature';
-import { loadWorkspaceConfig } from '@ostral/shared/workspaces/workspace-config';
-import { readConnectionSlugs } from '../../session-runtime/launch/normalize-session-binding';
 import {
-  type LocalClaudeSdkBindingFields,
   localClaudeSdkSidecarBindingFields,
   setLocalClaudeSdkRuntimeBinding,
 } from '../../session-runtime/local/runtime-binding';
-import { buildSessionInstanceFromMetadata } from '../build-session-instance';
 import type { SessionInstance } from '../session-instance';
 import { applyLoadedSessionState, type HydratedProductTranscript } from './hydration-state';
 import { type PersistedSessionProjection, persistedProjectionFromSidecar } from './persisted-projection';
 import { rebuildSidecar } from './rebuild-sidecar';
-import {
-  type PersistOutcome,
-  type RecoveredBindingOutcome,
-  type SessionAddress,
-  SidecarStore,
-} from './sidecar-store';
+import { type PersistOutcome, type SessionAddress, SidecarStore } from './sidecar-store';
 import { type ToolDisplayDeps, TranscriptLoader, type TranscriptLoadInput } from './transcript-loader';
 
 interface SessionPersistenceDeps extends ToolDisplayDeps {
@@ -95,17 +85,6 @@ export class SessionPersistenceService {
     return createSession(workspaceRootPath, { ...options, reservedIds });
   }
 
-  /** Every stored session of every workspace, hidden and archived ones included, without their transcripts. */
-  discoverSessions(): SessionInstance[] {
-    const connectionSlugs = readConnectionSlugs();
-    return this.workspaces().flatMap((workspace) => {
-      const defaultDirectory = loadWorkspaceConfig(workspace.rootPath)?.defaults?.workingDirectory;
-      return listSessions(workspace.rootPath).map((metadata) =>
-        buildSessionInstanceFromMetadata(workspace, metadata, defaultDirectory, connectionSlugs),
-      );
-    });
-  }
-
   /** Rebuilds the sidecar from the session and queues its write. Also refreshes the session's summary fields. */
   persistSidecar(session: SessionInstance): PersistedSessionProjection {
     const address = { workspaceRootPath: session.workspace.rootPath, sessionId: session.id };
@@ -149,19 +128,6 @@ export class SessionPersistenceService {
     input: SessionAddress & { updates: SessionMetadataPatch },
   ): Promise<PersistOutcome> {
     return this.sidecars.update(input, (stored) => applyMetadataPatch(stored, input.updates));
-  }
-
-  persistSessionConnectionRebind(
-    input: SessionAddress & LocalClaudeSdkBindingFields & { connectionBinding: SessionBinding },
-  ): Promise<PersistOutcome> {
-    const binding = pickDefined(input, ['sdkSessionId', 'sdkCwd', 'connectionBinding']);
-    return this.sidecars.update(input, (stored) => ({ ...stored, ...binding }));
-  }
-
-  persistRecoveredSdkTranscriptBinding(
-    input: SessionAddress & SdkTranscriptBinding,
-  ): Promise<RecoveredBindingOutcome> {
-    return this.sidecars.storeRecoveredBinding(input);
   }
 
   persistNormalizedBinding({

@@ -6,9 +6,10 @@ import { getOstralSdkConfigDir } from '@ostral/shared/agent/launch/sdk-config';
 import type { CreateStoredSessionOptions } from '@ostral/shared/sessions/create-session';
 import { sdkProjectKeyFromCwd } from '@ostral/shared/sessions/engine/sdk-session-store';
 import { writeRecords } from '@ostral/shared/sessions/entries.fixture';
+import { listSessions } from '@ostral/shared/sessions/storage';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { onTestFinished } from 'vitest';
-import { buildNewSessionInstance } from '../build-session-instance';
+import { buildNewSessionInstance, buildSessionInstanceFromMetadata } from '../build-session-instance';
 import type { SessionInstance } from '../session-instance';
 import { SessionPersistenceService } from './session-persistence-service';
 
@@ -26,7 +27,9 @@ export function setUpStore() {
     },
     async restart(session: SessionInstance): Promise<SessionInstance> {
       await service.flushAllSessions();
-      return service.discoverSessions().find(({ id }) => id === session.id)!;
+      return listSessions(workspace.rootPath)
+        .map((metadata) => buildSessionInstanceFromMetadata(workspace, metadata, undefined))
+        .find(({ id }) => id === session.id)!;
     },
   };
 }

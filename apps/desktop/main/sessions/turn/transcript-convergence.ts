@@ -72,10 +72,6 @@ export class SessionTranscriptConvergenceService {
     goalWatch.watcher.close();
   }
 
-  hasActiveWatch(sessionId: string): boolean {
-    return this.watches.has(sessionId);
-  }
-
   private async reconcileFromAuthoritativeFile(session: SessionInstance): Promise<void> {
     if (!engineSessionId(session) || isSessionActive(session)) return;
     const { sessions, log } = this.deps;

@@ -73,10 +73,6 @@ export class EngineSession {
     });
   }
 
-  get isTurnOpen(): boolean {
-    return this.turnOpen;
-  }
-
   /** Starts a process ahead of its turn. That turn replaces it unless it would have started the very same. */
   startSpare(launch: EngineLaunch): void {
     if (!this.live) this.spawn(launch);

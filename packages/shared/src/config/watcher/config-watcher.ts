@@ -43,10 +43,6 @@ export class ConfigWatcher {
     this.skills = new SkillChanges(this.workspaceDir, callbacks);
   }
 
-  getWorkspaceSlug(): string {
-    return this.workspaceId;
-  }
-
   start(): void {
     if (this.isRunning) return;
     this.isRunning = true;
