@@ -7,6 +7,7 @@ import {
 import type { WorkspaceFileItem } from '@ostral/core/files/workspace-file-item';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
 import type { ToolUseBlock } from '@ostral/core/transcript/content-block';
+import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { parseSessionFileRef, type SessionFileRef } from '@ostral/core/transcript/session-file-ref';
 import { parseWorkResultToolCall, type WorkResultArtifact } from '@ostral/core/work-results/work-result';
@@ -71,9 +72,9 @@ function collectAttachedFiles(sidecar: OstralSidecar | null, { sessionId, stamp 
 }
 
 function toolCallsOf(entry: SessionEntry, stamp: number): ToolCall[] {
-  if (entry.type !== 'assistant' || !Array.isArray(entry.message?.content)) return [];
+  if (entry.type !== 'assistant') return [];
   const time = new Date(entry.timestamp ?? stamp).getTime() || stamp;
-  return entry.message.content
+  return blocksOf(entry)
     .filter((block) => block.type === 'tool_use')
     .map((block) => ({ ...block, id: typeof block.id === 'string' ? block.id : String(time), time }));
 }

@@ -13,7 +13,7 @@ import type {
   SessionRuntimeProjection,
   StreamingText,
 } from '@ostral/core/sessions/session-runtime-projection';
-import { findLastFinalMessageId } from '@ostral/core/transcript/last-final-message';
+import { findLastAnswer } from '@ostral/core/transcript/turns';
 import { localClaudeSdkRuntimeBindingFromSession } from '../session-runtime/local/runtime-binding';
 import type { SessionInstance } from './session-instance';
 
@@ -60,7 +60,7 @@ export function buildSessionListItemProjection(
     ...(legacyRouteHandles.length > 0 && { legacyRouteHandles }),
     llmConnection: getSelectedSessionConnectionSlug(session.connectionBinding),
     lastMessageRole: deriveLastMessageRole(session.entries),
-    lastFinalMessageId: findLastFinalMessageId(session.entries),
+    lastFinalMessageId: findLastAnswer(session.entries)?.uuid,
     workspaceId: session.workspace.id,
     workspaceName: session.workspace.name,
     entries: [],

@@ -1,4 +1,5 @@
 import { isAgentActive } from '@ostral/core/transcript/agent-state';
+import { findRetryableTurn } from '@ostral/core/transcript/turns';
 import { memo, useLayoutEffect, useMemo } from 'react';
 import { PlatformActionsProvider, usePlatformActionsContext } from '../platform/platform-actions';
 import { useConfig } from '../stores/data/data-hooks';
@@ -15,7 +16,6 @@ import { PendingWorkflowPicker } from './cards/workflows/workflow-picker-tool-ca
 import type { ChatScroll } from './scroll/chat-scroll';
 import { JumpToLatestButton } from './scroll/jump-to-latest-button';
 import { withSessionFileActions } from './session-file-actions';
-import { findRetryableErrorUuid } from './transcript/entry-rules';
 import type { TranscriptHandlers } from './transcript/transcript-handlers';
 import { buildTranscriptProjection } from './transcript/transcript-projection';
 import { SlotContext, type TranscriptSlotContext } from './transcript/transcript-slot-context';
@@ -57,10 +57,13 @@ function Transcript({
     [entries, isRunning, isStreaming, backgroundTasks, stateRenderingItems],
   );
 
-  const retryableErrorUuid = onRetryLastMessage && !isRunning ? findRetryableErrorUuid(entries) : undefined;
+  const retryableUuid = useMemo(
+    () => (onRetryLastMessage && !isRunning ? findRetryableTurn(entries)?.setback?.uuid : undefined),
+    [onRetryLastMessage, isRunning, entries],
+  );
   const slotContext = useMemo(
-    () => ({ sessionId, workspaceId, retryableErrorUuid, onRetryLastMessage, onSendMessage }),
-    [sessionId, workspaceId, retryableErrorUuid, onRetryLastMessage, onSendMessage],
+    () => ({ sessionId, workspaceId, retryableUuid, onRetryLastMessage, onSendMessage }),
+    [sessionId, workspaceId, retryableUuid, onRetryLastMessage, onSendMessage],
   );
   const windowActions = usePlatformActionsContext();
   const actions = useMemo(() => withSessionFileActions(windowActions, sessionId), [windowActions, sessionId]);

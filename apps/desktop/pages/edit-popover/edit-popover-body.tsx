@@ -1,3 +1,5 @@
+import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
+import { findLastAnswer } from '@ostral/core/transcript/turns';
 import { useMemo } from 'react';
 import { createPortal } from 'react-dom';
 import { ChatView } from '../chat/chat-view';
@@ -8,8 +10,8 @@ import { sessionStore } from '../stores/session/session-store';
 import { useActiveWorkspace } from '../stores/workspace/workspace-hooks';
 import { Button } from '../ui/button';
 import { cn } from '../ui/cn';
-import { extractFencedBody, findLastAssistantResult } from './assistant-result';
 import { EditPopoverFrame } from './edit-popover-frame';
+import { extractFencedBody } from './extract-fenced-body';
 import { placeholderSession } from './placeholder-session';
 import { type MiniSessionOptions, useMiniSession } from './use-mini-session';
 
@@ -48,7 +50,8 @@ export function EditPopoverBody({
   const session = useSession(mini.sessionId) ?? placeholder;
   const { handleEscapePress } = useEscapeInterrupt();
   const isProcessing = session.runtime.sessionState !== 'idle';
-  const result = isProcessing ? null : extractFencedBody(findLastAssistantResult(session) ?? '');
+  const answer = isProcessing ? undefined : findLastAnswer(session.entries);
+  const result = answer ? extractFencedBody(visibleSessionEntryText(answer)) : null;
 
   /** While the agent works the popover stays open, and says how to stop it. Answers whether this is the second try. */
   function holdOpen(event: Event): boolean {

@@ -2,8 +2,8 @@ import { act, renderHook } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import { sessionStore } from '../stores/session/session-store';
 import { useWorkspaceStore } from '../stores/workspace/workspace-state';
-import { extractFencedBody } from './assistant-result';
 import { buildEditRequestPrompt } from './edit-request';
+import { extractFencedBody } from './extract-fenced-body';
 import { placeholderSession } from './placeholder-session';
 import { useMiniSession } from './use-mini-session';
 

@@ -9,7 +9,7 @@ export function settingsAction(label: string): ErrorAction {
 }
 
 function terminal(title: string, message: string, ...actions: ErrorAction[]): ErrorDefinition {
-  return { title, message, actions, canRetry: false };
+  return { title, message, actions };
 }
 
 function retryable(
@@ -18,7 +18,7 @@ function retryable(
   retryDelayMs: number,
   ...more: ErrorAction[]
 ): ErrorDefinition {
-  return { title, message, actions: [RETRY_ACTION, ...more], canRetry: true, retryDelayMs };
+  return { title, message, actions: [RETRY_ACTION, ...more], retryDelayMs };
 }
 
 export const ERROR_DEFINITIONS: Readonly<Record<ErrorCode, ErrorDefinition>> = {
@@ -119,7 +119,6 @@ export const ERROR_DEFINITIONS: Readonly<Record<ErrorCode, ErrorDefinition>> = {
     title: 'Error',
     message: 'An unexpected error occurred.',
     actions: [RETRY_ACTION],
-    canRetry: true,
   },
 };
 

@@ -36,8 +36,6 @@ export interface ErrorDefinition {
   title: string;
   message: string;
   actions: ErrorAction[];
-  /** Whether sending the same message again can succeed. */
-  canRetry: boolean;
   retryDelayMs?: number;
 }
 

@@ -1,26 +1,15 @@
-import { isRecord } from '../json/is-record';
+import { blocksOf } from '../transcript/entry-blocks';
 import type { SessionEntry } from '../transcript/session-entry';
-import { getUserVisibleText } from '../transcript/user-text';
 import type { LastMessageRole } from './session-fields';
 
 export const SESSION_PREVIEW_MAX_LENGTH = 150;
 
-export function assistantVisibleText(entry: SessionEntry): string {
-  if (entry.type !== 'assistant') return '';
-  // Rows come from the engine's files unchecked, so the content may have any shape.
-  const content: unknown = entry.message.content;
-  if (typeof content === 'string') return content.trim();
-  if (!Array.isArray(content)) return '';
-  return content
-    .flatMap((block) =>
-      isRecord(block) && block.type === 'text' && typeof block.text === 'string' ? block.text : [],
-    )
-    .join('\n')
-    .trim();
-}
-
+/** What a user or an assistant row says, without what the agent thought and did. */
 export function visibleSessionEntryText(entry: SessionEntry): string {
-  return entry.type === 'user' ? getUserVisibleText(entry).trim() : assistantVisibleText(entry);
+  const texts = blocksOf(entry).flatMap((block) =>
+    block.type === 'text' && typeof block.text === 'string' ? block.text : [],
+  );
+  return texts.join('\n').trim();
 }
 
 /** The start of the last message that has any visible text. */

@@ -71,7 +71,6 @@ export interface SystemEntryFields {
     errorCode?: string;
     errorTitle?: string;
     actions?: EntryAction[];
-    canRetry?: boolean;
     details?: string[];
   };
   ostral_notice: {
@@ -79,7 +78,6 @@ export interface SystemEntryFields {
     /** Rows converted from the oldest session format keep that format's word. */
     level: 'info' | 'warning' | 'error' | (string & {});
     actions?: EntryAction[];
-    canRetry?: boolean;
   };
   ostral_plan_resolution: { plan_text: string };
 }

@@ -2,6 +2,7 @@ import type { Span } from '@opentelemetry/api';
 import { createOstralContextBlock } from '@ostral/core/agent/context-block';
 import type { Workspace } from '@ostral/core/config/stored-config';
 import { HEARTBEAT_SESSION_LABEL } from '@ostral/core/heartbeat/heartbeat-session';
+import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import { mainLog } from '@ostral/shared/logging/logger';
 import type { HeartbeatDeps } from '../service-context';
 import { errorToTerminalOutcome, type HeartbeatAttemptResult } from './attempt-result';
@@ -38,11 +39,7 @@ async function createHeartbeatRunSession(
 /** A transcript that cannot be read may hold one, so it counts as a yes. */
 function sessionHasToolUse({ sessionManager }: HeartbeatDeps, sessionId: string): Promise<boolean> {
   return sessionManager.getSession(sessionId).then(
-    (session) =>
-      (session?.entries ?? []).some(
-        (entry) =>
-          entry.type === 'assistant' && entry.message.content.some(({ type }) => type === 'tool_use'),
-      ),
+    (session) => (session?.entries ?? []).flatMap(blocksOf).some(({ type }) => type === 'tool_use'),
     () => true,
   );
 }

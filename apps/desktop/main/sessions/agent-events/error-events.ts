@@ -44,14 +44,13 @@ export function processTypedError(
   session: SessionInstance,
   error: TypedError,
 ): void {
-  const { code, title, message, canRetry, actions, details } = error;
+  const { code, title, message, actions, details } = error;
   context.log.info('typed_error:', JSON.stringify(error, null, 2));
   markConnection(context, session, error);
   emitOstralError(context, session, {
     message: message || 'An error occurred',
     errorCode: code,
     errorTitle: title,
-    canRetry,
     actions: actions.length > 0 ? actions : undefined,
     details: details?.length ? details : undefined,
   });

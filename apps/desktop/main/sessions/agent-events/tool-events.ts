@@ -5,8 +5,8 @@ import { truncate } from '@ostral/core/text/truncate';
 import { parseQualifiedToolName } from '@ostral/core/tools/qualified-tool-name';
 import { isBackgroundTaskReceiptText } from '@ostral/core/transcript/background-task-receipt';
 import type { ToolDisplayMeta, ToolUseBlock } from '@ostral/core/transcript/content-block';
+import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import { formatPathsToRelative, formatToolInputPaths } from '@ostral/shared/paths/display-paths';
-import { contentBlocksOf } from '@ostral/shared/sessions/transcript/entry-content';
 import { recordError } from '@ostral/shared/telemetry/record-error';
 import { removeBackgroundTaskByToolUseId } from '../background/background-task-list';
 import type { SessionContext } from '../session-context';
@@ -30,7 +30,7 @@ function findToolUse(
   for (let index = entries.length - 1; index >= 0; index -= 1) {
     const entry = entries[index];
     if (entry?.type !== 'assistant') continue;
-    const block = contentBlocksOf(entry).find(
+    const block = blocksOf(entry).find(
       (candidate) => candidate.type === 'tool_use' && candidate.id === toolUseId,
     );
     if (block?.type === 'tool_use') return { block, parentToolUseId: entry.parent_tool_use_id, index };

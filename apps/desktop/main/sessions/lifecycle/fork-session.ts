@@ -2,21 +2,13 @@ import { pick, pickDefined } from '@ostral/core/records/pick';
 import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
 import { FORKED_SESSION_FIELDS } from '@ostral/core/sessions/session-fields';
 import type { SessionSnapshot } from '@ostral/core/sessions/session-list-item';
-import { assistantVisibleText } from '@ostral/core/sessions/session-preview';
-import type { SessionEntry } from '@ostral/core/transcript/session-entry';
+import { isFinalAnswer } from '@ostral/core/transcript/turns';
 import { bindForkedSessionRuntime, forkSessionRuntimeFromMessage } from '../../session-runtime/local/fork';
 import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
 import { buildForkSessionTitle } from '../turn/session-title';
 import { createSession } from './create-session';
 import { reloadAuthoritativeSession } from './read-sessions';
-
-function isFinalAssistantEntryUuid(entries: readonly SessionEntry[], uuid: string): boolean {
-  const entry = entries.find((candidate) => candidate.uuid === uuid);
-  if (entry?.type !== 'assistant') return false;
-  const stopReason = entry.message.stop_reason;
-  return Boolean(stopReason) && stopReason !== 'tool_use' && assistantVisibleText(entry) !== '';
-}
 
 /** Makes a new session that continues a copy of the conversation up to one of its answers. */
 export async function forkSessionAtMessage(
@@ -27,7 +19,7 @@ export async function forkSessionAtMessage(
   const source = context.sessions.require(sessionId);
   await context.ensureMessagesLoaded(source);
   if (isSessionActive(source)) throw new Error('Cannot fork a session while it is active');
-  if (!isFinalAssistantEntryUuid(source.entries, messageUuid))
+  if (!source.entries.some((entry) => entry.uuid === messageUuid && isFinalAnswer(entry)))
     throw new Error(`Cannot fork from non-final assistant message: ${messageUuid}`);
 
   const title = buildForkSessionTitle(source);

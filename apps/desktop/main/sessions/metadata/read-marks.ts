@@ -1,4 +1,4 @@
-import { lastFinalAssistantUuid } from '@ostral/shared/search/transcript-text';
+import { findLastAnswer } from '@ostral/core/transcript/turns';
 import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
@@ -27,7 +27,7 @@ export async function markSessionRead(context: SessionContext, sessionId: string
       context,
       session,
       false,
-      lastFinalAssistantUuid(session.entries) ?? session.lastReadMessageId,
+      findLastAnswer(session.entries)?.uuid ?? session.lastReadMessageId,
     );
   }
 }

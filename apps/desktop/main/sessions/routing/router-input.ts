@@ -2,9 +2,9 @@ import { MORPH_ROUTING_POLICY } from '@ostral/core/models/routing-policy';
 import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
 import { compactWhitespace } from '@ostral/core/text/compact-whitespace';
 import type { ToolResultBlock } from '@ostral/core/transcript/content-block';
+import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import { isOstralErrorEntry } from '@ostral/core/transcript/entry-predicates';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
-import { contentBlocksOf } from '@ostral/shared/sessions/transcript/entry-content';
 import { toolResultText, truncateForRouter } from './router-text';
 import type { RoutingTurnContext, TurnRoutingSignals } from './routing-signals';
 
@@ -38,7 +38,7 @@ function entryRoutingSummary(entry: SessionEntry): string {
   if (isOstralErrorEntry(entry)) {
     return `ostral_error: ${entry.errorCode ?? 'unknown'} ${entry.errorTitle ?? ''} ${compactWhitespace(entry.message)}`.trim();
   }
-  const blocks = contentBlocksOf(entry);
+  const blocks = blocksOf(entry);
   const results = blocks.filter((block) => block.type === 'tool_result');
   if (results.length > 0) return toolResultsSummary(results);
   const toolNames = blocks.flatMap((block) => (block.type === 'tool_use' ? block.name || 'unknown' : []));

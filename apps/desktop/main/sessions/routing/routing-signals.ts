@@ -1,9 +1,9 @@
 import type { AgentUsage } from '@ostral/core/agent/agent-event';
 import { MORPH_ROUTING_POLICY } from '@ostral/core/models/routing-policy';
 import { compactWhitespace } from '@ostral/core/text/compact-whitespace';
+import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import { isOstralErrorEntry } from '@ostral/core/transcript/entry-predicates';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
-import { contentBlocksOf } from '@ostral/shared/sessions/transcript/entry-content';
 import { toolResultText } from './router-text';
 
 const { desktop, safety } = MORPH_ROUTING_POLICY;
@@ -71,7 +71,7 @@ function scanEntries(entries: readonly SessionEntry[]) {
       hasContextWindowError ||= entry.errorCode === 'context_window_exceeded';
       samples.push(entry.errorCode ?? '', entry.errorTitle ?? '', entry.message);
     }
-    for (const block of contentBlocksOf(entry)) {
+    for (const block of blocksOf(entry)) {
       if (block.type === 'text' && entry.type === 'assistant') samples.push(block.text);
       if (block.type === 'tool_use') toolNames.push(block.name || 'unknown');
       if (block.type !== 'tool_result') continue;

@@ -1,11 +1,11 @@
 import { createOstralContextBlock, type OstralContextBlock } from '@ostral/core/agent/context-block';
 import type { ErrorAction } from '@ostral/core/agent/typed-error';
 import type { SendMessageOptions } from '@ostral/core/sessions/pending-input';
+import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
 import { truncate } from '@ostral/core/text/truncate';
 import { isOstralErrorEntry } from '@ostral/core/transcript/entry-predicates';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
-import { getUserVisibleText } from '@ostral/core/transcript/user-text';
 
 const MAX_RECOVERY_ATTACHMENTS = 20;
 const RECENT_USER_MESSAGE_COUNT = 3;
@@ -60,7 +60,7 @@ function hasStoredAttachmentEvidenceForError(
 
 function collectRecentUserMessages(entries: readonly SessionEntry[]): string[] {
   return entries
-    .flatMap((entry) => (entry.type === 'user' && getUserVisibleText(entry).trim()) || [])
+    .flatMap((entry) => (entry.type === 'user' && visibleSessionEntryText(entry)) || [])
     .slice(-RECENT_USER_MESSAGE_COUNT)
     .map((text) => text.replace(/\s+/g, ' '))
     .map((line) =>
@@ -119,12 +119,11 @@ export function getAttachmentPayloadRecoveryRetryActions(
 /** What a retry sends: the newest user row that has text or attachments. */
 export function deriveRetryInput(entries: readonly SessionEntry[]): RetryInput | null {
   const index = entries.findLastIndex(
-    (entry) =>
-      entry.type === 'user' && (getUserVisibleText(entry).trim() || entry.ostral?.attachments?.length),
+    (entry) => entry.type === 'user' && (visibleSessionEntryText(entry) || entry.ostral?.attachments?.length),
   );
   const row = entries[index];
   if (row?.type !== 'user') return null;
-  const message = getUserVisibleText(row).trim();
+  const message = visibleSessionEntryText(row);
 
   const code = entries
     .slice(index)

@@ -4,6 +4,7 @@ import { toErrorMessage } from '@ostral/core/errors/error-message';
 import type { SendMessageOptions } from '@ostral/core/sessions/pending-input';
 import { deriveSessionPreview } from '@ostral/core/sessions/session-preview';
 import type { LoadedSkill } from '@ostral/core/skills/skill';
+import { isUserMessage } from '@ostral/core/transcript/turns';
 import { loadAllSkills } from '@ostral/shared/skills/skill-storage';
 import { buildOnboardingNextStepsHintText } from '../../session-runtime/onboarding-hint';
 import { overtakeStreamingText } from '../agent-events/text-events';
@@ -19,7 +20,7 @@ import { outcomeSubject, settleSendFailure } from '../turn/send-failure';
 import { emitOstralNotice } from '../turn/transcript-rows';
 import { buildSessionRuntimeTurnMessage } from '../turn/turn-message';
 import type { SessionTurnRequest } from '../turn/turn-request';
-import { applySessionTurnUserEntries, isVisibleUserMessage } from '../turn/user-entries';
+import { applySessionTurnUserEntries } from '../turn/user-entries';
 import { isMiniMaxManagedSession } from './minimax-session';
 import { prepareModelAttachmentsForSend } from './model-attachments';
 import type { OutgoingMessage, SendResult } from './outgoing-message';
@@ -41,7 +42,7 @@ function loadSkillsFor(session: SessionInstance, { message, options }: OutgoingM
 
 /** Only in memory: the engine keeps the turn that is retried, and it shows again once the transcript is read back. */
 function truncateForRetry({ events }: SessionContext, session: SessionInstance): void {
-  const index = session.entries.findLastIndex(isVisibleUserMessage);
+  const index = session.entries.findLastIndex(isUserMessage);
   if (index < 0) return;
   session.entries = session.entries.slice(0, index);
   session.preview = deriveSessionPreview(session.entries);

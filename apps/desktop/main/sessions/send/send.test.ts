@@ -121,7 +121,6 @@ test('an oversized image offers a clean retry, which runs in a new engine sessio
   await app.manager.sendMessage(session.id, 'Queued');
   await app.settled(1);
   expect(session.entries.at(-1)).toMatchObject({
-    canRetry: true,
     actions: [{ label: 'Retry with clean context' }],
   });
   const failedBinding = session.runtimeBinding;

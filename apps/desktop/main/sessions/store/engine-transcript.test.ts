@@ -2,9 +2,9 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { query } from '@anthropic-ai/claude-agent-sdk';
 import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
+import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import { getOstralSdkConfigDir } from '@ostral/shared/agent/launch/sdk-config';
 import { readSdkTranscriptFromBinding } from '@ostral/shared/sessions/engine/read-transcript';
-import { contentBlocksOf } from '@ostral/shared/sessions/transcript/entry-content';
 import { cleanEnvironment } from '@ostral/testkit/clean-environment';
 import { SCRIPTED_API_KEY, startScriptedModel, toolUse } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
@@ -36,9 +36,12 @@ test('reads back and recovers what the real engine wrote', { timeout: 60_000 }, 
   const { service, create, restart } = setUpStore();
   const session = await create({ workingDirectory: cwd });
   session.entries = await readSdkTranscriptFromBinding({ sdkSessionId, sdkCwd: cwd });
-  expect(
-    session.entries.map((entry) => visibleSessionEntryText(entry) || contentBlocksOf(entry)[0]?.type),
-  ).toEqual(['Read the note', 'tool_use', 'tool_result', 'It names a command.']);
+  expect(session.entries.map((entry) => visibleSessionEntryText(entry) || blocksOf(entry)[0]?.type)).toEqual([
+    'Read the note',
+    'tool_use',
+    'tool_result',
+    'It names a command.',
+  ]);
 
   // The session never learnt the engine's id, so the load has to find the transcript by its folder.
   service.persistSidecar(session);

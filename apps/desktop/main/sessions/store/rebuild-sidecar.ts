@@ -2,8 +2,8 @@ import { pickDefined } from '@ostral/core/records/pick';
 import { materializePersistedPendingUserActionRequests } from '@ostral/core/sessions/pending-user-action-request';
 import { SESSION_OWNED_FIELDS } from '@ostral/core/sessions/session-fields';
 import { deriveLastMessageRole, deriveSessionPreview } from '@ostral/core/sessions/session-preview';
-import { findLastFinalMessageId } from '@ostral/core/transcript/last-final-message';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
+import { findLastAnswer } from '@ostral/core/transcript/turns';
 import { OSTRAL_SIDECAR_VERSION, type OstralSidecar } from '@ostral/shared/sessions/sidecar';
 import { type StoredPendingInput, toStoredPendingInput } from '@ostral/shared/sessions/stored-pending-input';
 import { buildLocalSdkTranscriptConvergenceSignature } from '@ostral/shared/sessions/transcript/convergence-signature';
@@ -33,7 +33,7 @@ function buildSidecarTranscriptMetadataFromLoadedMessages(session: SessionInstan
     ...localClaudeSdkSidecarBindingFields(session),
     lastMessageRole: deriveLastMessageRole(entries),
     tokenUsage: session.tokenUsage,
-    lastFinalMessageId: findLastFinalMessageId(entries),
+    lastFinalMessageId: findLastAnswer(entries)?.uuid,
     entryExtensionsByUuid: buildOstralTranscriptExtensions(entries, session.entryExtensionsByUuid),
     ostralTranscriptInsertions: buildOstralTranscriptInsertions(entries),
     unsentEntries: unsentEntriesOf(session),

@@ -148,7 +148,7 @@ test('a missing transcript gives the retry notice and keeps the counts', async (
   await service.ensureMessagesLoaded(reopened);
   expect(reopened).toMatchObject({
     messagesLoaded: false,
-    entries: [{ canRetry: true, message: expect.stringContaining('expected 2 entries') }],
+    entries: [{ message: expect.stringContaining('expected 2 entries') }],
   });
   service.persistSidecar(reopened);
   service.persistSidecar({ ...reopened, messagesLoaded: true, entries: [] });

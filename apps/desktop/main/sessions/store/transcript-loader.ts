@@ -2,6 +2,7 @@ import type { SlashCommandSkill } from '@ostral/core/agent/slash-commands';
 import { withDeadline } from '@ostral/core/async/with-deadline';
 import type { Workspace } from '@ostral/core/config/stored-config';
 import { pickDefined } from '@ostral/core/records/pick';
+import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import { generateMessageId } from '@ostral/core/transcript/message-id';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import type { Logger } from '@ostral/shared/logging/logger';
@@ -17,7 +18,6 @@ import { applyLegacyDraftsRecoveryToSidecar } from '@ostral/shared/sessions/lega
 import { expandStoredPath } from '@ostral/shared/sessions/session-metadata';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { expectedTranscriptEntryCount, type OstralSidecar } from '@ostral/shared/sessions/sidecar';
-import { contentBlocksOf } from '@ostral/shared/sessions/transcript/entry-content';
 import { hydrateOstralTranscript } from '@ostral/shared/sessions/transcript/hydrate-transcript';
 import { insertionsAnchoredIn } from '@ostral/shared/sessions/transcript/insertions';
 import { loadAllSkills } from '@ostral/shared/skills/skill-storage';
@@ -61,14 +61,13 @@ function buildTranscriptMissingNotice(sessionId: string, expectedEntryCount: num
     type: 'system',
     subtype: 'ostral_notice',
     level: 'error',
-    canRetry: true,
     message: `This transcript could not be loaded from local SDK storage. Ostral expected ${expectedEntryCount} entries and will retry when the session is opened again.`,
     uuid: generateMessageId(),
     session_id: sessionId,
   };
 }
 
-const hasToolCall = (entry: SessionEntry) => contentBlocksOf(entry).some(({ type }) => type === 'tool_use');
+const hasToolCall = (entry: SessionEntry) => blocksOf(entry).some(({ type }) => type === 'tool_use');
 
 function loadSkillReferences(
   workspaceRootPath: string,

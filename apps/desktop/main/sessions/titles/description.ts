@@ -1,6 +1,6 @@
 import type { DescriptionResult } from '@ostral/core/sessions/session-command';
+import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
-import { entryText } from '@ostral/shared/search/transcript-text';
 import { saveBasics } from '../metadata/session-changes';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
@@ -10,9 +10,9 @@ const LAST_ASSISTANT_TEXT_MAX = 4000;
 /** Empty when the agent has said nothing yet. */
 export function lastAssistantText(entries: readonly SessionEntry[]): string {
   const entry = entries.findLast(
-    (candidate) => candidate.type === 'assistant' && entryText(candidate) !== '',
+    (candidate) => candidate.type === 'assistant' && visibleSessionEntryText(candidate) !== '',
   );
-  return entry ? entryText(entry) : '';
+  return entry ? visibleSessionEntryText(entry) : '';
 }
 
 /** Keeps the session's subtitle a copy of the latest assistant text, so that lists need no transcript. */

@@ -1,6 +1,7 @@
 import { withDeadline } from '@ostral/core/async/with-deadline';
 import type { TitleResult } from '@ostral/core/sessions/session-command';
-import { entryText, isVisibleUserEntry } from '@ostral/shared/search/transcript-text';
+import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
+import { isUserMessage } from '@ostral/core/transcript/turns';
 import { failureMessage } from '../../ipc/failure-message';
 import { mirrorSessionRuntimeTitle } from '../../session-runtime/local/metadata-mirror';
 import { withAsyncOperation } from '../async-operation';
@@ -67,8 +68,8 @@ export async function refreshTitle(context: SessionContext, sessionId: string): 
   await context.ensureMessagesLoaded(session);
 
   const userTexts = session.entries
-    .filter((entry) => entry.type === 'user' && isVisibleUserEntry(entry))
-    .map(entryText)
+    .filter(isUserMessage)
+    .map(visibleSessionEntryText)
     .filter(Boolean)
     .slice(-RECENT_USER_MESSAGES);
   log.info(`refreshTitle: Found ${userTexts.length} user messages`);

@@ -1,9 +1,10 @@
+import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
+import { isUserMessage } from '@ostral/core/transcript/turns';
 import { mirrorSessionRuntimeTitle } from '../../session-runtime/local/metadata-mirror';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { buildInitialSessionTitle } from './session-title';
 import type { SessionTurnRequest } from './turn-request';
-import { isVisibleUserMessage } from './user-entries';
 
 /** Names a session after its first message, until the end of the turn brings a generated title. */
 export async function applySessionTurnInitialTitle(
@@ -11,7 +12,8 @@ export async function applySessionTurnInitialTitle(
   session: SessionInstance,
   turn: SessionTurnRequest,
 ): Promise<void> {
-  if (session.entries.filter(isVisibleUserMessage).length !== 1) return;
+  const messages = session.entries.filter(isUserMessage);
+  if (messages.filter((message) => visibleSessionEntryText(message)).length !== 1) return;
   if (!session.name) {
     const title = buildInitialSessionTitle(turn.runtimeText, turn.userBadges);
     session.name = title;

@@ -20,7 +20,6 @@ export async function dispatchSessionRuntimeTestInjections(
         title: 'Authentication Failed',
         message: 'Injected E2E auth failure before chat dispatch',
         actions: [],
-        canRetry: false,
       },
     });
   }
@@ -32,7 +31,6 @@ export async function dispatchSessionRuntimeTestInjections(
     title: 'API Overloaded',
     message: 'Injected E2E API outage (529)',
     actions: [RETRY_ACTION],
-    canRetry: true,
   };
   observer.findings.latestTerminalError = error;
   await observer.dispatchSerializedRuntimeEvent({ type: 'typed_error', error });

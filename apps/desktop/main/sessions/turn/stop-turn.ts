@@ -22,7 +22,6 @@ export async function stopSessionTurnProcessing(
       message: 'Response interrupted',
       level: 'info',
       actions: [{ key: 'r', label: 'Retry', action: 'retry' }],
-      canRetry: true,
     });
   }
   await Promise.all([

@@ -1,6 +1,6 @@
 import { isDurablePendingUserActionRequest } from '@ostral/core/sessions/pending-user-action-request';
 import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
-import { lastFinalAssistantUuid } from '@ostral/shared/search/transcript-text';
+import { findLastAnswer } from '@ostral/core/transcript/turns';
 import { clearConnectionAuthFailed } from '../../llm/auth-failed';
 import { markSessionRead } from '../metadata/read-marks';
 import { isMiniMaxManagedSession } from '../send/minimax-session';
@@ -121,8 +121,7 @@ export async function onProcessingStopped(
   const { events, services, log } = context;
   log.info(`Processing stopped for session ${session.id}: ${reason}`);
 
-  const answeredAt =
-    reason === 'complete' && lastFinalAssistantUuid(session.entries) ? Date.now() : undefined;
+  const answeredAt = reason === 'complete' && findLastAnswer(session.entries) ? Date.now() : undefined;
   if (answeredAt) session.lastMessageAt = answeredAt;
   session.sessionState = 'idle';
   session.currentStatus = undefined;

@@ -1,8 +1,8 @@
 import type { Attributes } from '@opentelemetry/api';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
+import { findLastAnswer } from '@ostral/core/transcript/turns';
 import { type PerfSpan, perf } from '@ostral/shared/perf/perf';
-import { lastFinalAssistantUuid } from '@ostral/shared/search/transcript-text';
 import type { TurnTracker } from '../../session-runtime/turn-tracker';
 import type { SessionContext } from '../session-context';
 import type { SessionTerminalOutcome } from '../session-events';
@@ -49,7 +49,7 @@ export class SessionTurnLifecycleController implements TurnHandle {
     this.span = perf.span('session.sendMessage', { sessionId: session.id });
     this.generation = session.processingGeneration;
     this.startedAt = context.monotonic();
-    this.finalAssistantIdBeforeTurn = lastFinalAssistantUuid(session.entries);
+    this.finalAssistantIdBeforeTurn = findLastAnswer(session.entries)?.uuid;
   }
 
   /** A stop or a newer turn can settle it at any wait of its preparation, which must then go no further. */
@@ -173,7 +173,7 @@ export class SessionTurnLifecycleController implements TurnHandle {
   }
 
   private buildOutcome(reason: TerminalReason): SessionTerminalOutcome {
-    const finalAssistantId = lastFinalAssistantUuid(this.session.entries);
+    const finalAssistantId = findLastAnswer(this.session.entries)?.uuid;
     const error = this.runtime?.findings.latestTerminalError;
     return withoutUndefined({
       ...outcomeSubject(this.session),

@@ -102,7 +102,7 @@ export class RuntimeTurnEventObserver {
     if (!actions) return error;
     this.findings.attachmentPayloadRecoveryRetryOffered = true;
     this.turn.trace.recordAttachmentPayloadRecoveryRetryOffered();
-    return { ...error, canRetry: true, actions };
+    return { ...error, actions };
   }
 
   /** The bookkeeping that goes on even for events that no longer change the session. */

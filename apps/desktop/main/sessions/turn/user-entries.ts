@@ -1,9 +1,7 @@
 import { parseGoalCommand } from '@ostral/core/sessions/goal-commands';
 import type { ContentBadge } from '@ostral/core/transcript/content-badge';
-import type { SessionEntry, UserEntry } from '@ostral/core/transcript/session-entry';
 import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
 import type { OstralUserPresentation } from '@ostral/core/transcript/user-presentation';
-import { userTextBlocks } from '@ostral/core/transcript/user-text';
 import {
   buildModelDispatchInput,
   compileModelDispatchInputToOstralVisibleUserMessage,
@@ -19,11 +17,6 @@ interface UserMessage {
   runtimeText: string;
   userBadges: ContentBadge[];
   storedAttachments?: StoredAttachment[];
-}
-
-/** A user row with text, as opposed to one that carries a tool result or only attachments. */
-export function isVisibleUserMessage(entry: SessionEntry): entry is UserEntry {
-  return entry.type === 'user' && userTextBlocks(entry).length > 0;
 }
 
 function buildOstralUserPresentation({

@@ -1,13 +1,14 @@
 import { existsSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
+import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
 import type { AppUsage, UsageStats } from '@ostral/core/sessions/usage-stats';
+import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
-import { getUserRawText } from '@ostral/core/transcript/user-text';
+import { isUserMessage } from '@ostral/core/transcript/turns';
 import { sessionLog } from '@ostral/shared/logging/logger';
 import { readSdkTranscriptFromBinding } from '@ostral/shared/sessions/engine/read-transcript';
 import type { SessionMetadata } from '@ostral/shared/sessions/session-metadata';
 import { listSessions } from '@ostral/shared/sessions/storage';
-import { contentBlocksOf } from '@ostral/shared/sessions/transcript/entry-content';
 import { getDefaultWorkspacesDir } from '@ostral/shared/workspaces/workspace-paths';
 import { resolveBundledIntegrationLogo } from '../tool-display/integration-logos';
 import {
@@ -44,10 +45,10 @@ function listStoredSessions(): SessionMetadata[] {
 }
 
 function countEntry(tally: Tally, entry: SessionEntry): void {
-  if (entry.type === 'user' && getUserRawText(entry).trim()) tally.userMessages += 1;
+  if (isUserMessage(entry) && visibleSessionEntryText(entry)) tally.userMessages += 1;
   if (entry.type !== 'assistant') return;
   tally.assistantMessages += 1;
-  for (const block of contentBlocksOf(entry)) {
+  for (const block of blocksOf(entry)) {
     const app = block.type === 'tool_use' && extractAppFromToolName(block.name);
     if (app) tally.toolCallsByApp.set(app, (tally.toolCallsByApp.get(app) ?? 0) + 1);
   }

@@ -1,5 +1,6 @@
 import type { ContentBlock } from '@ostral/core/transcript/content-block';
 import type { AssistantEntry as Entry } from '@ostral/core/transcript/session-entry';
+import { isFinalAnswer } from '@ostral/core/transcript/turns';
 import { Check, ChevronRight, Copy, GitFork } from 'lucide-react';
 import { useContext, useState } from 'react';
 import { MemoizedMarkdown } from '../../rich-content/markdown/markdown-renderer';
@@ -120,7 +121,12 @@ export function AssistantEntry({
           block.type === 'thinking' && <ThinkingBlock key={keyOf(block)} thinking={String(block.thinking)} />
         ),
       )}
-      {run?.isTurnEnd && <AssistantResponseActions entry={run.entry} onFork={onForkAssistantMessage} />}
+      {run?.isTurnEnd && (
+        <AssistantResponseActions
+          entry={run.entry}
+          onFork={isFinalAnswer(run.entry) ? onForkAssistantMessage : undefined}
+        />
+      )}
     </div>
   );
 }

@@ -1,6 +1,6 @@
 import type { ContentBlock } from '@ostral/core/transcript/content-block';
+import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import type { AssistantEntry } from '@ostral/core/transcript/session-entry';
-import { blocksOf } from '../transcript/entry-rules';
 
 function blockCopyText(block: ContentBlock): string[] {
   if (block.type === 'text') return [block.text];

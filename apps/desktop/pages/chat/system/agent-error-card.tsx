@@ -5,8 +5,8 @@ import { useTranscriptSlotContext } from '../transcript/transcript-slot-context'
 import { SystemRow, type SystemRowProps } from './system-row';
 
 function ErrorRetryAction({ entry }: SystemRowProps<'ostral_error'>) {
-  const { retryableErrorUuid, onRetryLastMessage } = useTranscriptSlotContext();
-  if (entry.uuid !== retryableErrorUuid) return null;
+  const { retryableUuid, onRetryLastMessage } = useTranscriptSlotContext();
+  if (entry.uuid !== retryableUuid) return null;
   const label = entry.actions?.find(({ action }) => action === 'retry')?.label ?? 'Retry';
   return (
     <Button

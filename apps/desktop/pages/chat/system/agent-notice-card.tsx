@@ -9,14 +9,14 @@ const LEVEL_LOOKS = new Map([
 ]);
 
 export function AgentNoticeCard({ entry }: SystemRowProps<'ostral_notice'>) {
-  const { onRetryLastMessage } = useTranscriptSlotContext();
+  const { retryableUuid, onRetryLastMessage } = useTranscriptSlotContext();
   const { level = 'info', message, actions } = entry;
   const retry = actions?.find(({ action }) => action === 'retry');
   return (
     <SystemRow subtype={entry.subtype} data-level={level} {...(LEVEL_LOOKS.get(level) ?? INFO_LOOK)}>
       <div className="flex min-w-0 flex-wrap gap-x-3">
         <span className="wrap-anywhere">{message}</span>
-        {retry && onRetryLastMessage && (
+        {retry && entry.uuid === retryableUuid && (
           <button
             type="button"
             className="focus-ring inline-flex items-center gap-1 rounded-sm font-medium transition-colors hover:text-foreground"

@@ -1,7 +1,7 @@
 import type { BackgroundTask } from '@ostral/core/sessions/session-runtime-projection';
 import type { ToolResultBlock, ToolUseBlock } from '@ostral/core/transcript/content-block';
+import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
-import { blocksOf, startsTurn } from './entry-rules';
 import type { ToolRowItem, ToolRowStatus } from './render-item';
 
 /** What the agent is doing now. The entries cannot tell, as an engine that stops or crashes writes no end. */
@@ -10,30 +10,29 @@ export interface RunningWork {
   backgroundTasks: readonly Pick<BackgroundTask, 'sourceCallId'>[];
 }
 
-/** Joins every tool call with its result, and with the background task that it started. */
+/**
+ * Joins every tool call with its result, and with the background task that it started. `newestRows` are those of the
+ * newest turn.
+ */
 export function indexToolCalls(
   entries: readonly SessionEntry[],
+  newestRows: readonly SessionEntry[],
   { isRunning, backgroundTasks }: RunningWork,
 ) {
   const uses = new Map<string, ToolUseBlock>();
   const results = new Map<string, ToolResultBlock>();
-  const callsOfLastTurn = new Set<string>();
-
-  for (const entry of entries) {
-    if (entry.type === 'system') continue;
-    if (startsTurn(entry)) callsOfLastTurn.clear();
-    for (const block of blocksOf(entry)) {
-      if (block.type === 'tool_result') results.set(block.tool_use_id, block);
-      if (block.type !== 'tool_use') continue;
-      uses.set(block.id, block);
-      callsOfLastTurn.add(block.id);
-    }
+  for (const block of entries.flatMap(blocksOf)) {
+    if (block.type === 'tool_result') results.set(block.tool_use_id, block);
+    if (block.type === 'tool_use') uses.set(block.id, block);
   }
+  const newestCalls = new Set(
+    newestRows.flatMap(blocksOf).flatMap((block) => (block.type === 'tool_use' ? block.id : [])),
+  );
 
   function statusOf(callId: string): ToolRowStatus {
     const result = results.get(callId);
     // A call whose turn was stopped never gets a result, and must not spin for ever.
-    if (!result) return isRunning && callsOfLastTurn.has(callId) ? 'running' : 'done';
+    if (!result) return isRunning && newestCalls.has(callId) ? 'running' : 'done';
     if (result.is_error) return 'error';
     return backgroundTasks.some(({ sourceCallId }) => sourceCallId === callId) ? 'backgrounded' : 'done';
   }

@@ -1,6 +1,8 @@
 import type { ContentBlock, ToolResultBlock, ToolUseBlock } from '@ostral/core/transcript/content-block';
+import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import type { AssistantEntry, SessionEntry, UserEntry } from '@ostral/core/transcript/session-entry';
-import { blocksOf, findTurnEnds, hasUserExtras, isRealUser, isShownAssistantBlock } from './entry-rules';
+import { isFinalAnswer, isFromUser, type Turn } from '@ostral/core/transcript/turns';
+import { findTurnEnds, hasUserExtras, isShownAssistantBlock } from './entry-rules';
 import { indexToolCalls, type RunningWork } from './index-tool-calls';
 import type { StateRenderingItem, UngroupedItem } from './render-item';
 import { selectToolPresentation } from './tool-presentation';
@@ -8,11 +10,12 @@ import { selectToolPresentation } from './tool-presentation';
 /** Cuts the entries into runs of text, tool rows and cards, in the order in which they are shown. */
 export function projectTranscriptItems(
   entries: readonly SessionEntry[],
+  turns: readonly Turn[],
   work: RunningWork,
   stateRenderingItems: readonly StateRenderingItem[],
 ): UngroupedItem[] {
-  const calls = indexToolCalls(entries, work);
-  const turnEnds = findTurnEnds(entries, work.isRunning);
+  const calls = indexToolCalls(entries, turns.at(-1)?.rows ?? [], work);
+  const turnEnds = findTurnEnds(turns, work.isRunning);
   const items: UngroupedItem[] = [];
   const cardsAtResult = new Map<string, Extract<UngroupedItem, { kind: 'card' }>>();
 
@@ -47,7 +50,7 @@ export function projectTranscriptItems(
 
   function addUserEntry(entry: UserEntry): void {
     const blocks = blocksOf(entry);
-    const isShown = isRealUser(entry);
+    const isShown = isFromUser(entry);
     let run: ContentBlock[] = [];
     let runCount = 0;
     const addRun = () =>
@@ -84,7 +87,7 @@ export function projectTranscriptItems(
         addCall(block);
       } else if (isShownAssistantBlock(block)) run.push(block);
     }
-    flush(turnEnds.has(entry) && run.some(({ type }) => type === 'text'));
+    flush((isFinalAnswer(entry) || turnEnds.has(entry)) && run.some(({ type }) => type === 'text'));
   }
 
   for (const entry of entries) {

@@ -1,6 +1,5 @@
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { expect, test } from 'vitest';
-import { findRetryableErrorUuid } from './entry-rules';
 import { isSameItem } from './is-same-item';
 import { assistant, call, result, system, text, user } from './transcript.fixture';
 import { buildTranscriptProjection } from './transcript-projection';
@@ -103,12 +102,4 @@ test('a new entry changes only the items it touches', () => {
     true,
     false,
   ]);
-});
-
-test('only the error that ended the newest turn can be retried', () => {
-  const error = system('e', 'ostral_error', { message: 'Failed' });
-  expect(
-    findRetryableErrorUuid([ask, error, system('n', 'ostral_notice', { message: 'x', level: 'info' })]),
-  ).toBe('e');
-  expect(findRetryableErrorUuid([error, ask])).toBeUndefined();
 });

@@ -1,5 +1,6 @@
+import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
 import type { SessionEntry, UserEntry } from '@ostral/core/transcript/session-entry';
-import { getUserRawText } from '@ostral/core/transcript/user-text';
+import { readTurns } from '@ostral/core/transcript/turns';
 import { isShownSystemEntry } from '../system/system-rows';
 import { isAwaitingModelOutput } from './entry-rules';
 import type { RunningWork } from './index-tool-calls';
@@ -54,10 +55,10 @@ function keyRepliesByPlace(items: readonly UngroupedItem[]): UngroupedItem[] {
 function isRetriedBy(item: UngroupedItem, next: UngroupedItem | undefined): boolean {
   if (item.kind !== 'user' || next?.kind !== 'user') return false;
   const attachmentIds = ({ ostral }: UserEntry) => ostral?.attachments?.map(({ id }) => id).join();
-  const text = getUserRawText(item.entry);
+  const text = visibleSessionEntryText(item.entry);
   return (
     text !== '' &&
-    text === getUserRawText(next.entry) &&
+    text === visibleSessionEntryText(next.entry) &&
     attachmentIds(item.entry) === attachmentIds(next.entry)
   );
 }
@@ -66,11 +67,12 @@ export function buildTranscriptProjection(input: ProjectionInput): TranscriptPro
   const { isRunning = false, isStreaming = false, backgroundTasks = [], stateRenderingItems = [] } = input;
   // A row that draws nothing must not split a group.
   const entries = input.entries.filter((entry) => entry.type !== 'system' || isShownSystemEntry(entry));
-  const items = projectTranscriptItems(entries, { isRunning, backgroundTasks }, stateRenderingItems);
+  const turns = readTurns(input.entries, isRunning);
+  const items = projectTranscriptItems(entries, turns, { isRunning, backgroundTasks }, stateRenderingItems);
   const shown = items.filter((item, index) => !isRetriedBy(item, items[index + 1]));
   if (isStreaming) shown.push({ kind: 'streaming', key: 'streaming' });
   const renderItems = groupToolRows(keyRepliesByPlace(shown));
-  if (isRunning && !isStreaming && isAwaitingModelOutput(entries)) {
+  if (isRunning && !isStreaming && isAwaitingModelOutput(turns.at(-1))) {
     renderItems.push({ kind: 'awaiting-model-output', key: 'runtime:state-rendering:awaiting-model-output' });
   }
   return { renderItems, taskContractPresentation: buildTaskContractPresentation(entries) };

@@ -5,8 +5,8 @@ export interface TranscriptSlotContext {
   sessionId: string;
   /** Empty when there is none. */
   workspaceId: string;
-  /** The one error row that offers a retry. */
-  retryableErrorUuid?: string;
+  /** The one error or notice that offers a retry. */
+  retryableUuid?: string;
   /** Absent where the chat offers no retry. */
   onRetryLastMessage?: () => void;
   /** Scrolls to the end and sends a message as the user. */

@@ -1,4 +1,4 @@
-import { findLastFinalMessageId } from '@ostral/core/transcript/last-final-message';
+import { findLastAnswer } from '@ostral/core/transcript/turns';
 import type { ClientSession } from './reducer/client-session';
 
 /** What a list needs of a session: all but its transcript, so that streaming leaves the list alone. */
@@ -23,7 +23,7 @@ export function toSessionListMeta(session: ClientSession): SessionListMeta {
   return {
     ...fields,
     sessionState: runtime.sessionState,
-    lastFinalMessageId: fields.lastFinalMessageId ?? findLastFinalMessageId(entries),
+    lastFinalMessageId: fields.lastFinalMessageId ?? findLastAnswer(entries)?.uuid,
     messageCount: fields.messageCount ?? entries.length,
     hasPendingUserActionRequest: requests.length > 0,
     hasReviewableUserActionRequest: requests.some(({ type }) => type !== 'permission_request'),

@@ -1,23 +1,22 @@
 import type { ActionCard } from '@ostral/action-cards-core/action-card';
 import { type AskedQuestion, parseAskUserQuestionInput } from '@ostral/core/tools/ask-user-question';
 import { parseQualifiedToolName } from '@ostral/core/tools/qualified-tool-name';
+import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import { isOstralErrorEntry, isSystemSubtypeEntry } from '@ostral/core/transcript/entry-predicates';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
+import { isUserMessage, readTurns } from '@ostral/core/transcript/turns';
 import { parseWorkResultToolCall } from '@ostral/core/work-results/work-result';
 import { parseAskUserQuestionAnswers } from '../../chat/cards/ask-user-question-answers';
 import type { ToolCall } from '../../chat/cards/tool-card';
 import { toolResultText } from '../../chat/tools/tool-result-text';
-import { blocksOf, isRealUser } from '../../chat/transcript/entry-rules';
 
 export interface Bubble {
   key: string;
   text: string;
 }
 
-const blocksIn = (entry: SessionEntry) => (entry.type === 'system' ? [] : blocksOf(entry));
-
 function textOf(entry: SessionEntry, separator: string): string {
-  const texts = blocksIn(entry).flatMap((block) => (block.type === 'text' ? block.text : []));
+  const texts = blocksOf(entry).flatMap((block) => (block.type === 'text' ? block.text : []));
   return texts.join(separator).trim();
 }
 
@@ -27,7 +26,7 @@ const HIDDEN_TEXT =
 
 function userBubbles(entries: readonly SessionEntry[]): Bubble[] {
   return entries.flatMap((entry) => {
-    const text = entry.type === 'user' && isRealUser(entry) ? textOf(entry, '\n\n') : '';
+    const text = isUserMessage(entry) ? textOf(entry, '\n\n') : '';
     return text && !HIDDEN_TEXT.test(text) ? { key: entry.uuid, text } : [];
   });
 }
@@ -46,20 +45,18 @@ export function readLatestExchange(entries: readonly SessionEntry[]) {
 
 /** Why the latest turn ended, if it failed. A later message or reply puts the failure in the past. */
 export function latestFailure(entries: readonly SessionEntry[]): string | undefined {
-  const last = entries.findLast(
-    (entry) => isOstralErrorEntry(entry) || entry.type === 'assistant' || userBubbles([entry]).length > 0,
-  );
-  return last && isOstralErrorEntry(last) ? last.message : undefined;
+  const setback = readTurns(entries).at(-1)?.setback;
+  return setback && isOstralErrorEntry(setback) ? setback.message : undefined;
 }
 
 function toolCallsOf(entries: readonly SessionEntry[]): (entry: SessionEntry) => ToolCall[] {
   const results = new Map(
     entries
-      .flatMap(blocksIn)
+      .flatMap(blocksOf)
       .flatMap((block) => (block.type === 'tool_result' ? [[block.tool_use_id, block] as const] : [])),
   );
   return (entry) =>
-    blocksIn(entry).flatMap((block) =>
+    blocksOf(entry).flatMap((block) =>
       block.type === 'tool_use' ? { toolUse: block, result: results.get(block.id) } : [],
     );
 }

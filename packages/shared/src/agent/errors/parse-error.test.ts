@@ -59,7 +59,7 @@ test.each([
     'cannot be used with root/sudo privileges',
     { error: { message: expect.stringContaining('ordinary user') } },
   ],
-  ['boom', { error: { code: 'billing_error', canRetry: false, details: ['checked', 'SDK stderr: boom'] } }],
+  ['boom', { error: { code: 'billing_error', details: ['checked', 'SDK stderr: boom'] } }],
 ])('a crash that printed %j', async (stderrTail, expected) => {
   const diagnose = async () => ({
     code: 'billing_error' as const,
@@ -76,5 +76,5 @@ test.each([
   ['API Error: API returned an empty or malformed response (HTTP 200)', 'Unreadable Reply'],
   ['API Error: something else', 'Unknown Error'],
 ])('an error reply of no kind that says %j is titled %j', (text, title) => {
-  expect(mapSDKErrorToTypedError('unknown', text, {}).error).toMatchObject({ title, canRetry: true });
+  expect(mapSDKErrorToTypedError('unknown', text, {}).error).toMatchObject({ title });
 });

@@ -13,7 +13,6 @@ const SETTINGS: ErrorAction = { key: 's', label: 'Settings', action: 'settings' 
 
 const retryAfter = (retryDelayMs: number, ...first: ErrorAction[]) => ({
   actions: [...first, RETRY_ACTION],
-  canRetry: true,
   retryDelayMs,
 });
 
@@ -64,7 +63,6 @@ const ERRORS_BY_KIND: Record<string, TypedError> = {
     message: 'Your Claude OAuth session is not allowed to use this organization.',
     details: ['Re-authenticate Claude Max or switch API setup in settings'],
     actions: [REAUTHENTICATE_ACTION, SETTINGS],
-    canRetry: false,
   },
   billing_error: {
     code: 'billing_error',
@@ -72,7 +70,6 @@ const ERRORS_BY_KIND: Record<string, TypedError> = {
     message: 'Your account has a billing issue.',
     details: ['Check your Anthropic account billing status'],
     actions: [],
-    canRetry: false,
   },
   rate_limit: {
     code: 'rate_limited',
@@ -104,7 +101,6 @@ const ERRORS_BY_KIND: Record<string, TypedError> = {
     message: 'The provider rejected this request.',
     details: ['The SDK did not provide a more specific rejection reason.'],
     actions: [],
-    canRetry: false,
   },
   server_error: SERVER_ERROR,
   overloaded: SERVER_ERROR,

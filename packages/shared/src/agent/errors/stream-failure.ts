@@ -72,7 +72,7 @@ async function classifyCrash(
   const actions = needsUser
     ? [settingsAction('Update credentials')]
     : [{ ...RETRY_ACTION }, settingsAction('Check settings')];
-  return withEvidence({ ...diagnosis, actions, canRetry: !needsUser, retryDelayMs: 1000 });
+  return withEvidence({ ...diagnosis, actions, retryDelayMs: 1000 });
 }
 
 /** The one event that tells the host why the engine's stream failed. */

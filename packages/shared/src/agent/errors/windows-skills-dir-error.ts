@@ -17,7 +17,6 @@ export function buildWindowsSkillsDirError(errorText: string): AgentEventOf<'typ
         `New-Item -ItemType Directory -Force -Path "${folder}"`,
       ],
       actions: [],
-      canRetry: true,
       originalError: errorText,
     },
   };

@@ -19,10 +19,6 @@ function systemRowFields(message: LegacySessionMessage, sessionId: string) {
   return { type: 'system', uuid: message.id, session_id: sessionId } as const;
 }
 
-function retryField({ errorCanRetry }: LegacySessionMessage) {
-  return errorCanRetry === undefined ? {} : { canRetry: errorCanRetry };
-}
-
 function toolCallBlock(message: LegacySessionMessage): ToolUseBlock | undefined {
   if (!message.toolUseId || !message.toolName) return undefined;
   return {
@@ -74,7 +70,6 @@ export function legacyNoticeRow(message: LegacySessionMessage, sessionId: string
     subtype: 'ostral_notice',
     message: message.toolResult ?? message.content ?? '',
     level: message.infoLevel || (message.type === 'warning' ? 'warning' : 'info'),
-    ...retryField(message),
   };
 }
 
@@ -85,7 +80,6 @@ function errorRow(message: LegacySessionMessage, sessionId: string): SessionEntr
     message: message.errorOriginal ?? message.content ?? 'Legacy transcript error',
     ...pickDefined(message, ['errorCode', 'errorTitle']),
     ...(message.errorDetails === undefined ? {} : { details: message.errorDetails }),
-    ...retryField(message),
   };
 }
 

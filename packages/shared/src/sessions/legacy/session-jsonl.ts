@@ -42,7 +42,6 @@ export interface LegacySessionMessage {
   errorCode?: string;
   errorTitle?: string;
   errorDetails?: string[];
-  errorCanRetry?: boolean;
   infoLevel?: string;
 }
 

@@ -1,8 +1,8 @@
 import type { ContentBlock, ToolUseBlock } from '@ostral/core/transcript/content-block';
+import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { isSessionFileRef } from '@ostral/core/transcript/session-file-ref';
 import { parseWorkResultToolCall } from '@ostral/core/work-results/work-result';
-import { contentBlocksOf } from './entry-content';
 
 /**
  * By tool-use id, the session file that a work result shows. The engine's transcript keeps the absolute path
@@ -19,7 +19,7 @@ export function buildSessionFileRefOverrides(
   entries: readonly SessionEntry[],
 ): SessionFileRefOverrides | undefined {
   const overrides: SessionFileRefOverrides = {};
-  for (const block of entries.flatMap(contentBlocksOf)) {
+  for (const block of entries.flatMap(blocksOf)) {
     if (block.type !== 'tool_use' || typeof block.id !== 'string') continue;
     const ref = workResultFilePath(block);
     if (ref && isSessionFileRef(ref)) overrides[block.id] = { ref };

@@ -1,7 +1,7 @@
 import { isRecord } from '@ostral/core/json/is-record';
+import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import type { SystemSubtype } from '@ostral/core/transcript/system-subtypes';
-import { contentBlocksOf } from './entry-content';
 
 type Placement = 'before' | 'after';
 
@@ -29,7 +29,7 @@ export function isOstralTranscriptInsertionEntry(entry: SessionEntry): boolean {
 }
 
 function entryContainsToolUseId(entry: SessionEntry, toolUseId: string): boolean {
-  return contentBlocksOf(entry).some(
+  return blocksOf(entry).some(
     (block) =>
       (block.type === 'tool_use' && block.id === toolUseId) ||
       (block.type === 'tool_result' && block.tool_use_id === toolUseId),

@@ -1,7 +1,8 @@
 import type { AuthElicitationView } from '@ostral/core/sessions/session-runtime-projection';
 import { parseConnectSourceInput } from '@ostral/core/tools/connect-source';
+import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
-import { blocksOf, isRealUser, startsTurn } from '../../transcript/entry-rules';
+import { isUserMessage } from '@ostral/core/transcript/turns';
 
 export interface AuthRequestPlacement {
   request: AuthElicitationView;
@@ -13,11 +14,9 @@ export function partitionAuthRequests(
   entries: readonly SessionEntry[],
   requests: readonly AuthElicitationView[],
 ) {
-  const lastUserMessage = entries.findLastIndex(
-    (entry) => entry.type === 'user' && startsTurn(entry) && isRealUser(entry),
-  );
+  const lastUserMessage = entries.findLastIndex(isUserMessage);
   const calls = entries.flatMap((entry, position) =>
-    (entry.type === 'assistant' ? blocksOf(entry) : []).flatMap((block) =>
+    blocksOf(entry).flatMap((block) =>
       block.type === 'tool_use'
         ? { id: block.id, position, slug: parseConnectSourceInput(block.name, block.input)?.slug }
         : [],

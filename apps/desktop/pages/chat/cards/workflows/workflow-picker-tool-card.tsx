@@ -3,11 +3,12 @@ import {
   parsePresentWorkflowCardsInput,
   type WorkflowCard,
 } from '@ostral/core/tools/workflow-cards';
+import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
+import { isUserMessage } from '@ostral/core/transcript/turns';
 import { useMemo } from 'react';
 import { useResource } from '../../../stores/data/data-hooks';
 import { useSessionSelector } from '../../../stores/session/session-hooks';
-import { blocksOf, startsTurn } from '../../transcript/entry-rules';
 import { useTranscriptSlotContext } from '../../transcript/transcript-slot-context';
 import { defineToolCard } from '../tool-card';
 import { resolveWorkflowCards } from './resolve-workflow-cards';
@@ -46,10 +47,10 @@ export const workflowPickerToolCard = defineToolCard({
   View: ({ data }) => <WorkflowPickerCards cards={data} />,
 });
 
-function newestTurnShowsPicker(entries: readonly SessionEntry[]): boolean {
+function isPickerShown(entries: readonly SessionEntry[]): boolean {
   return entries
-    .slice(entries.findLastIndex(startsTurn) + 1)
-    .flatMap((entry) => (entry.type === 'assistant' ? blocksOf(entry) : []))
+    .slice(entries.findLastIndex(isUserMessage) + 1)
+    .flatMap(blocksOf)
     .some((block) => block.type === 'tool_use' && workflowPickerToolCard.claims({ toolUse: block }));
 }
 
@@ -59,7 +60,7 @@ export function PendingWorkflowPicker() {
   const cards = useSessionSelector(sessionId, ({ runtime }) => runtime.pendingWorkflowPicker);
   const entries = useSessionSelector(sessionId, (session) => session.entries);
   const unshown = useMemo(
-    () => (cards && !newestTurnShowsPicker(entries ?? []) ? cards : undefined),
+    () => (cards && !isPickerShown(entries ?? []) ? cards : undefined),
     [cards, entries],
   );
   return unshown && <WorkflowPickerCards cards={unshown} />;

@@ -1,23 +1,23 @@
-import { isRecord } from '@ostral/core/json/is-record';
 import type { BackgroundTask } from '@ostral/core/sessions/session-runtime-projection';
 import { isBackgroundTaskReceiptText } from '@ostral/core/transcript/background-task-receipt';
+import type { ToolResultBlock } from '@ostral/core/transcript/content-block';
+import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import { getTaskNotificationTaskId } from '@ostral/core/transcript/entry-predicates';
-import type { SessionEntry } from '@ostral/core/transcript/session-entry';
+import type { AssistantEntry, SessionEntry } from '@ostral/core/transcript/session-entry';
 
-/** Rows come from the engine unchecked, so their content may have any shape. */
-function blocksOf(content: unknown, type: string): Record<string, unknown>[] {
-  return Array.isArray(content) ? content.filter(isRecord).filter((block) => block.type === type) : [];
+function isReceipt({ content = '' }: ToolResultBlock): boolean {
+  const texts =
+    typeof content === 'string'
+      ? [content]
+      : content.flatMap((block) => (block.type === 'text' ? block.text : []));
+  return texts.some(isBackgroundTaskReceiptText);
 }
 
-function isReceipt(content: unknown): boolean {
-  const texts = [content, ...blocksOf(content, 'text').map((block) => block.text)];
-  return texts.some((text) => typeof text === 'string' && isBackgroundTaskReceiptText(text));
-}
-
-function startedTasks(content: unknown): BackgroundTask[] {
-  return blocksOf(content, 'tool_use').flatMap(({ id, name, input }) => {
-    if (typeof id !== 'string' || !isRecord(input) || input.run_in_background !== true) return [];
-    const type = name === 'Bash' ? 'shell' : 'agent';
+function startedTasks(entry: AssistantEntry): BackgroundTask[] {
+  return blocksOf(entry).flatMap((block) => {
+    if (block.type !== 'tool_use' || block.input?.run_in_background !== true) return [];
+    const { id } = block;
+    const type = block.name === 'Bash' ? 'shell' : 'agent';
     return { id, sourceCallId: id, toolUseId: id, type, startTime: Date.now(), elapsedSeconds: 0 };
   });
 }
@@ -32,17 +32,15 @@ function without(tasks: BackgroundTask[], hasEnded: (task: BackgroundTask) => bo
  */
 export function trackBackgroundTasks(tasks: BackgroundTask[], entry: SessionEntry): BackgroundTask[] {
   if (entry.type === 'assistant') {
-    const added = startedTasks(entry.message.content).filter(
-      ({ id }) => !tasks.some((task) => task.sourceCallId === id),
-    );
+    const added = startedTasks(entry).filter(({ id }) => !tasks.some((task) => task.sourceCallId === id));
     return added.length > 0 ? [...tasks, ...added] : tasks;
   }
   if (entry.type === 'user') {
     // A receipt only says that the call now runs in the background.
-    const results = blocksOf(entry.message.content, 'tool_result');
-    return without(tasks, (task) =>
-      results.some((result) => result.tool_use_id === task.sourceCallId && !isReceipt(result.content)),
+    const ended = blocksOf(entry).flatMap((block) =>
+      block.type === 'tool_result' && !isReceipt(block) ? block.tool_use_id : [],
     );
+    return without(tasks, ({ sourceCallId }) => ended.includes(sourceCallId));
   }
   const taskId = getTaskNotificationTaskId(entry);
   return without(tasks, (task) => task.id === taskId);

@@ -1,7 +1,7 @@
 import { parseGoalCommand } from '@ostral/core/sessions/goal-commands';
+import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
 import { isSystemSubtypeEntry } from '@ostral/core/transcript/entry-predicates';
 import type { SessionEntry, SystemEntry, UserEntry } from '@ostral/core/transcript/session-entry';
-import { getUserVisibleText } from '@ostral/core/transcript/user-text';
 
 export type GoalStatusEntry = SystemEntry<'goal_status'>;
 
@@ -34,7 +34,7 @@ function advance(timeline: GoalTimeline | null, entry: GoalStatusEntry): GoalPro
 /** The command shows as a goal at once, before the engine reports it. */
 function foldGoalCommand(projection: GoalProjection, entry: UserEntry): GoalProjection {
   if (entry.ostral?.attachments?.length) return projection;
-  const command = parseGoalCommand(getUserVisibleText(entry));
+  const command = parseGoalCommand(visibleSessionEntryText(entry));
   if (command.kind === 'terminal') return NO_GOAL;
   if (command.kind === 'none' || !entry.session_id) return projection;
   return advance(null, {

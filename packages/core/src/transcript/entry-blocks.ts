@@ -1,0 +1,12 @@
+import { isRecord } from '../json/is-record';
+import type { ContentBlock } from './content-block';
+import type { SessionEntry } from './session-entry';
+
+/** The blocks of a row. Plain text counts as one, and what a damaged transcript holds in their place is left out. */
+export function blocksOf(entry: SessionEntry): ContentBlock[] {
+  if (entry.type === 'system') return [];
+  // A row read from a damaged transcript may lack its message.
+  const content = entry.message?.content;
+  if (typeof content === 'string') return content ? [{ type: 'text', text: content }] : [];
+  return Array.isArray(content) ? content.filter((block) => isRecord(block)) : [];
+}
