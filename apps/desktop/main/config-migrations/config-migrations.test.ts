@@ -1,7 +1,7 @@
 import { createManagedMiniMaxConnection } from '@ostral/core/llm-connections/provider-presets';
 import { loadStoredConfig } from '@ostral/shared/config/config-file';
 import { connection, putConfig, useFreshConfigFolder } from '@ostral/shared/config/config-folder.fixture';
-import { setDefaultEffort } from '@ostral/shared/config/settings';
+import { setSetting } from '@ostral/shared/config/settings';
 import { expect, test } from 'vitest';
 import type { ConfigMigration } from './config-migration';
 import { migrateOpusEffortDowngradeIfNeeded } from './opus-effort-downgrade';
@@ -66,7 +66,7 @@ test.each([
   migrateOpusEffortDowngradeIfNeeded();
   expect(loadStoredConfig()?.defaultEffort).toBe(expected);
 
-  setDefaultEffort('high');
+  setSetting('defaultEffort', 'high');
   migrateOpusEffortDowngradeIfNeeded();
   expect(loadStoredConfig()?.defaultEffort).toBe('high');
 });

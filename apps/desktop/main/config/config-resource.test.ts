@@ -24,19 +24,22 @@ function setUp() {
 test('settings are stored and take effect', async () => {
   const { deps, get, update } = setUp();
   await update('zoomLevel', 7);
-  await update('keepAwake', true);
+  await update('keepAwakeWhileRunning', true);
   await update('tasksAlphaEnabled', true);
   await update('defaultContextWindowBeforeCompaction', 500_000);
   expect(await get()).toMatchObject({
     data: {
       zoomLevel: 3,
-      keepAwake: true,
-      todoListBetaEnabled: true,
+      keepAwakeWhileRunning: true,
+      tasksAlphaEnabled: true,
       defaultContextWindowBeforeCompaction: 500_000,
     },
   });
   expect(deps.applyZoom).toHaveBeenCalledWith(3);
   expect(deps.setKeepAwake).toHaveBeenCalledWith(true);
+
+  await update('defaultContextWindowBeforeCompaction', null);
+  expect(await get()).toMatchObject({ data: { defaultContextWindowBeforeCompaction: undefined } });
 });
 
 test.each([

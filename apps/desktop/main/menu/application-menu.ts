@@ -2,7 +2,7 @@ import type { EventKey } from '@ostral/contract/channel-signatures';
 import { EDIT_MENU, type MenuSchemaItem, VIEW_MENU, WINDOW_MENU } from '@ostral/contract/menu-schema';
 import type { MenuItem } from '@ostral/host/facets/menus';
 import type { Host } from '@ostral/host/host';
-import { getOnboardingStep, setOnboardingStep } from '@ostral/shared/config/settings';
+import { getSetting, setSetting } from '@ostral/shared/config/settings';
 import { mainLog } from '@ostral/shared/logging/logger';
 import type { UpdateService } from '../auto-update/update-service';
 import { broadcastInvalidation } from '../ipc/broadcast';
@@ -56,7 +56,7 @@ function appMenu(deps: MenuDeps): MenuItem[] {
 function fileMenu(deps: MenuDeps): MenuItem[] {
   const { windowManager } = deps;
   const afterOnboarding = (command: () => void) => () => {
-    if (getOnboardingStep() === 'done') command();
+    if (getSetting('onboardingStep') === 'done') command();
   };
   function openWindow(): void {
     const focused = windowManager.getFocusedWindow();
@@ -84,7 +84,7 @@ function debugMenu(deps: MenuDeps): MenuItem[] {
       label: 'Restart Onboarding',
       async click() {
         await deps.signOut();
-        setOnboardingStep('welcome');
+        setSetting('onboardingStep', 'welcome');
         broadcastInvalidation('config');
         pushing(deps, 'MENU_SHOW_SIGNUP_FLOW')();
       },

@@ -1,7 +1,7 @@
 import { statSync } from 'node:fs';
 import { join } from 'node:path';
 import type { GitBashPathOutcome, GitBashStatus } from '@ostral/contract/git-bash';
-import { clearGitBashPath, getGitBashPath, setGitBashPath } from '@ostral/shared/config/settings';
+import { getSetting, setSetting } from '@ostral/shared/config/settings';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { type CommandRunner, runCommand } from '@ostral/shared/process/command-runner';
 import { findRuntimePath, type RunningBuild } from '../runtime/runtime-paths';
@@ -29,15 +29,15 @@ function validateGitBashPath(
 export function chooseGitBash(candidate: string): GitBashPathOutcome {
   const checked = validateGitBashPath(candidate);
   if (!checked.valid) return { success: false, error: checked.error };
-  setGitBashPath(checked.path);
+  setSetting('gitBashPath', checked.path);
   process.env[ENGINE_VARIABLE] = checked.path;
   return { success: true };
 }
 
 function adoptSavedPath(): void {
-  const saved = getGitBashPath();
+  const saved = getSetting('gitBashPath');
   if (process.env[ENGINE_VARIABLE] || !saved || chooseGitBash(saved).success) return;
-  clearGitBashPath();
+  setSetting('gitBashPath', undefined);
   mainLog.warn(`Cleared invalid persisted Git Bash path: ${saved}`);
 }
 

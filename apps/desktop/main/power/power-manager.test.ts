@@ -1,5 +1,5 @@
 import { putConfig, useFreshConfigFolder } from '@ostral/shared/config/config-folder.fixture';
-import { setKeepAwakeWhileRunning } from '@ostral/shared/config/settings';
+import { setSetting } from '@ostral/shared/config/settings';
 import { createMemoryHost } from '@ostral/testkit/memory-host';
 import { expect, test } from 'vitest';
 import { PowerManager } from './power-manager';
@@ -8,7 +8,7 @@ useFreshConfigFolder();
 
 test('holds one blocker from start-up until the last turn ends', () => {
   putConfig({});
-  setKeepAwakeWhileRunning(true);
+  setSetting('keepAwakeWhileRunning', true);
   const { power, state } = createMemoryHost();
   const manager = new PowerManager(power);
   manager.onSessionStarted();

@@ -1,5 +1,5 @@
 import type { PowerFacet, SleepBlocker } from '@ostral/host/facets/power';
-import { getKeepAwakeWhileRunning } from '@ostral/shared/config/settings';
+import { getSetting } from '@ostral/shared/config/settings';
 import { mainLog } from '@ostral/shared/logging/logger';
 
 /** Keeps the display awake while the agent works, when the user has asked for that. */
@@ -11,7 +11,7 @@ export class PowerManager {
   constructor(private readonly power: PowerFacet) {}
 
   init(): void {
-    this.keepAwake = getKeepAwakeWhileRunning();
+    this.keepAwake = getSetting('keepAwakeWhileRunning');
     mainLog.info('[power] Power manager initialized', { keepAwake: this.keepAwake });
     // A turn may have begun while the application was still starting.
     this.update();

@@ -1,5 +1,5 @@
 import { saveConfig } from '@ostral/shared/config/config-file';
-import { setFiberEnabled } from '@ostral/shared/config/settings';
+import { setSetting } from '@ostral/shared/config/settings';
 import { toolUse } from '@ostral/testkit/scripted-model/reply';
 import { expect, test } from 'vitest';
 import { addScriptedConnection, newSession, startRuntime } from './runtime.fixture';
@@ -44,7 +44,7 @@ test.runIf(process.platform === 'linux')(
     const results = JSON.stringify(model.turns.at(-1)?.body.messages);
     for (const [, , answer] of CALLS) expect(results).toContain(answer);
 
-    setFiberEnabled(false);
+    setSetting('fiberEnabled', false);
     await turn('Once more');
     expect(offered()).toHaveLength(19);
     expect(JSON.stringify(model.turns.at(-1)?.body.messages)).toContain('Try them');

@@ -1,7 +1,7 @@
 import { ok } from '@ostral/contract/envelope';
 import type { TestAccountRpc } from '@ostral/contract/rpc/test-control';
 import { loadPreferences, updatePreferences } from '@ostral/shared/config/preferences';
-import { setOnboardingStep } from '@ostral/shared/config/settings';
+import { setSetting } from '@ostral/shared/config/settings';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { setMainTelemetryContext } from '@ostral/shared/telemetry/main-context';
@@ -27,7 +27,7 @@ export function createAccountControls(deps: TestControlDeps): Handlers<TestAccou
       await syncWorkspacesAfterManagedLogin(deps);
       await authProvider.broadcastAuthStatus();
       updatePreferences({ name: loadPreferences().name || 'E2E User' });
-      setOnboardingStep('done');
+      setSetting('onboardingStep', 'done');
       deps.broadcastInvalidation('config');
       ipcLog.info(`[E2E] Seeded managed auth for run ${runId} (${email})`);
       return ok({ email, workspaces: getWorkspaces() });

@@ -1,14 +1,7 @@
 import type { ThemeResource } from '@ostral/contract/resources/theme';
 import { THEME_FONTS, THEME_MODES } from '@ostral/core/config/stored-config';
 import type { AppearanceFacet } from '@ostral/host/facets/displays';
-import {
-  getColorTheme,
-  getThemeFont,
-  getThemeMode,
-  setColorTheme,
-  setThemeFont,
-  setThemeMode,
-} from '@ostral/shared/config/settings';
+import { getSetting, setSetting } from '@ostral/shared/config/settings';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { getWorkspaceColorTheme, setWorkspaceColorTheme } from '@ostral/shared/workspaces/workspace-config';
@@ -34,9 +27,9 @@ const workspaceParams = z.object({ workspaceId: z.string().min(1), themeId: z.st
 function updateApp(params: unknown): void {
   const { preferences } = appParams.parse(params);
   requireStoredConfig();
-  if (preferences.colorTheme) setColorTheme(preferences.colorTheme);
-  if (preferences.mode) setThemeMode(preferences.mode);
-  if (preferences.font) setThemeFont(preferences.font);
+  if (preferences.colorTheme) setSetting('colorTheme', preferences.colorTheme);
+  if (preferences.mode) setSetting('themeMode', preferences.mode);
+  if (preferences.font) setSetting('themeFont', preferences.font);
   ipcLog.info('theme.update: app preferences set', preferences);
 }
 
@@ -57,9 +50,9 @@ export function createThemeHandler({
 }: ThemeDeps): ResourceHandlers<ThemeResource> {
   const get = () =>
     answer('Failed to load theme state', 'retry', () => ({
-      colorTheme: getColorTheme(),
-      mode: getThemeMode(),
-      font: getThemeFont(),
+      colorTheme: getSetting('colorTheme'),
+      mode: getSetting('themeMode'),
+      font: getSetting('themeFont'),
       systemDark: appearance.isDark(),
       workspaceThemes: Object.fromEntries(
         getWorkspaces().map(({ id, rootPath }) => [id, getWorkspaceColorTheme(rootPath)]),

@@ -1,7 +1,7 @@
 import { parseAllowedExternalUrl } from '@ostral/core/links/external-url';
 import type { HostWindow } from '@ostral/host/facets/windows';
 import type { Host } from '@ostral/host/host';
-import { getZoomLevel } from '@ostral/shared/config/settings';
+import { getSetting } from '@ostral/shared/config/settings';
 import { windowLog } from '@ostral/shared/logging/logger';
 import { recordEventSpan } from '../telemetry/event-span';
 import { buildContextMenu } from './context-menu';
@@ -40,7 +40,7 @@ export function showWhenReady(
     });
   }
   window.on('readyToShow', () => {
-    window.setZoomFactor(getZoomLevel());
+    window.setZoomFactor(getSetting('zoomLevel'));
     if (method !== 'defer') window[method]();
     setTimeout(report, POST_SHOW_REPORT_MS).unref();
   });

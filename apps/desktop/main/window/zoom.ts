@@ -1,6 +1,6 @@
 import { ZOOM_DEFAULT } from '@ostral/core/config/zoom';
 import type { WindowsFacet } from '@ostral/host/facets/windows';
-import { getZoomLevel, setZoomLevel } from '@ostral/shared/config/settings';
+import { getSetting, setSetting } from '@ostral/shared/config/settings';
 import { broadcastInvalidation } from '../ipc/broadcast';
 
 const ZOOM_STEP = 0.1;
@@ -14,11 +14,11 @@ export function createZoom(windows: Pick<WindowsFacet, 'getAll'>) {
   }
 
   function setZoom(factor: number): void {
-    apply(setZoomLevel(factor));
+    apply(setSetting('zoomLevel', factor));
     broadcastInvalidation('config');
   }
 
-  const step = (change: number) => setZoom(Math.round((getZoomLevel() + change) * 100) / 100);
+  const step = (change: number) => setZoom(Math.round((getSetting('zoomLevel') + change) * 100) / 100);
 
   return {
     /** Shows a factor that is stored already. */

@@ -1,5 +1,5 @@
 import type { LlmConnection } from '../llm-connections/llm-connection';
-import type { EffortLevel } from '../models/effort';
+import type { Settings } from './settings';
 
 export const THEME_MODES = ['light', 'dark', 'system'] as const;
 export type ThemeMode = (typeof THEME_MODES)[number];
@@ -53,7 +53,7 @@ export interface LegacyHeartbeatConfig {
 }
 
 /** The content of "config.json". Keys not listed here survive a load and a save. */
-export interface StoredConfig extends LegacyHeartbeatConfig {
+export interface StoredConfig extends Partial<Settings>, LegacyHeartbeatConfig {
   workspaces: Workspace[];
   defaultWorkspaceId: string | null;
   /** Read by nothing but validation, which requires the key. */
@@ -61,36 +61,7 @@ export interface StoredConfig extends LegacyHeartbeatConfig {
 
   llmConnections?: LlmConnection[];
   defaultLlmConnection?: string;
-  defaultEffort?: EffortLevel;
-  defaultContextWindowBeforeCompaction?: number;
-
-  notificationsEnabled?: boolean;
-  colorTheme?: string;
-  themeMode?: ThemeMode;
-  themeFont?: ThemeFont;
-  autoCapitalisation?: boolean;
-  sendMessageKey?: SendMessageKey;
-  dictationToggleShortcut?: string;
-  spellCheck?: boolean;
-  toolCallsExpandedByDefault?: boolean;
-  keepAwakeWhileRunning?: boolean;
-  zoomLevel?: number;
-  /** Whether the agent is offered the research and enrichment tools. */
-  fiberEnabled?: boolean;
-
-  phoneCallsEnabled?: boolean;
-  phoneCallProvider?: PhoneCallProvider;
-  vapiPhoneNumberId?: string;
-  vapiAssistantId?: string;
-
-  tasksAlphaEnabled?: boolean;
-  codeModeEnabled?: boolean;
-  thinCloudEnabled?: boolean;
-
-  onboardingStep?: OnboardingStep;
-  onboardingSessionId?: string;
   deviceId?: string;
-  gitBashPath?: string;
 
   dismissedUpdateVersion?: string;
   preUpdateVersion?: string;

@@ -1,5 +1,7 @@
+import { SETTINGS } from '@ostral/core/config/settings';
 import type { OnboardingStep, StoredConfig, Workspace } from '@ostral/core/config/stored-config';
 import { isRecord } from '@ostral/core/json/is-record';
+import { trimmedText } from '@ostral/core/text/trimmed-text';
 import { debug } from '../logging/debug';
 import { expandPath, toPortablePath } from '../paths/portable-path';
 import { isValidWorkspace } from '../workspaces/workspace-config';
@@ -7,6 +9,8 @@ import { createWorkspaceAtPath } from '../workspaces/workspace-folders';
 import { getConfigFilePath } from './config-dir';
 import { ensureConfigDir } from './ensure-config-dir';
 import { readSettingsFile, writeSettingsFile } from './settings-file';
+
+const LEGACY_DICTATION_SHORTCUTS = ['alt-right+m', 'right-alt+m', 'option-right+m', 'right-option+m'];
 
 /** The file as any version of the application may have left it. */
 interface ConfigOnDisk extends Omit<StoredConfig, 'defaultWorkspaceId' | 'onboardingStep'> {
@@ -30,6 +34,8 @@ function migrate(file: ConfigOnDisk): { config: StoredConfig; changed: boolean }
   const { activeWorkspaceId, defaultWorkspaceId, onboardingStep, ...rest } = file;
   const workspaces = file.workspaces.map((entry) => ({ ...entry, rootPath: expandPath(entry.rootPath) }));
   const storedDefault = defaultWorkspaceId ?? activeWorkspaceId ?? null;
+  const shortcut = trimmedText(file.dictationToggleShortcut)?.toLowerCase();
+  const hasLegacyShortcut = !!shortcut && LEGACY_DICTATION_SHORTCUTS.includes(shortcut);
   const defaultExists = workspaces.some(({ id }) => id === storedDefault);
   return {
     config: {
@@ -37,11 +43,13 @@ function migrate(file: ConfigOnDisk): { config: StoredConfig; changed: boolean }
       workspaces,
       defaultWorkspaceId: defaultExists ? storedDefault : (workspaces[0]?.id ?? null),
       onboardingStep: onboardingStep === 'intake' ? 'persona' : onboardingStep,
+      ...(hasLegacyShortcut && { dictationToggleShortcut: SETTINGS.dictationToggleShortcut.default }),
     },
     changed:
       defaultWorkspaceId === undefined ||
       activeWorkspaceId !== undefined ||
       onboardingStep === 'intake' ||
+      hasLegacyShortcut ||
       (storedDefault !== null && !defaultExists),
   };
 }

@@ -1,14 +1,14 @@
 import { randomUUID } from 'node:crypto';
 import { DeviceId } from '@ostral/ids/kinds';
 import { mainLog } from '../logging/logger';
-import { getStoredDeviceId, setStoredDeviceId } from './settings';
+import { loadStoredConfig, setConfigValue } from './config-file';
 
 let cachedId: DeviceId | undefined;
 let isPersisted = false;
 
 /** Older files hold a bare UUID. Anything else that is not an id counts as absent and is replaced. */
 function readStoredId(): DeviceId | undefined {
-  const stored: unknown = getStoredDeviceId();
+  const stored: unknown = loadStoredConfig()?.deviceId;
   if (typeof stored !== 'string') return undefined;
   const text = stored.toLowerCase();
   return DeviceId.is(text) ? text : DeviceId.fromUuidSchema.safeParse(text).data;
@@ -28,7 +28,7 @@ export function getDeviceId(): DeviceId {
 export function persistDeviceId(): void {
   if (isPersisted || !cachedId) return;
   try {
-    setStoredDeviceId(cachedId);
+    setConfigValue('deviceId', cachedId);
     isPersisted = readStoredId() === cachedId;
   } catch (error) {
     mainLog.warn('Could not store the device id:', error);

@@ -6,9 +6,10 @@ import {
   getLocalFeatureGateDefinition,
   getLocalFeatureGateForMcpServer,
   isLocalFeatureGateEnabledFromConfig,
+  LOCAL_FEATURE_GATE_IDS,
   type LocalFeatureGateId,
 } from '@ostral/core/gates/local-feature-gates';
-import { loadStoredConfig, setConfigValue } from './config-file';
+import { loadStoredConfig } from './config-file';
 
 /** The environment can force a gate on, never off. */
 export function getLocalFeatureGateEnabled(id: LocalFeatureGateId): boolean {
@@ -18,8 +19,14 @@ export function getLocalFeatureGateEnabled(id: LocalFeatureGateId): boolean {
   );
 }
 
-export function setLocalFeatureGateEnabled(id: LocalFeatureGateId, enabled: boolean): void {
-  setConfigValue(getLocalFeatureGateDefinition(id).configKey, enabled);
+/** The state of every gate, under its key in "config.json". */
+export function readLocalFeatureGates(): Record<string, boolean> {
+  return Object.fromEntries(
+    LOCAL_FEATURE_GATE_IDS.map((id) => [
+      getLocalFeatureGateDefinition(id).configKey,
+      getLocalFeatureGateEnabled(id),
+    ]),
+  );
 }
 
 export function getFeatureCapabilityEnabled(id: FeatureCapabilityId): boolean {
@@ -33,10 +40,5 @@ export function getLocalMcpServerFeatureGateEnabled(serverName: string): boolean
 }
 
 export const getTasksAlphaEnabled = () => getLocalFeatureGateEnabled('tasksAlpha');
-export const setTasksAlphaEnabled = (enabled: boolean) => setLocalFeatureGateEnabled('tasksAlpha', enabled);
-
 export const getCodeModeEnabled = () => getLocalFeatureGateEnabled('codeMode');
-export const setCodeModeEnabled = (enabled: boolean) => setLocalFeatureGateEnabled('codeMode', enabled);
-
 export const getThinCloudEnabled = () => getLocalFeatureGateEnabled('thinCloud');
-export const setThinCloudEnabled = (enabled: boolean) => setLocalFeatureGateEnabled('thinCloud', enabled);

@@ -12,42 +12,51 @@ import {
   updateLlmConnection,
 } from './llm-connections';
 import { reconcileLocalVapiSelection } from './phone-settings';
-import {
-  getDefaultEffort,
-  getDictationToggleShortcut,
-  getNotificationsEnabled,
-  getZoomLevel,
-  setDefaultContextWindowBeforeCompaction,
-  setNotificationsEnabled,
-  setZoomLevel,
-} from './settings';
+import { getSetting, setSetting } from './settings';
 import { consumePreUpdateStartedAt } from './update-markers';
 import { validateConfig } from './validate-config';
 
 useFreshConfigFolder();
 
 test('getters give their defaults before anything was ever written, and stored values after', () => {
-  setNotificationsEnabled(false);
-  expect([getNotificationsEnabled(), getDefaultEffort(), getZoomLevel()]).toEqual([true, 'medium', 1]);
+  setSetting('notificationsEnabled', false);
+  expect([getSetting('notificationsEnabled'), getSetting('defaultEffort'), getSetting('zoomLevel')]).toEqual([
+    true,
+    'medium',
+    1,
+  ]);
 
   putConfig();
-  setNotificationsEnabled(false);
-  expect([getNotificationsEnabled(), setZoomLevel(10), getZoomLevel()]).toEqual([false, 3, 3]);
+  setSetting('notificationsEnabled', false);
+  expect([getSetting('notificationsEnabled'), setSetting('zoomLevel', 10), getSetting('zoomLevel')]).toEqual([
+    false,
+    3,
+    3,
+  ]);
 });
 
 test('a legacy dictation shortcut is replaced when read', () => {
   putConfig({ dictationToggleShortcut: ' Right-Alt+M ' });
-  expect(getDictationToggleShortcut()).toBe('ctrl+m');
+  expect(getSetting('dictationToggleShortcut')).toBe('ctrl+m');
   expect(loadStoredConfig()?.dictationToggleShortcut).toBe('ctrl+m');
 });
 
-test('only an allowed compaction window is stored', () => {
-  putConfig({ defaultContextWindowBeforeCompaction: 250_000 });
-  expect(() => setDefaultContextWindowBeforeCompaction(300_000)).toThrow(
-    'Invalid defaultContextWindowBeforeCompaction: 300000',
-  );
-  setDefaultContextWindowBeforeCompaction(null);
-  expect(loadStoredConfig()).not.toHaveProperty('defaultContextWindowBeforeCompaction');
+test('a stored value of the wrong kind reads as the default', () => {
+  putConfig({
+    spellCheck: 'yes',
+    zoomLevel: '2',
+    dictationToggleShortcut: 5,
+    vapiAssistantId: ' ',
+    themeMode: null,
+  });
+  const keys = [
+    'spellCheck',
+    'zoomLevel',
+    'dictationToggleShortcut',
+    'vapiAssistantId',
+    'themeMode',
+  ] as const;
+  expect(keys.map(getSetting)).toEqual([false, 1, 'ctrl+m', undefined, 'system']);
 });
 
 test('an update marker is given once', () => {

@@ -1,5 +1,4 @@
-import { getPhoneCallsEnabled } from '../config/phone-settings';
-import { getFiberEnabled } from '../config/settings';
+import { getSetting } from '../config/settings';
 
 /** What decides whether the optional tool families are offered. */
 export interface SessionToolGates {
@@ -11,7 +10,7 @@ export interface SessionToolGates {
 export function readSessionToolGates(): SessionToolGates {
   return {
     macOS: process.platform === 'darwin',
-    phoneCalls: getPhoneCallsEnabled(),
-    research: getFiberEnabled(),
+    phoneCalls: getSetting('phoneCallsEnabled'),
+    research: getSetting('fiberEnabled'),
   };
 }

@@ -4,7 +4,6 @@ import { basename, join } from 'node:path';
 import { emptyConfig, LABEL_CONFIG_FILE } from '@ostral/core/labels/label-config';
 import type { WorkspaceConfig, WorkspaceDefaults } from '@ostral/core/workspaces/workspace-config';
 import { firstFreeSlug, generateSlug } from '@ostral/core/workspaces/workspace-slug';
-import { loadConfigDefaults } from '../config/config-defaults';
 import { saveLabelConfig } from '../config/labels';
 import { ensurePluginManifest } from './plugin-manifest';
 import { seedStarterContent } from './starter-content';
@@ -42,13 +41,12 @@ export function createWorkspaceAtPath(
   id = `ws_${randomUUID().slice(0, 8)}`,
 ): WorkspaceConfig {
   const now = Date.now();
-  const { localMcpServers } = loadConfigDefaults().workspaceDefaults;
   const config = {
     id,
     name,
     slug: generateSlug(name),
     defaults,
-    localMcpServers,
+    localMcpServers: { enabled: true },
     createdAt: now,
     updatedAt: now,
   };

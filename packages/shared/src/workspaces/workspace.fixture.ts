@@ -1,12 +1,10 @@
-import { copyFileSync, mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { onTestFinished, vi } from 'vitest';
 import { saveConfig } from '../config/config-file';
 import { addWorkspace } from '../config/workspaces';
 import { setBundledAssetsRoot } from '../paths/bundled-assets';
-
-const DEFAULTS_FILE = new URL('../../../../resources/config-defaults.json', import.meta.url);
 
 export function writeFiles(root: string, files: Record<string, string | Buffer>): void {
   for (const [path, content] of Object.entries(files)) {
@@ -28,7 +26,6 @@ export function setUpWorkspace() {
 
   const resources = join(home, 'app', 'resources');
   mkdirSync(join(resources, 'starter-workflows'), { recursive: true });
-  copyFileSync(DEFAULTS_FILE, join(resources, 'config-defaults.json'));
   setBundledAssetsRoot(dirname(resources));
 
   const root = join(configDir, 'workspaces', 'sales');

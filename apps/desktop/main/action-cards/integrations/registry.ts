@@ -1,7 +1,7 @@
 import type { ActionCardIntegration } from '@ostral/action-cards-core/integration';
 import type { KnownActionKind } from '@ostral/action-cards-core/manifest';
 import { createIntegrationRegistry } from '@ostral/action-cards-core/registry';
-import { getPhoneCallsEnabled } from '@ostral/shared/config/phone-settings';
+import { getSetting } from '@ostral/shared/config/settings';
 import { createConfiguredProvider } from '@ostral/shared/phone/providers';
 import { gmailSendIntegration } from './email/gmail';
 import { outlookSendIntegration } from './email/outlook';
@@ -24,7 +24,10 @@ const INTEGRATIONS: Record<KnownActionKind, ActionCardIntegration> = {
   linkedin_invite: linkedinInviteIntegration,
   linkedin_send: linkedinSendIntegration,
   outlook_send: outlookSendIntegration,
-  phone_call: createPhoneCallIntegration({ getPhoneCallsEnabled, createConfiguredProvider }),
+  phone_call: createPhoneCallIntegration({
+    getPhoneCallsEnabled: () => getSetting('phoneCallsEnabled'),
+    createConfiguredProvider,
+  }),
   slack_send: slackSendIntegration,
   telegram_send: telegramSendIntegration,
   twitter_send: twitterSendIntegration,

@@ -4,7 +4,7 @@ import { resolveSessionModelSelection } from '@ostral/core/models/model-selectio
 import type { CreateSessionOptions } from '@ostral/core/sessions/create-session-options';
 import type { SessionSnapshot } from '@ostral/core/sessions/session-list-item';
 import { resolveSessionConnection } from '@ostral/shared/agent/backend-factory';
-import { getDefaultContextWindowBeforeCompaction, getDefaultEffort } from '@ostral/shared/config/settings';
+import { getSetting } from '@ostral/shared/config/settings';
 import { getWorkspaceByNameOrId } from '@ostral/shared/config/workspaces';
 import { clearSessionImageModel } from '@ostral/shared/session-tools/session-image-model';
 import { loadWorkspaceConfig } from '@ostral/shared/workspaces/workspace-config';
@@ -24,7 +24,7 @@ function chooseModel({ model: explicitModel, llmConnection }: CreateSessionOptio
     advisorModel: selection.advisorModel,
     contextWindowBeforeCompaction: clampContextWindowBeforeCompactionForModel({
       modelId: model,
-      contextWindowBeforeCompaction: getDefaultContextWindowBeforeCompaction(),
+      contextWindowBeforeCompaction: getSetting('defaultContextWindowBeforeCompaction'),
     }),
   };
 }
@@ -47,7 +47,7 @@ export async function createSession(
   });
   const session = buildNewSessionInstance(workspace, record, {
     connectionBinding: llmConnection ? { kind: 'preferred', slug: llmConnection } : { kind: 'inherited' },
-    effort: options.effort ?? getDefaultEffort(),
+    effort: options.effort ?? getSetting('defaultEffort'),
     systemPromptPreset,
   });
 

@@ -1,5 +1,5 @@
 import { withDeadline } from '@ostral/core/async/with-deadline';
-import { getOnboardingStep } from '@ostral/shared/config/settings';
+import { getSetting } from '@ostral/shared/config/settings';
 import { jsonRequest } from '../../backend/api-client';
 import type { BackendFetch } from '../../backend/backend-fetch';
 import { recordDesktopCompleteRegistration } from '../../config-migrations/complete-registration';
@@ -95,7 +95,7 @@ export function registerCompletedTurn(
   { services: { backendFetch }, log }: SessionContext,
   session: SessionInstance,
 ): void {
-  if (getOnboardingStep() !== 'done') return;
+  if (getSetting('onboardingStep') !== 'done') return;
   recordDesktopCompleteRegistration(backendFetch).catch((error: unknown) =>
     log.warn(`Failed to record desktop complete registration for session ${session.id}:`, error),
   );

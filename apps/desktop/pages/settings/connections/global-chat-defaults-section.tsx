@@ -63,7 +63,7 @@ export function GlobalChatDefaultsSection() {
           onValueChange={(text) =>
             updateSetting({
               key: 'defaultContextWindowBeforeCompaction',
-              value: contextWindowsBeforeCompaction.find((tokens) => String(tokens) === text) ?? null,
+              value: contextWindowsBeforeCompaction.find((tokens) => String(tokens) === text),
             })
           }
         />

@@ -24,7 +24,7 @@ export function GeneralSettingsPage() {
             description="Be told when a session finishes or needs you while you are elsewhere."
           />
           <ConfigToggle
-            setting="keepAwake"
+            setting="keepAwakeWhileRunning"
             label="Keep the computer awake"
             description="Prevent sleep for as long as a session is running."
           />

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import type { Options, SdkPluginConfig } from '@anthropic-ai/claude-agent-sdk';
-import { getFiberEnabled } from '../../config/settings';
+import { getSetting } from '../../config/settings';
 import { getMiniAgentSystemPrompt } from '../../prompts/mini-agent-prompt';
 import { getSystemPrompt } from '../../prompts/system-prompt';
 import { FIBER_TOOL_SPECS } from '../../session-tools/research/fiber-tool-specs';
@@ -49,7 +49,7 @@ function systemPrompt(config: BackendConfig, pinnedPreferencesPrompt: string): O
     workingDirectory: sessionWorkingDirectory(config),
     advisorModel: config.session?.advisorModel,
     codeModeEnabled: config.codeModeEnabled,
-    researchTools: getFiberEnabled() ? FIBER_TOOL_SPECS : [],
+    researchTools: getSetting('fiberEnabled') ? FIBER_TOOL_SPECS : [],
     extraSystemPromptSections: config.extraSystemPromptSections,
     onboardingNextStepsHint: config.onboardingNextStepsHint,
     writingStyles: config.writingStyles,
