@@ -6,6 +6,7 @@ import { loadWorkspaceConfig } from '../workspaces/workspace-config';
 import { getConfigDir } from './config-dir';
 import { loadStoredConfig, saveConfig, withConfig } from './config-file';
 import {
+  connection,
   inConfigDir,
   put,
   putConfig,
@@ -14,6 +15,8 @@ import {
   useFreshConfigFolder,
   workspaceEntry,
 } from './config-folder.fixture';
+import { getLlmConnections } from './llm-connections';
+import { setSetting } from './settings';
 
 useFreshConfigFolder();
 
@@ -30,7 +33,7 @@ test('without a file nothing is changed or created', () => {
   expect(existsSync(getConfigDir())).toBe(false);
 });
 
-test.each(['{ "workspaces": [], }', '{}', 'null', '{"workspaces":[{"id":"a"}]}'])(
+test.each(['{ "workspaces": [], }', '{}', 'null', '{"workspaces":"a"}'])(
   'the unusable file %s is left alone by a load and set aside by a save',
   (text) => {
     put('config.json', text);
@@ -42,6 +45,34 @@ test.each(['{ "workspaces": [], }', '{}', 'null', '{"workspaces":[{"id":"a"}]}']
     expect(loadStoredConfig()).not.toBeNull();
   },
 );
+
+test('malformed parts read as absent, and the next save keeps a copy of them', () => {
+  const good = workspaceEntry('a');
+  const file = {
+    workspaces: [null, { id: 'lost' }, good],
+    defaultWorkspaceId: 'a',
+    llmConnections: [
+      null,
+      connection('a', { name: undefined, models: ['m', null, { id: 5 }] as string[] }),
+      { ...connection('misdirected'), baseUrl: ['https://example.com'] },
+    ],
+    heartbeatSessionIds: 'x',
+    future: null,
+  };
+  put('config.json', file);
+  expect(loadStoredConfig()).toMatchObject({
+    workspaces: [good],
+    llmConnections: [{ slug: 'a', name: 'a', models: ['m'] }],
+    heartbeatSessionIds: undefined,
+  });
+
+  for (const zoomLevel of [1, 2]) setSetting('zoomLevel', zoomLevel);
+  expect(setAsideCopies('config.json').map((text) => JSON.parse(text))).toEqual([
+    JSON.parse(JSON.stringify(file)),
+  ]);
+  put('config.json', { ...file, llmConnections: 'a' });
+  expect(getLlmConnections()).toEqual([]);
+});
 
 test('an older file is migrated and written back with portable paths and its unknown keys', () => {
   const workspaces = [workspaceEntry('a', '~/a'), workspaceEntry('b', '~/b')];

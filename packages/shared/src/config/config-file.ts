@@ -1,14 +1,14 @@
 import { SETTINGS } from '@ostral/core/config/settings';
 import type { OnboardingStep, StoredConfig, Workspace } from '@ostral/core/config/stored-config';
-import { isRecord } from '@ostral/core/json/is-record';
 import { trimmedText } from '@ostral/core/text/trimmed-text';
 import { debug } from '../logging/debug';
 import { expandPath, toPortablePath } from '../paths/portable-path';
 import { isValidWorkspace } from '../workspaces/workspace-config';
 import { createWorkspaceAtPath } from '../workspaces/workspace-folders';
 import { getConfigFilePath } from './config-dir';
+import { configSchema } from './config-schema';
 import { ensureConfigDir } from './ensure-config-dir';
-import { readSettingsFile, writeSettingsFile } from './settings-file';
+import { isWhole, readSettingsFile, writeSettingsFile } from './settings-file';
 
 const LEGACY_DICTATION_SHORTCUTS = ['alt-right+m', 'right-alt+m', 'option-right+m', 'right-option+m'];
 
@@ -17,17 +17,6 @@ interface ConfigOnDisk extends Omit<StoredConfig, 'defaultWorkspaceId' | 'onboar
   defaultWorkspaceId?: string | null;
   activeWorkspaceId?: string | null;
   onboardingStep?: OnboardingStep | 'intake';
-}
-
-/** Checks only what loading depends on; reporting the rest is the validator's job. */
-function isUsable(content: unknown): content is ConfigOnDisk {
-  return (
-    isRecord(content) &&
-    Array.isArray(content.workspaces) &&
-    content.workspaces.every(
-      (entry) => isRecord(entry) && typeof entry.rootPath === 'string' && entry.rootPath !== '',
-    )
-  );
 }
 
 function migrate(file: ConfigOnDisk): { config: StoredConfig; changed: boolean } {
@@ -68,10 +57,10 @@ function repairFolder({ id, name, rootPath }: Workspace): void {
  * Nothing is cached, so a hand edit applies at the next call.
  */
 export function loadStoredConfig(): StoredConfig | null {
-  const file = readSettingsFile(getConfigFilePath());
-  if (!isUsable(file)) return null;
+  const file = configSchema.safeParse(readSettingsFile(getConfigFilePath()));
+  if (!file.success) return null;
 
-  const { config, changed } = migrate(file);
+  const { config, changed } = migrate(file.data);
   config.workspaces.forEach(repairFolder);
   try {
     if (changed) saveConfig(config);
@@ -81,14 +70,16 @@ export function loadStoredConfig(): StoredConfig | null {
   return config;
 }
 
-/** Writes the whole configuration. An unusable file in its place is set aside first. */
+/** Writes the whole configuration. A copy is kept of a file that could not be read or used in full. */
 export function saveConfig(config: StoredConfig): void {
   ensureConfigDir();
   const workspaces = config.workspaces.map((entry) => ({
     ...entry,
     rootPath: toPortablePath(entry.rootPath),
   }));
-  writeSettingsFile(getConfigFilePath(), { ...config, workspaces }, isUsable);
+  writeSettingsFile(getConfigFilePath(), { ...config, workspaces }, (current) =>
+    isWhole(configSchema, current),
+  );
 }
 
 /** Loads, lets `mutate` change the object in place, and saves. Null, without a call, when there is no configuration. */

@@ -1,7 +1,7 @@
 import { mkdirSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { getErrorCode } from '@ostral/core/errors/error-code';
-import { isRecord } from '@ostral/core/json/is-record';
+import { lenient, lenientList } from '@ostral/core/json/lenient';
 import {
   emptyConfig,
   LABEL_CONFIG_FILE,
@@ -9,22 +9,26 @@ import {
   type LabelConfig,
   type WorkspaceLabelConfig,
 } from '@ostral/core/labels/label-config';
+import { z } from 'zod';
 import { readJsonFileSync } from '../files/read-json';
 import { debug } from '../logging/debug';
-import { writeSettingsFile } from './settings-file';
+import { isWhole, writeSettingsFile } from './settings-file';
 
-function isCurrentVersion(
-  content: unknown,
-): content is Omit<WorkspaceLabelConfig, 'labels'> & { labels?: unknown } {
-  return isRecord(content) && Number(content.version) >= LABEL_CONFIG_VERSION;
-}
+const label = z
+  .looseObject({ id: z.string().min(1), name: lenient(z.string()), icon: z.string().catch('') })
+  .transform((record) => ({ ...record, name: record.name || record.id }));
+
+const currentConfig = z.looseObject({
+  version: z.coerce.number().min(LABEL_CONFIG_VERSION),
+  labels: lenientList(label).catch([]),
+});
 
 /** The first, nested format is not converted: such a file is set aside and an empty one takes its place. */
 export function loadLabelConfig(workspaceRoot: string): WorkspaceLabelConfig {
   try {
     const content = readJsonFileSync(join(workspaceRoot, LABEL_CONFIG_FILE));
-    if (isCurrentVersion(content))
-      return { ...content, labels: Array.isArray(content.labels) ? content.labels : [] };
+    const current = currentConfig.safeParse(content);
+    if (current.success) return current.data;
     debug('[loadLabelConfig] Migrating v1 config to v2 (empty flat list)');
     saveLabelConfig(workspaceRoot, emptyConfig());
   } catch (error) {
@@ -37,7 +41,7 @@ export function saveLabelConfig(workspaceRoot: string, config: WorkspaceLabelCon
   const filePath = join(workspaceRoot, LABEL_CONFIG_FILE);
   mkdirSync(dirname(filePath), { recursive: true });
   try {
-    writeSettingsFile(filePath, config, isCurrentVersion);
+    writeSettingsFile(filePath, config, (current) => isWhole(currentConfig, current));
   } catch (error) {
     debug('[saveLabelConfig] Failed to save config:', error);
     throw error;

@@ -1,6 +1,8 @@
 import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs';
 import { basename, dirname, extname, join } from 'node:path';
-import type { PresetTheme, PresetThemeEntry } from '@ostral/core/themes/theme';
+import { lenient } from '@ostral/core/json/lenient';
+import { ALL_COLOR_KEYS, type PresetTheme, type PresetThemeEntry } from '@ostral/core/themes/theme';
+import { z } from 'zod';
 import { atomicWriteFileSync } from '../files/atomic-write';
 import { setAside } from '../files/set-aside';
 import { debug } from '../logging/debug';
@@ -22,14 +24,32 @@ const IMAGE_MEDIA_TYPES: Record<string, string> = {
   '.svg': 'image/svg+xml',
 };
 
+const optionalText = lenient(z.string());
+const colors = Object.fromEntries(ALL_COLOR_KEYS.map((key) => [key, optionalText]));
+
+/** A theme as far as it can be shown: a malformed member reads as absent. */
+const themeSchema = z.looseObject({
+  ...colors,
+  name: optionalText,
+  description: optionalText,
+  mode: lenient(z.enum(['solid', 'scenic'])),
+  backgroundImage: optionalText,
+  dark: lenient(z.looseObject(colors)),
+  shikiTheme: lenient(z.looseObject({ light: optionalText, dark: optionalText })),
+});
+
 const seededFolders = new Set<string>();
 
 function getAppThemePath(): string {
   return join(getConfigDir(), 'theme.json');
 }
 
+function readTheme(path: string): PresetTheme | null {
+  return themeSchema.safeParse(readSettingsFile(path)).data ?? null;
+}
+
 export function loadAppTheme(): PresetTheme | null {
-  return readSettingsFile(getAppThemePath());
+  return readTheme(getAppThemePath());
 }
 
 /** The id of the theme in a file of this name; undefined for any other file. */
@@ -88,8 +108,7 @@ export function resetPresetTheme(id: string): boolean {
 /** Pages cannot read files, so a picture that lies beside the theme is handed out as a data URL. */
 function inlineBackgroundImage(theme: PresetTheme, themePath: string): PresetTheme {
   const { backgroundImage } = theme;
-  if (typeof backgroundImage !== 'string' || !backgroundImage || URL_SCHEME.test(backgroundImage))
-    return theme;
+  if (!backgroundImage || URL_SCHEME.test(backgroundImage)) return theme;
 
   const imagePath = join(dirname(themePath), backgroundImage);
   if (!existsSync(imagePath)) {
@@ -108,7 +127,7 @@ function inlineBackgroundImage(theme: PresetTheme, themePath: string): PresetThe
 export function loadPresetTheme(id: string): PresetThemeEntry | null {
   if (!isPlainPathSegment(id)) return null;
   const path = getPresetThemePath(id);
-  const theme = readSettingsFile(path);
+  const theme = readTheme(path);
   return theme && { id, path, theme: inlineBackgroundImage(theme, path) };
 }
 
@@ -116,7 +135,7 @@ export function loadPresetTheme(id: string): PresetThemeEntry | null {
 export function loadPresetThemes(): PresetThemeEntry[] {
   ensurePresetThemes();
   const rank = ({ id }: PresetThemeEntry) => (id === 'default' ? 0 : 1);
-  const displayName = ({ id, theme }: PresetThemeEntry) => String(theme.name || id);
+  const displayName = ({ id, theme }: PresetThemeEntry) => theme.name || id;
   return listThemeIds(getAppThemesDir())
     .flatMap((id) => loadPresetTheme(id) ?? [])
     .sort((a, b) => rank(a) - rank(b) || displayName(a).localeCompare(displayName(b)));

@@ -3,6 +3,7 @@ import { startLoopbackServer } from '@ostral/testkit/loopback-server';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { describe, expect, onTestFinished, test } from 'vitest';
 import { setBundledAssetsRoot } from '../paths/bundled-assets';
+import { loadWorkspaceConfig, setWorkspaceColorTheme } from '../workspaces/workspace-config';
 import { inConfigDir, put, read, setAsideCopies, useFreshConfigFolder } from './config-folder.fixture';
 import { getSessionDraft, setSessionDraft } from './drafts';
 import { ensureToolIcons } from './ensure-config-dir';
@@ -65,6 +66,21 @@ test('a label file of the first version is kept beside the empty one that replac
   expect(listLabels(inConfigDir('ws'))).toEqual([]);
   expect(JSON.parse(read('ws/labels/config.json'))).toEqual({ version: 2, labels: [] });
   expect(setAsideCopies('ws/labels/config.json')).toEqual([old]);
+});
+
+test('malformed members of labels, workspaces and themes read as absent', () => {
+  const root = inConfigDir('ws');
+  put('ws/labels/config.json', { version: 2, labels: [null, { id: 'a', name: 5 }, { name: 'b' }] });
+  expect(listLabels(root)).toEqual([{ id: 'a', name: 'a', icon: '' }]);
+
+  put('ws/config.json', { id: 'w', name: 5, defaults: { icon: {}, colorTheme: 'ocean' }, future: 1 });
+  expect(loadWorkspaceConfig(root)).toMatchObject({ name: '', defaults: { icon: undefined } });
+  setWorkspaceColorTheme(root, 'sand');
+  expect(setAsideCopies('ws/config.json')).toHaveLength(1);
+  expect(JSON.parse(read('ws/config.json'))).toMatchObject({ defaults: { colorTheme: 'sand' }, future: 1 });
+
+  put('themes/odd.json', { name: {}, accent: 5, dark: { accent: [] }, info: '#00f' });
+  expect(loadPresetTheme('odd')?.theme).toEqual({ dark: {}, info: '#00f' });
 });
 
 test('blocked tools come from every permissions file, even one with a mistake elsewhere', () => {

@@ -1,6 +1,20 @@
-import { existsSync, renameSync } from 'node:fs';
+import { copyFileSync, existsSync, renameSync } from 'node:fs';
 import { getErrorCode } from '@ostral/core/errors/error-code';
 import { mainLog } from '../logging/logger';
+
+function freeNameBeside(filePath: string): string {
+  const base = `${filePath}.corrupt-${new Date().toISOString().replace(/[:.]/g, '-')}`;
+  let target = base;
+  for (let counter = 2; existsSync(target); counter++) target = `${base}-${counter}`;
+  return target;
+}
+
+/** Copies a file, parts of which could not be read, before it is replaced. Throws when that fails. */
+export function keepCopy(filePath: string): void {
+  const target = freeNameBeside(filePath);
+  copyFileSync(filePath, target);
+  mainLog.warn(`Could not read all of ${filePath}; it was kept as ${target}`);
+}
 
 /**
  * Renames an unreadable file to `<name>.corrupt-<time>` so that a fresh one can take its place and the
@@ -8,9 +22,7 @@ import { mainLog } from '../logging/logger';
  * Throws when the file cannot be moved: the caller must then not overwrite it.
  */
 export function setAside(filePath: string): string | null {
-  const base = `${filePath}.corrupt-${new Date().toISOString().replace(/[:.]/g, '-')}`;
-  let target = base;
-  for (let counter = 2; existsSync(target); counter++) target = `${base}-${counter}`;
+  const target = freeNameBeside(filePath);
   try {
     renameSync(filePath, target);
   } catch (error) {

@@ -17,7 +17,8 @@ interface ViewsConfig {
 const defaultConfig = (): ViewsConfig => ({ version: 1, views: getDefaultViews() });
 
 // Views are stored as the pages or the user wrote them; the pages cope with a malformed one.
-const isViewsConfig = (content: unknown): content is ViewsConfig => isRecord(content);
+const isViewsConfig = (content: unknown): content is ViewsConfig =>
+  isRecord(content) && Array.isArray(content.views ?? []);
 const hasViewId = (view: unknown): view is SessionListView =>
   isRecord(view) && typeof view.id === 'string' && view.id !== '';
 

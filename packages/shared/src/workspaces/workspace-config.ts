@@ -1,19 +1,31 @@
 import { existsSync, mkdirSync } from 'node:fs';
-import { isRecord } from '@ostral/core/json/is-record';
+import { lenient } from '@ostral/core/json/lenient';
 import type { WorkspaceConfig } from '@ostral/core/workspaces/workspace-config';
-import { atomicWriteFileSync } from '../files/atomic-write';
-import { readJsonFileSync } from '../files/read-json';
+import { z } from 'zod';
+import { isWhole, readSettingsFile, writeSettingsFile } from '../config/settings-file';
 import { expandPath, toPortablePath } from '../paths/portable-path';
 import { getWorkspaceConfigPath } from './workspace-paths';
 
 const THEME_ID = /^[\w-]{1,64}$/;
 
+const optionalText = lenient(z.string());
+
 /** Any object passes: a hand-edited file must not cost the user their workspace. */
-const isWorkspaceConfig = (value: unknown): value is WorkspaceConfig => isRecord(value);
+const configSchema = z.looseObject({
+  id: z.string().catch(''),
+  name: z.string().catch(''),
+  slug: z.string().catch(''),
+  defaults: lenient(
+    z.looseObject({ workingDirectory: optionalText, colorTheme: optionalText, icon: optionalText }),
+  ),
+  localMcpServers: lenient(z.looseObject({ enabled: z.boolean() })),
+  createdAt: z.number().catch(0),
+  updatedAt: z.number().catch(0),
+});
 
 function mapWorkingDirectory(config: WorkspaceConfig, map: (path: string) => string): WorkspaceConfig {
   const workingDirectory = config.defaults?.workingDirectory;
-  if (typeof workingDirectory !== 'string' || !workingDirectory) return config;
+  if (!workingDirectory) return config;
   return { ...config, defaults: { ...config.defaults, workingDirectory: map(workingDirectory) } };
 }
 
@@ -22,20 +34,16 @@ export function isValidWorkspace(root: string): boolean {
   return existsSync(getWorkspaceConfigPath(root));
 }
 
-/** Null when the settings file is missing or unreadable. Whatever the file holds is kept. */
+/** Null when the settings file is missing or unreadable. A malformed member reads as absent. */
 export function loadWorkspaceConfig(root: string): WorkspaceConfig | null {
-  try {
-    const config = readJsonFileSync(getWorkspaceConfigPath(root));
-    return isWorkspaceConfig(config) ? mapWorkingDirectory(config, expandPath) : null;
-  } catch {
-    return null;
-  }
+  const config = configSchema.safeParse(readSettingsFile(getWorkspaceConfigPath(root)));
+  return config.success ? mapWorkingDirectory(config.data, expandPath) : null;
 }
 
 export function saveWorkspaceConfig(root: string, config: WorkspaceConfig): void {
   mkdirSync(root, { recursive: true });
   const stored = mapWorkingDirectory({ ...config, updatedAt: Date.now() }, toPortablePath);
-  atomicWriteFileSync(getWorkspaceConfigPath(root), JSON.stringify(stored, null, 2));
+  writeSettingsFile(getWorkspaceConfigPath(root), stored, (current) => isWhole(configSchema, current));
 }
 
 export function getWorkspaceColorTheme(root: string): string | undefined {

@@ -66,7 +66,7 @@ export function loadWorkspace(root: string): LoadedWorkspace | null {
   const config = loadWorkspaceConfig(root);
   if (!config) return null;
   // A file written by hand may have no name.
-  ensurePluginManifest(root, config.name ?? basename(root));
+  ensurePluginManifest(root, config.name || basename(root));
   mkdirSync(getWorkspaceSkillsPath(root), { recursive: true });
   seedStarterContent(root);
   return { config, sourceSlugs: listSourceSlugs(root), sessionCount: countSessions(root) };
