@@ -1,5 +1,5 @@
 import { formatLevel, formatLogData, type LogLevel } from './log-format';
-import { rootLog } from './logger';
+import { getLogFilePath, rootLog } from './logger';
 
 type DebugLogger = Record<LogLevel, (message: string, ...args: unknown[]) => void>;
 
@@ -13,12 +13,11 @@ export function isDebugEnabled(): boolean {
   return debugEnabled;
 }
 
-/** Prints a line to standard error and the main log while debug output is on. */
+/** Prints a line while debug output is on: through the main log where that is open, else to standard error. */
 export function debug(message: string, ...args: unknown[]): void {
   if (!debugEnabled) return;
-  const line = `${new Date().toISOString()} ${formatLogData([message, ...args])}`;
-  rootLog.info(line);
-  process.stderr.write(`${line}\n`);
+  if (getLogFilePath()) rootLog.info(message, ...args);
+  else process.stderr.write(`${new Date().toISOString()} ${formatLogData([message, ...args])}\n`);
 }
 
 /** Debug output under a scope. The level only labels a line: all four print, or none. */

@@ -30,5 +30,5 @@ export function formatFileLine({ date, level, scope, data }: LogMessage): string
 }
 
 export function formatConsoleLine({ date, level, scope, data }: LogMessage): string {
-  return `${date.toISOString()} ${formatLevel(level)} ${scope ? `[${scope}]` : ''} ${formatLogData(data)}`;
+  return `${date.toISOString()} ${formatLevel(level)} ${scope ? `[${scope}] ` : ''}${formatLogData(data)}`;
 }

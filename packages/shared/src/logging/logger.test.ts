@@ -32,6 +32,11 @@ test('the file never passes its cap', () => {
   }
 });
 
+test('a terminal that goes away does not end the application', () => {
+  initializeLogging({ isPackaged: false, logDir: tempDir() });
+  for (const stream of [process.stdout, process.stderr]) stream.emit('error', new Error('write EPIPE'));
+});
+
 test('a packaged build is silent', () => {
   const logDir = tempDir();
   initializeLogging({ isPackaged: true, logDir, argv: [], env: { OSTRAL_DEBUG: '1' } });

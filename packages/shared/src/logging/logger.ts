@@ -20,6 +20,8 @@ let debugMode = true;
 let logFilePath: string | undefined;
 let sinks: Sink[] = [mirrorToTelemetry];
 
+function ignore(): void {}
+
 function isDebugRequested(argv: readonly string[], env: NodeJS.ProcessEnv): boolean {
   return (
     argv.includes('--debug') ||
@@ -41,6 +43,8 @@ export function initializeLogging({
   const filePath = debugMode ? join(logDir, 'main.log') : undefined;
   logFilePath = filePath;
   sinks = [mirrorToTelemetry];
+  // The terminal can go away while the application runs, and a failed write would then end it as an uncaught exception.
+  for (const stream of [process.stdout, process.stderr]) stream.off('error', ignore).on('error', ignore);
   if (!filePath) return;
   sinks.push(
     (message) => appendToLogFile(filePath, message),

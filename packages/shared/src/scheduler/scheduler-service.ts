@@ -1,5 +1,4 @@
 import { reportError } from '../logging/error-reporter';
-import { mainLog } from '../logging/logger';
 
 const MINUTE_MS = 60_000;
 const DAY_NAMES = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'] as const;
@@ -80,10 +79,7 @@ export class SchedulerService {
     if (this.isTicking) return;
     this.isTicking = true;
     try {
-      const payload = describeTick(this.clock.now());
-      mainLog.debug('[SchedulerService] TICK at', payload.localTime, 'UTC:', payload.timestamp);
-      await this.onTick(payload);
-      mainLog.debug('[SchedulerService] TICK callback completed');
+      await this.onTick(describeTick(this.clock.now()));
     } catch (error) {
       reportError(error, { 'error.type': 'scheduler_tick_failed' });
     } finally {

@@ -106,7 +106,7 @@ export class LocalMcpOAuthRefreshService {
       broadcastInvalidation('localMcpConfig');
     }
     const notable = changed || result.transientFailures + result.skippedMissingServerUrl > 0;
-    logger[notable ? 'info' : 'debug'](`${LOG_PREFIX} sweep completed`, { reason, ...result });
+    if (notable) logger.info(`${LOG_PREFIX} sweep completed`, { reason, ...result });
     return result;
   }
 

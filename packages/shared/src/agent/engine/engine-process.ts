@@ -146,8 +146,9 @@ export class EngineProcess {
   }
 
   abort(cause?: StopCause): void {
-    // A process that is closed has two seconds to exit, and would go on with its turn during them.
-    this.query.interrupt().catch((error: unknown) => debug('[abort] interrupt() failed:', error));
+    // A process that is closed has two seconds to exit, and would go on with its turn during them. The abort cuts off
+    // the interruption's answer.
+    this.query.interrupt().catch(() => undefined);
     this.abortController.abort(cause);
   }
 
