@@ -44,9 +44,9 @@ export function createSessionContext(services: SessionServices): SessionContext 
     sessions,
     store,
     log,
-    onEntriesReplaced(session, firstChanged) {
+    onEntriesReplaced(session, shown) {
       refreshDescriptionFromEntries(context, session);
-      events.emitSessionReplacement(session, firstChanged);
+      events.emitSessionReplacement(session, shown);
     },
   });
 

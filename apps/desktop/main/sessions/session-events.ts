@@ -2,6 +2,8 @@ import type { SessionEvent, SessionUpdatePatch } from '@ostral/core/sessions/ses
 import type { SessionListItem, SessionSnapshot } from '@ostral/core/sessions/session-list-item';
 import type { AuthElicitationView } from '@ostral/core/sessions/session-runtime-projection';
 import type { WorkflowCard } from '@ostral/core/tools/workflow-cards';
+import { describeEntriesChange } from '@ostral/core/transcript/entries-change';
+import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import type { Logger } from '@ostral/shared/logging/logger';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import type { SessionInstance } from './session-instance';
@@ -90,17 +92,13 @@ export class SessionEvents {
     });
   }
 
-  /** Entries before `firstChanged` are not sent again: a long transcript would hold up the page and all that follows. */
-  emitSessionReplacement(session: SessionInstance, firstChanged = 0): void {
-    const snapshot = this.buildSessionSnapshot(session);
-    const lastKept = snapshot.entries[firstChanged - 1];
+  /** Only what differs from `shown` is sent: a long transcript would hold up the page and all that follows. */
+  emitSessionReplacement(session: SessionInstance, shown: readonly SessionEntry[] = session.entries): void {
+    const { entries, ...snapshot } = this.buildSessionSnapshot(session);
     this.sendUpdate(session, {
       kind: 'session_replaced',
       session: snapshot,
-      ...(lastKept && {
-        session: { ...snapshot, entries: snapshot.entries.slice(firstChanged) },
-        keptEntries: { count: firstChanged, lastUuid: lastKept.uuid },
-      }),
+      entries: describeEntriesChange(shown, entries),
     });
   }
 

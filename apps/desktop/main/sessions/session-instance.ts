@@ -78,8 +78,6 @@ export interface SessionInstance extends SessionStoredState, SessionRuntimeState
   sendAdmission?: Promise<void>;
   /** The send that a skill's unmet precondition stopped, until the user runs it anyway or dismisses it. */
   heldBackSend?: OutgoingMessage;
-  /** Texts that became rows at a tool call, and whose completion is still to come. */
-  earlySealedTexts?: string[];
   /** The reply that a steered-in message cut short, until the engine has reported the rest of it. */
   overtakenReply?: { uuid: string; text: string };
   /** The name that was cut from the first message, which a generated title may replace. */

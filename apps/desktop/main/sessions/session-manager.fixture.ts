@@ -2,6 +2,7 @@ import type { CreateSessionOptions } from '@ostral/core/sessions/create-session-
 import type { SendMessageOptions } from '@ostral/core/sessions/pending-input';
 import type { SessionEvent } from '@ostral/core/sessions/session-event';
 import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
+import { applyEntriesChange, canApplyEntriesChange } from '@ostral/core/transcript/entries-change';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { connection, putConfig } from '@ostral/shared/config/config-folder.fixture';
 import { ensureBackendWorkspacesLocal } from '@ostral/shared/config/workspace-sync';
@@ -32,6 +33,21 @@ export function transcriptOf({ entries }: { entries: readonly SessionEntry[] }):
     const [block] = typeof entry.message.content === 'string' ? [] : entry.message.content;
     return block?.type === 'tool_use' ? `tool_use: ${block.name}` : (block?.type ?? []);
   });
+}
+
+/** The rows that a window shows after these events, having begun with none. */
+export function shownRows(events: readonly SessionEvent[]): SessionEntry[] {
+  let rows: SessionEntry[] = [];
+  for (const event of events) {
+    if (event.type === 'transcript_entry') {
+      const index = event.replaces ? rows.findLastIndex(({ uuid }) => uuid === event.replaces) : -1;
+      rows[index < 0 ? rows.length : index] = event.entry;
+    } else if (event.type === 'ostral_update' && event.patch.kind === 'session_replaced') {
+      if (!canApplyEntriesChange(rows, event.patch.entries)) throw new Error('The window is out of step');
+      rows = applyEntriesChange(rows, event.patch.entries);
+    }
+  }
+  return rows;
 }
 
 /**

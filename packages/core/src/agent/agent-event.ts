@@ -55,23 +55,26 @@ export interface SdkLifecycleEvent {
 
 /**
  * Everything an agent reports to its host. Optional fields are left out, never null.
- * `parentToolUseId` names the sub-agent call under which the text or tool ran.
+ * `parentToolUseId` names the sub-agent call under which the text or tool ran, and `uuid` the row of the engine's
+ * transcript that holds the text, call or result, as soon as the engine has said it.
  */
 export type AgentEvent =
   | { type: 'text_delta'; text: string; parentToolUseId?: string }
   /** `isIntermediate`: the model stopped to call tools, so more of the same turn follows. */
-  | { type: 'text_complete'; text: string; isIntermediate?: boolean; parentToolUseId?: string }
+  | { type: 'text_complete'; text: string; uuid?: string; isIntermediate?: boolean; parentToolUseId?: string }
   /** A second event for the same `toolUseId` is an update that carries the full input. */
   | {
       type: 'tool_start';
       toolName: string;
       toolUseId: string;
+      uuid?: string;
       input: Record<string, unknown>;
       parentToolUseId?: string;
     }
   | {
       type: 'tool_result';
       toolUseId: string;
+      uuid?: string;
       toolName?: string;
       result: string;
       isError: boolean;

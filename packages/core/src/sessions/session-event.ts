@@ -1,5 +1,6 @@
 import type { AgentUsage } from '../agent/agent-event';
 import type { WorkflowCard } from '../tools/workflow-cards';
+import type { EntriesChange } from '../transcript/entries-change';
 import type { SessionEntry } from '../transcript/session-entry';
 import type { OstralUserPresentation } from '../transcript/user-presentation';
 import type { PendingInput } from './pending-input';
@@ -19,12 +20,6 @@ import type {
   SessionStatus,
 } from './session-runtime-projection';
 
-/** The start of a transcript, which a replacement leaves as it is and therefore does not carry. */
-export interface KeptEntries {
-  count: number;
-  lastUuid: string;
-}
-
 export type SessionUpdatePatch =
   | {
       kind: 'session_state';
@@ -35,7 +30,7 @@ export type SessionUpdatePatch =
       asyncOperationOngoing?: boolean;
     }
   | { kind: 'usage_update'; tokenUsage: AgentUsage }
-  | { kind: 'session_replaced'; session: SessionSnapshot; keptEntries?: KeptEntries }
+  | { kind: 'session_replaced'; session: Omit<SessionSnapshot, 'entries'>; entries: EntriesChange }
   | { kind: 'session_deleted' }
   | { kind: 'pending_inputs'; pendingInputs: PendingInput[] }
   | { kind: 'pending_user_action_requests'; requests: PendingUserActionRequest[] }
@@ -61,10 +56,15 @@ export type SessionUpdatePatch =
 
 /** What the main process pushes to the windows of a session's workspace. `sessionId` is the session's own id. */
 export type SessionEvent =
-  | { type: 'transcript_entry'; sessionId: string; entry: SessionEntry }
+  /** `replaces` is the uuid under which the row, or the streamed text that it holds, has been shown so far. */
+  | { type: 'transcript_entry'; sessionId: string; entry: SessionEntry; replaces?: string }
   | { type: 'text_delta'; sessionId: string; targetUuid: string; delta: string; parentToolUseId?: string }
   | { type: 'ostral_update'; sessionId: string; patch: SessionUpdatePatch };
 
-export function buildTranscriptEntrySessionEvent(sessionId: string, entry: SessionEntry): SessionEvent {
-  return { type: 'transcript_entry', sessionId, entry };
+export function buildTranscriptEntrySessionEvent(
+  sessionId: string,
+  entry: SessionEntry,
+  replaces?: string,
+): SessionEvent {
+  return { type: 'transcript_entry', sessionId, entry, ...(replaces !== undefined && { replaces }) };
 }

@@ -2,29 +2,17 @@ import type { AgentEventOf } from '@ostral/core/agent/agent-event';
 import { generateMessageId } from '@ostral/core/transcript/message-id';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
-import { appendEntry } from '../turn/transcript-rows';
+import { appendEntry, replaceEntry } from '../turn/transcript-rows';
 import { clearStreamingText } from '../turn/turn-start';
 import { buildAssistantEntry } from './assistant-entries';
 
-function textKey(text: string, parentToolUseId: string | undefined): string {
-  return JSON.stringify([parentToolUseId ?? null, text]);
-}
+type CompleteText = Pick<AgentEventOf<'text_complete'>, 'text' | 'uuid' | 'parentToolUseId'>;
 
-/** The row takes the id that the deltas carried, by which a window knows to drop its preview. */
-function appendText(
-  context: SessionContext,
+function textEntry(
   session: SessionInstance,
-  text: string,
-  row: { parentToolUseId?: string; isFinal?: boolean },
-): void {
-  const entry = buildAssistantEntry(
-    session,
-    { type: 'text', text, citations: null },
-    { uuid: session.streamingTargetUuid, ...row },
-  );
-  clearStreamingText(session);
-  appendEntry(context, session, entry);
-  context.persistSession(session);
+  { text, ...row }: CompleteText & { isFinal?: boolean },
+): ReturnType<typeof buildAssistantEntry> {
+  return buildAssistantEntry(session, { type: 'text', text, citations: null }, row);
 }
 
 export function processTextDelta(
@@ -49,48 +37,45 @@ export function processTextDelta(
 }
 
 /** True when the text is the whole of the overtaken reply, whose row it then completes in place. */
-function completeOvertakenReply({ events }: SessionContext, session: SessionInstance, text: string): boolean {
+function completeOvertakenReply(
+  context: SessionContext,
+  session: SessionInstance,
+  event: AgentEventOf<'text_complete'>,
+): boolean {
   const reply = session.overtakenReply;
   session.overtakenReply = undefined;
-  if (!reply || !text.startsWith(reply.text)) return false;
-  const row = session.entries.findLast(({ uuid }) => uuid === reply.uuid);
-  if (row?.type === 'assistant' && text !== reply.text) {
-    row.message.content = [{ type: 'text', text, citations: null }];
-    events.emitSessionReplacement(session, session.entries.lastIndexOf(row));
-  }
+  if (!reply || !event.text.startsWith(reply.text)) return false;
+  const index = session.entries.findLastIndex(({ uuid }) => uuid === reply.uuid);
+  if (index >= 0) replaceEntry(context, session, index, textEntry(session, event));
   return true;
 }
 
 export function processTextComplete(
   context: SessionContext,
   session: SessionInstance,
-  { text, parentToolUseId, isIntermediate }: AgentEventOf<'text_complete'>,
+  event: AgentEventOf<'text_complete'>,
 ): void {
-  if (completeOvertakenReply(context, session, text)) return;
-  const sealed = session.earlySealedTexts?.indexOf(textKey(text, parentToolUseId)) ?? -1;
-  if (sealed < 0) {
-    appendText(context, session, text, { parentToolUseId, isFinal: !isIntermediate });
-    return;
-  }
-  session.earlySealedTexts?.splice(sealed, 1);
-  clearStreamingText(session);
-}
-
-/**
- * A tool call is reported before the completion of the text in front of it. That text becomes a row now, to keep
- * the order, and is marked so that its completion does not add it again.
- */
-export function sealStreamingText(context: SessionContext, session: SessionInstance): void {
-  const { streamingText: text, streamingParentToolUseId: parentToolUseId } = session;
-  if (!text) return;
-  session.earlySealedTexts = [...(session.earlySealedTexts ?? []), textKey(text, parentToolUseId)];
-  appendText(context, session, text, { parentToolUseId });
+  if (completeOvertakenReply(context, session, event)) return;
+  const { streamingTargetUuid, streamingParentToolUseId } = session;
+  // A sub-agent can finish a text while the main agent is in the middle of one.
+  const isStreamed = streamingParentToolUseId === event.parentToolUseId;
+  if (isStreamed) clearStreamingText(session);
+  const entry = textEntry(session, { ...event, isFinal: !event.isIntermediate });
+  appendEntry(context, session, entry, isStreamed ? streamingTargetUuid : undefined);
+  context.persistSession(session);
 }
 
 /** Keeps what the user has read so far of a reply that is being cut short. The engine's own record keeps it too. */
 export function keepStreamedText(context: SessionContext, session: SessionInstance): void {
-  const { streamingText: text, streamingParentToolUseId: parentToolUseId } = session;
-  if (text) appendText(context, session, text, { parentToolUseId });
+  const {
+    streamingText: text,
+    streamingTargetUuid: uuid,
+    streamingParentToolUseId: parentToolUseId,
+  } = session;
+  if (!text) return;
+  clearStreamingText(session);
+  appendEntry(context, session, textEntry(session, { text, uuid, parentToolUseId }), uuid);
+  context.persistSession(session);
 }
 
 /**

@@ -6,6 +6,7 @@ import { parseQualifiedToolName } from '@ostral/core/tools/qualified-tool-name';
 import { isBackgroundTaskReceiptText } from '@ostral/core/transcript/background-task-receipt';
 import type { ToolDisplayMeta, ToolUseBlock } from '@ostral/core/transcript/content-block';
 import { blocksOf } from '@ostral/core/transcript/entry-blocks';
+import type { AssistantEntry } from '@ostral/core/transcript/session-entry';
 import { formatPathsToRelative, formatToolInputPaths } from '@ostral/shared/paths/display-paths';
 import { recordError } from '@ostral/shared/telemetry/record-error';
 import { removeBackgroundTaskByToolUseId } from '../background/background-task-list';
@@ -13,9 +14,8 @@ import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { resolveToolDisplayMeta } from '../tool-display/tool-display-meta';
 import { normalizePresentWorkResultArtifactInput } from '../tool-display/work-result-input';
-import { appendEntry, newRowIds } from '../turn/transcript-rows';
+import { appendEntry, newRowIds, replaceEntry } from '../turn/transcript-rows';
 import { buildAssistantEntry } from './assistant-entries';
-import { sealStreamingText } from './text-events';
 
 const MAX_STORED_RESULT_LENGTH = 200_000;
 const CALL_LLM_TOOL_NAME = 'mcp__session__call_llm';
@@ -26,16 +26,30 @@ type ToolInput = Record<string, unknown>;
 function findToolUse(
   { entries }: SessionInstance,
   toolUseId: string,
-): { block: ToolUseBlock; parentToolUseId: string | null; index: number } | undefined {
+): { block: ToolUseBlock; entry: AssistantEntry; index: number } | undefined {
   for (let index = entries.length - 1; index >= 0; index -= 1) {
     const entry = entries[index];
     if (entry?.type !== 'assistant') continue;
     const block = blocksOf(entry).find(
       (candidate) => candidate.type === 'tool_use' && candidate.id === toolUseId,
     );
-    if (block?.type === 'tool_use') return { block, parentToolUseId: entry.parent_tool_use_id, index };
+    if (block?.type === 'tool_use') return { block, entry, index };
   }
   return undefined;
+}
+
+/** With the engine's `uuid` the row is known under it from now on. */
+function updateToolUse(
+  context: SessionContext,
+  session: SessionInstance,
+  { block, entry, index }: NonNullable<ReturnType<typeof findToolUse>>,
+  changes: Partial<ToolUseBlock>,
+  uuid = entry.uuid,
+): void {
+  const content = entry.message.content.map((candidate) =>
+    candidate === block ? { ...block, ...changes } : candidate,
+  );
+  replaceEntry(context, session, index, { ...entry, uuid, message: { ...entry.message, content } });
 }
 
 function displayMetaFor(
@@ -66,8 +80,7 @@ export async function processToolStart(
   session: SessionInstance,
   event: AgentEventOf<'tool_start'>,
 ): Promise<void> {
-  const { toolName, toolUseId, parentToolUseId } = event;
-  sealStreamingText(context, session);
+  const { toolName, toolUseId, uuid, parentToolUseId } = event;
   const formatted = formatToolInputPaths(
     await normalizePresentWorkResultArtifactInput(session, toolName, event.input),
   );
@@ -83,13 +96,15 @@ export async function processToolStart(
       input,
       ...(toolDisplayMeta && { toolDisplayMeta }),
     };
-    appendEntry(context, session, buildAssistantEntry(session, block, { parentToolUseId }));
+    appendEntry(context, session, buildAssistantEntry(session, block, { uuid, parentToolUseId }));
     return;
   }
   // A call is reported again when its whole input has arrived.
-  if (Object.keys(input).length > 0) started.block.input = input;
-  if (toolDisplayMeta) started.block.toolDisplayMeta = toolDisplayMeta;
-  context.events.emitSessionReplacement(session, started.index);
+  const changes = {
+    ...(Object.keys(input).length > 0 && { input }),
+    ...(toolDisplayMeta && { toolDisplayMeta }),
+  };
+  updateToolUse(context, session, started, changes, uuid);
 }
 
 function resultTextForStorage(result: string): string {
@@ -117,7 +132,7 @@ export function processToolResult(
   session: SessionInstance,
   event: AgentEventOf<'tool_result'>,
 ): void {
-  const { toolUseId, result, isError } = event;
+  const { toolUseId, uuid, result, isError } = event;
   const call = findToolUse(session, toolUseId);
   const toolName = event.toolName ?? call?.block.name ?? 'unknown';
   if (!isError) noteIntegrationUse(context, session, toolName);
@@ -135,15 +150,12 @@ export function processToolResult(
         },
       ],
     },
-    parent_tool_use_id: event.parentToolUseId ?? call?.parentToolUseId ?? null,
-    ...newRowIds(session),
+    parent_tool_use_id: event.parentToolUseId ?? call?.entry.parent_tool_use_id ?? null,
+    ...newRowIds(session, uuid),
   });
   const lateDisplayMeta =
     call && !call.block.toolDisplayMeta && displayMetaFor(session, toolName, call.block.input);
-  if (lateDisplayMeta) {
-    call.block.toolDisplayMeta = lateDisplayMeta;
-    context.events.emitSessionReplacement(session, call.index);
-  }
+  if (lateDisplayMeta) updateToolUse(context, session, call, { toolDisplayMeta: lateDisplayMeta });
   if (!isBackgroundTaskReceiptText(result)) removeBackgroundTaskByToolUseId(context, session, toolUseId);
   context.persistSession(session);
 }

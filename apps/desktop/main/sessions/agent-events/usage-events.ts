@@ -86,10 +86,11 @@ export async function processCompactBoundary(
     });
   // The reload takes the queue and the application's own rows from the sidecar.
   context.persistSession(session);
+  const shown = session.entries;
   await reloadAuthoritativeSession(context, session);
   session.compactionCount = nextCount;
   applyAdaptiveSessionCompactionWindow(context, session);
-  context.events.emitSessionReplacement(session);
+  context.events.emitSessionReplacement(session, shown);
   updateDiagnostics(context, session, {
     firstQueryAfterCompact: undefined,
     lastCompactAt: Date.now(),

@@ -79,7 +79,7 @@ export async function updateSessionModel(
   });
   // The replacement carries the transcript, and one that was never loaded would blank the chat.
   await context.ensureMessagesLoaded(session);
-  context.events.emitSessionReplacement(session, session.entries.length);
+  context.events.emitSessionReplacement(session);
   context.log.info(`Session ${session.id} model updated to: ${session.model ?? '(global config)'}`);
 }
 

@@ -42,12 +42,13 @@ function loadSkillsFor(session: SessionInstance, { message, options }: OutgoingM
 
 /** Only in memory: the engine keeps the turn that is retried, and it shows again once the transcript is read back. */
 function truncateForRetry({ events }: SessionContext, session: SessionInstance): void {
-  const index = session.entries.findLastIndex(isUserMessage);
+  const { entries } = session;
+  const index = entries.findLastIndex(isUserMessage);
   if (index < 0) return;
-  session.entries = session.entries.slice(0, index);
+  session.entries = entries.slice(0, index);
   session.preview = deriveSessionPreview(session.entries);
   session.messageCount = session.entries.length;
-  events.emitSessionReplacement(session);
+  events.emitSessionReplacement(session, entries);
 }
 
 function buildTurnRequest(

@@ -56,5 +56,5 @@ test('an open goal is watched until the engine has written its outcome', async (
 
   report('met', { met: true });
   await vi.waitFor(() => expect(session.entries.at(-1)).toMatchObject({ goalKind: 'complete' }), 10_000);
-  expect(onEntriesReplaced).toHaveBeenLastCalledWith(session, session.entries.length - 1);
+  expect(onEntriesReplaced).toHaveBeenLastCalledWith(session, session.entries.slice(0, -1));
 });

@@ -1,6 +1,5 @@
 import { watch } from 'node:fs';
 import { basename, dirname } from 'node:path';
-import { isDeepStrictEqual } from 'node:util';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { isSystemSubtypeEntry } from '@ostral/core/transcript/entry-predicates';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
@@ -25,7 +24,7 @@ const GOAL_CONVERGENCE_MAX_WATCH_MS = 60_000;
 interface ConvergenceDeps {
   sessions: SessionRegistry;
   store: Pick<SessionPersistenceService, 'readHydratedProductTranscript'>;
-  onEntriesReplaced(session: SessionInstance, firstChanged: number): void;
+  onEntriesReplaced(session: SessionInstance, before: readonly SessionEntry[]): void;
   log: Logger;
 }
 
@@ -38,11 +37,6 @@ interface GoalWatch {
 function hasUnresolvedGoal({ entries }: SessionInstance): boolean {
   const latest = entries.findLast((entry) => isSystemSubtypeEntry(entry, 'goal_status'));
   return latest !== undefined && latest.goalKind !== 'complete';
-}
-
-function firstDifference(before: readonly SessionEntry[], after: readonly SessionEntry[]): number {
-  const index = after.findIndex((entry, position) => !isDeepStrictEqual(entry, before[position]));
-  return index < 0 ? after.length : index;
 }
 
 function engineSessionId(session: SessionInstance): string | undefined {
@@ -95,10 +89,10 @@ export class SessionTranscriptConvergenceService {
       });
       return;
     }
-    const firstChanged = firstDifference(session.entries, entries);
+    const shown = session.entries;
     session.entries = [...entries];
     log.info('Refreshed completed turn from authoritative SDK transcript', { sessionId, ...difference });
-    this.deps.onEntriesReplaced(session, firstChanged);
+    this.deps.onEntriesReplaced(session, shown);
   }
 
   /** Empty when the transcript cannot be had. */

@@ -7,15 +7,35 @@ import { runtimeSessionEntryId } from '../../session-runtime/local/runtime-bindi
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 
-/** The ids of a row that the application makes itself. */
-export function newRowIds(session: SessionInstance): Pick<SessionEntry, 'uuid' | 'session_id'> {
-  return { uuid: generateMessageId(), session_id: runtimeSessionEntryId(session) };
+/** The ids of a row that the application makes, with the uuid of the engine's own copy where there is one. */
+export function newRowIds(
+  session: SessionInstance,
+  uuid = generateMessageId(),
+): Pick<SessionEntry, 'uuid' | 'session_id'> {
+  return { uuid, session_id: runtimeSessionEntryId(session) };
 }
 
-/** Adds a row to the live transcript and shows it. Persisting is the caller's choice. */
-export function appendEntry({ events }: SessionContext, session: SessionInstance, entry: SessionEntry): void {
+/** Adds a row to the live transcript and shows it, in place of the text streamed as `replaces`. The caller persists. */
+export function appendEntry(
+  { events }: SessionContext,
+  session: SessionInstance,
+  entry: SessionEntry,
+  replaces?: string,
+): void {
   session.entries.push(entry);
-  events.sendEvent(buildTranscriptEntrySessionEvent(session.id, entry), session.workspace.id);
+  events.sendEvent(buildTranscriptEntrySessionEvent(session.id, entry, replaces), session.workspace.id);
+}
+
+/** Rows are replaced, never changed, so whoever holds one can tell by identity whether it is still the same. */
+export function replaceEntry(
+  { events }: SessionContext,
+  session: SessionInstance,
+  index: number,
+  entry: SessionEntry,
+): void {
+  const replaces = session.entries[index]?.uuid;
+  session.entries[index] = entry;
+  events.sendEvent(buildTranscriptEntrySessionEvent(session.id, entry, replaces), session.workspace.id);
 }
 
 export function emitOstralNotice(

@@ -21,10 +21,7 @@ export function startSessionTurnProcessing(context: SessionContext, session: Ses
   session.stopCause = undefined;
   session.processingGeneration += 1;
   // A mark that a stopped turn left would swallow the same text when a retry produces it again.
-  if (!isSessionActive(session)) {
-    session.earlySealedTexts = undefined;
-    session.overtakenReply = undefined;
-  }
+  if (!isSessionActive(session)) session.overtakenReply = undefined;
   clearStreamingText(session);
   setActiveState(context, session, 'running');
   context.events.sendUpdate(session, { kind: 'session_state', state: 'running', lastMessageAt });

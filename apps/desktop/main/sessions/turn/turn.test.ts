@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { perf } from '@ostral/shared/perf/perf';
 import { apiError, stall, text, toolUse } from '@ostral/testkit/scripted-model';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { eventually, startSessionManager, transcriptOf } from '../session-manager.fixture';
+import { eventually, shownRows, startSessionManager, transcriptOf } from '../session-manager.fixture';
 
 const SONNET = { model: 'claude-sonnet-4-6' };
 
@@ -27,14 +27,17 @@ test('a turn with text and a tool streams, settles once and converges on the eng
     'tool_result',
     'assistant: It says hi.',
   ];
-  const live = app.pushed.flatMap((event) => (event.type === 'transcript_entry' ? event.entry : []));
+  const live = shownRows(app.pushed.filter(({ type }) => type === 'transcript_entry'));
   expect(transcriptOf({ entries: live })).toEqual(expected);
   expect(app.pushed.flatMap((event) => (event.type === 'text_delta' ? event.delta : [])).join('')).toBe(
     'Let me look.It says hi.',
   );
   expect(transcriptOf(session)).toEqual(expected);
-  expect(session.entries[0]?.uuid).toBe(live[0]?.uuid);
-  expect(session.entries.at(-1)?.uuid).not.toBe(live.at(-1)?.uuid);
+  expect(session.entries.map(({ uuid }) => uuid)).toEqual(live.map(({ uuid }) => uuid));
+  const replacements = app.pushed.flatMap((event) =>
+    event.type === 'ostral_update' && event.patch.kind === 'session_replaced' ? [event.patch.entries] : [],
+  );
+  expect(replacements).toMatchObject([{ parts: [[0, expected.length]] }]);
   expect(session).toMatchObject({ sessionState: 'idle', hasUnread: true, description: 'It says hi.' });
 
   await app.turn(session, 'Again');
@@ -45,6 +48,28 @@ test('a turn with text and a tool streams, settles once and converges on the eng
     2, 2,
   ]);
   expect(app.backend.context.db.all('SELECT session_id FROM user_message_traces')).toHaveLength(2);
+});
+
+test('each text of one reply is a row of its own, in place, as it arrives', async () => {
+  const app = await startSessionManager();
+  const session = await app.create(SONNET);
+  const gate = Promise.withResolvers<void>();
+  const call = toolUse('Bash', { command: 'true' });
+  app.model.script([text('One.'), text('Two.'), call], [text('Three.'), text('Four.'), stall(gate.promise)]);
+  await app.manager.sendMessage(session.id, 'Count');
+  const texts = ['One.', 'Two.', 'Three.'].map((word) => `assistant: ${word}`);
+  await eventually(() => expect(session.streamingText).toBe('Four.'));
+  expect(transcriptOf({ entries: shownRows(app.pushed) })).toEqual([
+    'user: Count',
+    ...texts.slice(0, 2),
+    'tool_use: Bash',
+    'tool_result',
+    texts[2],
+  ]);
+  gate.resolve();
+  await app.settled(1);
+  expect(transcriptOf({ entries: shownRows(app.pushed) })).toEqual(transcriptOf(session));
+  expect(transcriptOf(session).slice(-2)).toEqual([texts[2], 'assistant: Four.']);
 });
 
 test('a refused request ends the turn as an error, and a retry answers it', async () => {
@@ -117,8 +142,7 @@ test('a reply that is steered away stays above the new message, once', async () 
     'user: Enough',
     'assistant: Quiet now.',
   ];
-  const live = app.pushed.flatMap((event) => (event.type === 'transcript_entry' ? event.entry : []));
-  expect(transcriptOf({ entries: live })).toEqual(expected);
+  expect(transcriptOf({ entries: shownRows(app.pushed) })).toEqual(expected);
   expect(transcriptOf(session)).toEqual(expected);
 });
 

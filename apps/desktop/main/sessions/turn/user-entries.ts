@@ -58,8 +58,8 @@ export function applySessionTurnUserEntries(
     ...compileModelDispatchInputToOstralVisibleUserMessage(
       buildModelDispatchInput({ humanText: runtimeText }),
     ),
-    ...newRowIds(session),
-    uuid: turnId,
+    ...newRowIds(session, turnId),
+    timestamp: new Date().toISOString(),
     ...(ostral && { ostral }),
   });
 

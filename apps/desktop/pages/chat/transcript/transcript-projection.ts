@@ -20,10 +20,7 @@ interface ProjectionInput extends Partial<RunningWork> {
   stateRenderingItems?: readonly StateRenderingItem[];
 }
 
-/**
- * Neighbouring rows share a group. It is keyed by its first call, because that id, unlike an entry's uuid, survives
- * the reload of the transcript from the engine's file at the end of a turn.
- */
+/** Neighbouring rows share a group. It is keyed by its first call, whose id is known before its entry's uuid. */
 function groupToolRows(items: readonly UngroupedItem[]): TranscriptRenderItem[] {
   const grouped: TranscriptRenderItem[] = [];
   for (const item of items) {
@@ -36,8 +33,8 @@ function groupToolRows(items: readonly UngroupedItem[]): TranscriptRenderItem[] 
 }
 
 /**
- * Keys each reply by its place after the last tool call. The streamed text, the entry that it becomes and that entry's
- * copy from the engine's file are then one view, whose tables stay sorted and whose height never collapses.
+ * Keys each reply by its place after the last tool call. The streamed text and the entry that it becomes are then one
+ * view, whose tables stay sorted and whose height never collapses.
  */
 function keyRepliesByPlace(items: readonly UngroupedItem[]): UngroupedItem[] {
   let anchor = 'start';

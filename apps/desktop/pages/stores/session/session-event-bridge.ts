@@ -1,4 +1,5 @@
 import type { SessionEvent, SessionUpdatePatch } from '@ostral/core/sessions/session-event';
+import { canApplyEntriesChange } from '@ostral/core/transcript/entries-change';
 import { isCompactBoundaryEntry, isOstralErrorEntry } from '@ostral/core/transcript/entry-predicates';
 import type { SystemEntry } from '@ostral/core/transcript/session-entry';
 import { ipcClient } from '../../bridge-client/ipc-client';
@@ -70,8 +71,7 @@ function applyToLoaded(session: ClientSession, event: SessionEvent, notify: Noti
 
 /** Whether a replacement builds on entries that the page does not hold. */
 function isOutOfStep({ entries }: ClientSession, patch: SessionUpdatePatch | undefined): boolean {
-  const kept = patch?.kind === 'session_replaced' ? patch.keptEntries : undefined;
-  return kept !== undefined && entries[kept.count - 1]?.uuid !== kept.lastUuid;
+  return patch?.kind === 'session_replaced' && !canApplyEntriesChange(entries, patch.entries);
 }
 
 function handleSessionEvent(event: SessionEvent, notify: Notify): void {

@@ -1,5 +1,7 @@
 import { fail, ok } from '@ostral/contract/envelope';
 import type { SessionEvent } from '@ostral/core/sessions/session-event';
+import { describeEntriesChange } from '@ostral/core/transcript/entries-change';
+import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { user } from '../../chat/transcript/transcript.fixture';
 import { useLocation } from '../../routes/navigation';
@@ -109,24 +111,24 @@ test('a long chat shows its end first, and a message that comes meanwhile is the
   expect(main.sent('sessions.get').map((params) => 'maxEntries' in params)).toEqual([true, false, false]);
 });
 
-test('a replacement keeps the entries that it leaves out, and reloads a chat that lacks them', async () => {
+test('a replacement keeps the entries that have not changed, and reloads a chat that lacks them', async () => {
   const [kept, live, stored] = [user('1', 'Kept'), user('2', 'Live'), user('3', 'Stored')];
   const main = await openWindow({ 'sessions.get': () => ok(sessionRecord('a', { entries: [kept, live] })) });
   await sessionStore.ensureSessionMessagesLoaded('a');
-  const replaceAfter = (lastUuid: string) =>
+  const replace = (shown: SessionEntry[]) =>
     main.push({
       type: 'ostral_update',
       sessionId: 'a',
       patch: {
         kind: 'session_replaced',
-        session: sessionRecord('a', { entries: [stored] }),
-        keptEntries: { count: 1, lastUuid },
+        session: sessionRecord('a'),
+        entries: describeEntriesChange(shown, [kept, stored]),
       },
     });
-  replaceAfter(kept.uuid);
+  replace([kept, live]);
   expect(sessionStore.getSession('a')?.entries).toEqual([kept, stored]);
   expect(main.sent('sessions.get')).toHaveLength(1);
-  replaceAfter('unknown');
+  replace([kept, live]);
   expect(main.sent('sessions.get')).toHaveLength(2);
 });
 

@@ -39,8 +39,8 @@ export class ClaudeEventAdapter extends BaseEventAdapter {
 
   private readonly toolIndex = new ToolIndex();
   private readonly activeParentTools = new Set<string>();
-  /** A message's text waits here until it is known whether tool calls follow it. */
-  private heldText?: { text: string; parentToolUseId?: string };
+  /** The main agent's latest text waits here until it is known whether more of the message follows it. */
+  private heldText?: { text: string; uuid?: string };
   private lastAssistantUsage?: TokenUsage;
   private firstTextLogged = false;
 
@@ -100,21 +100,34 @@ export class ClaudeEventAdapter extends BaseEventAdapter {
     this.callbacks.onDebug?.(line);
   }
 
-  private flushPendingText(isIntermediate: boolean, parentId?: string | null): AgentEvent[] {
-    if (!this.heldText) return [];
-    const { text, parentToolUseId } = this.heldText;
-    this.heldText = undefined;
-    return [
-      withoutUndefined({
-        type: 'text_complete',
-        text,
-        isIntermediate,
-        parentToolUseId: parentId ?? parentToolUseId,
-      }),
-    ];
+  /** A sub-agent's text is never the answer, so it need not wait. */
+  private takeText(text: string, uuid: string | undefined, parentId: string | null): AgentEvent[] {
+    if (parentId)
+      return [
+        withoutUndefined({
+          type: 'text_complete',
+          text,
+          uuid,
+          isIntermediate: true,
+          parentToolUseId: parentId,
+        }),
+      ];
+    const earlier = this.flushPendingText(true);
+    this.heldText = { text, uuid };
+    return earlier;
   }
 
-  private startTools(blocks: Parameters<typeof extractToolStarts>[0], parentId: string | null): AgentEvent[] {
+  private flushPendingText(isIntermediate: boolean): AgentEvent[] {
+    if (!this.heldText) return [];
+    const { text, uuid } = this.heldText;
+    this.heldText = undefined;
+    return [withoutUndefined({ type: 'text_complete', text, uuid, isIntermediate })];
+  }
+
+  private startTools(
+    blocks: Parameters<typeof extractToolStarts>[0],
+    parentId: string | null,
+  ): AgentEventOf<'tool_start'>[] {
     const starts = extractToolStarts(blocks, parentId, this.toolIndex, this.activeParentTools);
     for (const start of starts)
       if (isSubagentTool(start.toolName)) this.activeParentTools.add(start.toolUseId);
@@ -132,14 +145,15 @@ export class ClaudeEventAdapter extends BaseEventAdapter {
       this.lastAssistantUsage = usage;
       events.push(usageEventFromAssistantUsage(usage));
     }
+    // The engine reports each block of a reply in a message of its own, which is one row of its transcript.
+    const uuid = content.length === 1 ? reply.uuid : undefined;
     const text = content.map((block) => (block.type === 'text' ? block.text : '')).join('');
-    if (text) this.heldText = { text, parentToolUseId: parentId ?? undefined };
+    const calls = content.filter((block) => block.type === 'tool_use');
+    if (text) events.push(...this.takeText(text, uuid, parentId));
+    if (calls.length > 0 && !parentId) events.push(...this.flushPendingText(true));
     return [
       ...events,
-      ...this.startTools(
-        content.filter((block) => block.type === 'tool_use'),
-        parentId,
-      ),
+      ...this.startTools(calls, parentId).map((start) => withoutUndefined({ ...start, uuid })),
     ];
   }
 
@@ -166,9 +180,12 @@ export class ClaudeEventAdapter extends BaseEventAdapter {
     }
     const block = event.type === 'content_block_start' ? event.content_block : undefined;
     this.debug(`stream_event: ${event.type}, content_type=${block?.type ?? 'n/a'}`);
-    if (event.type === 'message_delta')
-      return this.flushPendingText(event.delta.stop_reason === 'tool_use', parentId);
-    return block?.type === 'tool_use' ? this.startTools([block], parentId) : [];
+    if (parentId) return block?.type === 'tool_use' ? this.startTools([block], parentId) : [];
+    if (event.type === 'message_delta') return this.flushPendingText(event.delta.stop_reason === 'tool_use');
+    if (block?.type === 'text') return this.flushPendingText(true);
+    return block?.type === 'tool_use'
+      ? [...this.flushPendingText(true), ...this.startTools([block], parentId)]
+      : [];
   }
 
   private adaptUser(message: EngineMessageOf<'user'>): AgentEvent[] {
@@ -182,8 +199,11 @@ export class ClaudeEventAdapter extends BaseEventAdapter {
       return uuid && message.message ? [{ type: 'user_message_received', uuid }] : [];
     }
     const events = extractToolResults(blocks, parentId, value, this.toolIndex);
-    for (const event of events)
-      if (event.type === 'tool_result') this.activeParentTools.delete(event.toolUseId);
+    for (const event of events) {
+      if (event.type !== 'tool_result') continue;
+      this.activeParentTools.delete(event.toolUseId);
+      if (uuid && blocks.length === 1) event.uuid = uuid;
+    }
     return events;
   }
 

@@ -7,7 +7,7 @@ import { applySessionEvent, type SessionSideEffect } from './apply-session-event
 import { normalizeSession } from './client-session';
 
 const base = { uuid: 'u', session_id: 'a', parent_tool_use_id: null };
-const row = (entry: SessionEntry): SessionEvent => ({ type: 'transcript_entry', sessionId: 'a', entry });
+const row = (entry: SessionEntry) => ({ type: 'transcript_entry', sessionId: 'a', entry }) as const;
 const update = (patch: SessionUpdatePatch): SessionEvent => ({
   type: 'ostral_update',
   sessionId: 'a',
@@ -44,11 +44,12 @@ function play(...events: SessionEvent[]) {
   return { session, runtime: session.runtime, effects };
 }
 
-test('streaming text ends with its own entry or with the turn', () => {
+test('streaming text ends with the entry that takes its place, or with the turn', () => {
   const delta: SessionEvent = { type: 'text_delta', sessionId: 'a', targetUuid: 'u', delta: 'Hi' };
   const text = { type: 'text', text: 'Hi' } as const;
   expect(play(delta, assistant(text, 'other')).runtime.streaming?.text).toBe('Hi');
-  expect(play(delta, assistant(text)).runtime.streaming).toBeNull();
+  const complete = play(delta, { ...assistant(text, 'own'), replaces: 'u' });
+  expect([complete.runtime.streaming, complete.session.entries.length]).toEqual([null, 1]);
   expect(play(delta, turn('idle')).runtime.streaming).toBeNull();
 });
 

@@ -33,13 +33,18 @@ function reduceTextDelta(
   });
 }
 
-function reduceTranscriptEntry(session: ClientSession, entry: SessionEntry): ClientSession {
+function reduceTranscriptEntry(
+  session: ClientSession,
+  { entry, replaces }: Extract<SessionEvent, { type: 'transcript_entry' }>,
+): ClientSession {
   const { streaming, goalProjection, backgroundTasks } = session.runtime;
   const lastMessageRole = deriveLastMessageRole([entry]) ?? session.lastMessageRole;
+  const index = replaces ? session.entries.findLastIndex(({ uuid }) => uuid === replaces) : -1;
+  const entries = index < 0 ? [...session.entries, entry] : session.entries.with(index, entry);
   return withRuntime(
-    { ...session, entries: [...session.entries, entry], lastMessageRole },
+    { ...session, entries, lastMessageRole },
     {
-      streaming: entry.type === 'assistant' && entry.uuid === streaming?.targetUuid ? null : streaming,
+      streaming: replaces && replaces === streaming?.targetUuid ? null : streaming,
       goalProjection: foldGoalProjection(goalProjection, entry),
       backgroundTasks: trackBackgroundTasks(backgroundTasks, entry),
     },
@@ -51,7 +56,7 @@ function reduceSessionEvent(session: ClientSession, event: SessionEvent): Client
     case 'text_delta':
       return reduceTextDelta(session, event);
     case 'transcript_entry':
-      return reduceTranscriptEntry(session, event.entry);
+      return reduceTranscriptEntry(session, event);
     case 'ostral_update':
       return reduceSessionPatch(session, event.patch);
     default:

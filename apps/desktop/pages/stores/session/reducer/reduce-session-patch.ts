@@ -6,6 +6,7 @@ import {
 import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
 import type { SessionUpdatePatch } from '@ostral/core/sessions/session-event';
 import type { SessionTokenUsage } from '@ostral/core/sessions/session-fields';
+import { applyEntriesChange } from '@ostral/core/transcript/entries-change';
 import { upsertBackgroundTask } from './background-tasks';
 import { type ClientSession, normalizeSession, withRuntime } from './client-session';
 import { projectGoalTimeline } from './goal-projection';
@@ -38,11 +39,10 @@ function withState(session: ClientSession, patch: Patch<'session_state'>): Clien
 }
 
 function withReplacement(
-  { entries }: ClientSession,
-  { session, keptEntries }: Patch<'session_replaced'>,
+  before: ClientSession,
+  { session, entries }: Patch<'session_replaced'>,
 ): ClientSession {
-  const kept = entries.slice(0, keptEntries?.count ?? 0);
-  return normalizeSession({ ...session, entries: [...kept, ...session.entries] });
+  return normalizeSession({ ...session, entries: applyEntriesChange(before.entries, entries) });
 }
 
 function withPresentation(session: ClientSession, patch: Patch<'entry_ostral_presentation'>): ClientSession {
