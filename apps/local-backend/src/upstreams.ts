@@ -1,9 +1,19 @@
 import { existsSync, readFileSync } from 'node:fs';
+import type { BackendFeature } from '@ostral/core/backend/backend-features';
 import { stripTrailingSlashes } from '@ostral/core/links/strip-trailing-slashes';
 import { z } from 'zod';
 import { ApiError } from './http/api-error';
 
 export type UpstreamName = 'minimax' | 'research' | 'images' | 'speech' | 'calls';
+
+/** What the application calls that which each upstream serves. */
+const FEATURES: Record<UpstreamName, BackendFeature> = {
+  minimax: 'minimax',
+  research: 'research',
+  images: 'images',
+  speech: 'transcription',
+  calls: 'calls',
+};
 
 export interface Upstream {
   /** Without a trailing slash. */
@@ -40,6 +50,17 @@ export class Upstreams {
       throw notSetUp(`${feature} has no key. Set the variable ${entry.keyVariable} and restart Ostral.`);
     }
     return { url: stripTrailingSlashes(entry.url), key };
+  }
+
+  /** An entry with a fault counts as there, so that using it can say what to mend. */
+  listMissing(): BackendFeature[] {
+    let listed: Record<string, unknown>;
+    try {
+      listed = this.read().upstreams;
+    } catch {
+      return [];
+    }
+    return Object.entries(FEATURES).flatMap(([name, feature]) => (listed[name] ? [] : [feature]));
   }
 
   private read(): z.output<typeof settingsSchema> {

@@ -1,3 +1,4 @@
+import { type BackendFeature, readMissingFeatures } from '@ostral/core/backend/backend-features';
 import semver from 'semver';
 
 const MINIMUM_API_VERSION = '1.0.0';
@@ -7,6 +8,7 @@ export interface BackendHealth {
   reachable: boolean;
   compatible: boolean;
   version: string | null;
+  missingFeatures: BackendFeature[];
 }
 
 /** A backend that names no proper version gets the benefit of the doubt. */
@@ -18,10 +20,10 @@ export function isBackendApiVersionCompatible(version: string | null): boolean {
 export async function checkBackendHealth(backendUrl: string): Promise<BackendHealth> {
   try {
     const response = await fetch(`${backendUrl}/_health`, { signal: AbortSignal.timeout(PROBE_TIMEOUT_MS) });
-    await response.body?.cancel();
     const version = response.headers.get('X-API-Version');
-    return { reachable: true, compatible: isBackendApiVersionCompatible(version), version };
+    const missingFeatures = readMissingFeatures(await response.json().catch(() => null));
+    return { reachable: true, compatible: isBackendApiVersionCompatible(version), version, missingFeatures };
   } catch {
-    return { reachable: false, compatible: true, version: null };
+    return { reachable: false, compatible: true, version: null, missingFeatures: [] };
   }
 }

@@ -1,5 +1,7 @@
 import type { AppSettings } from '@ostral/contract/resources/config';
 import { readPageSettings } from '@ostral/core/config/settings';
+import { isClaudeOAuthConfigured } from '@ostral/shared/auth/claude-oauth-config';
+import { getMissingBackendFeatures, isOfferedByBackend } from '@ostral/shared/backend/backend-offer';
 import { loadStoredConfig } from '@ostral/shared/config/config-file';
 import { readLocalFeatureGates } from '@ostral/shared/config/feature-gates';
 import { loadPreferences } from '@ostral/shared/config/preferences';
@@ -10,7 +12,9 @@ export function readSettings(vapiApiKeyConfigured: boolean): AppSettings {
   return {
     ...readPageSettings(loadStoredConfig()),
     ...readLocalFeatureGates(),
-    elevenLabsConfigured: true,
+    elevenLabsConfigured: isOfferedByBackend('transcription'),
+    claudeSubscriptionConfigured: isClaudeOAuthConfigured(),
+    missingBackendFeatures: getMissingBackendFeatures(),
     hasName: typeof name === 'string' && name.trim() !== '',
     vapiApiKeyConfigured,
   };

@@ -1,4 +1,6 @@
 import type { LlmConnection, LlmConnectionWithStatus } from '@ostral/core/llm-connections/llm-connection';
+import { MINIMAX_CONNECTION_SLUG } from '@ostral/core/llm-connections/provider-presets';
+import { isOfferedByBackend } from '@ostral/shared/backend/backend-offer';
 import { getDefaultLlmConnection, getLlmConnections } from '@ostral/shared/config/llm-connections';
 import { getCredentialManager } from '@ostral/shared/credentials/manager';
 import { isConnectionAuthFailed } from './auth-failed';
@@ -23,19 +25,26 @@ async function findAuthError(connection: LlmConnection): Promise<string | undefi
   return expiresAt !== undefined && Date.now() >= expiresAt ? EXPIRED : undefined;
 }
 
+/** The second managed connection stands in every configuration, whether or not the backend has its upstream. */
+function isUsable({ slug, authType }: LlmConnection): boolean {
+  return slug !== MINIMAX_CONNECTION_SLUG || authType !== 'managed' || isOfferedByBackend('minimax');
+}
+
 export function listConnectionsWithStatus(proxyUrl: string): Promise<LlmConnectionWithStatus[]> {
   const defaultSlug = getDefaultLlmConnection();
   return Promise.all(
-    getLlmConnections().map(async (connection) => {
-      const isDefault = connection.slug === defaultSlug;
-      const authError = await findAuthError(connection);
-      if (authError) return { ...connection, isAuthenticated: false, authError, isDefault };
-      return {
-        ...connection,
-        models: await hydrateModels(connection, proxyUrl),
-        isAuthenticated: true,
-        isDefault,
-      };
-    }),
+    getLlmConnections()
+      .filter((connection) => connection.slug === defaultSlug || isUsable(connection))
+      .map(async (connection) => {
+        const isDefault = connection.slug === defaultSlug;
+        const authError = await findAuthError(connection);
+        if (authError) return { ...connection, isAuthenticated: false, authError, isDefault };
+        return {
+          ...connection,
+          models: await hydrateModels(connection, proxyUrl),
+          isAuthenticated: true,
+          isDefault,
+        };
+      }),
   );
 }

@@ -1,4 +1,4 @@
-import { SETTINGS_PAGES } from '@ostral/contract/routes/settings-pages';
+import type { SettingsPage } from '@ostral/contract/routes/settings-pages';
 import type { TeamMemory } from '@ostral/core/account/team-memory';
 import type { Automation } from '@ostral/core/automations/automation';
 import type { Workspace } from '@ostral/core/config/stored-config';
@@ -61,8 +61,8 @@ export function ultrathinkItem(sessionId: string, enabled: boolean): PaletteItem
   };
 }
 
-export const SETTINGS_ITEMS: PaletteItem[] = SETTINGS_PAGES.filter(({ hidden }) => !hidden).map(
-  ({ id, label, description }) => ({
+export function settingsItem({ id, label, description }: SettingsPage): PaletteItem {
+  return {
     id: `settings:${id}`,
     label,
     description,
@@ -70,8 +70,8 @@ export const SETTINGS_ITEMS: PaletteItem[] = SETTINGS_PAGES.filter(({ hidden }) 
     icon: settingsPageIcons[id],
     keywords: ['settings', id],
     onSelect: () => navigate({ kind: 'settings-subpage', subpage: id }),
-  }),
-);
+  };
+}
 
 export function automationItem({ id, name, description }: Automation): PaletteItem {
   return {

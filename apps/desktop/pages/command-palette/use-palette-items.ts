@@ -1,8 +1,9 @@
+import { listSettingsPages } from '@ostral/contract/routes/settings-pages';
 import { useEffect, useState } from 'react';
 import { rpc } from '../bridge-client/requests';
 import { useActionRegistry } from '../keyboard/action-registry-provider';
 import { useRoutedSessionId } from '../routes/navigation';
-import { useResource } from '../stores/data/data-hooks';
+import { useMissingBackendFeatures, useResource } from '../stores/data/data-hooks';
 import { useSessionIds, useSessionMetaMap, useSessionOptions } from '../stores/session/session-hooks';
 import type { SessionListMeta } from '../stores/session/session-list-meta';
 import { useWorkspaces } from '../stores/workspace/workspace-hooks';
@@ -12,8 +13,8 @@ import {
   automationItem,
   connectedAppItems,
   memoryItems,
-  SETTINGS_ITEMS,
   sessionItem,
+  settingsItem,
   skillItem,
   teamMemoryItems,
   ultrathinkItem,
@@ -58,6 +59,7 @@ export function usePaletteItems(): { defaultItems: PaletteItem[]; searchItems: P
   const { ultrathinkEnabled } = useSessionOptions(routedSessionId);
   const { workspaces, activeWorkspaceId } = useWorkspaces();
 
+  const missing = useMissingBackendFeatures();
   const unread = sessions.filter(({ hasUnread }) => hasUnread);
   return {
     defaultItems:
@@ -70,7 +72,7 @@ export function usePaletteItems(): { defaultItems: PaletteItem[]; searchItems: P
       ...memories,
       ...actions,
       ...(routedSessionId ? [ultrathinkItem(routedSessionId, ultrathinkEnabled)] : []),
-      ...SETTINGS_ITEMS,
+      ...listSettingsPages(missing).map(settingsItem),
       ...workspaces.filter(({ id }) => id !== activeWorkspaceId).map(workspaceItem),
     ],
   };

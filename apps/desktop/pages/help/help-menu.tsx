@@ -26,7 +26,8 @@ interface HelpMenuProps {
   isLoading?: boolean;
   /** The button wiggles whenever this grows. */
   errorCount: number;
-  onOpenLiveChat: () => void;
+  /** Absent where there is no live chat. */
+  onOpenLiveChat?: () => void;
   /** Answers whether the report was stored. It tells the user about a failure itself. */
   onSubmitBugReport: (report: { sessionId: string; description: string }) => Promise<boolean>;
 }
@@ -52,7 +53,7 @@ export const HelpMenu = memo(function HelpMenu({
   async function send(): Promise<void> {
     dispatch({ type: 'submit-succeeded' });
     const isStored = await onSubmitBugReport({ sessionId, description: state.description.trim() });
-    if (isStored && state.dialogPurpose === 'live-chat') onOpenLiveChat();
+    if (isStored && state.dialogPurpose === 'live-chat') onOpenLiveChat?.();
   }
 
   const icon = (
@@ -76,18 +77,20 @@ export const HelpMenu = memo(function HelpMenu({
             <Bug />
             Report a bug
           </DropdownItem>
-          <DropdownItem
-            onSelect={() =>
-              dispatch({
-                type: 'dialog-opened',
-                purpose: 'live-chat',
-                description: 'I need live chat support with a human.',
-              })
-            }
-          >
-            <MessagesSquare />
-            Live chat with a human
-          </DropdownItem>
+          {onOpenLiveChat && (
+            <DropdownItem
+              onSelect={() =>
+                dispatch({
+                  type: 'dialog-opened',
+                  purpose: 'live-chat',
+                  description: 'I need live chat support with a human.',
+                })
+              }
+            >
+              <MessagesSquare />
+              Live chat with a human
+            </DropdownItem>
+          )}
         </DropdownPanel>
       </DropdownMenu>
       <ReportDialog

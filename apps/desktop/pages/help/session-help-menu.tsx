@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { getUserErrorMessage } from '../bridge-client/errors';
 import { rpc } from '../bridge-client/requests';
-import { useOpenProductLink } from '../platform/product-links';
+import { productLinks, useOpenProductLink } from '../platform/product-links';
 import { useIsSessionLoaded, useSessionSelector } from '../stores/session/session-hooks';
 import { appToast } from '../ui/app-toast';
 import { HelpMenu } from './help-menu';
@@ -37,7 +37,7 @@ export function SessionHelpMenu({ sessionId }: { sessionId: string }) {
       sessionId={sessionId}
       isLoading={isLoading}
       errorCount={errorCount}
-      onOpenLiveChat={openLiveChat}
+      onOpenLiveChat={productLinks.liveChat && openLiveChat}
       onSubmitBugReport={submitBugReport}
     />
   );

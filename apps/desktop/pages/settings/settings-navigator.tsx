@@ -1,11 +1,10 @@
-import { SETTINGS_PAGES, type SettingsSubpage } from '@ostral/contract/routes/settings-pages';
+import { listSettingsPages, type SettingsSubpage } from '@ostral/contract/routes/settings-pages';
 import { type LucideIcon, MessagesSquare } from 'lucide-react';
-import { useOpenProductLink } from '../platform/product-links';
+import { productLinks, useOpenProductLink } from '../platform/product-links';
+import { useMissingBackendFeatures } from '../stores/data/data-hooks';
 import { cn } from '../ui/cn';
 import { ScrollPane } from '../ui/scroll-pane';
 import { settingsPageIcons } from './settings-page-icons';
-
-const settingsNavItems = SETTINGS_PAGES.filter(({ hidden }) => !hidden);
 
 interface SettingsNavItemProps {
   icon: LucideIcon;
@@ -45,11 +44,12 @@ interface SettingsNavigatorProps {
 }
 
 export function SettingsNavigator({ selectedSubpage, onSelectSubpage }: SettingsNavigatorProps) {
+  const missing = useMissingBackendFeatures();
   const openCommunity = useOpenProductLink('community', 'The community link');
   return (
     <ScrollPane containedWidth className="flex-1">
       <nav aria-label="Settings pages" className="flex flex-col gap-0.5 px-2 pb-2">
-        {settingsNavItems.map(({ id, label, description }) => (
+        {listSettingsPages(missing).map(({ id, label, description }) => (
           <SettingsNavItem
             key={id}
             icon={settingsPageIcons[id]}
@@ -59,12 +59,14 @@ export function SettingsNavigator({ selectedSubpage, onSelectSubpage }: Settings
             onSelect={() => onSelectSubpage(id)}
           />
         ))}
-        <SettingsNavItem
-          icon={MessagesSquare}
-          label="Join our Slack community"
-          description="Learn best practices and ask questions"
-          onSelect={openCommunity}
-        />
+        {productLinks.community && (
+          <SettingsNavItem
+            icon={MessagesSquare}
+            label="Join our Slack community"
+            description="Learn best practices and ask questions"
+            onSelect={openCommunity}
+          />
+        )}
       </nav>
     </ScrollPane>
   );

@@ -1,6 +1,7 @@
 import { Settings } from 'lucide-react';
 import { memo } from 'react';
 import { useRouteViewState } from '../keyboard/use-route-view-state';
+import { useIsOffered } from '../stores/data/data-hooks';
 import { cn } from '../ui/cn';
 import { ShareBanner } from './share-banner';
 import { sidebarNavigation } from './sidebar-navigation';
@@ -15,7 +16,9 @@ export const SidebarFooter = memo(function SidebarFooter() {
   return (
     <div data-focus-zone="sidebar" className="shrink-0">
       <SidebarToolsNav getSidebarItemProps={getSidebarItemProps} />
-      <ShareBanner onOpenReferrals={() => sidebarNavigation.openSettings('referrals')} />
+      {useIsOffered('referrals') && (
+        <ShareBanner onOpenReferrals={() => sidebarNavigation.openSettings('referrals')} />
+      )}
       <div className="flex h-12 border-t">
         <WorkspaceSwitcher />
         <button

@@ -1,8 +1,12 @@
+import type { BackendFeature } from '@ostral/core/backend/backend-features';
 import type { PageSettings } from '@ostral/core/config/settings';
 
 export interface AppSettings extends PageSettings {
-  /** Always true: the backend transcribes dictation. */
+  /** Whether the backend transcribes dictation. */
   elevenLabsConfigured: boolean;
+  /** Whether this build can sign in with a Claude subscription. */
+  claudeSubscriptionConfigured: boolean;
+  missingBackendFeatures: readonly BackendFeature[];
   hasName: boolean;
   vapiApiKeyConfigured: boolean;
 }

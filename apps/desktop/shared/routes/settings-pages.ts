@@ -1,9 +1,13 @@
+import type { BackendFeature } from '@ostral/core/backend/backend-features';
+
 interface SettingsPageDefinition {
   id: string;
   label: string;
   description: string;
   /** Left out of navigation lists; its route still opens. */
   hidden?: boolean;
+  /** The page is only listed while the backend offers this. */
+  needs?: BackendFeature;
 }
 
 const PAGES = [
@@ -14,11 +18,17 @@ const PAGES = [
   { id: 'workspace', label: 'Workspaces', description: 'Name, icon, working directory' },
   { id: 'labels', label: 'Labels', description: 'Manage session labels' },
   { id: 'usage', label: 'Usage', description: 'Your activity and most-used apps' },
-  { id: 'referrals', label: 'Share Ostral', description: 'Invite friends and earn credits' },
+  {
+    id: 'referrals',
+    label: 'Share Ostral',
+    description: 'Invite friends and earn credits',
+    needs: 'referrals',
+  },
   {
     id: 'sync-to-web',
     label: 'Sync to Web',
     description: 'Copy your skills, memory & automations to Ostral on the web',
+    needs: 'syncToWeb',
   },
   { id: 'mcp-servers', label: 'Local MCPs', description: 'Inspect local tool connections' },
   {
@@ -36,6 +46,10 @@ export interface SettingsPage extends SettingsPageDefinition {
 }
 
 export const SETTINGS_PAGES: readonly SettingsPage[] = PAGES;
+
+export function listSettingsPages(missing: readonly BackendFeature[]): SettingsPage[] {
+  return SETTINGS_PAGES.filter(({ hidden, needs }) => !hidden && !(needs && missing.includes(needs)));
+}
 
 export const VALID_SETTINGS_SUBPAGES = SETTINGS_PAGES.map((page) => page.id);
 

@@ -2,8 +2,16 @@ import type { OnboardingNextStep } from '../sessions/pending-input';
 import type { Persona } from '../transcript/personas';
 import type { LoadedSkill } from './skill';
 
-export function workflowsForPersona(persona: Persona, skills: readonly LoadedSkill[]): LoadedSkill[] {
-  return skills.filter(({ metadata }) => metadata.persona === persona);
+/** Without the research tools, a workflow whose instructions send the agent to them makes a poor first one. */
+export function workflowsForPersona(
+  persona: Persona,
+  skills: readonly LoadedSkill[],
+  offersResearch: boolean,
+): LoadedSkill[] {
+  return skills.filter(
+    ({ metadata, content }) =>
+      metadata.persona === persona && (offersResearch || !content.includes('research tools')),
+  );
 }
 
 export function requiredAppsOf({ metadata }: LoadedSkill): string[] {

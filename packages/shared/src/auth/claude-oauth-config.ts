@@ -8,6 +8,14 @@ export interface ClaudeOAuthConfig {
   scopes: string;
 }
 
+export function isClaudeOAuthConfigured(): boolean {
+  try {
+    return Boolean(getClaudeOAuthConfig());
+  } catch {
+    return false;
+  }
+}
+
 /** The provider issues the client id to a publisher, so neither it nor the hosts have defaults. */
 export function getClaudeOAuthConfig(env: NodeJS.ProcessEnv = process.env): ClaudeOAuthConfig {
   const {

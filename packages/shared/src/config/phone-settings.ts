@@ -1,10 +1,16 @@
 import { readSetting } from '@ostral/core/config/settings';
-import type { StoredConfig } from '@ostral/core/config/stored-config';
+import type { PhoneCallProvider, StoredConfig } from '@ostral/core/config/stored-config';
+import { isOfferedByBackend } from '../backend/backend-offer';
 import { loadStoredConfig, withConfig } from './config-file';
 
 export interface VapiSelection {
   phoneNumberId?: string;
   assistantId?: string;
+}
+
+/** Without managed calls, the user's own account places them. */
+export function getPhoneCallProvider(): PhoneCallProvider {
+  return isOfferedByBackend('calls') ? readSetting(loadStoredConfig(), 'phoneCallProvider') : 'vapi';
 }
 
 function selectionIn(config: StoredConfig | null): VapiSelection {

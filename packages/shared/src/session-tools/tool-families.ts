@@ -5,7 +5,7 @@ import { browserWaitTool } from './host/browser-wait-tool';
 import { hostTools } from './host/host-tools';
 import { iMessageTools } from './imessage/imessage-tools';
 import { llmTool } from './llm/llm-tool';
-import { mediaTools } from './media/media-tools';
+import { imageTools, transcriptionTool } from './media/media-tools';
 import { callStatusTool } from './phone/call-status-tool';
 import { presentationTools } from './presentation/presentation-tools';
 import { researchTools } from './research/research-tools';
@@ -20,7 +20,8 @@ export const SESSION_TOOL_FAMILIES: readonly SessionToolFamily[] = [
   iMessageTools,
   presentationTools,
   dataTools,
-  mediaTools,
+  transcriptionTool,
+  imageTools,
   callStatusTool,
   researchTools,
   crmTools,

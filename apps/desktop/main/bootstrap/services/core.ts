@@ -9,6 +9,7 @@ import { broadcastAnnouncement } from '../../announcements/announcement-channels
 import { AnnouncementPoller } from '../../announcements/announcement-poller';
 import { AuthProvider } from '../../auth/auth-provider';
 import { createBackendFetch } from '../../backend/backend-fetch';
+import { BackendOffer } from '../../backend/backend-offer';
 import { broadcast, broadcastInvalidation } from '../../ipc/broadcast';
 import { StartupReadiness } from '../../ipc/startup-readiness';
 import { prepareGitBash } from '../../platform/git-bash';
@@ -43,6 +44,15 @@ export function createCoreServices(launch: Launch) {
   const backendFetch = createBackendFetch(authProvider, backend.backendUrl);
   const writingStyleSync = new WritingStyleSync(backendFetch, () => getWorkspaces().map(({ id }) => id));
   const powerManager = new PowerManager(host.power);
+  const windowManager = new WindowManager(host, zoom);
+  const backendOffer = new BackendOffer(backend.backendUrl, () => {
+    broadcastInvalidation('config');
+    broadcastInvalidation('llmConnections');
+  });
+  void backendOffer.refresh();
+  windowManager.on('focusChanged', (_windowId, focused) => {
+    if (focused) void backendOffer.refreshOnReturn();
+  });
   lifecycle.add({ name: 'writing-style sync', stop: () => writingStyleSync.stop() });
   lifecycle.add({ name: 'keep-awake', stop: () => powerManager.cleanup() });
   return {
@@ -50,7 +60,7 @@ export function createCoreServices(launch: Launch) {
     broadcastInvalidation,
     startupReadiness: new StartupReadiness(['sessionRuntime']),
     zoom,
-    windowManager: new WindowManager(host, zoom),
+    windowManager,
     powerManager,
     authProvider,
     authChanges,

@@ -1,6 +1,6 @@
 import { isEmoji } from '@ostral/core/icons/icon-values';
 import { Blocks } from 'lucide-react';
-import { useIntegrations } from '../../stores/data/data-hooks';
+import { useAppIdentity } from '../../sources/app-identity';
 import { EntityIcon } from '../../ui/icons/entity-icon';
 import { FALLBACK_ICON, type IconDescriptor } from '../../ui/icons/icon-descriptor';
 
@@ -10,14 +10,6 @@ function describeIcon(value: string | undefined): IconDescriptor {
 }
 
 export function IntegrationSlugIcon({ slug }: { slug: string }) {
-  const app = useIntegrations().data.find(({ id }) => id === slug);
-  return (
-    <EntityIcon
-      chromeless
-      size="sm"
-      icon={describeIcon(app?.icon)}
-      fallbackIcon={Blocks}
-      alt={app?.name ?? slug}
-    />
-  );
+  const { name, icon } = useAppIdentity(slug);
+  return <EntityIcon chromeless size="sm" icon={describeIcon(icon)} fallbackIcon={Blocks} alt={name} />;
 }

@@ -1,12 +1,13 @@
 import type { LlmConnectionWithStatus } from '@ostral/core/llm-connections/llm-connection';
 import { Check } from 'lucide-react';
+import { useIsOffered } from '../../stores/data/data-hooks';
 import { cn } from '../../ui/cn';
 import { DropdownLabel, DropdownSub, DropdownSubPanel, DropdownSubTrigger } from '../../ui/dropdown-menu';
 import type { ModelChoiceProps } from '../composer-props';
 import { ChoiceList } from './choice-list';
 import { useShowsConnectionIcons } from './connection-icons-setting';
 import { LlmConnectionIcon } from './llm-connection-icon';
-import { modelsOf } from './model-options';
+import { describeAuto, modelsOf } from './model-options';
 
 interface ConnectionModelMenuProps extends Pick<ModelChoiceProps, 'onConnectionChange' | 'onModelChange'> {
   connections: readonly LlmConnectionWithStatus[];
@@ -21,6 +22,7 @@ export function ConnectionModelMenu({
   onConnectionChange,
   onModelChange,
 }: ConnectionModelMenuProps) {
+  const canRoute = useIsOffered('modelRouting');
   const showsIcons = useShowsConnectionIcons();
 
   function choose(modelId: string, slug: string): void {
@@ -48,7 +50,7 @@ export function ConnectionModelMenu({
             </DropdownSubTrigger>
             <DropdownSubPanel minWidth="min-w-55">
               <ChoiceList
-                choices={modelsOf(connection)}
+                choices={describeAuto(modelsOf(connection), canRoute)}
                 chosen={isEffective ? currentModel : null}
                 onChoose={(modelId) => choose(modelId, slug)}
               />

@@ -6,7 +6,7 @@ import { effortLabel, IN_CHAT_EFFORT_OPTIONS } from '@ostral/core/models/effort'
 import type { SessionDebugDiagnostics } from '@ostral/core/sessions/session-runtime-projection';
 import { TriangleAlert } from 'lucide-react';
 import { memo, type ReactNode, useState } from 'react';
-import { useLlmConnections } from '../../stores/data/data-hooks';
+import { useIsOffered, useLlmConnections } from '../../stores/data/data-hooks';
 import {
   DropdownLabel,
   DropdownMenu,
@@ -24,7 +24,7 @@ import { ChoiceList } from './choice-list';
 import { useShowsConnectionIcons } from './connection-icons-setting';
 import { ConnectionModelMenu } from './connection-model-menu';
 import { LlmConnectionIcon } from './llm-connection-icon';
-import { deriveModelControlState, IMAGE_MODEL_OPTIONS } from './model-options';
+import { deriveModelControlState, describeAuto, IMAGE_MODEL_OPTIONS } from './model-options';
 
 const EFFORT_MENU_OPTIONS = IN_CHAT_EFFORT_OPTIONS.map((id) => ({ id, name: effortLabel(id) }));
 
@@ -87,6 +87,8 @@ export const ModelControl = memo(function ModelControl(props: ModelControlProps)
     <LlmConnectionIcon connection={connection} size={12} />
   );
   const effort = 'effort' in props ? props.effort : 'high';
+  const canRoute = useIsOffered('modelRouting');
+  const offersImages = useIsOffered('images');
   const imageModel = IMAGE_MODEL_OPTIONS.find(({ id }) => id === props.imageModel) ?? IMAGE_MODEL_OPTIONS[0];
 
   const [isOpen, setOpen] = useState(false);
@@ -116,7 +118,7 @@ export const ModelControl = memo(function ModelControl(props: ModelControlProps)
         />
       ) : (
         <ChoiceList
-          choices={availableModels}
+          choices={describeAuto(availableModels, canRoute)}
           chosen={effectiveModel}
           onChoose={(modelId) => onModelChange?.(modelId, connection?.slug)}
         />
@@ -131,7 +133,7 @@ export const ModelControl = memo(function ModelControl(props: ModelControlProps)
       >
         {contextChoice}
       </Setting>
-      {!compactMode && (
+      {!compactMode && offersImages && (
         <Setting name="Image model" value={imageModel.name}>
           <ChoiceList
             choices={IMAGE_MODEL_OPTIONS}

@@ -6,6 +6,7 @@ import {
   ANTHROPIC_MODELS,
   FACTORY_DEFAULT_MODEL,
   getModelOptionId,
+  isMorphRouterModelId,
   normalizeModelSelectionId,
 } from '@ostral/core/models/model-registry';
 import { getModelsWithAutoOption } from '@ostral/core/models/model-selection';
@@ -24,6 +25,16 @@ export function modelsOf(connection: LlmConnection | undefined) {
       const record = typeof option === 'string' ? undefined : option;
       return { id, name: record?.name ?? getModelDisplayName(id), note: record?.description };
     },
+  );
+}
+
+type ModelChoice = ReturnType<typeof modelsOf>[number];
+
+/** Without a router, Auto is one model under another name. */
+export function describeAuto(models: readonly ModelChoice[], canRoute: boolean): readonly ModelChoice[] {
+  if (canRoute) return models;
+  return models.map((model) =>
+    isMorphRouterModelId(model.id) ? { ...model, note: 'Runs every turn on Opus.' } : model,
   );
 }
 
@@ -48,7 +59,7 @@ export function deriveModelControlState(
     effectiveModel: listed?.id ?? modelId,
     currentModelDisplayName: listed?.name ?? getModelDisplayName(modelId),
     availableModels: connectionDefaultModel
-      ? [{ id: listed?.id ?? modelId, name: listed?.name ?? getModelDisplayName(modelId) }]
+      ? [{ id: listed?.id ?? modelId, name: listed?.name ?? getModelDisplayName(modelId), note: undefined }]
       : models,
   };
 }

@@ -32,7 +32,10 @@ export function useComposerDictation({
   }
 
   return useDictation({
-    isEnabled: !composer.disabled && Boolean(composer.compactMode || composer.sessionId),
+    isEnabled:
+      settings.dictationGatewayConfigured !== false &&
+      !composer.disabled &&
+      Boolean(composer.compactMode || composer.sessionId),
     shortcut: settings.dictationShortcut,
     isGatewayConfigured: settings.dictationGatewayConfigured,
     sessionId: composer.sessionId,

@@ -2,6 +2,7 @@ import { pick, pickPresent } from '@ostral/core/records/pick';
 import { DictationButton } from '../../dictation/dictation-button';
 import { DictationMeter } from '../../dictation/dictation-meter';
 import type { Dictation } from '../../dictation/use-dictation';
+import { useIsOffered } from '../../stores/data/data-hooks';
 import { cn } from '../../ui/cn';
 import type { FreeformInputProps } from '../composer-props';
 import { useEscapeInterrupt } from '../escape-interrupt';
@@ -59,6 +60,7 @@ export function ComposerToolbar({
     isEmptySession = false,
     onLabelSelect,
   } = composer;
+  const offersDictation = useIsOffered('transcription');
   const { showEscapeOverlay } = useEscapeInterrupt();
   const label = composer.labels?.find(({ id }) => id === composer.currentLabel);
   const diagnostics = composer.contextStatus?.debugDiagnostics;
@@ -93,7 +95,7 @@ export function ComposerToolbar({
           compactionDiagnostics={diagnostics?.lastCompactAt ? diagnostics : undefined}
         />
         <ContextUsageBadge compactMode={compactMode} contextStatus={composer.contextStatus} />
-        <DictationButton dictation={dictation} />
+        {offersDictation && <DictationButton dictation={dictation} />}
         <SendStopControls
           isProcessing={isProcessing}
           hasContent={hasContent}

@@ -2,7 +2,7 @@ import { requiredAppsOf, workflowsForPersona } from '@ostral/core/skills/persona
 import { ArrowLeft } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { navigate } from '../../routes/navigation';
-import { useResource } from '../../stores/data/data-hooks';
+import { useIsOffered, useResource } from '../../stores/data/data-hooks';
 import { useActiveWorkspaceId } from '../../stores/workspace/workspace-state';
 import { Button } from '../../ui/button';
 import { OnboardingButton, OnboardingFrame, OnboardingHeading } from '../onboarding-frame';
@@ -16,6 +16,7 @@ export function OnboardingConnectPage() {
   const workspaceId = useActiveWorkspaceId();
   const persona = useCurrentPersona();
   const slug = useOnboardingStore((state) => state.selectedSkillSlug);
+  const offersResearch = useIsOffered('research');
   const { data: skills, loaded, loading } = useResource('skills');
   const workflow = skills.find((skill) => skill.slug === slug);
   const apps = useRequiredApps(workflow ? requiredAppsOf(workflow) : []);
@@ -36,7 +37,7 @@ export function OnboardingConnectPage() {
   const run = async () => {
     if (!workspaceId) return;
     setBusy(true);
-    const workflows = persona ? workflowsForPersona(persona, skills) : [];
+    const workflows = persona ? workflowsForPersona(persona, skills, offersResearch) : [];
     if (!(await runFirstWorkflow(workspaceId, workflow, workflows))) setBusy(false);
   };
 

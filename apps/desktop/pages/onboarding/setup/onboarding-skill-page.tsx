@@ -2,7 +2,7 @@ import { requiredAppsOf, workflowsForPersona } from '@ostral/core/skills/persona
 import type { LoadedSkill } from '@ostral/core/skills/skill';
 import { useEffect, useState } from 'react';
 import { navigate } from '../../routes/navigation';
-import { useResource } from '../../stores/data/data-hooks';
+import { useIsOffered, useResource } from '../../stores/data/data-hooks';
 import { useActiveWorkspaceId } from '../../stores/workspace/workspace-state';
 import { trackUiAnalyticsEvent } from '../../telemetry/analytics';
 import { Button } from '../../ui/button';
@@ -47,6 +47,7 @@ function WorkflowChoice({
 export function OnboardingSkillPage() {
   const workspaceId = useActiveWorkspaceId();
   const persona = useCurrentPersona();
+  const offersResearch = useIsOffered('research');
   const { data: skills } = useResource('skills');
   const [busy, setBusy] = useState(false);
 
@@ -64,7 +65,7 @@ export function OnboardingSkillPage() {
   }, [persona, busy]);
 
   if (!persona) return <OnboardingFrame />;
-  const workflows = workflowsForPersona(persona, skills);
+  const workflows = workflowsForPersona(persona, skills, offersResearch);
 
   const pick = async (slug: string) => {
     setBusy(true);

@@ -1,11 +1,9 @@
 import { isEmoji } from '@ostral/core/icons/icon-values';
-import { displayNameForSlug } from '@ostral/core/integrations/integration-names';
-import { useIntegrations } from '../../stores/data/data-hooks';
+import { useAppIdentity } from '../../sources/app-identity';
 import { SourceLogo } from '../../ui/icons/source-logo';
 
 export function RequiredAppLogo({ slug, className }: { slug: string; className: string }) {
-  const { name = displayNameForSlug(slug), icon = '' } =
-    useIntegrations().data.find(({ id }) => id === slug) ?? {};
+  const { name, icon } = useAppIdentity(slug);
   const [logo, glyph] = isEmoji(icon) ? [undefined, icon] : [icon, name.charAt(0)];
   return (
     <SourceLogo

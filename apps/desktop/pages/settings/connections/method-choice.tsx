@@ -1,5 +1,6 @@
 import { MINIMAX_CONNECTION_SLUG } from '@ostral/core/llm-connections/provider-presets';
 import { CreditCard, KeyRound, type LucideIcon, Sailboat, Sparkles, Zap } from 'lucide-react';
+import { useConfig, useIsOffered } from '../../stores/data/data-hooks';
 import type { SetupMethod } from './setup-state';
 import { SetupStep, type SetupViewProps } from './setup-step';
 
@@ -30,6 +31,9 @@ function ConnectionMethodTile({ icon: Icon, title, description, ...button }: Con
 }
 
 export function MethodChoice({ setup: { state, dispatch, isBusy, setUpManaged } }: SetupViewProps) {
+  const includesUsage = useIsOffered('includedUsage');
+  const offersSubscription = useConfig().data?.claudeSubscriptionConfigured;
+  const offersMiniMax = useIsOffered('minimax');
   const opens = (method: SetupMethod) => ({
     disabled: isBusy,
     onClick: () => dispatch({ type: 'set-method', method }),
@@ -45,23 +49,27 @@ export function MethodChoice({ setup: { state, dispatch, isBusy, setUpManaged } 
       subtitle="Choose how to connect your model provider."
       error={state.error}
     >
-      <ConnectionMethodTile
-        icon={CreditCard}
-        title="Claude Pro / Max"
-        description="Use your Claude subscription via OAuth"
-        {...opens('oauth')}
-      />
+      {offersSubscription && (
+        <ConnectionMethodTile
+          icon={CreditCard}
+          title="Claude Pro / Max"
+          description="Use your Claude subscription via OAuth"
+          {...opens('oauth')}
+        />
+      )}
       <ConnectionMethodTile
         icon={KeyRound}
         title="Anthropic API Key"
         description="Use your own Anthropic API key"
         {...opens('api_key')}
       />
-      <ConnectionMethodTile
-        icon={Zap}
-        title="MiniMax"
-        {...managed(MINIMAX_CONNECTION_SLUG, 'Use MiniMax managed by Ostral')}
-      />
+      {offersMiniMax && (
+        <ConnectionMethodTile
+          icon={Zap}
+          title="MiniMax"
+          {...managed(MINIMAX_CONNECTION_SLUG, 'Use MiniMax managed by Ostral')}
+        />
+      )}
       <ConnectionMethodTile
         icon={Sailboat}
         title="Sail"
@@ -71,7 +79,10 @@ export function MethodChoice({ setup: { state, dispatch, isBusy, setUpManaged } 
       <ConnectionMethodTile
         icon={Sparkles}
         title="Claude Managed by Ostral"
-        {...managed('managed-claude', 'Free during beta — no API key needed')}
+        {...managed(
+          'managed-claude',
+          includesUsage ? 'Free during beta — no API key needed' : 'Use the API key that you signed in with',
+        )}
       />
     </SetupStep>
   );

@@ -1,5 +1,6 @@
 import { useAuthState } from '../../stores/app/account-actions';
 import { appActions } from '../../stores/app/app-actions';
+import { useConfig, useIsOffered } from '../../stores/data/data-hooks';
 import { Button } from '../../ui/button';
 import { SettingsRow } from '../../ui/settings/settings-row';
 import { SettingsCard, SettingsSection } from '../../ui/settings/settings-section';
@@ -14,6 +15,10 @@ import { UpdateRow } from './update-row';
 
 export function GeneralSettingsPage() {
   const { userEmail } = useAuthState();
+  const { data: config } = useConfig();
+  // What is on can still be switched off.
+  const showsCodeMode = useIsOffered('codeMode') || config?.codeModeEnabled;
+  const showsCloudSessions = useIsOffered('cloudSessions') || config?.thinCloudEnabled;
   return (
     <SettingsPageFrame title="General">
       <SettingsSection title="While the agent works">
@@ -44,16 +49,20 @@ export function GeneralSettingsPage() {
             label="Tasks"
             description="Share tasks and projects with the agent. Adds Tasks to the sidebar."
           />
-          <ConfigToggle
-            setting="codeModeEnabled"
-            label="Code mode"
-            description="Let the agent use connected apps by writing code. Needs a backend that can run it."
-          />
-          <ConfigToggle
-            setting="thinCloudEnabled"
-            label="Cloud sessions"
-            description="Run new sessions in the cloud. Needs the hosted backend: the local one cannot run them."
-          />
+          {showsCodeMode && (
+            <ConfigToggle
+              setting="codeModeEnabled"
+              label="Code mode"
+              description="Let the agent use connected apps by writing code."
+            />
+          )}
+          {showsCloudSessions && (
+            <ConfigToggle
+              setting="thinCloudEnabled"
+              label="Cloud sessions"
+              description="Run new sessions in the cloud."
+            />
+          )}
         </SettingsCard>
       </SettingsSection>
       <SettingsSection title="About">

@@ -1,4 +1,4 @@
-import { useConfig } from '../../stores/data/data-hooks';
+import { useConfig, useIsOffered } from '../../stores/data/data-hooks';
 import { SettingsSelect } from '../../ui/settings/settings-row';
 import { SettingsCard, SettingsSection } from '../../ui/settings/settings-section';
 import { ConfigToggle } from '../config-toggle';
@@ -12,6 +12,7 @@ const PROVIDERS = [
 
 export function PhoneCallsSection() {
   const { data: config } = useConfig();
+  const offersCalls = useIsOffered('calls');
   return (
     <SettingsSection title="Phone calls">
       <SettingsCard>
@@ -20,7 +21,7 @@ export function PhoneCallsSection() {
           label="Allow phone calls"
           description="Let the agent place calls for you."
         />
-        {config?.phoneCallsEnabled && (
+        {config?.phoneCallsEnabled && offersCalls && (
           <SettingsSelect
             label="Provider"
             value={config.phoneCallProvider}
@@ -29,7 +30,7 @@ export function PhoneCallsSection() {
           />
         )}
       </SettingsCard>
-      {config?.phoneCallsEnabled && config.phoneCallProvider === 'vapi' && (
+      {config?.phoneCallsEnabled && (config.phoneCallProvider === 'vapi' || !offersCalls) && (
         <VapiAccountCard config={config} />
       )}
     </SettingsSection>

@@ -1,5 +1,5 @@
 import { isMac } from '../../platform/is-mac';
-import { useConfig } from '../../stores/data/data-hooks';
+import { useConfig, useIsOffered } from '../../stores/data/data-hooks';
 import { SettingsSelect } from '../../ui/settings/settings-row';
 import { SettingsCard, SettingsSection } from '../../ui/settings/settings-section';
 import { ConfigToggle } from '../config-toggle';
@@ -8,6 +8,7 @@ import { DictationShortcutRow } from './dictation-shortcut-row';
 
 export function InputSections() {
   const sendMessageKey = useConfig().data?.sendMessageKey ?? 'enter';
+  const offersDictation = useIsOffered('transcription');
   return (
     <>
       <SettingsSection title="Typing" description="Control how text is entered in the chat input.">
@@ -42,14 +43,16 @@ export function InputSections() {
           />
         </SettingsCard>
       </SettingsSection>
-      <SettingsSection
-        title="Dictation Shortcuts"
-        description="Set shortcuts for speech-to-text dictation in chat input."
-      >
-        <SettingsCard>
-          <DictationShortcutRow />
-        </SettingsCard>
-      </SettingsSection>
+      {offersDictation && (
+        <SettingsSection
+          title="Dictation Shortcuts"
+          description="Set shortcuts for speech-to-text dictation in chat input."
+        >
+          <SettingsCard>
+            <DictationShortcutRow />
+          </SettingsCard>
+        </SettingsSection>
+      )}
     </>
   );
 }

@@ -1,7 +1,7 @@
 import { searchCatalog } from '@ostral/core/integrations/search-catalog';
 import { Plus } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { useOpenProductLink } from '../../platform/product-links';
+import { productLinks, useOpenProductLink } from '../../platform/product-links';
 import { useIntegrations } from '../../stores/data/data-hooks';
 import { Button } from '../../ui/button';
 import { ErrorState } from '../../ui/error-state';
@@ -88,7 +88,7 @@ export function SourceList({ query, selectedKey, actions }: SourceListProps) {
           ))}
         </SourceGroup>
       )}
-      <RequestConnectorRow />
+      {productLinks.connectorRequest && <RequestConnectorRow />}
     </div>
   );
 }

@@ -1,3 +1,4 @@
+import type { BackendFeature } from '@ostral/core/backend/backend-features';
 import {
   isLocalFeatureGateEnabledFromConfig,
   type LocalFeatureGateId,
@@ -48,6 +49,16 @@ export const useHomeDir = () => useDataStore((state) => state.homeDir);
 
 export function useFeatureGate(id: LocalFeatureGateId): boolean {
   return useDataStore((state) => isLocalFeatureGateEnabledFromConfig(id, state.config));
+}
+
+const NONE: readonly BackendFeature[] = [];
+
+export function useMissingBackendFeatures(): readonly BackendFeature[] {
+  return useDataStore((state) => state.config?.missingBackendFeatures ?? NONE);
+}
+
+export function useIsOffered(feature: BackendFeature): boolean {
+  return !useMissingBackendFeatures().includes(feature);
 }
 
 export function useLabels() {

@@ -11,6 +11,7 @@ import {
   BubbleTranscribingIndicator,
   useDotsTick,
 } from '../../heartbeat/bubble/bubble-indicators';
+import { useIsOffered } from '../../stores/data/data-hooks';
 import { useActiveWorkspaceId } from '../../stores/workspace/workspace-state';
 import { useFocusWhen } from '../../ui/use-focus-when';
 import { planIcon } from './op-wording';
@@ -22,8 +23,9 @@ function AskForm({ initialText, onQuery }: { initialText: string; onQuery: (text
   const field = useRef<HTMLTextAreaElement>(null);
   const workspaceId = useActiveWorkspaceId();
   const settings = useComposerSettings(workspaceId);
+  const offersDictation = useIsOffered('transcription');
   const dictation = useDictation({
-    isEnabled: true,
+    isEnabled: offersDictation,
     shortcut: settings.dictationShortcut,
     isGatewayConfigured: settings.dictationGatewayConfigured,
     workspaceId,
@@ -65,7 +67,7 @@ function AskForm({ initialText, onQuery }: { initialText: string; onQuery: (text
       />
       <BubbleComposerAction
         state={phase}
-        voiceSupported={isDictationSupported()}
+        voiceSupported={offersDictation && isDictationSupported()}
         hasQuery={query !== ''}
         onMicClick={dictation.toggle}
       />

@@ -2,10 +2,12 @@ import type { SessionToolFamily } from '../tool-family';
 import { createEditImageTool, createGenerateImageTool } from './image-tools';
 import { createTranscribeAudioTool } from './transcribe-audio-tool';
 
-export const mediaTools: SessionToolFamily = {
-  createTools: (scope) => [
-    createTranscribeAudioTool(scope.sessionId),
-    createGenerateImageTool(scope),
-    createEditImageTool(scope),
-  ],
+export const transcriptionTool: SessionToolFamily = {
+  gate: 'transcription',
+  createTools: ({ sessionId }) => [createTranscribeAudioTool(sessionId)],
+};
+
+export const imageTools: SessionToolFamily = {
+  gate: 'images',
+  createTools: (scope) => [createGenerateImageTool(scope), createEditImageTool(scope)],
 };

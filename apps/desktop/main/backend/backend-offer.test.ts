@@ -1,0 +1,28 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { readSessionToolGates } from '@ostral/shared/session-tools/tool-gates';
+import { startEmptyBackend } from '@ostral/testkit/local-backend';
+import { startLoopbackServer } from '@ostral/testkit/loopback-server';
+import { tempDir } from '@ostral/testkit/temp-dir';
+import { expect, test, vi } from 'vitest';
+import { BackendOffer } from './backend-offer';
+
+test('tools come and go with what the backend offers, without a restart', async () => {
+  const dataDir = tempDir();
+  const local = await startEmptyBackend({ dataDir });
+  const onChange = vi.fn();
+  const offer = new BackendOffer(local.url, onChange);
+  await offer.refresh();
+  expect(readSessionToolGates()).toMatchObject({ research: false, images: false, transcription: false });
+
+  const upstreams = { research: { url: 'https://research.example' } };
+  writeFileSync(join(dataDir, 'settings.json'), JSON.stringify({ upstreams }));
+  await offer.refreshOnReturn();
+  await offer.refreshOnReturn();
+  expect(readSessionToolGates()).toMatchObject({ research: true, images: false });
+  expect(onChange).toHaveBeenCalledTimes(2);
+
+  const hosted = await startLoopbackServer((_request, response) => void response.end('{"ok":true}'));
+  await new BackendOffer(hosted.url, onChange).refresh();
+  expect(readSessionToolGates()).toMatchObject({ research: true, images: true, transcription: true });
+});
