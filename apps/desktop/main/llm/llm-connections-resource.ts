@@ -11,6 +11,7 @@ import { ipcLog } from '@ostral/shared/logging/logger';
 import { answer } from '../ipc/answer';
 import type { ResourceHandlers } from '../ipc/handlers';
 import { Refusal } from '../ipc/refusal';
+import { adoptConnection } from './adopt-connection';
 import { clearConnectionAuthFailed, onConnectionAuthFailedChange } from './auth-failed';
 import { createParams, slugParams, updateParams } from './connection-params';
 import { listConnectionsWithStatus } from './connection-status';
@@ -53,13 +54,9 @@ export function createLlmConnectionsHandler({
           throw new Refusal('resource_not_found', 'Failed to update connection');
         ipcLog.info(`llmConnections.update: Updated connection: ${slug}`);
         invalidateNativeAnthropicModelsHydration(slug);
-        try {
-          if (slug === getDefaultLlmConnection()) await sessionManager.reinitializeAuth();
-        } finally {
-          // The change is stored even when its key is missing.
-          await sessionManager.invalidateAgentsForConnection(slug, 'llm_connection_update');
-          announceChange();
-        }
+        if (slug === getDefaultLlmConnection()) await adoptConnection({ sessionManager });
+        await sessionManager.invalidateAgentsForConnection(slug, 'llm_connection_update');
+        announceChange();
         return null;
       });
     },

@@ -101,6 +101,24 @@ test('templates, the default connection and the way back from a custom endpoint'
   expect(getLlmConnection('custom')).not.toHaveProperty('baseUrl');
 });
 
+test('a new key leaves the chosen model alone', async () => {
+  const { setup, resource } = await start();
+  const key = { slug: 'anthropic-api-1', baseUrl: '', credential: SCRIPTED_API_KEY };
+  await setup(key);
+  await data(resource.update({ ...fromWindow, slug: key.slug, defaultModel: 'claude-sonnet-4-6' }));
+  await setup(key);
+  expect(getLlmConnection(key.slug)?.defaultModel).toBe('claude-sonnet-4-6');
+});
+
+test('what was stored is reported as stored, even while the key is missing', async () => {
+  const { rpc, resource, setupCustom, sessionManager } = await start();
+  await setupCustom();
+  sessionManager.reinitializeAuth.mockRejectedValue(new Error('No key'));
+  await data(resource.update({ ...fromWindow, slug: 'custom', name: 'Renamed' }));
+  expect(await data(rpc['llm.setDefault']({ slug: 'custom' }))).toEqual({ success: true });
+  expect(getLlmConnection('custom')?.name).toBe('Renamed');
+});
+
 test('the test of a compatible connection stops at the first model that fails', async () => {
   const { model, rpc, setupCustom } = await start();
   await setupCustom();

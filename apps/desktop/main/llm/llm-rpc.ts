@@ -7,6 +7,7 @@ import { ipcLog } from '@ostral/shared/logging/logger';
 import { recordError } from '@ostral/shared/telemetry/record-error';
 import { failureMessage } from '../ipc/failure-message';
 import type { Handlers } from '../ipc/handlers';
+import { adoptConnection } from './adopt-connection';
 import { exchangeParams, setupParams, slugParams, testApiParams } from './connection-params';
 import type { LlmDeps } from './llm-deps';
 import { refused, SUCCEEDED } from './outcome';
@@ -31,10 +32,8 @@ export function createLlmRpcs(deps: LlmDeps): Handlers<LlmRpc> {
   async function setDefault(slug: string): Promise<LlmOutcome> {
     if (!setDefaultLlmConnection(slug)) return refused('Connection not found');
     ipcLog.info(`Global default LLM connection set to: ${slug}`);
-    // The new default is stored even when its key is missing.
-    await deps.sessionManager
-      .reinitializeAuth(slug)
-      .finally(() => deps.broadcastInvalidation('llmConnections'));
+    await adoptConnection(deps, slug);
+    deps.broadcastInvalidation('llmConnections');
     return SUCCEEDED;
   }
 

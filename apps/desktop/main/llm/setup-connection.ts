@@ -17,16 +17,15 @@ import { getCredentialManager } from '@ostral/shared/credentials/manager';
 import { createBuiltInConnection } from '@ostral/shared/llm/built-in-connections';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { track } from '../analytics/analytics';
+import { adoptConnection } from './adopt-connection';
 import { clearConnectionAuthFailed } from './auth-failed';
 import type { LlmDeps } from './llm-deps';
 import { invalidateNativeAnthropicModelsHydration } from './model-metadata';
 import { refused, SUCCEEDED } from './outcome';
 
 /** For a connection with a key, the endpoint decides whether it is Anthropic's own or a compatible one. */
-function endpointChanges(
-  { providerType, authType }: LlmConnection,
-  baseUrl: string | undefined,
-): Partial<LlmConnection> {
+function endpointChanges(connection: LlmConnection, baseUrl: string | undefined): Partial<LlmConnection> {
+  const { providerType, authType } = connection;
   if (!isAnthropicProvider(providerType) || authType === 'oauth' || authType === 'managed')
     return { baseUrl };
   if (baseUrl) return { baseUrl, providerType: 'anthropic_compat', authType: 'api_key_with_endpoint' };
@@ -34,8 +33,11 @@ function endpointChanges(
     baseUrl,
     providerType: 'anthropic',
     authType: 'api_key',
-    models: getDefaultModelsForConnection('anthropic'),
-    defaultModel: getDefaultModelForConnection('anthropic'),
+    // The models of another endpoint mean nothing here.
+    ...(connection.baseUrl && {
+      models: getDefaultModelsForConnection('anthropic'),
+      defaultModel: getDefaultModelForConnection('anthropic'),
+    }),
   };
 }
 
@@ -116,7 +118,7 @@ export async function setupConnection(setup: LlmConnectionSetup, deps: LlmDeps):
     if (setup.credential) await storeCredential(connection, setup.credential.trim() || setup.credential);
     if (!existing && connection.authType !== 'managed') promoteToDefault(slug);
     clearConnectionAuthFailed(slug);
-    await deps.sessionManager.reinitializeAuth(slug);
+    await adoptConnection(deps, slug);
     await deps.sessionManager.invalidateAgentsForConnection(slug, 'llm_connection_setup');
     ipcLog.info('Reinitialized auth after LLM connection setup');
   } finally {

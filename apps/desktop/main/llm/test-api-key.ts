@@ -25,7 +25,9 @@ export async function testApiKey(params: LlmApiTest): Promise<LlmOutcome> {
     const client = createAnthropicClient({ kind, value: apiKey || KEYLESS_PLACEHOLDER }, baseUrl);
     if (models.length > 0) return await validateModels(client, models);
     if (baseUrl && !GATEWAY_HOSTS.includes(URL.parse(baseUrl)?.hostname ?? ''))
-      return refused('Please specify a model for custom endpoints');
+      return refused(
+        'The models of this address are not known. Leave the address empty for Anthropic, or use openrouter.ai or ai-gateway.vercel.sh.',
+      );
     await sendValidationRequest(client, OPUS_MODEL_ID);
     return SUCCEEDED;
   } catch (error) {

@@ -65,4 +65,9 @@ test('a Sail key is tested with one model and saved with all', () => {
     models: SAIL_MODELS,
     defaultModel: SAIL_DEFAULT_MODEL,
   });
+
+  const left = setupReducer(state, { type: 'set-method', method: 'pick' });
+  expect(left).toMatchObject({ name: '', baseUrl: '' });
+  const stored = connection({ slug: 'sail-1', baseUrl: SAIL_BASE_URL, defaultModel: 'openai/gpt-oss-120b' });
+  expect(keySetupOf(initialSetupState(stored))).not.toHaveProperty('defaultModel');
 });

@@ -56,7 +56,10 @@ export function initialSetupState(connection: LlmConnection | undefined): LlmCon
 export function setupReducer(state: LlmConnectionSetupState, action: SetupAction): LlmConnectionSetupState {
   switch (action.type) {
     case 'set-method': {
-      const preset = action.method === 'sail' && { name: 'Sail', baseUrl: SAIL_BASE_URL };
+      // What stands for Sail would send another provider's key there.
+      const preset =
+        (action.method === 'sail' && { name: 'Sail', baseUrl: SAIL_BASE_URL }) ||
+        (state.method === 'sail' && { name: '', baseUrl: '' });
       return { ...state, ...AT_REST, ...preset, method: action.method, oauthWaitingForCode: false };
     }
     case 'set-api-key':
@@ -97,12 +100,14 @@ export function keySetupOf({
   baseUrl,
 }: LlmConnectionSetupState): LlmConnectionSetup {
   const isSail = method === 'sail';
+  // A Sail connection that only gets a new key keeps the model that was chosen for it.
+  const needsModels = isSail && !(editing && isSailConnection(editing));
   return {
     slug: editing?.slug ?? `${isSail ? 'sail' : 'anthropic-api'}-${Date.now()}`,
     credential: apiKey.trim(),
     name: name.trim() || undefined,
     // Sent even when empty: the key must be stored for the host it was tested at, not for the previous one.
     baseUrl: baseUrl.trim(),
-    ...(isSail && { models: [...SAIL_MODELS], defaultModel: SAIL_DEFAULT_MODEL }),
+    ...(needsModels && { models: [...SAIL_MODELS], defaultModel: SAIL_DEFAULT_MODEL }),
   };
 }
