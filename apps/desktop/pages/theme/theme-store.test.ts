@@ -1,4 +1,4 @@
-import { ok } from '@ostral/contract/envelope';
+import { fail, ok } from '@ostral/contract/envelope';
 import type { ThemeState } from '@ostral/contract/resources/theme';
 import type { PresetTheme } from '@ostral/core/themes/theme';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -21,11 +21,13 @@ function start(saved: Partial<ThemeState>, presets: Record<string, PresetTheme |
     ...saved,
   };
   const onResourceInvalidated = vi.fn();
+  let refusal: string | undefined;
   installBridge({
     onResourceInvalidated,
     onSystemThemeChange: () => () => {},
     getSystemTheme: async () => false,
     async ipc(request) {
+      if (request.type === 'resource' && request.op === 'update' && refusal) return fail('internal', refusal);
       if (request.type === 'resource') return ok(request.op === 'list' ? { ...state } : null);
       const theme = await presets[Object(request.params).themeId];
       return ok(theme ? { theme } : null);
@@ -35,6 +37,9 @@ function start(saved: Partial<ThemeState>, presets: Record<string, PresetTheme |
   crossWindowBus.init();
   onTestFinished(useThemeStore.getState().init());
   return {
+    refuseChanges() {
+      refusal = 'The disk is full';
+    },
     changeElsewhere(change: Partial<ThemeState>) {
       Object.assign(state, change);
       onResourceInvalidated.mock.lastCall?.[0]('theme');
@@ -81,4 +86,13 @@ test('a choice made while the saved preferences load is not undone by them', asy
   useThemeStore.getState().setMode('dark');
   await new Promise((resolve) => setTimeout(resolve));
   expect(root.className).toBe('dark');
+});
+
+test('a choice that could not be saved does not stay', async () => {
+  const { refuseChanges } = start({ mode: 'light' }, {});
+  await vi.waitFor(() => expect(root.className).toBe('light'));
+  refuseChanges();
+  useThemeStore.getState().setMode('dark');
+  expect(root.className).toBe('dark');
+  await vi.waitFor(() => expect(root.className).toBe('light'));
 });

@@ -5,6 +5,7 @@ import { platformServices } from '../bridge-client/platform-services';
 import { resource, rpc } from '../bridge-client/requests';
 import { storageKeys } from '../storage/storage-keys';
 import { readStoredValue, writeStoredValue } from '../storage/stored-value';
+import { reportActionFailure } from '../telemetry/report-action-failure';
 import { crossWindowBus } from './cross-window-bus';
 import {
   deriveThemeState,
@@ -41,6 +42,10 @@ function warn(what: string) {
   return (error: unknown) => console.warn(`[ThemeStore] ${what}:`, error);
 }
 
+function reportUnsavedTheme(error: unknown): void {
+  reportActionFailure('Failed to save theme', 'theme_save_failed', error, 'Could not save the theme');
+}
+
 export const useThemeStore = create<ThemeStore>()((set, get, store) => {
   /** Counts the user's choices in this window, so that a reply from before the latest one cannot undo it. */
   let choices = 0;
@@ -58,9 +63,10 @@ export const useThemeStore = create<ThemeStore>()((set, get, store) => {
   function setAppThemePreference(preferences: Partial<AppThemePreferences>): void {
     choices += 1;
     applyPreferences(preferences);
-    resource('theme', 'update', { scope: 'app', preferences }).catch(
-      warn('Failed to persist theme preferences'),
-    );
+    resource('theme', 'update', { scope: 'app', preferences }).catch(async (error: unknown) => {
+      reportUnsavedTheme(error);
+      await loadPreferences().catch(warn('Failed to load theme preferences'));
+    });
   }
 
   async function loadPreferences(): Promise<void> {
@@ -127,7 +133,10 @@ export const useThemeStore = create<ThemeStore>()((set, get, store) => {
       choices += 1;
       applyThemePatch({ workspaceColorTheme: themeId });
       resource('theme', 'update', { scope: 'workspace', workspaceId, themeId }).catch(
-        warn('Failed to persist workspace theme'),
+        async (error: unknown) => {
+          reportUnsavedTheme(error);
+          await loadWorkspaceTheme(workspaceId);
+        },
       );
     },
 
