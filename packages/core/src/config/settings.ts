@@ -47,8 +47,9 @@ export const PAGE_SETTINGS = {
 
   phoneCallsEnabled: setting(z.boolean(), false),
   phoneCallProvider: setting(z.enum(PHONE_CALL_PROVIDERS), 'ostral'),
-  vapiPhoneNumberId: optionalText,
-  vapiAssistantId: optionalText,
+  // Empty for "none", which the user chose; absent until there was anything to choose.
+  vapiPhoneNumberId: setting(z.string().trim().optional(), undefined),
+  vapiAssistantId: setting(z.string().trim().optional(), undefined),
 
   tasksAlphaEnabled: setting(z.boolean(), false),
   codeModeEnabled: setting(z.boolean(), false),

@@ -24,13 +24,13 @@ export function getLocalVapiSelection(): VapiSelection {
   return selectionIn(loadStoredConfig());
 }
 
-/** Keeps each stored choice while the platform still offers it, and otherwise takes the first on offer. */
+/** Keeps a choice that the platform still offers, and the choice of none. Otherwise takes the first on offer. */
 export function reconcileLocalVapiSelection(offered: {
   phoneNumberIds: readonly string[];
   assistantIds: readonly string[];
 }): VapiSelection {
   const choose = (ids: readonly string[], stored?: string) =>
-    stored && ids.includes(stored) ? stored : ids[0];
+    stored === '' || (stored && ids.includes(stored)) ? stored : ids[0];
   const selection = withConfig((config) => {
     const stored = selectionIn(config);
     config.vapiPhoneNumberId = choose(offered.phoneNumberIds, stored.phoneNumberId);

@@ -46,7 +46,7 @@ test('a stored value of the wrong kind reads as the default', () => {
     spellCheck: 'yes',
     zoomLevel: '2',
     dictationToggleShortcut: 5,
-    vapiAssistantId: ' ',
+    vapiAssistantId: 5,
     themeMode: null,
   });
   const keys = [
@@ -79,6 +79,12 @@ test('the Vapi selection follows what the platform offers', () => {
   putConfig({ vapiPhoneNumberId: 'gone', vapiAssistantId: ' b ' });
   expect(reconcileLocalVapiSelection({ phoneNumberIds: [], assistantIds: ['a', 'b'] })).toEqual({
     assistantId: 'b',
+  });
+
+  setSetting('vapiAssistantId', '');
+  expect(reconcileLocalVapiSelection({ phoneNumberIds: ['p'], assistantIds: ['a', 'b'] })).toEqual({
+    phoneNumberId: 'p',
+    assistantId: '',
   });
 });
 

@@ -18,8 +18,11 @@ function openDashboard(): void {
   );
 }
 
-function toOptions(choices: readonly { id: string; label: string; detail?: string }[]) {
-  return choices.map(({ id, label, detail }) => ({ value: id, label, description: detail }));
+function toOptions(choices: readonly { id: string; label: string; detail?: string }[], whenEmpty: string) {
+  return [
+    { value: '', label: choices.length > 0 ? 'None' : whenEmpty },
+    ...choices.map(({ id, label, detail }) => ({ value: id, label, description: detail })),
+  ];
 }
 
 export function VapiAccountCard({ config }: { config: AppSettings }) {
@@ -60,9 +63,9 @@ export function VapiAccountCard({ config }: { config: AppSettings }) {
         <SettingsSelect
           label="Phone number"
           description="The number that calls come from."
-          placeholder="No phone numbers"
-          value={config.vapiPhoneNumberId}
-          options={toOptions(discovery.phoneNumbers)}
+          placeholder="Phone number"
+          value={config.vapiPhoneNumberId ?? ''}
+          options={toOptions(discovery.phoneNumbers, 'No phone numbers')}
           onValueChange={(value) => updateSetting({ key: 'vapiPhoneNumberId', value })}
         />
       )}
@@ -70,9 +73,9 @@ export function VapiAccountCard({ config }: { config: AppSettings }) {
         <SettingsSelect
           label="Assistant"
           description="The voice agent that speaks on a call."
-          placeholder="No assistants"
-          value={config.vapiAssistantId}
-          options={toOptions(discovery.assistants)}
+          placeholder="Assistant"
+          value={config.vapiAssistantId ?? ''}
+          options={toOptions(discovery.assistants, 'No assistants')}
           onValueChange={(value) => updateSetting({ key: 'vapiAssistantId', value })}
         />
       )}
