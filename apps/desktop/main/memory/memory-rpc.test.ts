@@ -42,6 +42,15 @@ test('clearing the only field does not swallow the text up to its next rule', as
   expect(await rpcs['memory.read']({ path })).toMatchObject({ data: { content: 'One\n---\nTwo' } });
 });
 
+test('an edit of a text that has changed meanwhile is refused', async () => {
+  const { dir, read } = setUp({ 'a.md': '---\nname: A\n---\n\nOld\n' });
+  const path = join(dir, 'a.md');
+  const write = (content: string, previous: string) => rpcs['memory.write']({ path, content, previous });
+  expect(await write('---\nx', 'Old\n')).toEqual({ ok: true, data: { content: '---\nx' } });
+  expect(await write('Mine', 'Old\n')).toMatchObject({ error: { category: 'conflict' } });
+  expect(read('a.md')).toBe('---\nname: A\n---\n\n---\nx');
+});
+
 test('deleting a file drops its lines from the index', async () => {
   const { dir, read } = setUp({ 'a.md': '', 'MEMORY.md': '- [A](a.md)\n- [B](ba.md)\n- [A](./a.md)\n' });
   await rpcs['memory.delete']({ path: join(dir, 'a.md') });

@@ -13,7 +13,7 @@ import { deleteMemoryFile, getMemoryIndexPath, listMemoryFiles } from './memory-
 import { replaceBody, stripFrontmatter, upsertFrontmatterField } from './memory-front-matter';
 
 const pathParams = z.object({ path: z.string().min(1) });
-const writeParams = pathParams.extend({ content: z.string() });
+const writeParams = pathParams.extend({ content: z.string(), previous: z.string().optional() });
 const iconParams = pathParams.extend({
   icon: z
     .string()
@@ -52,17 +52,13 @@ function orRefuse<Result>(category: IpcErrorCategory, message: string, work: () 
   }
 }
 
-function editFile(path: string, edit: (text: string) => string): void {
-  atomicWriteFileSync(path, edit(existsSync(path) ? readFileSync(path, 'utf8') : ''));
-}
-
 function setField(path: string, action: Action, key: 'icon' | 'name', value: string | null) {
   const message = `Could not update ${key}: ${path}`;
   return answer(message, 'final', () => {
     const file = authorize(path, action);
     if (!existsSync(file.path)) throw new Refusal('resource_not_found', `Memory file not found: ${path}`);
     orRefuse('internal', message, () =>
-      editFile(file.path, (text) => upsertFrontmatterField(text, key, value)),
+      atomicWriteFileSync(file.path, upsertFrontmatterField(readFileSync(file.path, 'utf8'), key, value)),
     );
     return {};
   });
@@ -84,12 +80,18 @@ export function createMemoryRpcs(): Handlers<MemoryRpc> {
     },
 
     'memory.write': async (params) => {
-      const { path, content } = writeParams.parse(params);
+      const { path, content, previous } = writeParams.parse(params);
       const message = `Could not write file: ${path}`;
       return answer(message, 'final', () => {
         const file = authorize(path, 'edit');
-        orRefuse('internal', message, () => editFile(file.path, (text) => replaceBody(text, content)));
-        return {};
+        const current = existsSync(file.path)
+          ? orRefuse('internal', message, () => readFileSync(file.path, 'utf8'))
+          : '';
+        if (previous !== undefined && stripFrontmatter(current) !== previous)
+          throw new Refusal('conflict', 'This memory has changed since you opened it.');
+        const text = replaceBody(current, content);
+        orRefuse('internal', message, () => atomicWriteFileSync(file.path, text));
+        return { content: stripFrontmatter(text) };
       });
     },
 

@@ -1,33 +1,49 @@
-import { useCallback } from 'react';
+import { useCallback, useEffect } from 'react';
+import { useStore } from 'zustand';
+import { ipcClient } from '../bridge-client/ipc-client';
 import { MarkdownEditor } from '../markdown-editor/markdown-editor';
+import { useSidebarMemoryFiles } from '../sidebar/pins/memory-files';
+import { unsubscribeAll } from '../stores/subscriptions';
 import { ErrorState } from '../ui/error-state';
 import { PageBody } from '../ui/page-column';
 import { useFlushOnLeave } from '../ui/use-flush-on-leave';
 import type { MemoryDraft } from './memory-draft';
 import { useLoaded } from './use-loaded';
 
-/** Key it by the memory: the editor reads its text once, so that reloads of the list never restart it. */
+/** Key it by the memory: reloads of the list never restart the editor. Only a change made elsewhere does. */
 export function MemoryBody({ draft, readOnly }: { draft: MemoryDraft; readOnly?: boolean }) {
-  const { data: content, error, reload } = useLoaded(useCallback(() => draft.open(), [draft]));
+  const { data, error, reload } = useLoaded(useCallback(() => draft.open(), [draft]));
+  const { text = '', version } = useStore(draft.opened);
 
+  useEffect(() => {
+    const refresh = () => draft.refresh();
+    window.addEventListener('focus', refresh);
+    return unsubscribeAll(
+      () => window.removeEventListener('focus', refresh),
+      // Listed anew after each turn of an agent.
+      useSidebarMemoryFiles.subscribe(refresh),
+      ipcClient.onTeamMemoriesChanged(refresh),
+    );
+  }, [draft]);
   useFlushOnLeave(useCallback(() => draft.flush(), [draft]));
 
   // An empty editor in its place would save over the real text at the first keystroke.
   if (error) return <ErrorState title="Could not read this memory" description={error} onRetry={reload} />;
-  if (content === undefined) return <p className="px-6 py-4 text-muted-foreground">Loading…</p>;
+  if (data === undefined) return <p className="px-6 py-4 text-muted-foreground">Loading…</p>;
   return (
     <PageBody className="mx-0">
       {readOnly ? (
         <pre className="wrap-anywhere select-text whitespace-pre-wrap rounded-lg border p-3 font-mono text-xs">
-          {content}
+          {text}
         </pre>
       ) : (
         // A window that is about to close takes the focus away first.
         <div className="contents" onBlurCapture={() => draft.flush()}>
           <MarkdownEditor
+            key={version}
             className="text-base"
-            initialContent={content}
-            onChange={(text) => draft.edit(text)}
+            initialContent={text}
+            onChange={(markdown) => draft.edit(markdown)}
           />
         </div>
       )}

@@ -1,18 +1,20 @@
+import type { Action } from 'sonner';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { appToast } from '../ui/app-toast';
-import { MemoryDraft } from './memory-draft';
+import { MemoryConflict, MemoryDraft } from './memory-draft';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 function setUp() {
-  const write = vi.fn(async (_content: string) => {});
-  const draft = new MemoryDraft('notes', { read: async () => 'stored', write });
+  const write = vi.fn(async (content: string, _previous?: string) => content);
+  const read = vi.fn(async () => 'stored');
+  const draft = new MemoryDraft('notes', { read, write });
   async function stateAfter(ms: number) {
     await vi.advanceTimersByTimeAsync(ms);
     return draft.saveState.getState();
   }
-  return { draft, write, stateAfter };
+  return { draft, read, write, stateAfter };
 }
 
 test('a burst of edits is written once', async () => {
@@ -21,7 +23,7 @@ test('a burst of edits is written once', async () => {
   expect(await stateAfter(400)).toBe('unsaved');
   draft.edit('ab');
   expect([await stateAfter(500), await stateAfter(2000)]).toEqual(['saved', 'idle']);
-  expect(write.mock.calls).toEqual([['ab']]);
+  expect(write.mock.calls).toEqual([['ab', undefined]]);
 });
 
 test('text that cannot be saved is reported and kept, and holds back a rename', async () => {
@@ -42,22 +44,22 @@ test('text that cannot be saved is reported and kept, and holds back a rename', 
   await expect(draft.afterSaving(rename)).rejects.toThrow('offline');
   expect(rename).not.toHaveBeenCalled();
 
-  write.mockResolvedValue();
+  write.mockResolvedValue('second');
   await draft.afterSaving(rename);
-  expect(write).toHaveBeenLastCalledWith('second');
+  expect(write).toHaveBeenLastCalledWith('second', 'first');
   expect(rename).toHaveBeenCalledOnce();
 });
 
 test('what is typed during a slow write is saved after it', async () => {
   const { draft, write, stateAfter } = setUp();
-  write.mockImplementationOnce(() => new Promise((resolve) => setTimeout(resolve, 3000)));
+  write.mockImplementationOnce((text) => new Promise((resolve) => setTimeout(resolve, 3000, text)));
   draft.edit('old');
   await stateAfter(500);
   draft.edit('new');
   await stateAfter(1000);
   expect(write).toHaveBeenCalledOnce();
   expect(await stateAfter(2000)).toBe('saved');
-  expect(write).toHaveBeenLastCalledWith('new');
+  expect(write).toHaveBeenLastCalledWith('new', 'old');
 });
 
 test('a pending edit does not bring a deleted memory back', async () => {
@@ -67,4 +69,26 @@ test('a pending edit does not bring a deleted memory back', async () => {
   draft.flush();
   await stateAfter(1000);
   expect(write).not.toHaveBeenCalled();
+});
+
+test('a change made elsewhere replaces the editor, but never what was typed in it', async () => {
+  const { draft, read, write, stateAfter } = setUp();
+  const toast = vi.spyOn(appToast, 'error');
+  await draft.open();
+  read.mockResolvedValue('theirs');
+  draft.refresh();
+  await stateAfter(0);
+  expect(draft.opened.getState()).toEqual({ text: 'theirs', version: 2 });
+
+  write.mockRejectedValueOnce(new MemoryConflict());
+  draft.edit('mine');
+  draft.refresh();
+  expect(await stateAfter(500)).toBe('error');
+  expect(write).toHaveBeenLastCalledWith('mine', 'theirs');
+  expect(draft.opened.getState().version).toBe(2);
+
+  const { action } = toast.mock.lastCall?.[1] ?? {};
+  (action as Action).onClick(new MouseEvent('click') as never);
+  expect(await stateAfter(0)).toBe('saved');
+  expect(write).toHaveBeenLastCalledWith('mine', undefined);
 });

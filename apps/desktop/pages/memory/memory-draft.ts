@@ -7,16 +7,28 @@ const SAVED_SHOWN_MS = 2000;
 
 export type MemorySaveState = 'idle' | 'unsaved' | 'saving' | 'saved' | 'error';
 
+/** The agent, a colleague or another program has changed the stored text since it was read here. */
+export class MemoryConflict extends Error {
+  constructor() {
+    super('It was changed elsewhere while you were typing.');
+  }
+}
+
 interface StoredMemory {
   read(): Promise<string>;
-  write(content: string): Promise<unknown>;
+  /** Answers how the text now reads. Rejects with a `MemoryConflict`, unless the stored text is still `previous`. */
+  write(content: string, previous?: string): Promise<string>;
 }
 
 /** The edits of one memory on their way to being stored. Text stays here until a write of it has succeeded. */
 export class MemoryDraft {
   readonly saveState = createStore<MemorySaveState>(() => 'idle');
+  /** The text to start an editor with. It is replaced when that editor has become outdated. */
+  readonly opened = createStore<{ text?: string; version: number }>(() => ({ version: 0 }));
   readonly #key: string;
   readonly #stored: StoredMemory;
+  /** The stored text as last seen. */
+  #known: string | undefined;
   #unsaved: string | null = null;
   #timer: ReturnType<typeof setTimeout> | undefined;
   /** Requests run one at a time, so that an older write never lands after a newer one. */
@@ -27,9 +39,23 @@ export class MemoryDraft {
     this.#stored = stored;
   }
 
-  /** The text to start an editor with: what could not be saved earlier, or else what is stored. */
+  /** Opens what could not be saved earlier, or else what is stored. */
   open(): Promise<string> {
-    return this.#enqueue(async () => this.#unsaved ?? this.#stored.read());
+    return this.#enqueue(async () => {
+      if (this.#unsaved === null) this.#known = await this.#stored.read();
+      return this.#show(this.#unsaved ?? this.#known ?? '');
+    });
+  }
+
+  /** Follows a change that was made elsewhere, as long as there is nothing unsaved here. */
+  refresh(): void {
+    this.#enqueue(async () => {
+      if (this.#unsaved !== null || this.#known === undefined) return;
+      const text = await this.#stored.read();
+      if (this.#unsaved !== null || text === this.#known) return;
+      this.#known = text;
+      this.#show(text);
+    }).catch(() => undefined);
   }
 
   edit(text: string): void {
@@ -41,19 +67,7 @@ export class MemoryDraft {
   /** Saves at once. A failure is shown to the user until a later save succeeds. */
   flush(): void {
     this.#enqueue(() => this.#save()).catch((error: unknown) =>
-      appToast.error('Failed to save memory', {
-        id: this.#key,
-        description: getUserErrorMessage(error),
-        duration: Number.POSITIVE_INFINITY,
-        closeButton: true,
-        action: {
-          label: 'Retry',
-          onClick: (event) => {
-            event.preventDefault();
-            this.flush();
-          },
-        },
-      }),
+      error instanceof MemoryConflict ? this.#reportConflict() : this.#reportFailure(error),
     );
   }
 
@@ -75,7 +89,7 @@ export class MemoryDraft {
     if (text === null) return;
     this.#enter('saving');
     try {
-      await this.#stored.write(text);
+      this.#known = await this.#stored.write(text, this.#known);
     } catch (error) {
       this.saveState.setState('error');
       throw error;
@@ -83,6 +97,51 @@ export class MemoryDraft {
     if (this.#unsaved !== text) return;
     this.#settle('saved');
     this.#timer = setTimeout(() => this.#enter('idle'), SAVED_SHOWN_MS);
+  }
+
+  #reportFailure(error: unknown): void {
+    appToast.error('Failed to save memory', {
+      id: this.#key,
+      description: getUserErrorMessage(error),
+      duration: Number.POSITIVE_INFINITY,
+      closeButton: true,
+      action: {
+        label: 'Retry',
+        onClick: (event) => {
+          event.preventDefault();
+          this.flush();
+        },
+      },
+    });
+  }
+
+  /** Either text may hold what the user needs, so only they can choose. */
+  #reportConflict(): void {
+    appToast.error('This memory was changed elsewhere', {
+      id: this.#key,
+      description: 'What you typed is not saved yet. Saving it replaces the other change.',
+      duration: Number.POSITIVE_INFINITY,
+      closeButton: true,
+      action: {
+        label: 'Save mine',
+        onClick: () => {
+          this.#known = undefined;
+          this.flush();
+        },
+      },
+      cancel: {
+        label: 'Discard mine',
+        onClick: () => {
+          this.#settle('idle');
+          this.open().catch(() => undefined);
+        },
+      },
+    });
+  }
+
+  #show(text: string): string {
+    this.opened.setState(({ version }) => ({ text, version: version + 1 }));
+    return text;
   }
 
   #settle(state: MemorySaveState): void {

@@ -23,10 +23,12 @@ export function AppToaster({ theme }: { theme: 'light' | 'dark' }) {
       toastOptions={{
         classNames: {
           toast:
-            'titlebar-no-drag data-[styled=true]:border-0! data-[styled=true]:px-3.5! data-[styled=true]:py-3! data-[styled=true]:shadow-floating!',
+            'titlebar-no-drag data-[styled=true]:border-0! data-[styled=true]:px-3.5! data-[styled=true]:py-3! data-[styled=true]:shadow-floating! has-[[data-cancel]]:flex-wrap!',
+          // Two buttons stand below the text, which they would leave no room.
+          content: '[:has(>[data-cancel])>&]:basis-full!',
           icon: 'hidden!',
           description: 'text-muted-foreground!',
-          actionButton: 'rounded-md!',
+          actionButton: 'rounded-md! [[data-cancel]+&]:ml-0!',
           closeButton: 'border-border! bg-popover-solid! text-muted-foreground!',
         },
       }}

@@ -9,8 +9,14 @@ export interface MemoryRpc {
     result: { dirPath: string; memoryMdPath: string; files: MemoryListEntry[] };
   };
   'memory.read': { params: { path: string }; result: { content: string } };
-  /** Creates the file when it does not exist. */
-  'memory.write': { params: { path: string; content: string }; result: Done };
+  /**
+   * Creates the file when it does not exist. With `previous`, the text as the caller last read it, it answers a
+   * conflict when the text is another by now. `content` is then what reading it gives.
+   */
+  'memory.write': {
+    params: { path: string; content: string; previous?: string };
+    result: { content: string };
+  };
   'memory.delete': { params: { path: string }; result: Done };
   'memory.setIcon': { params: { path: string; icon: string | null }; result: Done };
   'memory.setName': { params: { path: string; name: string }; result: Done };

@@ -1,7 +1,7 @@
-import { rpc } from '../../bridge-client/requests';
+import { ipcDataOrThrow, rpc, rpcResponse } from '../../bridge-client/requests';
 import { useSidebarMemoryFiles } from '../../sidebar/pins/memory-files';
 import type { NewMemory } from '../create-memory-popover';
-import { type MemoryDraft, memoryDraftFor } from '../memory-draft';
+import { MemoryConflict, type MemoryDraft, memoryDraftFor } from '../memory-draft';
 
 /** Also brings the sidebar's count and pins up to date. */
 export async function listMemoryFiles() {
@@ -13,7 +13,11 @@ export async function listMemoryFiles() {
 export function fileDraft(path: string): MemoryDraft {
   return memoryDraftFor(path, {
     read: async () => (await rpc('memory.read', { path })).content,
-    write: (content) => rpc('memory.write', { path, content }),
+    async write(content, previous) {
+      const answer = await rpcResponse('memory.write', { path, content, previous });
+      if (!answer.ok && answer.error.category === 'conflict') throw new MemoryConflict();
+      return ipcDataOrThrow(answer).content;
+    },
   });
 }
 

@@ -1,6 +1,6 @@
 import type { TeamMemoryInput } from '@ostral/core/account/team-memory';
 import { rpc } from '../../bridge-client/requests';
-import { type MemoryDraft, memoryDraftFor } from '../memory-draft';
+import { MemoryConflict, type MemoryDraft, memoryDraftFor } from '../memory-draft';
 
 /** A write replaces the whole memory, so the other fields are read just before it: a colleague may have changed them. */
 export async function updateTeamMemory(slug: string, changes: Partial<TeamMemoryInput>): Promise<void> {
@@ -9,8 +9,13 @@ export async function updateTeamMemory(slug: string, changes: Partial<TeamMemory
 }
 
 export function teamDraft(workspaceId: string | null, slug: string): MemoryDraft {
+  const read = async () => (await rpc('teamMemory.read', { slug })).content ?? '';
   return memoryDraftFor(`team:${workspaceId}:${slug}`, {
-    read: async () => (await rpc('teamMemory.read', { slug })).content ?? '',
-    write: (content) => updateTeamMemory(slug, { content }),
+    read,
+    async write(content, previous) {
+      if (previous !== undefined && (await read()) !== previous) throw new MemoryConflict();
+      await updateTeamMemory(slug, { content });
+      return read();
+    },
   });
 }
