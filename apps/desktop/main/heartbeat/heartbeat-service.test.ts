@@ -63,8 +63,9 @@ test('turning a workspace on runs it with a digest of its chats, and a reset kee
   expect(sessions()).toMatchObject([{ hidden: true, hasUnread: true }]);
   expect(completedAt()).toBeDefined();
 
-  const bystander = join(getMemoryDir(), 'notes.md');
-  writeFileSync(bystander, 'Mine');
+  const bystanders = ['notes.md', 'heartbeat.md'].map((name) => join(getMemoryDir(), name));
+  for (const file of bystanders) writeFileSync(file, '---\nname: Heartbeat\n---\nMine');
+  const ownChat = await app.create({ label: 'heartbeat' });
   await write({
     global: { spriteId: 'fox_1', model: 'other' },
     workspaceIds: [app.workspace.id, '/../notes'],
@@ -72,7 +73,8 @@ test('turning a workspace on runs it with a digest of its chats, and a reset kee
   await service.reset();
   expect(await read()).toMatchObject({ workspaceIds: [], introSeen: true });
   expect((await read()).global).toEqual({ spriteId: 'fox_1' });
-  expect([sessions().length, existsSync(memory), existsSync(bystander)]).toEqual([0, false, true]);
+  expect(sessions().map(({ id }) => id)).toEqual([ownChat.id]);
+  expect([memory, ...bystanders].map((file) => existsSync(file))).toEqual([false, true, true]);
 });
 
 test('an attempt that left no trace is repeated and its session deleted', async () => {

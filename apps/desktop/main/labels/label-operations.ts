@@ -1,3 +1,4 @@
+import { HEARTBEAT_SESSION_LABEL } from '@ostral/core/heartbeat/heartbeat-session';
 import type { LabelConfig } from '@ostral/core/labels/label-config';
 import { LABEL_ICON_NAMES } from '@ostral/core/labels/label-icons';
 import { slugify } from '@ostral/core/text/slugify';
@@ -32,7 +33,8 @@ function pickUnusedIcon(labels: LabelConfig[]): string {
 
 export function createLabel(root: string, { name, icon }: { name: string; icon?: string }): LabelConfig {
   return changeLabels(root, (labels) => {
-    const id = firstFreeSlug(idFor(name), (candidate) => labels.some((label) => label.id === candidate));
+    const taken = new Set([HEARTBEAT_SESSION_LABEL, ...labels.map(({ id }) => id)]);
+    const id = firstFreeSlug(idFor(name), (candidate) => taken.has(candidate));
     const label = { id, name, icon: icon ?? pickUnusedIcon(labels) };
     labels.push(label);
     return label;

@@ -15,9 +15,16 @@ const create = (...names: string[]) =>
 
 test('every label gets a valid, free id and an icon of its own', async () => {
   const { root } = setUpWorkspace();
-  await create(' Big Deal! ', 'Big Deal', '仕事', `${'a'.repeat(29)} b`);
-  expect(listLabels(root).map(({ id }) => id)).toEqual(['big-deal', 'big-deal-2', 'label', 'a'.repeat(29)]);
-  expect(new Set(listLabels(root).map(({ icon }) => icon)).size).toBe(4);
+  await create(' Big Deal! ', 'Big Deal', '仕事', `${'a'.repeat(29)} b`, 'Heartbeat');
+  expect(listLabels(root).map(({ id }) => id)).toEqual([
+    'big-deal',
+    'big-deal-2',
+    'label',
+    'a'.repeat(29),
+    // The plain id marks the heartbeat's own sessions.
+    'heartbeat-2',
+  ]);
+  expect(new Set(listLabels(root).map(({ icon }) => icon)).size).toBe(5);
 });
 
 test('labels are renamed, reordered and deleted; a bad order changes nothing', async () => {

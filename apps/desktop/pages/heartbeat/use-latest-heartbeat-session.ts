@@ -1,4 +1,4 @@
-import { HEARTBEAT_SESSION_LABEL } from '@ostral/core/heartbeat/heartbeat-session';
+import { isHeartbeatSession } from '@ostral/core/heartbeat/heartbeat-session';
 import { useMemo } from 'react';
 import { useSessionMetaMap } from '../stores/session/session-hooks';
 
@@ -7,7 +7,7 @@ export function useLatestHeartbeatSession(workspaceId: string | null) {
   return useMemo(
     () =>
       [...sessions.values()]
-        .filter((session) => session.workspaceId === workspaceId && session.label === HEARTBEAT_SESSION_LABEL)
+        .filter((session) => session.workspaceId === workspaceId && isHeartbeatSession(session))
         .sort((a, b) => (b.createdAt ?? 0) - (a.createdAt ?? 0))[0],
     [sessions, workspaceId],
   );

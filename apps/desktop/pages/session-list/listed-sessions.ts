@@ -1,4 +1,3 @@
-import { HEARTBEAT_SESSION_LABEL } from '@ostral/core/heartbeat/heartbeat-session';
 import { groupAutomationRuns } from '../automations/runs/run-groups';
 import type { SessionListMeta } from '../stores/session/session-list-meta';
 import { compareSessions } from '../stores/session/session-order';
@@ -9,9 +8,7 @@ export function listedSessions(
   workspaceId: string | null,
 ): SessionListMeta[] {
   const own = [...sessions].filter((session) => session.workspaceId === workspaceId);
-  const chats = own.filter(
-    ({ hidden, label, triggeredBy }) => !hidden && label !== HEARTBEAT_SESSION_LABEL && !triggeredBy,
-  );
+  const chats = own.filter(({ hidden, triggeredBy }) => !hidden && !triggeredBy);
   // The runs of an automation are hidden one by one; its latest stands for them all.
   const automationRows = groupAutomationRuns(own, workspaceId).map(({ latestSession, hasUnread }) =>
     hasUnread && !latestSession.hasUnread ? { ...latestSession, hasUnread } : latestSession,

@@ -1,5 +1,4 @@
 import type { Workspace } from '@ostral/core/config/stored-config';
-import { HEARTBEAT_SESSION_LABEL } from '@ostral/core/heartbeat/heartbeat-session';
 import { truncate } from '@ostral/core/text/truncate';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { extractConversationText } from '@ostral/shared/search/transcript-text';
@@ -17,8 +16,8 @@ export interface DigestInput {
   readTranscript(input: TranscriptLoadInput): Promise<readonly SessionEntry[]>;
 }
 
-function isMeaningfulSession({ label, hidden, messageCount }: SessionMetadata): boolean {
-  return label !== HEARTBEAT_SESSION_LABEL && !hidden && messageCount >= 2;
+function isMeaningfulSession({ hidden, messageCount }: SessionMetadata): boolean {
+  return !hidden && messageCount >= 2;
 }
 
 const lastActiveAt = (session: SessionMetadata) => session.lastMessageAt ?? session.lastUsedAt;

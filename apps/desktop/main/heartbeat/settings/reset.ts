@@ -1,6 +1,6 @@
-import { existsSync, rmSync } from 'node:fs';
+import { existsSync, readFileSync, rmSync } from 'node:fs';
 import type { Attributes } from '@opentelemetry/api';
-import { HEARTBEAT_SESSION_LABEL } from '@ostral/core/heartbeat/heartbeat-session';
+import { isHeartbeatSession } from '@ostral/core/heartbeat/heartbeat-session';
 import type { HeartbeatChoices, HeartbeatSettings } from '@ostral/core/heartbeat/heartbeat-settings';
 import { loadStoredConfig } from '@ostral/shared/config/config-file';
 import {
@@ -56,7 +56,7 @@ async function removeLocalTraces(
   legacySessionId: string | undefined,
 ): Promise<void> {
   const legacyIds = getAllHeartbeatSessionIds();
-  const sessions = sessionManager.getSessions().filter(({ label }) => label === HEARTBEAT_SESSION_LABEL);
+  const sessions = sessionManager.getSessions().filter(isHeartbeatSession);
   const sessionIds = new Set(
     [legacySessionId ?? [], Object.values(legacyIds), sessions.map(({ id }) => id)].flat(),
   );
@@ -81,7 +81,10 @@ async function removeLocalTraces(
     deleteMemoryFile(getHeartbeatMemoryPath(id), `heartbeat memory file for workspace ${id}`);
   clearAllHeartbeatSessionIds();
   clearHeartbeatSchedulerState();
-  deleteMemoryFile(getHeartbeatMemoryPath(), 'legacy heartbeat memory file');
+  const legacyMemory = getHeartbeatMemoryPath();
+  // One that begins with front matter is a memory of the user's, on that subject.
+  if (existsSync(legacyMemory) && !readFileSync(legacyMemory, 'utf8').startsWith('---'))
+    deleteMemoryFile(legacyMemory, 'legacy heartbeat memory file');
   if (deletedAny) broadcastInvalidation('sessions');
 }
 
