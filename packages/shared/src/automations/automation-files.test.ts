@@ -52,10 +52,10 @@ test('a new workspace gets both starters, switched off, and deleted ones stay aw
   saveAutomationConfig(root, []);
   seedStarterAutomations(root);
   expect(loadAutomations(root)).toEqual([]);
-  expect(read(MARKER)).toBe('["memory-review","morning-briefing"]');
+  expect(read(MARKER)).toBe('["memory-review:renamed","memory-review","morning-briefing"]');
 });
 
-test('retired starters go, changed ones are renamed, and a taken name is not repeated', () => {
+test('retired starters go, changed ones are renamed once, and a taken name is not repeated', () => {
   const names = ['END OF DAY CHECK-IN', 'weekly memory review', 'morning briefing'];
   writeFiles(root, {
     [MARKER]: '["end-of-day-checkin","memory-review"]',
@@ -66,7 +66,12 @@ test('retired starters go, changed ones are renamed, and a taken name is not rep
     { name: 'Memory Review', cron: '0 15 * * 5' },
     { name: 'morning briefing', cron: '0 1 * * *' },
   ]);
-  expect(read(MARKER)).toBe('["memory-review","morning-briefing"]');
+
+  const [, briefing] = loadAutomations(root);
+  const own = [{ ...briefing!, name: 'Weekly Memory Review' }];
+  saveAutomationConfig(root, own);
+  seedStarterAutomations(root);
+  expect(loadAutomations(root)).toEqual(own);
 });
 
 test('seeding leaves a broken file alone', () => {

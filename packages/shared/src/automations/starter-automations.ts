@@ -16,7 +16,7 @@ import { debug } from '../logging/debug';
 import { getBundledAssetsDir } from '../paths/bundled-assets';
 import { loadAutomations, saveAutomationConfig } from './automation-files';
 
-/** Lists the slugs that the workspace has received, so that a starter the user deleted stays away. */
+/** Lists the slugs that the workspace has received, so that a starter the user deleted stays away, and the updates. */
 const MARKER_FILE = '.starter-seeded-automations';
 
 const RETIRED_STARTER_AUTOMATIONS = [
@@ -28,6 +28,7 @@ const RETIRED_STARTER_AUTOMATIONS = [
 const UPDATED_STARTER_AUTOMATIONS = [
   {
     slug: 'memory-review',
+    update: 'memory-review:renamed',
     name: 'Weekly Memory Review',
     changes: {
       name: 'Memory Review',
@@ -73,15 +74,20 @@ function removeRetiredStarters({ automations, received }: Seeded): Seeded {
   };
 }
 
+/** Each update is made once, since a user may later give an automation of their own the old name. */
 function updateChangedStarters({ automations, received }: Seeded): Seeded {
-  const rows = UPDATED_STARTER_AUTOMATIONS.filter(({ slug }) => received.includes(slug));
+  const due = UPDATED_STARTER_AUTOMATIONS.filter(({ update }) => !received.includes(update));
+  const rows = due.filter(
+    ({ slug, changes }) =>
+      received.includes(slug) && !automations.some((automation) => hasSameName(automation, changes)),
+  );
   const updated = automations.map((automation) => {
     const row = rows.find((candidate) => hasSameName(candidate, automation));
     if (!row) return automation;
     debug('[automations] Updated changed starter automations');
     return { ...automation, ...row.changes, updatedAt: Date.now() };
   });
-  return { automations: updated, received };
+  return { automations: updated, received: [...received, ...due.map(({ update }) => update)] };
 }
 
 function addNewStarters(seeded: Seeded): Seeded {
