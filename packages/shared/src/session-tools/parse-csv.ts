@@ -6,7 +6,7 @@ export interface CsvTable {
 }
 
 /** A quote counts wherever it stands in a cell, and nothing is trimmed. */
-function splitCells(text: string): string[][] {
+export function splitCells(text: string): string[][] {
   const lines: string[][] = [];
   let line: string[] = [];
   let cell = '';

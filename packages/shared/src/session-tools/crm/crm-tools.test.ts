@@ -1,5 +1,5 @@
-import { readFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { newScope, openSession } from '../session-tools.fixture';
 
@@ -30,4 +30,31 @@ test('rows merge across sessions by their first identifier', async () => {
     'No "jobs" collection found. Available collections: leads.',
   );
   expect((await first.call('read_crm', { collection: '..' })).isError).toBe(true);
+});
+
+async function openLeads(content: string | Buffer) {
+  const session = await openSession();
+  const file = join(session.workspaceRootPath, 'crm', 'leads.csv');
+  mkdirSync(dirname(file), { recursive: true });
+  writeFileSync(file, content);
+  const answer = await session.call('save_to_crm', { collection: 'leads', rows: [{ name: 'Bo' }] });
+  return { answer, saved: readFileSync(file) };
+}
+
+test.each([
+  ['not saved as UTF-8', Buffer.from('name\nRené', 'latin1')],
+  ['two columns called "name"', 'name,name\nAda,Lovelace'],
+  ['text in a column without a heading', 'name,\nAda,x'],
+  ['text in a column without a heading', 'name\nAda,x'],
+  ['not separated by commas', 'name;email\nAda;a@example.com'],
+  ['a quotation mark', 'size,note\n5" pipe,6" pipe'],
+])('a file with a loss to fear (%s) is not saved over', async (reason, content) => {
+  const { answer, saved } = await openLeads(content);
+  expect(answer).toMatchObject({ isError: true, text: expect.stringContaining(reason) });
+  expect(saved).toEqual(Buffer.from(content));
+});
+
+test('a file from a spreadsheet program keeps its byte-order mark', async () => {
+  const { saved } = await openLeads('\uFEFFname,note\r\nRené,"a, ""b"""\r\n');
+  expect(saved.toString()).toBe('\uFEFFname,note\nRené,"a, ""b"""\nBo,');
 });

@@ -10,8 +10,10 @@ import type { SessionToolFamily } from '../tool-family';
 import { errorResult, type ToolResult, textResult } from '../tool-result';
 import { toolsLog } from '../tools-log';
 import { mergeRows, serializeRowsToCsv, toMarkdownTable } from './crm-table';
+import { readRewritableCsv } from './rewritable-csv';
 
 const DEFAULT_ROW_LIMIT = 100;
+const BYTE_ORDER_MARK = '\uFEFF';
 
 const SAVE_DESCRIPTION = `Save research or prospecting results to a persistent CSV file in the workspace.
 
@@ -37,11 +39,11 @@ interface Collection {
 /** Synchronous from the read to the write, so that two saves never interleave. */
 function handleSaveToCrm({ name, dir, file }: Collection, incoming: CsvTable['rows']): string {
   mkdirSync(dir, { recursive: true });
-  const { added, updated, ...table } = mergeRows(
-    parseCsv(existsSync(file) ? readFileSync(file, 'utf8') : ''),
-    incoming,
-  );
-  atomicWriteFileSync(file, serializeRowsToCsv(table));
+  const text = existsSync(file) ? readRewritableCsv(file) : '';
+  const { added, updated, ...table } = mergeRows(parseCsv(text), incoming);
+  // Without its byte-order mark, a spreadsheet program would garble the accented letters.
+  const mark = text.startsWith(BYTE_ORDER_MARK) ? BYTE_ORDER_MARK : '';
+  atomicWriteFileSync(file, mark + serializeRowsToCsv(table));
   const counts = [
     added > 0 && `${added} new rows added`,
     updated > 0 && `${updated} existing rows updated`,
