@@ -48,3 +48,12 @@ test.each([
     isError: true,
   });
 });
+
+test('a note with attachments keeps its text, and can get a new title', async () => {
+  const { call, scripts } = await openNotes({});
+  await call('apple_notes_append_note', { noteId: '1', text: 'x' });
+  await call('apple_notes_update_note', { noteId: '1', title: 'T', body: 'x' });
+  await call('apple_notes_update_note', { noteId: '1', title: 'T' });
+  const refusal = /if \(count of attachments of theNote\) > 0 then error.*\n {2}set /;
+  expect(scripts.map((script) => refusal.test(String(script)))).toEqual([true, true, false]);
+});

@@ -103,6 +103,10 @@ function selectNote(noteId: string): string {
   return `set theNote to note id ${asStringLiteral(noteId)}`;
 }
 
+/** Setting the body of a note writes all of it anew, and so deletes what only Notes can put there. */
+const REFUSE_ATTACHMENTS =
+  'if (count of attachments of theNote) > 0 then error "This note was left unchanged: it has attachments, which a change of its text would delete. Create another note for the text, or ask the user to add it in Notes."';
+
 function listing(folder: string | undefined, filter = ''): string {
   return script(
     `set foundNotes to (every note${folder ? ` of folder ${asStringLiteral(folder)}` : ''}${filter})`,
@@ -159,6 +163,7 @@ export function buildAppendScript({
 }): string {
   return script(
     selectNote(noteId),
+    REFUSE_ATTACHMENTS,
     `set body of theNote to ((body of theNote) as text) & ${bodyLiteral(separator + text)}`,
     RETURN_NOTE,
   );
@@ -177,6 +182,7 @@ export function buildUpdateScript({
 }): string {
   return script(
     selectNote(noteId),
+    ...(body === undefined ? [] : [REFUSE_ATTACHMENTS]),
     ...(title === undefined ? [] : [`set name of theNote to ${asStringLiteral(title)}`]),
     ...(body === undefined ? [] : [`set body of theNote to ${bodyLiteral(body, bodyFormat)}`]),
     RETURN_NOTE,
