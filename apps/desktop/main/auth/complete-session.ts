@@ -94,6 +94,9 @@ export async function completeAuthenticatedSession(
   const { authProvider, analytics } = services;
   const { accessToken, refreshToken, email, name } = signIn;
   await authProvider.storeCredentials({ jwt: accessToken, refreshToken, email });
+  // After an expired sign-in both still hold what the previous user could see.
+  services.teamMemorySync?.stop();
+  services.writingStyleSync?.stop();
   setMainTelemetryContext({ userEmail: email });
   if (name) await attempt('Failed to persist name to preferences', () => updatePreferences({ name }));
   void attempt('Timezone sync error', () => reportTimezone(services.backendFetch));
@@ -103,11 +106,9 @@ export async function completeAuthenticatedSession(
   });
   await syncWorkspacesAfterManagedLogin(services);
   await attempt('Team memory sync start after login failed (non-fatal)', () => startTeamMemory(services));
-  await attempt('Writing-style sync start after login failed (non-fatal)', () => {
-    // After an expired sign-in it is still running, and would not fetch this user's styles for hours.
-    services.writingStyleSync?.stop();
-    return services.writingStyleSync?.start();
-  });
+  await attempt('Writing-style sync start after login failed (non-fatal)', () =>
+    services.writingStyleSync?.start(),
+  );
   await attempt('Announcement poller start after login failed (non-fatal)', () =>
     services.announcementPoller?.start(),
   );

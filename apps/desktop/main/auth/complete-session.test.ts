@@ -1,0 +1,28 @@
+import { expect, test, vi } from 'vitest';
+import { TeamMemorySync } from '../sync/team-memory-sync';
+import { createAccount } from './account.fixture';
+import { completeAuthenticatedSession } from './complete-session';
+
+test("a sign-in never leaves the previous user's team memories, also when it finds no organisation", async () => {
+  const memory = { slug: 'plan', name: 'Plan', content: 'Secret', createdAt: '2025' };
+  const teamMemorySync = new TeamMemorySync(async () => Response.json({ ok: true, data: [memory] }), vi.fn());
+  await teamMemorySync.start('previous');
+  expect(teamMemorySync.list()).toHaveLength(1);
+  await completeAuthenticatedSession(
+    {
+      ...createAccount('http://127.0.0.1:1'),
+      backendFetch: async () => new Response('', { status: 503 }),
+      teamMemorySync,
+      sessionManager: {
+        invalidateUserScopedCaches: vi.fn(),
+        reloadSessions: vi.fn(),
+        destroyManagedAgents: vi.fn(),
+        clearAuthFlowRuntime: vi.fn(),
+      },
+      workspaceContextController: { reconcileInvalidWindowContexts: vi.fn() },
+      broadcastInvalidation: vi.fn(),
+    },
+    { accessToken: 'a', refreshToken: 'r', email: 'bo@example.com', authMethod: 'web' },
+  );
+  expect(teamMemorySync.list()).toEqual([]);
+});
