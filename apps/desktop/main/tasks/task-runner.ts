@@ -59,6 +59,16 @@ export class TaskRunner {
     return accepted;
   }
 
+  /** A finished task goes on in its own chat, if that is still there. */
+  async reopen(id: string): Promise<TodoTask> {
+    const { sessionId } = await this.fetchTask(id);
+    const isThere = this.deps.sessionManager.getSessions().some((session) => session.id === sessionId);
+    return this.patchRuntime(
+      id,
+      isThere ? { status: 'in_progress', sessionId } : { status: 'todo', sessionId: null },
+    );
+  }
+
   patchRuntime(id: string, patch: TaskRuntimePatch): Promise<TodoTask> {
     return dataOrThrow(this.deps.taskApi.patchTaskRuntime(id, patch), 'tasks runtime patch failed');
   }

@@ -88,6 +88,21 @@ test('a retry needs an active task with a session, and gives it a new one', asyn
   expect(JSON.stringify(app.model.turns[0]?.body.messages)).toContain('task_contract_revision');
 });
 
+test('a task that was finished by mistake gets its chat back, unless that was deleted', async () => {
+  const app = await startTasks();
+  const { id } = await app.addTask('Book the venue');
+  const session = await app.create({ todoTaskId: id });
+  await app.run({ action: 'restore', id, status: 'in_progress', sessionId: session.id });
+  const finishAndRestore = async () => {
+    await app.run({ action: 'complete', id });
+    await app.run({ action: 'restore', id });
+    return app.taskOf(id);
+  };
+  expect(await finishAndRestore()).toMatchObject({ status: 'in_progress', sessionId: session.id });
+  await app.manager.deleteSession(session.id);
+  expect(await finishAndRestore()).toMatchObject({ status: 'todo', sessionId: null });
+});
+
 test('a due follow-up continues its task once, also when its mark fails at first', async () => {
   const app = await startTasks();
   const task = await app.addTask('Chase the invoice');

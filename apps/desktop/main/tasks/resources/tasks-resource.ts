@@ -56,8 +56,8 @@ export function createTasksHandler(deps: TaskResourceDeps): ResourceHandlers<Tas
       case 'complete':
         return patchTask(command.id, { status: 'done' });
       case 'restore': {
-        const { id, status = 'todo', sessionId = null } = command;
-        return taskRunner.patchRuntime(id, { status, sessionId });
+        const { id, status, sessionId = null } = command;
+        return status ? taskRunner.patchRuntime(id, { status, sessionId }) : taskRunner.reopen(id);
       }
       case 'update': {
         const { action: _action, id, ...patch } = command;
