@@ -12,6 +12,11 @@ export const forkSession: typeof sdk.forkSession = async (sessionId, options) =>
   return fork;
 };
 
+export const deleteSession: typeof sdk.deleteSession = (sessionId, options) => {
+  checkIdentifier(sessionId, 'deleteSession.sessionId');
+  return sdk.deleteSession(sessionId, options);
+};
+
 export const renameSession: typeof sdk.renameSession = (sessionId, title, options) => {
   checkIdentifier(sessionId, 'renameSession.sessionId');
   return sdk.renameSession(sessionId, sanitizeContent(title, 'renameSession.title'), options);

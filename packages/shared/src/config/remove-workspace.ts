@@ -16,7 +16,12 @@ function deleteFolder(folder: string, description: string): void {
   }
 }
 
-/** Removes the entry, its credentials and its data. A folder outside the default location is the user's and stays. */
+/** A folder outside the default location is the user's, and stays when its workspace is removed. */
+export function isOwnWorkspaceFolder(rootPath: string): boolean {
+  return resolve(rootPath).startsWith(resolve(getDefaultWorkspacesDir()) + sep);
+}
+
+/** Removes the entry, its credentials and its data. */
 export async function removeWorkspace(workspaceId: string): Promise<boolean> {
   const removed = withConfig((config) => {
     const entry = config.workspaces.find(({ id }) => id === workspaceId);
@@ -29,7 +34,7 @@ export async function removeWorkspace(workspaceId: string): Promise<boolean> {
 
   await getCredentialManager().deleteWorkspaceCredentials(workspaceId);
 
-  if (resolve(removed.rootPath).startsWith(resolve(getDefaultWorkspacesDir()) + sep)) {
+  if (isOwnWorkspaceFolder(removed.rootPath)) {
     deleteFolder(removed.rootPath, 'workspace folder');
   } else {
     debug(`[storage] Refusing to delete workspace folder outside workspaces dir: ${removed.rootPath}`);

@@ -35,6 +35,8 @@ export interface OstralSidecar extends SessionFields {
   /** With `sdkCwd`, names the engine's transcript file. */
   sdkSessionId?: string;
   sdkCwd?: string;
+  /** The engine sessions that the chat has left behind, whose transcripts go when it is deleted. */
+  formerSdkSessionIds?: string[];
   /** "plan" and "tool" are found in older files. */
   lastMessageRole?: LastMessageRole | 'plan' | 'tool';
   lastFinalMessageId?: string;

@@ -1,5 +1,5 @@
 import { existsSync, readdirSync, rmSync } from 'node:fs';
-import { join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { setImmediate as nextTask } from 'node:timers/promises';
 import { pickDefined } from '@ostral/core/records/pick';
 import { sessionLog } from '../logging/logger';
@@ -10,7 +10,12 @@ import { readLatestSidecar } from './latest-sidecar';
 import { applyMetadataPatch, type SessionMetadataPatch } from './metadata-patch';
 import { sessionPersistenceQueue } from './persistence-queue';
 import { readStoredSessionMetadata, type SessionMetadata } from './session-metadata';
-import { getSessionPath, LEGACY_SESSION_JSONL_FILENAME } from './session-paths';
+import {
+  getSessionPath,
+  LEGACY_SESSION_JSONL_FILENAME,
+  LEGACY_SESSION_RECORD_FILENAME,
+  OSTRAL_SIDECAR_FILENAME,
+} from './session-paths';
 
 /** A few milliseconds of reading. */
 const SESSIONS_PER_TASK = 25;
@@ -102,6 +107,36 @@ export async function updateSessionMetadata(
     workspaceRootPath,
     sidecar: applyMetadataPatch(stored, patch),
   });
+}
+
+const RECORD_FILENAMES = [
+  OSTRAL_SIDECAR_FILENAME,
+  LEGACY_SESSION_RECORD_FILENAME,
+  LEGACY_SESSION_JSONL_FILENAME,
+];
+
+/** The files that make a folder a session, damaged ones that were set aside included. */
+function listRecords(sessionDir: string): string[] {
+  return readdirSync(sessionDir).filter((name) => RECORD_FILENAMES.some((record) => name.startsWith(record)));
+}
+
+/** For a folder in which another session works: deletes the session and leaves the files. */
+export function deleteSessionRecords(workspaceRootPath: string, sessionId: string): boolean {
+  const sessionDir = getSessionPath(workspaceRootPath, sessionId);
+  try {
+    for (const name of listRecords(sessionDir)) rmSync(join(sessionDir, name));
+    return true;
+  } catch (error) {
+    sessionLog.warn(`Could not delete the records of session ${sessionId}:`, error);
+    return false;
+  }
+}
+
+/** Deletes a folder that `deleteSessionRecords` left, once nobody works in it any more. */
+export function deleteLeftFolder(workspaceRootPath: string, folder: string): void {
+  const isSessionFolder = dirname(folder) === getWorkspaceSessionsPath(workspaceRootPath);
+  if (isSessionFolder && existsSync(folder) && listRecords(folder).length === 0)
+    deleteSession(workspaceRootPath, basename(folder));
 }
 
 /** Whether the session's folder is gone. Cancel its queued writes first, or they bring it back. */

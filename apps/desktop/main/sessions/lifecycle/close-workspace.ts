@@ -1,4 +1,5 @@
 import type { Workspace } from '@ostral/core/config/stored-config';
+import { isOwnWorkspaceFolder } from '@ostral/shared/config/remove-workspace';
 import type { SessionContext } from '../session-context';
 import { evictSessionInstance } from './delete-session';
 
@@ -7,7 +8,7 @@ export async function closeWorkspace(context: SessionContext, { id, rootPath }: 
   context.configWatchers.get(rootPath)?.stop();
   context.configWatchers.delete(rootPath);
   const sessions = context.sessions.list().filter(({ workspace }) => workspace.id === id);
-  await Promise.all(
-    sessions.map((session) => evictSessionInstance(context, session, 'session_reconciled_missing')),
-  );
+  // A folder that stays can be added again, and its chats with it.
+  const reason = isOwnWorkspaceFolder(rootPath) ? 'workspace_deleted' : 'session_reconciled_missing';
+  await Promise.all(sessions.map((session) => evictSessionInstance(context, session, reason)));
 }

@@ -1,6 +1,15 @@
 import { sleep } from '@ostral/core/async/delay';
+import { pathStartsWith } from '@ostral/shared/paths/compare-paths';
 import { clearSessionImageModel } from '@ostral/shared/session-tools/session-image-model';
 import { unregisterSessionScopedToolCallbacks } from '@ostral/shared/session-tools/session-scoped-tool-callbacks';
+import type { SdkTranscriptBinding } from '@ostral/shared/sessions/engine/sdk-session-store';
+import { getSessionPath } from '@ostral/shared/sessions/session-paths';
+import { deleteLeftFolder } from '@ostral/shared/sessions/storage';
+import { deleteTranscripts } from '../../session-runtime/local/delete-transcripts';
+import {
+  localClaudeSdkRuntimeBindingFromSession,
+  matchesRuntimeSessionId,
+} from '../../session-runtime/local/runtime-binding';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { abandonTurn } from '../turn/abandon-turn';
@@ -9,7 +18,8 @@ import { dropAgent } from '../turn/drop-agent';
 /** An engine that was just ended may still have files open in the session's folder. */
 const ENGINE_EXIT_WAIT_MS = 100;
 
-type EvictionReason = 'session_deleted' | 'session_reconciled_missing';
+/** The folder of a session whose workspace is deleted goes with that. */
+type EvictionReason = 'session_deleted' | 'workspace_deleted' | 'session_reconciled_missing';
 
 /** Releases everything that a session holds outside its folder. */
 export function releaseSession(context: SessionContext, session: SessionInstance): void {
@@ -20,6 +30,31 @@ export function releaseSession(context: SessionContext, session: SessionInstance
   dropAgent(session);
 }
 
+/** A fork goes on in the folder where its original worked, which may be the original's own. */
+function isWorkedIn({ sessions }: SessionContext, folder: string): boolean {
+  return sessions
+    .list()
+    .flatMap((session) => [
+      localClaudeSdkRuntimeBindingFromSession(session).sdkCwd ?? '',
+      session.workingDirectory ?? '',
+    ])
+    .some((path) => pathStartsWith(path, folder));
+}
+
+/** Every transcript that the engine has written for a session out of the manager, unless another continues it. */
+function transcriptsOf(
+  { sessions, store }: SessionContext,
+  session: SessionInstance,
+): SdkTranscriptBinding[] {
+  const sidecar = store.readSessionSidecar(session.workspace.rootPath, session.id);
+  const { sdkSessionId, sdkCwd } = localClaudeSdkRuntimeBindingFromSession(session);
+  const ids = new Set([sdkSessionId, sidecar?.sdkSessionId, ...(sidecar?.formerSdkSessionIds ?? [])]);
+  return [...ids]
+    .filter((id) => id !== undefined)
+    .filter((id) => !sessions.list().some((other) => matchesRuntimeSessionId(other, id)))
+    .map((id) => ({ sdkSessionId: id, sdkCwd }));
+}
+
 /** Takes a session out of the manager. When its folder cannot be deleted, this rejects and the session stays. */
 export async function evictSessionInstance(
   context: SessionContext,
@@ -28,6 +63,7 @@ export async function evictSessionInstance(
 ): Promise<void> {
   const { sessions, services, log } = context;
   const deleteFromDisk = reason === 'session_deleted';
+  const { rootPath } = session.workspace;
   const hadAgent = session.agent !== null || context.spareAgent.isReservedFor(session.id);
   // First, so that nothing can start a turn in it, or write its folder back, during the waits below.
   sessions.delete(session.id);
@@ -36,17 +72,24 @@ export async function evictSessionInstance(
   await abandonTurn(context, session);
   releaseSession(context, session);
   if (hadAgent) await sleep(ENGINE_EXIT_WAIT_MS);
+  const transcripts = reason === 'session_reconciled_missing' ? [] : transcriptsOf(context, session);
   try {
     await context.store.discardSessionPersistence({
-      workspaceRootPath: session.workspace.rootPath,
+      workspaceRootPath: rootPath,
       sessionId: session.id,
       deleteFromDisk,
+      keepFiles: isWorkedIn(context, getSessionPath(rootPath, session.id)),
     });
   } catch (error) {
     sessions.set(session.id, session);
     context.persistSession(session);
     throw error;
   }
+  if (deleteFromDisk) {
+    const { sdkCwd } = localClaudeSdkRuntimeBindingFromSession(session);
+    if (sdkCwd && !isWorkedIn(context, sdkCwd)) deleteLeftFolder(rootPath, sdkCwd);
+  }
+  await deleteTranscripts(transcripts);
   await services.chromeBroker
     ?.invalidateSessionChrome(session.id, reason)
     .catch((error: unknown) => log.warn(`Failed to release the browser of session ${session.id}:`, error));

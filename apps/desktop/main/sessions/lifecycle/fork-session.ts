@@ -3,10 +3,13 @@ import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-
 import { FORKED_SESSION_FIELDS } from '@ostral/core/sessions/session-fields';
 import type { SessionSnapshot } from '@ostral/core/sessions/session-list-item';
 import { isFinalAnswer } from '@ostral/core/transcript/turns';
+import { getSessionPath } from '@ostral/shared/sessions/session-paths';
+import { hydrateForkedTranscript } from '@ostral/shared/sessions/transcript/forked-transcript';
 import { bindForkedSessionRuntime, forkSessionRuntimeFromMessage } from '../../session-runtime/local/fork';
 import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
 import { buildForkSessionTitle } from '../turn/session-title';
+import { copyForkedFiles } from './copy-forked-files';
 import { createSession } from './create-session';
 import { reloadAuthoritativeSession } from './read-sessions';
 
@@ -37,6 +40,11 @@ export async function forkSessionAtMessage(
   // The load finds the engine's copy through the sidecar.
   context.persistSession(fork);
   await reloadAuthoritativeSession(context, fork);
+  fork.entries = await copyForkedFiles(
+    hydrateForkedTranscript(fork.entries, source.entries),
+    getSessionPath(source.workspace.rootPath, source.id),
+    getSessionPath(fork.workspace.rootPath, fork.id),
+  );
   context.persistSession(fork);
   await context.flushSession(fork.id);
   return context.events.buildSessionSnapshot(fork);

@@ -1,5 +1,6 @@
-import { chmodSync, existsSync, rmSync } from 'node:fs';
-import { dirname } from 'node:path';
+import { chmodSync, existsSync, readdirSync, rmSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { getOstralSdkConfigDir } from '@ostral/shared/agent/launch/sdk-config';
 import { stall } from '@ostral/testkit/scripted-model';
 import { expect, onTestFinished, test } from 'vitest';
 import { eventually, startSessionManager, transcriptOf } from '../session-manager.fixture';
@@ -36,6 +37,14 @@ test('a session is answered, titled, forked, reopened and deleted in mid-turn', 
   expect(existsSync(folder)).toBe(false);
   expect(app.pushed.at(-1)).toMatchObject({ patch: { kind: 'session_deleted' } });
   expect(app.outcomes.at(-1)).toMatchObject({ reason: 'interrupted', interruptedBy: 'silent_stop' });
+
+  const transcripts = () =>
+    readdirSync(join(getOstralSdkConfigDir(), 'projects'), { recursive: true, encoding: 'utf8' }).filter(
+      (path) => path.endsWith('.jsonl'),
+    );
+  expect(transcripts()).toHaveLength(1);
+  await app.manager.closeWorkspace(app.workspace);
+  expect(transcripts()).toEqual([]);
 });
 
 test('a reload keeps live sessions and drops those whose folder is gone', async () => {

@@ -77,6 +77,12 @@ function pendingInputsToStore(session: SessionInstance, stored: StoredFields): S
   return [...earlier, ...own];
 }
 
+function formerSdkSessionIds(stored: StoredFields, current: string | undefined): string[] | undefined {
+  const known = new Set([...(stored.formerSdkSessionIds ?? []), stored.sdkSessionId]);
+  const former = [...known].filter((id) => id !== undefined).filter((id) => id !== current);
+  return former.length > 0 ? former : undefined;
+}
+
 /** The whole sidecar of a session. Unless `hasTranscript`, the session's entries are not its conversation. */
 export function rebuildSidecar(
   session: SessionInstance,
@@ -84,14 +90,16 @@ export function rebuildSidecar(
   hasTranscript: boolean,
 ): OstralSidecar {
   const now = Date.now();
+  const transcriptFields = hasTranscript
+    ? buildSidecarTranscriptMetadataFromLoadedMessages(session)
+    : preserveSidecarTranscriptMetadataWithoutLoadedMessages(session, stored);
   return {
     sidecarVersion: OSTRAL_SIDECAR_VERSION,
     sessionId: session.id,
     createdAt: session.createdAt ?? stored.createdAt ?? now,
     lastUsedAt: session.lastUsedAt ?? stored.lastUsedAt ?? now,
-    ...(hasTranscript
-      ? buildSidecarTranscriptMetadataFromLoadedMessages(session)
-      : preserveSidecarTranscriptMetadataWithoutLoadedMessages(session, stored)),
+    ...transcriptFields,
+    formerSdkSessionIds: formerSdkSessionIds(stored, transcriptFields.sdkSessionId),
     ...pickDefined(session, SESSION_OWNED_FIELDS),
     pendingInputs: pendingInputsToStore(session, stored),
     pendingUserActionRequests: materializePersistedPendingUserActionRequests(

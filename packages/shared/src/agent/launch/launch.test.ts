@@ -26,9 +26,9 @@ test('overrides beat defaults, and the telemetry opt-out beats both', () => {
 test.each([
   ['{"theme":"dark"}', { theme: 'dark' }, 1],
   ['{ broken', {}, 2],
-])('engine settings %j are kept or set aside', (content, kept, fileCount) => {
+])('engine settings %j are kept or set aside, and unsent reports go', (content, kept, fileCount) => {
   const dir = getOstralSdkConfigDir();
-  mkdirSync(dir, { recursive: true });
+  mkdirSync(join(dir, 'telemetry', 'unsent'), { recursive: true });
   writeFileSync(join(dir, 'settings.json'), content);
   resetClaudeConfigCheck();
   ensureSdkConfig();

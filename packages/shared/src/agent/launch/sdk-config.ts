@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync } from 'node:fs';
+import { existsSync, mkdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { getErrorCode } from '@ostral/core/errors/error-code';
 import { isRecord } from '@ostral/core/json/is-record';
@@ -67,6 +67,15 @@ function readSettings(path: string): Record<string, unknown> {
   return {};
 }
 
+/** Where an engine cannot reach its maker, each process leaves up to 0.8 MB of them. */
+function deleteUnsentReports(folder: string): void {
+  try {
+    rmSync(folder, { recursive: true, force: true });
+  } catch (error) {
+    debug('[options] Could not delete unsent reports:', error);
+  }
+}
+
 /** Prepares the engine's folder once, and has the engine keep its memory in the application's memory folder. */
 export function ensureSdkConfig(): void {
   const dir = getOstralSdkConfigDir();
@@ -74,6 +83,7 @@ export function ensureSdkConfig(): void {
   preparedDir = dir;
 
   if (mkdirSync(dir, { recursive: true })) debug(`[options] Created SDK config dir: ${dir}`);
+  deleteUnsentReports(join(dir, 'telemetry'));
   const settingsPath = join(dir, 'settings.json');
   const settings = readSettings(settingsPath);
   const autoMemoryDirectory = getMemoryDir();

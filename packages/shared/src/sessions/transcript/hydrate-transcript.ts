@@ -7,7 +7,7 @@ import { applyOstralTranscriptInsertions } from './insertions';
 /** Merges what only the application knows into the engine's rows. */
 export function hydrateOstralTranscript(
   engineEntries: readonly SessionEntry[],
-  sidecar: OstralSidecar | null | undefined,
+  sidecar: Partial<OstralSidecar> | null | undefined,
 ): SessionEntry[] {
   const presented = hydrateOstralTranscriptExtensions(engineEntries, sidecar?.entryExtensionsByUuid);
   const withFileRefs = applySessionFileRefOverrides(presented, sidecar?.sessionFileRefsByToolUseId);

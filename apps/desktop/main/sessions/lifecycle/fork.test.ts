@@ -1,0 +1,59 @@
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { findSdkSessionStoreFilePath } from '@ostral/shared/sessions/engine/sdk-session-store';
+import { tempDir } from '@ostral/testkit/temp-dir';
+import { expect, test } from 'vitest';
+import { storeAttachmentToDisk } from '../../attachments/store-attachment';
+import { localClaudeSdkRuntimeBindingFromSession } from '../../session-runtime/local/runtime-binding';
+import { startSessionManager, transcriptOf } from '../session-manager.fixture';
+import { emitOstralNotice } from '../turn/transcript-rows';
+
+test.each([
+  ["the original's folder", false],
+  ['a chosen folder', true],
+])('a fork in %s outlives the original, and the two leave nothing', async (_, isChosen) => {
+  const app = await startSessionManager();
+  const { context } = app.manager;
+  const original = await app.create({ workingDirectory: isChosen ? tempDir() : 'none' });
+  const attachment = await storeAttachmentToDisk(app.workspace.rootPath, original.id, {
+    type: 'text',
+    name: 'brief.txt',
+    mimeType: 'text/plain',
+    size: 5,
+    text: 'Hello',
+  });
+  await app.manager.sendMessage(original.id, 'Read this', undefined, [attachment]);
+  await app.settled(1);
+  emitOstralNotice(context, original, { level: 'info', message: 'In between' });
+  await app.turn(original, 'And then');
+  emitOstralNotice(context, original, { level: 'info', message: 'Too late' });
+
+  const answer = original.entries.findLast(({ type }) => type === 'assistant')!;
+  const fork = context.sessions.require(
+    (await app.manager.forkSessionAtMessage(original.id, answer.uuid)).id,
+  );
+  const rows = transcriptOf(original).slice(0, -1);
+  expect(transcriptOf(fork)).toEqual(rows);
+  const workFolder = localClaudeSdkRuntimeBindingFromSession(fork).sdkCwd!;
+  writeFileSync(join(workFolder, 'work.txt'), 'In progress');
+
+  const folders = [original, fork].map(({ id }) => app.manager.getSessionPath(id)!);
+  const transcripts = await Promise.all(
+    [original, fork].map((session) =>
+      findSdkSessionStoreFilePath(localClaudeSdkRuntimeBindingFromSession(session).sdkSessionId!),
+    ),
+  );
+  await app.manager.deleteSession(original.id);
+  await app.restart();
+  const reopened = (await app.manager.getSession(fork.id))!;
+  expect(app.manager.getSessions()).toHaveLength(1);
+  expect(transcriptOf(reopened)).toEqual(rows);
+  const stored = reopened.entries.flatMap(
+    (entry) => (entry.type === 'user' && entry.ostral?.attachments) || [],
+  );
+  expect(stored.map(({ storedPath }) => readFileSync(storedPath, 'utf8'))).toEqual(['Hello']);
+  expect(readFileSync(join(workFolder, 'work.txt'), 'utf8')).toBe('In progress');
+
+  await app.manager.deleteSession(fork.id);
+  expect([...folders, ...transcripts].filter((path) => existsSync(path!))).toEqual([]);
+});
