@@ -210,6 +210,26 @@ describe('changes between turns', () => {
     agent.setCodeModeEnabled(false);
     expect(lifecycleOf(await turn('Three'))).toEqual(['query_reused']);
   });
+
+  test('a change during a turn lets it finish, and an urgent message gets the new process at once', async () => {
+    const { agent, model, turn, lastRequest } = await startAgent({ contextWindowBeforeCompaction: 200_000 });
+    model.script(() => {
+      agent.setContextWindowBeforeCompaction(undefined);
+      agent.setDisallowedTools(['WebFetch']);
+      return 'Finished.';
+    });
+    expect(ofType(await turn('One'), 'text_complete')).toMatchObject([{ text: 'Finished.' }]);
+
+    model.script([text('Half'), stall()]);
+    expect(lifecycleOf(await turn('Two', {}, ({ type }) => type === 'text_delta'))).toEqual([
+      'query_started',
+    ]);
+    agent.setDisallowedTools([]);
+    const urgent = await turn('Three', { priority: 'now' });
+    expect(lifecycleOf(urgent)).toEqual(['query_started']);
+    expect(ofType(urgent, 'text_complete')).toMatchObject([{ text: 'Done.' }]);
+    expect(lastRequest().raw).toMatch(/One.*Finished.*Two.*Three/);
+  });
 });
 
 describe('guards and questions', () => {

@@ -257,7 +257,7 @@ export class ClaudeAgent {
     this.config.contextWindowBeforeCompaction = clampCompactionWindow(this.config.model, value);
     // A live process can be given another window, but not be relieved of one.
     if (autoCompactWindowOf(this.config) === undefined && this.engine.live?.autoCompactWindow !== undefined)
-      this.engine.closeActiveQuery();
+      this.engine.replaceAtNextSend();
   }
 
   /** `labels` names the account behind each server key. */
@@ -278,36 +278,36 @@ export class ClaudeAgent {
     this.debug(`SDK cwd updated: ${path}`);
   }
 
-  // Changes that end the live process. The host repeats these before every send, so an unchanged value costs nothing.
+  // Changes for which the next send replaces the process. The host repeats them before each, so only a real one counts.
 
   prepareModelSwitch(model: string, effort?: EffortLevel): void {
     const { config } = this;
-    this.engine.closeActiveQuery();
+    this.engine.replaceAtNextSend();
     config.model = resolveRuntimeModelId(model);
     config.effort = effort ?? config.effort;
     debug(
-      `[prepareModelSwitch] Closed subprocess, next turn uses model=${config.model}, effort=${config.effort}`,
+      `[prepareModelSwitch] Next turn starts a process with model=${config.model}, effort=${config.effort}`,
     );
   }
 
   setAdvisorModel(model: string | undefined): void {
     const { session } = this.config;
-    this.closeOnChange(session?.advisorModel, model);
+    this.replaceOnChange(session?.advisorModel, model);
     if (session) session.advisorModel = model;
   }
 
   setOnboardingNextStepsHint(hint: string | undefined): void {
-    this.closeOnChange(this.config.onboardingNextStepsHint, hint);
+    this.replaceOnChange(this.config.onboardingNextStepsHint, hint);
     this.config.onboardingNextStepsHint = hint;
   }
 
   setCodeModeEnabled(enabled: boolean): void {
-    this.closeOnChange(this.config.codeModeEnabled ?? false, enabled);
+    this.replaceOnChange(this.config.codeModeEnabled ?? false, enabled);
     this.config.codeModeEnabled = enabled;
   }
 
   setDisallowedTools(toolNames: readonly string[]): void {
-    this.closeOnChange(new Set(this.config.disallowedTools), new Set(toolNames));
+    this.replaceOnChange(new Set(this.config.disallowedTools), new Set(toolNames));
     this.config.disallowedTools = [...toolNames];
   }
 
@@ -356,8 +356,8 @@ export class ClaudeAgent {
     this.onDebug?.(message);
   }
 
-  private closeOnChange<Value>(previous: Value, next: Value): void {
-    if (!isDeepStrictEqual(previous, next)) this.engine.closeActiveQuery();
+  private replaceOnChange<Value>(previous: Value, next: Value): void {
+    if (!isDeepStrictEqual(previous, next)) this.engine.replaceAtNextSend();
   }
 
   private liveSettings(tools: SessionTools): LiveSettings {

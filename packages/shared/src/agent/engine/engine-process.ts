@@ -52,6 +52,8 @@ export class EngineProcess {
   readonly lostServers: LostServers;
   /** True until it is given its first turn. */
   isSpare = true;
+  /** True once a setting has changed that it only reads as it starts. */
+  isOutdated = false;
   private readonly haveStartupFilesChanged: () => boolean;
   private readonly queue = createMessageQueue();
   private readonly abortController = new AbortController();

@@ -85,6 +85,7 @@ export class EngineSession {
     const wasSpare = candidate?.isSpare;
     const isReusable =
       candidate &&
+      !candidate.isOutdated &&
       !turn.isRetry &&
       (wasSpare
         ? await candidate.isAsGoodAsNew(turn.spawnOptions(), turn.settings)
@@ -104,6 +105,11 @@ export class EngineSession {
     this.watchdog.idleTimeoutMs = turn.idleTimeoutMs;
     this.armIdleWatchdog();
     this.emitLifecycle(isFresh ? 'query_started' : 'query_reused');
+  }
+
+  /** For a change that a running process cannot take in. A turn that is open goes on to its end. */
+  replaceAtNextSend(): void {
+    if (this.live) this.live.isOutdated = true;
   }
 
   stop(cause: StopCause): void {
@@ -155,6 +161,8 @@ export class EngineSession {
   }
 
   private spawn({ spawnOptions, settings, isRetry }: EngineLaunch): EngineProcess {
+    // An urgent message can find a turn open. Its old process must not go on with it beside the new one.
+    if (this.turnOpen) this.live?.abort('superseded');
     this.closeActiveQuery();
     this.adapter.forgetInterruptedTurn();
     logTurnStep('agent.fresh-spawn-start', this.appSessionId);
