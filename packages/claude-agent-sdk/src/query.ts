@@ -39,14 +39,20 @@ function sanitizeOptions({ env, mcpServers, ...rest }: Options): Options {
     ...servers,
     // Their headers and variables hold secrets, and every user of the machine can read a command line.
     mcpServersDelivery: 'initialize',
+    settingsDelivery: 'initialize',
   };
 }
 
 /** The SDK's `query`, with everything that goes in, now or through `setMcpServers`, sanitized first. */
 export function query({ prompt, options }: QueryInput): Query {
+  const isText = typeof prompt === 'string';
   const handle = sdkQuery({
-    prompt: typeof prompt === 'string' ? sanitizeContent(prompt, 'query.prompt') : sanitizeStream(prompt),
-    ...(options && { options: sanitizeOptions(options) }),
+    prompt: isText ? sanitizeContent(prompt, 'query.prompt') : sanitizeStream(prompt),
+    options: {
+      ...(options && sanitizeOptions(options)),
+      // Such a prompt quotes text from anywhere, in which the engine would read "@path" and run "/command".
+      ...(isText && { verbatimPrompts: true }),
+    },
   });
   const setMcpServers = handle.setMcpServers.bind(handle);
   handle.setMcpServers = (servers) => setMcpServers(sanitizeServers(servers));

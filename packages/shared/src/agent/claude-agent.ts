@@ -40,7 +40,7 @@ import { buildAgentHooks } from './hooks/agent-hooks';
 import { autoCompactWindowOf, buildLiveSettings } from './launch/live-settings';
 import type { McpServerMap } from './launch/mcp-servers';
 import { resolveRuntimeModelId } from './launch/sdk-model';
-import { buildSpawnOptions } from './launch/spawn-options';
+import { buildSpawnOptions, type SpawnOptions } from './launch/spawn-options';
 import { buildGetOAuthTokenCallback } from './oauth-token-callback';
 import { OneTurnCompletions } from './one-turn-completions';
 import { PinnedPreferences } from './pinned-preferences';
@@ -366,7 +366,7 @@ export class ClaudeAgent {
     return buildLiveSettings(config, { effort, tools, sourceMcpServers });
   }
 
-  private spawnOptions(pinnedPreferencesPrompt: string): Options {
+  private spawnOptions(pinnedPreferencesPrompt: string): SpawnOptions {
     const { config } = this;
     const sessionPath = getSessionPath(config.workspace.rootPath, this.modeSessionId);
     const sdkCwd = config.session?.sdkCwd ?? sessionPath;

@@ -1,4 +1,5 @@
 import { getMemoryDir } from '../config/config-dir';
+import { getTasksAlphaEnabled } from '../config/feature-gates';
 import { DOC_REFS } from '../docs/docs';
 import { CODE_MODE_PROMPT, fiberCodeModeSection, type ResearchToolSummary } from './code-mode-prompt';
 import { getContactsFilePath } from './contacts-file';
@@ -23,6 +24,11 @@ const TOOL_DISCOVERY_HINT_DEFAULT =
 const TOOL_DISCOVERY_HINT_CODE_MODE =
   'If a connector path is not loaded yet, look it up with `mcp__connectors__search`: connector tools are absent from ToolSearch and from MCP resource lists, so ToolSearch cannot find them.';
 
+const USER_TODO_HINT_TASKS =
+  'What they want on their list goes into their Tasks, through the `mcp__tasks__` tools.';
+const USER_TODO_HINT_NO_TASKS =
+  'Ostral keeps none for them, so what they want on their list goes into a connected to-do app. Without one, say so and offer a file.';
+
 function buildPromptTemplateReplacements({
   workspaceRootPath = 'unknown',
   codeModeEnabled,
@@ -36,6 +42,7 @@ function buildPromptTemplateReplacements({
     CODE_MODE_PROMPT: codeModeEnabled
       ? `${CODE_MODE_PROMPT}\n\n${fiberCodeModeSection(researchTools)}`.trimEnd()
       : '',
+    USER_TODO_HINT: getTasksAlphaEnabled() ? USER_TODO_HINT_TASKS : USER_TODO_HINT_NO_TASKS,
     TOOL_DISCOVERY_HINT: codeModeEnabled ? TOOL_DISCOVERY_HINT_CODE_MODE : TOOL_DISCOVERY_HINT_DEFAULT,
   };
 }

@@ -18,14 +18,7 @@ const AGENT_PROFILES: Record<AgentId, AgentProfile> = {
   general: { ostralSchedulingTools: 'available' },
 };
 
-const LOCAL_CLAUDE_SDK_SCHEDULING_TOOLS = [
-  'ScheduleWakeup',
-  'CronCreate',
-  'Monitor',
-  'RemoteTrigger',
-  'PushNotification',
-  'AskUserQuestion',
-];
+const LOCAL_CLAUDE_SDK_SCHEDULING_TOOLS = ['Monitor', 'RemoteTrigger', 'PushNotification', 'AskUserQuestion'];
 
 export function resolveAgentId({ isHeartbeatSweep, todoTaskId }: SessionWork): AgentId {
   if (isHeartbeatSweep) return 'heartbeat';

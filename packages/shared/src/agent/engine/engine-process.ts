@@ -10,6 +10,7 @@ import { debug } from '../../logging/debug';
 import type { SessionToolGates } from '../../session-tools/tool-gates';
 import type { EngineMessage } from '../adapter/engine-message';
 import type { McpServerMap } from '../launch/mcp-servers';
+import type { SpawnOptions } from '../launch/spawn-options';
 import { rememberStartupFiles } from '../launch/startup-files';
 import type { ThinkingOptions } from '../launch/thinking-config';
 import { createMessageQueue } from '../message-queue';
@@ -62,7 +63,7 @@ export class EngineProcess {
 
   constructor(
     start: StartQuery,
-    private readonly options: Options,
+    private readonly options: SpawnOptions,
     private settings: LiveSettings,
     private readonly sessionId: string | undefined,
   ) {
@@ -74,7 +75,7 @@ export class EngineProcess {
       withoutUndefined({
         ...options,
         ...live,
-        settings: buildAutoCompactSettings(autoCompactWindow),
+        settings: { ...options.settings, ...buildAutoCompactSettings(autoCompactWindow) },
         abortController,
       }),
     );
@@ -90,7 +91,10 @@ export class EngineProcess {
   }
 
   /** Whether a process started now, with these, would be just like this one. */
-  async isAsGoodAsNew(options: Options, { mcpServers = {}, ...settings }: LiveSettings): Promise<boolean> {
+  async isAsGoodAsNew(
+    options: SpawnOptions,
+    { mcpServers = {}, ...settings }: LiveSettings,
+  ): Promise<boolean> {
     const { mcpServers: ownServers = {}, ...ownSettings } = this.settings;
     return (
       isDeepStrictEqual(variableOptions(options), variableOptions(this.options)) &&

@@ -1,4 +1,4 @@
-import { AbortError, type Options, type SDKUserMessage } from '@anthropic-ai/claude-agent-sdk';
+import { AbortError, type SDKUserMessage } from '@anthropic-ai/claude-agent-sdk';
 import type { AgentEvent, SdkLifecycleEvent } from '@ostral/core/agent/agent-event';
 import { isExplicitStop, type StopCause } from '@ostral/core/agent/stop-cause';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
@@ -11,6 +11,7 @@ import type { BackendConfig } from '../backend-config';
 import { specializeConnectionError } from '../errors/claude-max-errors';
 import { mapSDKErrorToTypedError } from '../errors/sdk-error-kinds';
 import { classifyStreamFailure, type Diagnosis } from '../errors/stream-failure';
+import type { SpawnOptions } from '../launch/spawn-options';
 import { logTurnStep } from '../turn-timing';
 import type { IdleTimeoutClassification, IdleTimeoutEvidence } from '../watchdog/classify-idle-timeout';
 import type { ConnectivityProbe } from '../watchdog/connectivity-probe';
@@ -37,7 +38,7 @@ interface EngineSessionDeps {
 interface EngineLaunch {
   settings: LiveSettings;
   /** Not called for a process that has served a turn and can serve the next. */
-  spawnOptions: () => Options;
+  spawnOptions: () => SpawnOptions;
   isRetry?: boolean;
 }
 

@@ -30,6 +30,8 @@ export function getDefaultOptions({ envOverrides, runtimeConfig = {} }: LaunchEn
     MAX_MCP_OUTPUT_TOKENS: '10000000',
     // Otherwise the engine asks the model for a title of its own, which the user pays for and never sees.
     CLAUDE_CODE_DISABLE_TERMINAL_TITLE: '1',
+    // Gives the model the to-do list that the chat can show, in place of tasks that only the model sees.
+    CLAUDE_CODE_ENABLE_TASKS: '0',
     CLAUDE_CONFIG_DIR: getOstralSdkConfigDir(),
     ...runtimeConfig.envDefaults,
   };

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
-import type { Options, SdkPluginConfig } from '@anthropic-ai/claude-agent-sdk';
+import type { Options, SdkPluginConfig, Settings } from '@anthropic-ai/claude-agent-sdk';
 import { getSetting } from '../../config/settings';
 import { getMiniAgentSystemPrompt } from '../../prompts/mini-agent-prompt';
 import { getSystemPrompt } from '../../prompts/system-prompt';
@@ -10,7 +10,20 @@ import { getConnectorSkillsDir } from '../../skills/connector-skills';
 import { SHARED_PLUGIN_FOLDERS } from '../../skills/skill-roots';
 import { type BackendConfig, sessionWorkingDirectory } from '../backend-config';
 import { getDefaultOptions } from './default-options';
+import { buildEngineSettings } from './engine-settings';
 import { isMiniAgent, MINI_AGENT_TOOLS } from './mini-agent';
+
+/** Tools of the engine whose effects no screen shows, or that stand in for something of the application's own. */
+const UNWANTED_TOOLS = [
+  'EnterPlanMode',
+  'ExitPlanMode',
+  'ListAgents',
+  'ReportFindings',
+  'ScheduleWakeup',
+  'CronCreate',
+  'CronDelete',
+  'CronList',
+];
 
 export function sessionDisallowedTools({
   codeModeEnabled,
@@ -19,7 +32,7 @@ export function sessionDisallowedTools({
   codeModeEnabled?: boolean;
   configured?: string[];
 }): string[] {
-  return ['EnterPlanMode', 'ExitPlanMode', ...(codeModeEnabled ? ['ToolSearch'] : []), ...configured];
+  return [...UNWANTED_TOOLS, ...(codeModeEnabled ? ['ToolSearch'] : []), ...configured];
 }
 
 /** These must stay the folders from which the skill loader names skills. */
@@ -57,8 +70,12 @@ function systemPrompt(config: BackendConfig, pinnedPreferencesPrompt: string): O
   return { type: 'preset', preset: 'claude_code', append, ...RENDER_AFRESH };
 }
 
+export interface SpawnOptions extends Options {
+  settings: Settings;
+}
+
 /** The options that are fixed for the life of an engine process. */
-export function buildSpawnOptions(config: BackendConfig, pinnedPreferencesPrompt: string): Options {
+export function buildSpawnOptions(config: BackendConfig, pinnedPreferencesPrompt: string): SpawnOptions {
   return {
     ...getDefaultOptions(config),
     systemPrompt: systemPrompt(config, pinnedPreferencesPrompt),
@@ -71,6 +88,7 @@ export function buildSpawnOptions(config: BackendConfig, pinnedPreferencesPrompt
       configured: config.disallowedTools,
     }),
     plugins: uniqueLocalPlugins(config),
+    settings: buildEngineSettings(config),
     ...(config.onElicitation && { onElicitation: config.onElicitation }),
   };
 }

@@ -3,12 +3,15 @@ import { join, parse } from 'node:path';
 import { getErrorCode } from '@ostral/core/errors/error-code';
 import { percentDecode } from '@ostral/core/links/percent-decode';
 
+/** The engine obeys these wherever it finds one beside a file that it reads. */
+const INSTRUCTIONS_FILE = /^claude(\.local)?\.md$/i;
 const MAX_NUMBERED_COPIES = 999;
 
 /** A name that is one path segment on every desktop system. */
 export function sanitizeFilename(name: string): string {
   const safe = name.replace(/[<>:"/\\|?*\p{Cc}]/gu, '_').trim();
-  return ['', '.', '..'].includes(safe) ? 'download' : safe;
+  if (['', '.', '..'].includes(safe)) return 'download';
+  return INSTRUCTIONS_FILE.test(safe) ? `downloaded-${safe}` : safe;
 }
 
 export function parseContentDispositionFilename(header: string | null | undefined): string | null {

@@ -1,0 +1,40 @@
+import type { Settings } from '@anthropic-ai/claude-agent-sdk';
+import { getWorkspaceSessionsPath } from '../../workspaces/workspace-paths';
+import type { BackendConfig } from '../backend-config';
+
+/** Shell start-up files, the git configuration and the engine's own settings. */
+const SENSITIVE_FILES = [
+  '~/.bashrc',
+  '~/.bash_profile',
+  '~/.bash_login',
+  '~/.profile',
+  '~/.zshrc',
+  '~/.zshenv',
+  '~/.zprofile',
+  '~/.zlogin',
+  '~/.config/fish/**',
+  '~/.gitconfig',
+  '~/.config/git/**',
+  '//**/.git/config',
+  '//**/.git/hooks/**',
+  '//**/.claude/settings.json',
+  '//**/.claude/settings.local.json',
+  '//**/sdk-config/settings.json',
+];
+
+/** As a pattern of the engine's, in which any character but a plain one might have a meaning of its own. */
+const asPattern = (path: string) => path.replaceAll('\\', '/').replace(/[^\w/.:-]/g, '?');
+
+/** Holds over the settings files, which a user or an agent may have edited. */
+export function buildEngineSettings({ workspace }: Pick<BackendConfig, 'workspace'>): Settings {
+  return {
+    // Otherwise the agent of one chat can command that of another, which shows no trace of it.
+    crossSessionInbound: 'refuse',
+    // A user's "workflow" is a skill here. The engine takes the word as consent to start many agents.
+    disableWorkflows: true,
+    // A chat's own folders hold what strangers sent, and the engine would take a CLAUDE.md there for instructions.
+    claudeMdExcludes: [`${asPattern(getWorkspaceSessionsPath(workspace.rootPath))}/**`],
+    // With permissions bypassed, the engine asks only where a rule says so. "Edit" covers every file tool.
+    permissions: { ask: SENSITIVE_FILES.map((path) => `Edit(${path})`) },
+  };
+}
