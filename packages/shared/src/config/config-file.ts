@@ -2,6 +2,7 @@ import { SETTINGS } from '@ostral/core/config/settings';
 import type { OnboardingStep, StoredConfig, Workspace } from '@ostral/core/config/stored-config';
 import { trimmedText } from '@ostral/core/text/trimmed-text';
 import { debug } from '../logging/debug';
+import { mainLog } from '../logging/logger';
 import { expandPath, toPortablePath } from '../paths/portable-path';
 import { isValidWorkspace } from '../workspaces/workspace-config';
 import { createWorkspaceAtPath } from '../workspaces/workspace-folders';
@@ -43,12 +44,18 @@ function migrate(file: ConfigOnDisk): { config: StoredConfig; changed: boolean }
   };
 }
 
+/** Every read of the configuration tries again, and one line of the log is enough. */
+const lostFolders = new Set<string>();
+
 function repairFolder({ id, name, rootPath }: Workspace): void {
   try {
     if (!isValidWorkspace(rootPath)) createWorkspaceAtPath(rootPath, name, undefined, id);
+    lostFolders.delete(rootPath);
   } catch (error) {
     // One folder on an unplugged drive must not make every setting look absent.
-    debug(`[config] Could not recreate the workspace folder ${rootPath}:`, error);
+    if (!lostFolders.has(rootPath))
+      mainLog.warn(`[config] Could not recreate the workspace folder ${rootPath}:`, error);
+    lostFolders.add(rootPath);
   }
 }
 

@@ -49,9 +49,8 @@ export async function prepareWorkspaces(services: Services): Promise<void> {
       'workspace_sync',
     ),
   );
-  await nonFatal('[Startup] Starter seeding failed (non-fatal):', () => {
-    for (const { rootPath } of getWorkspaces()) seedStarterContent(rootPath);
-  });
+  for (const { rootPath } of getWorkspaces())
+    await nonFatal('[Startup] Starter seeding failed (non-fatal):', () => seedStarterContent(rootPath));
   await nonFatal(
     '[Startup] Orphaned session recovery failed (non-fatal):',
     recoverOrphanedSessions,

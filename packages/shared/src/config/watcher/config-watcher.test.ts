@@ -44,6 +44,16 @@ test('reports a burst of edits once, connections only when they differ, and a ty
   expect(seen.onConfigChange).toHaveBeenCalledTimes(2);
 });
 
+test('watches the settings even when the folder of the workspace cannot be made', async () => {
+  putConfig();
+  put('a-file', '');
+  const onConfigChange = vi.fn();
+  const watcher = createConfigWatcher(inConfigDir('a-file', 'below'), { onConfigChange });
+  onTestFinished(() => watcher.stop());
+  putConfig({ zoomLevel: 2 });
+  await eventually(() => expect(onConfigChange).toHaveBeenCalled());
+});
+
 test('follows a skill from its creation through an edit to its removal', async () => {
   const { onSkillChange, onSkillsListChange } = startWatching({
     onSkillChange: vi.fn(),

@@ -1,6 +1,7 @@
 import { mkdirSync } from 'node:fs';
 import { debug } from '../../logging/debug';
 import { reportError } from '../../logging/error-reporter';
+import { mainLog } from '../../logging/logger';
 import { perf } from '../../perf/perf';
 import { OSTRAL_SIDECAR_FILENAME } from '../../sessions/session-paths';
 import { readOstralSidecar } from '../../sessions/sidecar';
@@ -58,7 +59,12 @@ export class ConfigWatcher {
       initLlmConnectionsHash: () => this.globals.initLlmConnectionsHash(),
     };
     for (const [name, step] of Object.entries(steps)) {
-      step();
+      try {
+        step();
+      } catch (error) {
+        // A workspace on an unplugged drive has no folder; its window must open all the same.
+        mainLog.warn(`[ConfigWatcher] ${name} failed for ${this.workspaceDir}:`, error);
+      }
       span.mark(name);
     }
     span.end();
