@@ -71,7 +71,7 @@ export function recoverOrphanedSessions(): void {
 export function repairWorkspacePaths(): void {
   const config = loadStoredConfig();
   if (!config?.workspaces.length || config.workspacePathsDeduplicatedV2) return;
-  const diskIndex = buildDeduplicatedDiskIndex(discoverWorkspacesInDefaultLocation());
+  const diskIndex = buildDeduplicatedDiskIndex(discoverWorkspacesInDefaultLocation(), config.workspaces);
   const repairs = computeWorkspacePathRecoveryPlan(config.workspaces, diskIndex, workspaceContentScore);
   for (const workspace of config.workspaces) {
     workspace.rootPath =

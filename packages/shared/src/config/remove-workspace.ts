@@ -4,6 +4,7 @@ import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { getCredentialManager } from '../credentials/manager';
 import { debug } from '../logging/debug';
 import { isPlainPathSegment } from '../paths/path-segment';
+import { listMergedFolders } from '../workspaces/disk-index';
 import { getDefaultWorkspacesDir } from '../workspaces/workspace-paths';
 import { withConfig } from './config-file';
 import { getWorkspaceDataPath } from './workspace-data';
@@ -39,6 +40,7 @@ export async function removeWorkspace(workspaceId: string): Promise<boolean> {
   } else {
     debug(`[storage] Refusing to delete workspace folder outside workspaces dir: ${removed.rootPath}`);
   }
+  for (const folder of listMergedFolders(workspaceId)) deleteFolder(folder, 'merged workspace folder');
   if (isPlainPathSegment(workspaceId))
     deleteFolder(getWorkspaceDataPath(workspaceId), 'workspace data directory');
   return true;

@@ -27,7 +27,7 @@ export function ensureBackendWorkspacesLocal(
 
   const plan = computeWorkspaceSyncPlan(config.workspaces, backendWorkspaces, config.defaultWorkspaceId);
   const folders = plan.add.length > 0 ? discoverWorkspacesInDefaultLocation() : [];
-  const diskIndex = buildDeduplicatedDiskIndex(folders);
+  const diskIndex = buildDeduplicatedDiskIndex(folders, config.workspaces);
 
   // Indexing folds duplicates into one folder, which may not be the one that a kept entry points at.
   const kept = plan.keep.map((entry) =>

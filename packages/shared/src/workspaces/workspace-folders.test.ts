@@ -73,7 +73,7 @@ test('folders with one id merge into the fullest, and the other is kept out of d
     'automation-runs.jsonl': '{"id":"r1"}',
   });
 
-  expect(buildDeduplicatedDiskIndex(discoverWorkspacesInDefaultLocation())).toEqual(
+  expect(buildDeduplicatedDiskIndex(discoverWorkspacesInDefaultLocation(), [])).toEqual(
     new Map([['w1', winner]]),
   );
 
