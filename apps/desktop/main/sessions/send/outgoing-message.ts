@@ -6,6 +6,8 @@ import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment
 export interface SendResult {
   /** Why the message will get no turn. Absent when it was handed to the agent or queued. */
   blockedReason?: string;
+  /** The send failed before the message became a row, so nothing but the caller has it. */
+  isUnsent?: boolean;
 }
 
 export interface OutgoingMessage {
@@ -14,4 +16,6 @@ export interface OutgoingMessage {
   attachments?: FileAttachment[];
   storedAttachments?: StoredAttachment[];
   options: SendMessageOptions;
+  /** Other messages wait behind it in the queue. */
+  isFromQueue?: boolean;
 }

@@ -167,7 +167,7 @@ async function admitMessage(
 
   if (!isSessionActive(session) || outgoing.options.priority === 'now')
     return { turn: await acceptMessage(context, session, outgoing, skills) };
-  queueSessionPendingInput(context, session, outgoing);
+  await queueSessionPendingInput(context, session, outgoing);
   return {};
 }
 
@@ -198,7 +198,7 @@ export async function sendMessage(
       ? runTurn(context, session, turn).then(() => ({ blockedReason: turn.blockedReason }))
       : { blockedReason };
   } catch (error) {
-    result = { blockedReason: toErrorMessage(error) };
+    result = { blockedReason: toErrorMessage(error), isUnsent: true };
     context.events.emitSessionTerminalOutcome(
       settleSendFailure(context, session, error, 'chat-startup').outcome,
     );

@@ -17,34 +17,39 @@ function replaceQueue(
   context.events.sendUpdate(session, { kind: 'pending_inputs', pendingInputs: [...pendingInputs] });
 }
 
-function dispatchPendingInput(
+async function dispatchPendingInput(
   context: SessionContext,
   session: SessionInstance,
   input: PendingInput,
   priority: SendPriority = input.priority ?? 'next',
-): void {
-  replaceQueue(
-    context,
-    session,
-    session.pendingInputs.filter((queued) => queued !== input),
-  );
-  context
-    .sendMessage(session.id, input.content, undefined, input.storedAttachments, {
-      ...input.options,
-      priority,
-    })
-    .catch((error: unknown) => {
-      context.log.error(`Failed to send queued message ${input.id}:`, error);
-      recordError(error, { 'error.source': 'chat-queue', 'session.id': session.id });
-    });
+): Promise<void> {
+  const index = session.pendingInputs.indexOf(input);
+  replaceQueue(context, session, session.pendingInputs.toSpliced(index, 1));
+  try {
+    const { isUnsent, blockedReason } = await context.sendMessage(
+      session.id,
+      input.content,
+      undefined,
+      input.storedAttachments,
+      { ...input.options, priority },
+    );
+    if (blockedReason && session.heldBackSend) session.heldBackSend.isFromQueue = true;
+    if (!isUnsent) return;
+    // It is tried again after the next turn, which must not have to wait for it.
+    replaceQueue(context, session, session.pendingInputs.toSpliced(index, 0, input));
+    processNextPendingInput(context, session, index + 1);
+  } catch (error) {
+    context.log.error(`Failed to send queued message ${input.id}:`, error);
+    recordError(error, { 'error.source': 'chat-queue', 'session.id': session.id });
+  }
 }
 
-/** The queue is first in, first out: "later" is not ordered behind "next". */
-export function queueSessionPendingInput(
+/** Resolves once the message is on disk. The queue is first in, first out: "later" is not ordered behind "next". */
+export async function queueSessionPendingInput(
   context: SessionContext,
   session: SessionInstance,
   { message, storedAttachments, options }: OutgoingMessage,
-): void {
+): Promise<void> {
   const { priority = 'next', isRetry: _isRetry, ...kept } = options;
   const input: PendingInput = {
     id: generateMessageId(),
@@ -60,14 +65,15 @@ export function queueSessionPendingInput(
     workspace_id: session.workspace.id,
     queue_depth: session.pendingInputs.length,
   });
+  await context.flushSession(session.id);
 }
 
-/** Sends the first queued message on the next turn of the event loop. If the session is busy by then, it stays first. */
-export function processNextPendingInput(context: SessionContext, session: SessionInstance): void {
+/** Sends the next queued message on the next turn of the event loop. If the session is busy by then, it stays queued. */
+export function processNextPendingInput(context: SessionContext, session: SessionInstance, index = 0): void {
   setImmediate(() => {
-    const [next] = session.pendingInputs;
+    const next = session.pendingInputs[index];
     if (next && !session.isArchived && !isSessionActive(session) && context.sessions.has(session.id))
-      dispatchPendingInput(context, session, next);
+      void dispatchPendingInput(context, session, next);
   });
 }
 
@@ -77,7 +83,7 @@ export function pendingInputPromoteNow(context: SessionContext, sessionId: strin
   const input = session.pendingInputs.find(({ id }) => id === inputId);
   if (!input) return;
   if (isSessionActive(session) && session.agent && !isMiniMaxManagedSession(session)) {
-    dispatchPendingInput(context, session, input, 'now');
+    void dispatchPendingInput(context, session, input, 'now');
     return;
   }
   replaceQueue(context, session, [input, ...session.pendingInputs.filter((queued) => queued !== input)]);
@@ -87,5 +93,8 @@ export function pendingInputPromoteNow(context: SessionContext, sessionId: strin
 export function pendingInputDelete(context: SessionContext, sessionId: string, inputId: string): void {
   const session = context.sessions.require(sessionId);
   const remaining = session.pendingInputs.filter(({ id }) => id !== inputId);
-  if (remaining.length < session.pendingInputs.length) replaceQueue(context, session, remaining);
+  if (remaining.length === session.pendingInputs.length) return;
+  replaceQueue(context, session, remaining);
+  // A crash must not bring it back.
+  void context.flushSession(session.id);
 }

@@ -1,8 +1,9 @@
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { readSidecarInFolder } from '@ostral/shared/sessions/sidecar';
 import { apiError, stall, text, toolUse } from '@ostral/testkit/scripted-model';
 import sharp from 'sharp';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { storeAttachmentToDisk } from '../../attachments/store-attachment';
 import { readStoredTranscript } from '../read-stored-transcript';
 import type { SessionInstance } from '../session-instance';
@@ -51,6 +52,28 @@ test('messages sent together queue behind the first and drain in order', async (
     'assistant: 3',
   ]);
   expect(session.entries[0]).toMatchObject({ ostral: { attachments: [{ name: 'red.png' }] } });
+});
+
+test('a queued message is on disk at once; one that fails before its turn stays, and the next is sent', async () => {
+  const app = await startSessionManager();
+  const session = await app.create(SONNET);
+  const gate = Promise.withResolvers<void>();
+  app.model.script([stall(gate.promise), text('1')], '2', '3');
+  await app.manager.sendMessage(session.id, 'one');
+  await app.manager.sendMessage(session.id, 'two');
+  await app.manager.sendMessage(session.id, 'three');
+  const stored = readSidecarInFolder(app.manager.getSessionPath(session.id)!)?.pendingInputs;
+  expect(stored?.flatMap(({ content }) => content)).toMatchObject([{ text: 'two' }, { text: 'three' }]);
+
+  vi.spyOn(app.manager.context.store, 'ensureMessagesLoaded').mockRejectedValueOnce(new Error('Disk gone'));
+  gate.resolve();
+  await app.settled(4);
+  expect(transcriptOf(session).filter((row) => !row.startsWith('assistant'))).toEqual([
+    'user: one',
+    'ostral_error: Disk gone',
+    'user: three',
+    'user: two',
+  ]);
 });
 
 test('a stop during a long command leaves one notice and the queue, also over a restart', async () => {

@@ -11,6 +11,7 @@ import { perf } from '@ostral/shared/perf/perf';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import type { OutgoingMessage } from './outgoing-message';
+import { processNextPendingInput } from './send-queue';
 
 const CATALOG_WAIT_MS = 3000;
 
@@ -111,9 +112,10 @@ export async function enforceSkillPreconditions(
 
 /** "Run anyway" overlooks missing apps; a missing capability holds the message back again. */
 export async function retryPreconditionFailure(context: SessionContext, sessionId: string): Promise<void> {
-  const held = context.sessions.resolve(sessionId)?.heldBackSend;
+  const session = context.sessions.resolve(sessionId);
+  const held = session?.heldBackSend;
   if (!held) return;
-  dismissPreconditionFailure(context, sessionId);
+  session.heldBackSend = undefined;
   await context.sendMessage(sessionId, held.message, undefined, held.storedAttachments, {
     ...held.options,
     bypassPreconditions: true,
@@ -122,5 +124,8 @@ export async function retryPreconditionFailure(context: SessionContext, sessionI
 
 export function dismissPreconditionFailure(context: SessionContext, sessionId: string): void {
   const session = context.sessions.resolve(sessionId);
-  if (session) session.heldBackSend = undefined;
+  if (!session?.heldBackSend) return;
+  const { isFromQueue } = session.heldBackSend;
+  session.heldBackSend = undefined;
+  if (isFromQueue) processNextPendingInput(context, session);
 }
