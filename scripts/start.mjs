@@ -2,7 +2,9 @@
 import { execFileSync, spawn } from 'node:child_process';
 import { readdirSync } from 'node:fs';
 import { join, resolve } from 'node:path';
-import { ensureInstalled, modifiedAt, pinnedNode, root, runStep } from './install.mjs';
+import { ensureInstalled, isInstalled, modifiedAt, pinnedNode, root, runStep } from './install.mjs';
+import { announceRunning, isRunningFromHere } from './start-lock.mjs';
+import { userEnvironment } from './user-environment.mjs';
 
 const SOURCES = ['apps', 'packages', 'resources', 'scripts'];
 /** The SDK says at every spawn that its permission callback goes unused. The agent's questions do arrive by it. */
@@ -24,12 +26,16 @@ function runScript(path, advice) {
   runStep(() => execFileSync(pinnedNode, [join(root, path)], { stdio: 'inherit' }), advice);
 }
 
-function ensureBuilt() {
+function isBuilt() {
   const builtAt = modifiedAt(join(buildDir, 'built'));
-  const isStale =
-    modifiedAt(join(root, 'package-lock.json')) > builtAt ||
-    SOURCES.some((dir) => changedSince(join(root, dir), builtAt));
-  if (!isStale) return;
+  return (
+    modifiedAt(join(root, 'package-lock.json')) <= builtAt &&
+    !SOURCES.some((dir) => changedSince(join(root, dir), builtAt))
+  );
+}
+
+function ensureBuilt() {
+  if (isBuilt()) return;
   console.log('Building…');
   runScript('scripts/build.ts', 'The build failed. Mend what it reports above, and run this again.');
 }
@@ -44,6 +50,22 @@ function ensureElectron() {
   );
 }
 
+function refuse(reason) {
+  console.error(reason);
+  process.exit(1);
+}
+
+if (process.getuid?.() === 0)
+  refuse('Ostral cannot run as root, because its agent refuses to. Start it as an ordinary user.');
+if (/[#?]/.test(root))
+  refuse(
+    `Ostral cannot be built in ${root}, because of the "#" or "?" in the path. Move or rename the folder.`,
+  );
+process.chdir(root);
+const isOpen = await isRunningFromHere();
+if (isOpen && !(isInstalled() && isBuilt()))
+  refuse('Ostral is already open. Quit it to start the new version.');
+
 const usesElectron = process.argv.includes('--electron');
 ensureInstalled();
 if (usesElectron) ensureElectron();
@@ -53,6 +75,7 @@ const args = process.argv.slice(2).filter((arg) => arg !== '--electron');
 const command = usesElectron
   ? [join(root, 'node_modules/electron/cli.js'), join(buildDir, 'electron-main.js')]
   : [`--disable-warning=${SHADOWED_CALLBACK_WARNING}`, join(buildDir, 'main.js')];
-const app = spawn(pinnedNode, [...command, ...args], { stdio: 'inherit' });
+if (!isOpen) announceRunning();
+const app = spawn(pinnedNode, [...command, ...args], { stdio: 'inherit', env: userEnvironment() });
 for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => app.kill(signal));
 app.on('exit', (code) => process.exit(code ?? 1));
