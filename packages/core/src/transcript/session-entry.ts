@@ -20,6 +20,8 @@ export interface UserEntry extends MessageEntryBase {
   message: { role: 'user'; content: string | ContentBlock[] };
   /** Context that the application added, rather than the user's own text. */
   isSynthetic?: boolean;
+  /** The engine has not taken the message up, so no transcript of its own holds it. */
+  isUnsent?: boolean;
   ostral?: OstralUserPresentation;
 }
 

@@ -53,15 +53,15 @@ export function synthesizeUndeliveredEvents(entries: readonly SessionEntry[]): S
   return { contextBlocks, deliveredUuids };
 }
 
-/** Changes the rows in place; the caller persists the session. */
+/** Puts marked rows in the place of the old ones; the caller persists the session. */
 export function markSessionEntriesDelivered(
-  entries: readonly SessionEntry[],
+  entries: SessionEntry[],
   uuids: readonly string[],
   deliveredAt: string,
 ): void {
   if (uuids.length === 0) return;
   const delivered = new Set(uuids);
-  for (const entry of entries) {
-    if (entry.type === 'system' && delivered.has(entry.uuid)) entry.deliveredAt = deliveredAt;
+  for (const [index, entry] of entries.entries()) {
+    if (entry.type === 'system' && delivered.has(entry.uuid)) entries[index] = { ...entry, deliveredAt };
   }
 }

@@ -42,7 +42,7 @@ export interface OstralSidecar extends SessionFields {
   lastFinalMessageId?: string;
   entryExtensionsByUuid?: EntryExtensionsByUuid;
   ostralTranscriptInsertions?: OstralTranscriptInsertion[];
-  /** The whole chat, for as long as none of its messages is known to have reached the engine. */
+  /** The whole chat, for as long as the agent has said nothing in it. */
   unsentEntries?: SessionEntry[];
   sessionFileRefsByToolUseId?: SessionFileRefOverrides;
   runtimeTranscriptSignature?: TranscriptConvergenceSignature;

@@ -5,6 +5,7 @@ import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { emitOstralNotice } from '../turn/transcript-rows';
 import { setActiveState } from '../turn/turn-start';
+import { markUserEntrySent } from '../turn/user-entries';
 import { processError, processTypedError } from './error-events';
 import { processBackgrounded, processGoalStatus, processTaskNotification } from './task-events';
 import { processTextComplete, processTextDelta } from './text-events';
@@ -66,7 +67,7 @@ export function processEvent(
       return processGoalStatus(context, session, event);
     case 'user_message_received':
       session.overtakenReply = undefined;
-      return;
+      return markUserEntrySent(context, session, event.uuid);
     case 'shell_killed':
       return;
   }

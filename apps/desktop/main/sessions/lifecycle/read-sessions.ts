@@ -3,6 +3,8 @@ import type { SessionListItem, SessionSnapshot } from '@ostral/core/sessions/ses
 import { getAllSessionDrafts } from '@ostral/shared/config/drafts';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
+import { applyLoadedSessionState } from '../store/hydration-state';
+import { refreshDescriptionFromEntries } from '../titles/description';
 
 /** Newest first, without transcripts. */
 export function getSessions({ sessions, events }: SessionContext, workspaceId?: string): SessionListItem[] {
@@ -48,8 +50,16 @@ export async function getSessionEnd(
   return { ...snapshot, entries: entries.slice(-maxEntries), isCutShort: true };
 }
 
-/** Drops the entries in memory for those on disk. */
-export function reloadAuthoritativeSession(context: SessionContext, session: SessionInstance): Promise<void> {
-  session.messagesLoaded = false;
-  return context.ensureMessagesLoaded(session);
+/** Drops the entries in memory for those on disk, but for the newest, which may not be there yet. */
+export async function reloadAuthoritativeSession(
+  context: SessionContext,
+  session: SessionInstance,
+): Promise<void> {
+  const result = await context.store.readCurrentTranscript(session);
+  if (!result.messagesLoaded && session.entries.length > 0) return;
+  const stored = new Set(result.transcript.entries.map(({ uuid }) => uuid));
+  const newest = session.entries.slice(session.entries.findLastIndex(({ uuid }) => stored.has(uuid)) + 1);
+  applyLoadedSessionState(session, result);
+  session.entries.push(...newest);
+  refreshDescriptionFromEntries(context, session);
 }

@@ -120,6 +120,44 @@ test('a stop during a long command leaves one notice and the queue, also over a 
   ]);
 });
 
+test('a message that never reached the engine stays in its place, with its attachments', async () => {
+  const app = await startSessionManager();
+  const session = await app.create(SONNET);
+  const sending = app.manager.sendMessage(session.id, 'Never mind', undefined, [await storeImage(session)]);
+  await eventually(() => expect(session.sessionState).toBe('running'));
+  await app.manager.cancelProcessing(session.id);
+  await sending;
+  await app.turn(session, 'Hello');
+
+  const expected = [
+    'user: Never mind',
+    'ostral_notice: Response interrupted',
+    'user: Hello',
+    'assistant: Done.',
+  ];
+  expect(app.model.turns.map(({ raw }) => raw.includes('Never mind'))).toEqual([false]);
+  expect(transcriptOf(session)).toEqual(expected);
+  await app.restart();
+  const restored = (await app.manager.getSession(session.id))!;
+  expect(transcriptOf(restored)).toEqual(expected);
+  expect(restored.entries[0]).toMatchObject({ ostral: { attachments: [{ name: 'red.png' }] } });
+});
+
+test('messages that are sent "now" while the first is being prepared all reach the agent', async () => {
+  const app = await startSessionManager();
+  const session = await app.create(SONNET);
+  const words = ['First', 'Second', 'Third'];
+  app.model.intercept(({ raw }) => (raw.includes('Third') ? undefined : stall()));
+  await Promise.all(
+    words.map((word) => app.manager.sendMessage(session.id, word, undefined, undefined, { priority: 'now' })),
+  );
+
+  expect(await app.settled(1)).toMatchObject({ reason: 'complete' });
+  const { raw } = app.model.turns.at(-1)!;
+  expect(words.map((word) => raw.includes(word))).toEqual([true, true, true]);
+  expect(transcriptOf(session)).toEqual([...words.map((word) => `user: ${word}`), 'assistant: Done.']);
+});
+
 test('"send now" ends the running turn and gets its own answer', async () => {
   const app = await startSessionManager();
   const session = await app.create(SONNET);

@@ -15,11 +15,9 @@ import type { SessionInstance } from '../session-instance';
 
 type StoredFields = Partial<OstralSidecar>;
 
-/** A user row carries the session's own id only when it was written before there was an engine session. */
-function unsentEntriesOf({ id, entries }: SessionInstance): SessionEntry[] | undefined {
-  const isUnsent = (entry: SessionEntry) =>
-    entry.type === 'system' || (entry.type === 'user' && entry.session_id === id);
-  return entries.length > 0 && entries.every(isUnsent) ? [...entries] : undefined;
+/** Until the agent has said something, the engine may have written no transcript at all. */
+function unansweredEntriesOf({ entries }: SessionInstance): SessionEntry[] | undefined {
+  return entries.length > 0 && entries.every(({ type }) => type !== 'assistant') ? [...entries] : undefined;
 }
 
 function buildSidecarTranscriptMetadataFromLoadedMessages(session: SessionInstance): StoredFields {
@@ -36,7 +34,7 @@ function buildSidecarTranscriptMetadataFromLoadedMessages(session: SessionInstan
     lastFinalMessageId: findLastAnswer(entries)?.uuid,
     entryExtensionsByUuid: buildOstralTranscriptExtensions(entries, session.entryExtensionsByUuid),
     ostralTranscriptInsertions: buildOstralTranscriptInsertions(entries),
-    unsentEntries: unsentEntriesOf(session),
+    unsentEntries: unansweredEntriesOf(session),
     sessionFileRefsByToolUseId: buildSessionFileRefOverrides(entries),
     runtimeTranscriptSignature: buildLocalSdkTranscriptConvergenceSignature(entries),
   };

@@ -29,7 +29,11 @@ import {
   setLocalClaudeSdkRuntimeBinding,
 } from '../../session-runtime/local/runtime-binding';
 import type { SessionInstance } from '../session-instance';
-import { applyLoadedSessionState, type HydratedProductTranscript } from './hydration-state';
+import {
+  applyLoadedSessionState,
+  type HydratedProductTranscript,
+  type SessionHydrationResult,
+} from './hydration-state';
 import { type PersistedSessionProjection, persistedProjectionFromSidecar } from './persisted-projection';
 import { rebuildSidecar } from './rebuild-sidecar';
 import { type PersistOutcome, type SessionAddress, SidecarStore } from './sidecar-store';
@@ -204,6 +208,11 @@ export class SessionPersistenceService {
   /** The newest entries of a long transcript, which leaves the session unloaded; empty for a short one. */
   readTranscriptEnd(session: SessionInstance): Promise<SessionEntry[]> {
     return this.loader.readEnd(loadInputOf(session));
+  }
+
+  /** The transcript as it is on disk now. No session in memory is changed. */
+  readCurrentTranscript(session: SessionInstance): Promise<SessionHydrationResult> {
+    return this.loader.loadMessages(loadInputOf(session));
   }
 
   /** Loads a transcript for reading only; no session in memory is changed. */

@@ -12,11 +12,12 @@ import { onTestFinished } from 'vitest';
 import { buildNewSessionInstance, buildSessionInstanceFromMetadata } from '../build-session-instance';
 import type { SessionInstance } from '../session-instance';
 import { SessionPersistenceService } from './session-persistence-service';
+import type { ToolDisplayDeps } from './transcript-loader';
 
 /** A workspace with a service over it; `restart` forgets everything that is not on disk. */
-export function setUpStore() {
+export function setUpStore(deps: ToolDisplayDeps = {}) {
   const workspace: Workspace = { id: 'w', name: 'Work', rootPath: tempDir(), createdAt: 0 };
-  const service = new SessionPersistenceService({ getWorkspaces: () => [workspace] });
+  const service = new SessionPersistenceService({ ...deps, getWorkspaces: () => [workspace] });
   onTestFinished(() => service.flushAllSessions());
   return {
     workspace,

@@ -86,7 +86,7 @@ export class TranscriptLoader {
 
   constructor(private readonly deps: TranscriptLoaderDeps) {}
 
-  /** Callers that overlap share one load; nothing is cached beyond that. */
+  /** Callers that overlap share one load, which may have begun before the latest rows were written. */
   hydrate(input: TranscriptLoadInput): Promise<SessionHydrationResult> {
     const hydrationKey = `${input.workspaceRootPath}\0${input.sessionId}`;
     const load =
@@ -110,7 +110,7 @@ export class TranscriptLoader {
     return this.attachToolDisplay(entries, { ...input, accountLabels: input.accountLabels ?? {} });
   }
 
-  private async loadMessages(input: TranscriptLoadInput): Promise<SessionHydrationResult> {
+  async loadMessages(input: TranscriptLoadInput): Promise<SessionHydrationResult> {
     const { sidecars, log } = this.deps;
     const { workspaceRootPath, sessionId } = input;
     const sessionDir = getSessionPath(workspaceRootPath, sessionId);
@@ -126,7 +126,10 @@ export class TranscriptLoader {
         )
       : [];
 
-    if (rows.length === 0 && Array.isArray(sidecar?.unsentEntries)) rows = sidecar.unsentEntries;
+    if (rows.length === 0 && Array.isArray(sidecar?.unsentEntries))
+      rows = sidecar.unsentEntries.map((entry) =>
+        entry.type === 'user' ? { ...entry, isUnsent: true } : entry,
+      );
 
     const expectedEntryCount = expectedTranscriptEntryCount(sidecar);
     if (rows.length === 0 && expectedEntryCount > 0) {

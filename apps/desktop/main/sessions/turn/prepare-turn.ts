@@ -97,10 +97,8 @@ export async function prepareTurn(
   lifecycle.span.mark('agent.ready');
   telemetry?.recordTurnPhase('agent_ready', runtimeTraceAttributes(session));
 
-  lifecycle.stage = 'model_routing';
   const decision = await routing.decisionPromise;
   if (lifecycle.isSettled) return undefined;
-  lifecycle.stage = undefined;
   const { presentation, telemetryAttributes } = applySessionTurnModelRouting(
     session,
     agent,

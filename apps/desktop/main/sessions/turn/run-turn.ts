@@ -4,11 +4,13 @@ import {
   synthesizeUndeliveredEvents,
 } from '@ostral/shared/prompts/resolved-events';
 import { refreshIdleAgentCredentialsBeforeSend } from '../connections/agent-credentials';
+import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { dispatchTurn } from './dispatch-turn';
 import { prepareTurn } from './prepare-turn';
 import type { SendErrorSource } from './send-failure';
+import type { TurnHandle } from './turn-handle';
 import { SessionTurnLifecycleController } from './turn-lifecycle';
 import type { SessionTurnRequest } from './turn-request';
 import { startSessionTurnProcessing } from './turn-start';
@@ -16,6 +18,11 @@ import { startSessionTurnProcessing } from './turn-start';
 /** The engine runs a command only when no context comes with it, so the events wait for the next message. */
 function collectUndeliveredEvents(session: SessionInstance, request: SessionTurnRequest): SynthesizedEvents {
   return synthesizeUndeliveredEvents(request.isSlashInvocation ? [] : session.entries);
+}
+
+/** Whether the user has stopped the session, or put it away, while the message waited for the one before it. */
+function isCalledOff({ sessions }: SessionContext, session: SessionInstance): boolean {
+  return session.stopCause === 'user_stop' || session.isArchived === true || !sessions.has(session.id);
 }
 
 /**
@@ -27,6 +34,18 @@ export async function runTurn(
   session: SessionInstance,
   request: SessionTurnRequest,
 ): Promise<void> {
+  // The engine would never hear of a message whose turn is replaced before it has taken that message up. Nothing may
+  // wait between this loop and the turn's start, or two messages could replace each other.
+  let waitedFor: TurnHandle | undefined;
+  while (isSessionActive(session) && session.currentTurn && session.currentTurn !== waitedFor) {
+    waitedFor = session.currentTurn;
+    await waitedFor.taken;
+  }
+  if (waitedFor && isCalledOff(context, session)) {
+    request.telemetry?.finish('interrupted', { 'turn.stall_class': 'stopped_before_processing' });
+    return;
+  }
+
   const undelivered = collectUndeliveredEvents(session, request);
   const contextBlocks = [...(request.options.modelContextBlocks ?? []), ...undelivered.contextBlocks];
   const forceCredentialRefresh = refreshIdleAgentCredentialsBeforeSend(context, session);

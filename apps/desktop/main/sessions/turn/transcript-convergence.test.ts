@@ -1,4 +1,5 @@
 import { appendFileSync } from 'node:fs';
+import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { sessionLog } from '@ostral/shared/logging/logger';
 import { assistantEntry, userEntry } from '@ostral/shared/sessions/entries.fixture';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -9,10 +10,11 @@ import {
 } from '../../session-runtime/local/runtime-binding';
 import { SessionRegistry } from '../session-registry';
 import { setUpStore, writeEngineTranscript } from '../store/store.fixture';
+import type { ToolDisplayDeps } from '../store/transcript-loader';
 import { SessionTranscriptConvergenceService } from './transcript-convergence';
 
-async function setUp() {
-  const { create, service } = setUpStore();
+async function setUp(deps?: ToolDisplayDeps) {
+  const { create, service } = setUpStore(deps);
   const session = await create();
   const { sdkCwd = '' } = localClaudeSdkSidecarBindingFields(session);
   setLocalClaudeSdkRuntimeBinding(session, {
@@ -27,7 +29,9 @@ async function setUp() {
     log: sessionLog,
   });
   onTestFinished(() => convergence.stop(session.id));
-  return { session, convergence, onEntriesReplaced };
+  const path = (await resolveLocalClaudeSdkTranscriptPath(session))!;
+  const write = (row: object) => appendFileSync(path, `${JSON.stringify(row)}\n`);
+  return { session, service, convergence, onEntriesReplaced, write };
 }
 
 test('a turn that starts during the read wins over the file, and equal entries are left alone', async () => {
@@ -43,14 +47,32 @@ test('a turn that starts during the read wins over the file, and equal entries a
   expect(onEntriesReplaced).toHaveBeenCalledOnce();
 });
 
+test('the read after a turn does not share one that began before the turn had ended', async () => {
+  const slow = Promise.withResolvers<SessionEntry[]>();
+  const attachToolDisplayMeta = vi
+    .fn(async (entries: SessionEntry[]) => entries)
+    .mockReturnValueOnce(slow.promise);
+  const { session, service, convergence, write } = await setUp({ attachToolDisplayMeta });
+  write(assistantEntry('call', [{ type: 'tool_use', id: 't', name: 'Bash', input: {} }]));
+  const { workspace, id: sessionId } = session;
+  const digest = service.readHydratedProductTranscript({ workspaceRootPath: workspace.rootPath, sessionId });
+  await vi.waitFor(() => expect(attachToolDisplayMeta).toHaveBeenCalled());
+
+  write(assistantEntry('answer', 'Finished'));
+  await convergence.refreshAfterComplete(session);
+  expect(session.entries.at(-1)?.uuid).toBe('answer');
+  slow.resolve([]);
+  await digest;
+});
+
 test('an open goal is watched until the engine has written its outcome', async () => {
-  const { session, convergence, onEntriesReplaced } = await setUp();
-  const path = (await resolveLocalClaudeSdkTranscriptPath(session))!;
+  const { session, convergence, onEntriesReplaced, write } = await setUp();
   const report = (uuid: string, fields: object) =>
-    appendFileSync(
-      path,
-      `${JSON.stringify({ type: 'attachment', uuid, attachment: { type: 'goal_status', condition: 'Tests pass', ...fields } })}\n`,
-    );
+    write({
+      type: 'attachment',
+      uuid,
+      attachment: { type: 'goal_status', condition: 'Tests pass', ...fields },
+    });
   report('set', { met: false, sentinel: true });
   await convergence.refreshAfterComplete(session);
 

@@ -1,16 +1,12 @@
 import { watch } from 'node:fs';
 import { basename, dirname } from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { isSystemSubtypeEntry } from '@ostral/core/transcript/entry-predicates';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import type { Logger } from '@ostral/shared/logging/logger';
 import {
-  compareLocalSdkTranscriptConvergenceSignatures as compareSignatures,
-  buildLocalSdkTranscriptConvergenceSignature as signatureOf,
-} from '@ostral/shared/sessions/transcript/convergence-signature';
-import {
   localClaudeSdkRuntimeBindingFromSession,
-  localClaudeSdkSidecarBindingFields,
   resolveLocalClaudeSdkTranscriptPath,
 } from '../../session-runtime/local/runtime-binding';
 import { isSessionActive } from '../session-activity';
@@ -23,7 +19,7 @@ const GOAL_CONVERGENCE_MAX_WATCH_MS = 60_000;
 
 interface ConvergenceDeps {
   sessions: SessionRegistry;
-  store: Pick<SessionPersistenceService, 'readHydratedProductTranscript'>;
+  store: Pick<SessionPersistenceService, 'readCurrentTranscript'>;
   onEntriesReplaced(session: SessionInstance, before: readonly SessionEntry[]): void;
   log: Logger;
 }
@@ -37,6 +33,20 @@ interface GoalWatch {
 function hasUnresolvedGoal({ entries }: SessionInstance): boolean {
   const latest = entries.findLast((entry) => isSystemSubtypeEntry(entry, 'goal_status'));
   return latest !== undefined && latest.goalKind !== 'complete';
+}
+
+/** The new list, with the old objects of rows that are equal, so that what is known of those still holds. */
+function keepEqualEntries(before: readonly SessionEntry[], after: readonly SessionEntry[]): SessionEntry[] {
+  const known = new Map(before.map((entry) => [entry.uuid, entry]));
+  return after.map((entry) => {
+    const earlier = known.get(entry.uuid);
+    return earlier && isDeepStrictEqual(earlier, entry) ? earlier : entry;
+  });
+}
+
+/** Rows are never changed in place. */
+function hasSameEntries(before: readonly SessionEntry[], after: readonly SessionEntry[]): boolean {
+  return before.length === after.length && before.every((entry, index) => entry === after[index]);
 }
 
 function engineSessionId(session: SessionInstance): string | undefined {
@@ -70,42 +80,36 @@ export class SessionTranscriptConvergenceService {
     if (!engineSessionId(session) || isSessionActive(session)) return;
     const { sessions, log } = this.deps;
     const sessionId = session.id;
-    const before = signatureOf(session.entries);
+    const before = [...session.entries];
     const generation = session.processingGeneration;
 
-    const entries = await this.readEntries(session);
-    if (entries.length === 0 || !sessions.has(sessionId)) return;
-    const difference = compareSignatures(before, signatureOf(entries));
-    if (!difference) return;
+    const stored = await this.readEntries(session);
+    if (stored.length === 0 || !sessions.has(sessionId)) return;
+    const entries = keepEqualEntries(before, stored);
+    if (hasSameEntries(before, entries)) return;
 
     // Whatever happened during the read is newer than the file.
     const staleRuntime = session.processingGeneration !== generation;
-    const movedEntries = compareSignatures(before, signatureOf(session.entries));
-    if (staleRuntime || movedEntries) {
+    if (staleRuntime || !hasSameEntries(before, session.entries)) {
       log.info('Skipping authoritative SDK transcript refresh because session advanced during read', {
         sessionId,
         staleRuntime,
-        ...movedEntries,
       });
       return;
     }
-    const shown = session.entries;
-    session.entries = [...entries];
-    log.info('Refreshed completed turn from authoritative SDK transcript', { sessionId, ...difference });
-    this.deps.onEntriesReplaced(session, shown);
+    session.entries = entries;
+    log.info('Refreshed completed turn from authoritative SDK transcript', {
+      sessionId,
+      entryCount: entries.length,
+    });
+    this.deps.onEntriesReplaced(session, before);
   }
 
   /** Empty when the transcript cannot be had. */
   private async readEntries(session: SessionInstance): Promise<SessionEntry[]> {
     try {
-      const { entries, metadata } = await this.deps.store.readHydratedProductTranscript({
-        workspaceRootPath: session.workspace.rootPath,
-        sessionId: session.id,
-        ...localClaudeSdkSidecarBindingFields(session),
-        workingDirectory: session.workingDirectory,
-        accountLabels: session.lastAdditionalServers?.accountLabels,
-      });
-      return metadata?.messagesLoaded === false ? [] : entries;
+      const { messagesLoaded, transcript } = await this.deps.store.readCurrentTranscript(session);
+      return messagesLoaded ? transcript.entries : [];
     } catch (error) {
       this.warn('Failed to refresh completed turn from authoritative SDK transcript', session, error);
       return [];

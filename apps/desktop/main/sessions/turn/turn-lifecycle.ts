@@ -37,8 +37,8 @@ export class SessionTurnLifecycleController implements TurnHandle {
   private startedAt: number;
   private runtime?: TurnRuntime;
   private settled = false;
-  /** Names the stall class if a newer turn takes over before this one is sent. */
-  stage?: 'agent_creation' | 'model_routing' = 'agent_creation';
+  private readonly taking = Promise.withResolvers<void>();
+  readonly taken = this.taking.promise;
 
   /** Made right after the session was marked running, so that a stop at any later moment finds a turn to settle. */
   constructor(
@@ -66,6 +66,10 @@ export class SessionTurnLifecycleController implements TurnHandle {
     this.runtime = runtime;
     this.startedAt = this.context.monotonic();
     this.span.mark('chat.starting');
+  }
+
+  messageTaken(): void {
+    this.taking.resolve();
   }
 
   armQuietWindowBackstop(output: TurnOutputTracker): void {
@@ -122,11 +126,11 @@ export class SessionTurnLifecycleController implements TurnHandle {
   supersede(newTurnId: string): void {
     if (!this.claim()) return;
     this.context.log.info(
-      `Session ${this.session.id} was superseded during ${this.stage?.replace('_', ' ') ?? 'its turn'} (generation ${this.generation} → ${this.generation + 1}), aborting send`,
+      `Session ${this.session.id} was superseded during its turn (generation ${this.generation} → ${this.generation + 1})`,
     );
     this.telemetry?.finish('superseded', {
       'turn.superseded_by': newTurnId,
-      'turn.stall_class': this.stage ? `superseded_during_${this.stage}` : 'superseded_by_new_turn',
+      'turn.stall_class': 'superseded_by_new_turn',
     });
     this.runtime?.trace.finishInterrupted(this.context.monotonic() - this.startedAt);
     this.endSpan('superseded');
@@ -135,6 +139,7 @@ export class SessionTurnLifecycleController implements TurnHandle {
   private claim(): boolean {
     if (this.settled) return false;
     this.settled = true;
+    this.taking.resolve();
     this.quietWindow.clear();
     this.session.turnTracker = undefined;
     return true;

@@ -123,6 +123,7 @@ export class RuntimeTurnEventObserver {
   private accept(): void {
     if (this.accepted || this.turn.lifecycle.isSettled) return;
     this.accepted = true;
+    this.turn.lifecycle.messageTaken();
     this.turn.request.telemetry?.acceptSdkUserMessage();
     if (this.deferredSdkQueryEvent) this.recordSdkLifecycle(this.deferredSdkQueryEvent);
   }

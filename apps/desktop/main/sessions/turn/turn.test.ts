@@ -3,7 +3,10 @@ import { join } from 'node:path';
 import { perf } from '@ostral/shared/perf/perf';
 import { apiError, stall, text, toolUse } from '@ostral/testkit/scripted-model';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { reloadAuthoritativeSession } from '../lifecycle/read-sessions';
 import { eventually, shownRows, startSessionManager, transcriptOf } from '../session-manager.fixture';
+
+import { emitOstralNotice } from './transcript-rows';
 
 const SONNET = { model: 'claude-sonnet-4-6' };
 
@@ -186,6 +189,29 @@ test('an event during a turn wakes the agent after it, without a user row', asyn
   expect(session.entries[1]).toHaveProperty('deliveredAt');
 });
 
+test("a card that is resolved while a tool runs keeps its place in the agent's work", async () => {
+  const app = await startSessionManager();
+  const session = await app.create(SONNET);
+  app.model.script(toolUse('Bash', { command: 'until [ -e go ]; do sleep 0.05; done' }), 'Finished.');
+  await app.manager.sendMessage(session.id, 'Work');
+  await eventually(() => expect(transcriptOf(session)).toContain('tool_use: Bash'));
+  const card = { cardId: 'card', actionKind: 'email', resolution: 'dismissed' } as const;
+  await app.manager.dispatchSystemEvent({ sessionId: session.id, ...card });
+  writeFileSync(join(app.manager.getSessionPath(session.id)!, 'go'), '');
+  await app.settled(1);
+
+  const expected = [
+    'user: Work',
+    'tool_use: Bash',
+    'action_card_resolution',
+    'tool_result',
+    'assistant: Finished.',
+  ];
+  expect(transcriptOf(session)).toEqual(expected);
+  await app.restart();
+  expect(transcriptOf((await app.manager.getSession(session.id))!)).toEqual(expected);
+});
+
 test('work that the engine starts by itself ends idle too', async () => {
   const app = await startSessionManager();
   const session = await app.create(SONNET);
@@ -245,6 +271,10 @@ test('a compaction is counted and shown, and keeps the earlier rows', async () =
   await app.turn(session, 'Two');
   expect(await app.turn(session, '/compact')).toMatchObject({ reason: 'complete' });
   expect(session.compactionCount).toBe(1);
+  const reload = reloadAuthoritativeSession(app.manager.context, session);
+  emitOstralNotice(app.manager.context, session, { message: 'Meanwhile', level: 'info' });
+  await reload;
+  expect(transcriptOf(session).at(-1)).toBe('ostral_notice: Meanwhile');
   await app.turn(session, 'Three');
   expect(transcriptOf(session)).toEqual(
     expect.arrayContaining(['user: One', 'compact_boundary', 'user: Three']),

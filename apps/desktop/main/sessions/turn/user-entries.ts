@@ -60,8 +60,11 @@ export function applySessionTurnUserEntries(
     ),
     ...newRowIds(session, turnId),
     timestamp: new Date().toISOString(),
+    isUnsent: true,
     ...(ostral && { ostral }),
   });
+
+  context.persistSession(session);
 
   const { goalStatusRecording } = composeSessionRuntimeUserEntryPolicy(session);
   const goal = parseGoalCommand(runtimeText);
@@ -74,6 +77,20 @@ export function applySessionTurnUserEntries(
     timestamp: new Date().toISOString(),
     ...newRowIds(session),
   });
+}
+
+/** From here on the message is in the engine's transcript. */
+export function markUserEntrySent(
+  context: SessionContext,
+  session: SessionInstance,
+  entryUuid: string,
+): void {
+  const index = session.entries.findLastIndex(({ uuid }) => uuid === entryUuid);
+  const entry = session.entries[index];
+  if (entry?.type !== 'user' || !entry.isUnsent) return;
+  const { isUnsent: _unsent, ...sent } = entry;
+  session.entries[index] = sent;
+  context.persistSession(session);
 }
 
 export function updateUserEntryOstralPresentation(

@@ -5,11 +5,11 @@ import type { SystemSubtype } from '@ostral/core/transcript/system-subtypes';
 
 type Placement = 'before' | 'after';
 
-/** A row that only the application knows, with its place among the engine's rows. */
+/** A row that the application owns, with its place among the engine's rows. */
 export interface OstralTranscriptInsertion {
   /** Tool-use anchors come from the legacy migration only. */
   anchor: { uuid: string; placement: Placement } | { toolUseId: string; placement: Placement };
-  /** The row that follows, for when the anchor never reached the engine's file, as with a stopped turn's live rows. */
+  /** The engine's row that follows. The one before can be a reply cut short, to which the engine gives a new uuid. */
   nextUuid?: string;
   entry: SessionEntry;
 }
@@ -24,8 +24,19 @@ export const OSTRAL_TRANSCRIPT_INSERTION_SUBTYPES: ReadonlySet<string> = new Set
   'ostral_plan_resolution',
 ]);
 
+/**
+ * Whether the application owns a row: for good if the engine never writes it, and otherwise until it has. The row of
+ * a message that the engine did take up after all is dropped for the engine's own when the two are merged.
+ */
 export function isOstralTranscriptInsertionEntry(entry: SessionEntry): boolean {
+  if (entry.type === 'user') return entry.isUnsent === true;
   return entry.type === 'system' && OSTRAL_TRANSCRIPT_INSERTION_SUBTYPES.has(entry.subtype);
+}
+
+/** The rows of a sub-agent are in a transcript of its own. */
+function isEngineRow(entry: SessionEntry): boolean {
+  const isNested = entry.type !== 'system' && Boolean(entry.parent_tool_use_id);
+  return Boolean(entry.uuid) && !isNested && !isOstralTranscriptInsertionEntry(entry);
 }
 
 function entryContainsToolUseId(entry: SessionEntry, toolUseId: string): boolean {
@@ -49,7 +60,7 @@ function findSdkUuidByToolUseId(
 export function buildOstralTranscriptInsertions(
   entries: readonly SessionEntry[],
 ): OstralTranscriptInsertion[] | undefined {
-  const firstEngineRow = entries.find((entry) => entry.uuid && !isOstralTranscriptInsertionEntry(entry));
+  const firstEngineRow = entries.find(isEngineRow);
   if (!firstEngineRow) return undefined;
   let anchor: OstralTranscriptInsertion['anchor'] = { uuid: firstEngineRow.uuid, placement: 'before' };
   const insertions: OstralTranscriptInsertion[] = [];
@@ -57,7 +68,7 @@ export function buildOstralTranscriptInsertions(
   for (const entry of entries) {
     if (isOstralTranscriptInsertionEntry(entry)) {
       waiting.push({ anchor, entry });
-    } else if (entry.uuid) {
+    } else if (isEngineRow(entry)) {
       const nextUuid = entry.uuid;
       insertions.push(...waiting.map((insertion) => ({ ...insertion, nextUuid })));
       waiting = [];

@@ -15,12 +15,14 @@ const work = (filePath: string) =>
 
 test('what the sidecar keeps restores the transcript from the engine rows', () => {
   const user = { ...userEntry('u', 'hi'), ostral: { internal: true as const } };
-  const live = [noticeEntry('n1'), user, noticeEntry('n2'), noticeEntry('n3'), work('data/x.csv')];
+  const unsent = { ...userEntry('unsent', 'Never mind'), isUnsent: true };
+  const nested = { ...userEntry('nested', 'Look there'), parent_tool_use_id: 't' };
+  const live = [noticeEntry('n1'), user, noticeEntry('n2'), unsent, work('data/x.csv'), noticeEntry('n3')];
   const sidecar = {
     sidecarVersion: 1,
     sessionId: 's',
     entryExtensionsByUuid: buildOstralTranscriptExtensions(live),
-    ostralTranscriptInsertions: buildOstralTranscriptInsertions(live),
+    ostralTranscriptInsertions: buildOstralTranscriptInsertions(live.toSpliced(-1, 0, nested)),
     sessionFileRefsByToolUseId: buildSessionFileRefOverrides(live),
   };
   expect(hydrateOstralTranscript([userEntry('u', 'hi'), work('/tmp/x.csv')], sidecar)).toEqual(live);
