@@ -147,19 +147,26 @@ test('a broken file or schedule is reported and holds up nothing else', async ()
   await app.settled(1);
 });
 
-test('five runs with a retention of three leave three sessions', async () => {
+test('of the runs beyond the retention the one that the user goes on with stays, and failures push out no result', async () => {
   const { app, janitor, service, workspaceId } = await setUp();
-  const { id } = service.create(workspaceId, { ...HOURLY, enabled: false, sessionRetentionCount: 3 });
-  for (let count = 1; count <= 5; count++) {
-    await service.run(workspaceId, id);
+  const { id } = service.create(workspaceId, { ...HOURLY, enabled: false, sessionRetentionCount: 2 });
+  const run = async (count: number) => {
+    const { sessionId } = await service.run(workspaceId, id);
     await app.settled(count);
-  }
+    return sessionId!;
+  };
+  const answered = await run(1);
+  expect(app.manager.getSessions()).toMatchObject([{ hidden: true, triggeredBy: { automationId: id } }]);
+  await app.turn({ id: answered }, 'And tomorrow?');
+  await run(3);
+  const kept = [await run(4), await run(5)];
+  app.model.intercept(() => apiError(400, 'invalid_request_error', 'Refused'));
+  const failed = await run(6);
   await janitor.kick();
-  const runs = service.listRuns(workspaceId, id);
-  expect(runs.map(({ status }) => status)).toEqual(Array(5).fill('completed'));
-  expect(new Set(app.manager.getSessions().map((session) => session.id))).toEqual(
-    new Set(runs.slice(0, 3).map((run) => run.sessionId)),
-  );
+
+  const left = app.manager.getSessions();
+  expect(left.map((session) => session.id).sort()).toEqual([answered, ...kept, failed].sort());
+  expect(left.filter(({ hidden, triggeredBy }) => !hidden && !triggeredBy)).toMatchObject([{ id: answered }]);
 });
 
 test.each([

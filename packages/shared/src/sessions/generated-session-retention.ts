@@ -30,7 +30,7 @@ export interface GeneratedSessionJanitorPlan {
     bucket: GeneratedSessionBucket;
     reason: 'retention_overflow';
     keepLatest: number;
-    /** Position among the bucket's unprotected sessions, the newest being 1. */
+    /** Position among the bucket's unprotected sessions, with or without an answer, the newest being 1. */
     rank: number;
   }[];
 }
@@ -72,7 +72,12 @@ export function planGeneratedSessionJanitor(input: {
 }): GeneratedSessionJanitorPlan {
   const managed = input.sessions.flatMap((session) => classifyGeneratedSession(session, input.rules) ?? []);
   const deletions: GeneratedSessionJanitorPlan['deletions'] = [];
-  for (const members of Map.groupBy(managed, ({ bucket }) => bucket.key).values()) {
+  // Runs that gave no answer are counted by themselves, or a row of failures would push out the last good results.
+  const groups = Map.groupBy(
+    managed,
+    ({ bucket, session }) => `${bucket.key}:${Boolean(session.description)}`,
+  );
+  for (const members of groups.values()) {
     const [first] = members;
     if (!first) continue;
     const { keepLatest } = first.rule;

@@ -155,11 +155,14 @@ test('plans the deletion of the oldest unprotected generated sessions', () => {
       { ...heartbeat('running', 1), runtime: { sessionState: 'running' } },
       { ...heartbeat('visible', 1), hidden: false },
       { ...heartbeat('run', 1), triggeredBy: { automationId: 'x' } },
+      { ...heartbeat('good', 3), description: 'All quiet' },
+      { ...heartbeat('older', 2), description: 'All quiet' },
     ],
   });
   expect(deletions.map(({ sessionId, rank }) => [sessionId, rank])).toEqual([
     ['a', 2],
     ['c', 3],
+    ['older', 2],
   ]);
 });
 

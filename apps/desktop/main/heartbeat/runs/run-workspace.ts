@@ -1,5 +1,6 @@
 import type { Span } from '@opentelemetry/api';
 import type { Workspace } from '@ostral/core/config/stored-config';
+import { isHeartbeatSession } from '@ostral/core/heartbeat/heartbeat-session';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { withSpan } from '@ostral/shared/telemetry/spans';
 import { classifyErrorCategory } from '../../analytics/classifiers';
@@ -52,6 +53,9 @@ async function deleteFailedHeartbeatAttemptAfterRetry(
   { sessionManager }: HeartbeatDeps,
   sessionId: string,
 ): Promise<boolean> {
+  const session = sessionManager.context.sessions.get(sessionId);
+  // The user may have answered in it meanwhile.
+  if (!session || !isHeartbeatSession(session)) return false;
   try {
     await sessionManager.deleteSession(sessionId);
     return true;

@@ -27,11 +27,11 @@ test('a command that cannot be carried out fails with a sentence', async () => {
 });
 
 test('flags and the archive apply to all runs of an automation, and archiving stops a running one', async () => {
-  const { open, model } = await startSessionHandlers();
+  const { open, model, manager } = await startSessionHandlers();
   const triggeredBy = { automationId: 'daily' };
   const [first, second, other] = [await open({ triggeredBy }), await open({ triggeredBy }), await open()];
   model.script(stall());
-  await second.send('Go');
+  await manager.sendMessage(second.sessionId, 'Go', undefined, undefined, { unattended: true });
   await eventually(() => expect(model.turns).toHaveLength(1));
 
   await first.command({ type: 'flag' });

@@ -8,6 +8,7 @@ import { isUserMessage } from '@ostral/core/transcript/turns';
 import { loadAllSkills } from '@ostral/shared/skills/skill-storage';
 import { buildOnboardingNextStepsHintText } from '../../session-runtime/onboarding-hint';
 import { overtakeStreamingText } from '../agent-events/text-events';
+import { adoptSession } from '../metadata/adopt-session';
 import { unarchiveSession } from '../metadata/flag-and-archive';
 import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
@@ -159,8 +160,10 @@ async function admitMessage(
   const skills = loadSkillsFor(session, outgoing);
   const unmet = await enforceSkillPreconditions(context, session, outgoing, skills);
   if (unmet) return { blockedReason: unmet.message };
-  if (!isProgrammaticSend(outgoing.options))
+  if (!isProgrammaticSend(outgoing.options)) {
     events.emitSessionActivity({ kind: 'user_replied', ...outcomeSubject(session) });
+    adoptSession(context, session, outgoing.options);
+  }
   if (session.isArchived) await unarchiveSession(context, session.id);
   events.clearWorkflowPicker(session);
   await context.ensureMessagesLoaded(session);

@@ -1,0 +1,22 @@
+import { isHeartbeatSession } from '@ostral/core/heartbeat/heartbeat-session';
+import type { SendMessageOptions } from '@ostral/core/sessions/pending-input';
+import type { SessionContext } from '../session-context';
+import type { SessionInstance } from '../session-instance';
+import { saveBasics } from './session-changes';
+
+/**
+ * A chat that an automation or the heartbeat began becomes the user's with their first own message: it is listed like
+ * any other, and no clean-up deletes it. Retrying its prompt does not count.
+ */
+export function adoptSession(
+  context: SessionContext,
+  session: SessionInstance,
+  { unattended, isRetry }: SendMessageOptions,
+): void {
+  const isHeartbeat = isHeartbeatSession(session);
+  if (unattended || isRetry || !(isHeartbeat || session.triggeredBy)) return;
+  session.hidden = false;
+  session.triggeredBy = undefined;
+  if (isHeartbeat) session.label = undefined;
+  saveBasics(context, session, { hidden: false, triggeredBy: null, label: session.label ?? null });
+}
