@@ -22,10 +22,15 @@ function normalizeJsonValue(value: unknown): unknown {
   return sorted;
 }
 
+interface HashState {
+  high: number;
+  low: number;
+}
+
+const HASH_START: HashState = { high: 0xcbf29ce4 | 0, low: 0x84222325 | 0 };
+
 /** 64-bit FNV-1a over UTF-16 units, in 32-bit arithmetic: a BigInt per character would stall the main thread. */
-export function fnv1a64(text: string): string {
-  let high = 0xcbf29ce4 | 0;
-  let low = 0x84222325 | 0;
+export function fnv1a64(text: string, { high, low }: HashState = HASH_START): HashState {
   for (let index = 0; index < text.length; index++) {
     low ^= text.charCodeAt(index);
     // The prime is 2^40 + 0x1b3.
@@ -33,16 +38,36 @@ export function fnv1a64(text: string): string {
     high = (Math.imul(high, 0x1b3) + (low << 8) + carry) | 0;
     low = Math.imul(low, 0x1b3);
   }
-  return [high, low].map((half) => (half >>> 0).toString(16).padStart(8, '0')).join('');
+  return { high, low };
 }
 
-function hashStableJson(value: unknown): string {
-  return fnv1a64(JSON.stringify(normalizeJsonValue(value)));
+export function formatHash({ high, low }: HashState): string {
+  return [high, low].map((half) => (half >>> 0).toString(16).padStart(8, '0')).join('');
 }
 
 function normalizeEntryForLocalSdkConvergence(entry: SessionEntry): SessionEntry {
   if (entry.type !== 'user' || !entry.ostral) return entry;
   return { ...entry, ostral: projectOstralUserPresentation(entry.ostral) };
+}
+
+/** Where the hash stood before and after an entry. Entries are never changed in place, so it holds for good. */
+const hashedEntries = new WeakMap<SessionEntry, { from: HashState; to: HashState }>();
+
+/** The hash of the entries' JSON. Of a transcript that has grown, only what is new is read. */
+function hashEntries(entries: readonly SessionEntry[]): string {
+  let state = fnv1a64('[');
+  for (const [index, entry] of entries.entries()) {
+    const from = state;
+    const known = hashedEntries.get(entry);
+    if (known && known.from.high === from.high && known.from.low === from.low) {
+      state = known.to;
+      continue;
+    }
+    const json = JSON.stringify(normalizeJsonValue(normalizeEntryForLocalSdkConvergence(entry)));
+    state = fnv1a64(index > 0 ? `,${json}` : json, from);
+    hashedEntries.set(entry, { from, to: state });
+  }
+  return formatHash(fnv1a64(']', state));
 }
 
 function entryKind(entry: SessionEntry): string {
@@ -56,7 +81,7 @@ export function buildLocalSdkTranscriptConvergenceSignature(
   return {
     version: LOCAL_SDK_TRANSCRIPT_CONVERGENCE_SIGNATURE_VERSION,
     entryCount: entries.length,
-    entriesHash: hashStableJson(entries.map(normalizeEntryForLocalSdkConvergence)),
+    entriesHash: hashEntries(entries),
     ...(last?.uuid ? { lastEntryUuid: last.uuid } : {}),
     ...(last ? { lastEntryKind: entryKind(last) } : {}),
   };

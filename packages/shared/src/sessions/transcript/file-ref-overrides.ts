@@ -19,10 +19,13 @@ export function buildSessionFileRefOverrides(
   entries: readonly SessionEntry[],
 ): SessionFileRefOverrides | undefined {
   const overrides: SessionFileRefOverrides = {};
-  for (const block of entries.flatMap(blocksOf)) {
-    if (block.type !== 'tool_use' || typeof block.id !== 'string') continue;
-    const ref = workResultFilePath(block);
-    if (ref && isSessionFileRef(ref)) overrides[block.id] = { ref };
+  for (const entry of entries) {
+    if (entry.type !== 'assistant') continue;
+    for (const block of blocksOf(entry)) {
+      if (block.type !== 'tool_use' || typeof block.id !== 'string') continue;
+      const ref = workResultFilePath(block);
+      if (ref && isSessionFileRef(ref)) overrides[block.id] = { ref };
+    }
   }
   return Object.keys(overrides).length > 0 ? overrides : undefined;
 }

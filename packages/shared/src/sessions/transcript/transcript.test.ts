@@ -1,7 +1,7 @@
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { expect, test } from 'vitest';
 import { assistantEntry, noticeEntry, userEntry } from '../entries.fixture';
-import { buildLocalSdkTranscriptConvergenceSignature, fnv1a64 } from './convergence-signature';
+import { buildLocalSdkTranscriptConvergenceSignature, fnv1a64, formatHash } from './convergence-signature';
 import { buildOstralTranscriptExtensions } from './entry-extensions';
 import { buildSessionFileRefOverrides } from './file-ref-overrides';
 import { hydrateOstralTranscript } from './hydrate-transcript';
@@ -40,7 +40,7 @@ test('places rows by tool call, orphans last, and none twice', () => {
 });
 
 test('the hash is the one that stored sidecars hold', () => {
-  expect(['abc', 'é', '[]'].map(fnv1a64)).toEqual([
+  expect(['abc', 'é', '[]'].map((text) => formatHash(fnv1a64(text)))).toEqual([
     'e71fa2190541574b',
     'af64644c8602d3a4',
     '09612b07b5ecb5a5',
@@ -55,10 +55,14 @@ test('the hash is the one that stored sidecars hold', () => {
     lastEntryUuid: 'u1',
     lastEntryKind: 'user',
   });
+  const grown = [noticeEntry('n1'), row, noticeEntry('n2')];
+  expect(buildLocalSdkTranscriptConvergenceSignature(grown)).toEqual(
+    buildLocalSdkTranscriptConvergenceSignature(structuredClone(grown)),
+  );
 
   const text = '漢字😀\uffff'.repeat(500);
   let expected = 14695981039346656037n;
   for (const unit of text.split(''))
     expected = BigInt.asUintN(64, (expected ^ BigInt(unit.charCodeAt(0))) * 1099511628211n);
-  expect(fnv1a64(text)).toBe(expected.toString(16).padStart(16, '0'));
+  expect(formatHash(fnv1a64(text))).toBe(expected.toString(16).padStart(16, '0'));
 });
