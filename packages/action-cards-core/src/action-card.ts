@@ -16,6 +16,8 @@ export interface ThreadContext {
   messages: ContextMessage[];
   /** What the service itself calls the conversation: never the agent's label, which the user checks against it. */
   conversationLabel: string | null;
+  /** What the service calls the recipients of a new conversation, by their ids. */
+  recipientNames?: Record<string, string>;
 }
 
 /** Mail cards hold a bare list, messaging cards a `ThreadContext`. */
@@ -54,4 +56,12 @@ export function contextMessages(context: CardContext | null): ContextMessage[] {
 
 export function conversationLabel(context: CardContext | null): string | null {
   return Array.isArray(context) ? null : (context?.conversationLabel ?? null);
+}
+
+/** Says who wrote last. That is no name for the conversation: others may be in it too. */
+export function describeLastSenders(context: CardContext | null): string | undefined {
+  const names = contextMessages(context).flatMap(({ fromSelf, senderName }) =>
+    fromSelf || !senderName ? [] : senderName,
+  );
+  return names.length > 0 ? `Last messages from ${[...new Set(names)].join(', ')}` : undefined;
 }

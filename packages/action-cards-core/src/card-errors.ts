@@ -1,4 +1,4 @@
-import type { AccountSlug } from './action-card';
+import type { AccountSlug, ActionKind } from './action-card';
 import { err } from './result';
 
 /** Why an integration cannot make a card ready, or cannot apply an edit to it. */
@@ -12,7 +12,10 @@ export type PreparationError =
 
 export type ActionCardCreateError = PreparationError | { kind: 'unknown_kind' | 'backend_failed' };
 
-export type ActionCardEditError = ActionCardCreateError | { kind: 'card_not_found' | 'edit_unsupported' };
+export type ActionCardEditError =
+  | ActionCardCreateError
+  | { kind: 'card_not_found' | 'edit_unsupported' }
+  | { kind: 'fields_not_settable'; cardKind: ActionKind; fields: string[] };
 
 export type ActionCardExecuteError =
   'card_not_found' | 'already_in_flight' | 'invalid_params' | 'backend_failed' | 'unknown_kind';

@@ -1,4 +1,4 @@
-import type { z } from 'zod';
+import { z } from 'zod';
 import type { AccountSlug, ActionCardPresentation, ActionKind, CardContext, CardParams } from './action-card';
 import type { PreparationError } from './card-errors';
 import type { ResolutionReason } from './events';
@@ -70,7 +70,6 @@ export interface ActionCardIntegration<Params extends CardParams = CardParams> {
   /** `current` may be the user's unfinished draft, so it is not validated. */
   onEdit?(change: ParamChange, current: CardParams, context: EditContext): Promise<EditResult>;
   onExecute(params: Params, context: ExecuteContext): Promise<ExecuteResult>;
-  foldParamEdit?(current: CardParams, changes: CardParams): CardParams;
 }
 
 /** Checks an integration against the contract where it is declared. */
@@ -80,7 +79,17 @@ export function defineIntegration<Params extends CardParams>(
   return integration;
 }
 
-/** An empty text is a field that the agent meant to leave alone. */
-export function defaultFoldParamEdit(current: CardParams, changes: CardParams): CardParams {
-  return { ...current, ...Object.fromEntries(Object.entries(changes).filter(([, value]) => value !== '')) };
+/** The schema of the fields that the agent may set. */
+export function agentFacingSchema({
+  kind,
+  paramsSchema,
+  paramsBodySchema,
+  derivedFields,
+}: ActionCardIntegration): z.ZodObject {
+  const body = paramsBodySchema ?? paramsSchema;
+  if (!(body instanceof z.ZodObject))
+    throw new Error(`${kind} converts its params, so it needs a paramsBodySchema`);
+  return z.object(
+    Object.fromEntries(Object.entries(body.shape).filter(([key]) => !derivedFields.includes(key))),
+  );
 }

@@ -1,12 +1,20 @@
 import { isRecord } from '@ostral/core/json/is-record';
 import { trimmedText } from '@ostral/core/text/trimmed-text';
-import { type ActionKind, type CardContext, type CardParams, conversationLabel } from './action-card';
-import { JID_SUFFIX } from './params/whatsapp-target';
+import {
+  type ActionKind,
+  type CardContext,
+  type CardParams,
+  conversationLabel,
+  describeLastSenders,
+} from './action-card';
+import { JID_SUFFIX, normalizeWhatsappRecipientId } from './params/whatsapp-target';
 
 const PHONE_HANDLE = /^\+?\d[\d ().-]{3,}$/;
 const EMAIL_HANDLE = /^[^\s@;]+@[^\s@;]+\.[^\s@;]+$/;
 
-function whatsAppPhone(id: string): string | undefined {
+/** The whole number that a send uses, so that a missing country code shows. */
+function whatsAppPhone(recipientId: string): string | undefined {
+  const id = normalizeWhatsappRecipientId(recipientId);
   const number = id.endsWith(JID_SUFFIX) ? id.slice(0, -JID_SUFFIX.length) : '';
   if (!number) return undefined;
   return number.startsWith('+') ? number : `+${number}`;
@@ -59,6 +67,7 @@ export function resolveTargetLabel(
     trimmedText(conversationLabel(context)) ??
     assertedImessageName(kind, destination) ??
     summarizeDestination(kind, destination) ??
+    (destination.mode === 'existing_chat' ? describeLastSenders(context) : undefined) ??
     summarizeRecipients(kind, params.recipientDetails) ??
     trimmedText(params.recipientLabel) ??
     readableHandle(kind, params.to) ??

@@ -2,13 +2,14 @@ import type { ActionCard } from '@ostral/action-cards-core/action-card';
 import { emailPresentation, messagingPresentation } from '@ostral/action-cards-core/presentation';
 import type { PageBridge } from '@ostral/contract/bridge/page-bridge';
 import { ok } from '@ostral/contract/envelope';
+import type { IntegrationListItem } from '@ostral/core/integrations/integration';
 import { ActionCardId, AttachmentId, WorkspaceId } from '@ostral/ids/kinds';
 import { act, fireEvent, screen, waitFor } from '@testing-library/react';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { useDataStore } from '../stores/data/data-state';
 import { heldAnswer, installMainProcess, settle } from '../stores/main-process.fixture';
 import { render } from '../ui/render.fixture';
-import { getCardDraft } from './draft-store';
+import { cardDrafts, getCardDraft } from './draft-store';
 import { ReviewQueueSection } from './review-queue/review-queue-section';
 import { ActionCardTray } from './tray/action-card-tray';
 
@@ -36,8 +37,18 @@ function card(label: string, fields: Partial<ActionCard> = {}): ActionCard {
 
 const list = (...actionCards: ActionCard[]) => act(() => useDataStore.setState({ actionCards }));
 const button = (name: string | RegExp) => screen.getByRole<HTMLButtonElement>('button', { name });
-/** Answers whether the key was left for the composer. */
-const shortcut = (init = {}) => fireEvent.keyDown(document.body, { key: 'Enter', ctrlKey: true, ...init });
+
+let now = 0;
+beforeEach(() => {
+  vi.spyOn(performance, 'now').mockImplementation(() => now);
+});
+afterEach(() => vi.restoreAllMocks());
+
+/** One unhurried press. Answers whether the key was left for the composer. */
+function shortcut({ afterMs = 1000, repeat = false } = {}): boolean {
+  now += afterMs;
+  return fireEvent.keyDown(document.activeElement ?? document.body, { key: 'Enter', ctrlKey: true, repeat });
+}
 
 function showTray(...cards: ActionCard[]) {
   const { answer, release } = heldAnswer();
@@ -47,19 +58,25 @@ function showTray(...cards: ActionCard[]) {
   return { runs: () => sent('actionCards.run'), release };
 }
 
-test('the shortcut opens a card, sends what it shows once, and moves on; a held key or a double press sends nothing more', async () => {
+test('the shortcut opens a card and moves into it, and only there sends what it shows, once', async () => {
   const [first, second] = [card('one'), card('two')];
-  const clock = vi.spyOn(performance, 'now').mockReturnValue(0);
-  onTestFinished(() => clock.mockRestore());
   const { runs, release } = showTray(first, second, card('elsewhere', { sessionId: 'other' }));
+  const composer = document.body.appendChild(document.createElement('textarea'));
+  composer.focus();
+  expect([shortcut(), shortcut()]).toEqual([true, true]);
+  composer.remove();
+
   shortcut();
+  expect(screen.getByRole('region', { name: 'Slack card' }).contains(document.activeElement)).toBe(true);
+  shortcut({ afterMs: 100 });
   fireEvent.change(screen.getByRole('textbox'), { target: { value: ' ' } });
   expect(shortcut()).toBe(true);
   fireEvent.change(screen.getByRole('textbox'), { target: { value: 'Edited' } });
   shortcut();
-  shortcut({ repeat: true });
-  shortcut();
+  shortcut({ afterMs: 100, repeat: true });
+  shortcut({ afterMs: 100 });
   fireEvent.click(button('Send'), { detail: 2 });
+  shortcut();
   expect(screen.getByDisplayValue('To two')).toBeTruthy();
 
   list(second);
@@ -69,14 +86,56 @@ test('the shortcut opens a card, sends what it shows once, and moves on; a held 
   expect(screen.queryByText('elsewhere')).toBeNull();
 });
 
-test('a send that may have gone out is repeated only after a confirmation', async () => {
-  const { runs } = showTray(card('one', { status: 'failed', sendError: { class: 'outcome_unknown' } }));
+test('a send that may have gone out is repeated only after a confirmation, and as it was when asked for', async () => {
+  const sent = card('one', {
+    status: 'failed',
+    sendError: { class: 'outcome_unknown' },
+    accountSlug: 'slack',
+  });
+  const { runs } = showTray(sent);
   for (let press = 0; press < 3; press++) shortcut();
   await act(settle);
   expect(runs()).toEqual([]);
+  list({ ...sent, params: { ...sent.params, message: 'Revised unseen' }, accountSlug: 'slack-2' });
   fireEvent.click(button('Send again'));
-  await waitFor(() => expect(runs()).toHaveLength(1));
+  await waitFor(() => expect(runs()).toMatchObject([{ params: sent.params, accountSlug: 'slack' }]));
 });
+
+const APP: Omit<IntegrationListItem, 'id'> = {
+  type: 'mcp',
+  name: '',
+  provider: '',
+  icon: '',
+  status: 'connected',
+  category: '',
+  keywords: [],
+};
+
+test.each(['slack_send', 'gmail_send'])(
+  'a %s card names the one of several accounts that it leaves from, and waits for a switch',
+  (kind) => {
+    const [slug = ''] = kind.split('_');
+    const only = card('one', {
+      kind,
+      accountSlug: `${slug}-2`,
+      params: { destination: { mode: 'new_thread', to: 'bo@example.com', subject: 'Lunch' }, message: 'Hi' },
+    });
+    showTray(only);
+    const accounts = ['ada@example.com', 'ada@work.example'].map((label, accountIndex) => ({
+      id: label,
+      accountIndex,
+      label,
+      state: 'connected' as const,
+    }));
+    act(() => useDataStore.setState({ integrations: [{ ...APP, id: slug, connectedAccounts: accounts }] }));
+    shortcut();
+    expect(screen.getByRole('region', { name: / card$/ }).textContent).toContain('Fromada@work.example');
+    expect(button('Send').disabled).toBe(false);
+    act(() => cardDrafts.setAccountSwitch(only.id, { to: slug }));
+    expect(button('Send').disabled).toBe(true);
+    expect(shortcut()).toBe(true);
+  },
+);
 
 const BO = { senderId: 'bo@example.com', senderName: 'Bo', body: 'Hi', timestamp: '' };
 const REPLY = {
@@ -87,6 +146,7 @@ const REPLY = {
 test.each<[string, Partial<ActionCard>]>([
   ['C1 #all-company', { context: { messages: [], conversationLabel: '#all-company' } }],
   ['C1 Bo (unverified)', {}],
+  ['C1 Bo (unverified)Last messages from Bo', { context: { messages: [BO], conversationLabel: null } }],
   [
     'U1 Bo (unverified)U2',
     {
@@ -96,6 +156,13 @@ test.each<[string, Partial<ActionCard>]>([
           recipients: [{ id: 'U1', displayName: 'Bo' }, { id: 'U2' }],
         },
       },
+    },
+  ],
+  [
+    'U1 Bo Berg',
+    {
+      params: { destination: { mode: 'new_conversation', recipients: [{ id: 'U1', displayName: 'Bo' }] } },
+      context: { messages: [], conversationLabel: null, recipientNames: { U1: 'Bo Berg' } },
     },
   ],
   [

@@ -1,4 +1,4 @@
-import type { ActionCard } from '@ostral/action-cards-core/action-card';
+import type { AccountSlug, ActionCard } from '@ostral/action-cards-core/action-card';
 import { type AttachmentRef, attachmentRef } from '@ostral/action-cards-core/params/attachments';
 import { OPEN_STATUSES } from '@ostral/action-cards-core/status';
 import { create } from 'zustand';
@@ -7,16 +7,16 @@ export type DraftField = 'to' | 'cc' | 'bcc' | 'subject' | 'message';
 export type DraftToggle = 'recipientsExpanded' | 'showCc' | 'showBcc';
 export type SendResult = 'succeeded' | 'failed' | null;
 
-interface PendingAccountSwitch {
-  from: string | null;
-  to: string;
+/** Told apart by identity, as the user may pick the same account twice. */
+export interface AccountSwitch {
+  to: AccountSlug;
 }
 
 interface ActionCardDraft {
   fields: Partial<Record<DraftField, string>>;
   toggles: Partial<Record<DraftToggle, boolean>>;
-  /** Asked of the main process, and not yet seen in the card list. */
-  pendingAccount: PendingAccountSwitch | null;
+  /** Asked of the main process, and not yet seen in the card list. Until then nothing can be sent. */
+  accountSwitch: AccountSwitch | null;
   pendingSend: boolean;
   sendResult: SendResult;
   /** The list as this page shows it; null while that is the stored one. */
@@ -27,7 +27,7 @@ interface ActionCardDraft {
 const EMPTY_ACTION_CARD_DRAFT: ActionCardDraft = Object.freeze({
   fields: {},
   toggles: {},
-  pendingAccount: null,
+  accountSwitch: null,
   pendingSend: false,
   sendResult: null,
   attachments: null,
@@ -73,8 +73,7 @@ function haveSameIds(left: AttachmentRef[], right: AttachmentRef[]): boolean {
 }
 
 function reconcileCard(card: ActionCard): void {
-  const { pendingAccount, attachments, uploadingCount } = getCardDraft(card.id);
-  if (pendingAccount && pendingAccount.from !== card.accountSlug) cardDrafts.setPendingAccount(card.id, null);
+  const { attachments, uploadingCount } = getCardDraft(card.id);
   if (attachments && uploadingCount === 0 && haveSameIds(attachments, storedAttachments(card)))
     update(card.id, () => ({ attachments: null }));
 }
@@ -84,8 +83,8 @@ export const cardDrafts = {
     update(cardId, ({ fields }) => ({ fields: { ...fields, [name]: text } })),
   setToggle: (cardId: string, name: DraftToggle, isOn: boolean) =>
     update(cardId, ({ toggles }) => ({ toggles: { ...toggles, [name]: isOn } })),
-  setPendingAccount: (cardId: string, pendingAccount: PendingAccountSwitch | null) =>
-    update(cardId, () => ({ pendingAccount })),
+  setAccountSwitch: (cardId: string, accountSwitch: AccountSwitch | null) =>
+    update(cardId, () => ({ accountSwitch })),
   setPendingSend: (cardId: string, pendingSend: boolean) => update(cardId, () => ({ pendingSend })),
   setSendResult: (cardId: string, sendResult: SendResult) => update(cardId, () => ({ sendResult })),
   setAttachments: (card: ActionCard, change: (shown: AttachmentRef[]) => AttachmentRef[]) =>

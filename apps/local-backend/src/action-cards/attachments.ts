@@ -8,6 +8,7 @@ import {
   attachmentRef,
   attachmentsSchemaFor,
 } from '@ostral/action-cards-core/params/attachments';
+import { applyAttachments } from '@ostral/action-cards-core/params/param-changes';
 import { isRecord } from '@ostral/core/json/is-record';
 import { ActionCardId, AttachmentId } from '@ostral/ids/kinds';
 import { z } from 'zod';
@@ -85,7 +86,7 @@ export function commitAttachment(
     .parse(params.attachments)
     .filter(({ id }) => id !== ref.id);
   if (op === 'remove') {
-    editParams(storage, card, { params: { ...params, attachments: others } });
+    editParams(storage, card, { params: applyAttachments(params, others) });
     return;
   }
   const upload = storage.db.get(
@@ -96,7 +97,7 @@ export function commitAttachment(
   );
   if (!upload) throw notFound('The uploaded file');
   const attachments = attachmentsSchemaFor(requireLimits(card)).parse([...others, ref]);
-  editParams(storage, card, { params: { ...params, attachments } });
+  editParams(storage, card, { params: applyAttachments(params, attachments) });
 }
 
 /** A card that is sent or dismissed has no more use for its files. */

@@ -1,7 +1,7 @@
 import type { CardParams } from '@ostral/action-cards-core/action-card';
 import type { ActionCardExecuteError } from '@ostral/action-cards-core/card-errors';
 import { attachmentRef } from '@ostral/action-cards-core/params/attachments';
-import type { Result } from '@ostral/action-cards-core/result';
+import { ok, type Result } from '@ostral/action-cards-core/result';
 import { OPEN_STATUSES } from '@ostral/action-cards-core/status';
 import { fail } from '@ostral/contract/envelope';
 import type { ActionCardsResource, SendOutcome } from '@ostral/contract/resources/action-cards';
@@ -66,13 +66,11 @@ export function createActionCardsResource({
   ): Promise<SendOutcome> {
     const saved =
       Object.keys(params).length > 0
-        ? valueOrRefusal(
-            await service.editParams(id, workspaceId, params),
-            'Failed to save action card edits',
-          )
-        : undefined;
-    const approved = saved && { ...saved, accountSlug: accountSlug ?? saved.accountSlug };
-    const sent = await service.execute(id, workspaceId, approved);
+        ? await service.saveApproval(id, workspaceId, { params, accountSlug })
+        : ok(undefined);
+    if (!saved.ok && saved.error === 'backend_failed')
+      throw new Refusal('provider_unavailable', 'Failed to save action card edits', RETRY_LATER);
+    const sent = saved.ok ? await service.execute(id, workspaceId, saved.value) : saved;
     if (!sent.ok) throw EXECUTE_FAILURES[sent.error]();
     return sent.value.outcome === 'failed'
       ? { outcome: 'failed', sendError: sent.value.sendError }

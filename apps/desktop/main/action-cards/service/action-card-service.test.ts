@@ -91,6 +91,29 @@ describe('sending', () => {
     expect(gmail.argsOf('gmail_send_message')).toEqual([]);
   });
 
+  test('a page that has not seen a switch of account sends nothing, and does not bring the old sender back', async () => {
+    const cards = await startActionCards();
+    const gmail = await cards.connect('gmail', SENDS, TWO_ACCOUNTS);
+    const stale = await cards.draft('gmail_send', { ...NEW_MAIL, sender: 'ada@example.com' });
+    const send = (card: ActionCard, message: string) =>
+      cards.run(card, {
+        action: 'send',
+        params: { ...card.params, message },
+        accountSlug: card.accountSlug,
+      });
+    await cards.run(stale, { action: 'edit', field: 'accountSlug', value: 'gmail-2', current: stale.params });
+    expect(await send(stale, 'One?')).toMatchObject({
+      data: { sendError: { class: 'validation_rejected' } },
+    });
+
+    const switched = await cards.reread(stale);
+    expect(switched?.params).toEqual({ ...NEW_MAIL, message: 'One?', signature: '' });
+    expect(switched && (await send(switched, 'Two?'))).toMatchObject({ data: { outcome: 'executed' } });
+    expect(gmail.argsOf('gmail_send_message')).toEqual([
+      { to: 'bo@example.com', subject: 'Lunch', body: 'Two?' },
+    ]);
+  });
+
   test('reports a refused account, a tool error, a dropped connection and a hang, and tells no session', async () => {
     let admitted = true;
     let send = (): unknown => Promise.reject(new Error('Quota'));
@@ -252,7 +275,9 @@ test('the late signature does not undo an edit made between its read and its wri
       const response = await cards.deps.backendFetch(path, init);
       const isPatchRead = path.includes('statuses=') && ++reads === 2;
       if (isPatchRead)
-        userEdit.resolve(service.editParams(card.id, cards.workspaceId, { ...NEW_MAIL, message: 'Mine' }));
+        userEdit.resolve(
+          service.saveApproval(card.id, cards.workspaceId, { params: { ...NEW_MAIL, message: 'Mine' } }),
+        );
       return response;
     },
   });

@@ -12,7 +12,7 @@ import type { BackendFetch } from '@ostral/shared/backend/backend-fetch';
 import { resolveAwaitingAuth } from './awaiting-auth';
 import { CardBackend, type Written } from './card-backend';
 import { type CreateCardInput, createCard } from './create-card';
-import { type AgentRevision, type EditedCard, editCard, updateParams } from './edit-card';
+import { type AgentRevision, type EditedCard, editCard, saveApproval, updateParams } from './edit-card';
 import { type ExecuteOutcome, runExecute } from './execute-card';
 import { OrderedWork, SharedWork } from './keyed-work';
 import { RepairPass } from './repair-pass';
@@ -102,14 +102,9 @@ export class ActionCardService {
     return result;
   }
 
-  /** Saves the user's complete params unchecked: the send validates them. */
-  async editParams(id: ActionCardId, workspaceId: WorkspaceId, params: CardParams): Promise<WrittenCard> {
-    const { backend, paramsWrites } = this.context;
-    return toWrittenCard(
-      'editParams',
-      id,
-      await paramsWrites.run(id, () => backend.postEditEvents({ id, workspaceId }, { params })),
-    );
+  /** Saves the user's edits, and answers the card as they saw it, for `execute`. */
+  saveApproval(id: ActionCardId, workspaceId: WorkspaceId, shown: Parameters<typeof saveApproval>[2]) {
+    return saveApproval(this.context, { id, workspaceId }, shown);
   }
 
   async commitAttachment(
@@ -139,16 +134,22 @@ export class ActionCardService {
     return updateParams(this.context, { id, workspaceId }, revision);
   }
 
+  /** The user's refusal, of which the session is told. */
   dismiss(id: ActionCardId, workspaceId: WorkspaceId): Promise<WrittenCard> {
     return this.inflightDismiss.join(id, async () => {
-      const dismissed = toWrittenCard(
-        'dismiss',
-        id,
-        await this.context.backend.postStatus({ id, workspaceId }, { status: 'dismissed' }),
-      );
+      const dismissed = await this.withdraw(id, workspaceId);
       if (dismissed.ok) void this.notifyResolution(dismissed.value, 'dismissed');
       return dismissed;
     });
+  }
+
+  /** The agent's own dismissal. To tell its session would read as the user's refusal, perhaps of the card that came after. */
+  async withdraw(id: ActionCardId, workspaceId: WorkspaceId): Promise<WrittenCard> {
+    return toWrittenCard(
+      'dismiss',
+      id,
+      await this.context.backend.postStatus({ id, workspaceId }, { status: 'dismissed' }),
+    );
   }
 
   async cancelAwaitedReply(

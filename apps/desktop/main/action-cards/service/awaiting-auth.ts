@@ -1,5 +1,6 @@
 import type { ActionCard } from '@ostral/action-cards-core/action-card';
 import type { PreparationError } from '@ostral/action-cards-core/card-errors';
+import { applyRouting } from '@ostral/action-cards-core/params/param-changes';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import type { WorkspaceId } from '@ostral/ids/kinds';
 import { type CardRef, sendWithRetry } from './card-backend';
@@ -57,8 +58,7 @@ async function recheckCard(context: ServiceContext, ref: CardRef): Promise<boole
     warn('resolveAwaitingAuth: missing accountSlug on prepared + card', { id: card.id });
     return false;
   }
-  // `onCreate` prepares what the agent drafted, and knows nothing of the files that the user has added since.
-  const params = { ...prepared.value.params, attachments: stored.data.attachments };
+  const params = applyRouting(stored.data, prepared.value.params);
   const routing = { accountSlug, resolutionReason };
   const written = await sendWithRetry(() =>
     context.backend.postEditEvents(card, { params, ...routing }, { becomingPending: routing }),

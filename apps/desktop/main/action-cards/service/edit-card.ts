@@ -4,10 +4,11 @@ import { type ActionCardEditError, validationFailed } from '@ostral/action-cards
 import type { EditCompanion } from '@ostral/action-cards-core/events';
 import {
   type ActionCardIntegration,
-  defaultFoldParamEdit,
+  agentFacingSchema,
   type EditOutcome,
   type ParamChange,
 } from '@ostral/action-cards-core/integration';
+import { applyRevision, applyRouting, applyUserEdit } from '@ostral/action-cards-core/params/param-changes';
 import { err, ok, type Result } from '@ostral/action-cards-core/result';
 import { z } from 'zod';
 import { type CardRef, sendWithRetry } from './card-backend';
@@ -37,10 +38,15 @@ class CardEdit {
     this.wasParked = card.status === 'awaiting_auth';
   }
 
+  /** Takes over what the user has typed. `draft` is all that the page shows. */
+  type(draft: CardParams): void {
+    this.outcome.params = applyUserEdit(this.card.kind, this.outcome.params, draft);
+  }
+
   /** Answers nothing when the step succeeded. */
-  async route(change: ParamChange, params = this.outcome.params): Promise<ActionCardEditError | undefined> {
+  async route(change: ParamChange): Promise<ActionCardEditError | undefined> {
     const { card, outcome: before } = this;
-    const step = await this.integration.onEdit?.(change, params, {
+    const step = await this.integration.onEdit?.(change, before.params, {
       ...this.context.buildCreateContext(card.workspaceId),
       actionCardId: card.id,
       accountSlug: before.accountSlug ?? card.accountSlug,
@@ -52,16 +58,24 @@ class CardEdit {
       accountSlug = before.accountSlug,
       resolutionReason = before.resolutionReason,
     } = step.value;
-    this.outcome = { ...step.value, accountSlug, resolutionReason: status ? undefined : resolutionReason };
+    this.outcome = {
+      ...step.value,
+      params: applyRouting(before.params, step.value.params),
+      accountSlug,
+      resolutionReason: status ? undefined : resolutionReason,
+    };
     this.wasParked ||= status === 'awaiting_auth';
     return undefined;
   }
 
-  fold(changes: CardParams): ActionCardEditError | undefined {
-    const { foldParamEdit = defaultFoldParamEdit, paramsSchema } = this.integration;
-    const folded = paramsSchema.safeParse(foldParamEdit(this.outcome.params, changes));
-    if (!folded.success) return validationFailed(z.prettifyError(folded.error)).error;
-    this.outcome.params = folded.data;
+  revise(changes: CardParams): ActionCardEditError | undefined {
+    const { shape } = agentFacingSchema(this.integration);
+    const optional = Object.keys(shape).filter((key) => shape[key] instanceof z.ZodOptional);
+    const revised = this.integration.paramsSchema.safeParse(
+      applyRevision(this.outcome.params, changes, optional),
+    );
+    if (!revised.success) return validationFailed(z.prettifyError(revised.error)).error;
+    this.outcome.params = revised.data;
     return undefined;
   }
 
@@ -117,7 +131,7 @@ function withEdit(
   });
 }
 
-/** One routing change made on the card. `draft` holds the user's unsaved text, which is saved with it. */
+/** One routing change made on the card. The user's unsaved text in `draft` is saved with it. */
 export function editCard(
   context: ServiceContext,
   ref: CardRef,
@@ -125,7 +139,8 @@ export function editCard(
   draft: CardParams,
 ): Promise<EditedCard> {
   return withEdit(context, ref, async (edit) => {
-    const error = await edit.route(change, draft);
+    edit.type(draft);
+    const error = await edit.route(change);
     return error ? err(error) : edit.write('editCard');
   });
 }
@@ -136,8 +151,11 @@ export function updateParams(
   { params = {}, accountSlug }: AgentRevision,
 ): Promise<EditedCard> {
   return withEdit(context, ref, async (edit) => {
-    const { derivedFields, routingFields = [] } = edit.integration;
-    const changes = Object.entries(params).filter(([field]) => !derivedFields.includes(field));
+    const { kind, routingFields = [] } = edit.integration;
+    const { shape } = agentFacingSchema(edit.integration);
+    const refused = Object.keys(params).filter((field) => !Object.hasOwn(shape, field));
+    if (refused.length > 0) return err({ kind: 'fields_not_settable', cardKind: kind, fields: refused });
+    const changes = Object.entries(params);
     if (changes.length === 0 && !accountSlug) return ok(edit.card);
 
     const routing = changes.filter(([field]) => routingFields.includes(field));
@@ -147,7 +165,30 @@ export function updateParams(
       if (error) return err(error);
     }
     const plain = changes.filter(([field]) => !routingFields.includes(field));
-    const error = plain.length > 0 ? edit.fold(Object.fromEntries(plain)) : undefined;
+    const error = plain.length > 0 ? edit.revise(Object.fromEntries(plain)) : undefined;
     return error ? err(error) : edit.write('updateParams');
+  });
+}
+
+/**
+ * Saves what the user has typed, and answers the card as they approved it. `shown` is all that the page showed: where
+ * somebody else has changed more than the user's own fields since, the two differ, and the send refuses.
+ */
+export function saveApproval(
+  { backend, integrations, paramsWrites }: ServiceContext,
+  ref: CardRef,
+  shown: Pick<ActionCard, 'params'> & Partial<Pick<ActionCard, 'accountSlug'>>,
+): Promise<Result<ActionCard, 'backend_failed' | 'card_not_found'>> {
+  return paramsWrites.run(ref.id, async () => {
+    const found = await backend.findOpen(ref);
+    if (!found.ok) return found;
+    const card = found.value;
+    const approved = integrations.get(card.kind)?.paramsSchema.safeParse(shown.params).data ?? shown.params;
+    const params = applyUserEdit(card.kind, card.params, approved);
+    if (!isDeepStrictEqual(params, card.params)) {
+      const written = await backend.postEditEvents(card, { params });
+      if (!written.ok) return err('backend_failed');
+    }
+    return ok({ ...card, params: approved, accountSlug: shown.accountSlug ?? card.accountSlug });
   });
 }

@@ -32,7 +32,7 @@ export function timeoutError({ retryOnTimeoutIsSafe }: ActionCardIntegration): S
 
 /** The signature is a preview that arrives late and is never sent. */
 function approvedPart({ accountSlug, params }: ActionCard) {
-  return { accountSlug, params: { ...params, signature: undefined } };
+  return { accountSlug, params: { ...params, signature: undefined, attachments: params.attachments ?? [] } };
 }
 
 function rejected(reason: string): StatusChangedPayload {

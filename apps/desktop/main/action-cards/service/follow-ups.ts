@@ -1,6 +1,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { ActionCard, CardContext, CardParams } from '@ostral/action-cards-core/action-card';
 import type { EditOutcome } from '@ostral/action-cards-core/integration';
+import { applyRouting } from '@ostral/action-cards-core/params/param-changes';
 import { isReadyToSend } from '@ostral/action-cards-core/status';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import type { ServiceContext } from './service-context';
@@ -17,7 +18,9 @@ async function applyDeferredParams(
     // The patch was looked up for one account, and says nothing of the one that the card has moved on to.
     if (!latest.ok || !isReadyToSend(latest.value.status) || latest.value.accountSlug !== card.accountSlug)
       return;
-    await backend.postEditEvents(card, { params: { ...latest.value.params, ...patch } });
+    await backend.postEditEvents(card, {
+      params: applyRouting(latest.value.params, { ...latest.value.params, ...patch }),
+    });
   });
 }
 

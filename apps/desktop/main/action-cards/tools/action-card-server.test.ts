@@ -43,7 +43,12 @@ test('an update changes only what it names, and a list shows only the matching c
     params: { ...NEW_MAIL, sender: ' ADA@work.example' },
   });
   const { id } = JSON.parse(created.text);
-  await tools.call('update_action_card', { id, params: { cc: 'cy@example.com', message: '' } });
+  const update = async (params: object) => (await tools.call('update_action_card', { id, params })).text;
+  expect(await update({ cc: 'cy@example.com', bcc: 'di@example.com', message: '' })).toContain(
+    'cannot be blank: message',
+  );
+  await update({ bcc: '' });
+  expect(await update({ signature: 'Ada', mood: 'kind' })).toContain('`signature` is set automatically');
   const list = async (args: Record<string, unknown>) =>
     JSON.parse((await tools.call('list_action_cards', args)).text).cards;
 
@@ -55,10 +60,12 @@ test('an update changes only what it names, and a list shows only the matching c
       params: { message: 'Noon?', cc: 'cy@example.com' },
     },
   ]);
+  expect((await list({}))[0].params).not.toHaveProperty('bcc');
   expect(await list({ recipient: 'cy@' })).toEqual([]);
   await tools.call('dismiss_action_card', { id });
   expect(await list({})).toEqual([]);
   expect(await list({ statuses: [] })).toMatchObject([{ status: 'dismissed' }]);
+  expect(cards.notices).toEqual([]);
   expect((await tools.call('update_action_card', { id, params: { cc: 'x' } })).text).toContain(
     'no action card has that id',
   );

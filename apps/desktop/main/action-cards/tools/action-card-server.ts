@@ -34,7 +34,7 @@ Pick \`kind\` from the listed integrations; \`params\` must match that kind. Sys
 
 To change a card that already exists, call update_action_card — do not create a second card for the same intent.`;
 
-const UPDATE_DESCRIPTION = `Revise an action card the user has not yet sent. Pass the card \`id\` from create_action_card or list_action_cards, and in \`params\` only the fields you are changing — omit every other field entirely, never send a field you are not changing as a blank value. Omitted fields keep their current value. The user still reviews and sends the revised card.
+const UPDATE_DESCRIPTION = `Revise an action card the user has not yet sent. Pass the card \`id\` from create_action_card or list_action_cards, and in \`params\` only the fields you are changing — omit every other field entirely, never send a field you are not changing as a blank value. Omitted fields keep their current value, and a blank clears an optional one, such as cc. The user still reviews and sends the revised card.
 
 Always revise with this tool: never create a second card for the same intent.`;
 
@@ -64,8 +64,16 @@ function reportFailure(toolName: string, error: string, text: string): ToolResul
   return refuse(toolName, text);
 }
 
-function cardResult({ id, status, kind, accountSlug }: ActionCard): ToolResult {
-  return jsonResult({ type: 'action_card', id, status, kind, accountSlug });
+/** `left` are the fields that a blank was meant to clear, and could not. */
+function cardResult({ id, status, kind, accountSlug }: ActionCard, left: string[] = []): ToolResult {
+  return jsonResult({
+    type: 'action_card',
+    id,
+    status,
+    kind,
+    accountSlug,
+    ...(left.length > 0 && { note: `left as before, since it cannot be blank: ${left.join(', ')}` }),
+  });
 }
 
 function listEntry({ id, kind, status, accountSlug, presentation, params, createdAt }: ActionCard) {
@@ -136,9 +144,9 @@ function updateTool({ service, workspaceId }: ToolDeps, branches: AgentFacingBra
           params,
           accountSlug: accountSlug || undefined,
         });
-        return updated.ok
-          ? cardResult(updated.value)
-          : reportFailure(name, updated.error.kind, describeEditError(updated.error));
+        if (!updated.ok) return reportFailure(name, updated.error.kind, describeEditError(updated.error));
+        const left = Object.keys(params).filter((key) => params[key] === '' && updated.value.params[key]);
+        return cardResult(updated.value, left);
       } catch (error) {
         return reportFailure(name, 'threw', toErrorMessage(error));
       }
@@ -163,7 +171,7 @@ function dismissTool({ service, workspaceId }: ToolDeps) {
   const input = { id: z.string().min(1).describe('The action card id to withdraw.') };
   return tool(name, DISMISS_DESCRIPTION, input, async ({ id }) => {
     if (!ActionCardId.is(id)) return refuse(name, 'invalid card id');
-    const dismissed = await service.dismiss(id, workspaceId);
+    const dismissed = await service.withdraw(id, workspaceId);
     if (!dismissed.ok) return reportFailure(name, dismissed.error, DISMISS_REFUSED);
     const { status, kind } = dismissed.value;
     return jsonResult({ type: 'action_card', id, status, kind });

@@ -38,6 +38,8 @@ export function describeEditError(error: ActionCardEditError): string {
       return 'no action card has that id — call list_action_cards for the current ids';
     case 'edit_unsupported':
       return 'this action card kind does not support editing';
+    case 'fields_not_settable':
+      return describeDroppedAgentParams(error.cardKind, error.fields);
     case 'sender_not_found':
       return `sender not found: ${error.sender} — no connected account owns that address`;
     case 'backend_failed':

@@ -2,6 +2,7 @@ import {
   AWAIT_REPLY_MAX_TIMEOUT_HOURS,
   awaitWindowHoursSchema,
 } from '@ostral/action-cards-core/awaited-reply';
+import { agentFacingSchema } from '@ostral/action-cards-core/integration';
 import type { IntegrationRegistry } from '@ostral/action-cards-core/registry';
 import { ACTION_CARD_STATUS_VALUES } from '@ostral/action-cards-core/status';
 import { z } from 'zod';
@@ -15,15 +16,7 @@ export type AgentFacingBranches = ReadonlyMap<string, z.ZodObject>;
 
 export function agentFacingBranches(integrations: IntegrationRegistry): AgentFacingBranches {
   const offered = integrations.list().filter(({ kind }) => !AGENT_DISABLED_KINDS.has(kind));
-  return new Map(
-    offered.map(({ kind, paramsSchema, paramsBodySchema, derivedFields }) => {
-      const body = paramsBodySchema ?? paramsSchema;
-      if (!(body instanceof z.ZodObject))
-        throw new Error(`${kind} converts its params, so it needs a paramsBodySchema`);
-      const fields = Object.entries(body.shape).filter(([key]) => !derivedFields.includes(key));
-      return [kind, z.object(Object.fromEntries(fields))];
-    }),
-  );
+  return new Map(offered.map((integration) => [integration.kind, agentFacingSchema(integration)]));
 }
 
 function withoutDefault(field: z.ZodType): z.ZodType {

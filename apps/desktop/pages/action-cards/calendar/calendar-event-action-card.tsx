@@ -1,6 +1,7 @@
 import { textOf } from '@ostral/core/json/loose-values';
 import { CalendarDays } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { SendingAccount } from '../accounts/sending-account';
 import { ActionCardFrame } from '../frame/action-card-frame';
 import { CardLogo } from '../frame/card-logo';
 import type { BrandedCardProps } from '../render-props';
@@ -80,6 +81,7 @@ export function CalendarEventActionCard({ mediumIcon, ...host }: BrandedCardProp
       primaryCompleteLabel="Created"
       primaryDisabled={!summary || !start || !end}
       draft={params}
+      pinnedHeader={host.card.accountSlug && <SendingAccount accountSlug={host.card.accountSlug} />}
     >
       <h3 className="wrap-break-word font-semibold text-base">{summary || 'Untitled event'}</h3>
       <CalendarDetailSection

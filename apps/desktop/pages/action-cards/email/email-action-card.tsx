@@ -3,13 +3,13 @@ import { composeEmailTitle } from '@ostral/action-cards-core/params/email-destin
 import { textOf } from '@ostral/core/json/loose-values';
 import { Mail } from 'lucide-react';
 import { MarkdownEditor } from '../../markdown-editor/markdown-editor';
+import { AccountSwitcher } from '../accounts/account-switcher';
 import { AttachFilesButton, CardAttachmentChips } from '../attachments/card-attachment-chips';
 import { useCardAttachments } from '../attachments/use-card-attachments';
 import { ActionCardFrame } from '../frame/action-card-frame';
 import { CardLogo } from '../frame/card-logo';
 import type { BrandedCardProps } from '../render-props';
 import { ContextThreadView } from '../thread/context-thread-view';
-import { AccountSwitcher } from './account-switcher';
 import { EmailHeaderFields } from './email-header-fields';
 import { LinkTargets } from './link-targets';
 import { SignaturePreview } from './signature-preview';
@@ -22,7 +22,12 @@ export function EmailActionCard({ mediumIcon, ...host }: BrandedCardProps) {
   const draft = { ...email.overrides, attachments: files.attachments };
   const signature = textOf(card.params.signature);
   const from = card.accountSlug && (
-    <AccountSwitcher host={host} accountSlug={card.accountSlug} draft={draft} />
+    <AccountSwitcher
+      host={host}
+      accountSlug={card.accountSlug}
+      draft={draft}
+      isFolded={!email.toggles.recipientsExpanded}
+    />
   );
   return (
     <ActionCardFrame

@@ -61,7 +61,7 @@ function RecipientInput({ email, name }: EmailProps & { name: keyof typeof RECIP
   );
 }
 
-function RecipientRows({ email, from }: EmailProps & { from: ReactNode }) {
+function RecipientRows({ email }: EmailProps) {
   const { showCc, showBcc } = email.toggles;
   const reveal = (label: string, toggle: 'showCc' | 'showBcc') =>
     !email.toggles[toggle] && (
@@ -76,7 +76,6 @@ function RecipientRows({ email, from }: EmailProps & { from: ReactNode }) {
     );
   return (
     <>
-      {from && <FieldRow label="From">{from}</FieldRow>}
       <FieldRow label="To">
         {email.isReply ? (
           <span className="wrap-anywhere min-w-0 flex-1 py-1.5 text-muted-foreground">
@@ -106,8 +105,9 @@ function RecipientRows({ email, from }: EmailProps & { from: ReactNode }) {
 export function EmailHeaderFields({ email, from }: EmailProps & { from: ReactNode }) {
   return (
     <div data-email-header>
+      {from}
       {email.toggles.recipientsExpanded ? (
-        <RecipientRows email={email} from={from} />
+        <RecipientRows email={email} />
       ) : (
         <RecipientsSummary email={email} />
       )}

@@ -76,6 +76,7 @@ function OpenCard({
       )}
       <div
         inert={inert}
+        data-card-body
         // biome-ignore lint/a11y/noNoninteractiveTabindex: all that is approved has to be readable from the keyboard
         tabIndex={0}
         className={cn('focus-ring min-h-0 flex-1 overflow-y-auto overflow-x-hidden', bodyClassName, lock)}

@@ -6,7 +6,7 @@ export type CardSendState = ReturnType<typeof useCardSendState>;
 
 /** Where a card's send stands, by its stored status and by what this page has started. */
 export function useCardSendState(card: ActionCard) {
-  const { pendingSend, sendResult } = useCardDraft(card.id);
+  const { pendingSend, sendResult, accountSwitch } = useCardDraft(card.id);
   const inFlight = card.status === 'executing' || pendingSend;
   const succeeded = sendResult === 'succeeded';
   const executed = card.status === 'executed';
@@ -16,6 +16,7 @@ export function useCardSendState(card: ActionCard) {
     executed,
     failed: card.status === 'failed' || sendResult === 'failed',
     done: executed || succeeded,
+    switchingAccount: accountSwitch !== null,
     locked: !isActionCardSendable(card) || inFlight || succeeded,
   };
 }

@@ -31,13 +31,15 @@ export function PrimaryButton({
   primaryCompleteLabel = 'Sent',
   primaryDisabled,
 }: PrimaryAction & { state: CardSendState }) {
-  const [isConfirming, setConfirming] = useState(false);
-  const disabled = primaryDisabled || state.locked;
+  /** Sends what the press approved, whatever the card has turned into behind the dialog. */
+  const [sendAgain, setSendAgain] = useState<(() => void) | null>(null);
+  const disabled = primaryDisabled || state.locked || state.switchingAccount;
 
   function press(): boolean {
     if (disabled) return false;
-    if (mayAlreadyBeSent(card)) setConfirming(true);
-    else onSend(draft);
+    const send = () => onSend(draft);
+    if (mayAlreadyBeSent(card)) setSendAgain(() => send);
+    else send();
     return true;
   }
 
@@ -61,15 +63,15 @@ export function PrimaryButton({
         {state.inFlight ? primaryInFlightLabel : restingLabel}
       </Button>
       <ConfirmDialog
-        open={isConfirming}
-        onOpenChange={setConfirming}
+        open={sendAgain !== null}
+        onOpenChange={() => setSendAgain(null)}
         title="Send this again?"
         description={`The last attempt may have gone through. Check in ${card.presentation.platformName} first, or it could arrive twice.`}
         confirmLabel="Send again"
         confirmDisabled={disabled}
         onConfirm={() => {
-          setConfirming(false);
-          onSend(draft);
+          setSendAgain(null);
+          sendAgain?.();
         }}
       />
     </>

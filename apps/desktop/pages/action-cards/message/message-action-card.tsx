@@ -4,6 +4,7 @@ import { LINKEDIN_INVITATION_NOTE_MAX } from '@ostral/action-cards-core/params/l
 import { textOf } from '@ostral/core/json/loose-values';
 import { MessageSquare } from 'lucide-react';
 import { cn } from '../../ui/cn';
+import { SendingAccount } from '../accounts/sending-account';
 import { AttachFilesButton, CardAttachmentChips } from '../attachments/card-attachment-chips';
 import { useCardAttachments } from '../attachments/use-card-attachments';
 import { cardDrafts, useCardDraft } from '../draft-store';
@@ -50,7 +51,12 @@ export function MessageActionCard({ mediumIcon, ...host }: BrandedCardProps) {
         ...(sendsAsText && { sendAs: 'sms' }),
         ...(files.enabled && { attachments: files.attachments }),
       }}
-      pinnedHeader={<MessageRecipients card={card} />}
+      pinnedHeader={
+        <>
+          {card.accountSlug && <SendingAccount accountSlug={card.accountSlug} />}
+          <MessageRecipients card={card} />
+        </>
+      }
       footerStart={files.enabled && <AttachFilesButton {...files} />}
       bodyClassName="flex flex-col"
     >

@@ -1,4 +1,8 @@
-import { type ActionCard, conversationLabel } from '@ostral/action-cards-core/action-card';
+import {
+  type ActionCard,
+  conversationLabel,
+  describeLastSenders,
+} from '@ostral/action-cards-core/action-card';
 import { readableHandle } from '@ostral/action-cards-core/target-label';
 import { isRecord } from '@ostral/core/json/is-record';
 import { textOf } from '@ostral/core/json/loose-values';
@@ -16,7 +20,10 @@ function draftedRecipients({ params }: ActionCard): { id: string; name: string }
 /** Where a message really goes. The title may be only the agent's word, so this goes by the ids and by the service. */
 export function MessageRecipients({ card }: { card: ActionCard }) {
   const recipients = draftedRecipients(card);
-  const confirmedName = recipients.length === 1 && conversationLabel(card.context);
+  const { context } = card;
+  const conversation = recipients.length === 1 ? conversationLabel(context) : null;
+  const confirmedNames = new Map(Object.entries((!Array.isArray(context) && context?.recipientNames) || {}));
+  const lastSenders = conversation ? undefined : describeLastSenders(context);
   return (
     <FieldRow label="To">
       <ul aria-label="Recipients" className="wrap-anywhere max-h-24 min-w-0 flex-1 overflow-y-auto py-1.5">
@@ -25,11 +32,12 @@ export function MessageRecipients({ card }: { card: ActionCard }) {
             <code className="mr-1 rounded-sm bg-foreground/5 px-1 py-0.5 font-mono text-xs">
               {readableHandle(card.kind, id) ?? id}
             </code>
-            {confirmedName
-              ? ` ${confirmedName}`
+            {conversation || confirmedNames.has(id)
+              ? ` ${conversation || confirmedNames.get(id)}`
               : name && <span className="text-muted-foreground">{` ${name} (unverified)`}</span>}
           </li>
         ))}
+        {lastSenders && <li className="text-muted-foreground text-xs">{lastSenders}</li>}
       </ul>
     </FieldRow>
   );

@@ -15,15 +15,15 @@ export function focusedActionCardId(): string | null {
   );
 }
 
-/** The shortcut sends only a card that is open. Any other it opens first. */
+/** The shortcut sends only the card that is open and has the focus. Any other it opens and moves into first. */
 export function resolveTrayShortcutTarget(
   candidates: readonly ActionCard[],
   expandedId: string | null,
   focusedId: string | null,
-): { action: 'send' | 'expand'; cardId: string } | null {
+): { action: 'send' | 'open'; cardId: string } | null {
   const withId = (wanted: string | null) => candidates.find(({ id }) => id === wanted);
   const card = withId(focusedId) ?? withId(expandedId) ?? candidates[0];
   if (!card) return null;
-  if (card.id !== expandedId) return { action: 'expand', cardId: card.id };
+  if (card.id !== expandedId || card.id !== focusedId) return { action: 'open', cardId: card.id };
   return isActionCardSendable(card) ? { action: 'send', cardId: card.id } : null;
 }

@@ -1,15 +1,27 @@
 import type { ActionCard } from '@ostral/action-cards-core/action-card';
 import { useCallback, useEffect, useRef } from 'react';
+import { flushSync } from 'react-dom';
 import { isOverlayOpen } from '../../keyboard/is-overlay-open';
+import { isTypingTarget } from '../../keyboard/typing';
 import { useLatest } from '../../ui/use-latest';
 import { getCardDraft } from '../draft-store';
 import type { SendNow } from '../render-props';
 import { focusedActionCardId, resolveTrayShortcutTarget } from './tray-targets';
 
-/** A press this soon after one that sent a card is a double press, and not an approval of the next card. */
+/** A press this soon after one that opened or sent a card is a double press, and not an approval of what is shown now. */
 const DOUBLE_PRESS_MS = 700;
 
-/** Command or Control with Enter, taken ahead of the composer. Answers the function with which cards register. */
+/** Its body scrolls with the arrow keys, so that the card can be read before the next press. */
+function focusCard(cardId: string): void {
+  document
+    .querySelector<HTMLElement>(`[data-action-card-id="${CSS.escape(cardId)}"] [data-card-body]`)
+    ?.focus();
+}
+
+/**
+ * Command or Control with Enter. A text field outside the cards keeps it: there it sends what is being typed. Answers
+ * the function with which cards register.
+ */
 export function useTrayShortcut(
   cards: ActionCard[],
   expandedId: string | null,
@@ -17,22 +29,23 @@ export function useTrayShortcut(
 ) {
   const senders = useRef(new Map<string, SendNow>());
 
-  const lastSend = useRef(Number.NEGATIVE_INFINITY);
+  const lastPress = useRef(Number.NEGATIVE_INFINITY);
   const take = useLatest(({ repeat }: KeyboardEvent): boolean => {
+    const focusedId = focusedActionCardId();
+    if (!focusedId && isTypingTarget(document.activeElement)) return false;
     const candidates = cards.filter(({ id }) => getCardDraft(id).sendResult !== 'succeeded');
-    const target = resolveTrayShortcutTarget(candidates, expandedId, focusedActionCardId());
+    const target = resolveTrayShortcutTarget(candidates, expandedId, focusedId);
     // A card behind a dialog is not being looked at.
     if (!target || isOverlayOpen()) return false;
     // A held key would open and send one card after another, unread.
-    if (repeat) return true;
+    if (repeat || performance.now() - lastPress.current < DOUBLE_PRESS_MS) return true;
     const { action, cardId } = target;
-    if (action === 'expand') {
-      expand(cardId);
-      return true;
+    if (action === 'open') {
+      flushSync(() => expand(cardId));
+      focusCard(cardId);
     }
-    if (performance.now() - lastSend.current < DOUBLE_PRESS_MS) return true;
-    const isTaken = senders.current.get(cardId)?.() ?? false;
-    if (isTaken) lastSend.current = performance.now();
+    const isTaken = action === 'open' || (senders.current.get(cardId)?.() ?? false);
+    if (isTaken) lastPress.current = performance.now();
     return isTaken;
   });
 

@@ -25,7 +25,14 @@ import { z } from 'zod';
 import { type AccountTools, accountTools } from '../account-tools';
 import { emptyThreadContext } from '../thread-context';
 
-export type ResolvedRecipients = Result<MessagingRecipientRef[], PreparationError>;
+/** `confirmedName` is the service's own answer. It stays out of the params, where the agent could write it. */
+type ResolvedRecipient = MessagingRecipientRef & { confirmedName?: string };
+export type ResolvedRecipients = Result<ResolvedRecipient[], PreparationError>;
+
+interface ResolvedDestination {
+  destination: MessagingDestination;
+  recipientNames?: Record<string, string>;
+}
 
 /** What sets one chat platform apart when a card is drafted and edited. */
 export interface ChatPlatform {
@@ -50,14 +57,20 @@ async function resolveDestination(
   destination: MessagingDestination,
   account: ActionAccount,
   { mcp }: CreateContext,
-): Promise<Result<MessagingDestination, PreparationError>> {
+): Promise<Result<ResolvedDestination, PreparationError>> {
   if (!resolveRecipients || !account.isConnected || destination.mode === 'existing_chat')
-    return ok(destination);
+    return ok({ destination });
   const resolved = await resolveRecipients(
     destination.recipients,
     accountTools(mcp, accountKind, account.slug),
   );
-  return resolved.ok ? ok({ ...destination, recipients: resolved.value }) : resolved;
+  if (!resolved.ok) return resolved;
+  return ok({
+    destination: { ...destination, recipients: resolved.value.map(({ confirmedName: _, ...ref }) => ref) },
+    recipientNames: Object.fromEntries(
+      resolved.value.flatMap(({ id, confirmedName }) => (confirmedName ? [[id, confirmedName]] : [])),
+    ),
+  });
 }
 
 function checkDestination(
@@ -72,16 +85,18 @@ function checkDestination(
 
 function fetcherFor(
   platform: ChatPlatform,
-  destination: MessagingDestination,
+  { destination, recipientNames = {} }: ResolvedDestination,
   account: ActionAccount,
   { mcp }: CreateContext,
-) {
+): ContextFetcher | undefined {
   if (!account.isConnected) return undefined;
-  return platform.contextFetcher?.(
+  const fetcher = platform.contextFetcher?.(
     destination,
     accountTools(mcp, platform.accountKind, account.slug),
     account,
   );
+  if (fetcher || Object.keys(recipientNames).length === 0) return fetcher;
+  return async () => ({ ...(await emptyThreadContext()), recipientNames });
 }
 
 export async function createChatCard(
@@ -101,12 +116,11 @@ export async function createChatCard(
   const { account } = chosen.value;
   const resolved = await resolveDestination(platform, checked.value, account, context);
   if (!resolved.ok) return resolved;
-  const destination = resolved.value;
   return ok(
     prepareRoutedCard(
       chosen.value,
-      { destination, message: params.message },
-      fetcherFor(platform, destination, account, context),
+      { destination: resolved.value.destination, message: params.message },
+      fetcherFor(platform, resolved.value, account, context),
     ),
   );
 }
@@ -132,7 +146,11 @@ export async function switchChatAccount(
   const resolved = checked.ok
     ? await resolveDestination(platform, checked.value, found.value, context)
     : checked;
-  return resolved.ok ? ok(rerouteTo(found.value, { ...current, destination: resolved.value })) : resolved;
+  if (!resolved.ok) return resolved;
+  return ok({
+    ...rerouteTo(found.value, { ...current, destination: resolved.value.destination }),
+    contextFetcher: fetcherFor(platform, resolved.value, found.value, context),
+  });
 }
 
 async function changeDestination(
@@ -149,10 +167,10 @@ async function changeDestination(
   if (!found.ok) return found;
   const resolved = platform.resolvesOnEdit
     ? await resolveDestination(platform, checked.value, found.value, context)
-    : checked;
+    : ok({ destination: checked.value });
   if (!resolved.ok) return resolved;
   return ok({
-    ...rerouteTo(found.value, { ...current, destination: resolved.value }),
+    ...rerouteTo(found.value, { ...current, destination: resolved.value.destination }),
     contextFetcher: fetcherFor(platform, resolved.value, found.value, context) ?? emptyThreadContext,
   });
 }

@@ -19,9 +19,11 @@ function formatLinkedinDisplayName({ name, first_name, last_name }: Record<strin
 /** The distance is LinkedIn's word or none: what the agent declared is never kept. */
 async function lookUpProfile({ id, displayName }: MessagingRecipientRef, tools: AccountTools) {
   const profile = fieldsOf(await tools.lookUp('linkedin_get_profile', { identifier: id }));
+  const confirmedName = formatLinkedinDisplayName(profile) || undefined;
   return withoutUndefined({
     id: trimmedText(profile.provider_id) ?? id,
-    displayName: formatLinkedinDisplayName(profile) || displayName || undefined,
+    displayName: confirmedName ?? (displayName || undefined),
+    confirmedName,
     networkDistance: linkedinNetworkDistance.safeParse(profile.network_distance).data,
   });
 }

@@ -75,7 +75,7 @@ test.each([
   });
 });
 
-test("a WhatsApp card to a number finds its chat, and tells the user's messages from the other's", async () => {
+test("a WhatsApp card to a number finds the chat with just that number, and tells the user's messages from the other's", async () => {
   const cards = await start(
     'whatsapp_send',
     {
@@ -83,7 +83,7 @@ test("a WhatsApp card to a number finds its chat, and tells the user's messages 
         items: [1, 0].map((type) => ({
           id: `type-${type}`,
           type,
-          attendee_public_identifier: '15550100123',
+          attendee_public_identifier: '15550100123@s.whatsapp.net',
         })),
       }),
       whatsapp_get_messages: () => ({
@@ -92,17 +92,36 @@ test("a WhatsApp card to a number finds its chat, and tells the user's messages 
           { sender_id: 'x', text: 'Hidden', hidden: true },
           { sender_id: '15550100123@s.whatsapp.net', text: 'Theirs' },
         ],
+        chat: { name: 'Bo' },
       }),
     },
     ['+1 555-010-9999'],
   );
-  await cards.becomes(await cards.draft('whatsapp_send', { destination: people('(555) 010-0123') }), {
-    context: {
-      messages: [{ body: 'Theirs' }, { body: 'Mine', fromSelf: true }],
-      conversationLabel: '+15550100123',
-    },
+  const draft = (number: string) => cards.draft('whatsapp_send', { destination: people(number) });
+  await cards.becomes(await draft('+15550100123'), {
+    context: { messages: [{ body: 'Theirs' }, { body: 'Mine', fromSelf: true }], conversationLabel: 'Bo' },
+  });
+  await cards.becomes(await draft('5550100123'), {
+    context: { messages: [], conversationLabel: null },
+    presentation: { title: '+5550100123' },
   });
   expect(cards.app.argsOf('whatsapp_get_messages')).toEqual([{ chat_id: 'type-0', limit: 5 }]);
+});
+
+test('those who wrote last do not pass for the name of a chat, and a name that the service gave is told apart', async () => {
+  const cards = await start('telegram_send', {
+    telegram_get_messages: () => ({
+      items: ['Bo', 'Cy', 'Bo'].map((sender_name) => ({ sender_name, text: 'Hi' })),
+    }),
+    telegram_get_user: () => ({ name: 'Di' }),
+  });
+  await cards.becomes(await cards.draft('telegram_send', { destination: chat('c1') }), {
+    context: { conversationLabel: null },
+    presentation: { title: 'Last messages from Bo, Cy' },
+  });
+  await cards.becomes(await cards.draft('telegram_send', { destination: people('7') }), {
+    context: { recipientNames: { 7: 'Di' } },
+  });
 });
 
 test('a Slack reply shows its older thread, and loses thread, messages and name with a new destination', async () => {

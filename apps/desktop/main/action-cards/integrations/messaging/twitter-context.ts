@@ -44,7 +44,9 @@ export async function readTwitterThread(
       },
     ];
   });
-  const other = users.find(({ id, name }) => id && name && id !== selfId);
+  // The id of a conversation of two is made of theirs. In a group nobody's name stands for all.
+  const pair = /^\d+-\d+$/.test(chatId) ? chatId.split('-') : [];
+  const other = users.find(({ id = '', name }) => name && pair.includes(id) && id !== selfId);
   return {
     messages: messages.slice(0, MAX_CONTEXT_MESSAGES).reverse(),
     conversationLabel: other?.name ?? null,

@@ -8,6 +8,7 @@ import {
 import { err, ok } from '@ostral/action-cards-core/result';
 import { withDeadline } from '@ostral/core/async/with-deadline';
 import { fieldsOf } from '@ostral/core/json/loose-values';
+import { withoutUndefined } from '@ostral/core/records/without-undefined';
 import { trimmedText } from '@ostral/core/text/trimmed-text';
 import { z } from 'zod';
 import { type AccountTools, accountTools, LOOKUP_DEADLINE_MS, unroutedSend } from '../account-tools';
@@ -55,8 +56,9 @@ async function resolveRecipient(
   );
   if (found && !found.ok && found.error.class === 'vendor_rejected')
     return validationFailed(`${TWITTER_USER_ID_GUIDANCE}. Twitter did not recognize id "${id}".`);
-  const displayName = recipient.displayName || (found?.ok && twitterSenderName(fieldsOf(found.value).data));
-  return ok([displayName ? { id, displayName } : { id }]);
+  const confirmedName = found?.ok ? twitterSenderName(fieldsOf(found.value).data) : undefined;
+  const displayName = confirmedName ?? (recipient.displayName || undefined);
+  return ok([withoutUndefined({ id, displayName, confirmedName })]);
 }
 
 const twitter: ChatPlatform = {

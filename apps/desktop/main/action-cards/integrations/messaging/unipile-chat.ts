@@ -39,7 +39,7 @@ export function displayNameLookup(tool: string, idArgument: string): ChatPlatfor
           if (displayName) return { id, displayName };
           const user = fieldsOf(await tools.lookUp(tool, { [idArgument]: id }));
           const name = trimmedText(user.name) ?? trimmedText(user.display_name);
-          return name ? { id, displayName: name } : { id };
+          return name ? { id, displayName: name, confirmedName: name } : { id };
         }),
       ),
     );

@@ -9,7 +9,7 @@ import { trimmedText } from '@ostral/core/text/trimmed-text';
 import type { AccountTools } from '../account-tools';
 import { contextBody, emptyThreadContext, MAX_CONTEXT_MESSAGES } from '../thread-context';
 
-export const MIN_PHONE_DIGITS = 7;
+const MIN_PHONE_DIGITS = 7;
 
 /** Where one platform's server of the Unipile messaging API keeps what a card shows. */
 export interface UnipileBinding {
@@ -17,8 +17,6 @@ export interface UnipileBinding {
   idKeys: string[];
   nameKeys: string[];
   stripJidSuffix: boolean;
-  /** The answer names the chat. */
-  hasChatName?: boolean;
 }
 
 type Fields = Record<string, unknown>;
@@ -95,16 +93,6 @@ function tagSelfMessages(
   );
 }
 
-function extractConversationLabel(messages: ContextMessage[]): string | null {
-  const names = new Map<string, string>();
-  for (const { fromSelf, senderId, senderName } of messages) {
-    if (fromSelf || !senderName) continue;
-    const key = (senderId ?? senderName).toLowerCase();
-    if (!names.has(key)) names.set(key, senderName);
-  }
-  return [...names.values()].join(', ') || null;
-}
-
 export async function readUnipileThread(
   binding: UnipileBinding,
   { chatId }: { chatId: string },
@@ -113,10 +101,9 @@ export async function readUnipileThread(
 ): Promise<ThreadContext> {
   const raw = await tools.read(binding.tool, { chat_id: chatId, limit: MAX_CONTEXT_MESSAGES });
   if (raw === undefined) return emptyThreadContext();
-  const messages = tagSelfMessages(normalizeUnipileMessages(raw, binding), account, binding);
-  const chatName = binding.hasChatName ? trimmedText(fieldsOf(fieldsOf(raw).chat).name) : undefined;
   return {
-    messages,
-    conversationLabel: chatName ?? extractConversationLabel(messages),
+    messages: tagSelfMessages(normalizeUnipileMessages(raw, binding), account, binding),
+    // The names of those who wrote last would make a group read like one person.
+    conversationLabel: trimmedText(fieldsOf(fieldsOf(raw).chat).name) ?? null,
   };
 }

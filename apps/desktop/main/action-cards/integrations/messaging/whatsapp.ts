@@ -7,45 +7,36 @@ import {
   JID_SUFFIX,
   normalizeWhatsappRecipientId,
   rejectInvalidWhatsappChatId,
-  resolveWhatsappTarget,
 } from '@ostral/action-cards-core/params/whatsapp-target';
 import { fieldsOf, listOf, textOf } from '@ostral/core/json/loose-values';
 import type { AccountTools } from '../account-tools';
 import { emptyThreadContext } from '../thread-context';
 import { type ChatPlatform, chatHooks } from './chat-hooks';
 import { chatParamsSchema, unipileSend } from './unipile-chat';
-import { digitsOf, MIN_PHONE_DIGITS, readUnipileThread, type UnipileBinding } from './unipile-context';
+import { digitsOf, readUnipileThread, type UnipileBinding } from './unipile-context';
 
 const WHATSAPP_CHAT_SCAN_LIMIT = 50;
 const ONE_TO_ONE_CHAT = 0;
-const NATIONAL_NUMBER_DIGITS = 10;
 
 const MESSAGES: UnipileBinding = {
   tool: 'whatsapp_get_messages',
   idKeys: ['sender_id', 'from'],
   nameKeys: ['sender_name', 'sender', 'from', 'sender_id'],
   stripJidSuffix: true,
-  hasChatName: true,
 };
 
-/** One of the two may lack its country code. */
-function phoneDigitsMatch(left: string, right: string): boolean {
-  const [shorter, longer] = left.length <= right.length ? [left, right] : [right, left];
-  return left === right || (shorter.length >= NATIONAL_NUMBER_DIGITS && longer.endsWith(shorter));
-}
-
+/** Only by the whole number that the send uses: the same digits under another country code are somebody else's. */
 async function findDirectChat([only, ...others]: MessagingRecipientRef[], tools: AccountTools) {
   if (!only || others.length > 0) return undefined;
-  const { kind } = resolveWhatsappTarget(only.id);
-  const digits = digitsOf(only.id);
-  if (kind === 'lid' || kind === 'group_jid' || digits.length < MIN_PHONE_DIGITS) return undefined;
+  const recipientId = normalizeWhatsappRecipientId(only.id);
+  if (!recipientId.endsWith(JID_SUFFIX)) return undefined;
 
   const listed = await tools.lookUp('whatsapp_list_chats', { limit: WHATSAPP_CHAT_SCAN_LIMIT });
   const chat = listOf(fieldsOf(listed).items)
     .map(fieldsOf)
     .find(
       ({ id, type, attendee_public_identifier: phone }) =>
-        type === ONE_TO_ONE_CHAT && textOf(id) && phoneDigitsMatch(digitsOf(textOf(phone)), digits),
+        type === ONE_TO_ONE_CHAT && textOf(id) && digitsOf(textOf(phone)) === digitsOf(recipientId),
     );
   return chat && { chatId: textOf(chat.id) };
 }

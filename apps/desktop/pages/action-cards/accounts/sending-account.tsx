@@ -1,0 +1,14 @@
+import type { AccountSlug } from '@ostral/action-cards-core/action-card';
+import { FieldRow } from '../frame/field-row';
+import { useAccountOptions } from './account-options';
+
+/** Names the account that a card goes through, where the app has several. */
+export function SendingAccount({ accountSlug }: { accountSlug: AccountSlug }) {
+  const options = useAccountOptions(accountSlug);
+  if (options.length < 2) return null;
+  return (
+    <FieldRow label="From">
+      <span className="truncate">{options.find(({ value }) => value === accountSlug)?.label}</span>
+    </FieldRow>
+  );
+}
