@@ -367,6 +367,22 @@ describe('failures', () => {
     }
   });
 
+  test('a refusal that only a sub-agent meets leaves the turn to the main agent', async () => {
+    const { model, turn } = await startAgent();
+    const refused = Promise.withResolvers<void>();
+    model.intercept(({ raw }) => {
+      if (!raw.includes('Search high and low') || raw.includes('toolu_')) return undefined;
+      refused.resolve();
+      return apiError(529, 'overloaded_error', 'Overloaded');
+    });
+    model.script(toolUse('Agent', { description: 'Search', prompt: 'Search high and low' }), () =>
+      refused.promise.then(() => 'Done without it.'),
+    );
+    const events = await turn('Go');
+    expect(events.filter(isFailure)).toEqual([]);
+    expect(ofType(events, 'text_complete')[0]).toMatchObject({ text: 'Done without it.' });
+  });
+
   test('a stalled stream times out, and the next send gets a new process', async () => {
     const { model, turn } = await startAgent();
     await turn('Warm up');

@@ -5,7 +5,6 @@ import { isSubagentTool } from '../engine-tool-names';
 import { parseError } from '../errors/parse-error';
 import { buildWindowsSkillsDirError } from '../errors/windows-skills-dir-error';
 import { logTurnStep } from '../turn-timing';
-import { BaseEventAdapter } from './base-event-adapter';
 import type { AssistantMessage, EngineMessage, EngineMessageOf } from './engine-message';
 import {
   compactBoundaryEvent,
@@ -33,10 +32,7 @@ function describeMessage(message: EngineMessage): string {
 }
 
 /** Turns the engine's messages into agent events. It lives as long as its agent, across turns and processes. */
-export class ClaudeEventAdapter extends BaseEventAdapter {
-  /** The tool names that the engine announced at its start. */
-  sdkTools: string[] = [];
-
+export class ClaudeEventAdapter {
   private readonly toolIndex = new ToolIndex();
   private readonly activeParentTools = new Set<string>();
   /** The main agent's latest text waits here until it is known whether more of the message follows it. */
@@ -44,9 +40,7 @@ export class ClaudeEventAdapter extends BaseEventAdapter {
   private lastAssistantUsage?: TokenUsage;
   private firstTextLogged = false;
 
-  constructor(private readonly callbacks: AdapterCallbacks) {
-    super('claude-adapter');
-  }
+  constructor(private readonly callbacks: AdapterCallbacks) {}
 
   adapt(message: EngineMessage): AgentEvent[] {
     this.debug(`SDK message: ${describeMessage(message)}`);
@@ -136,10 +130,12 @@ export class ClaudeEventAdapter extends BaseEventAdapter {
 
   private adaptAssistant(reply: AssistantMessage): AgentEvent[] {
     if (reply.isReplay) return [];
-    if (reply.error) return [this.classifyErrorReply(reply.error, extractSdkErrorText(reply))];
+    const parentId = reply.parent_tool_use_id;
+    // A sub-agent's failure is the result of its call, and the main agent goes on from there.
+    if (reply.error)
+      return parentId ? [] : [this.classifyErrorReply(reply.error, extractSdkErrorText(reply))];
 
     const { content, usage } = reply.message;
-    const parentId = reply.parent_tool_use_id;
     const events: AgentEvent[] = [];
     if (parentId === null && usage) {
       this.lastAssistantUsage = usage;
@@ -242,10 +238,6 @@ export class ClaudeEventAdapter extends BaseEventAdapter {
 
   private adaptSystem(message: EngineMessageOf<'system'>): AgentEvent[] {
     switch (message.subtype) {
-      case 'init':
-        if (Array.isArray(message.tools)) this.sdkTools = message.tools;
-        this.debug(`SDK init: captured ${this.sdkTools.length} tools`);
-        return [];
       case 'compact_boundary':
         return [compactBoundaryEvent(message)];
       case 'status':
