@@ -15,7 +15,7 @@ import { buildTurnPolicyContext } from './turn-policy-context';
 async function startSessionRuntimeTurn(
   context: SessionContext,
   session: SessionInstance,
-  { request, lifecycle, agent, servers }: PreparedTurn,
+  { request, lifecycle, agent, servers, eventUuids }: PreparedTurn,
 ) {
   const { turnId, telemetry } = request;
   const model = agent.getModel();
@@ -32,7 +32,13 @@ async function startSessionRuntimeTurn(
     model: model || session.model || null,
     monotonic: context.monotonic,
   });
-  const observer = new RuntimeTurnEventObserver(context, session, { request, lifecycle, trace, tracker });
+  const observer = new RuntimeTurnEventObserver(context, session, {
+    request,
+    lifecycle,
+    trace,
+    tracker,
+    eventUuids,
+  });
   session.turnTracker = tracker;
   lifecycle.bindRuntime({ trace, tracker, findings: observer.findings });
   trace.injectTraceContextIntoEnv();
@@ -46,21 +52,21 @@ async function startSessionRuntimeTurn(
   return { observer, traceId };
 }
 
-/** Hands the turn to the agent, whose events end it later. False when it ended before that. */
+/** Hands the turn to the agent, whose events end it later. It goes no further once the turn has ended. */
 export async function dispatchTurn(
   context: SessionContext,
   session: SessionInstance,
   turn: PreparedTurn,
-): Promise<boolean> {
+): Promise<void> {
   const { request, lifecycle, agent, contextBlocks, codeModeEnabled } = turn;
   const { services, log } = context;
   log.info(`Starting chat for session ${session.id}`);
   if (request.hasUserRow) await applySessionTurnInitialTitle(context, session, request);
-  if (lifecycle.isSettled) return false;
+  if (lifecycle.isSettled) return;
 
   const { observer, traceId } = await startSessionRuntimeTurn(context, session, turn);
   if (!lifecycle.isSettled) await dispatchSessionRuntimeTestInjections(context, observer, lifecycle);
-  if (lifecycle.isSettled) return false;
+  if (lifecycle.isSettled) return;
 
   agent.onEvent = (event) => observer.handle(event);
   if (request.options.ultrathinkEnabled) agent.setUltrathinkOverride(true);
@@ -79,5 +85,4 @@ export async function dispatchTurn(
     recordTurnPhase: (phase, attributes) => request.telemetry?.recordTurnPhase(phase, attributes),
     agent,
   });
-  return true;
 }

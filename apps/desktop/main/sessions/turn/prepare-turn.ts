@@ -25,6 +25,8 @@ export interface StartedTurn {
   lifecycle: SessionTurnLifecycleController;
   /** The caller's blocks, and then the events that the agent has not been told of. */
   contextBlocks: OstralContextBlock[];
+  /** The rows of those events. */
+  eventUuids: string[];
   forceCredentialRefresh: boolean;
 }
 

@@ -1,8 +1,4 @@
-import {
-  markSessionEntriesDelivered,
-  type SynthesizedEvents,
-  synthesizeUndeliveredEvents,
-} from '@ostral/shared/prompts/resolved-events';
+import { type SynthesizedEvents, synthesizeUndeliveredEvents } from '@ostral/shared/prompts/resolved-events';
 import { refreshIdleAgentCredentialsBeforeSend } from '../connections/agent-credentials';
 import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
@@ -62,13 +58,11 @@ export async function runTurn(
       request,
       lifecycle,
       contextBlocks,
+      eventUuids: undelivered.deliveredUuids,
       forceCredentialRefresh,
     });
     errorSource = 'chat';
-    const isSent = prepared && (await dispatchTurn(context, session, prepared));
-    if (!isSent || undelivered.deliveredUuids.length === 0) return;
-    markSessionEntriesDelivered(session.entries, undelivered.deliveredUuids, new Date().toISOString());
-    context.persistSession(session);
+    if (prepared) await dispatchTurn(context, session, prepared);
   } catch (error) {
     await lifecycle.fail(error, errorSource);
   }

@@ -212,6 +212,22 @@ test("a card that is resolved while a tool runs keeps its place in the agent's w
   expect(transcriptOf((await app.manager.getSession(session.id))!)).toEqual(expected);
 });
 
+test('an event that a stop kept from the agent is told in the next turn', async () => {
+  const app = await startSessionManager();
+  const session = await app.create(SONNET);
+  const event = {
+    sessionId: session.id,
+    cardId: 'card',
+    actionKind: 'email',
+    resolution: 'executed',
+  } as const;
+  await app.manager.dispatchSystemEvent(event);
+  await app.manager.sendMessage(session.id, 'Hello');
+  await app.manager.cancelProcessing(session.id);
+  await app.turn(session, 'Again');
+  expect(app.model.turns.at(-1)?.raw).toContain('The action card you prepared (email) was executed.');
+});
+
 test('work that the engine starts by itself ends idle too', async () => {
   const app = await startSessionManager();
   const session = await app.create(SONNET);
