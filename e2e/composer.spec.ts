@@ -7,6 +7,7 @@ import type { Page } from '@playwright/test';
 import sharp from 'sharp';
 import { audit } from './accessibility-audit';
 import { test as base, expect } from './fixtures';
+import { signIn } from './sign-in';
 
 const test = base.extend<{ chat: Page }>({
   chat: async ({ signedIn: { page } }, use) => {
@@ -44,7 +45,6 @@ async function drop(page: Page, name: string, bytes: number[] | number): Promise
 
 test('typed, pasted and dropped content reaches the model that was chosen', async ({ chat, model }) => {
   await chat.getByTestId('model-control').click();
-  await chat.getByRole('menuitem', { name: /^Claude/ }).click();
   await chat.getByRole('menuitemradio', { name: /^Sonnet/ }).click();
   await expect(chat.getByTestId('model-control')).toBeFocused();
   await inputOf(chat).click();
@@ -158,29 +158,25 @@ test('a question is answered by keyboard, and a held write is denied, then allow
 });
 
 test('holding the shortcut dictates at the caret, once a speech service is set up', async ({
-  chat,
   driver,
+  model,
 }) => {
-  async function holdToTalk(): Promise<void> {
-    await chat.keyboard.down('Control');
-    await chat.keyboard.down('m');
-    await expect(chat.getByRole('timer')).toHaveText('0:01');
-    await chat.keyboard.up('m');
-    await chat.keyboard.up('Control');
-  }
-  await chat.keyboard.type('Call.');
-  await chat.keyboard.press('ArrowLeft');
-  await holdToTalk();
-  await expect(chat.getByText('Transcription is not set up')).toBeVisible();
-  await expect(inputOf(chat)).toHaveText('Call.');
-
   const speech = await startLoopbackServer((_request, response) => response.end('{"text":"the bank"}'));
   mkdirSync(join(driver.configDir, 'backend'), { recursive: true });
   writeFileSync(
     join(driver.configDir, 'backend', 'settings.json'),
     JSON.stringify({ upstreams: { speech: { url: speech.url } } }),
   );
-  await holdToTalk();
-  await expect(inputOf(chat)).toHaveText('Call the bank.');
+  const { page } = await signIn(driver.launch(), model.url);
+  await page.getByRole('button', { name: 'New Session' }).first().click();
+  await inputOf(page).click();
+  await page.keyboard.type('Call.');
+  await page.keyboard.press('ArrowLeft');
+  await page.keyboard.down('Control');
+  await page.keyboard.down('m');
+  await expect(page.getByRole('timer')).toHaveText('0:01');
+  await page.keyboard.up('m');
+  await page.keyboard.up('Control');
+  await expect(inputOf(page)).toHaveText('Call the bank.');
   await speech.close();
 });

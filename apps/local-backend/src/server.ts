@@ -85,7 +85,7 @@ async function listen(server: Server, port: number): Promise<number> {
 
 function openContext(options: LocalBackendOptions, url: string, stopped: AbortSignal): BackendContext {
   const { dataDir, resourcesDir, appReturnPort, appWorkspaces = () => [], testSecret, env } = options;
-  mkdirSync(dataDir, { recursive: true });
+  mkdirSync(dataDir, { recursive: true, mode: 0o700 });
   // Also where the owner made the folder first, to put the settings in it.
   chmodSync(dataDir, 0o700);
   const vault = new Vault(join(dataDir, 'master.key'));
