@@ -29,7 +29,6 @@ function buildSessionRuntimeSendOptions(input: SendOptionsInput): RuntimeSendOpt
     ...buildSessionRuntimeLocalClaudeSdkToolMaterialization(input),
     ...pickDefined(input, ['userMessageUuid', 'contextMessageUuid', 'priority', 'turnPolicyContext']),
     ...(modelContextBlocks.length > 0 && { modelContextBlocks }),
-    ...(input.isRetry && { isRetry: true }),
     idleTimeoutMs: SESSION_IDLE_TIMEOUT_MS,
   };
 }

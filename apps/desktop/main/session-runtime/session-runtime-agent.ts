@@ -38,7 +38,6 @@ export interface RuntimeTurnOptions {
   userMessageUuid: string;
   contextMessageUuid?: string;
   priority?: SendPriority;
-  isRetry?: boolean;
   turnPolicyContext?: TurnPolicyContext;
 }
 

@@ -57,7 +57,7 @@ export function findLastAnswer(entries: readonly SessionEntry[]): AssistantEntry
 }
 
 /** Whether the application tells the agent of a row. */
-function isToldToAgent(entry: SessionEntry): entry is SystemEntry {
+export function isToldToAgent(entry: SessionEntry): entry is SystemEntry {
   return entry.type === 'system' && Boolean(SYSTEM_SUBTYPE_META[entry.subtype]?.feedToModel);
 }
 

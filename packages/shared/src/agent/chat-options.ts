@@ -17,8 +17,6 @@ export interface ChatOptions extends SessionTools {
   userMessageUuid?: string;
   contextMessageUuid?: string;
   priority?: SendPriority;
-  /** Starts a fresh engine session instead of resuming. */
-  isRetry?: boolean;
   turnPolicyContext?: TurnPolicyContext;
   /** How long the turn may stay silent; absent means for ever. */
   idleTimeoutMs?: number;

@@ -61,9 +61,6 @@ describe('a conversation', () => {
 
     expect(lifecycleOf(await turn('Third'))).toEqual(['query_started']);
     expect(lastRequest().raw).toContain('quince');
-
-    await turn('Afresh', { isRetry: true });
-    expect(lastRequest().raw).not.toContain('quince');
   });
 
   test('runs a skill by slash command, and refuses one that carries context', async () => {

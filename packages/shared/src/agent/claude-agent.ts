@@ -147,7 +147,6 @@ export class ClaudeAgent {
       ),
       settings: this.liveSettings(options),
       spawnOptions: () => this.spawnOptions(preferences.prompt),
-      isRetry: options.isRetry,
       idleTimeoutMs: options.idleTimeoutMs,
     });
     this.ultrathinkOverride = false;

@@ -1,7 +1,16 @@
 import { forkSession } from '@ostral/claude-agent-sdk/sessions';
+import { isRecord } from '@ostral/core/json/is-record';
 import { ensureOstralSdkProcessEnv } from '@ostral/shared/agent/launch/sdk-config';
+import type { EngineRow } from '@ostral/shared/sessions/engine/classify-user-row';
+import { restoreCopiedTranscript } from '@ostral/shared/sessions/engine/copied-transcript';
+import {
+  findSdkSessionStoreFilePath,
+  importSdkSessionStoreEntries,
+  type SdkTranscriptBinding,
+} from '@ostral/shared/sessions/engine/sdk-session-store';
 import {
   type BoundSession,
+  clearRuntimeResumeBinding,
   localClaudeSdkForkBindingFromSession,
   type ManagedClaudeRuntimeBinding,
   setLocalClaudeSdkRuntimeBinding,
@@ -11,6 +20,26 @@ export type SessionRuntimeForkResult =
   | { provider: 'local-claude-sdk'; binding: { sdkSessionId: string; sdkCwd?: string } }
   | { provider: 'managed-claude'; binding: ManagedClaudeRuntimeBinding };
 
+interface CopyOptions {
+  title?: string;
+  /** Leaves out pictures and documents. */
+  dropMedia?: boolean;
+}
+
+/** The rows of the copy keep their uuids. */
+async function copyEngineSession(
+  { sdkSessionId, sdkCwd }: SdkTranscriptBinding,
+  upToMessageId: string,
+  { title, dropMedia }: CopyOptions,
+): Promise<SdkTranscriptBinding> {
+  ensureOstralSdkProcessEnv();
+  const copy = await forkSession(sdkSessionId, { ...(sdkCwd && { dir: sdkCwd }), upToMessageId, title });
+  const path = await findSdkSessionStoreFilePath(copy.sessionId);
+  if (!path) throw new Error(`The copy of engine session ${sdkSessionId} is gone`);
+  await restoreCopiedTranscript(path, dropMedia);
+  return { sdkSessionId: copy.sessionId, ...(sdkCwd && { sdkCwd }) };
+}
+
 /** Copies the engine's transcript, up to and including one message, into a new engine session. */
 export async function forkSessionRuntimeFromMessage(
   source: BoundSession,
@@ -19,17 +48,50 @@ export async function forkSessionRuntimeFromMessage(
 ): Promise<SessionRuntimeForkResult> {
   const binding = localClaudeSdkForkBindingFromSession(source);
   if (!binding) throw new Error('Cannot fork a session before it has an SDK session id');
-  const { sdkSessionId, sdkCwd } = binding;
-
-  ensureOstralSdkProcessEnv();
-  const fork = await forkSession(sdkSessionId, { ...(sdkCwd && { dir: sdkCwd }), upToMessageId, title });
   return {
     provider: 'local-claude-sdk',
-    binding: { sdkSessionId: fork.sessionId, ...(sdkCwd && { sdkCwd }) },
+    binding: await copyEngineSession(binding, upToMessageId, { title }),
   };
 }
 
 export function bindForkedSessionRuntime(session: BoundSession, fork: SessionRuntimeForkResult): void {
   if (fork.provider === 'local-claude-sdk') setLocalClaudeSdkRuntimeBinding(session, fork.binding);
   else session.runtimeBinding = fork.binding;
+}
+
+interface LastPrompt {
+  /** Absent when the application woke the agent. Its context is then the first that follows the `keptUuids`. */
+  messageUuid?: string;
+  keptUuids: ReadonlySet<unknown>;
+}
+
+function findPrompt(rows: readonly EngineRow[], { messageUuid, keptUuids }: LastPrompt): number {
+  if (messageUuid) return rows.findIndex(({ uuid }) => uuid === messageUuid);
+  const lastKept = rows.findLastIndex(({ uuid }) => keptUuids.has(uuid));
+  // The engine's own hidden rows have no origin.
+  return rows.findIndex(
+    ({ isMeta, origin }, index) => index > lastKept && isMeta === true && isRecord(origin),
+  );
+}
+
+/**
+ * Prepares an engine session that has never had its last prompt, and returns what binds a session to it. Gives nothing
+ * when the engine did not take that prompt, and so has nothing to forget.
+ */
+export async function rewindSessionRuntime(
+  source: BoundSession,
+  prompt: LastPrompt,
+  options: CopyOptions,
+): Promise<((session: BoundSession) => void) | undefined> {
+  const binding = localClaudeSdkForkBindingFromSession(source);
+  const rows = ((binding && (await importSdkSessionStoreEntries(binding))) ?? []).filter(isRecord);
+  const end = findPrompt(rows, prompt);
+  if (!binding || (end < 0 && !options.dropMedia)) return undefined;
+  // The context that came with a message stays, as nothing else knows it.
+  const last = rows
+    .slice(0, end < 0 ? undefined : end)
+    .findLast(({ type }) => type === 'user' || type === 'assistant');
+  if (typeof last?.uuid !== 'string') return (session) => void clearRuntimeResumeBinding(session);
+  const copy = await copyEngineSession(binding, last.uuid, options);
+  return (session) => setLocalClaudeSdkRuntimeBinding(session, copy);
 }

@@ -38,12 +38,13 @@ test.each([
 
 test('a recovery sends the twenty newest attachments, each once, and a plain retry only its own', () => {
   const older = Array.from({ length: 25 }, (_, index) => pdf(`old-${index}`));
-  const entries = [row('Earlier', pdf('own'), ...older), row('Latest', pdf('own')), row('')];
-  expect(deriveRetryInput(entries)).toEqual({ message: 'Latest', storedAttachments: [pdf('own')] });
+  const latest = row('Latest', pdf('own'));
+  const entries = [row('Earlier', pdf('own'), ...older), latest];
+  expect(deriveRetryInput(entries, latest)).toEqual({ message: 'Latest', storedAttachments: [pdf('own')] });
 
-  const recovery = deriveRetryInput([...entries, tooLarge]);
-  expect(recovery?.storedAttachments).toEqual([pdf('own'), ...older.slice(0, 19)]);
-  expect(recovery?.recoveryBlock?.content).toContain(
+  const recovery = deriveRetryInput([...entries, tooLarge], latest);
+  expect(recovery.storedAttachments).toEqual([pdf('own'), ...older.slice(0, 19)]);
+  expect(recovery.recoveryBlock?.content).toContain(
     'Recent user turns before recovery:\n- Earlier\n- Latest\nAvailable',
   );
 });

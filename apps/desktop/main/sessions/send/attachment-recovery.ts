@@ -4,7 +4,7 @@ import type { SendMessageOptions } from '@ostral/core/sessions/pending-input';
 import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
 import { truncate } from '@ostral/core/text/truncate';
 import { isOstralErrorEntry } from '@ostral/core/transcript/entry-predicates';
-import type { SessionEntry } from '@ostral/core/transcript/session-entry';
+import type { SessionEntry, UserEntry } from '@ostral/core/transcript/session-entry';
 import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
 
 const MAX_RECOVERY_ATTACHMENTS = 20;
@@ -16,7 +16,7 @@ const ATTACHMENT_PAYLOAD_RECOVERY_RETRY_ACTION: ErrorAction = {
   action: 'retry',
 };
 
-/** The failures that a resumed engine session would repeat, as it sends the same inline history again. */
+/** The failures that the same conversation would repeat, as it sends the same inline files again. */
 const RECOVERY_REASONS = {
   request_too_large:
     'The previous attempt failed because the request, with its inline attachments, was too large for the model provider.',
@@ -29,7 +29,7 @@ type RecoverableCode = keyof typeof RECOVERY_REASONS;
 interface RetryInput {
   message: string;
   storedAttachments?: StoredAttachment[];
-  /** Present when the retry must start a new engine session, and tells the agent why. */
+  /** Present when the pictures and documents of the conversation must go, and tells the agent why. */
   recoveryBlock?: OstralContextBlock;
 }
 
@@ -95,7 +95,7 @@ function formatAttachmentRecoveryContext(
   return [
     '<attachment_recovery>',
     RECOVERY_REASONS[code],
-    'The user chose to retry this turn without resuming the previous SDK transcript so poisoned inline binary history is not reused.',
+    'The user chose to retry this turn without the inline files of the earlier conversation, so that they are not sent again.',
     ...(recent.length > 0 ? ['Recent user turns before recovery:', ...recent] : []),
     'Available stored attachments:',
     ...attachments.flatMap(describeAttachment),
@@ -116,13 +116,9 @@ export function getAttachmentPayloadRecoveryRetryActions(
     : null;
 }
 
-/** What a retry sends: the newest user row that has text or attachments. */
-export function deriveRetryInput(entries: readonly SessionEntry[]): RetryInput | null {
-  const index = entries.findLastIndex(
-    (entry) => entry.type === 'user' && (visibleSessionEntryText(entry) || entry.ostral?.attachments?.length),
-  );
-  const row = entries[index];
-  if (row?.type !== 'user') return null;
+/** What a retry of the message `row` sends. */
+export function deriveRetryInput(entries: readonly SessionEntry[], row: UserEntry): RetryInput {
+  const index = entries.indexOf(row);
   const message = visibleSessionEntryText(row);
 
   const code = entries

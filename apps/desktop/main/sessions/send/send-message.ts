@@ -2,9 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { withDeadline } from '@ostral/core/async/with-deadline';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import type { SendMessageOptions } from '@ostral/core/sessions/pending-input';
-import { deriveSessionPreview } from '@ostral/core/sessions/session-preview';
 import type { LoadedSkill } from '@ostral/core/skills/skill';
-import { isUserMessage } from '@ostral/core/transcript/turns';
 import { loadAllSkills } from '@ostral/shared/skills/skill-storage';
 import { buildOnboardingNextStepsHintText } from '../../session-runtime/onboarding-hint';
 import { overtakeStreamingText } from '../agent-events/text-events';
@@ -25,6 +23,7 @@ import { applySessionTurnUserEntries } from '../turn/user-entries';
 import { isMiniMaxManagedSession } from './minimax-session';
 import { prepareModelAttachmentsForSend } from './model-attachments';
 import type { OutgoingMessage, SendResult } from './outgoing-message';
+import { rewindNewestTurn } from './rewind-turn';
 import { queueSessionPendingInput } from './send-queue';
 import { enforceSkillPreconditions } from './skill-preconditions';
 import { trackMessageSubmitted } from './submission-analytics';
@@ -39,17 +38,6 @@ function isProgrammaticSend(options: SendMessageOptions): boolean {
 function loadSkillsFor(session: SessionInstance, { message, options }: OutgoingMessage): LoadedSkill[] {
   const mayNameSkill = message.includes('/') || options.skillSlugs?.length;
   return mayNameSkill ? loadAllSkills(session.workspace.rootPath, session.workingDirectory) : [];
-}
-
-/** Only in memory: the engine keeps the turn that is retried, and it shows again once the transcript is read back. */
-function truncateForRetry({ events }: SessionContext, session: SessionInstance): void {
-  const { entries } = session;
-  const index = entries.findLastIndex(isUserMessage);
-  if (index < 0) return;
-  session.entries = entries.slice(0, index);
-  session.preview = deriveSessionPreview(session.entries);
-  session.messageCount = session.entries.length;
-  events.emitSessionReplacement(session, entries);
 }
 
 function buildTurnRequest(
@@ -97,6 +85,8 @@ async function recordTaskUpdate(
   if (
     !taskId ||
     !services.appendTaskUserUpdate ||
+    // The task has it from the first attempt.
+    turn.options.isRetry ||
     isProgrammaticSend(turn.options) ||
     turn.isSlashInvocation ||
     !turn.message.trim()
@@ -122,9 +112,9 @@ async function acceptMessage(
   outgoing: OutgoingMessage,
   skills: LoadedSkill[],
 ): Promise<SessionTurnRequest | undefined> {
-  const { isRetry, onboardingNextSteps } = outgoing.options;
+  const { isRetry, attachmentRecoveryAttempt, onboardingNextSteps } = outgoing.options;
   const { attachments, unreadableNames } = await prepareModelAttachmentsForSend(session, outgoing);
-  if (isRetry) truncateForRetry(context, session);
+  if (isRetry) await rewindNewestTurn(context, session, { dropMedia: attachmentRecoveryAttempt });
   if (onboardingNextSteps?.length) {
     session.onboardingNextStepsHint = buildOnboardingNextStepsHintText(onboardingNextSteps);
     session.agent?.setOnboardingNextStepsHint(session.onboardingNextStepsHint);

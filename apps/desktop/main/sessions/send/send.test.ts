@@ -172,27 +172,35 @@ test('"send now" ends the running turn and gets its own answer', async () => {
   expect(transcriptOf(session).join()).not.toContain('ostral_error');
 });
 
-test('an oversized image offers a clean retry, which runs in a new engine session', async () => {
+test('an oversized image offers a clean retry, which keeps the chat but not its pictures', async () => {
   const app = await startSessionManager();
   const session = await app.create(SONNET);
+  const image = await storeImage(session);
+  const sendsPictures = () => app.model.turns.at(-1)?.raw.includes('"media_type":"image');
+  app.model.script(toolUse('Read', { file_path: image.storedPath }), 'It is red.');
+  await app.turn(session, 'Look');
+  expect(sendsPictures()).toBe(true);
+
   const allowRequests = app.model.intercept(() =>
     apiError(413, 'request_too_large', 'Request exceeds the maximum size'),
   );
-  await app.manager.sendMessage(session.id, 'Describe it', undefined, [await storeImage(session)]);
+  await app.manager.sendMessage(session.id, 'Describe it', undefined, [image]);
   await app.manager.sendMessage(session.id, 'Queued');
-  await app.settled(1);
-  expect(session.entries.at(-1)).toMatchObject({
-    actions: [{ label: 'Retry with clean context' }],
-  });
-  const failedBinding = session.runtimeBinding;
+  await app.settled(2);
+  expect(session.entries.at(-1)).toMatchObject({ actions: [{ label: 'Retry with clean context' }] });
 
   allowRequests();
   await app.manager.retryLastMessage(session.id);
-  expect(await app.settled(2)).toMatchObject({ reason: 'complete' });
-  await app.settled(3);
-  expect(session.runtimeBinding).not.toEqual(failedBinding);
+  expect(await app.settled(3)).toMatchObject({ reason: 'complete' });
+  await app.settled(4);
   expect(app.model.turns.at(-1)?.raw).toMatch(/<attachment_recovery>.*red\.png/);
-  expect(transcriptOf(session)).toEqual([
+  expect(sendsPictures()).toBe(false);
+  await app.restart();
+  expect(transcriptOf((await app.manager.getSession(session.id))!)).toEqual([
+    'user: Look',
+    'tool_use: Read',
+    'tool_result',
+    'assistant: It is red.',
     'user: Describe it',
     'assistant: Done.',
     'user: Queued',

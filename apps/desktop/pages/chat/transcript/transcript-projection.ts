@@ -1,5 +1,4 @@
-import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
-import type { SessionEntry, UserEntry } from '@ostral/core/transcript/session-entry';
+import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { readTurns } from '@ostral/core/transcript/turns';
 import { isShownSystemEntry } from '../system/system-rows';
 import { isAwaitingModelOutput } from './entry-rules';
@@ -48,27 +47,14 @@ function keyRepliesByPlace(items: readonly UngroupedItem[]): UngroupedItem[] {
   });
 }
 
-/** The engine's file keeps a message that failed beside its retry, with nothing between them. */
-function isRetriedBy(item: UngroupedItem, next: UngroupedItem | undefined): boolean {
-  if (item.kind !== 'user' || next?.kind !== 'user') return false;
-  const attachmentIds = ({ ostral }: UserEntry) => ostral?.attachments?.map(({ id }) => id).join();
-  const text = visibleSessionEntryText(item.entry);
-  return (
-    text !== '' &&
-    text === visibleSessionEntryText(next.entry) &&
-    attachmentIds(item.entry) === attachmentIds(next.entry)
-  );
-}
-
 export function buildTranscriptProjection(input: ProjectionInput): TranscriptProjection {
   const { isRunning = false, isStreaming = false, backgroundTasks = [], stateRenderingItems = [] } = input;
   // A row that draws nothing must not split a group.
   const entries = input.entries.filter((entry) => entry.type !== 'system' || isShownSystemEntry(entry));
   const turns = readTurns(input.entries, isRunning);
   const items = projectTranscriptItems(entries, turns, { isRunning, backgroundTasks }, stateRenderingItems);
-  const shown = items.filter((item, index) => !isRetriedBy(item, items[index + 1]));
-  if (isStreaming) shown.push({ kind: 'streaming', key: 'streaming' });
-  const renderItems = groupToolRows(keyRepliesByPlace(shown));
+  if (isStreaming) items.push({ kind: 'streaming', key: 'streaming' });
+  const renderItems = groupToolRows(keyRepliesByPlace(items));
   if (isRunning && !isStreaming && isAwaitingModelOutput(turns.at(-1))) {
     renderItems.push({ kind: 'awaiting-model-output', key: 'runtime:state-rendering:awaiting-model-output' });
   }

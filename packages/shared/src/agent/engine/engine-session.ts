@@ -39,7 +39,6 @@ interface EngineLaunch {
   settings: LiveSettings;
   /** Not called for a process that has served a turn and can serve the next. */
   spawnOptions: () => SpawnOptions;
-  isRetry?: boolean;
 }
 
 interface EngineTurn extends EngineLaunch {
@@ -87,7 +86,6 @@ export class EngineSession {
     const isReusable =
       candidate &&
       !candidate.isOutdated &&
-      !turn.isRetry &&
       (wasSpare
         ? await candidate.isAsGoodAsNew(turn.spawnOptions(), turn.settings)
         : await candidate.applySettings(turn.settings));
@@ -161,14 +159,14 @@ export class EngineSession {
     this.evidence.forgetActiveTools();
   }
 
-  private spawn({ spawnOptions, settings, isRetry }: EngineLaunch): EngineProcess {
+  private spawn({ spawnOptions, settings }: EngineLaunch): EngineProcess {
     // An urgent message can find a turn open. Its old process must not go on with it beside the new one.
     if (this.turnOpen) this.live?.abort('superseded');
     this.closeActiveQuery();
     this.adapter.forgetInterruptedTurn();
     logTurnStep('agent.fresh-spawn-start', this.appSessionId);
 
-    const resume = isRetry ? undefined : this.sessionId;
+    const resume = this.sessionId;
     debug(
       resume
         ? `[ClaudeAgent] Attempting to resume SDK session: ${resume}`

@@ -1,0 +1,65 @@
+import { apiError, text, toolUse } from '@ostral/testkit/scripted-model';
+import { expect, test } from 'vitest';
+import { startSessionManager, transcriptOf } from '../session-manager.fixture';
+
+const refused = () => apiError(400, 'invalid_request_error', 'Not today');
+
+test('a retry takes the place of the failed attempt, and leaves the rest of the chat alone', async () => {
+  const app = await startSessionManager();
+  const session = await app.create({ model: 'claude-sonnet-4-6', todoTaskId: 'task' });
+  const badges = [{ type: 'file' as const, label: 'a.md', rawText: '@a', start: 4, end: 6 }];
+  const block = { kind: 'heartbeat', scope: 'turn', provenance: 'ostral', maxChars: 99 } as const;
+  await app.turn(session, 'See @a', { badges });
+  app.model.script([text('Half an answer'), toolUse('Bash', { command: 'echo hi' })]);
+  const allowRequests = app.model.intercept(({ body }) =>
+    JSON.stringify(body.messages).includes('Half an answer') ? refused() : undefined,
+  );
+  await app.turn(session, 'Go on', { modelContextBlocks: [{ ...block, content: 'It is noon.' }] });
+  expect(session.entries.at(-1)).toMatchObject({ subtype: 'ostral_error' });
+  allowRequests();
+
+  // The second attempt fails as well, and the third must not find it either.
+  for (const allow of [app.model.intercept(refused), undefined]) {
+    await app.manager.retryLastMessage(session.id);
+    await app.settled(app.outcomes.length + 1);
+    allow?.();
+  }
+  const expected = ['user: See @a', 'assistant: Done.', 'user: Go on', 'assistant: Done.'];
+  expect(transcriptOf(session)).toEqual(expected);
+  const request = app.model.turns.at(-1)!.raw;
+  expect(request).toContain('It is noon.');
+  expect(request.match(/Go on/g)).toHaveLength(1);
+  expect(request).not.toContain('Half an answer');
+  expect(session.todoTaskId).toBe('task');
+
+  await app.restart();
+  const restored = await app.manager.getSession(session.id);
+  expect(transcriptOf(restored!)).toEqual(expected);
+  expect(restored?.entries[0]).toMatchObject({ ostral: { badges } });
+});
+
+test('a retry of a failed wake tells the agent of the event again, not what the user once asked', async () => {
+  const app = await startSessionManager();
+  const session = await app.create({ model: 'claude-sonnet-4-6' });
+  await app.turn(session, 'Write to Ann');
+  const allowRequests = app.model.intercept(refused);
+  await app.manager.dispatchSystemEvent({
+    sessionId: session.id,
+    cardId: 'card',
+    actionKind: 'email',
+    resolution: 'executed',
+    wakesAgent: true,
+  });
+  await app.settled(2);
+  allowRequests();
+  app.model.script('Sent, then.');
+  await app.manager.retryLastMessage(session.id);
+  await app.settled(3);
+  expect(transcriptOf(session)).toEqual([
+    'user: Write to Ann',
+    'assistant: Done.',
+    'action_card_resolution',
+    'assistant: Sent, then.',
+  ]);
+  expect(app.model.turns.at(-1)?.raw.match(/\(email\) was executed/g)).toHaveLength(1);
+});

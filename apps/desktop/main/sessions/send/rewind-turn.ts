@@ -1,0 +1,49 @@
+import { withoutUndefined } from '@ostral/core/records/without-undefined';
+import { deriveSessionPreview } from '@ostral/core/sessions/session-preview';
+import type { SessionEntry } from '@ostral/core/transcript/session-entry';
+import { findRetryableTurn, isToldToAgent } from '@ostral/core/transcript/turns';
+import { rewindSessionRuntime } from '../../session-runtime/local/fork';
+import { isSessionActive } from '../session-activity';
+import type { SessionContext } from '../session-context';
+import type { SessionInstance } from '../session-instance';
+import { dropAgent } from '../turn/drop-agent';
+
+/**
+ * Takes an idle session back to before its newest turn, which is then to be repeated, as if the agent had never heard of
+ * it. What happened in the meantime stays, such as an e-mail that was sent.
+ */
+export async function rewindNewestTurn(
+  context: SessionContext,
+  session: SessionInstance,
+  { dropMedia = false } = {},
+): Promise<void> {
+  const turn = findRetryableTurn(session.entries);
+  const [firstRow] = turn?.rows ?? [];
+  if (!turn || !firstRow) return;
+  const kept = session.entries.slice(0, session.entries.indexOf(firstRow));
+
+  const shown = session.entries;
+  context.stopGoalConvergenceWatch(session.id);
+  const generation = session.processingGeneration;
+  const bind = await rewindSessionRuntime(
+    session,
+    { messageUuid: turn.message?.uuid, keptUuids: new Set(kept.map(({ uuid }) => uuid)) },
+    { dropMedia },
+  );
+  if (isSessionActive(session) || generation !== session.processingGeneration)
+    throw new Error('The agent has begun something else in the meantime. Retry once it has finished.');
+
+  // The context that came with a message is kept, and with it what the agent was told there.
+  const untold = new Set<SessionEntry>(turn.message ? [] : turn.events);
+  session.entries = [...kept, ...turn.rows.filter(isToldToAgent)].map((entry) =>
+    untold.has(entry) ? withoutUndefined({ ...entry, deliveredAt: undefined }) : entry,
+  );
+  if (bind) {
+    bind(session);
+    dropAgent(session);
+  }
+  session.preview = deriveSessionPreview(session.entries);
+  session.messageCount = session.entries.length;
+  context.events.emitSessionReplacement(session, shown);
+  context.persistSession(session);
+}
