@@ -1,9 +1,9 @@
 import { stripBom } from '@ostral/core/json/safe-json-parse';
-import { tryParseJson } from '@ostral/core/json/try-parse-json';
 import { useMemo } from 'react';
 import { ipcClient } from '../../bridge-client/ipc-client';
 import { fileNameOf } from '../../rich-content/code/content-language';
 import { ImagePreviewOverlay } from '../../rich-content/image/image-preview-overlay';
+import { tryParseExactJson } from '../../rich-content/json/exact-json';
 import { PdfPreviewOverlay } from '../../rich-content/pdf/pdf-preview-overlay';
 import { CodeFileViewer } from '../../viewers/code-file-viewer';
 import { CsvTableViewer } from '../../viewers/csv-table-viewer';
@@ -20,7 +20,7 @@ async function getFileSize(path: string): Promise<number> {
 
 /** A file that does not parse is shown as the text it is. */
 function JsonPreview({ content, ...viewer }: ViewerProps & { filePath: string; content: string }) {
-  const data = useMemo(() => (content ? tryParseJson(stripBom(content)) : null), [content]);
+  const data = useMemo(() => (content ? tryParseExactJson(stripBom(content)) : null), [content]);
   if (data === undefined) return <CodeFileViewer {...viewer} content={content} language="json" />;
   return (
     <JsonDataViewer {...viewer} data={data} title={fileNameOf(viewer.filePath)} errorLabel="Read Failed" />

@@ -2,6 +2,7 @@ import { Check, ChevronRight, Copy } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { cn } from '../../ui/cn';
 import { useCopy } from '../../ui/use-copy';
+import { formatExactJson } from './exact-json';
 
 const MAX_TEXT_LENGTH = 100;
 
@@ -24,7 +25,7 @@ function Line({ value, children }: { value: unknown; children: ReactNode }) {
           'focus-ring ml-1 shrink-0 rounded-sm p-1.25 text-muted-foreground hover:text-foreground focus-visible:opacity-100 group-hover/line:opacity-100',
           !copied && 'opacity-0',
         )}
-        onClick={() => copy(typeof value === 'string' ? value : JSON.stringify(value, null, 2))}
+        onClick={() => copy(typeof value === 'string' ? value : formatExactJson(value))}
       >
         {copied ? <Check className="size-2.5 text-success" /> : <Copy className="size-2.5" />}
       </button>
@@ -95,7 +96,7 @@ function JsonNode({ name, value, openDepth }: NodeProps<unknown>) {
       {typeof value === 'string' ? (
         <TextValue text={value} />
       ) : (
-        <span className={cn(typeof value !== 'object' && 'text-info-text')}>{JSON.stringify(value)}</span>
+        <span className={cn(typeof value !== 'object' && 'text-info-text')}>{formatExactJson(value)}</span>
       )}
     </Line>
   );

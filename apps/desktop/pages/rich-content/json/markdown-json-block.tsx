@@ -3,12 +3,13 @@ import { CodeBlock } from '../code/code-block';
 import { BlockFrame, FormatLabel, REVEAL_ON_HOVER } from '../frame/block-frame';
 import { CopyButton } from '../frame/copy-button';
 import type { RichBlockProps } from '../rich-block-props';
+import { parseExactJson } from './exact-json';
 import { JsonTree } from './json-tree';
 import { parseNestedJson } from './parse-nested-json';
 
 function parseBlock(code: string): unknown {
   try {
-    return parseNestedJson(JSON.parse(code));
+    return parseNestedJson(parseExactJson(code));
   } catch {
     return undefined;
   }

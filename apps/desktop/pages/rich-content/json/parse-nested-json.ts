@@ -1,4 +1,5 @@
 import { isRecord } from '@ostral/core/json/is-record';
+import { parseExactJson } from './exact-json';
 
 /** Unpacks every text that holds a serialised object or list, as the results of tools often do. */
 export function parseNestedJson(value: unknown): unknown {
@@ -7,7 +8,7 @@ export function parseNestedJson(value: unknown): unknown {
     return Object.fromEntries(Object.entries(value).map(([key, field]) => [key, parseNestedJson(field)]));
   if (typeof value !== 'string' || !/^\s*[[{]/.test(value)) return value;
   try {
-    return parseNestedJson(JSON.parse(value.trim()));
+    return parseNestedJson(parseExactJson(value.trim()));
   } catch {
     return value;
   }

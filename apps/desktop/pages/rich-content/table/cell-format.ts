@@ -40,7 +40,8 @@ export function formatCellValue(value: unknown, type: ColumnType): CellDisplay {
   const number = isQuantityType(type) ? toNumber(value) : undefined;
   if (number === undefined) return { text: displayText(value), tone: 'plain' };
   if (type === 'percent') return formatPercent(number);
-  return { text: (type === 'currency' ? DOLLARS : LOCALE_NUMBER).format(number), tone: 'plain' };
+  const format = type === 'currency' ? DOLLARS : LOCALE_NUMBER;
+  return { text: format.format(typeof value === 'bigint' ? value : number), tone: 'plain' };
 }
 
 export function cellAlignment(type: ColumnType, align?: Alignment): Alignment {
@@ -58,6 +59,6 @@ export function formatSpreadsheetCell(value: unknown, type: ColumnType): CellDis
 }
 
 export function looksNumeric(value: unknown): boolean {
-  if (typeof value !== 'string') return typeof value === 'number';
+  if (typeof value !== 'string') return typeof value === 'number' || typeof value === 'bigint';
   return /^-?[\d,]+(\.\d*)?%?$/.test(value.replace(/[$€£¥]/g, ''));
 }

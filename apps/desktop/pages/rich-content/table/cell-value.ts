@@ -5,8 +5,8 @@ export function cellOf(row: DataTableRow, key: string): unknown {
   return Object.hasOwn(row, key) ? row[key] : undefined;
 }
 
-export function isEmpty(value: unknown): value is null | undefined {
-  return value === null || value === undefined;
+export function isEmpty(value: unknown): value is null | undefined | '' {
+  return value === null || value === undefined || value === '';
 }
 
 export function displayText(value: unknown): string {

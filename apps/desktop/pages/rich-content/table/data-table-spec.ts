@@ -1,6 +1,6 @@
 import { isRecord } from '@ostral/core/json/is-record';
-import { optionalString } from '@ostral/core/json/loose-values';
-import { parseJsonObject } from '@ostral/core/json/parse-json-object';
+import { fieldsOf, optionalString } from '@ostral/core/json/loose-values';
+import { parseExactJson, tryParseExactJson } from '../json/exact-json';
 
 const COLUMN_TYPES = [
   'text',
@@ -65,7 +65,7 @@ function readTable(body: Record<string, unknown>): DataTableData | undefined {
 }
 
 export function parseDataTableSpec(text: string): DataTableSpec | undefined {
-  const body = parseJsonObject(text) ?? {};
+  const body = fieldsOf(tryParseExactJson(text));
   const src = optionalString(body.src) || undefined;
   if (!src && !(Array.isArray(body.columns) && Array.isArray(body.rows))) return undefined;
   const table = readTable(body);
@@ -78,7 +78,7 @@ export type TableKind = 'datatable' | 'spreadsheet';
 export function parseDataTableFile(text: string, kind: TableKind): DataTableData {
   let value: unknown;
   try {
-    value = JSON.parse(text);
+    value = parseExactJson(text);
   } catch (cause) {
     throw new Error('Failed to parse data file as JSON', { cause });
   }

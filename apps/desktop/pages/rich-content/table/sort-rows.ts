@@ -15,6 +15,8 @@ export function nextSort(sort: TableSortState, key: string): TableSortState {
   return sort.dir === 'asc' ? { key, dir: 'desc' } : { key };
 }
 
+const isNumber = (value: unknown) => typeof value === 'number' || typeof value === 'bigint';
+
 /** A stable sort by the cells' own values, whatever the column's type. Empty cells come last either way. */
 export function sortRows(rows: DataTableRow[], { key, dir }: TableSortState): DataTableRow[] {
   if (key === undefined || !dir) return [...rows];
@@ -23,7 +25,7 @@ export function sortRows(rows: DataTableRow[], { key, dir }: TableSortState): Da
     const a = cellOf(first, key);
     const b = cellOf(second, key);
     if (isEmpty(a) || isEmpty(b)) return Number(isEmpty(a)) - Number(isEmpty(b));
-    if (typeof a === 'number' && typeof b === 'number') return sign * (a - b);
+    if (isNumber(a) && isNumber(b)) return sign * (Number(a > b) - Number(a < b));
     return sign * collator.compare(displayText(a), displayText(b));
   });
 }

@@ -23,12 +23,22 @@ test.each<[ColumnType, unknown, string]>([
   ['percent', 0.125, '+12.5%'],
   ['percent', 0, '0.0%'],
   ['number', null, '–'],
+  ['currency', '', '–'],
   ['boolean', 'False', 'No'],
   ['boolean', '0', 'No'],
   ['boolean', 'yes', 'Yes'],
   ['text', [1, { toString: 1 }], '1,[object Object]'],
 ])('shows the %s cell %j as %s', (type, value, text) => {
   expect(formatCellValue(value, type).text).toBe(text);
+});
+
+test('long ids stay exact on the screen and in copies', () => {
+  const rows = '[{"name": 9007199254740993, "share": "1234567890123456789", "paid": -1.5e3}]';
+  const table = parseDataTableSpec(`{"columns": [], "rows": ${rows}}`)!;
+  expect(formatCellValue(table.rows[0]?.name, 'number').text).toBe('9,007,199,254,740,993');
+  expect(tableToCsv(COLUMNS, table.rows)).toMatch(/\n9007199254740993,1234567890123456789,-1500$/);
+  const sheet = read(buildXlsx(COLUMNS, table.rows)).Sheets.Sheet1 ?? {};
+  expect(sheet.A2.v).toBe('9007199254740993');
 });
 
 test('sorts empty cells last in both directions', () => {

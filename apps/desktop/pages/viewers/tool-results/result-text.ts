@@ -1,9 +1,9 @@
-import { tryParseJson } from '@ostral/core/json/try-parse-json';
 import { compactWhitespace } from '@ostral/core/text/compact-whitespace';
+import { tryParseExactJson } from '../../rich-content/json/exact-json';
 
 /** The list or object that a text holds, else the text itself. */
 export function parseIfStructured(text: string): unknown {
-  return (/^\s*[[{]/.test(text) && tryParseJson(text)) || text;
+  return (/^\s*[[{]/.test(text) && tryParseExactJson(text)) || text;
 }
 
 export function asText(value: unknown): string | undefined {

@@ -1,7 +1,7 @@
-import { tryParseJson } from '@ostral/core/json/try-parse-json';
 import { parseQualifiedToolName } from '@ostral/core/tools/qualified-tool-name';
 import type { ToolDisplayMeta } from '@ostral/core/transcript/content-block';
 import { extensionOf, looksLikeJson } from '../../rich-content/code/content-language';
+import { tryParseExactJson } from '../../rich-content/json/exact-json';
 import { collectFileChanges, type FileChange } from '../diff/file-change';
 import type { ToolCallProps } from '../viewer-props';
 import {
@@ -116,7 +116,7 @@ function resultView({ toolName, toolInput, content, toolDisplayMeta }: ToolDetai
   if (summary) return { type: 'mcp-summary', title: toolName, ...summary, ...call };
 
   const title = toolDisplayMeta?.displayName || toolName;
-  const data = looksLikeJson(content) ? tryParseJson(content) : undefined;
+  const data = looksLikeJson(content) ? tryParseExactJson(content) : undefined;
   if (data) return { type: 'json', data, title: title || 'JSON Result', ...call };
   return {
     type: 'generic',
