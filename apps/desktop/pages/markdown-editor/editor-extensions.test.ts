@@ -16,6 +16,7 @@ function load(content: string, autoLink = false): Editor {
 test.each([
   '| x | y |\n| --- | --- |\n| a \\| b | **c** |',
   '# Title\n\n- [x] done\n- [ ] open\n\n> quote\n\n```ts\nconst a = 1;\n```',
+  '````md\n```js\na_b*[0] & <b> \\\\\n```\n````\n\nAfter',
   'See ![chart](a.png) and [the docs](https://example.com).',
   'Open https://example.com/a_b?c=1&d=2 now',
   'Q&A on snake_case, 1 < 2 > 0, ~5 [draft] at me@example.com',
@@ -33,6 +34,12 @@ test('an edit leaves the other blocks as they were written', () => {
   const editor = load(`Old${rest}`);
   editor.view.dispatch(editor.state.tr.insertText('Not *new* <yet>, ', 1));
   expect(new MarkdownExporter(`Old${rest}`).export(editor)).toBe(`Not \\*new\\* <yet>, Old${rest}`);
+});
+
+test('an edit keeps the line ends, and a code block whose fence is indented', () => {
+  const editor = load('Old\r\n\r\n  ```js\r\n  a\r\n  b\r\n  ```');
+  editor.view.dispatch(editor.state.tr.insertText('Not so ', 1));
+  expect(new MarkdownExporter('Old\r\n').export(editor)).toBe('Not so Old\r\n\r\n```js\r\na\r\nb\r\n```');
 });
 
 test('a table has as many cells in a row as its header, and at least two columns', () => {

@@ -6,6 +6,7 @@ import { Markdown } from '@tiptap/markdown';
 import StarterKit from '@tiptap/starter-kit';
 import { AutoLink } from './auto-link';
 import { CodeHighlighting } from './code-highlighting';
+import { FencedCode } from './fenced-code';
 import { LITERAL_MARKUP } from './literal-markup';
 import { MarkdownTable } from './markdown-table';
 
@@ -33,8 +34,7 @@ export function createEditorExtensions({
     StarterKit.configure({
       underline: false,
       trailingNode: false,
-      // The caret scrolls a long line. This tells accessibility tools so; a tab index would take clicks from the editor.
-      codeBlock: { HTMLAttributes: { contenteditable: 'true' } },
+      codeBlock: false,
       link: { autolink: false, linkOnPaste: false, openOnClick: false, shouldAutoLink: () => false },
     }),
     TaskList,
@@ -44,6 +44,7 @@ export function createEditorExtensions({
     TableHeader,
     TableCell,
     ImageSource,
+    FencedCode,
     ...LITERAL_MARKUP,
     CodeHighlighting,
     Markdown,

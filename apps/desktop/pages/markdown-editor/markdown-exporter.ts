@@ -21,6 +21,7 @@ function disguise(text: string): string {
 }
 
 function prepare(node: JSONContent, unescaped: RegExp): JSONContent {
+  if (node.type === 'codeBlock') return node;
   const { text, marks, content } = node;
   if (text === undefined) return { ...node, content: content?.map((child) => prepare(child, unescaped)) };
   // An address that was written bare is saved bare.
@@ -60,7 +61,8 @@ export class MarkdownExporter {
       this.#written.set(block, markdown);
       return markdown;
     });
-    return blocks.join('\n\n').trimEnd();
+    const markdown = blocks.join('\n\n').trimEnd();
+    return this.#source.includes('\r\n') ? markdown.replaceAll('\n', '\r\n') : markdown;
   }
 
   #writeBlock(manager: MarkdownManager, block: Node): string {
