@@ -1,5 +1,5 @@
-import { existsSync, readdirSync, readFileSync, unlinkSync } from 'node:fs';
-import { join, relative, sep } from 'node:path';
+import { readdirSync, readFileSync, unlinkSync } from 'node:fs';
+import { join } from 'node:path';
 import {
   describeMemoryFile,
   MEMORY_INDEX_FILE,
@@ -7,10 +7,8 @@ import {
   type MemoryListEntry,
 } from '@ostral/core/memory/memory-file';
 import { getMemoryDir } from '@ostral/shared/config/config-dir';
-import { atomicWriteFileSync } from '@ostral/shared/files/atomic-write';
 import { parseFrontmatter } from './memory-front-matter';
-
-export const getMemoryIndexPath = (): string => join(getMemoryDir(), MEMORY_INDEX_FILE);
+import { dropFromIndex, isInIndex, listInIndex } from './memory-index';
 
 function readFields({ path, format }: MemoryFileDescriptor): Partial<Record<string, string>> {
   try {
@@ -28,26 +26,34 @@ function listNames(): string[] {
   }
 }
 
+export function describeMemory(file: MemoryFileDescriptor): MemoryListEntry {
+  const { name = file.defaultName, description, type, icon } = readFields(file);
+  return { ...file, name, description, type, icon };
+}
+
 /** The index first, then the other files by name. */
 export function listMemoryFiles(): MemoryListEntry[] {
   const isIndex = (name: string) => Number(name === MEMORY_INDEX_FILE);
   return listNames()
     .sort((a, b) => isIndex(b) - isIndex(a) || a.localeCompare(b))
     .flatMap((filename) => describeMemoryFile(filename, join(getMemoryDir(), filename)) ?? [])
-    .map((file) => {
-      const { name = file.defaultName, description, type, icon } = readFields(file);
-      return { ...file, name, description, type, icon };
-    });
+    .map(describeMemory);
 }
 
 /** Removes the file and the index lines that link to it. */
 export function deleteMemoryFile(path: string): void {
   unlinkSync(path);
-  const indexPath = getMemoryIndexPath();
-  if (!existsSync(indexPath)) return;
+  dropFromIndex(path);
+}
 
-  const link = relative(getMemoryDir(), path).replaceAll(sep, '/');
-  const lines = readFileSync(indexPath, 'utf8').split('\n');
-  const kept = lines.filter((line) => !line.includes(`(${link})`) && !line.includes(`(./${link})`));
-  if (kept.length < lines.length) atomicWriteFileSync(indexPath, kept.join('\n'));
+/** The heartbeat alone reads its notes, and the agent is told of the contacts anyway. */
+function isForIndex({ filename, format, name, defaultName }: MemoryListEntry): boolean {
+  const isOwnNotes = filename.startsWith('heartbeat') && name === defaultName;
+  return format === 'markdown' && !isOwnNotes && ![MEMORY_INDEX_FILE, 'contacts.md'].includes(filename);
+}
+
+/** Memories that came from elsewhere, such as another program, reach the agent too. */
+export function completeMemoryIndex(): void {
+  const unlisted = listMemoryFiles().filter((file) => isForIndex(file) && !isInIndex(file.path));
+  for (const file of unlisted) listInIndex(file);
 }

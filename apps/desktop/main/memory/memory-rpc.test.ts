@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setUpWorkspace, writeFiles } from '@ostral/shared/workspaces/workspace.fixture';
 import { expect, test } from 'vitest';
+import { completeMemoryIndex } from './memory-files';
 import { createMemoryRpcs } from './memory-rpc';
 
 const rpcs = createMemoryRpcs();
@@ -49,6 +50,22 @@ test('an edit of a text that has changed meanwhile is refused', async () => {
   expect(await write('---\nx', 'Old\n')).toEqual({ ok: true, data: { content: '---\nx' } });
   expect(await write('Mine', 'Old\n')).toMatchObject({ error: { category: 'conflict' } });
   expect(read('a.md')).toBe('---\nname: A\n---\n\n---\nx');
+});
+
+test('the index leads to every memory that the user creates or renames, and to those found at start', async () => {
+  const { dir, read } = setUp({
+    'MEMORY.md': '# Index\n\n- [Old \\[1\\]](./old.md) — when planning\n',
+    'old.md': '',
+    'other.md': '---\nname: Other\ndescription: Found\n---\n',
+    ...{ 'contacts.md': '', 'heartbeat-w1.md': '', 'log.jsonl': '' },
+  });
+  await rpcs['memory.write']({ path: join(dir, 'new.md'), content: '---\nname: "New: one"\n---\n\n' });
+  await rpcs['memory.setName']({ path: join(dir, 'old.md'), name: 'Newer' });
+  completeMemoryIndex();
+  completeMemoryIndex();
+  expect(read('MEMORY.md')).toBe(
+    '# Index\n\n- [Newer](./old.md) — when planning\n- [New: one](new.md)\n- [Other](other.md) — Found\n',
+  );
 });
 
 test('deleting a file drops its lines from the index', async () => {

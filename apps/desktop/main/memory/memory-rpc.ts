@@ -2,15 +2,20 @@ import { existsSync, readFileSync } from 'node:fs';
 import { basename, join, normalize, sep } from 'node:path';
 import { type IpcErrorCategory, ok } from '@ostral/contract/envelope';
 import type { MemoryRpc } from '@ostral/contract/rpc/memory';
-import { describeMemoryFile, type MemoryFileDescriptor } from '@ostral/core/memory/memory-file';
+import {
+  describeMemoryFile,
+  MEMORY_INDEX_FILE,
+  type MemoryFileDescriptor,
+} from '@ostral/core/memory/memory-file';
 import { getMemoryDir } from '@ostral/shared/config/config-dir';
 import { atomicWriteFileSync } from '@ostral/shared/files/atomic-write';
 import { z } from 'zod';
 import { answer } from '../ipc/answer';
 import type { Handlers } from '../ipc/handlers';
 import { Refusal } from '../ipc/refusal';
-import { deleteMemoryFile, getMemoryIndexPath, listMemoryFiles } from './memory-files';
+import { deleteMemoryFile, describeMemory, listMemoryFiles } from './memory-files';
 import { replaceBody, stripFrontmatter, upsertFrontmatterField } from './memory-front-matter';
+import { getMemoryIndexPath, listInIndex } from './memory-index';
 
 const pathParams = z.object({ path: z.string().min(1) });
 const writeParams = pathParams.extend({ content: z.string(), previous: z.string().optional() });
@@ -84,13 +89,13 @@ export function createMemoryRpcs(): Handlers<MemoryRpc> {
       const message = `Could not write file: ${path}`;
       return answer(message, 'final', () => {
         const file = authorize(path, 'edit');
-        const current = existsSync(file.path)
-          ? orRefuse('internal', message, () => readFileSync(file.path, 'utf8'))
-          : '';
+        const isNew = !existsSync(file.path);
+        const current = isNew ? '' : orRefuse('internal', message, () => readFileSync(file.path, 'utf8'));
         if (previous !== undefined && stripFrontmatter(current) !== previous)
           throw new Refusal('conflict', 'This memory has changed since you opened it.');
         const text = replaceBody(current, content);
         orRefuse('internal', message, () => atomicWriteFileSync(file.path, text));
+        if (isNew && file.filename !== MEMORY_INDEX_FILE) listInIndex(describeMemory(file));
         return { content: stripFrontmatter(text) };
       });
     },
@@ -112,7 +117,9 @@ export function createMemoryRpcs(): Handlers<MemoryRpc> {
 
     'memory.setName': async (params) => {
       const { path, name } = nameParams.parse(params);
-      return setField(path, 'rename', 'name', name.replace(/[\r\n]+/g, ' '));
+      const answer = await setField(path, 'rename', 'name', name.replace(/[\r\n]+/g, ' '));
+      if (answer.ok) listInIndex(describeMemory(authorize(path)));
+      return answer;
     },
   };
 }

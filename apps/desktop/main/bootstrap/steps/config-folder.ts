@@ -10,6 +10,7 @@ import { createBuiltInConnection } from '@ostral/shared/llm/built-in-connections
 import { ensurePromptTemplates } from '@ostral/shared/prompts/prompt-templates';
 import { renderConnectorSkills } from '@ostral/shared/skills/connector-skills';
 import type { BackendConfig } from '../../backend/backend-config';
+import { completeMemoryIndex } from '../../memory/memory-files';
 
 /**
  * Refreshes the shipped content and makes sure of a configuration, without which a sign-in could adopt no
@@ -18,6 +19,7 @@ import type { BackendConfig } from '../../backend/backend-config';
 export function prepareConfigFolder({ proxyUrl }: BackendConfig): { unreadableConfig?: string } {
   setAgentFileSteps({ initializeDocs, ensurePromptTemplates });
   ensureConfigDir();
+  completeMemoryIndex();
   initializeDocs();
   initializeChangelog();
   renderConnectorSkills();

@@ -6,7 +6,7 @@ import { startLoopbackServer } from '@ostral/testkit/loopback-server';
 import { serveMcp } from '@ostral/testkit/mcp-servers/http-server';
 import { createNotesServer } from '@ostral/testkit/mcp-servers/notes-server';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { getMemoryIndexPath } from '../../memory/memory-files';
+import { getMemoryIndexPath } from '../../memory/memory-index';
 import { localClaudeSdkRuntimeBindingFromSession } from '../../session-runtime/local/runtime-binding';
 import { destroyManagedAgents } from '../connections/agent-credentials';
 import { eventually, startSessionManager } from '../session-manager.fixture';
