@@ -81,6 +81,12 @@ test('personal and team memories are created, edited and deleted', async ({ sign
   await press(page, 'Memory options');
   await choose(page, 'Pin to Sidebar');
   await expect(page.getByText('Favorites')).toBeVisible();
+  await press(page, 'Contacts');
+  await page.getByRole('columnheader', { name: 'Updated' }).click();
+  await page.keyboard.press('Tab');
+  await expect(editor.getByRole('row')).toHaveCount(1);
+  await row.first().click();
+  await expect(editor).toHaveText('Ship in May.');
   await row.last().click({ button: 'right' });
   await choose(page, 'Delete');
   await choose(page, 'Confirm delete?');

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { filterMemoryItems, orderMemoryItems, slugifyMemoryName } from './memory-items';
+import { filterMemoryItems, numberIfTaken, orderMemoryItems, slugifyMemoryName } from './memory-items';
 
 const items = [
   { id: 'a', name: 'Alpha' },
@@ -25,8 +25,28 @@ test.each([
   [' Work Projects ', 'work-projects'],
   ['my_notes  2024', 'my-notes-2024'],
   ['Q3 — Plans', 'q3-plans'],
-  ['../Café menu', 'caf-menu'],
+  ['../Cafe\u0301 menu', 'café-menu'],
+  ['仕事 ملاحظات', '仕事-ملاحظات'],
+  [`${'長'.repeat(59)} い`, '長'.repeat(59)],
   ['__!!', ''],
 ])('%j becomes the slug %j', (name, slug) => {
   expect(slugifyMemoryName(name)).toBe(slug);
+});
+
+test.each([
+  [
+    { slug: 'plans', name: 'plans' },
+    { slug: 'plans-3', name: 'plans 3' },
+  ],
+  [
+    { slug: 'plans', name: '(Plans)' },
+    { slug: 'plans-3', name: '(Plans)' },
+  ],
+  [
+    { slug: 'new', name: 'New' },
+    { slug: 'new', name: 'New' },
+  ],
+])('beside two memories called Plans, %j becomes %j', (memory, expected) => {
+  const existing = ['Plans', 'Plans-2'].map((slug) => ({ slug, name: 'Plans' }));
+  expect(numberIfTaken(memory, existing)).toEqual(expected);
 });

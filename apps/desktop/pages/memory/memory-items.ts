@@ -1,3 +1,5 @@
+import { firstFreeSlug } from '@ostral/core/workspaces/workspace-slug';
+
 /** What a list needs of a memory. `id` is the filename of a personal one, and the slug of a team's. */
 export interface MemoryItem {
   id: string;
@@ -22,12 +24,31 @@ export function filterMemoryItems<Item extends MemoryItem>(items: readonly Item[
   );
 }
 
-/** Empty for a name that cannot be used. */
+/** Leaves room for a number and an ending in a file name of 255 bytes, whatever the script. */
+const MAX_SLUG_LENGTH = 60;
+
+/** Empty for a name without a letter or a digit of any script. */
 export function slugifyMemoryName(name: string): string {
-  return name
+  const slug = name
+    .normalize('NFC')
     .toLowerCase()
     .replace(/[\s_]+/g, '-')
-    .replace(/[^a-z0-9-]/g, '')
+    .replace(/[^\p{L}\p{M}\p{N}-]/gu, '')
     .replace(/-+/g, '-')
-    .replace(/^-|-$/g, '');
+    .replace(/^-/, '');
+  return [...slug].slice(0, MAX_SLUG_LENGTH).join('').replace(/-$/, '');
+}
+
+/** A memory whose slug is taken gets a number, and so does its name when it is the same too. */
+export function numberIfTaken<Memory extends { slug: string; name: string }>(
+  memory: Memory,
+  existing: readonly { slug: string; name: string }[],
+): Memory {
+  const key = (text: string) => text.normalize('NFC').toLowerCase();
+  const slug = firstFreeSlug(memory.slug, (candidate) =>
+    existing.some((other) => key(other.slug) === candidate),
+  );
+  const isSameName = slug !== memory.slug && existing.some((other) => key(other.name) === key(memory.name));
+  const name = isSameName ? `${memory.name} ${slug.slice(memory.slug.length + 1)}` : memory.name;
+  return { ...memory, slug, name };
 }

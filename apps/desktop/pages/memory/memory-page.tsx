@@ -20,9 +20,10 @@ const listTeamMemories = () => rpc('teamMemory.list');
 
 export function MemoryPage({ match }: RouteScreenProps<'memory'>) {
   const { teamMemory, filename } = match.selection ?? {};
-  const routedTab: MemoryTab = teamMemory ? 'team' : 'personal';
-  const [chosenTab, setChosenTab] = useState(routedTab);
-  const tab = teamMemory || filename ? routedTab : chosenTab;
+  const [tab, setTab] = useState<MemoryTab>('personal');
+  // The route decides as long as it names a memory, and its tab stays when that is closed.
+  const routedTab = (teamMemory && 'team') || (filename && 'personal') || tab;
+  if (routedTab !== tab) setTab(routedTab);
   const { data: team, reload } = useLoaded(listTeamMemories);
   useEffect(() => ipcClient.onTeamMemoriesChanged(() => void reload()), [reload]);
 
@@ -33,21 +34,15 @@ export function MemoryPage({ match }: RouteScreenProps<'memory'>) {
       options={TABS}
       value={tab}
       onValueChange={(next) => {
-        setChosenTab(next);
         navigate({ kind: 'memory' });
+        setTab(next);
       }}
     />
   );
 
   return team?.enabled && tab === 'team' ? (
-    <TeamMemoryView
-      key={teamMemory}
-      tabs={tabs}
-      initialSlug={teamMemory}
-      memories={team.memories}
-      reload={reload}
-    />
+    <TeamMemoryView tabs={tabs} selectedSlug={teamMemory} memories={team.memories} reload={reload} />
   ) : (
-    <PersonalMemoryView key={filename} tabs={tabs} initialFilename={filename} />
+    <PersonalMemoryView tabs={tabs} selectedFilename={filename} />
   );
 }

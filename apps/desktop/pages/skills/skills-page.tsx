@@ -58,18 +58,12 @@ export function SkillsPage({ match }: RouteScreenProps<'skills' | 'skill'>) {
   const [search, setSearch] = useState('');
   const [choice, setChoice] = useState<LibrarySelection>();
   const [viewMode, setViewMode] = useState(() => readStoredValue(storageKeys.skillsLibraryViewMode, 'cards'));
-  const [openSlug, setOpenSlug] = useState<string>();
 
   const personaOptions = personaOptionsOf(skills);
   const selection = { ...defaultSelection(personaOptions, userPersona), ...choice };
   const shown = filterSkills(skills, selection, search);
   const view = VIEWS.find(({ mode }) => mode === viewMode) ?? CARDS_VIEW;
-  const detailed = skills.find(({ slug }) => slug === (match.kind === 'skill' ? match.skillSlug : openSlug));
-
-  function showDetails(skillSlug?: string): void {
-    if (match.kind === 'skills') setOpenSlug(skillSlug);
-    else navigate(skillSlug ? { kind: 'skill', skillSlug } : { kind: 'skills' });
-  }
+  const detailed = match.kind === 'skill' && skills.find(({ slug }) => slug === match.skillSlug);
 
   function chooseView(mode: string): void {
     setViewMode(mode);
@@ -95,7 +89,11 @@ export function SkillsPage({ match }: RouteScreenProps<'skills' | 'skill'>) {
         )}
         <ul aria-label="Skills" className={view.className}>
           {shown.map((skill) => (
-            <view.Item key={skill.slug} skill={skill} onViewDetails={() => showDetails(skill.slug)} />
+            <view.Item
+              key={skill.slug}
+              skill={skill}
+              onViewDetails={() => navigate({ kind: 'skill', skillSlug: skill.slug })}
+            />
           ))}
           {createWorkflow && <view.NewItem onCreate={create.trigger} />}
         </ul>
@@ -141,7 +139,7 @@ export function SkillsPage({ match }: RouteScreenProps<'skills' | 'skill'>) {
         />
       </header>
       {renderBody()}
-      {detailed && <SkillDetailDialog skill={detailed} onClose={() => showDetails()} />}
+      {detailed && <SkillDetailDialog skill={detailed} onClose={() => navigate({ kind: 'skills' })} />}
     </WorkflowDropZone>
   );
 }

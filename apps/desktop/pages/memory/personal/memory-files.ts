@@ -2,12 +2,13 @@ import { ipcDataOrThrow, rpc, rpcResponse } from '../../bridge-client/requests';
 import { useSidebarMemoryFiles } from '../../sidebar/pins/memory-files';
 import type { NewMemory } from '../create-memory-popover';
 import { MemoryConflict, type MemoryDraft, memoryDraftFor } from '../memory-draft';
+import { numberIfTaken } from '../memory-items';
 
-/** Also brings the sidebar's count and pins up to date. */
-export async function listMemoryFiles() {
+/** Brings the list that this page shares with the sidebar up to date. */
+export async function listMemoryFiles(): Promise<true> {
   const { files } = await rpc('memory.list');
   useSidebarMemoryFiles.setState({ files });
-  return files.map((file) => ({ ...file, id: file.filename }));
+  return true;
 }
 
 export function fileDraft(path: string): MemoryDraft {
@@ -22,12 +23,14 @@ export function fileDraft(path: string): MemoryDraft {
 }
 
 /** Answers the new file's name. */
-export async function createMemoryFile({ slug, name }: NewMemory): Promise<string> {
-  const filename = `${slug}.md`;
+export async function createMemoryFile(memory: NewMemory): Promise<string> {
   // Listed afresh: the write would replace a file that the agent has added since the page opened.
   const { dirPath, files } = await rpc('memory.list');
-  if (files.some((file) => file.filename.toLowerCase() === filename))
-    throw new Error('A memory with this name already exists.');
+  const { slug, name } = numberIfTaken(
+    memory,
+    files.map((file) => ({ slug: file.defaultName, name: file.name })),
+  );
+  const filename = `${slug}.md`;
   const separator = dirPath.startsWith('/') ? '/' : '\\';
   await rpc('memory.write', {
     path: `${dirPath}${separator}${filename}`,

@@ -2,6 +2,8 @@ import { MEMORY_INDEX_FILE, type MemoryListEntry } from '@ostral/core/memory/mem
 import { Brain } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { rpc } from '../../bridge-client/requests';
+import { navigate } from '../../routes/navigation';
+import { useSidebarMemoryFiles } from '../../sidebar/pins/memory-files';
 import { storageKeys } from '../../storage/storage-keys';
 import { Button } from '../../ui/button';
 import { EmptyMessage } from '../../ui/empty-state';
@@ -19,17 +21,28 @@ import { MemoryFileIcon } from './memory-file-icon';
 import { MemoryFileMenu } from './memory-file-menu';
 import { createMemoryFile, fileDraft, listMemoryFiles } from './memory-files';
 
-export function PersonalMemoryView({ tabs, initialFilename }: { tabs: ReactNode; initialFilename?: string }) {
-  const { data, error, reload } = useLoaded(listMemoryFiles);
+function select(filename?: string): void {
+  navigate({ kind: 'memory', selection: { filename } });
+}
+
+export function PersonalMemoryView({
+  tabs,
+  selectedFilename,
+}: {
+  tabs: ReactNode;
+  selectedFilename?: string;
+}) {
+  const { data: loaded, error, reload } = useLoaded(listMemoryFiles);
+  const current = useSidebarMemoryFiles(({ files }) => files);
   const { change, rename, withNewName } = useMemoryChanges(reload);
-  const [selectedFilename, select] = useState(initialFilename);
   const [createOpen, setCreateOpen] = useState(false);
-  const files = data?.map(withNewName);
+  const files = loaded && current.map((file) => withNewName({ ...file, id: file.filename }));
   const selected = files?.find(({ filename }) => filename === selectedFilename);
 
   async function create(memory: NewMemory): Promise<void> {
-    select(await createMemoryFile(memory));
+    const filename = await createMemoryFile(memory);
     await reload();
+    select(filename);
   }
 
   function renderMenu(file: MemoryListEntry) {
@@ -40,7 +53,7 @@ export function PersonalMemoryView({ tabs, initialFilename }: { tabs: ReactNode;
         onDelete={() =>
           void change(
             'delete',
-            remove().then(() => select(undefined)),
+            remove().then(() => select()),
           )
         }
       />

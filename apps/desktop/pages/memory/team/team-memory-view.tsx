@@ -2,6 +2,7 @@ import type { TeamMemory, TeamMemoryInput } from '@ostral/core/account/team-memo
 import { Brain, Users } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { rpc } from '../../bridge-client/requests';
+import { navigate } from '../../routes/navigation';
 import { storageKeys } from '../../storage/storage-keys';
 import { useActiveWorkspaceId } from '../../stores/workspace/workspace-state';
 import { Button } from '../../ui/button';
@@ -12,6 +13,7 @@ import { PageHeader } from '../../ui/page-header';
 import { CreateMemoryPopover, type NewMemory } from '../create-memory-popover';
 import { MemoryFileList } from '../memory-file-list';
 import { MemoryFileRow } from '../memory-file-row';
+import { numberIfTaken } from '../memory-items';
 import { MemoryLayout } from '../memory-layout';
 import { TwoStepDeleteItem } from '../memory-menu';
 import { useMemoryChanges } from '../use-memory-changes';
@@ -19,6 +21,10 @@ import { teamDraft, updateTeamMemory } from './team-memories';
 import { TeamMemoryEditor } from './team-memory-editor';
 
 const TEAM_INDEX_SLUG = 'TEAM_MEMORY';
+
+function select(teamMemory?: string): void {
+  navigate({ kind: 'memory', selection: { teamMemory } });
+}
 
 function TeamMemoryEmptyDetail({ hasMemories, onCreate }: { hasMemories: boolean; onCreate: () => void }) {
   return (
@@ -45,13 +51,12 @@ interface TeamMemoryViewProps {
   memories: TeamMemory[];
   reload: () => Promise<void>;
   tabs: ReactNode;
-  initialSlug?: string;
+  selectedSlug?: string;
 }
 
-export function TeamMemoryView({ memories, reload, tabs, initialSlug }: TeamMemoryViewProps) {
+export function TeamMemoryView({ memories, reload, tabs, selectedSlug }: TeamMemoryViewProps) {
   const workspaceId = useActiveWorkspaceId();
   const { change, rename, withNewName } = useMemoryChanges(reload);
-  const [selectedSlug, select] = useState(initialSlug);
   const [createOpen, setCreateOpen] = useState(false);
   const items = memories
     .map((memory) => withNewName({ ...memory, id: memory.slug }))
@@ -59,9 +64,11 @@ export function TeamMemoryView({ memories, reload, tabs, initialSlug }: TeamMemo
   const selected = items.find(({ slug }) => slug === selectedSlug);
 
   async function create(memory: NewMemory): Promise<void> {
-    if (memories.some(({ slug }) => slug === memory.slug))
-      throw new Error('A team memory with this name already exists.');
-    const created = await rpc('teamMemory.write', { ...memory, type: null, content: '' });
+    const created = await rpc('teamMemory.write', {
+      ...numberIfTaken(memory, memories),
+      type: null,
+      content: '',
+    });
     await reload();
     select(created.slug);
   }
@@ -78,7 +85,7 @@ export function TeamMemoryView({ memories, reload, tabs, initialSlug }: TeamMemo
       onDelete: () =>
         void change(
           'delete',
-          remove().then(() => select(undefined)),
+          remove().then(() => select()),
         ),
     };
   }
