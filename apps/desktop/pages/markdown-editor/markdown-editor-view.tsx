@@ -1,5 +1,5 @@
 import { EditorContent, useEditor } from '@tiptap/react';
-import { useState } from 'react';
+import { type KeyboardEvent, useRef, useState } from 'react';
 import { useLatest } from '../ui/use-latest';
 import { createEditorExtensions } from './editor-extensions';
 import { MarkdownExporter } from './markdown-exporter';
@@ -41,5 +41,18 @@ export function MarkdownEditorView({
     contentType: 'markdown',
     onUpdate: ({ editor }) => report.current?.(exporter.export(editor)),
   });
-  return <EditorContent editor={editor} className={className} />;
+  const end = useRef<HTMLSpanElement>(null);
+
+  /** The tables and code blocks inside are tab stops of their own, so the focus is put behind them. */
+  function leaveByKey({ key, shiftKey, nativeEvent, defaultPrevented }: KeyboardEvent): void {
+    const isTab = key === 'Tab' && !shiftKey && !defaultPrevented;
+    if (isTab || (key === 'Escape' && !nativeEvent.isComposing)) end.current?.focus();
+  }
+
+  return (
+    <>
+      <EditorContent editor={editor} className={className} onKeyDown={leaveByKey} />
+      <span ref={end} tabIndex={-1} className="absolute outline-none" />
+    </>
+  );
 }

@@ -50,6 +50,10 @@ class EditableTableView extends TableView {
 }
 
 export const MarkdownTable = Table.extend({
+  addKeyboardShortcuts() {
+    // In the last cell the library would add a row, so that passing through a table changed it.
+    return { ...this.parent?.(), Tab: ({ editor }) => editor.commands.goToNextCell() };
+  },
   markdownTokenizer: {
     name: 'table',
     level: 'block',

@@ -5,6 +5,7 @@ import { MarkdownEditor } from '../markdown-editor/markdown-editor';
 import { useSidebarMemoryFiles } from '../sidebar/pins/memory-files';
 import { unsubscribeAll } from '../stores/subscriptions';
 import { ErrorState } from '../ui/error-state';
+import { ownsEscape } from '../ui/owns-escape';
 import { PageBody } from '../ui/page-column';
 import { useFlushOnLeave } from '../ui/use-flush-on-leave';
 import type { MemoryDraft } from './memory-draft';
@@ -30,6 +31,7 @@ export function MemoryBody({ draft, readOnly }: { draft: MemoryDraft; readOnly?:
   // An empty editor in its place would save over the real text at the first keystroke.
   if (error) return <ErrorState title="Could not read this memory" description={error} onRetry={reload} />;
   if (data === undefined) return <p className="px-6 py-4 text-muted-foreground">Loading…</p>;
+
   return (
     <PageBody className="mx-0">
       {readOnly ? (
@@ -38,7 +40,7 @@ export function MemoryBody({ draft, readOnly }: { draft: MemoryDraft; readOnly?:
         </pre>
       ) : (
         // A window that is about to close takes the focus away first.
-        <div className="contents" onBlurCapture={() => draft.flush()}>
+        <div {...ownsEscape} className="contents" onBlurCapture={() => draft.flush()}>
           <MarkdownEditor
             key={version}
             className="text-base"
