@@ -1,11 +1,13 @@
 import {
   ANTHROPIC_MODELS,
   FACTORY_DEFAULT_MODEL,
+  getModelById,
   getModelOptionId,
   type ModelDefinition,
   type ModelSelectionOption,
   normalizeModelId,
 } from '../models/model-registry';
+import { resolveRuntimeModelSelection } from '../models/model-selection';
 import { isCompatProvider } from './auth-types';
 import type { LlmConnection, LlmProviderType } from './llm-connection';
 
@@ -52,6 +54,28 @@ function searchText(option: ModelSelectionOption): string {
   return (
     typeof option === 'string' ? option : [option.id, option.name, option.shortName].join(' ')
   ).toLowerCase();
+}
+
+/**
+ * The id under which the connection runs a choice of model. A built-in name that it does not list becomes its model of
+ * the same family, else its default. Undefined when nothing was chosen.
+ */
+export function resolveModelOn(
+  connection: Pick<LlmConnection, 'models' | 'defaultModel'> | null | undefined,
+  selectionId: string | null | undefined,
+): string | undefined {
+  const { model } = resolveRuntimeModelSelection(selectionId);
+  const { models = [], defaultModel } = connection ?? {};
+  const builtIn = getModelById(model ?? '');
+  if (!builtIn || models.length === 0) return model;
+  if (models.some((option) => normalizeModelId(getModelOptionId(option)) === builtIn.id)) return model;
+
+  const family = builtIn.shortName.toLowerCase();
+  const relative = models.find((option) => searchText(option).includes(family));
+  if (relative) return getModelOptionId(relative);
+  return defaultModel && defaultModel !== selectionId
+    ? resolveModelOn(connection, defaultModel)
+    : models.map(getModelOptionId)[0];
 }
 
 /** The connection's small fast model, for titles, summaries and other one-shot completions. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { getMiniModel, reconcileLlmConnection } from './connection-models';
+import { getMiniModel, reconcileLlmConnection, resolveModelOn } from './connection-models';
 import { generateSlug, isValidSlug } from './connection-slug';
 import { normalizeEndpoint } from './endpoint';
 import type { LlmConnection } from './llm-connection';
@@ -57,6 +57,20 @@ test.each([
   [[], undefined],
 ])('picks the small model of %j', (models, expected) => {
   expect(getMiniModel({ models })).toBe(expected);
+});
+
+test.each([
+  ['claude-opus-4-7', ['gpt', 'anthropic/claude-opus-4.5', 'x'], 'x', 'anthropic/claude-opus-4.5'],
+  ['claude-opus-4-7', ['a', 'b'], 'b', 'b'],
+  ['claude-haiku-4-5-20251001', ['a', 'claude-opus-4-7'], 'ostral-morph-router', 'claude-opus-4-7'],
+  ['ostral-morph-router', ['x', 'x/claude-opus-4.7'], 'x', 'x/claude-opus-4.7'],
+  ['ostral-morph-router', ['a', 'b'], 'ostral-morph-router', 'a'],
+  ['claude-opus-4-7', ['a', 'claude-opus-4-7[1m]'], 'a', 'claude-opus-4-7'],
+  ['claude-opus-4-7', undefined, 'a', 'claude-opus-4-7'],
+  ['own-name', ['a'], 'a', 'own-name'],
+  [undefined, ['a'], 'a', undefined],
+])('%s on a connection with %j and the default %s is %s', (choice, models, defaultModel, expected) => {
+  expect(resolveModelOn({ models, defaultModel }, choice)).toBe(expected);
 });
 
 test('makes and checks slugs', () => {

@@ -45,17 +45,9 @@ function idsOfFamily(models: readonly ModelSelectionOption[], family: ClaudeMode
   return [...new Set(models.map(getModelOptionId).filter((id) => getClaudeModelFamily(id) === family))];
 }
 
+/** See `resolveModelOn` for what a given connection calls the model. */
 export function resolveRuntimeModelSelection(modelId?: string | null): RuntimeModelSelection {
-  return resolveRuntimeModelSelectionForClaudeTargets(modelId);
-}
-
-/** Like `resolveRuntimeModelSelection`, but Auto runs on the connection's own Opus when it has one. */
-export function resolveRuntimeModelSelectionForClaudeTargets(
-  modelId?: string | null,
-  targets?: ClaudeModelRoutingTargets,
-): RuntimeModelSelection {
-  if (isMorphRouterModelId(modelId))
-    return { model: targets?.opusModel ?? OPUS_MODEL_ID, modelRoutingPreset: 'morph' };
+  if (isMorphRouterModelId(modelId)) return { model: OPUS_MODEL_ID, modelRoutingPreset: 'morph' };
   return { model: toSelectionId(modelId) };
 }
 

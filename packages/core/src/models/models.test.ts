@@ -11,7 +11,6 @@ import { MODEL_REGISTRY, MORPH_ROUTER_MODEL } from './model-registry';
 import {
   getModelsWithAutoOption,
   resolveClaudeModelRoutingTargets,
-  resolveRuntimeModelSelectionForClaudeTargets,
   resolveSessionModelSelection,
 } from './model-selection';
 
@@ -60,8 +59,7 @@ test('offers Auto once, and only when both Opus and Sonnet are listed', () => {
 
 test("routes Auto to a connection's own models when they are unambiguous", () => {
   const own = resolveClaudeModelRoutingTargets(['x/claude-opus-4.7', { id: 'x/claude-sonnet-4.6' }]);
-  expect(own.ok).toBe(true);
-  expect(resolveRuntimeModelSelectionForClaudeTargets(AUTO, own.targets).model).toBe('x/claude-opus-4.7');
+  expect(own.targets).toEqual({ opusModel: 'x/claude-opus-4.7', sonnetModel: 'x/claude-sonnet-4.6' });
   expect(resolveClaudeModelRoutingTargets(MODEL_REGISTRY)).toEqual({
     ok: false,
     reason: 'ambiguous_route_target',

@@ -1,10 +1,6 @@
-import { getMiniModel } from '@ostral/core/llm-connections/connection-models';
+import { getMiniModel, resolveModelOn } from '@ostral/core/llm-connections/connection-models';
 import type { LlmConnection } from '@ostral/core/llm-connections/llm-connection';
-import {
-  resolveClaudeModelRoutingTargets,
-  resolveRuntimeModelSelectionForClaudeTargets,
-  resolveSessionModelSelection,
-} from '@ostral/core/models/model-selection';
+import { resolveSessionModelSelection } from '@ostral/core/models/model-selection';
 import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
 import { resolveSessionConnection } from '@ostral/shared/agent/backend-factory';
 import { getDeviceId } from '@ostral/shared/config/device-id';
@@ -70,18 +66,6 @@ function sessionEnv(session: LaunchContextSession, { backendUrl, isPackaged }: L
       devId,
     }),
   };
-}
-
-/** A compatible provider names its models freely, so Auto has to find that provider's own Opus. */
-export function resolveModelOn(
-  connection: LlmConnection | null,
-  selectionId: string | undefined,
-): string | undefined {
-  const routing =
-    connection?.providerType === 'anthropic_compat'
-      ? resolveClaudeModelRoutingTargets(connection.models ?? [])
-      : undefined;
-  return resolveRuntimeModelSelectionForClaudeTargets(selectionId, routing?.targets).model;
 }
 
 /** Which connection, models and environment an agent of the session gets. Changes nothing on the session. */

@@ -67,6 +67,12 @@ test('a connection that needs a key fails without one', async () => {
   await expect(launch(newSession())).rejects.toThrow('No API key found for connection: bare');
 });
 
+test('a session that names a Claude model runs on another provider', async () => {
+  await addConnection('other', { baseUrl: 'http://x', models: ['m-2', 'm-1'], defaultModel: 'm-1' }, 'key');
+  const { launchPlan } = await launch(newSession({ model: 'claude-opus-4-7' }));
+  expect(launchPlan.runtimeInput).toMatchObject({ session: { model: 'm-1' } });
+});
+
 test("Auto runs on a compatible provider's own Opus", async () => {
   await addConnection(
     'router',

@@ -1,3 +1,4 @@
+import { resolveModelOn } from '@ostral/core/llm-connections/connection-models';
 import { clampContextWindowBeforeCompactionForModel } from '@ostral/core/models/context-windows';
 import { type EffortLevel, FACTORY_DEFAULT_THINKING } from '@ostral/core/models/effort';
 import {
@@ -16,7 +17,6 @@ import {
 } from '@ostral/core/sessions/session-binding';
 import { resolveSessionConnection } from '@ostral/shared/agent/backend-factory';
 import { setSessionImageModel as registerImageModel } from '@ostral/shared/session-tools/session-image-model';
-import { resolveModelOn } from '../../session-runtime/launch/launch-context';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { patchSidecar, saveBasics, trackSessionEvent } from './session-changes';

@@ -1,4 +1,5 @@
 import { isNativeAnthropicKeyAuthType } from '@ostral/core/llm-connections/auth-types';
+import { resolveModelOn } from '@ostral/core/llm-connections/connection-models';
 import type { LlmAuthType, LlmConnection } from '@ostral/core/llm-connections/llm-connection';
 import {
   FACTORY_DEFAULT_MODEL,
@@ -10,7 +11,6 @@ import {
   type ClaudeModelRoutingTargets,
   type ClaudeRoutingTargetResolution,
   resolveClaudeModelRoutingTargets,
-  resolveRuntimeModelSelectionForClaudeTargets,
   resolveSessionModelSelection,
 } from '@ostral/core/models/model-selection';
 
@@ -49,10 +49,7 @@ export function resolveBaseRuntimeModelForRouting(
     connectionDefaultModel: connection?.defaultModel,
     factoryDefaultModel: FACTORY_DEFAULT_MODEL,
   });
-  const { targets } = resolveConnectionMorphRoutingTargets(connection);
-  const model = normalizeModelId(
-    resolveRuntimeModelSelectionForClaudeTargets(selectionId, targets).model ?? OPUS_MODEL_ID,
-  );
+  const model = normalizeModelId(resolveModelOn(connection, selectionId) ?? OPUS_MODEL_ID);
   return source === 'explicit' && session.advisorModel
     ? { model, advisorModel: normalizeModelId(session.advisorModel) }
     : { model };
