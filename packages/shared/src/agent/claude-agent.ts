@@ -406,6 +406,7 @@ export class ClaudeAgent {
       onBrowserWaitForUser,
     } = input;
     return {
+      connectionSlug: input.connectionSlug ?? input.session?.llmConnection,
       queryFn: (request) => this.queryLlm(request),
       searchIntegrations,
       getTeamMemories,

@@ -17,7 +17,9 @@ export type SourceAuthRequest = Omit<SessionAuthRequest, 'anchorToolUseId'>;
 /** How a session's tools reach their host. Tools look these up at each call, so they never go stale. */
 export interface SessionScopedToolCallbacks {
   onPlanSubmitted?: (planPath: string) => void;
-  /** A one-turn request on the session's own connection. */
+  /** The session's own connection; absent when it follows the default one. */
+  connectionSlug?: string;
+  /** A one-turn request on the session's connection. */
   queryFn?: (request: LlmQueryRequest) => Promise<LlmQueryResult>;
   backendFetch?: BackendFetch;
   /** Best match first. */

@@ -1,4 +1,12 @@
-import { getModelById, MODEL_REGISTRY } from '@ostral/core/models/model-registry';
+import { getMiniModel, resolveModelOn } from '@ostral/core/llm-connections/connection-models';
+import type { LlmConnection } from '@ostral/core/llm-connections/llm-connection';
+import {
+  getDefaultSummarizationModel,
+  getModelById,
+  getModelOptionId,
+  MODEL_REGISTRY,
+  type ModelSelectionOption,
+} from '@ostral/core/models/model-registry';
 import { z } from 'zod';
 
 const MAX_ATTACHMENTS = 20;
@@ -34,7 +42,9 @@ export const llmInputSchema = z.object({
   model: z
     .string()
     .optional()
-    .describe('Model ID or short name (e.g. "haiku", "sonnet"). Defaults to Haiku.'),
+    .describe(
+      'Model ID or short name (e.g. "haiku", "sonnet"), or any model of the connection. Defaults to its small, fast one.',
+    ),
   systemPrompt: z.string().optional().describe('Optional system prompt'),
   maxTokens: z
     .number()
@@ -107,20 +117,31 @@ export function assertCompatibleOptions({
     );
 }
 
-/** The id for a model's id, short name or display name. */
-export function resolveModel(name: string, thinking = false): string {
-  const known = getModelById(name);
-  const named = (field: 'shortName' | 'name') =>
-    MODEL_REGISTRY.find((model) => model[field].toLowerCase() === name.toLowerCase());
-  const model = known ?? named('shortName') ?? named('name');
+/** What the connection calls the model with this id, short name or display name; its small one when none is named. */
+export function resolveModel(
+  { model: name, thinking }: Pick<LlmInput, 'model' | 'thinking'>,
+  connection: LlmConnection | null,
+): string {
+  if (!name) return (connection && getMiniModel(connection)) || getDefaultSummarizationModel();
+  const listed = connection?.models?.length ? connection.models : MODEL_REGISTRY;
+  const isNamed = (model: ModelSelectionOption) =>
+    (typeof model === 'string' ? [model] : [model.id, model.shortName, model.name]).some(
+      (text) => text?.toLowerCase() === name.toLowerCase(),
+    );
+  const model = listed.find(isNamed) ?? getModelById(name) ?? MODEL_REGISTRY.find(isNamed);
   if (!model)
     throw new LlmCallError(
       `Unknown model: "${name}"\n\nAvailable models:`,
-      ...MODEL_REGISTRY.map(({ id, shortName }) => `  - ${id} (${shortName})`),
+      ...listed.map((option) =>
+        typeof option === 'string' || !option.shortName
+          ? `  - ${getModelOptionId(option)}`
+          : `  - ${option.id} (${option.shortName})`,
+      ),
     );
-  if (thinking && model.shortName === 'Haiku')
+  const id = resolveModelOn(connection, getModelOptionId(model)) ?? name;
+  if (thinking && getModelById(id)?.shortName === 'Haiku')
     throw new LlmCallError(
       'Extended thinking not supported on Haiku.\n\nUse a Sonnet or Opus model for thinking mode.',
     );
-  return known ? name : model.id;
+  return id;
 }

@@ -5,7 +5,7 @@ import { text, thinking, toolUse } from '@ostral/testkit/scripted-model/reply';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { saveConfig } from '../../config/config-file';
-import { addLlmConnection } from '../../config/llm-connections';
+import { addLlmConnection, updateLlmConnection } from '../../config/llm-connections';
 import { getCredentialManager } from '../../credentials/manager';
 import { openSession } from '../session-tools.fixture';
 
@@ -65,6 +65,17 @@ test('a long answer with thinking is streamed', async () => {
   });
   expect(answer.text).toBe('<thinking>\nHm\n</thinking>\n\nYes');
   expect(model.requests[0]?.body).toMatchObject({ stream: true, max_tokens: 74_000, temperature: 1 });
+});
+
+test("the models are the connection's own", async () => {
+  const model = await connectModel();
+  updateLlmConnection('own', { models: ['big', { id: 'quick-1', name: 'Quick fast' }], defaultModel: 'big' });
+  model.intercept(() => text('Yes'));
+  const { call } = await openSession();
+  for (const args of [{}, { model: 'BIG' }, { model: 'opus' }])
+    await call('call_llm', { prompt: 'a', ...args });
+  expect(model.requests.map(({ body }) => body.model)).toEqual(['quick-1', 'big', 'big']);
+  expect((await call('call_llm', { prompt: 'a', model: 'none' })).text).toContain('  - quick-1');
 });
 
 test('a refused key is explained', async () => {

@@ -1,6 +1,5 @@
 import { tool } from '@ostral/claude-agent-sdk/tools';
 import type { LlmConnection } from '@ostral/core/llm-connections/llm-connection';
-import { getDefaultSummarizationModel } from '@ostral/core/models/model-registry';
 import { resolveAnthropicConnectionAuth } from '../../auth/connection-auth';
 import { getDefaultLlmConnection, getLlmConnection } from '../../config/llm-connections';
 import { getCredentialManager } from '../../credentials/manager';
@@ -40,7 +39,7 @@ async function openDefaultConnection() {
   const connection = slug && getLlmConnection(slug);
   if (!connection || !KEYED_AUTH_TYPES.includes(connection.authType)) return undefined;
   const auth = await resolveAnthropicConnectionAuth(connection, getCredentialManager());
-  return auth && createAnthropicClient(auth, connection.baseUrl);
+  return auth && { connection, client: createAnthropicClient(auth, connection.baseUrl) };
 }
 
 function assertNeedsNoApiKey({ thinking, attachments = [] }: LlmInput): void {
@@ -66,10 +65,15 @@ function assertNeedsNoApiKey({ thinking, attachments = [] }: LlmInput): void {
 async function choosePath(
   sessionId: string,
   input: LlmInput,
-): Promise<(subtask: Subtask) => Promise<string>> {
-  const client = await openDefaultConnection();
-  if (client) return (subtask) => askWithApiKey(client, subtask);
-  const queryFn = getSessionScopedToolCallbacks(sessionId)?.queryFn;
+): Promise<{ model: string; ask(subtask: Subtask): Promise<string> }> {
+  const keyed = await openDefaultConnection();
+  if (keyed)
+    return {
+      model: resolveModel(input, keyed.connection),
+      ask: (subtask) => askWithApiKey(keyed.client, subtask),
+    };
+  const { queryFn, connectionSlug } = getSessionScopedToolCallbacks(sessionId) ?? {};
+  const model = resolveModel(input, getLlmConnection(connectionSlug ?? getDefaultLlmConnection() ?? ''));
   if (!queryFn) {
     throw new LlmCallError(
       'No authentication configured for call_llm.\n\nConfigure one of:',
@@ -78,13 +82,12 @@ async function choosePath(
     );
   }
   assertNeedsNoApiKey(input);
-  return (subtask) => askWithQueryFn(queryFn, subtask);
+  return { model, ask: (subtask) => askWithQueryFn(queryFn, subtask) };
 }
 
 async function callLlm(sessionId: string, input: LlmInput): Promise<string> {
   assertCompatibleOptions(input);
-  const model = input.model ? resolveModel(input.model, input.thinking) : getDefaultSummarizationModel();
-  const ask = await choosePath(sessionId, input);
+  const { model, ask } = await choosePath(sessionId, input);
   const attached = await loadAttachments(input.attachments ?? []);
   const schema = input.outputSchema ?? (input.outputFormat && OUTPUT_FORMATS[input.outputFormat]);
   return ask({
