@@ -18,6 +18,11 @@ export function getClaudeModelFamily(modelId?: string | null): ClaudeModelFamily
   return pieces.includes('sonnet') ? 'sonnet' : undefined;
 }
 
+/** The newer Opus models refuse a request that sets a temperature. */
+export function acceptsTemperature(modelId: string): boolean {
+  return getClaudeModelFamily(modelId) !== 'opus';
+}
+
 /** The registry's window, or one million for any other Claude 4 Opus or Sonnet. */
 export function getModelContextWindow(modelId: string): number | undefined {
   const known = getModelById(modelId)?.contextWindow;

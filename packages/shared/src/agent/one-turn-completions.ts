@@ -1,5 +1,6 @@
 import type { Options, SDKMessage } from '@anthropic-ai/claude-agent-sdk';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
+import { acceptsTemperature } from '@ostral/core/models/model-family';
 import { getDefaultSummarizationModel } from '@ostral/core/models/model-registry';
 import { handleLargeResponse, type LargeResponseResult } from '../large-responses/handle-large-response';
 import type { LargeResponseContext } from '../large-responses/summarization-prompt';
@@ -67,7 +68,8 @@ export class OneTurnCompletions {
       env: {
         ...defaults.env,
         ...(maxTokens && { CLAUDE_CODE_MAX_OUTPUT_TOKENS: String(maxTokens) }),
-        ...(temperature !== undefined && { CLAUDE_CODE_EXTRA_BODY: JSON.stringify({ temperature }) }),
+        ...(temperature !== undefined &&
+          acceptsTemperature(modelId) && { CLAUDE_CODE_EXTRA_BODY: JSON.stringify({ temperature }) }),
       },
     };
     return readReply(startQuery(prompt, options));

@@ -1,5 +1,6 @@
 import type Anthropic from '@anthropic-ai/sdk';
 import { sanitizeAnthropicPayload } from '@ostral/claude-agent-sdk/payload-sanitizer';
+import { acceptsTemperature } from '@ostral/core/models/model-family';
 import type { AnthropicConnectionAuth } from '../auth/connection-auth';
 import { ANTHROPIC_OAUTH_BETA, createAnthropicClient } from './anthropic-client';
 
@@ -24,7 +25,7 @@ export async function callAnthropicStructuredTool(call: StructuredToolCall): Pro
   const request: Anthropic.MessageCreateParamsNonStreaming & { temperature?: number } = {
     model: call.model,
     max_tokens: call.maxTokens,
-    temperature: call.temperature,
+    temperature: acceptsTemperature(call.model) ? call.temperature : undefined,
     system: call.system || undefined,
     tools: [tool],
     tool_choice: { type: 'tool', name: tool.name },

@@ -24,13 +24,13 @@ const REQUEST = { query: 'tidy up', tasks: [TASK], projects: [], labels: [{ id: 
 const plan = (...ops: unknown[]) => ({ title: 'Plan', detail: 'Why', ops });
 const proposal = (input: Record<string, unknown>) => toolUse('propose_bulk_suggestions', input);
 
-async function suggest(reply: Reply) {
+async function suggest(reply: Reply, defaultModel = 'large') {
   vi.stubEnv('OSTRAL_TASKS_ALPHA', '1');
   const model = await startScriptedModel();
   onTestFinished(() => model.close());
   model.intercept(() => reply);
   const own = { providerType: 'anthropic_compat', authType: 'api_key', baseUrl: model.url } as const;
-  putConfig({ llmConnections: [connection('own', { ...own, models: ['large'], defaultModel: 'large' })] });
+  putConfig({ llmConnections: [connection('own', { ...own, models: [defaultModel], defaultModel })] });
   await getCredentialManager().setLlmApiKey('own', SCRIPTED_API_KEY);
   const response = await createTasksAgentSuggestRpcs({ proxyUrl: '' })['tasks.agentSuggest'](REQUEST);
   return { response, requests: model.requests };
@@ -78,4 +78,13 @@ test.each([
     error: { category: 'internal', message: expect.stringContaining(message) },
   });
   expect(requests).toHaveLength(1);
+});
+
+test.each([
+  ['large', 0.5],
+  ['anthropic/claude-opus-4.8', undefined],
+])('%s is sent the temperature %j', async (model, temperature) => {
+  const { requests } = await suggest(proposal({ suggestions: [] }), model);
+  expect(requests[0]?.body).toMatchObject({ model });
+  expect(Object(requests[0]?.body).temperature).toBe(temperature);
 });

@@ -4,6 +4,7 @@ import type { Message, MessageCreateParamsNonStreaming } from '@anthropic-ai/sdk
 import type { Attributes, Span } from '@opentelemetry/api';
 import { sanitizeAnthropicJsonPayload } from '@ostral/claude-agent-sdk/payload-sanitizer';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
+import { acceptsTemperature } from '@ostral/core/models/model-family';
 import type { LlmQueryResult } from '../../llm/llm-query-request';
 import { withSpan } from '../../telemetry/spans';
 import type { SessionScopedToolCallbacks } from '../session-scoped-tool-callbacks';
@@ -55,7 +56,7 @@ function buildRequest({ input, model, schema, blocks }: Subtask): MessageCreateP
     max_tokens: thinking ? thinkingBudget + maxTokens : maxTokens,
     messages: [{ role: 'user', content: blocks }],
     ...(systemPrompt && { system: systemPrompt }),
-    ...(temperature !== undefined && { temperature }),
+    ...(temperature !== undefined && acceptsTemperature(model) && { temperature }),
     ...(thinking && { thinking: { type: 'enabled', budget_tokens: thinkingBudget } }),
     ...(schema && {
       tools: [
