@@ -17,6 +17,35 @@ test.each([
   expect(flowchart(line).edges).toMatchObject([{ source: 'A', target: 'B', ...edge }]);
 });
 
+test('reads several statements on a line, after the header and after front matter too', () => {
+  const graph = parseMermaid('---\ntitle: Orders\n---\ngraph TD; A[x; y]-->B; B -->|a;b| C;\nC-->D;');
+  expect(graph.edges.map(({ source, target }) => source + target)).toEqual(['AB', 'BC', 'CD']);
+  expect(graph.nodes.get('A')?.label).toBe('x; y');
+});
+
+test.each([
+  ['Début --> Fin', ['Début', 'Fin']],
+  ['开始 --> 结束', ['开始', '结束']],
+  ['svc.api -.-> db.', ['svc.api', 'db']],
+  ['A[/Read/] --> B[\\Write\\]', ['A', 'B']],
+])('reads both nodes of %s', (line, ids) => {
+  expect([...flowchart(line).nodes.keys()]).toEqual(ids);
+});
+
+test('reads names in quotes, style classes and lollipop interfaces', () => {
+  const relation = (text: string) => parseDiagram(text);
+  expect(relation('classDiagram\nclass `Big Animal`\n`Big Animal` "1" --> Zoo\nZoo --() Open')).toMatchObject(
+    {
+      records: [{ id: 'Big Animal' }, { id: 'Zoo' }, { id: 'Open' }],
+      relations: [{ source: 'Big Animal', sourceCardinality: '1' }, { targetEnd: 'interface' }],
+    },
+  );
+  expect(relation('erDiagram\ndirection LR\nCAR:::hot ||--o{ "Test drive" : has')).toMatchObject({
+    direction: 'LR',
+    records: [{ id: 'CAR' }, { id: 'Test drive' }],
+  });
+});
+
 test('joins groups pair by pair, and keeps hyphens in ids', () => {
   const { edges } = flowchart('a-1 & B --> C --> D & E');
   expect(edges.map(({ source, target }) => source + target)).toEqual(['a-1C', 'BC', 'CD', 'CE']);
@@ -25,7 +54,9 @@ test('joins groups pair by pair, and keeps hyphens in ids', () => {
 test.each([
   ['A(((x)))', 'doublecircle', 'x'],
   ['A[(x)]', 'cylinder', 'x'],
-  ['A[/x/]', 'rectangle', '/x/'],
+  ['A[/x/]', 'parallelogram', 'x'],
+  ['A[/etc/hosts]', 'rectangle', '/etc/hosts'],
+  ['A["<b>R&amp;D</b> #quot;x#quot; #9829;"]', 'rectangle', 'R&D "x" ♥'],
   ['A{"one<br/>two"}', 'diamond', 'one\ntwo'],
 ])('reads the node %s', (line, shape, label) => {
   expect(flowchart(line).nodes.get('A')).toEqual({ id: 'A', shape, label });

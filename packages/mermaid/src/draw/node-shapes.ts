@@ -90,6 +90,24 @@ export const NODE_SHAPES: Record<NodeShape, ShapeDrawing> = {
       [SLANT, h],
     ]),
   },
+  parallelogram: {
+    sizeFor: padded(2 * SLANT),
+    draw: polygon((w, h) => [
+      [SLANT, 0],
+      [w, 0],
+      [w - SLANT, h],
+      [0, h],
+    ]),
+  },
+  'parallelogram-alt': {
+    sizeFor: padded(2 * SLANT),
+    draw: polygon((w, h) => [
+      [0, 0],
+      [w - SLANT, 0],
+      [w, h],
+      [SLANT, h],
+    ]),
+  },
   asymmetric: {
     sizeFor: padded(SLANT),
     draw: polygon((w, h) => [

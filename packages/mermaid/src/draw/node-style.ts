@@ -10,13 +10,28 @@ function accepted(value: string | undefined, pattern: RegExp): string | undefine
   return value && pattern.test(value) ? value : undefined;
 }
 
+/** The colour names that take white text. */
+const DARK_NAMES = new Set(
+  `black blue blueviolet brown cadetblue chocolate crimson darkblue darkcyan darkgoldenrod darkgreen darkmagenta
+  darkolivegreen darkorchid darkred darkslateblue darkslategray darkslategrey darkviolet deeppink dimgray dimgrey
+  dodgerblue firebrick forestgreen fuchsia gray green grey indianred indigo lightseagreen lightslategray
+  lightslategrey magenta maroon mediumblue mediumorchid mediumpurple mediumseagreen mediumslateblue mediumvioletred
+  midnightblue navy olive olivedrab orangered purple rebeccapurple red royalblue saddlebrown seagreen sienna
+  slateblue slategray slategrey steelblue teal`.split(/\s+/),
+);
+const DARK_INK = '#1c1c21';
+const LIGHT_INK = '#ffffff';
+
 /** An author's fill stays the same in both themes, so the theme's text colour may not show on it. */
 function inkOn(fill: string | undefined): string {
   const digits = /^#([\da-f]{3}|[\da-f]{6})$/i.exec(fill ?? '')?.[1];
-  if (!digits) return COLOR.text;
+  if (!digits) {
+    if (!fill || /^(#.*|none|transparent|currentcolor|inherit)$/i.test(fill)) return COLOR.text;
+    return DARK_NAMES.has(fill.toLowerCase()) ? LIGHT_INK : DARK_INK;
+  }
   const full = digits.length === 3 ? digits.replace(/./g, '$&$&') : digits;
   const channel = (at: number) => Number.parseInt(full.slice(at, at + 2), 16);
-  return 0.299 * channel(0) + 0.587 * channel(2) + 0.114 * channel(4) > 140 ? '#1c1c21' : '#ffffff';
+  return 0.299 * channel(0) + 0.587 * channel(2) + 0.114 * channel(4) > 140 ? DARK_INK : LIGHT_INK;
 }
 
 export function nodeStyleOf(graph: MermaidGraph, id: string): { paint: Attributes; ink: string } {

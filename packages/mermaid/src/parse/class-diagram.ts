@@ -1,18 +1,24 @@
 import { type Direction, parseDirectionStatement } from './graph';
 import {
   ensureRecord,
+  QUOTED_NAME,
   type RecordDiagram,
   type RecordNode,
   type Relation,
   type RelationEnd,
+  unquoteName,
 } from './record-diagram';
 import { optionalLabel } from './source';
 
-const NAME = String.raw`([\p{L}\p{N}_]+)(?:~\S*~)?`;
+const PLAIN_NAME = String.raw`[\p{L}\p{M}\p{N}_]+`;
+const NAME = String.raw`(${PLAIN_NAME}|${QUOTED_NAME})(?:~\S*~)?`;
 const CARDINALITY = String.raw`\s*(?:"([^"]*)")?\s*`;
-const DECLARATION = /^class\s+([\p{L}\p{N}_]+)(~[^{]*~)?\s*(?:\["([^"]+)"\])?(?::::\S+)?\s*(\{.*)?$/u;
+const DECLARATION = new RegExp(
+  String.raw`^class\s+(${PLAIN_NAME}|${QUOTED_NAME})(~[^{]*~)?\s*(?:\["([^"]+)"\])?(?::::\S+)?\s*(\{.*)?$`,
+  'u',
+);
 const RELATION = new RegExp(
-  String.raw`^${NAME}${CARDINALITY}(<\||<|\*|(?<=[\s"])o)?(--|\.\.)(\|>|>|\*|o(?=[\s"]))?${CARDINALITY}${NAME}\s*(?::(.*))?$`,
+  String.raw`^${NAME}${CARDINALITY}(<\||<|\*|\(\)|(?<=[\s"])o)?(--|\.\.)(\|>|>|\*|\(\)|o(?=[\s"]))?${CARDINALITY}${NAME}\s*(?::(.*))?$`,
   'u',
 );
 const MEMBER = new RegExp(String.raw`^${NAME}\s*:\s*(.+)$`, 'u');
@@ -25,6 +31,7 @@ const ENDS: Record<string, RelationEnd> = {
   '>': 'arrow',
   '*': 'composition',
   o: 'aggregation',
+  '()': 'interface',
 };
 
 /** Mermaid writes the angle brackets of a generic type as tildes. */
@@ -71,13 +78,13 @@ export function parseClassDiagram([, ...statements]: string[]): RecordDiagram {
     const [, annotation, annotated] = ANNOTATION.exec(line) ?? [];
 
     if (declared) {
-      const record = ensureRecord(records, declared);
-      record.title = title ?? withGenerics(declared + generic);
+      const record = ensureRecord(records, unquoteName(declared));
+      record.title = title ?? withGenerics(record.id + generic);
       if (opening) readBody(record, opening.slice(1));
     } else if (source && target) {
       relations.push({
-        source: ensureRecord(records, source).id,
-        target: ensureRecord(records, target).id,
+        source: ensureRecord(records, unquoteName(source)).id,
+        target: ensureRecord(records, unquoteName(target)).id,
         label: optionalLabel(label),
         dashed: stroke === '..',
         sourceEnd: ENDS[sourceEnd],
@@ -85,7 +92,7 @@ export function parseClassDiagram([, ...statements]: string[]): RecordDiagram {
         sourceCardinality,
         targetCardinality,
       });
-    } else if (owner && member) addMember(ensureRecord(records, owner), member);
+    } else if (owner && member) addMember(ensureRecord(records, unquoteName(owner)), member);
     else if (annotated) ensureRecord(records, annotated).annotation = annotation;
   }
 

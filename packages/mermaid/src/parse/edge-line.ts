@@ -7,11 +7,11 @@ import {
 } from './graph';
 import { normalizeBrTags, optionalLabel } from './source';
 
-/** A hyphen belongs to an id unless an arrow begins with it. */
-export const NODE_ID = String.raw`(?:\w|-(?![-.>]))+`;
+/** A hyphen belongs to an id unless an arrow begins with it, and a dot where the id goes on behind it. */
+export const NODE_ID = String.raw`(?:[\p{L}\p{M}\p{N}_]|\.(?=[\p{L}\p{N}_])|-(?![-.>]))+`;
 
-const ID_REGEX = new RegExp(`^${NODE_ID}`);
-const CLASS_SHORTHAND_REGEX = new RegExp(String.raw`^:::(\w(?:${NODE_ID})?)`);
+const ID_REGEX = new RegExp(`^${NODE_ID}`, 'u');
+const CLASS_SHORTHAND_REGEX = new RegExp(String.raw`^:::([\p{L}\p{N}_](?:${NODE_ID})?)`, 'u');
 const ARROW_REGEX = /^(<)?(-\.+->?|-{2,}>|={2,}>|-{2,}[ox](?=[\s|])|-{3,}|={3,}|-.->)(?:\s*\|([^|]*)\|)?/;
 /** The form that carries its label between two halves of the arrow. */
 const SPLIT_ARROW_REGEX = /^(<)?(--|-\.|==)(.+?)(-{2,}>|\.+->?|={2,}>|-{3,}|={3,})/;
@@ -25,6 +25,8 @@ const NODE_PATTERNS: ReadonlyArray<[open: string, close: string, shape: NodeShap
   ['[(', ')]', 'cylinder'],
   ['[/', '\\]', 'trapezoid'],
   ['[\\', '/]', 'trapezoid-alt'],
+  ['[/', '/]', 'parallelogram'],
+  ['[\\', '\\]', 'parallelogram-alt'],
   ['>', ']', 'asymmetric'],
   ['{{', '}}', 'hexagon'],
   ['[', ']', 'rectangle'],
@@ -62,7 +64,9 @@ function consumeShape(text: string): { label: string; shape: NodeShape; rest: st
     // A closing bracket inside quotes is part of the label.
     const quoteEnd = text[open.length] === '"' ? text.indexOf(`"${close}`, open.length + 1) : -1;
     const end = quoteEnd >= 0 ? quoteEnd + 1 : text.indexOf(close, open.length + 1);
-    if (end >= 0)
+    // A slash may also just begin a label, as in A[/etc/hosts]. The first bracket ends it either way.
+    const isOtherNodes = /^[/\\]/.test(close) && quoteEnd < 0 && text.slice(0, end).includes(']');
+    if (end >= 0 && !isOtherNodes)
       return {
         label: normalizeBrTags(text.slice(open.length, end)),
         shape,

@@ -1,19 +1,22 @@
 import { type Direction, parseDirectionStatement } from './graph';
 import {
   ensureRecord,
+  QUOTED_NAME,
   type RecordDiagram,
   type RecordNode,
   type Relation,
   type RelationEnd,
+  unquoteName,
 } from './record-diagram';
 import { normalizeBrTags, optionalLabel } from './source';
 
-const NAME = String.raw`("[^"]+"|[\p{L}\p{N}_-]+)`;
+const NAME = String.raw`(${QUOTED_NAME}|[\p{L}\p{M}\p{N}_-]+)`;
+const STYLE_CLASS = String.raw`(?::::\S+)?`;
 const RELATION = new RegExp(
-  String.raw`^${NAME}\s*([|}][|o])(--|\.\.)([|o][|{])\s*${NAME}\s*(?::(.*))?$`,
+  String.raw`^${NAME}${STYLE_CLASS}\s*([|}][|o])(--|\.\.)([|o][|{])\s*${NAME}${STYLE_CLASS}\s*(?::(.*))?$`,
   'u',
 );
-const ENTITY = new RegExp(String.raw`^${NAME}\s*(?:\[(.+)\])?\s*(\{\s*\}?)?$`, 'u');
+const ENTITY = new RegExp(String.raw`^${NAME}\s*(?:\[(.+)\])?${STYLE_CLASS}\s*(\{\s*\}?)?$`, 'u');
 
 function endOf(mark: string): RelationEnd {
   const optional = mark.includes('o');
@@ -24,7 +27,7 @@ function endOf(mark: string): RelationEnd {
 export function parseErDiagram([, ...statements]: string[]): RecordDiagram {
   const records = new Map<string, RecordNode>();
   const relations: Relation[] = [];
-  const entity = (name: string) => ensureRecord(records, normalizeBrTags(name));
+  const entity = (name: string) => ensureRecord(records, normalizeBrTags(unquoteName(name)));
   let direction: Direction = 'TD';
   let body: RecordNode | undefined;
 

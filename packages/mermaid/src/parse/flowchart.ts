@@ -8,7 +8,7 @@ import {
   type StyleProps,
   toDirection,
 } from './graph';
-import { normalizeBrTags } from './source';
+import { normalizeBrTags, splitStatements } from './source';
 
 /** Statements that draw nothing here. Read as nodes, each would leave a box named after its keyword. */
 const UNDRAWN_STATEMENT = /^(?:click\s+\w|linkStyle\s+\w|acc(?:Title|Descr)\s*:)/;
@@ -25,7 +25,7 @@ function parseStyleProps(text: string): StyleProps {
 
 function parseStyleStatement(line: string, graph: MermaidGraph): boolean {
   const [, keyword, subject = '', rest = ''] =
-    /^(classDef|class|style)\s+([\w,-]+)\s+(\w.*?);?$/.exec(line) ?? [];
+    /^(classDef|class|style)\s+([\p{L}\p{M}\p{N}_.,-]+)\s+([\p{L}\p{N}_].*)$/u.exec(line) ?? [];
   const names = subject.split(',');
   if (keyword === 'classDef') for (const name of names) graph.classDefs.set(name, parseStyleProps(rest));
   if (keyword === 'class') for (const id of names) graph.classAssignments.set(id, rest);
@@ -37,16 +37,17 @@ function parseStyleStatement(line: string, graph: MermaidGraph): boolean {
 }
 
 function openSubgraph(heading: string): MermaidSubgraph {
-  const [, id, label] = /^([\w-]+)\s*\[(.+)\]$/.exec(heading) ?? [];
+  const [, id, label] = /^([\p{L}\p{M}\p{N}_.-]+)\s*\[(.+)\]$/u.exec(heading) ?? [];
   return {
-    id: id ?? heading.replace(/\s+/g, '_').replace(/\W/g, ''),
+    id: id ?? heading.replace(/\s+/g, '_').replace(/[^\p{L}\p{M}\p{N}_]/gu, ''),
     label: normalizeBrTags(label ?? heading),
     nodeIds: [],
     children: [],
   };
 }
 
-export function parseFlowchart([header = '', ...statements]: string[]): MermaidGraph {
+export function parseFlowchart(lines: string[]): MermaidGraph {
+  const [header = '', ...statements] = lines.flatMap(splitStatements);
   const direction = toDirection(/^(?:graph|flowchart)\s+(\w+)$/i.exec(header)?.[1]);
   if (!direction) {
     throw new Error(

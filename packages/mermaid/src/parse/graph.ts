@@ -13,6 +13,8 @@ export type NodeShape =
   | 'cylinder'
   | 'trapezoid'
   | 'trapezoid-alt'
+  | 'parallelogram'
+  | 'parallelogram-alt'
   | 'asymmetric'
   | 'hexagon'
   | 'state-start'

@@ -5,6 +5,7 @@ export type RelationEnd =
   | 'inheritance'
   | 'composition'
   | 'aggregation'
+  | 'interface'
   | 'one'
   | 'zero-or-one'
   | 'one-or-many'
@@ -34,6 +35,13 @@ export interface RecordDiagram {
   direction: Direction;
   records: RecordNode[];
   relations: Relation[];
+}
+
+/** A name in quotes or backticks may hold blanks. */
+export const QUOTED_NAME = '"[^"]+"|`[^`]+`';
+
+export function unquoteName(name: string): string {
+  return name.replace(/^(["`])(.+)\1$/, '$2');
 }
 
 export function ensureRecord(records: Map<string, RecordNode>, id: string): RecordNode {

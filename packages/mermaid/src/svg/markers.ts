@@ -20,6 +20,7 @@ const RELATION_ENDS: Record<RelationEnd, string> = {
   inheritance: path('M0 0L-12 -6V6Z', HOLLOW),
   composition: path(DIAMOND, FILLED),
   aggregation: path(DIAMOND, HOLLOW),
+  interface: element('circle', { cx: -6, r: 6, ...HOLLOW }),
   one: path('M-6 -5V5M-10 -5V5', STROKED),
   'zero-or-one': path('M-6 -5V5', STROKED) + path(RING, HOLLOW),
   'one-or-many': path(`${CROWS_FOOT}M-12 -5V5`, STROKED),
