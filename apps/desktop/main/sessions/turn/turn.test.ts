@@ -93,6 +93,28 @@ test('a refused request ends the turn as an error, and a retry answers it', asyn
   ]);
 });
 
+test('a document that the provider refuses gives a notice, and the turn goes on', async () => {
+  const app = await startSessionManager();
+  const session = await app.create(SONNET);
+  const path = join(app.manager.getSessionPath(session.id)!, 'bad.pdf');
+  writeFileSync(path, '%PDF-1.4\n1 0 obj << /Type /Page >> endobj\n%%EOF');
+  app.model.script(toolUse('Read', { file_path: path }), 'It is damaged.');
+  app.model.intercept(({ raw }) =>
+    raw.includes('"type":"document"')
+      ? apiError(400, 'invalid_request_error', 'The PDF specified was not valid.')
+      : undefined,
+  );
+
+  expect(await app.turn(session, 'Read it')).toMatchObject({ reason: 'complete' });
+  expect(transcriptOf(session)).toEqual([
+    'user: Read it',
+    'tool_use: Read',
+    'tool_result',
+    expect.stringMatching(/^ostral_notice: A document could not be read/),
+    'assistant: It is damaged.',
+  ]);
+});
+
 test('a stop during preparation keeps the message from the engine', async () => {
   const app = await startSessionManager();
   const session = await app.create(SONNET);

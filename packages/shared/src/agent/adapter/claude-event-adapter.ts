@@ -9,6 +9,7 @@ import type { AssistantMessage, EngineMessage, EngineMessageOf } from './engine-
 import {
   compactBoundaryEvent,
   goalStatusEvents,
+  removedMediaEvent,
   type TokenUsage,
   taskNotificationEvent,
   usageEventFromAssistantUsage,
@@ -132,6 +133,7 @@ export class ClaudeEventAdapter {
     if (reply.isReplay) return [];
     const parentId = reply.parent_tool_use_id;
     // A sub-agent's failure is the result of its call, and the main agent goes on from there.
+    if (reply.api_error === 'media_removed' && !parentId) return [removedMediaEvent(reply)];
     if (reply.error)
       return parentId ? [] : [this.classifyErrorReply(reply.error, extractSdkErrorText(reply))];
 

@@ -6,6 +6,8 @@ export type AssistantMessage = SDKAssistantMessage & {
   errorDetails?: unknown;
   apiErrorStatus?: number;
   api_error_status?: number;
+  api_error?: string;
+  api_error_params?: { media?: string };
 };
 
 export interface AttachmentMessage {

@@ -2,7 +2,7 @@ import type { SDKCompactBoundaryMessage, SDKTaskNotificationMessage } from '@ant
 import type { AgentEvent } from '@ostral/core/agent/agent-event';
 import { optionalNumber, optionalString } from '@ostral/core/json/loose-values';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
-import type { AttachmentMessage } from './engine-message';
+import type { AssistantMessage, AttachmentMessage } from './engine-message';
 
 export interface TokenUsage {
   input_tokens: number;
@@ -38,6 +38,15 @@ export function compactBoundaryEvent(message: SDKCompactBoundaryMessage): AgentE
       postTokens: metadata.post_tokens,
       durationMs: metadata.duration_ms,
     }),
+  };
+}
+
+/** It has the form of a failed reply, but the engine asks again without the file, and the turn goes on. */
+export function removedMediaEvent({ api_error_params: params }: AssistantMessage): AgentEvent {
+  const file = params?.media === 'image' ? 'An image' : 'A document';
+  return {
+    type: 'info',
+    message: `${file} could not be read by the model, so the agent went on without it.`,
   };
 }
 
