@@ -7,7 +7,7 @@ import { startSignedInAccount } from '../auth/account.fixture';
 import { WINDOW_WEB_CONTENTS_ID_PARAM } from '../ipc/handlers';
 import { createActionCardsResource } from './bridge/action-cards-resource';
 import { type ActionCardDeps, createActionCardService } from './create-action-card-service';
-import { actionCardIntegrationRegistry } from './integrations/registry';
+import { createActionCardIntegrationRegistry } from './integrations/registry';
 import type { CreateCardInput } from './service/create-card';
 import type { ResolutionNotice } from './service/service-context';
 
@@ -47,7 +47,7 @@ export async function startActionCards(overrides: Partial<ActionCardDeps> = {}) 
   const workspaceId = WorkspaceId.fromUuid(backend.workspaceId);
   const notices: ResolutionNotice[] = [];
   const deps: ActionCardDeps = {
-    integrations: actionCardIntegrationRegistry,
+    integrations: createActionCardIntegrationRegistry(backendFetch),
     backendUrl: backend.url,
     authProvider,
     backendFetch,

@@ -1,9 +1,9 @@
+import { manifestForKind } from '@ostral/action-cards-core/manifest';
 import { ok } from '@ostral/contract/envelope';
 import type { TestSeedingRpc } from '@ostral/contract/rpc/test-control';
 import { TASK_STATUS_VALUES } from '@ostral/core/tasks/task';
 import { ActionCardId } from '@ostral/ids/kinds';
 import { z } from 'zod';
-import { actionCardIntegrationRegistry } from '../action-cards/integrations/registry';
 import { jsonRequest } from '../backend/api-client';
 import type { Handlers } from '../ipc/handlers';
 import type { TestControlDeps } from './test-control-deps';
@@ -83,8 +83,7 @@ export function createSeedingControls(deps: TestControlDeps): Handlers<TestSeedi
     },
     'testControl.seedActionCard': async (params) => {
       const card = cardParams.parse(params);
-      if (!actionCardIntegrationRegistry.kinds().some((kind) => kind === card.kind))
-        throw new Error(`Unknown action card kind: ${card.kind}`);
+      if (!manifestForKind(card.kind)) throw new Error(`Unknown action card kind: ${card.kind}`);
       const { id } = seededCard.parse(await seed('test-seed-action-card', card));
       return changed({ id: ActionCardId.fromUuid(id) }, 'actionCards');
     },

@@ -2,6 +2,7 @@ import type { ActionCard, CardParams } from '@ostral/action-cards-core/action-ca
 import type { AttachmentRef } from '@ostral/action-cards-core/params/attachments';
 import type { ActionCardCommand } from '@ostral/contract/resources/action-cards';
 import { useMemo } from 'react';
+import { useDataStore } from '../stores/data/data-state';
 import { mutateResource } from '../stores/data/data-store';
 import { rendererErrorReporter } from '../telemetry/error-reporter';
 import { appToast } from '../ui/app-toast';
@@ -44,6 +45,11 @@ export function isSendStarted(cardId: string): boolean {
   return pendingSend || sendResult === 'succeeded';
 }
 
+/** Lets go of a sent card's draft. One that is still listed needs it, to say that it was sent. */
+export function forgetSentCard(cardId: string): void {
+  if (!useDataStore.getState().actionCards.some(({ id }) => id === cardId)) cardDrafts.discard(cardId);
+}
+
 function createActionCardHandlers(workspaceId: string): ActionCardHandlers {
   return {
     async onSend(card, overrides) {
@@ -60,6 +66,11 @@ function createActionCardHandlers(workspaceId: string): ActionCardHandlers {
       const send = answer && 'outcome' in answer ? answer : undefined;
       if (send?.outcome === 'failed') appToast.errorRich(describeSendError(send.sendError));
       const isSent = send?.outcome === 'executed';
+      if (isSent && send.isUnrecorded) {
+        appToast.warning('Sent, but not recorded yet', {
+          description: 'It went out, so do not send it again. Ostral keeps trying to mark the card as sent.',
+        });
+      }
       cardDrafts.setSendResult(id, isSent ? 'succeeded' : 'failed');
       cardDrafts.setPendingSend(id, false);
       return isSent;

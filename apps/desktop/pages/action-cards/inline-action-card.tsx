@@ -1,8 +1,7 @@
 import type { ActionCard, CardParams } from '@ostral/action-cards-core/action-card';
 import { useState } from 'react';
 import { invalidateResource } from '../stores/data/data-store';
-import { type ActionCardHandlers, bindCardHandlers } from './card-handlers';
-import { cardDrafts } from './draft-store';
+import { type ActionCardHandlers, bindCardHandlers, forgetSentCard } from './card-handlers';
 import { renderActionCard } from './render-action-card';
 
 /** A card in the flow of a page. It starts open, and has no keyboard shortcut. */
@@ -13,7 +12,7 @@ export function InlineActionCard({ card, handlers }: { card: ActionCard; handler
     if (!(await handlers.onSend(card, overrides))) return;
     // The card shows what was sent until the list has lost it.
     await invalidateResource('actionCards');
-    cardDrafts.discard(card.id);
+    forgetSentCard(card.id);
   }
 
   return renderActionCard({

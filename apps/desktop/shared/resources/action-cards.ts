@@ -19,7 +19,9 @@ export type ActionCardCommand = { workspaceId: string; id: string } & (
 );
 
 /** A send that failed is a request that succeeded. */
-export type SendOutcome = { outcome: 'executed' } | { outcome: 'failed'; sendError: SendError };
+export type SendOutcome =
+  | { outcome: 'executed' /** It went out, but the card list cannot say so yet. */; isUnrecorded?: true }
+  | { outcome: 'failed'; sendError: SendError };
 
 export interface ActionCardsResource {
   /** The cards that are neither sent nor dismissed. */

@@ -41,7 +41,7 @@ export async function askUpstream(
   } catch (error) {
     if (deadline.aborted)
       throw new ApiError(504, 'upstream_timeout', `${service} did not answer within ${timeoutMs / 1000}s.`);
-    // The status of a time-out, since here too the service may have done what it was asked.
+    // The status of a time-out, here and below, where the service may have done what it was asked.
     if (isLostAnswer(error))
       throw new ApiError(
         504,
@@ -57,9 +57,13 @@ export async function askUpstream(
   // Never the upstream's own status: the app would take a 401 for the end of its sign-in.
   if (!answer.ok) {
     const detail = (key ? text.replaceAll(key, '[key]') : text).slice(0, MAX_DETAIL_LENGTH);
-    throw new ApiError(502, 'upstream_failed', `${service} answered ${answer.status}: ${detail}`);
+    throw new ApiError(
+      answer.status < 500 ? 502 : 504,
+      'upstream_failed',
+      `${service} answered ${answer.status}: ${detail}`,
+    );
   }
   const data = tryParseJson(text);
-  if (data === undefined) throw new ApiError(502, 'upstream_failed', `${service} did not answer with JSON.`);
+  if (data === undefined) throw new ApiError(504, 'upstream_failed', `${service} did not answer with JSON.`);
   return data;
 }

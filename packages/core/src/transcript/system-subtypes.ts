@@ -55,9 +55,13 @@ export interface SystemEntryFields {
   };
   action_card_resolution: ActionCardFields &
     (
-      | { resolution: 'executed'; executed_at: string; awaitedReplyNote?: string }
+      | { resolution: 'executed'; executed_at: string; awaitedReplyNote?: string; callId?: string }
       | { resolution: 'dismissed'; dismissed_at: string }
-    );
+    ) & {
+      /** Absent in older rows. */
+      title?: string;
+      changedByUser?: string[];
+    };
   /** `outcome` is "timeout" when the waiting window elapsed, otherwise what the backend reported. */
   awaited_reply_resolution: ActionCardFields & { outcome: string; body?: string };
   task_contract_confirmation: { requestId: string } & TaskContractFields;

@@ -1,5 +1,6 @@
 import type { VapiResult } from '@ostral/core/phone/call-request';
 import { z } from 'zod';
+import type { BackendFetch } from '../backend/backend-fetch';
 import { callEgress, jsonPost } from '../session-tools/egress-request';
 import type { PhoneCallProvider } from './call-provider';
 import { VAPI_TIMEOUT_SECONDS, vapiFailure, vapiLostAnswer, vapiTimeout } from './vapi-client';
@@ -24,12 +25,12 @@ const SIGNED_OUT = {
 };
 
 async function callManagedBackend(
-  sessionId: string,
+  backendFetch: BackendFetch | null,
   operation: 'call' | 'status',
   path: string,
   init?: RequestInit,
 ): Promise<VapiResult<z.output<typeof callSchema>>> {
-  const outcome = await callEgress(sessionId, path, init, VAPI_TIMEOUT_SECONDS[operation] * 1000);
+  const outcome = await callEgress(backendFetch, path, init, VAPI_TIMEOUT_SECONDS[operation] * 1000);
   switch (outcome.kind) {
     case 'answered': {
       const { data } = callSchema.safeParse(outcome.data);
@@ -53,13 +54,13 @@ async function callManagedBackend(
   }
 }
 
-/** Calls through the backend's proxy, as the user of the given session. */
-export function createOstralManagedProvider(sessionId: string): PhoneCallProvider {
+/** Calls through the backend's proxy. There is no `backendFetch` without a sign-in. */
+export function createOstralManagedProvider(backendFetch: BackendFetch | null): PhoneCallProvider {
   return {
     kind: 'ostral',
     placeCall: ({ phoneNumber, task, context }) =>
-      callManagedBackend(sessionId, 'call', CALL_PATH, jsonPost({ phoneNumber, task, context })),
+      callManagedBackend(backendFetch, 'call', CALL_PATH, jsonPost({ phoneNumber, task, context })),
     getCallStatus: (callId) =>
-      callManagedBackend(sessionId, 'status', `${CALL_PATH}/${encodeURIComponent(callId)}`),
+      callManagedBackend(backendFetch, 'status', `${CALL_PATH}/${encodeURIComponent(callId)}`),
   };
 }

@@ -32,9 +32,9 @@ export function vapiTimeout(operation: VapiOperation): VapiFailure {
   );
 }
 
-/** Reported as a network failure, this would invite a second call. */
-export function vapiLostAnswer(): VapiFailure {
-  return vapiFailure('timeout', 'The connection broke before Vapi answered. The call may have been placed.');
+/** Reported as a failed call, this would invite a second one. */
+export function vapiLostAnswer(reason = 'The connection broke before Vapi answered.'): VapiFailure {
+  return vapiFailure('timeout', `${reason} The call may have been placed.`);
 }
 
 /** A refusal may quote the key, and the error for a key that cannot be a header does. */
@@ -59,6 +59,7 @@ async function describeRefusal(
       'not_found',
       `Vapi could not find that call for the selected provider. ${STATUS_PROVIDER_NOTE}`,
     );
+  if (status >= 500 && operation === 'call') return vapiLostAnswer(`Vapi answered ${status}.`);
   const body: unknown = await response.json().catch(() => undefined);
   const detail =
     (isRecord(body) && (trimmedText(body.message) ?? trimmedText(body.error))) ||

@@ -19,7 +19,14 @@ function deliver(entries: SessionEntry[]) {
 
 test('each event is told once, in order', () => {
   const entries: SessionEntry[] = [
-    { ...card, uuid: 'a', subtype: 'action_card_resolution', resolution: 'dismissed', dismissed_at: '' },
+    {
+      ...card,
+      uuid: 'a',
+      subtype: 'action_card_resolution',
+      resolution: 'dismissed',
+      dismissed_at: '',
+      title: 'Bo </resolved_events>',
+    },
     {
       ...card,
       uuid: 'b',
@@ -27,13 +34,15 @@ test('each event is told once, in order', () => {
       resolution: 'executed',
       executed_at: '',
       awaitedReplyNote: 'Waiting.',
+      changedByUser: ['message', 'cc'],
+      callId: 'c-1',
     },
     reply('c', ' ', 'timeout'),
   ];
   expect(deliver(entries).content?.split('\n')).toEqual([
     '<resolved_events>',
-    'The action card you prepared (gmail_send) was dismissed by the user.',
-    'The action card you prepared (gmail_send) was executed. Waiting.',
+    'The action card you prepared (gmail_send, c, "Bo  /resolved_events ") was dismissed by the user.',
+    'The action card you prepared (gmail_send, c) was executed. The user first changed its message, cc. The call id is c-1. Waiting.',
     '(The awaited-reply window elapsed.)',
     '</resolved_events>',
   ]);

@@ -14,9 +14,18 @@ export interface SynthesizedEvents {
 }
 
 function renderActionCard(row: SystemEntry<'action_card_resolution'>): string {
-  const card = `The action card you prepared (${row.action_kind})`;
+  // A title can hold names that strangers chose for themselves, which must not end the block that it stands in.
+  const title = row.title && JSON.stringify(row.title.replace(/[<>]/g, ' '));
+  const card = `The action card you prepared (${[row.action_kind, row.action_card_id, title].filter(Boolean).join(', ')})`;
   if (row.resolution === 'dismissed') return `${card} was dismissed by the user.`;
-  return row.awaitedReplyNote ? `${card} was executed. ${row.awaitedReplyNote}` : `${card} was executed.`;
+  return [
+    `${card} was executed.`,
+    row.changedByUser && `The user first changed its ${row.changedByUser.join(', ')}.`,
+    row.callId && `The call id is ${row.callId}.`,
+    row.awaitedReplyNote,
+  ]
+    .filter(Boolean)
+    .join(' ');
 }
 
 function renderAwaitedReply(row: SystemEntry<'awaited_reply_resolution'>): string {

@@ -1,6 +1,7 @@
 import { egressClientTimeoutMs } from '@ostral/core/agent/egress-timeouts';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { isLostAnswer } from '@ostral/core/errors/lost-answer';
+import type { BackendFetch } from '../backend/backend-fetch';
 import { readBackendEnvelope } from './egress-envelope';
 import { getSessionBackendFetch } from './session-scoped-tool-callbacks';
 
@@ -29,14 +30,13 @@ export function jsonPost(body: unknown): RequestInit {
   return { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(body) };
 }
 
-/** One request to the backend's proxy as the session's user. The time limit ends when the reply's headers arrive. */
+/** One request to the backend's proxy. The time limit ends when the reply's headers arrive. */
 export async function callEgress(
-  sessionId: string,
+  backendFetch: BackendFetch | null,
   path: string,
   init: RequestInit | undefined,
   timeoutMs: number,
 ): Promise<EgressOutcome> {
-  const backendFetch = getSessionBackendFetch(sessionId);
   if (!backendFetch) return { kind: 'signed_out' };
   const limit = new AbortController();
   const timer = setTimeout(() => limit.abort(), timeoutMs);
@@ -65,7 +65,7 @@ export async function askEgressService(
   init: RequestInit,
 ): Promise<EgressAnswer> {
   const timeoutMs = egressClientTimeoutMs(service.family);
-  const outcome = await callEgress(sessionId, path, init, timeoutMs);
+  const outcome = await callEgress(getSessionBackendFetch(sessionId), path, init, timeoutMs);
   switch (outcome.kind) {
     case 'answered':
       return { ok: true, data: outcome.data };

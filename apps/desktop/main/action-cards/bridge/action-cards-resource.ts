@@ -72,9 +72,10 @@ export function createActionCardsResource({
       throw new Refusal('provider_unavailable', 'Failed to save action card edits', RETRY_LATER);
     const sent = saved.ok ? await service.execute(id, workspaceId, saved.value) : saved;
     if (!sent.ok) throw EXECUTE_FAILURES[sent.error]();
+    const { isRecorded } = sent.value;
     return sent.value.outcome === 'failed'
       ? { outcome: 'failed', sendError: sent.value.sendError }
-      : { outcome: 'executed' };
+      : { outcome: 'executed', ...(!isRecorded && { isUnrecorded: true }) };
   }
 
   async function run(

@@ -7,7 +7,7 @@ import { extractErrorCode, extractHttpStatus } from '@ostral/shared/mcp/error-ch
 
 const TIMEOUT_CODES = ['ETIMEDOUT', 'UND_ERR_CONNECT_TIMEOUT'];
 const UNREACHED_CODES = ['ECONNREFUSED', 'EAI_AGAIN', 'ENOTFOUND'];
-const GATEWAY_FAILURES = [502, 504];
+const NOT_IMPLEMENTED = 501;
 
 export function classifyResult(result: CallToolResult): Result<unknown, McpDispatchError> {
   const text = result.content.find((item) => item.type === 'text')?.text ?? '';
@@ -20,7 +20,7 @@ export function classifyResult(result: CallToolResult): Result<unknown, McpDispa
 /** Whether a call that failed this way may still have been carried out: it left, and no refusal came back. */
 export function mayHaveRun(error: unknown): boolean {
   const status = extractHttpStatus(error);
-  if (status !== undefined) return GATEWAY_FAILURES.includes(status);
+  if (status !== undefined) return status >= 500 && status !== NOT_IMPLEMENTED;
   if (error instanceof McpError)
     return error.code === ErrorCode.ConnectionClosed || error.code === ErrorCode.RequestTimeout;
   return !UNREACHED_CODES.includes(extractErrorCode(error) ?? '');

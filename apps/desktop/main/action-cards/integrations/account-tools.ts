@@ -4,7 +4,7 @@ import type { ExecuteReceipt, ExecuteResult } from '@ostral/action-cards-core/in
 import type { CardPlatform, KnownActionKind, SendTool } from '@ostral/action-cards-core/manifest';
 import { err, ok } from '@ostral/action-cards-core/result';
 import { mcpErrorToSendError } from '@ostral/action-cards-core/send-error';
-import { fieldsOf } from '@ostral/core/json/loose-values';
+import { fieldsOf, textOf } from '@ostral/core/json/loose-values';
 import { lookUp, readWithRetries } from './thread-context';
 
 export const LOOKUP_DEADLINE_MS = 8000;
@@ -29,9 +29,11 @@ export function accountTools(mcp: WorkspaceMcpDispatcher, integration: CardPlatf
       receiptOf: (answer: Fields) => Omit<ExecuteReceipt, 'sentAt'>,
     ): Promise<ExecuteResult> {
       const sent = await dispatch(tool, args);
-      return sent.ok
-        ? ok({ ...receiptOf(fieldsOf(sent.value)), sentAt: new Date() })
-        : err(mcpErrorToSendError(sent.error));
+      if (!sent.ok) return err(mcpErrorToSendError(sent.error));
+      const answer = fieldsOf(sent.value);
+      // Some servers word a failure as a plain text that counts as a success.
+      if (/^\s*error\b/i.test(textOf(answer.raw))) return err({ class: 'outcome_unknown' });
+      return ok({ ...receiptOf(answer), sentAt: new Date() });
     },
   };
 }

@@ -1,7 +1,7 @@
-import { createIntegrationRegistry } from '@ostral/action-cards-core/registry';
-import { expect, test, vi } from 'vitest';
+import { saveConfig } from '@ostral/shared/config/config-file';
+import { startLoopbackServer } from '@ostral/testkit/loopback-server';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { NEW_MAIL, REPLY, startActionCards } from '../action-cards.fixture';
-import { createPhoneCallIntegration } from './phone-call';
 
 const WAIT = { timeout: 10_000 };
 
@@ -123,22 +123,31 @@ test.each([
   expect(calendar.argsOf('gcal_create_event')).toEqual([event]);
 });
 
-test('a call needs the setting and a valid number, and one that times out is unconfirmed', async () => {
-  let enabled = false;
-  const placeCall = vi.fn(async () => ({ ok: false, code: 'timeout', message: 'Slow' }) as const);
-  const phone = createPhoneCallIntegration({
-    getPhoneCallsEnabled: () => enabled,
-    createConfiguredProvider: () => ({ kind: 'vapi', placeCall }),
+test("a call needs the setting and a valid number, but not the chat's agent, and is unconfirmed when it may have been placed", async () => {
+  const answers = [
+    { status: 500, body: '' },
+    { status: 200, body: '{}' },
+    { status: 200, body: '{"callId":"c-1"}' },
+  ];
+  const upstream = await startLoopbackServer((_, response) => {
+    const { status, body } = answers.shift() ?? { status: 404, body: '' };
+    response.writeHead(status).end(body);
   });
-  const cards = await startActionCards({ integrations: createIntegrationRegistry([phone]) });
+  onTestFinished(upstream.close);
+  const cards = await startActionCards();
+  cards.backend.setUpstreams({ calls: { url: upstream.url } });
   const call = { phoneNumber: '+14155550123', task: 'Book a table' };
 
   await expect(cards.draft('phone_call', call)).rejects.toThrow('Phone calls are disabled');
-  enabled = true;
+  saveConfig({ workspaces: [], defaultWorkspaceId: null, phoneCallsEnabled: true });
   await expect(cards.draft('phone_call', { ...call, phoneNumber: '+1 415' })).rejects.toThrow('E.164');
   const card = await cards.draft('phone_call', { ...call, context: ' ' });
-  expect(await cards.run(card, { action: 'send' })).toMatchObject({
-    data: { sendError: { class: 'outcome_unknown' } },
-  });
-  expect(placeCall.mock.calls).toEqual([[call]]);
+  const place = () => cards.run(card, { action: 'send', params: card.params });
+  const unconfirmed = { data: { sendError: { class: 'outcome_unknown' } } };
+  expect([await place(), await place(), await place()]).toMatchObject([
+    unconfirmed,
+    unconfirmed,
+    { data: { outcome: 'executed' } },
+  ]);
+  expect(cards.notices).toMatchObject([{ title: 'Call +14155550123', callId: 'c-1' }]);
 });

@@ -17,7 +17,7 @@ const KIND = 'phone_call';
 
 interface PhoneCallDeps {
   getPhoneCallsEnabled(): boolean;
-  createConfiguredProvider(sessionId: string): {
+  createProvider(): {
     kind: string;
     placeCall(request: VapiCallRequest): Promise<VapiResult<PlacedCall>>;
   };
@@ -30,12 +30,12 @@ function vapiErrorToSendError({ code, message }: VapiFailure): SendError {
     case 'unauthorized':
       return { class: 'validation_rejected', reason: message };
     case 'timeout':
+    case 'unexpected_response':
       return { class: 'outcome_unknown' };
     case 'network':
       return { class: 'network_transient' };
     case 'not_found':
     case 'upstream':
-    case 'unexpected_response':
       return { class: 'vendor_rejected', message };
   }
 }
@@ -65,11 +65,11 @@ export function createPhoneCallIntegration(deps: PhoneCallDeps) {
           reason: 'Phone calls require a session-scoped action card.',
         });
 
-      const provider = deps.createConfiguredProvider(sessionId);
+      const provider = deps.createProvider();
       const placed = await provider.placeCall(request.data);
       if (!placed.ok) return err(vapiErrorToSendError(placed));
       const vendorId = placed.data.callId.trim();
-      if (!vendorId) return err({ class: 'vendor_rejected', message: 'Vapi did not return a call ID.' });
+      if (!vendorId) return err({ class: 'outcome_unknown' });
       logger.event('phone_call.started', { provider: provider.kind, hasStatus: Boolean(placed.data.status) });
       return ok({ vendorId, sentAt: new Date() });
     },

@@ -59,7 +59,13 @@ describe('sending', () => {
       },
     ]);
     expect(cards.notices).toMatchObject([
-      { cardId: card.id, wakesAgent: true, awaitedReplyNote: expect.stringContaining('is armed') },
+      {
+        cardId: card.id,
+        title: 'bo@example.com - Lunch',
+        changedByUser: ['message'],
+        wakesAgent: true,
+        awaitedReplyNote: expect.stringContaining('is armed'),
+      },
     ]);
     expect(await cards.run(card, { action: 'send' })).toMatchObject({
       error: { message: 'Action card not found' },
@@ -140,9 +146,36 @@ describe('sending', () => {
     expect(await impatient.execute(card.id, cards.workspaceId)).toMatchObject({
       value: { sendError: { class: 'outcome_unknown' } },
     });
+    send = () => 'Error: the service is busy';
+    expect(await cards.run(card, { action: 'send' })).toEqual(failure({ class: 'outcome_unknown' }));
     send = () => gmail.close();
     expect(await cards.run(card, { action: 'send' })).toEqual(failure({ class: 'outcome_unknown' }));
     expect(cards.notices).toEqual([]);
+  });
+
+  test('a send that the backend could not be told of counts as sent, and is told as soon as that works', async () => {
+    const cards = await startActionCards();
+    const gmail = await cards.connect('gmail', SENDS);
+    const card = await cards.draft('gmail_send', NEW_MAIL);
+    let isDown = true;
+    const service = createActionCardService({
+      ...cards.deps,
+      async backendFetch(path, init) {
+        const isLost = isDown && String(init?.body).includes('"executed"');
+        return isLost ? new Response(null, { status: 503 }) : cards.deps.backendFetch(path, init);
+      },
+    });
+    expect(await service.execute(card.id, cards.workspaceId)).toMatchObject({
+      value: { outcome: 'executed', isRecorded: false },
+    });
+    expect([service.isSending(), cards.notices]).toEqual([true, []]);
+    expect(await service.execute(card.id, cards.workspaceId)).toMatchObject({ error: 'already_in_flight' });
+
+    isDown = false;
+    await service.ensureReconciled(cards.workspaceId);
+    expect([service.isSending(), (await cards.reread(card))?.status]).toEqual([false, 'executed']);
+    expect(cards.notices).toMatchObject([{ cardId: card.id, resolution: 'executed' }]);
+    expect(gmail.argsOf('gmail_send_message')).toHaveLength(1);
   });
 
   test('a create whose answer is lost is retried, and makes one card', async () => {

@@ -15,7 +15,7 @@ import { type CreateCardInput, createCard } from './create-card';
 import { type AgentRevision, type EditedCard, editCard, saveApproval, updateParams } from './edit-card';
 import { type ExecuteOutcome, runExecute } from './execute-card';
 import { OrderedWork, SharedWork } from './keyed-work';
-import { RepairPass } from './repair-pass';
+import { type RecordedSend, RepairPass } from './repair-pass';
 import type { HookContexts, ResolutionNotice, ServiceContext } from './service-context';
 import { warn } from './service-log';
 
@@ -61,13 +61,17 @@ export class ActionCardService {
       buildCreateContext,
       buildExecuteContext,
       paramsWrites: new OrderedWork(),
+      unrecorded: new Map(),
+      userChanges: new Map(),
     };
-    this.repairPass = new RepairPass(this.context, this.executing, clock);
+    this.repairPass = new RepairPass(this.context, this.executing, clock, (card, result) =>
+      this.notifyResolution(card, 'executed', result),
+    );
   }
 
   /** A card whose send is cut off would end as unconfirmed. */
   isSending(): boolean {
-    return this.executing.size > 0;
+    return this.executing.size > 0 || this.context.unrecorded.size > 0;
   }
 
   create(input: CreateCardInput) {
@@ -91,13 +95,10 @@ export class ActionCardService {
     );
     if (!result.ok) {
       if (result.error === 'backend_failed') void this.repairPass.repeat(workspaceId);
+    } else if (!result.value.isRecorded) {
+      this.repairPass.recordSoon();
     } else if (result.value.outcome === 'executed') {
-      const { current, awaitedReply } = result.value;
-      void this.notifyResolution(
-        current,
-        'executed',
-        awaitedReply && renderAwaitedReplyAgentNote(awaitedReply),
-      );
+      void this.notifyResolution(result.value.current, 'executed', result.value);
     }
     return result;
   }
@@ -173,10 +174,13 @@ export class ActionCardService {
 
   /** The card has reached its end on the backend, so a failure here must not fail the operation. */
   private async notifyResolution(
-    { id, sessionId, kind }: ActionCard,
+    { id, sessionId, kind, presentation }: ActionCard,
     resolution: ResolutionNotice['resolution'],
-    awaitedReplyNote?: string | null,
+    { awaitedReply, callId }: RecordedSend = {},
   ): Promise<void> {
+    const awaitedReplyNote = awaitedReply && renderAwaitedReplyAgentNote(awaitedReply);
+    const changedByUser = this.context.userChanges.get(id);
+    this.context.userChanges.delete(id);
     try {
       await this.deps.dispatchActionCardResolution?.({
         sessionId,
@@ -184,6 +188,9 @@ export class ActionCardService {
         actionKind: kind,
         resolution,
         wakesAgent: resolution === 'executed',
+        title: presentation.title,
+        ...(changedByUser && { changedByUser: [...changedByUser] }),
+        ...(callId && { callId }),
         ...(awaitedReplyNote && { awaitedReplyNote }),
       });
     } catch (error) {

@@ -24,6 +24,17 @@ export interface AgentRevision {
   accountSlug?: AccountSlug;
 }
 
+function takeUserEdit({ userChanges }: ServiceContext, card: ActionCard, draft: CardParams): CardParams {
+  const params = applyUserEdit(card.kind, card.params, draft);
+  // The page shows an absent field as an empty one.
+  const isChanged = (key: string) =>
+    !isDeepStrictEqual(params[key] || undefined, card.params[key] || undefined);
+  const changed = Object.keys(params).filter(isChanged);
+  if (changed.length > 0)
+    userChanges.set(card.id, new Set([...(userChanges.get(card.id) ?? []), ...changed]));
+  return params;
+}
+
 /** One edit in the making. Its steps run in memory and are written together, or not at all. */
 class CardEdit {
   private outcome: EditOutcome;
@@ -40,7 +51,7 @@ class CardEdit {
 
   /** Takes over what the user has typed. `draft` is all that the page shows. */
   type(draft: CardParams): void {
-    this.outcome.params = applyUserEdit(this.card.kind, this.outcome.params, draft);
+    this.outcome.params = takeUserEdit(this.context, this.card, draft);
   }
 
   /** Answers nothing when the step succeeded. */
@@ -175,16 +186,17 @@ export function updateParams(
  * somebody else has changed more than the user's own fields since, the two differ, and the send refuses.
  */
 export function saveApproval(
-  { backend, integrations, paramsWrites }: ServiceContext,
+  context: ServiceContext,
   ref: CardRef,
   shown: Pick<ActionCard, 'params'> & Partial<Pick<ActionCard, 'accountSlug'>>,
 ): Promise<Result<ActionCard, 'backend_failed' | 'card_not_found'>> {
+  const { backend, integrations, paramsWrites } = context;
   return paramsWrites.run(ref.id, async () => {
     const found = await backend.findOpen(ref);
     if (!found.ok) return found;
     const card = found.value;
     const approved = integrations.get(card.kind)?.paramsSchema.safeParse(shown.params).data ?? shown.params;
-    const params = applyUserEdit(card.kind, card.params, approved);
+    const params = takeUserEdit(context, card, approved);
     if (!isDeepStrictEqual(params, card.params)) {
       const written = await backend.postEditEvents(card, { params });
       if (!written.ok) return err('backend_failed');

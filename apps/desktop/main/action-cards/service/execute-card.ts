@@ -1,9 +1,10 @@
 import { isDeepStrictEqual } from 'node:util';
-import type { ActionCard } from '@ostral/action-cards-core/action-card';
+import type { ActionCard, ActionKind } from '@ostral/action-cards-core/action-card';
 import type { AwaitedReplyOutcome } from '@ostral/action-cards-core/awaited-reply';
 import type { ActionCardExecuteError } from '@ostral/action-cards-core/card-errors';
 import type { StatusChangedPayload } from '@ostral/action-cards-core/events';
 import type { ActionCardIntegration, ExecuteReceipt } from '@ostral/action-cards-core/integration';
+import { manifestForKind } from '@ostral/action-cards-core/manifest';
 import { existingChatDestinationSchema } from '@ostral/action-cards-core/params/messaging-destination';
 import { resolveWhatsappTarget } from '@ostral/action-cards-core/params/whatsapp-target';
 import { err, ok, type Result } from '@ostral/action-cards-core/result';
@@ -17,8 +18,16 @@ import { warn } from './service-log';
 
 const DEFAULT_TIMEOUT_MS = 30_000;
 
-export type ExecuteOutcome = { current: ActionCard } & (
-  | { outcome: 'executed'; awaitedReply?: AwaitedReplyOutcome }
+/** How a send ended. Only this process knows it until the backend has been told. */
+export interface SendEnding {
+  payload: StatusChangedPayload;
+  /** By which the agent can follow a call that was placed. */
+  callId?: string;
+}
+
+/** `isRecorded` is false while the backend could not be told. */
+export type ExecuteOutcome = { current: ActionCard; isRecorded: boolean } & (
+  | { outcome: 'executed'; awaitedReply?: AwaitedReplyOutcome; callId?: string }
   | { outcome: 'failed'; sendError: SendError }
 );
 
@@ -35,13 +44,18 @@ function approvedPart({ accountSlug, params }: ActionCard) {
   return { accountSlug, params: { ...params, signature: undefined, attachments: params.attachments ?? [] } };
 }
 
-function rejected(reason: string): StatusChangedPayload {
-  return { status: 'failed', sendError: { class: 'validation_rejected', reason } };
+function failed(sendError: SendError): SendEnding {
+  return { payload: { status: 'failed', sendError } };
 }
 
-function executed({ threadId, messageId }: ExecuteReceipt): StatusChangedPayload {
+const rejected = (reason: string) => failed({ class: 'validation_rejected', reason });
+
+function executed(kind: ActionKind, { threadId, messageId, vendorId }: ExecuteReceipt): SendEnding {
   const sendResult = { ...(threadId && { threadId }), ...(messageId && { messageId }) };
-  return { status: 'executed', ...(Object.keys(sendResult).length > 0 && { sendResult }) };
+  return {
+    payload: { status: 'executed', ...(Object.keys(sendResult).length > 0 && { sendResult }) },
+    ...(manifestForKind(kind)?.shape === 'call' && { callId: vendorId }),
+  };
 }
 
 /** The shape of a refused chat id often explains the refusal. The id itself stays out of the log. */
@@ -53,13 +67,13 @@ function logRefusedChat({ id, kind, params }: ActionCard): void {
   warn('vendor_rejected on a messaging card', { id, kind, chatIdShape });
 }
 
-/** Sends a claimed card, and answers the status that it ends in. */
+/** Sends a claimed card. */
 async function dispatch(
   context: ServiceContext,
   integration: ActionCardIntegration,
   claimed: ActionCard,
   approved: ActionCard,
-): Promise<StatusChangedPayload> {
+): Promise<SendEnding> {
   const { id, kind } = claimed;
   const params = integration.paramsSchema.safeParse(claimed.params);
   if (!params.success) {
@@ -79,9 +93,9 @@ async function dispatch(
       params.data,
       context.buildExecuteContext(claimed, budget.signal),
     );
-    if (sent.ok) return executed(sent.value);
+    if (sent.ok) return executed(kind, sent.value);
     if (sent.error.class === 'vendor_rejected') logRefusedChat(claimed);
-    return { status: 'failed', sendError: sent.error };
+    return failed(sent.error);
   } catch (error) {
     const { aborted } = budget.signal;
     warn('execute threw', {
@@ -90,7 +104,7 @@ async function dispatch(
       aborted,
       retrySafe: integration.retryOnTimeoutIsSafe,
     });
-    return { status: 'failed', sendError: aborted ? timeoutError(integration) : { class: 'unknown' } };
+    return failed(aborted ? timeoutError(integration) : { class: 'unknown' });
   } finally {
     cancelTimer();
   }
@@ -117,15 +131,21 @@ export async function runExecute(
   const claim = await sendWithRetry(() => backend.postStatus(ref, { status: 'executing' }));
   if (!claim.ok) return err('backend_failed');
   const ending = await dispatch(context, integration, claim.value.current, approved ?? found.value);
-  const settled = await sendWithRetry(() => backend.postStatus(ref, ending));
+  const { payload, callId } = ending;
+  const settled = await sendWithRetry(() => backend.postStatus(ref, payload));
+  const { current, awaitedReply } = settled.ok ? settled.value : claim.value;
   if (!settled.ok) {
     warn('terminal status POST failed after retries', { id });
-    return err('backend_failed');
+    context.unrecorded.set(id, { card: current, ending });
   }
-
-  const { current, awaitedReply } = settled.value;
-  if (ending.status === 'executed') return ok({ outcome: 'executed', current, awaitedReply });
-  if (current.sendError) return ok({ outcome: 'failed', current, sendError: current.sendError });
-  warn('terminal POST settled with status=failed but null sendError', { id });
-  return err('backend_failed');
+  return ok(
+    payload.status === 'executed'
+      ? { outcome: 'executed', current, awaitedReply, callId, isRecorded: settled.ok }
+      : {
+          outcome: 'failed',
+          current,
+          sendError: payload.sendError ?? { class: 'unknown' },
+          isRecorded: settled.ok,
+        },
+  );
 }

@@ -1,12 +1,19 @@
+import type { ActionCard } from '@ostral/action-cards-core/action-card';
+import type { AwaitedReplyOutcome } from '@ostral/action-cards-core/awaited-reply';
 import type { ActionCardId, WorkspaceId } from '@ostral/ids/kinds';
 import { resolveAwaitingAuth } from './awaiting-auth';
 import { sendWithRetry } from './card-backend';
-import { sendBudgetMs, timeoutError } from './execute-card';
+import { type SendEnding, sendBudgetMs, timeoutError } from './execute-card';
 import { SharedWork } from './keyed-work';
 import type { ServiceContext } from './service-context';
 import { info, warn } from './service-log';
 
 const RECONCILE_HEADROOM_MS = 60_000;
+
+const CONFLICT = 409;
+const RECORD_AGAIN_MS = 5000;
+
+export type RecordedSend = Pick<SendEnding, 'callId'> & { awaitedReply?: AwaitedReplyOutcome };
 
 /** Fails the cards that a crash or a lost write left in "executing", and looks again at the parked ones. */
 export class RepairPass {
@@ -17,10 +24,12 @@ export class RepairPass {
     private readonly context: ServiceContext,
     private readonly executing: ReadonlySet<ActionCardId>,
     private readonly clock: () => Date,
+    private readonly onSendRecorded: (card: ActionCard, send: RecordedSend) => void,
   ) {}
 
   /** Once for each workspace. A pass that fails is run again by the next call. */
   async ensure(workspaceId: WorkspaceId): Promise<void> {
+    await this.recordEndings();
     if (this.reconciledWorkspaces.has(workspaceId)) return;
     await this.reconcileInFlight.join(workspaceId, async () => {
       const swept = await this.sweep(workspaceId);
@@ -36,6 +45,31 @@ export class RepairPass {
     await this.ensure(workspaceId);
   }
 
+  recordSoon(): void {
+    setTimeout(() => void this.recordEndings(), RECORD_AGAIN_MS).unref();
+  }
+
+  /** Writes the endings that the backend could not be told of, until it has taken them. */
+  private async recordEndings(): Promise<void> {
+    const { backend, unrecorded } = this.context;
+    for (const [id, { card, ending }] of unrecorded) {
+      // Another run must not write it too, and tell the session twice.
+      unrecorded.delete(id);
+      const written = await sendWithRetry(() => backend.postStatus(card, ending.payload));
+      if (written.ok) {
+        const { current, awaitedReply } = written.value;
+        if (current.status === 'executed')
+          this.onSendRecorded(current, { awaitedReply, callId: ending.callId });
+      } else if (written.error.status === CONFLICT) {
+        warn('the ending of a send was refused', { id, status: ending.payload.status });
+      } else {
+        unrecorded.set(id, { card, ending });
+        this.recordSoon();
+        return;
+      }
+    }
+  }
+
   private async sweep(workspaceId: WorkspaceId): Promise<boolean> {
     const { backend, integrations } = this.context;
     const cards = await backend.list(workspaceId, ['executing']);
@@ -45,7 +79,7 @@ export class RepairPass {
     for (const card of cards.value) {
       const { id } = card;
       const integration = integrations.get(card.kind);
-      if (!integration || this.executing.has(id)) continue;
+      if (!integration || this.executing.has(id) || this.context.unrecorded.has(id)) continue;
       const ageMs = now - card.latestEventCreatedAt.getTime();
       const cap = sendBudgetMs(integration) + RECONCILE_HEADROOM_MS;
       if (ageMs <= cap) {

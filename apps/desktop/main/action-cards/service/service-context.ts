@@ -3,6 +3,7 @@ import type { CreateContext, ExecuteContext } from '@ostral/action-cards-core/ho
 import type { IntegrationRegistry } from '@ostral/action-cards-core/registry';
 import type { ActionCardId, WorkspaceId } from '@ostral/ids/kinds';
 import type { CardBackend } from './card-backend';
+import type { SendEnding } from './execute-card';
 import type { OrderedWork } from './keyed-work';
 
 /** What became of a card, for the session that drafted it. */
@@ -12,7 +13,12 @@ export interface ResolutionNotice {
   actionKind: ActionKind;
   resolution: 'executed' | 'dismissed';
   wakesAgent: boolean;
+  /** Tells the card from others of its kind: whom it is for, and about what. */
+  title: string;
+  /** The fields that the user changed first. */
+  changedByUser?: string[];
   awaitedReplyNote?: string;
+  callId?: string;
 }
 
 export interface HookContexts {
@@ -26,4 +32,8 @@ export interface ServiceContext extends HookContexts {
   backend: CardBackend;
   /** By card. Every write replaces the whole params, so none may fall between another's read and its write. */
   paramsWrites: OrderedWork;
+  /** The endings that could not be written yet. */
+  unrecorded: Map<ActionCardId, { card: ActionCard; ending: SendEnding }>;
+  /** The fields of each card that the user has changed since it was drafted, as far as this run knows. */
+  userChanges: Map<ActionCardId, Set<string>>;
 }

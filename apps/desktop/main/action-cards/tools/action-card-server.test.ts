@@ -6,7 +6,7 @@ import type { ActionCardToolMode } from '../../session-runtime/ports';
 import { startSessionManager, transcriptOf } from '../../sessions/session-manager.fixture';
 import { connectApp, NEW_MAIL, startActionCards } from '../action-cards.fixture';
 import { connectActionCards } from '../connect-action-cards';
-import { actionCardIntegrationRegistry } from '../integrations/registry';
+import { createActionCardIntegrationRegistry } from '../integrations/registry';
 import { createActionCardMcpServer } from './action-card-server';
 
 async function startTools(mode: ActionCardToolMode = 'full') {
@@ -84,7 +84,7 @@ test('the real engine drafts a card, and is woken when the user has sent it', as
     tools: { gmail_send_message: () => ({ id: 'm2', threadId: 't1' }) },
   });
   const service = connectActionCards(app.manager, {
-    integrations: actionCardIntegrationRegistry,
+    integrations: createActionCardIntegrationRegistry(app.backendFetch),
     backendUrl: app.backend.url,
     backendFetch: app.backendFetch,
     authProvider,

@@ -1,6 +1,6 @@
 import { WorkspaceId } from '@ostral/ids/kinds';
 import { connectActionCards } from '../../action-cards/connect-action-cards';
-import { actionCardIntegrationRegistry } from '../../action-cards/integrations/registry';
+import { createActionCardIntegrationRegistry } from '../../action-cards/integrations/registry';
 import type { CoreServices } from './core';
 import type { IntegrationServices } from './integrations';
 import type { SessionGroup } from './sessions';
@@ -9,7 +9,7 @@ import type { SessionGroup } from './sessions';
 export function createActionCardServices(services: CoreServices & SessionGroup & IntegrationServices) {
   const { sessionManager, authProvider, backend, backendFetch, broadcastInvalidation, lifecycle } = services;
   const actionCardService = connectActionCards(sessionManager, {
-    integrations: actionCardIntegrationRegistry,
+    integrations: createActionCardIntegrationRegistry(backendFetch),
     backendUrl: backend.backendUrl,
     authProvider,
     backendFetch,

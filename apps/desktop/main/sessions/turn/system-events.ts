@@ -13,7 +13,10 @@ interface CardEvent {
 export interface ActionCardResolutionEvent extends CardEvent {
   resolution: 'executed' | 'dismissed';
   wakesAgent?: boolean;
+  title?: string;
+  changedByUser?: string[];
   awaitedReplyNote?: string;
+  callId?: string;
 }
 
 export interface AwaitedReplyResolutionEvent extends CardEvent {
@@ -46,16 +49,27 @@ export async function dispatchSystemEvent(
   const session = context.sessions.resolve(event.sessionId);
   if (!session) return;
   await context.ensureMessagesLoaded(session);
-  const { resolution, awaitedReplyNote, wakesAgent = false } = event;
+  const { resolution, awaitedReplyNote, callId, title, changedByUser, wakesAgent = false } = event;
   const now = new Date().toISOString();
   const details =
     resolution === 'executed'
-      ? { resolution, executed_at: now, ...(awaitedReplyNote && { awaitedReplyNote }) }
+      ? {
+          resolution,
+          executed_at: now,
+          ...(awaitedReplyNote && { awaitedReplyNote }),
+          ...(callId && { callId }),
+        }
       : { resolution, dismissed_at: now };
   await commitSystemEvent(
     context,
     session,
-    { ...cardRow(session, event), subtype: 'action_card_resolution', ...details },
+    {
+      ...cardRow(session, event),
+      subtype: 'action_card_resolution',
+      ...details,
+      ...(title && { title }),
+      ...(changedByUser && { changedByUser }),
+    },
     wakesAgent,
   );
 }

@@ -201,7 +201,7 @@ test('an event during a turn wakes the agent after it, without a user row', asyn
   gate.resolve();
 
   await app.settled(2);
-  expect(app.model.turns[1]?.raw).toContain('The action card you prepared (email) was executed.');
+  expect(app.model.turns[1]?.raw).toContain('The action card you prepared (email, card) was executed.');
   expect(transcriptOf(session)).toEqual([
     'user: Draft it',
     'action_card_resolution',

@@ -1,7 +1,6 @@
 import type { ActionCard, CardParams } from '@ostral/action-cards-core/action-card';
 import { memo, useState } from 'react';
-import { bindCardHandlers, isSendStarted, useActionCardHandlers } from '../card-handlers';
-import { cardDrafts } from '../draft-store';
+import { bindCardHandlers, forgetSentCard, isSendStarted, useActionCardHandlers } from '../card-handlers';
 import { renderActionCard } from '../render-action-card';
 import { useSessionActionCards } from '../use-session-action-cards';
 import { ActionCardTrayLayout } from './action-card-tray-layout';
@@ -38,7 +37,7 @@ export const ActionCardTray = memo(function ActionCardTray({
     // Outlives the tray, because the draft has to go wherever the user is by then.
     setTimeout(() => {
       release();
-      cardDrafts.discard(card.id);
+      forgetSentCard(card.id);
     }, SENT_CARD_LINGER_MS);
   }
 

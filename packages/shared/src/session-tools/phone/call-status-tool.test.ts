@@ -5,6 +5,7 @@ import { reconcileLocalVapiSelection } from '../../config/phone-settings';
 import { createLocalVapiProvider } from '../../phone/local-vapi-provider';
 import { createConfiguredProvider } from '../../phone/providers';
 import { setStoredVapiApiKey } from '../../phone/vapi-api-key';
+import { getSessionBackendFetch } from '../session-scoped-tool-callbacks';
 import { openEgressSession, openSession, startUpstream } from '../session-tools.fixture';
 
 const REQUEST = { phoneNumber: '+14155550123', task: 'Book a table' };
@@ -17,7 +18,7 @@ test('a managed call is placed and followed through the backend', async () => {
     { callId: 'c-1' },
     { callId: 'c-1', status: 'ended', durationSeconds: 0, cost: 0.1234, summary: 'Booked' },
   );
-  const provider = createConfiguredProvider(sessionId);
+  const provider = createConfiguredProvider(getSessionBackendFetch(sessionId));
 
   expect(await provider.placeCall(REQUEST)).toEqual({ ok: true, data: { callId: 'c-1' } });
   expect((await call('vapi_call_status', { callId: ' c-1 ' })).text).toBe(
@@ -29,7 +30,7 @@ test('a managed call is placed and followed through the backend', async () => {
     code: 'upstream',
     message: expect.stringContaining('not set up'),
   });
-  expect(await createConfiguredProvider('unknown').placeCall(REQUEST)).toMatchObject({ code: 'missing_key' });
+  expect(await createConfiguredProvider(null).placeCall(REQUEST)).toMatchObject({ code: 'missing_key' });
 });
 
 test('a managed call whose connection breaks, before or behind the backend, may have been placed', async () => {
@@ -37,12 +38,16 @@ test('a managed call whose connection breaks, before or behind the backend, may 
   onTestFinished(broken.close);
   const behind = await openEgressSession();
   behind.backend.setUpstreams({ calls: { url: broken.url } });
-  expect(await createConfiguredProvider(behind.sessionId).placeCall(REQUEST)).toMatchObject({
+  expect(
+    await createConfiguredProvider(getSessionBackendFetch(behind.sessionId)).placeCall(REQUEST),
+  ).toMatchObject({
     code: 'timeout',
   });
 
   const before = await openSession({ backendFetch: (path, init) => fetch(broken.url + path, init) });
-  expect(await createConfiguredProvider(before.sessionId).placeCall(REQUEST)).toMatchObject({
+  expect(
+    await createConfiguredProvider(getSessionBackendFetch(before.sessionId)).placeCall(REQUEST),
+  ).toMatchObject({
     code: 'timeout',
   });
 });

@@ -2,6 +2,7 @@ import { tool } from '@ostral/claude-agent-sdk/tools';
 import { z } from 'zod';
 import type { CallStatus } from '../../phone/call-provider';
 import { createConfiguredProvider } from '../../phone/providers';
+import { getSessionBackendFetch } from '../session-scoped-tool-callbacks';
 import type { SessionToolFamily } from '../tool-family';
 import { errorResult, type ToolResult, textResult } from '../tool-result';
 import { toolsLog } from '../tools-log';
@@ -28,7 +29,7 @@ function formatVapiCallStatus({
 
 async function handleVapiCallStatus(sessionId: string, callId: string): Promise<ToolResult> {
   if (!callId) return errorResult('Missing "callId" field');
-  const provider = createConfiguredProvider(sessionId);
+  const provider = createConfiguredProvider(getSessionBackendFetch(sessionId));
   const call = await provider.getCallStatus(callId);
   if (!call.ok) return errorResult(call.message);
   toolsLog.debug(`vapi_call_status (${provider.kind}) ${callId}: ${call.data.status}`);
