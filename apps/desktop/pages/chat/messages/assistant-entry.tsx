@@ -103,24 +103,20 @@ export function AssistantEntry({
   const streaming = useStreamingText(run ? undefined : sessionId);
   const blocks: ContentBlock[] = run?.blocks ?? [{ type: 'text', text: streaming?.text ?? '' }];
   const isNested = Boolean(run ? run.entry.parent_tool_use_id : streaming?.parentToolUseId);
-  // Counted by type, since thinking joins its text only at the end of the turn.
-  const keyOf = (block: ContentBlock) =>
-    `${block.type}:${blocks.filter(({ type }) => type === block.type).indexOf(block)}`;
+  const texts = blocks.filter((block) => block.type === 'text');
+  const thoughts = blocks.flatMap((block) => (block.type === 'thinking' ? String(block.thinking) : []));
   return (
     <div data-entry-type={item.kind} data-target-uuid={streaming?.targetUuid} className="space-y-2">
-      {blocks.map((block) =>
-        block.type === 'text' ? (
-          <AssistantTextBlock
-            key={keyOf(block)}
-            text={block.text}
-            isNested={isNested}
-            onOpenUrl={onOpenUrl}
-            onOpenFile={onOpenFile}
-          />
-        ) : (
-          block.type === 'thinking' && <ThinkingBlock key={keyOf(block)} thinking={String(block.thinking)} />
-        ),
-      )}
+      {thoughts.length > 0 && <ThinkingBlock thinking={thoughts.join('\n\n')} />}
+      {texts.map((block, index) => (
+        <AssistantTextBlock
+          key={index}
+          text={block.text}
+          isNested={isNested}
+          onOpenUrl={onOpenUrl}
+          onOpenFile={onOpenFile}
+        />
+      ))}
       {run?.isTurnEnd && (
         <AssistantResponseActions
           entry={run.entry}

@@ -1,4 +1,4 @@
-import type { TranscriptRenderItem } from './render-item';
+import { isThoughts, type TranscriptRenderItem } from './render-item';
 
 const ITEMS_PER_CHUNK = 10;
 const CHUNKS_PER_SECTION = 16;
@@ -9,11 +9,14 @@ export interface ItemChunk {
   items: TranscriptRenderItem[];
 }
 
+/** Thoughts come in once a turn has ended. They are not counted, or the items after them would move and start afresh. */
 export function chunkItems(items: readonly TranscriptRenderItem[]): ItemChunk[] {
-  return Array.from({ length: Math.ceil(items.length / ITEMS_PER_CHUNK) }, (_, number) => ({
-    number,
-    items: items.slice(number * ITEMS_PER_CHUNK, (number + 1) * ITEMS_PER_CHUNK),
-  }));
+  let count = 0;
+  const chunks = Map.groupBy(items, (item) => {
+    if (!isThoughts(item)) count += 1;
+    return Math.floor(Math.max(0, count - 1) / ITEMS_PER_CHUNK);
+  });
+  return [...chunks].map(([number, members]) => ({ number, items: members }));
 }
 
 /** A chunk's section follows from its number alone, so it stays there whatever is added before or after it. */

@@ -9,6 +9,7 @@ export function isSameItem(before: TranscriptRenderItem, after: TranscriptRender
       before.rows.every((row, index) => shallow(row, after.rows[index]))
     );
   }
-  // The blocks of a run follow from its entry and its key.
-  return shallow({ ...before, blocks: null }, { ...after, blocks: null });
+  // The blocks of a run follow from its entry and its key, but for thoughts that were gathered from several entries.
+  const sizeOf = (item: TranscriptRenderItem) => ('blocks' in item ? item.blocks.length : 0);
+  return shallow({ ...before, blocks: sizeOf(before) }, { ...after, blocks: sizeOf(after) });
 }

@@ -26,13 +26,26 @@ export type TranscriptPrimitive =
   | ({ kind: 'card'; key: string; card: ToolCard } & ToolCall)
   | ({ key: string } & (StateRenderingItem | { kind: 'awaiting-model-output' }));
 
+export interface AssistantItem {
+  kind: 'assistant';
+  key: string;
+  entry: AssistantEntry;
+  blocks: ContentBlock[];
+  isTurnEnd: boolean;
+}
+
 /** Keys are made of entry uuids, positions and call ids alone, so views keep their state across projections. */
 export type TranscriptRenderItem =
   | { kind: 'user'; key: string; entry: UserEntry; blocks: ContentBlock[] }
-  | { kind: 'assistant'; key: string; entry: AssistantEntry; blocks: ContentBlock[]; isTurnEnd: boolean }
+  | AssistantItem
   | { kind: 'streaming'; key: string }
   | { kind: 'system'; key: string; entry: SystemEntry }
   | { kind: 'tool-group'; key: string; rows: ToolRowItem[] }
   | TranscriptPrimitive;
 
 export type UngroupedItem = TranscriptRenderItem | ToolRowItem;
+
+/** What the agent thought, and did not say. */
+export function isThoughts(item: UngroupedItem | undefined): item is AssistantItem {
+  return item?.kind === 'assistant' && item.blocks.every(({ type }) => type === 'thinking');
+}

@@ -1,5 +1,7 @@
+import type { ContentBlock } from '@ostral/core/transcript/content-block';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { expect, test } from 'vitest';
+import { chunkItems } from './chunk-items';
 import { isSameItem } from './is-same-item';
 import { assistant, call, result, system, text, user } from './transcript.fixture';
 import { buildTranscriptProjection } from './transcript-projection';
@@ -17,6 +19,7 @@ function outline(
 }
 
 const ask = user('u', 'Go');
+const thought: ContentBlock = { type: 'thinking', thinking: 'Hm' };
 const receipt = user('r', [result('t', 'Command running in background with ID: b1')]);
 
 test.each<[string, SessionEntry[], string[]]>([
@@ -39,6 +42,16 @@ test.each<[string, SessionEntry[], string[]]>([
       user('r', [{ ...result('v'), is_error: true }]),
     ],
     ['t=done v=error'],
+  ],
+  [
+    'what the agent thought between calls goes ahead of their group',
+    [
+      ask,
+      ...['t', 'v', 'w'].flatMap((id) => [assistant(`think-${id}`, thought), assistant(id, call(id))]),
+      assistant('think', thought),
+      assistant('a', text('x')),
+    ],
+    ['u:user:0', 'think-t:assistant:0', 't=done v=done w=done', 'think:assistant:0', 'w:tool:reply:0 end'],
   ],
   [
     'a result without its call stands where it arrived',
@@ -80,6 +93,16 @@ test('a running turn shows exactly one sign of life', () => {
   ]);
   // The call of a turn that was stopped does not come back to life with the next one.
   expect(outline([assistant('a', call('t')), ask], running)).toEqual(['t=done', 'u:user:0', 'thinking']);
+  // An agent that was woken after its answer is at work again.
+  const answer = assistant('a', text('Sent?'));
+  answer.message.stop_reason = 'end_turn';
+  const sent = system('c', 'awaited_reply_resolution', {
+    action_card_id: 'c',
+    action_kind: 'email',
+    outcome: 'timeout',
+  });
+  expect(outline([ask, answer], running).at(-1)).toBe('start:reply:0 end');
+  expect(outline([ask, answer, sent], running).at(-1)).toBe('thinking');
 });
 
 test('a sign-in request follows its call, and is left out without one', () => {
@@ -102,4 +125,14 @@ test('a new entry changes only the items it touches', () => {
     true,
     false,
   ]);
+});
+
+test('thoughts that come in at the end of a turn leave every other item in its chunk', () => {
+  const live = Array.from({ length: 25 }, (_, index) => user(`u${index}`, 'Go'));
+  const stored = live.flatMap((entry) => [assistant(`think-${entry.uuid}`, thought), entry]);
+  const chunksOf = (entries: SessionEntry[]) =>
+    chunkItems(buildTranscriptProjection({ entries }).renderItems).map(({ items }) =>
+      items.flatMap(({ kind, key }) => (kind === 'user' ? key : [])),
+    );
+  expect(chunksOf(stored)).toEqual(chunksOf(live));
 });

@@ -4,7 +4,12 @@ import { isShownSystemEntry } from '../system/system-rows';
 import { isAwaitingModelOutput } from './entry-rules';
 import type { RunningWork } from './index-tool-calls';
 import { projectTranscriptItems } from './project-transcript-items';
-import type { StateRenderingItem, TranscriptRenderItem, UngroupedItem } from './render-item';
+import {
+  isThoughts,
+  type StateRenderingItem,
+  type TranscriptRenderItem,
+  type UngroupedItem,
+} from './render-item';
 import { buildTaskContractPresentation, type TaskContractPresentation } from './task-contract-presentation';
 
 export interface TranscriptProjection {
@@ -19,14 +24,27 @@ interface ProjectionInput extends Partial<RunningWork> {
   stateRenderingItems?: readonly StateRenderingItem[];
 }
 
-/** Neighbouring rows share a group. It is keyed by its first call, whose id is known before its entry's uuid. */
+/**
+ * Neighbouring rows share a group. It is keyed by its first call, whose id is known before its entry's uuid. What the
+ * agent thought between two calls is known only once the turn has ended. It goes ahead of their group, which stays whole.
+ */
 function groupToolRows(items: readonly UngroupedItem[]): TranscriptRenderItem[] {
   const grouped: TranscriptRenderItem[] = [];
-  for (const item of items) {
+  const add = (item: TranscriptRenderItem) => {
     const previous = grouped.at(-1);
-    if (item.kind !== 'tool') grouped.push(item);
-    else if (previous?.kind === 'tool-group') previous.rows.push(item);
-    else grouped.push({ kind: 'tool-group', key: `${item.key}:group`, rows: [item] });
+    if (isThoughts(item) && isThoughts(previous)) previous.blocks.push(...item.blocks);
+    else grouped.push(item);
+  };
+  for (const item of items) {
+    if (item.kind !== 'tool') {
+      add(item);
+      continue;
+    }
+    const thoughts = isThoughts(grouped.at(-1)) && grouped.at(-2)?.kind === 'tool-group' && grouped.pop();
+    const group = grouped.at(-1)?.kind === 'tool-group' ? grouped.pop() : undefined;
+    if (thoughts) add(thoughts);
+    if (group?.kind === 'tool-group') group.rows.push(item);
+    grouped.push(group ?? { kind: 'tool-group', key: `${item.key}:group`, rows: [item] });
   }
   return grouped;
 }
