@@ -1,5 +1,7 @@
 // Node runs this file as it is, so it imports only libraries.
+import { once } from 'node:events';
 import { writeFileSync } from 'node:fs';
+import { createServer } from 'node:net';
 import { fileURLToPath } from 'node:url';
 import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
 import { StdioServerTransport } from '@modelcontextprotocol/sdk/server/stdio.js';
@@ -28,8 +30,12 @@ const SCRIPT = fileURLToPath(import.meta.url);
 /**
  * The entry of "mcp.json" that runs the server over stdio. With "hang" it never answers, ignores the end of its
  * input and writes its process id to the file that follows. With "crash" it prints the variable that follows and exits.
+ * With "port" it can run only once, as it keeps the port that follows.
  */
-export function stdioNotesServer(env?: Record<string, string>, ...fault: [] | ['hang' | 'crash', string]) {
+export function stdioNotesServer(
+  env?: Record<string, string>,
+  ...fault: [] | ['hang' | 'crash' | 'port', string]
+) {
   return { type: 'stdio' as const, command: process.execPath, args: [SCRIPT, ...fault], ...(env && { env }) };
 }
 
@@ -42,6 +48,7 @@ if (process.argv[1] === SCRIPT) {
     writeFileSync(argument, String(process.pid));
     setInterval(() => {}, 60_000);
   } else {
+    if (fault === 'port') await once(createServer().listen(Number(argument), '127.0.0.1'), 'listening');
     await createNotesServer().connect(new StdioServerTransport());
   }
 }

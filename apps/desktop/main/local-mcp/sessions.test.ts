@@ -1,9 +1,11 @@
 import { homedir } from 'node:os';
 import { useFreshConfigFolder } from '@ostral/shared/config/config-folder.fixture';
+import { startLoopbackServer } from '@ostral/testkit/loopback-server';
 import { stdioNotesServer } from '@ostral/testkit/mcp-servers/notes-server';
 import { lastToolResults, toolUse } from '@ostral/testkit/scripted-model';
 import { expect, test, vi } from 'vitest';
 import { startSessionManager } from '../sessions/session-manager.fixture';
+import { startSpareAgent } from '../sessions/turn/start-spare-agent';
 import {
   applyLocalMcpCredentialMigration,
   previewLocalMcpCredentialMigration,
@@ -52,4 +54,24 @@ test('with edit tools off, only read tools are offered, on the first turn and on
     expect(lastToolResults(request)).toEqual([expect.stringContaining('Buy milk')]);
     expect(new Set(request.raw.match(/(?<=mcp__notes__)\w+/g))).toEqual(new Set(['check_env', 'list_notes']));
   }
+});
+
+test('a server that can run only once answers in every message of a chat, and is shown as connected', async () => {
+  const { port, close } = await startLoopbackServer(() => {});
+  await close();
+  const localMcp = createLocalMcp((key, config) => app.manager.runsMcpServer(key, config));
+  const app = await startSessionManager({ localMcp });
+  putGlobalServers({ notes: stdioNotesServer(undefined, 'port', String(port)) });
+  const session = await app.create({ name: 'Named, so that no engine is started for a title' });
+  await startSpareAgent(app.manager.context, session.id);
+  for (const message of ['First', 'Second', 'Third']) {
+    app.model.script(toolUse('mcp__notes__list_notes', {}));
+    await app.turn(session, message);
+    expect(lastToolResults(app.model.turns.at(-1)!)).toEqual([expect.stringContaining('Buy milk')]);
+  }
+  localMcp.statusService.clear();
+  const address = { workspaceId: app.workspace.id, scope: 'global', key: 'notes' } as const;
+  expect(await localMcp.statusService.checkServer(address)).toMatchObject({
+    status: { status: 'connected', toolCount: 5 },
+  });
 });

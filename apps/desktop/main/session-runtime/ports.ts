@@ -69,6 +69,8 @@ export interface LocalMcpStatusPort {
     scope: LocalMcpScope;
     key: string;
     timeoutMs: number;
+    /** Such a server is not started a second time to check it. */
+    isRunning?(key: string, launched: McpServerConfig): Promise<boolean>;
   }): Promise<
     | {
         ok: true;

@@ -69,6 +69,8 @@ export interface SessionRuntimeAgent {
   applyCapabilitySnapshot(snapshot: SessionRuntimeCapabilitySnapshot): void;
   /** Empty without a live engine. */
   getMcpServerStatuses(): Promise<McpServerStatus[]>;
+  /** As the live engine was given them. Empty without one. */
+  getLaunchedMcpServers(): McpServerMap;
   forceAbort(cause?: StopCause): void;
   dispose(): void;
   prepareModelSwitch(model: string, effort?: EffortLevel): void;

@@ -1,3 +1,4 @@
+import type { McpServerConfig } from '@anthropic-ai/claude-agent-sdk';
 import type { FetchedSession, SessionHydrationPayload } from '@ostral/contract/resources/sessions';
 import type { Workspace } from '@ostral/core/config/stored-config';
 import type { AuthRequestResult } from '@ostral/core/sessions/auth-request';
@@ -5,6 +6,7 @@ import type { CreateSessionOptions } from '@ostral/core/sessions/create-session-
 import type { BrowserWaitScreenshot } from '@ostral/core/sessions/pending-user-action-request';
 import type { SessionListItem, SessionSnapshot } from '@ostral/core/sessions/session-list-item';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
+import { createRunningServerLookup } from '../session-runtime/mcp/running-servers';
 import { completeAuthRequest } from './auth-requests/complete-auth-request';
 import { setupConfigWatcher } from './config-watcher/workspace-config-watchers';
 import {
@@ -195,6 +197,14 @@ export class SessionManager {
 
   dispatchAwaitedReplyResolution(event: AwaitedReplyResolutionEvent): Promise<void> {
     return dispatchAwaitedReplyResolution(this.context, event);
+  }
+
+  /** Whether the engine of some chat, or the spare one, runs an MCP server with just this configuration. */
+  async runsMcpServer(key: string, config: McpServerConfig): Promise<boolean> {
+    const { sessions, spareAgent } = this.context;
+    const agents = [...sessions.list().map(({ agent }) => agent), spareAgent.agent];
+    const answers = agents.map((agent) => createRunningServerLookup(agent)(key, config));
+    return (await Promise.all(answers)).includes(true);
   }
 
   // What a task's agent leaves for the user.

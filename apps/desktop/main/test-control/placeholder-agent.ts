@@ -14,6 +14,7 @@ export function createPlaceholderAgent(questionRequestId: string): SessionRuntim
     generateTitle: async () => null,
     regenerateTitle: async () => null,
     getMcpServerStatuses: async () => [],
+    getLaunchedMcpServers: () => ({}),
     backgroundForegroundTask: async () => false,
     stopRuntimeTask: async () => false,
     applyCapabilitySnapshot: ignore,

@@ -316,6 +316,11 @@ export class ClaudeAgent {
     return this.engine.live?.query.mcpServerStatus() ?? [];
   }
 
+  /** The servers that the live process was given. */
+  getLaunchedMcpServers(): McpServerMap {
+    return this.engine.live?.mcpServers ?? {};
+  }
+
   /** Moves a running tool call to the background. */
   async backgroundTasks(toolUseId?: string): Promise<boolean> {
     return this.engine.live?.query.backgroundTasks(toolUseId) ?? false;

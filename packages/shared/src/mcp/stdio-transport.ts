@@ -8,11 +8,14 @@ interface StdioServer {
   env?: Record<string, string>;
 }
 
+/** The application sets these as it runs, for the agent engine. */
+const FOR_THE_ENGINE = /^(?:ANTHROPIC_|CLAUDE)/;
+
 /** The application's environment without its credentials. A server's own entries win and are never filtered. */
 export function buildStdioMcpEnvironment(extraEnv: Record<string, string> = {}): Record<string, string> {
   const inherited: Record<string, string> = {};
   for (const [name, value] of Object.entries(process.env))
-    if (value !== undefined && !isBlockedEnvVar(name)) inherited[name] = value;
+    if (value !== undefined && !isBlockedEnvVar(name) && !FOR_THE_ENGINE.test(name)) inherited[name] = value;
   return { ...inherited, ...extraEnv };
 }
 

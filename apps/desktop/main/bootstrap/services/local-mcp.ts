@@ -14,7 +14,7 @@ export function createLocalMcpServices({
   sessionManager,
   broadcastInvalidation,
 }: CoreServices & SessionGroup) {
-  const localMcp = createLocalMcp();
+  const localMcp = createLocalMcp((key, config) => sessionManager.runsMcpServer(key, config));
   sessionManager.connect({ localMcp });
 
   const oauthRefresh = new LocalMcpOAuthRefreshService({

@@ -1,4 +1,4 @@
-import type { McpServerConfig } from '@ostral/core/local-mcp/mcp-config';
+import { localMcpEditToolsDisabled, type McpServerConfig } from '@ostral/core/local-mcp/mcp-config';
 import type { LocalMcpServerStatus } from '@ostral/core/local-mcp/server-records';
 import { combineCredentialVersions } from '@ostral/shared/local-mcp/credentials/credential-record';
 import { hasAuthorizationHeader } from '@ostral/shared/local-mcp/secrets/credential-slots';
@@ -6,6 +6,7 @@ import type { LocalMcpCredentialService } from '../credentials/credential-servic
 import { checkConfig, DEFAULT_CHECK_TIMEOUT_MS, redactDiagnostic } from './check-config';
 import { type Finding, type LocalMcpCheckTarget, statusForTarget } from './check-target';
 import { classifyResolveFailure } from './classify-failure';
+import { toLaunchConfig } from './launch-config';
 import type { StatusCache } from './status-cache';
 
 export interface CheckOptions {
@@ -13,6 +14,9 @@ export interface CheckOptions {
   force?: boolean;
   timeoutMs?: number;
 }
+
+/** Asked of an engine that may run the very server already, and with it hold what only one process can. */
+export type IsRunning = (key: string, launched: McpServerConfig) => Promise<boolean>;
 
 interface CheckDeps {
   credentialService: LocalMcpCredentialService;
@@ -23,7 +27,12 @@ interface CheckDeps {
 export async function checkResolvedServer(
   { credentialService, cache }: CheckDeps,
   { identity, credentialTarget, config: stored }: LocalMcpCheckTarget,
-  { force, timeoutMs = DEFAULT_CHECK_TIMEOUT_MS, forLaunch = false }: CheckOptions & { forLaunch?: boolean },
+  {
+    force,
+    timeoutMs = DEFAULT_CHECK_TIMEOUT_MS,
+    forLaunch = false,
+    isRunning,
+  }: CheckOptions & { forLaunch?: boolean; isRunning?: IsRunning },
 ): Promise<{ status: LocalMcpServerStatus; config?: McpServerConfig }> {
   const record = (finding: Finding) => cache.store(statusForTarget(identity, 'manual_check', finding));
   const resolved = await credentialService.resolveConfig({
@@ -38,7 +47,8 @@ export async function checkResolvedServer(
 
   const { config } = resolved;
   const authProvider =
-    config.type === 'stdio' || hasAuthorizationHeader(config)
+    // Only somebody who looks at the answer can sign in, and each try registers one more client with the vendor.
+    forLaunch || config.type === 'stdio' || hasAuthorizationHeader(config)
       ? undefined
       : await credentialService.createOAuthProviderForServer({
           target: credentialTarget,
@@ -53,13 +63,20 @@ export async function checkResolvedServer(
   const fresh = !force && cache.findFresh(identity, credentialVersion);
   if (fresh) return { status: { ...fresh, source: 'cache' } };
 
+  const known = cache.findChecked(identity);
+  const isListKnown = !localMcpEditToolsDisabled(stored) || known?.tools?.length === known?.toolCount;
+  if (known && isListKnown && (await isRunning?.(identity.key, toLaunchConfig(config))))
+    return { status: { ...known, source: 'cache', checkedAt: Date.now() }, config };
+
   const secrets = await credentialService.listSecretValues(credentialTarget);
   const finding = redactDiagnostic(
     await checkConfig(stored, config, { timeoutMs, authProvider }),
     stored,
     secrets,
   );
-  return { status: record({ ...finding, credentialVersion }), config };
+  const status = record({ ...finding, credentialVersion });
+  cache.keepChecked(status);
+  return { status, config };
 }
 
 /** The status that a stored sign-in suggests, without contacting the server. It is not cached. */

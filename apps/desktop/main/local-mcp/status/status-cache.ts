@@ -11,6 +11,17 @@ function statusCacheKey({ workspaceId, scope, path, key, configFingerprint }: Se
 export class StatusCache {
   private readonly statuses = new Map<string, Map<string | undefined, LocalMcpServerStatus>>();
 
+  /** The last successful check of each configuration. It outlives `clear`, for what runs cannot be checked again. */
+  private readonly checked = new Map<string, LocalMcpServerStatus>();
+
+  keepChecked(status: LocalMcpServerStatus): void {
+    if (status.status === 'connected') this.checked.set(statusCacheKey(status), status);
+  }
+
+  findChecked(identity: ServerIdentity): LocalMcpServerStatus | undefined {
+    return this.checked.get(statusCacheKey(identity));
+  }
+
   store(status: LocalMcpServerStatus): LocalMcpServerStatus {
     const key = statusCacheKey(status);
     const byVersion = this.statuses.get(key) ?? new Map<string | undefined, LocalMcpServerStatus>();

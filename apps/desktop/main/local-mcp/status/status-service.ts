@@ -14,9 +14,14 @@ import {
   statusForTarget,
 } from './check-target';
 import { classifyRuntimeFailure } from './classify-failure';
-import { type CheckOptions, checkResolvedServer, projectStoredOAuthStatus } from './server-checker';
+import { toLaunchConfig } from './launch-config';
+import {
+  type CheckOptions,
+  checkResolvedServer,
+  type IsRunning,
+  projectStoredOAuthStatus,
+} from './server-checker';
 import { newestFirst, StatusCache } from './status-cache';
-import { withoutErrorOutput } from './without-error-output';
 
 type WorkspaceNotFound = typeof WORKSPACE_NOT_FOUND;
 type Observed<Fields> = ServerIdentity & Fields & { observedAt?: number };
@@ -43,21 +48,30 @@ function resolveRuntimeTarget(address: ServerAddress) {
 export class LocalMcpStatusService {
   private readonly cache = new StatusCache();
 
-  constructor(private readonly credentialService: LocalMcpCredentialService) {}
+  constructor(
+    private readonly credentialService: LocalMcpCredentialService,
+    /** Whether some chat's engine runs a server. */
+    private readonly isRunningInChat?: IsRunning,
+  ) {}
 
   async checkServer(
     request: ServerAddress & CheckOptions,
   ): Promise<{ ok: true; status: LocalMcpServerStatus } | WorkspaceNotFound> {
-    const checked = await this.check(request);
+    const checked = await this.check({
+      ...request,
+      isRunning: request.force ? undefined : this.isRunningInChat,
+    });
     return checked ? { ok: true, status: checked.status } : WORKSPACE_NOT_FOUND;
   }
 
-  async prepareServerForLaunch(request: ServerAddress & { timeoutMs: number }): Promise<LaunchPreparation> {
+  async prepareServerForLaunch(
+    request: ServerAddress & { timeoutMs: number; isRunning?: IsRunning },
+  ): Promise<LaunchPreparation> {
     const checked = await this.check({ ...request, force: true, forLaunch: true });
     if (!checked) return WORKSPACE_NOT_FOUND;
     const { status, config } = checked;
     return status.status === 'connected' && config
-      ? { ok: true, launchable: true, status, config: withoutErrorOutput(config) }
+      ? { ok: true, launchable: true, status, config: toLaunchConfig(config) }
       : { ok: true, launchable: false, status };
   }
 
@@ -172,7 +186,9 @@ export class LocalMcpStatusService {
     this.cache.clear();
   }
 
-  private async check(request: ServerAddress & CheckOptions & { forLaunch?: boolean }) {
+  private async check(
+    request: ServerAddress & CheckOptions & { forLaunch?: boolean; isRunning?: IsRunning },
+  ) {
     const target = resolveRuntimeTarget(request);
     if (!target) return undefined;
     if (!target.ok) return { status: this.cache.store(target.status), config: undefined };

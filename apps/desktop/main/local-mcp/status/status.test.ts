@@ -11,7 +11,7 @@ import { assert, expect, test, vi } from 'vitest';
 import { storeLocalMcpCredential } from '../changes/entry-edits';
 import { putGlobalServers, setUpLocalMcp, succeeded, untilTestEnds } from '../local-mcp.fixture';
 import { LocalMcpReconnectSessionService } from '../reconnect/reconnect-session-service';
-import { withoutErrorOutput } from './without-error-output';
+import { toLaunchConfig } from './launch-config';
 
 vi.setConfig({ testTimeout: 30_000 });
 useFreshConfigFolder();
@@ -48,15 +48,19 @@ test('long error output is not cut in the middle of a secret', async () => {
 });
 
 test.skipIf(process.platform === 'win32')(
-  'a launched server gets its arguments as they are, and its error output goes nowhere',
+  'a launched server gets its arguments and the environment of its check, and its error output goes nowhere',
   () => {
-    const args = ['-e', 'console.error(1); console.log(process.argv[1])', '$(id) "a" *'];
-    const launched = withoutErrorOutput({ type: 'stdio', command: process.execPath, args });
+    vi.stubEnv('HTTPS_PROXY', 'http://proxy');
+    const script = 'console.error(1); console.log(process.argv[1], process.env.HTTPS_PROXY)';
+    const args = ['-e', script, '$(id) "a" *'];
+    const launched = toLaunchConfig({ type: 'stdio', command: process.execPath, args });
     assert(launched.type === 'stdio');
-    expect(spawnSync(launched.command, launched.args, { encoding: 'utf8' })).toMatchObject({
-      stdout: `${args[2]}\n`,
-      stderr: '',
-    });
+    expect(spawnSync(launched.command, launched.args, { encoding: 'utf8', env: launched.env })).toMatchObject(
+      {
+        stdout: `${args[2]} http://proxy\n`,
+        stderr: '',
+      },
+    );
   },
 );
 

@@ -80,6 +80,7 @@ export class CloudClaudeAgentRuntime implements SessionRuntimeAgent {
   generateTitle = async () => null;
   regenerateTitle = async () => null;
   getMcpServerStatuses = async () => [];
+  getLaunchedMcpServers = () => ({});
   backgroundForegroundTask = async () => false;
   stopRuntimeTask = async () => false;
   respondToUserInput = async () => false;

@@ -7,6 +7,7 @@ import type { FileAttachment } from '@ostral/core/files/file-attachment';
 import type { EffortLevel } from '@ostral/core/models/effort';
 import type { ChatOptions } from '@ostral/shared/agent/chat-options';
 import { ClaudeAgent } from '@ostral/shared/agent/claude-agent';
+import type { McpServerMap } from '@ostral/shared/agent/launch/mcp-servers';
 import type {
   RuntimeSendOptions,
   RuntimeTools,
@@ -76,6 +77,10 @@ export class LocalClaudeAgentRuntime implements SessionRuntimeAgent {
 
   getMcpServerStatuses(): Promise<McpServerStatus[]> {
     return this.driver.getMcpServerStatuses();
+  }
+
+  getLaunchedMcpServers(): McpServerMap {
+    return this.driver.getLaunchedMcpServers();
   }
 
   forceAbort(cause?: StopCause): void {

@@ -6,6 +6,7 @@ import { sessionLog } from '@ostral/shared/logging/logger';
 import { withSpan } from '@ostral/shared/telemetry/spans';
 import type { ChromeBrokerPort, ChromeLease, SessionRuntimePorts } from '../ports';
 import { loadManagedServers, type ManagedServerSet, type ManagedServersDeps } from './managed-servers';
+import type { EngineServers } from './running-servers';
 import { loadUserServers, serializeUserServerManifest, type UserServerSet } from './user-servers';
 
 interface BuiltInServerSet {
@@ -22,6 +23,8 @@ interface AdditionalServersInput extends Omit<ManagedServersDeps, 'managedCatalo
   workspaceId: string;
   workspaceRootPath: string;
   sessionId: string;
+  /** The session's, for which the servers are meant. */
+  agent?: EngineServers;
   ports: Pick<SessionRuntimePorts, 'localMcp' | 'managedCatalog'> & { chromeBroker?: BrowserLessor };
 }
 
@@ -66,13 +69,14 @@ export function buildAdditionalMcpServers({
   workspaceId,
   workspaceRootPath,
   sessionId,
+  agent,
   ports,
   authProvider,
   backendUrl,
 }: AdditionalServersInput): Promise<AdditionalMcpServers> {
   return withSpan('mcp.build_additional_servers', { 'workspace.id': workspaceId }, async (span) => {
     const [user, managed, builtIn] = await Promise.all([
-      loadUserServers(ports.localMcp, workspaceId, workspaceRootPath),
+      loadUserServers(ports.localMcp, workspaceId, workspaceRootPath, agent),
       loadManagedServers({ authProvider, backendUrl, managedCatalog: ports.managedCatalog }, workspaceId),
       leaseBrowser(ports.chromeBroker, sessionId, workspaceId),
     ]);

@@ -4,6 +4,7 @@ import type { McpServerMap } from '@ostral/shared/agent/launch/mcp-servers';
 import { sessionLog } from '@ostral/shared/logging/logger';
 import { isLocalMcpEnabled } from '@ostral/shared/workspaces/workspace-config';
 import type { LocalMcpPort, LocalMcpStatusPort, UserServerIdentity } from '../ports';
+import { createRunningServerLookup, type EngineServers } from './running-servers';
 
 const MCP_LAUNCH_HEALTH_TIMEOUT_MS = 10_000;
 
@@ -58,12 +59,14 @@ function engineName(name: string): string {
 async function checkLaunchHealth(
   statusService: LocalMcpStatusPort,
   { workspaceId, scope, key }: UserServerIdentity,
+  isRunning: ReturnType<typeof createRunningServerLookup>,
 ) {
   const prepared = await statusService.prepareServerForLaunch({
     workspaceId,
     scope,
     key,
     timeoutMs: MCP_LAUNCH_HEALTH_TIMEOUT_MS,
+    isRunning,
   });
   if (prepared.ok && prepared.launchable) return prepared;
   sessionLog.warn(
@@ -79,6 +82,7 @@ export async function loadUserServers(
   port: LocalMcpPort | undefined,
   workspaceId: string,
   workspaceRootPath: string,
+  agent?: EngineServers,
 ): Promise<UserServerSet> {
   const set: UserServerSet = {
     userServers: {},
@@ -95,8 +99,11 @@ export async function loadUserServers(
     localMcpServersEnabled: isLocalMcpEnabled(workspaceRootPath),
   });
   const active = inspection.servers.filter(({ key, effective }) => effective && key in configs);
+  const isRunning = createRunningServerLookup(agent);
   const checks = await Promise.all(
-    active.map((entry) => checkLaunchHealth(port.statusService, userServerIdentity(workspaceId, entry))),
+    active.map((entry) =>
+      checkLaunchHealth(port.statusService, userServerIdentity(workspaceId, entry), isRunning),
+    ),
   );
 
   for (const [index, entry] of active.entries()) {
@@ -106,7 +113,7 @@ export async function loadUserServers(
       set.skippedUserServerEntries[key] = entry;
       continue;
     }
-    // The list of this very check: a remembered one may be partial, out of date or without the tools' annotations.
+    // A check's own list: what a session reports may be partial, or without the tools' annotations.
     const blocked = entry.editToolsDisabled ? blockedEditPolicyToolNames(key, checked.status) : [];
     if (!blocked) {
       set.localMcpEditPolicySkippedServers.push(key);

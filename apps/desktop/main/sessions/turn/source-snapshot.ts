@@ -74,6 +74,7 @@ export function applySessionRuntimeSourceSnapshot(
       workspaceId,
       workspaceRootPath: rootPath,
       sessionId: session.id,
+      agent,
       ports: services,
       authProvider: services.authProvider,
       backendUrl: services.backendUrl,

@@ -60,6 +60,10 @@ export class SpareAgentSlot {
     return spare.agent;
   }
 
+  get agent(): SessionRuntimeAgent | undefined {
+    return this.current?.spare?.agent;
+  }
+
   isReservedFor(sessionId: string): boolean {
     return this.current?.sessionId === sessionId;
   }

@@ -90,6 +90,10 @@ export class EngineProcess {
     return this.settings.autoCompactWindow;
   }
 
+  get mcpServers(): McpServerMap | undefined {
+    return this.settings.mcpServers;
+  }
+
   /** Whether a process started now, with these, would be just like this one. */
   async isAsGoodAsNew(
     options: SpawnOptions,

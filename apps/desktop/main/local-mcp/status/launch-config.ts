@@ -1,0 +1,25 @@
+import type { McpServerConfig } from '@ostral/core/local-mcp/mcp-config';
+import { buildStdioMcpEnvironment } from '@ostral/shared/mcp/stdio-transport';
+
+/** Some shells do not pass on a variable that is named otherwise. */
+const SHELL_VARIABLE_NAME = /^[A-Za-z_]\w*$/;
+
+/**
+ * A server as the engine starts it. By itself the engine hands on little more than HOME and PATH, so the environment
+ * of a check is spelled out: one that needs a proxy, a certificate or a display would pass the check and then fail.
+ *
+ * The engine also copies what a server writes to standard error, unredacted, into a log in the user's cache folder, and
+ * has no switch for it. So a server is launched with that stream discarded; a check shows it, redacted. The shell
+ * replaces itself with the server and reads none of its arguments. Windows has no shell that does either.
+ */
+export function toLaunchConfig(config: McpServerConfig): McpServerConfig {
+  if (config.type !== 'stdio') return config;
+  const { command, args = [], env = {} } = config;
+  if (process.platform === 'win32') return { ...config, env: buildStdioMcpEnvironment(env) };
+  const inherited = Object.entries(buildStdioMcpEnvironment()).filter(([name]) =>
+    SHELL_VARIABLE_NAME.test(name),
+  );
+  const launched = { ...config, env: { ...Object.fromEntries(inherited), ...env } };
+  if (!Object.keys(env).every((name) => SHELL_VARIABLE_NAME.test(name))) return launched;
+  return { ...launched, command: '/bin/sh', args: ['-c', 'exec "$0" "$@" 2>/dev/null', command, ...args] };
+}
