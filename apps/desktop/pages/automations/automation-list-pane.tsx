@@ -30,7 +30,10 @@ function AutomationListRow({ automation, selected }: { automation: Automation; s
         <AutomationIcon icon={icon} className="size-4" />
       </span>
       <span className="min-w-0 flex-1">
-        <span className={cn('block truncate font-medium text-sm', !selected && 'text-foreground/85')}>
+        <span
+          dir="auto"
+          className={cn('block truncate font-medium text-sm', !selected && 'text-foreground/85')}
+        >
           {name}
         </span>
         <span className="flex items-center gap-1.5 text-muted-foreground text-xs">

@@ -43,8 +43,10 @@ function PaletteResults({ query, onSelect }: ResultsProps) {
           {items.map((item) => (
             <CommandItem key={item.id} value={`${heading} ${item.id}`} onSelect={() => onSelect(item)}>
               <PaletteItemIcon item={item} />
-              <span className="max-w-[70%] shrink-0 truncate">{item.label}</span>
-              <span className="min-w-0 flex-1 truncate text-muted-foreground text-xs">
+              <span dir="auto" className="max-w-[70%] shrink-0 truncate">
+                {item.label}
+              </span>
+              <span dir="auto" className="min-w-0 flex-1 truncate text-muted-foreground text-xs">
                 {item.description}
               </span>
               <span className="shrink-0 text-muted-foreground text-xs">

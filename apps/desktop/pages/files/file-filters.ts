@@ -6,6 +6,7 @@ import {
   VIDEO_EXTENSIONS,
 } from '@ostral/core/files/file-extensions';
 import type { WorkspaceFileItem } from '@ostral/core/files/workspace-file-item';
+import { searchKey } from '@ostral/core/text/search-key';
 import { differenceInCalendarDays, format } from 'date-fns';
 import { fileExtension, isLink, sessionLabel } from './file-record';
 
@@ -47,18 +48,18 @@ const SOURCE_WORDS: Record<WorkspaceFileItem['source'], string> = {
 
 /** Keeps the files in whose name, summary, chat or source every word of the search occurs. */
 export function searchFiles(files: WorkspaceFileItem[], search: string): WorkspaceFileItem[] {
-  const words = search.toLowerCase().split(/\s+/);
+  const words = searchKey(search).split(/\s+/);
   return files.filter((file) => {
-    const text = [
-      file.name,
-      file.summary,
-      sessionLabel(file),
-      SOURCE_WORDS[file.source],
-      file.serviceLabel,
-      file.url,
-    ]
-      .join(' ')
-      .toLowerCase();
+    const text = searchKey(
+      [
+        file.name,
+        file.summary,
+        sessionLabel(file),
+        SOURCE_WORDS[file.source],
+        file.serviceLabel,
+        file.url,
+      ].join(' '),
+    );
     return words.every((word) => text.includes(word));
   });
 }

@@ -1,5 +1,6 @@
 import type { WorkspaceFileItem } from '@ostral/core/files/workspace-file-item';
 import { FolderOpen, ImageIcon } from 'lucide-react';
+import { fileManagerLabel } from '../platform/file-manager-label';
 import { cn } from '../ui/cn';
 import { IconButton } from '../ui/icon-button';
 import { fileButtonProps, useFileGestures } from './file-gestures';
@@ -48,7 +49,7 @@ function ImageGridTile({
       </div>
       {gestures.reveal && (
         <IconButton
-          label="Reveal in Finder"
+          label={fileManagerLabel('Reveal in Finder')}
           className={cn(SHOWN_ON_HOVER, 'top-2 right-2 bg-card shadow-minimal hover:bg-card')}
           onClick={gestures.reveal}
         >

@@ -1,5 +1,6 @@
 import type { WorkspaceFileItem } from '@ostral/core/files/workspace-file-item';
 import { ExternalLink, FolderOpen, MessageSquare } from 'lucide-react';
+import { fileManagerLabel } from '../platform/file-manager-label';
 import { cn } from '../ui/cn';
 import { IconButton } from '../ui/icon-button';
 import { fileButtonProps, useFileGestures } from './file-gestures';
@@ -61,7 +62,11 @@ export function SessionFileRow({
             </IconButton>
           )}
           {gestures.reveal && (
-            <IconButton label="Reveal in Finder" size={buttonSize} onClick={gestures.reveal}>
+            <IconButton
+              label={fileManagerLabel('Reveal in Finder')}
+              size={buttonSize}
+              onClick={gestures.reveal}
+            >
               <FolderOpen />
             </IconButton>
           )}

@@ -59,6 +59,7 @@ export function QuickComposer({ isStarting, onSend, onError }: QuickComposerProp
     if (isStarting) return <BubbleTranscribingIndicator tick={tick} label="Starting" />;
     return (
       <textarea
+        dir="auto"
         ref={fieldRef}
         aria-label="Task prompt"
         rows={1}

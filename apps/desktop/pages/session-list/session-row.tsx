@@ -89,6 +89,7 @@ export const SessionRow = memo(function SessionRow({
           <SidebarSelectionBar isSelected={isSelected} />
           {rename.editing ? (
             <input
+              dir="auto"
               {...rename.inputProps}
               {...noDrag}
               aria-label="Rename session"
@@ -96,6 +97,7 @@ export const SessionRow = memo(function SessionRow({
             />
           ) : (
             <span
+              dir="auto"
               {...rename.triggerProps}
               className={cn(
                 'min-w-0 flex-1 truncate',

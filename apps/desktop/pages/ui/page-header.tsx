@@ -62,6 +62,7 @@ export function PageHeader({
     >
       {shownTitle && (
         <h1
+          dir="auto"
           title={shownTitle === fullTitle ? undefined : fullTitle}
           className={cn('truncate font-semibold text-sm', isRegeneratingTitle && 'animate-title-pulse')}
         >

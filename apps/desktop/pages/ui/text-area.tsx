@@ -6,6 +6,7 @@ export function TextArea({ className, ...props }: ComponentProps<'textarea'>) {
   return (
     <textarea
       data-slot="textarea"
+      dir="auto"
       className={cn(
         FIELD_STYLE,
         'field-sizing-content block min-h-16 resize-none py-2 text-base md:text-sm',

@@ -4,7 +4,7 @@ import { cn } from './cn';
 import { FIELD_STYLE } from './field-style';
 
 export function TextInput({ className, ...props }: ComponentProps<'input'>) {
-  return <input data-slot="input" className={cn(FIELD_STYLE, 'h-9', className)} {...props} />;
+  return <input data-slot="input" dir="auto" className={cn(FIELD_STYLE, 'h-9', className)} {...props} />;
 }
 
 /** A compact field with a magnifier. `className` goes to the outer box. */

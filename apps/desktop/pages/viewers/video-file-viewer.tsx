@@ -1,5 +1,6 @@
 import { Video } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import { fileManagerLabel } from '../platform/file-manager-label';
 import { fileNameOf } from '../rich-content/code/content-language';
 import { PreviewOverlay } from '../rich-content/preview/preview-overlay';
 import { formatByteSize } from './format-byte-size';
@@ -81,7 +82,8 @@ function VideoBody({ state }: { state: VideoState }) {
         <div className="max-w-md p-6 text-center text-white/70">
           <h2 className="mb-1 font-medium text-base text-white">Too large to preview inline</h2>
           This video is {formatByteSize(state.sizeBytes)}. Use <strong>Open</strong> in the header to play it
-          in your default video app, or <strong>Reveal in Finder</strong> to locate the file.
+          in your default video app, or <strong>{fileManagerLabel('Reveal in Finder')}</strong> to locate the
+          file.
         </div>
       );
     case 'ready':

@@ -3,6 +3,7 @@ import { stripLoneSurrogates } from '@ostral/core/text/strip-lone-surrogates';
 const MAX_TITLE_LENGTH = 99;
 const REPLY_FORMAT = 'Reply with ONLY a short task description (2-5 words).';
 const STYLE_LINES = [
+  "Write it in the language of the user's message.",
   'Start with a verb. Use plain text only - no markdown.',
   'Examples: "Fix authentication bug", "Add dark mode", "Refactor API layer", "Explain codebase structure"',
 ];

@@ -49,6 +49,7 @@ function RecipientsSummary({ email: { texts, isReply, replyTargetLabel, show } }
 function RecipientInput({ email, name }: EmailProps & { name: keyof typeof RECIPIENT_LABELS }) {
   return (
     <input
+      dir="auto"
       aria-label={RECIPIENT_LABELS[name]}
       placeholder="name@example.com"
       spellCheck={false}
@@ -114,6 +115,7 @@ export function EmailHeaderFields({ email, from }: EmailProps & { from: ReactNod
       {!email.isReply && (
         <FieldRow label="Subj">
           <input
+            dir="auto"
             aria-label="Subject"
             placeholder="Subject"
             className={INPUT}

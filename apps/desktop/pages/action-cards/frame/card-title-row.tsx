@@ -40,7 +40,7 @@ export function CardTitleRow({ host, state, icon, title, status, className }: Ca
         }}
       >
         {icon}
-        <span title={title} className="min-w-0 flex-1 truncate">
+        <span dir="auto" title={title} className="min-w-0 flex-1 truncate">
           {title}
         </span>
         {status}

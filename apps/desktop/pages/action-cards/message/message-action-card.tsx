@@ -63,6 +63,7 @@ export function MessageActionCard({ mediumIcon, ...host }: BrandedCardProps) {
       <ContextThreadView messages={contextMessages(card.context)} layout="chat" />
       <div className="shrink-0">
         <textarea
+          dir="auto"
           aria-label="Write your message…"
           placeholder="Write your message…"
           className="field-sizing-content block max-h-45 min-h-18 w-full resize-none bg-transparent p-3 outline-none placeholder:text-muted-foreground"

@@ -15,6 +15,7 @@ import {
   TextQuote,
   Trash2,
 } from 'lucide-react';
+import { fileManagerLabel } from '../../platform/file-manager-label';
 import { useMenuPrimitives } from '../../ui/menu-primitives';
 import { LabelMenuItems } from './label-menu-items';
 
@@ -76,7 +77,7 @@ export function SessionMenu({ labels = [], onLabelChange, ...props }: SessionMen
       {item(TextQuote, 'Regenerate Description', props.onRefreshDescription)}
       {props.onViewAsRawChat && item(MessagesSquare, 'View as raw chat', props.onViewAsRawChat)}
       <Separator />
-      {item(FolderOpen, 'View in Finder', props.onShowInFinder)}
+      {item(FolderOpen, fileManagerLabel('View in Finder'), props.onShowInFinder)}
       {item(Copy, 'Copy Path', props.onCopyPath)}
       <Separator />
       {item(Trash2, 'Delete', props.onDelete, 'destructive')}

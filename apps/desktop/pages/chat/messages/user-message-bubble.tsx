@@ -69,7 +69,10 @@ export function UserMessageBubble({
         </div>
       )}
       {(hasText || children) && (
-        <div className="wrap-anywhere max-w-4/5 select-text space-y-2 rounded-2xl bg-foreground/5 px-4 py-2.5 text-base">
+        <div
+          dir="auto"
+          className="wrap-anywhere max-w-4/5 select-text space-y-2 rounded-2xl bg-foreground/5 px-4 py-2.5 text-base"
+        >
           {children}
           {hasText && <UserMessageText pieces={pieces} {...links} />}
         </div>

@@ -78,6 +78,7 @@ export function FindInPageBar() {
       className="titlebar-no-drag fixed top-14 right-5 z-dropdown flex animate-pop-in items-center gap-0.5 rounded-lg bg-popover-solid py-1 pr-1 pl-3 shadow-floating"
     >
       <input
+        dir="auto"
         ref={input}
         aria-label="Find in page"
         placeholder="Find…"

@@ -115,6 +115,7 @@ export function CustomAnswerRow({ isActive, draft, onDraftChange, ...row }: Cust
     <div className={rowClasses(row)}>
       <RowContent {...row}>
         <input
+          dir="auto"
           aria-label="Custom answer"
           placeholder="Custom answer"
           className="w-full bg-transparent outline-none placeholder:text-muted-foreground"

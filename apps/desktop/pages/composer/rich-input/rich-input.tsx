@@ -161,6 +161,7 @@ export function RichInput({
       <div
         ref={rootRef}
         role="textbox"
+        dir="auto"
         aria-multiline
         aria-disabled={disabled}
         aria-placeholder={placeholders[0]}

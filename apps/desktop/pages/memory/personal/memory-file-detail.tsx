@@ -20,7 +20,9 @@ export function MemoryFileDetail({ file, menuItems }: { file: MemoryListEntry; m
     <>
       <MemoryDetailHeader actions={<MemoryDropdown>{menuItems}</MemoryDropdown>}>
         <div className="flex items-center gap-2">
-          <h1 className="truncate font-semibold text-base">{file.name}</h1>
+          <h1 dir="auto" className="truncate font-semibold text-base">
+            {file.name}
+          </h1>
           {readOnly && <ColorPill>Read-only</ColorPill>}
         </div>
         <p className="truncate text-muted-foreground text-xs">{roleText(file)}</p>

@@ -1,5 +1,6 @@
 import type { MemoryListEntry } from '@ostral/core/memory/memory-file';
 import { ExternalLink, FolderOpen, Pin, PinOff } from 'lucide-react';
+import { fileManagerLabel } from '../../platform/file-manager-label';
 import { usePlatformActionsContext } from '../../platform/platform-actions';
 import { usePinnedMemories } from '../../sidebar/pins/pin-stores';
 import { useActiveWorkspaceId } from '../../stores/workspace/workspace-state';
@@ -36,7 +37,7 @@ export function MemoryFileMenu({
       </MenuItem>
       <MenuItem onClick={() => onRevealInFinder?.(path)}>
         <FolderOpen />
-        Show in Finder
+        {fileManagerLabel('Show in Finder')}
       </MenuItem>
       {capabilities.canDelete && <TwoStepDeleteItem onDelete={onDelete} />}
     </>

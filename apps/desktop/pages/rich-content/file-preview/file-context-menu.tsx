@@ -1,5 +1,6 @@
 import { Download, FolderOpen } from 'lucide-react';
 import type { ReactElement } from 'react';
+import { fileManagerLabel } from '../../platform/file-manager-label';
 import { usePlatformActionsContext } from '../../platform/platform-actions';
 import { ContextMenu, ContextMenuPanel, ContextMenuRow, ContextMenuTrigger } from '../../ui/context-menu';
 
@@ -23,7 +24,7 @@ export function FileContextMenu({ filePath, children }: { filePath: string; chil
         {onRevealInFinder && (
           <ContextMenuRow onClick={() => onRevealInFinder(filePath)}>
             <FolderOpen />
-            Reveal in Finder
+            {fileManagerLabel('Reveal in Finder')}
           </ContextMenuRow>
         )}
       </ContextMenuPanel>

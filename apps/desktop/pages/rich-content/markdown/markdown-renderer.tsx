@@ -12,6 +12,7 @@ import type { MarkdownMode } from './markdown-mode';
 import { type MarkdownLinkOptions, MarkdownOptionsContext } from './markdown-options';
 import { CollapsibleMarkdownSection } from './markdown-section';
 import { SAFE_HTML_SCHEMA, safeUrl, withLiteralUnknownTags } from './safe-html';
+import { withTextDirection } from './text-direction';
 
 type Plugins = NonNullable<Options['remarkPlugins']>;
 
@@ -22,7 +23,7 @@ const REMARK_PLUGINS: Plugins = [
   withLiteralUnknownTags,
 ];
 const COLLAPSIBLE_REMARK_PLUGINS: Plugins = [...REMARK_PLUGINS, remarkCollapsibleSections];
-const REHYPE_PLUGINS: Plugins = [rehypeRaw, [rehypeSanitize, SAFE_HTML_SCHEMA]];
+const REHYPE_PLUGINS: Plugins = [rehypeRaw, [rehypeSanitize, SAFE_HTML_SCHEMA], withTextDirection];
 
 function MarkdownDiv({ node, ...props }: ComponentProps<'div'> & ExtraProps) {
   const { collapsible } = useContext(MarkdownOptionsContext);

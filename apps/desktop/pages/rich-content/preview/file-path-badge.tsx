@@ -1,4 +1,5 @@
 import { ExternalLink, FolderOpen } from 'lucide-react';
+import { fileManagerLabel } from '../../platform/file-manager-label';
 import { usePlatformActionsContext } from '../../platform/platform-actions';
 import { ContextMenu, ContextMenuPanel, ContextMenuRow, ContextMenuTrigger } from '../../ui/context-menu';
 import { DropdownItem, DropdownMenu, DropdownPanel, DropdownTrigger } from '../../ui/dropdown-menu';
@@ -23,7 +24,7 @@ export function FilePathBadge({ filePath }: { filePath: string }) {
       )}
       {onRevealInFinder && (
         <Item onSelect={() => onRevealInFinder(filePath)}>
-          <FolderOpen /> Reveal in Finder
+          <FolderOpen /> {fileManagerLabel('Reveal in Finder')}
         </Item>
       )}
     </>

@@ -52,6 +52,7 @@ function AskForm({ initialText, onQuery }: { initialText: string; onQuery: (text
       {phase === 'recording' && <BubbleRecordingMeter {...reading} />}
       {phase === 'transcribing' && <BubbleTranscribingIndicator tick={tick} />}
       <textarea
+        dir="auto"
         ref={field}
         rows={1}
         value={text}

@@ -42,6 +42,7 @@ export function CreateProjectInput({ onSubmit }: { onSubmit: (name: string) => P
   return (
     <div className={cn(BOX, 'border-ring', isCreating && 'opacity-60')}>
       <input
+        dir="auto"
         {...ownsEscape}
         ref={field}
         value={text}

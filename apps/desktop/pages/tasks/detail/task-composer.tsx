@@ -62,6 +62,7 @@ export function TaskComposer({ task, sessionId, onClose }: TaskComposerProps) {
       {...rowControl}
     >
       <textarea
+        dir="auto"
         {...ownsEscape}
         rows={1}
         value={text}

@@ -31,6 +31,7 @@ export function AddTaskForm({ ariaLabel, onAdd, draft }: AddTaskFormProps) {
     <form className="relative my-0.5 -mr-1 -ml-9" onSubmit={submit}>
       <Plus className="pointer-events-none absolute top-2.25 left-2.5 size-3.5 text-muted-foreground" />
       <input
+        dir="auto"
         ref={field}
         aria-label={ariaLabel}
         placeholder="Add a task…"

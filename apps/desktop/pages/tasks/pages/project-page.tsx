@@ -24,6 +24,7 @@ function ProjectTaskInput({ onAdd }: { onAdd: AddTask }) {
   return (
     <form className="input-container -mr-1 -ml-9 flex h-13 items-center gap-1.5 pr-3 pl-4" onSubmit={submit}>
       <input
+        dir="auto"
         aria-label="Add a task"
         placeholder="Add a task…"
         className="h-full min-w-0 flex-1 text-base outline-none placeholder:text-muted-foreground"

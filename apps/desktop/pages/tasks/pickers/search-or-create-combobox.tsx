@@ -75,6 +75,7 @@ export function SearchOrCreateCombobox<Item extends NamedItem>({
   return (
     <fieldset className="flex w-62 min-w-0 flex-col whitespace-normal text-sm" onKeyDown={keepKeys}>
       <input
+        dir="auto"
         ref={field}
         value={text}
         maxLength={80}

@@ -99,6 +99,7 @@ export const TaskRow = memo(function TaskRow({ task, showProjectMenu = true }: T
           <div className="flex h-6 items-center gap-1.5">
             {rename.editing && !isSelecting ? (
               <input
+                dir="auto"
                 {...rename.inputProps}
                 {...rowControl}
                 aria-label="Rename task"
@@ -115,6 +116,7 @@ export const TaskRow = memo(function TaskRow({ task, showProjectMenu = true }: T
                 onKeyDown={(event) => event.key === 'F2' && !isSelecting && rename.startEdit()}
               >
                 <span
+                  dir="auto"
                   className={cn(
                     'relative z-local block truncate',
                     isFinished && 'text-muted-foreground',
