@@ -35,8 +35,12 @@ test('a crash takes the browser along, and the next launch takes the lock over',
   await driver.launch().window();
 });
 
-test('a second launch ends quietly although the first holds the backend port', async ({ driver, page }) => {
-  expect(await driver.launch().exited).toBe(0);
+test('a second launch ends quietly, also under another name with the same data', async ({ driver, page }) => {
+  for (const env of [{}, { OSTRAL_APP_NAME: 'Ostral Preview' }]) {
+    const second = driver.launch({ env });
+    expect(await second.exited).toBe(0);
+    expect(second.output).toContain('Ostral is already open.');
+  }
   expect(await page.evaluate(() => window.ostral.getWindowMode())).toBe('main');
 });
 

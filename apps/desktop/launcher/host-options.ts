@@ -1,6 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import type { HostOptions } from '@ostral/host/host-options';
+import { getConfigDir } from '@ostral/shared/config/config-dir';
 import { mainLog } from '@ostral/shared/logging/logger';
 
 /** `buildDir` is the folder of the running entry script. */
@@ -10,6 +11,7 @@ export function readHostOptions(buildDir: string): HostOptions {
   return {
     paths: { application, build: buildDir, resources: join(buildDir, 'resources') },
     version: manifest.version,
+    getDataFolder: getConfigDir,
     devServerUrl: process.env.VITE_DEV_SERVER_URL || undefined,
     reportFailure: (message, error) => mainLog.error(message, error),
   };

@@ -2,36 +2,48 @@ import { join } from 'node:path';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import type { Host } from '@ostral/host/host';
 import { type LocalBackend, startLocalBackend } from '@ostral/local-backend/server';
-import { resolveOstralAppReturnPort } from '@ostral/shared/auth/return-ports';
+import {
+  type BackendConfig,
+  resolveBackendConfig,
+  usesLocalBackend,
+} from '@ostral/main/backend/backend-config';
+import {
+  BACKEND_PORT_ABOVE_APP_RETURN,
+  readExplicitBackendPort,
+  resolveOstralAppReturnPort,
+} from '@ostral/shared/auth/return-ports';
 import { getConfigDir } from '@ostral/shared/config/config-dir';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
+import { settlePort } from './settle-port';
 
-/** Each instance has its own stable port, this far above its browser-return port. */
-const PORT_ABOVE_APP_RETURN = 100;
-
-export function localBackendUrl(): URL {
-  const port = process.env.OSTRAL_BACKEND_PORT || resolveOstralAppReturnPort() + PORT_ABOVE_APP_RETURN;
-  return new URL(`http://127.0.0.1:${port}`);
+async function settlePorts(): Promise<{ port: number; appReturnPort: number }> {
+  const usualReturnPort = resolveOstralAppReturnPort();
+  const explicitPort = readExplicitBackendPort();
+  const port = explicitPort ?? (await settlePort('backend', usualReturnPort + BACKEND_PORT_ABOVE_APP_RETURN));
+  if (process.env.OSTRAL_APP_RETURN_PORT) return { port, appReturnPort: usualReturnPort };
+  const appReturnPort = await settlePort('appReturn', usualReturnPort);
+  if (appReturnPort !== usualReturnPort) process.env.OSTRAL_APP_RETURN_PORT = String(appReturnPort);
+  return { port, appReturnPort };
 }
 
 /**
- * A host that is ready only once the local backend listens at `url`. So the main process, which sends no
- * token before it is ready, never sends one to a stranger on that port; and a second launch, which hands its
- * arguments over before that, does not trip over the first one's backend.
+ * A host that is ready only once the local backend listens, unless the environment names another. So the main
+ * process, which sends no token before it is ready, never sends one to a stranger on that port; and a second launch,
+ * which hands its arguments over before that, does not trip over the first one's backend.
  */
-export function withLocalBackend(host: Host, url: URL): Host {
+export function withBackend(host: Host): { host: Host; getBackendConfig(): BackendConfig } {
+  const { isPackaged } = host.app;
   let backend: LocalBackend | undefined;
   let ready: Promise<void> | undefined;
   let isSecondInstance = false;
 
   async function becomeReady(): Promise<void> {
-    if (isSecondInstance) return host.app.whenReady();
+    if (isSecondInstance || !usesLocalBackend({ isPackaged })) return host.app.whenReady();
     try {
       backend = await startLocalBackend({
         dataDir: join(getConfigDir(), 'backend'),
         resourcesDir: host.app.paths.resources,
-        port: Number(url.port),
-        appReturnPort: resolveOstralAppReturnPort(),
+        ...(await settlePorts()),
         appWorkspaces: getWorkspaces,
         env: process.env,
         testSecret: process.env.E2E_TEST_SECRET || undefined,
@@ -47,7 +59,7 @@ export function withLocalBackend(host: Host, url: URL): Host {
   }
 
   async function explainWithoutTerminal(error: unknown): Promise<void> {
-    if (!host.app.isPackaged) return;
+    if (!isPackaged) return;
     await host.app.whenReady();
     const detail = toErrorMessage(error);
     await host.dialogs.showMessageBox({
@@ -58,7 +70,7 @@ export function withLocalBackend(host: Host, url: URL): Host {
     });
   }
 
-  return {
+  const readyHost: Host = {
     ...host,
     app: {
       ...host.app,
@@ -78,5 +90,12 @@ export function withLocalBackend(host: Host, url: URL): Host {
         return host.shell.openExternal(openedUrl);
       },
     },
+  };
+  return {
+    host: readyHost,
+    getBackendConfig: () => ({
+      ...resolveBackendConfig({ isPackaged, localBackendUrl: backend?.url }),
+      ...(backend && { desktopResourceBridgeEnabled: false }),
+    }),
   };
 }

@@ -19,7 +19,12 @@ export async function runBareHost(
   writeFileSync(join(build, 'pages/index.html'), '<!doctype html><title>Empty</title><body></body>');
 
   const paths = { application: build, build, resources: build };
-  const host = createHost({ paths, version: '1.0.0', reportFailure: console.error });
+  const host = createHost({
+    paths,
+    version: '1.0.0',
+    getDataFolder: () => build,
+    reportFailure: console.error,
+  });
   acceptRemoteControl(host, new ScriptedDesktop());
   host.app.setName('Bare Host');
   if (!(await host.app.requestSingleInstanceLock())) return host.app.quit();

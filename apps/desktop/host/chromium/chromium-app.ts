@@ -5,7 +5,7 @@ import { type Emitter, proceedsUnlessPrevented } from '../emitter';
 import type { AppEvents, AppFacet } from '../facets/app';
 import type { HostWindow } from '../facets/windows';
 import type { HostOptions } from '../host-options';
-import { takeInstanceLock } from './single-instance';
+import { takeInstanceLock } from '../single-instance';
 
 interface ChromiumAppDeps {
   events: Emitter<AppEvents>;
@@ -24,8 +24,8 @@ export function createChromiumApp(options: HostOptions, deps: ChromiumAppDeps): 
   const { events } = deps;
   let name = 'Ostral';
   let ready: Promise<void> | undefined;
-  let lock: Server | null = null;
-  let lockAttempt: Promise<Server | null> | undefined;
+  const locks: Server[] = [];
+  let lockAttempt: Promise<boolean> | undefined;
   let exiting = false;
   const secondInstanceHeard = Promise.withResolvers<void>();
 
@@ -35,6 +35,15 @@ export function createChromiumApp(options: HostOptions, deps: ChromiumAppDeps): 
     // There is no dock icon to click, so launching again is the way back to an application without windows.
     if (deps.getWindows().length === 0) events.emit('activate');
     events.emit('secondInstance', argv);
+  }
+
+  async function takeLocks(): Promise<boolean> {
+    for (const folder of [app.getUserDataPath(), options.getDataFolder()]) {
+      const lock = await takeInstanceLock(folder, process.argv, onSecondInstance);
+      if (!lock) return false;
+      locks.push(lock);
+    }
+    return true;
   }
 
   const app: AppFacet = {
@@ -56,10 +65,9 @@ export function createChromiumApp(options: HostOptions, deps: ChromiumAppDeps): 
     },
     getName: () => name,
     getUserDataPath: () => join(applicationDataDir(), name),
-    async requestSingleInstanceLock() {
-      lockAttempt ??= takeInstanceLock(app.getUserDataPath(), process.argv, onSecondInstance);
-      lock = await lockAttempt;
-      return lock !== null;
+    requestSingleInstanceLock() {
+      lockAttempt ??= takeLocks();
+      return lockAttempt;
     },
     whenReady() {
       ready ??= deps.startBrowser(app.getUserDataPath());
@@ -76,7 +84,7 @@ export function createChromiumApp(options: HostOptions, deps: ChromiumAppDeps): 
       if (exiting) return;
       exiting = true;
       void deps.closeBrowser().finally(() => {
-        lock?.close();
+        for (const lock of locks) lock.close();
         process.exit(code);
       });
     },

@@ -1,8 +1,10 @@
+import type { Server } from 'node:net';
 import { join, resolve } from 'node:path';
 import { app } from 'electron';
 import { Emitter } from '../emitter';
 import type { AppEvents, AppFacet, ApplicationsFolderFacet, DeepLinksFacet } from '../facets/app';
 import type { HostOptions } from '../host-options';
+import { takeInstanceLock } from '../single-instance';
 
 /** The `appId` of the packaging configuration, which the installer gives to the Start menu's shortcut. */
 const APP_ID = 'app.ostral.desktop';
@@ -12,6 +14,7 @@ export function createElectronApp(options: HostOptions, onEnding: () => void): A
   // Windows shows notifications only from a process whose id matches a shortcut's.
   if (process.platform === 'win32' && app.isPackaged) app.setAppUserModelId(APP_ID);
   const events = new Emitter<AppEvents>();
+  let dataLock: Promise<Server | null> | undefined;
   app
     .on('before-quit', (event) => {
       events.emit('beforeQuit', event);
@@ -36,7 +39,14 @@ export function createElectronApp(options: HostOptions, onEnding: () => void): A
     },
     getName: () => app.getName(),
     getUserDataPath: () => app.getPath('userData'),
-    requestSingleInstanceLock: async () => app.requestSingleInstanceLock(),
+    async requestSingleInstanceLock() {
+      if (!app.requestSingleInstanceLock()) return false;
+      // Electron's own lock knows the application by its name. Another build of another name can use the same data.
+      dataLock ??= takeInstanceLock(options.getDataFolder(), process.argv, (argv) =>
+        events.emit('secondInstance', argv),
+      );
+      return (await dataLock) !== null;
+    },
     whenReady: () => app.whenReady(),
     getProcessFigures: () =>
       app.getAppMetrics().map(({ memory }) => ({ workingSetKb: memory.workingSetSize })),

@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { app as electronApp } from 'electron';
 import { ChannelHub } from '../channel-hub';
 import type { Host } from '../host';
 import type { HostOptions } from '../host-options';
@@ -25,7 +26,9 @@ import { createElectronWindows } from './electron-windows';
 import { servePages } from './page-transport';
 
 /** The host of packaged builds. Create it while the entry script loads, before Electron is ready. */
-export function createElectronHost(options: HostOptions): Host {
+export function createElectronHost({ devServerUrl, ...given }: HostOptions): Host {
+  // A variable must not put other pages in front of the bridge of an installed application.
+  const options = { ...given, devServerUrl: electronApp.isPackaged ? undefined : devServerUrl };
   const channels = new ChannelHub(options.reportFailure);
   const pages = new PageServer(options);
   const list = new WindowList<ElectronWindow>();

@@ -7,6 +7,7 @@ import { sessionLog } from '@ostral/shared/logging/logger';
 import { setMainTelemetryContext } from '@ostral/shared/telemetry/main-context';
 import { withSpan } from '@ostral/shared/telemetry/spans';
 import { z } from 'zod';
+import type { BrowserReturnServer } from '../browser-return/browser-return-server';
 import type { Handlers } from '../ipc/handlers';
 import type { AccountServices } from './account-services';
 import type { CredentialResolution } from './auth-provider';
@@ -39,7 +40,10 @@ function describeResolution(resolution: CredentialResolution): AuthOutcome {
 }
 
 export function createAuthRpcs(
-  deps: AccountServices & { webHandoffController: WebHandoffController },
+  deps: AccountServices & {
+    webHandoffController: WebHandoffController;
+    browserReturnServer: Pick<BrowserReturnServer, 'ensureSignInCanReturn'>;
+  },
 ): Handlers<AuthRpc> {
   const { authProvider, sessionManager, webHandoffController } = deps;
 
@@ -102,6 +106,7 @@ export function createAuthRpcs(
     },
 
     'auth.start-web-handoff': async () => {
+      await deps.browserReturnServer.ensureSignInCanReturn();
       const result = await withSpan('rpc.auth.start-web-handoff', {}, () =>
         webHandoffController.startHandoff(),
       );

@@ -6,13 +6,17 @@ import type { LaunchSettings } from './launch-settings';
 import type { Lifecycle } from './lifecycle';
 import type { SmokeRun } from './smoke-run';
 
-/** What exists before any service does. */
-export interface Launch {
+/** What exists before the host is ready. */
+export interface EarlyLaunch {
   host: Host;
-  backend: BackendConfig;
   settings: LaunchSettings;
   lifecycle: Lifecycle;
   deepLinks: DeepLinkQueue;
   smoke: SmokeRun;
   testControl: TestControlState;
+}
+
+/** What exists before any service does. */
+export interface Launch extends EarlyLaunch {
+  backend: BackendConfig;
 }

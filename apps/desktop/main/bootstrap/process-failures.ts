@@ -3,12 +3,12 @@ import { isTransientNetworkError } from '@ostral/core/errors/transient-network';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { recordError, recordWarning } from '@ostral/shared/telemetry/record-error';
 import { shutdownTelemetry } from '../telemetry/telemetry';
-import type { Launch } from './launch';
+import type { EarlyLaunch } from './launch';
 
 const CRASH_EXIT_LIMIT_MS = 3000;
 
 /** An uncaught exception ends the process. An unhandled rejection is only recorded. */
-export function handleProcessFailures({ host, smoke }: Pick<Launch, 'host' | 'smoke'>): void {
+export function handleProcessFailures({ host, smoke }: Pick<EarlyLaunch, 'host' | 'smoke'>): void {
   process.on('uncaughtException', async (error) => {
     smoke.trace('bootstrap.uncaught-exception', error);
     const attributes = { source: 'uncaughtException' };

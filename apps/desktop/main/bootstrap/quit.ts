@@ -1,11 +1,11 @@
 import { mainLog } from '@ostral/shared/logging/logger';
 import { flushAnalytics, trackAppClose } from '../analytics/analytics';
 import { shutdownTelemetry } from '../telemetry/telemetry';
-import type { Launch } from './launch';
+import type { EarlyLaunch } from './launch';
 import type { Services } from './services';
 
 /** `services` is absent when the quit came before they were built. */
-async function cleanUp({ lifecycle }: Launch, services: Services | undefined): Promise<void> {
+async function cleanUp({ lifecycle }: EarlyLaunch, services: Services | undefined): Promise<void> {
   services?.idleInstaller.stop();
   services?.updateService.persistAutoInstallOnQuitMarkers();
   trackAppClose();
@@ -16,7 +16,7 @@ async function cleanUp({ lifecycle }: Launch, services: Services | undefined): P
 }
 
 /** Holds every quit request until the clean-up has run, which happens once and within a time limit. */
-export function handleQuit(launch: Launch, getServices: () => Services | undefined): void {
+export function handleQuit(launch: EarlyLaunch, getServices: () => Services | undefined): void {
   const { host, lifecycle } = launch;
   const { app } = host;
 

@@ -1,6 +1,6 @@
 import type { Host } from '@ostral/host/host';
 import { restoreAndFocus } from '../window/window-manager';
-import type { Launch } from './launch';
+import type { EarlyLaunch } from './launch';
 
 /** Someone who opens a fresh download wants to install it, and would otherwise see nothing happen. */
 async function explainRunningCopy({ app, applicationsFolder, dialogs }: Host): Promise<void> {
@@ -15,7 +15,7 @@ async function explainRunningCopy({ app, applicationsFolder, dialogs }: Host): P
 }
 
 /** False when another instance runs; it has then been given this one's arguments, and this one quits. */
-export async function becomeOnlyInstance({ host, settings, deepLinks }: Launch): Promise<boolean> {
+export async function becomeOnlyInstance({ host, settings, deepLinks }: EarlyLaunch): Promise<boolean> {
   const { app } = host;
   app.on('secondInstance', (argv) => {
     const [link] = deepLinks.linksIn(argv);
@@ -24,6 +24,7 @@ export async function becomeOnlyInstance({ host, settings, deepLinks }: Launch):
     if (first) restoreAndFocus(first);
   });
   if (settings.bypassLock || (await app.requestSingleInstanceLock())) return true;
+  if (!app.isPackaged) console.info('Ostral is already open. Quit it to start another version.');
   await explainRunningCopy(host).finally(() => app.quit());
   return false;
 }

@@ -17,7 +17,7 @@ import { initTelemetry } from '../telemetry/telemetry';
 import { TestControlState } from '../test-control/test-control-state';
 import { onAppReady } from './app-ready';
 import { DeepLinkQueue } from './deep-link-queue';
-import type { Launch } from './launch';
+import type { EarlyLaunch } from './launch';
 import { readLaunchSettings } from './launch-settings';
 import { Lifecycle } from './lifecycle';
 import { handleProcessFailures } from './process-failures';
@@ -40,14 +40,14 @@ function startLogging({ app }: Host): void {
   setPerfEnabled(true);
 }
 
-function collectDeepLinks({ host, deepLinks }: Launch): void {
+function collectDeepLinks({ host, deepLinks }: EarlyLaunch): void {
   host.deepLinks?.registerScheme(deepLinks.scheme);
   host.deepLinks?.onOpenUrl((url) => deepLinks.dispatchOrQueue(url, 'open-url'));
   deepLinks.queueColdStart(host.app.argv);
 }
 
 /** Nothing here may wait: the host can become ready, and deliver a deep link, at the first pause. */
-function prepareLaunch(host: Host, backend: BackendConfig): Launch {
+function prepareLaunch(host: Host): EarlyLaunch {
   const { app } = host;
   const settings = readLaunchSettings(app);
   app.setName(settings.appName);
@@ -56,7 +56,6 @@ function prepareLaunch(host: Host, backend: BackendConfig): Launch {
   startLogging(host);
   const launch = {
     host,
-    backend,
     settings,
     lifecycle: new Lifecycle(),
     deepLinks: new DeepLinkQueue(resolveDeepLinkScheme(app.isPackaged)),
@@ -76,22 +75,26 @@ function prepareLaunch(host: Host, backend: BackendConfig): Launch {
   return launch;
 }
 
-/** The main process's entry. Rejects only when the host cannot become ready. */
-export async function startApp(host: Host, backend: BackendConfig): Promise<void> {
+/** The main process's entry. Rejects only when the host cannot become ready, until which the backend is unknown. */
+export async function startApp(host: Host, getBackendConfig: () => BackendConfig): Promise<void> {
   const { app } = host;
-  const launch = prepareLaunch(host, backend);
-  if (!(await becomeOnlyInstance(launch))) return;
+  const earlyLaunch = prepareLaunch(host);
+  if (!(await becomeOnlyInstance(earlyLaunch))) return;
 
   let services: Services | undefined;
-  handleQuit(launch, () => services);
+  handleQuit(earlyLaunch, () => services);
   const started = Promise.withResolvers<void>();
-  launch.smoke.quitAfterBeacon(started.promise);
+  earlyLaunch.smoke.quitAfterBeacon(started.promise);
   await loadShellEnv(app);
   ensureOstralSdkProcessEnv();
   reapEnginesAfterCrash(app);
   await app.whenReady();
-  // Not earlier: until now, whoever listens at the local backend's address may be a stranger.
-  initTelemetry({ backendUrl: backend.backendUrl, appVersion: app.version, isPackaged: app.isPackaged });
+  const launch = { ...earlyLaunch, backend: getBackendConfig() };
+  initTelemetry({
+    backendUrl: launch.backend.backendUrl,
+    appVersion: app.version,
+    isPackaged: app.isPackaged,
+  });
 
   const succeeded = await onAppReady(launch, (built) => {
     services = built;

@@ -66,8 +66,17 @@ test('a taken MCP port leaves sign-in working, and is bound once it is free', as
     detail: `Local MCP OAuth callback port ${rival.port} is unavailable`,
   });
   expect((await get('/health')).status).toBe(204);
+  await server.ensureSignInCanReturn();
   await rival.close();
   expect(await server.ensureAvailable()).toEqual({ ok: true });
+});
+
+test('a sign-in is refused while another program holds the port that it returns to', async () => {
+  const { server, rival, env } = await createServer(false);
+  env.OSTRAL_APP_RETURN_PORT = `${rival.port}`;
+  await expect(server.ensureSignInCanReturn()).rejects.toThrow(`Another program uses port ${rival.port}`);
+  await rival.close();
+  await server.ensureSignInCanReturn();
 });
 
 test('a development build moves a taken port, or leaves everything as it was', async () => {

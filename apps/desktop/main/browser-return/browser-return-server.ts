@@ -11,6 +11,7 @@ import {
   resolveOstralAppReturnPort,
 } from '@ostral/shared/auth/return-ports';
 import { mainLog } from '@ostral/shared/logging/logger';
+import { RETRY, Refusal } from '../ipc/refusal';
 import {
   getDevLocalMcpOAuthCallbackPortsPath,
   readStoredDevLocalMcpOAuthCallbackPorts,
@@ -78,6 +79,18 @@ export class BrowserReturnServer {
       this.availabilityCheck = undefined;
     });
     return this.availabilityCheck;
+  }
+
+  /** The same for the sign-in, which needs the app-return listener alone. */
+  async ensureSignInCanReturn(): Promise<void> {
+    await this.start().catch(() => undefined);
+    const port = resolveOstralAppReturnPort(this.env);
+    if (!this.listeners.get(port)?.listening)
+      throw new Refusal(
+        'conflict',
+        `Another program uses port ${port}, through which a sign-in returns to Ostral. Quit that program and try again, or restart Ostral.`,
+        RETRY,
+      );
   }
 
   getDevOAuthCallbackPortsInspection(): DevOAuthCallbackPortsInspection | undefined {

@@ -53,6 +53,10 @@ async function findTakenAddress(port: number): Promise<string | undefined> {
   return undefined;
 }
 
+export async function isPortFree(port: number): Promise<boolean> {
+  return (await findTakenAddress(port)) === undefined;
+}
+
 export async function listenOnLoopback(
   purpose: ListenerPurpose,
   port: number,
@@ -88,7 +92,7 @@ export async function findFreePort(reserved: number[] = []): Promise<number> {
     const address = server.address();
     await closeListener(server);
     if (!address || typeof address === 'string') throw new Error('Unable to determine free port');
-    if (!reserved.includes(address.port) && !(await findTakenAddress(address.port))) return address.port;
+    if (!reserved.includes(address.port) && (await isPortFree(address.port))) return address.port;
   }
   throw new Error('Unable to find a free Local MCP OAuth callback port');
 }

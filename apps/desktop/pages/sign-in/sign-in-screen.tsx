@@ -1,5 +1,6 @@
 import { isRecoverableCredentialStoreIssue } from '@ostral/core/account/credential-health';
 import { useCallback, useEffect, useState } from 'react';
+import { getUserErrorMessage } from '../bridge-client/errors';
 import { ipcClient } from '../bridge-client/ipc-client';
 import { rpc } from '../bridge-client/requests';
 import { OnboardingHeading } from '../onboarding/onboarding-frame';
@@ -29,8 +30,12 @@ export function SignInScreen() {
     setErrorMessage(null);
     trackUiAnalyticsEvent({ type: 'desktop_login_initiated', properties });
     setView('web-handoff-pending');
-    const outcome = await rpc('auth.start-web-handoff').catch(() => undefined);
-    if (!outcome?.success) fail('Could not open Ostral in your browser. Please try again.');
+    try {
+      const { success } = await rpc('auth.start-web-handoff');
+      if (!success) fail('Could not open Ostral in your browser. Please try again.');
+    } catch (error) {
+      fail(getUserErrorMessage(error));
+    }
   }
 
   async function clearCredentials() {

@@ -19,6 +19,7 @@ interface Attempt {
 /** The one sign-in that the app has begun. Without it, anyone on the machine could begin their own. */
 export class SignInAttempts {
   private attempt: Attempt | undefined;
+  private redeemedCode: string | undefined;
 
   constructor(private readonly backendUrl: string) {}
 
@@ -49,7 +50,14 @@ export class SignInAttempts {
     if (attempt?.pending?.code !== code) return undefined;
     this.attempt = undefined;
     const proven = createHash('sha256').update(verifier).digest('base64url') === attempt.challenge;
-    return proven ? attempt.pending.grant : undefined;
+    if (!proven) return undefined;
+    this.redeemedCode = code;
+    return attempt.pending.grant;
+  }
+
+  /** Whether the app itself has taken the code. Any program could answer at the port where the app listens. */
+  wasRedeemed(code: string): boolean {
+    return this.redeemedCode === code;
   }
 
   private current(): Attempt | undefined {

@@ -11,8 +11,16 @@ const VERIFIER = 'the-verifier-that-only-the-app-knows';
 async function setUp() {
   const model = await startScriptedModel({ apiKey: SCRIPTED_API_KEY });
   const codes: string[] = [];
-  const app = await startLoopbackServer((request, response) => {
+  const exchanges: Response[] = [];
+  const exchange = (verifier: string) =>
+    fetch(`${backend.url}/auth/desktop/exchange`, {
+      method: 'POST',
+      body: JSON.stringify({ code: codes.at(-1), code_verifier: verifier }),
+    });
+  let verifier = VERIFIER;
+  const app = await startLoopbackServer(async (request, response) => {
     codes.push(new URL(request.url!, 'http://app').searchParams.get('code')!);
+    exchanges.push(await exchange(verifier));
     response.writeHead(204).end();
   });
   onTestFinished(async () => void (await Promise.all([model.close(), app.close()])));
@@ -29,22 +37,23 @@ async function setUp() {
         method: 'POST',
         body: new URLSearchParams({ name: 'Ada', apiKey: SCRIPTED_API_KEY, baseUrl: model.url, ...fields }),
       }),
-    exchange: (verifier = VERIFIER) =>
-      fetch(`${backend.url}/auth/desktop/exchange`, {
-        method: 'POST',
-        body: JSON.stringify({ code: codes.at(-1), code_verifier: verifier }),
-      }),
+    exchange,
+    exchanges,
+    /** Another program answers where the app should. */
+    impersonateApp() {
+      verifier = 'guessed';
+    },
   };
 }
 
 test('signs in once per code, and stores the key only in encrypted form', async () => {
-  const { backend, begin, submit, exchange } = await setUp();
+  const { backend, begin, submit, exchange, exchanges } = await setUp();
   begin();
   expect((await submit()).status).toBe(200);
-  expect(await (await exchange()).json()).toMatchObject({
+  expect(await exchanges[0]?.json()).toMatchObject({
     data: { name: 'Ada', access_token: expect.any(String) },
   });
-  expect((await exchange()).status).toBe(400);
+  expect((await exchange(VERIFIER)).status).toBe(400);
 
   const { dataDir, accounts } = backend.context;
   expect(accounts.modelAccess()?.apiKey).toBe(SCRIPTED_API_KEY);
@@ -53,13 +62,14 @@ test('signs in once per code, and stores the key only in encrypted form', async 
 });
 
 test('stores nothing for a sign-in that the app did not begin or cannot prove', async () => {
-  const { backend, begin, submit, exchange, codes } = await setUp();
+  const { backend, begin, submit, exchanges, codes, impersonateApp } = await setUp();
   expect((await submit()).status).toBe(403);
   expect(codes).toEqual([]);
 
   begin();
-  await submit();
-  expect((await exchange('guessed')).status).toBe(400);
+  impersonateApp();
+  expect((await submit()).status).toBe(403);
+  expect(exchanges[0]?.status).toBe(400);
   expect(backend.context.accounts.find()).toBeUndefined();
 });
 
@@ -72,10 +82,9 @@ test('refuses a wrong key without showing it again', async () => {
 });
 
 test('keeps the stored key for its own host only', async () => {
-  const { begin, submit, exchange } = await setUp();
+  const { begin, submit } = await setUp();
   begin();
   await submit();
-  await exchange();
 
   begin();
   expect(await (await submit({ apiKey: '', baseUrl: 'https://other.example' })).text()).toContain(

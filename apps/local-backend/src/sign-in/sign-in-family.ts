@@ -64,7 +64,7 @@ export const signInFamily: Family = {
 
       const state = c.req.query('state') ?? '';
       const code = signIns.approve(state, outcome);
-      return code && (await handCodeToApp(appReturnPort, code, state))
+      return code && (await handCodeToApp(appReturnPort, code, state)) && signIns.wasRedeemed(code)
         ? answerSignedIn(c)
         : answerStartOver(c);
     });

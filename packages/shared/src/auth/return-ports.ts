@@ -20,6 +20,15 @@ function parseInstanceOffset(text: string | undefined): number {
   return Number.isInteger(offset) && offset > 0 ? offset : 0;
 }
 
+/** Each instance has its own local backend, this far above its app-return port. */
+export const BACKEND_PORT_ABOVE_APP_RETURN = 100;
+
+/** The port that the user chose for the local backend, if any. */
+export function readExplicitBackendPort(env: NodeJS.ProcessEnv = process.env): number | undefined {
+  const explicit = env.OSTRAL_BACKEND_PORT?.trim();
+  return explicit ? parseExplicitPort('OSTRAL_BACKEND_PORT', explicit) : undefined;
+}
+
 // The environment is read at every call: moving the callback port works by changing it.
 
 export function resolveOstralAppReturnPort(env: NodeJS.ProcessEnv = process.env): number {

@@ -12,15 +12,15 @@ const MAX_SOCKET_PATH = 100;
 const Arguments = z.array(z.string());
 
 /**
- * Takes the lock of one user-data folder by listening on its socket. When another instance listens there
- * already, that one is sent `argv` and the answer is null.
+ * Takes the lock of one folder by listening on its socket. When another instance listens there already, that one is
+ * sent `argv` and the answer is null.
  */
 export async function takeInstanceLock(
-  userDataDir: string,
+  folder: string,
   argv: readonly string[],
   onSecondInstance: (argv: string[]) => void,
 ): Promise<Server | null> {
-  const path = socketPath(userDataDir);
+  const path = socketPath(folder);
   const listen = async () => {
     const server = createServer(async (socket) => {
       const received = await text(socket).then(parseArguments, () => undefined);
@@ -56,10 +56,10 @@ async function forward(path: string, argv: readonly string[]): Promise<boolean> 
   }
 }
 
-function socketPath(userDataDir: string): string {
-  const name = `ostral-${createHash('sha256').update(userDataDir).digest('hex').slice(0, 16)}`;
+function socketPath(folder: string): string {
+  const name = `ostral-${createHash('sha256').update(folder).digest('hex').slice(0, 16)}`;
   if (process.platform === 'win32') return `\\\\.\\pipe\\${name}`;
-  const preferred = join(userDataDir, 'instance');
+  const preferred = join(folder, 'instance');
   const dir =
     Buffer.byteLength(join(preferred, 'socket')) <= MAX_SOCKET_PATH ? preferred : join(tmpdir(), name);
   mkdirSync(dir, { recursive: true, mode: 0o700 });
