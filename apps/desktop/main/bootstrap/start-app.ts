@@ -12,6 +12,7 @@ import { recordError } from '@ostral/shared/telemetry/record-error';
 import type { BackendConfig } from '../backend/backend-config';
 import { resolveDeepLinkScheme } from '../deep-links/parse-deep-link';
 import { loadShellEnv } from '../platform/shell-env';
+import { followUserProxy } from '../platform/user-proxy';
 import { reapEnginesAfterCrash } from '../runtime/engine-reaper';
 import { initTelemetry } from '../telemetry/telemetry';
 import { TestControlState } from '../test-control/test-control-state';
@@ -86,6 +87,7 @@ export async function startApp(host: Host, getBackendConfig: () => BackendConfig
   const started = Promise.withResolvers<void>();
   earlyLaunch.smoke.quitAfterBeacon(started.promise);
   await loadShellEnv(app);
+  followUserProxy();
   ensureOstralSdkProcessEnv();
   reapEnginesAfterCrash(app);
   await app.whenReady();
