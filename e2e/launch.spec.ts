@@ -36,8 +36,8 @@ test('a crash takes the browser along, and the next launch takes the lock over',
 });
 
 test('a second launch ends quietly, also under another name with the same data', async ({ driver, page }) => {
-  for (const env of [{}, { OSTRAL_APP_NAME: 'Ostral Preview' }]) {
-    const second = driver.launch({ env });
+  for (const name of ['', 'Ostral Preview']) {
+    const second = driver.launch({ env: { OSTRAL_APP_NAME: name } });
     expect(await second.exited).toBe(0);
     expect(second.output).toContain('Ostral is already open.');
   }
