@@ -40,6 +40,8 @@ export interface ModelChoiceProps {
   onModelChange?: (modelId: string, connectionSlug?: string) => void;
   onConnectionChange?: (connectionSlug: string) => void;
   connectionUnavailable?: boolean;
+  /** The chat has started on its connection, and only its models can be chosen. */
+  connectionFixed?: boolean;
   /** Undefined is "No Thinking"; the control shows "High" only when the property is left out. */
   effort?: EffortLevel;
   onEffortChange?: (effort: EffortLevel | undefined) => void;

@@ -81,7 +81,7 @@ function bindControls(sessionId: string, workspaceId: string) {
   } satisfies Partial<ChatViewProps>;
 }
 
-function useModelChoice({ id, model, llmConnection }: ClientSession): ModelChoiceProps {
+function useModelChoice({ id, model, llmConnection, entries }: ClientSession): ModelChoiceProps {
   const { llmConnections } = useLlmConnections();
   const { effort, contextWindowBeforeCompaction, imageModel } = useSessionOptions(id);
   const connectionUnavailable =
@@ -91,6 +91,7 @@ function useModelChoice({ id, model, llmConnection }: ClientSession): ModelChoic
     currentModel:
       model || (llmConnections.find((connection) => connection.slug === slug)?.defaultModel ?? ''),
     connectionUnavailable,
+    connectionFixed: entries.length > 0 && !connectionUnavailable,
     effort,
     contextWindowBeforeCompaction,
     imageModel,

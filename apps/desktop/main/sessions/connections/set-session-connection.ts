@@ -1,8 +1,18 @@
-import { CURRENT_SESSION_SCHEMA_VERSION } from '@ostral/core/sessions/session-binding';
+import {
+  CURRENT_SESSION_SCHEMA_VERSION,
+  getSelectedSessionConnectionSlug,
+} from '@ostral/core/sessions/session-binding';
 import { getLlmConnection } from '@ostral/shared/config/llm-connections';
 import type { SessionContext } from '../session-context';
+import type { SessionInstance } from '../session-instance';
 
-/** Throws when the session has started or the connection does not exist. */
+/** A started session stays on its connection, unless that has been deleted. */
+export function staysOnConnection({ connectionBinding }: SessionInstance): boolean {
+  const slug = getSelectedSessionConnectionSlug(connectionBinding);
+  return slug === undefined || getLlmConnection(slug) !== null;
+}
+
+/** Throws when the session has started on a connection that still exists, or the new one does not exist. */
 export async function setSessionConnection(
   context: SessionContext,
   sessionId: string,
@@ -16,7 +26,8 @@ export async function setSessionConnection(
   if (!session) throw refusal(`Session ${sessionId} not found`);
   // A session that has not been opened yet holds no entries, however long its conversation is.
   await context.ensureMessagesLoaded(session);
-  if (session.entries.length > 0) throw refusal('Cannot change connection after session has started');
+  if (session.entries.length > 0 && staysOnConnection(session))
+    throw refusal('Cannot change connection after session has started');
   if (!getLlmConnection(slug)) throw refusal(`LLM connection "${slug}" not found`);
 
   session.connectionBinding = { kind: 'preferred', slug };

@@ -17,6 +17,7 @@ import {
 } from '@ostral/core/sessions/session-binding';
 import { resolveSessionConnection } from '@ostral/shared/agent/backend-factory';
 import { setSessionImageModel as registerImageModel } from '@ostral/shared/session-tools/session-image-model';
+import { staysOnConnection } from '../connections/set-session-connection';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { patchSidecar, saveBasics, trackSessionEvent } from './session-changes';
@@ -45,7 +46,10 @@ export function clampContextWindowForSession(
   });
 }
 
-/** A running turn finishes on its model. Without a model the session follows its connection's default. */
+/**
+ * A running turn finishes on its model. Without a model the session follows its connection's default. Throws for a
+ * model of a connection that the session cannot change to.
+ */
 export async function updateSessionModel(
   context: SessionContext,
   sessionId: string,
@@ -54,7 +58,11 @@ export async function updateSessionModel(
 ): Promise<void> {
   const session = context.sessions.resolve(sessionId);
   if (!session) return;
-  if (connectionSlug && !isSessionConnectionBound(session.connectionBinding)) {
+  const isOtherConnection =
+    connectionSlug && connectionSlug !== getSelectedSessionConnectionSlug(session.connectionBinding);
+  if (isOtherConnection) {
+    if (isSessionConnectionBound(session.connectionBinding) && staysOnConnection(session))
+      throw new Error('This chat stays on its connection. Start a new chat to use a model of another one.');
     session.connectionBinding = { kind: 'preferred', slug: connectionSlug };
     session.sessionSchemaVersion = CURRENT_SESSION_SCHEMA_VERSION;
   }

@@ -90,7 +90,28 @@ test('the model names a chat unless the user has, and renames it on request even
     success: true,
     title: 'Scripted reply',
   });
-  expect(await renamed.command({ type: 'setConnection', connectionSlug: 'any' })).toMatchObject({
-    error: { message: 'Cannot change connection after session has started' },
+});
+
+test('a started chat changes its connection only when that has been deleted', async () => {
+  const { open, rpc } = await startSessionHandlers();
+  const { command, send, session, sessionId } = await open();
+  await send('Hello');
+  await eventually(() => expect(session).toMatchObject({ connectionBinding: { kind: 'bound' } }));
+  const setConnection = (connectionSlug: string) => command({ type: 'setConnection', connectionSlug });
+  const setModel = (connection: string) =>
+    rpc['session.setModel']({ sessionId, workspaceId: 'w', model: 'other', connection });
+  const message = expect.stringMatching(/session has started|Start a new chat/);
+  expect([await setConnection('any'), await setModel('any')]).toMatchObject([
+    { error: { message } },
+    { error: { message } },
+  ]);
+  expect(session.model).not.toBe('other');
+
+  session.connectionBinding = { kind: 'bound', slug: 'deleted' };
+  dataOf(await setConnection('ostral'));
+  dataOf(await setModel('ostral'));
+  expect(session).toMatchObject({
+    model: 'other',
+    connectionBinding: { kind: 'preferred', slug: 'ostral' },
   });
 });

@@ -9,7 +9,8 @@ import { useShowsConnectionIcons } from './connection-icons-setting';
 import { LlmConnectionIcon } from './llm-connection-icon';
 import { describeAuto, modelsOf } from './model-options';
 
-interface ConnectionModelMenuProps extends Pick<ModelChoiceProps, 'onConnectionChange' | 'onModelChange'> {
+interface ConnectionModelMenuProps
+  extends Pick<ModelChoiceProps, 'connectionFixed' | 'onConnectionChange' | 'onModelChange'> {
   connections: readonly LlmConnectionWithStatus[];
   effectiveConnection?: string;
   currentModel: string;
@@ -19,6 +20,7 @@ export function ConnectionModelMenu({
   connections,
   effectiveConnection,
   currentModel,
+  connectionFixed,
   onConnectionChange,
   onModelChange,
 }: ConnectionModelMenuProps) {
@@ -36,15 +38,16 @@ export function ConnectionModelMenu({
       {connections.map((connection) => {
         const { slug, name, isAuthenticated } = connection;
         const isEffective = slug === effectiveConnection;
+        const obstacle =
+          (!isAuthenticated && 'Not authenticated') ||
+          (connectionFixed && !isEffective && 'For new chats only');
         return (
           <DropdownSub key={slug}>
-            <DropdownSubTrigger disabled={!isAuthenticated} className={cn(isEffective && 'bg-foreground/4')}>
+            <DropdownSubTrigger disabled={Boolean(obstacle)} className={cn(isEffective && 'bg-foreground/4')}>
               {showsIcons && <LlmConnectionIcon connection={connection} size={14} />}
               <span>
                 {name}
-                {!isAuthenticated && (
-                  <span className="block text-2xs text-muted-foreground">Not authenticated</span>
-                )}
+                {obstacle && <span className="block text-2xs text-muted-foreground">{obstacle}</span>}
               </span>
               {isEffective && <Check />}
             </DropdownSubTrigger>

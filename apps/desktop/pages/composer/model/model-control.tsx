@@ -113,6 +113,7 @@ export const ModelControl = memo(function ModelControl(props: ModelControlProps)
           connections={llmConnections}
           effectiveConnection={connection?.slug}
           currentModel={effectiveModel}
+          connectionFixed={props.connectionFixed}
           onConnectionChange={props.onConnectionChange}
           onModelChange={onModelChange}
         />

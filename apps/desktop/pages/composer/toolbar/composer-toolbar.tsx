@@ -26,6 +26,7 @@ const MODEL_PROPS = [
   'compactMode',
   'currentConnection',
   'connectionUnavailable',
+  'connectionFixed',
   'onConnectionChange',
   'currentModel',
   'onModelChange',
