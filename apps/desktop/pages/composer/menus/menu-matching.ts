@@ -9,9 +9,9 @@ export interface InlineTriggerState {
 }
 
 const TRIGGERS = [
-  ['label', /(?<=^|\s)#([\w/-]*)$/],
-  ['workflow', /(?<=^|\s)\/([\w-]*)$/],
-  ['app', /(?<=^|[\s("'])@((?:[\w./-]|[^\S\r\n])*)$/],
+  ['label', /(?<=^|\s)#([\p{L}\p{M}\p{N}_/-]*)$/u],
+  ['workflow', /(?<=^|\s)\/([\p{L}\p{M}\p{N}_-]*)$/u],
+  ['app', /(?<=^|[\s("'])@((?:[\p{L}\p{M}\p{N}_./-]|[^\S\r\n])*)$/u],
 ] as const;
 
 /** The menu that the text before the caret asks for. */
@@ -48,8 +48,10 @@ export function filterAppMentionItems(
   filter: string,
 ): readonly AppMentionItem[] {
   const spaced = normalizeMentionText(filter);
-  if (!spaced) return items;
-  const filters = [spaced, spaced.replaceAll(' ', '')];
+  // What is left of a name in another script would match too much.
+  const asTyped = filter.trim().toLowerCase();
+  const filters = /[^\p{ASCII}]/u.test(asTyped) ? [asTyped] : [spaced, spaced.replaceAll(' ', '')];
+  if (!filters[0]) return items;
   return rank(
     items,
     ({ label }) => label,

@@ -67,6 +67,8 @@ test.each([
   ['a/b', undefined],
   ['@Gmail /da', 'da'],
   ['#a/b', 'a/b'],
+  ['#仕事', '仕事'],
+  ['@Été', 'Été'],
 ])('%j opens a menu on %j', (text, filter) => {
   expect(findInlineTrigger(text, text.length)?.filter).toBe(filter);
 });
