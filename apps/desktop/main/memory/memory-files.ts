@@ -8,7 +8,7 @@ import {
 } from '@ostral/core/memory/memory-file';
 import { getMemoryDir } from '@ostral/shared/config/config-dir';
 import { parseFrontmatter } from './memory-front-matter';
-import { dropFromIndex, isInIndex, listInIndex } from './memory-index';
+import { dropFromIndex, listInIndex, missingFromIndex } from './memory-index';
 
 function readFields({ path, format }: MemoryFileDescriptor): Partial<Record<string, string>> {
   try {
@@ -54,6 +54,5 @@ function isForIndex({ filename, format, name, defaultName }: MemoryListEntry): b
 
 /** Memories that came from elsewhere, such as another program, reach the agent too. */
 export function completeMemoryIndex(): void {
-  const unlisted = listMemoryFiles().filter((file) => isForIndex(file) && !isInIndex(file.path));
-  for (const file of unlisted) listInIndex(file);
+  for (const file of missingFromIndex(listMemoryFiles().filter(isForIndex))) listInIndex(file);
 }

@@ -41,9 +41,14 @@ export function listInIndex({ path, name, description }: MemoryListEntry): void 
   }
 }
 
-export function isInIndex(path: string): boolean {
-  const text = readIndex();
-  return targetsFor(path).some((target) => text.includes(target));
+/** The memories that no line leads to; none when the index cannot be read, as it is then left alone. */
+export function missingFromIndex<File extends { path: string }>(files: readonly File[]): File[] {
+  try {
+    const text = readIndex();
+    return files.filter(({ path }) => !targetsFor(path).some((target) => text.includes(target)));
+  } catch {
+    return [];
+  }
 }
 
 export function dropFromIndex(path: string): void {
