@@ -20,7 +20,8 @@ export function connectActionCards(sessionManager: SessionManager, deps: ActionC
       const session = sessionManager.context.sessions.resolve(context.sessionId);
       // Each sweep runs in a session of its own, and has to see what earlier sweeps proposed.
       const defaultListScope = session && sessionKind(session) === 'heartbeat' ? 'workspace' : 'session';
-      return createActionCardMcpServer({ ...context, service, defaultListScope });
+      const nameOfChat = (sessionId: string) => sessionManager.context.sessions.resolve(sessionId)?.name;
+      return createActionCardMcpServer({ ...context, service, defaultListScope, nameOfChat });
     },
   };
   sessionManager.connect({ actionCardService: port });

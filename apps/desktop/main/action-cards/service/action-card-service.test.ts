@@ -6,7 +6,7 @@ import { ActionCardId } from '@ostral/ids/kinds';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { describe, expect, test, vi } from 'vitest';
 import { toPickedFiles } from '../../files/picked-files';
-import { NEW_MAIL, startActionCards } from '../action-cards.fixture';
+import { NEW_MAIL, REPLY, startActionCards } from '../action-cards.fixture';
 import { createAwaitedRepliesResource } from '../bridge/awaited-replies-resource';
 import { createActionCardRpcs } from '../bridge/stage-attachment';
 import { createActionCardService } from '../create-action-card-service';
@@ -113,11 +113,32 @@ describe('sending', () => {
     });
 
     const switched = await cards.reread(stale);
-    expect(switched?.params).toEqual({ ...NEW_MAIL, message: 'One?', signature: '' });
+    expect(switched?.params).toEqual({ ...NEW_MAIL, signature: '' });
     expect(switched && (await send(switched, 'Two?'))).toMatchObject({ data: { outcome: 'executed' } });
     expect(gmail.argsOf('gmail_send_message')).toEqual([
       { to: 'bo@example.com', subject: 'Lunch', body: 'Two?' },
     ]);
+  });
+
+  test('a page that shows an answer to somebody else sends nothing, and leaves the card as the agent has revised it', async () => {
+    const cards = await startActionCards();
+    const gmail = await cards.connect('gmail', {
+      tools: {
+        ...SENDS.tools,
+        gmail_get_recipients: ({ message_id }) => ({ from: `${message_id}@example.com` }),
+      },
+    });
+    const stale = await cards.draft('gmail_send', REPLY);
+    const destination = { mode: 'reply', messageId: 'm9' };
+    await cards.service.updateParams(stale.id, cards.workspaceId, { params: { destination } });
+    expect(await cards.run(stale, { action: 'send', params: stale.params })).toMatchObject({
+      data: { sendError: { class: 'validation_rejected' } },
+    });
+    expect((await cards.reread(stale))?.params).toMatchObject({
+      destination,
+      replyAddressees: 'm9@example.com',
+    });
+    expect(gmail.argsOf('gmail_send_message')).toEqual([]);
   });
 
   test('reports a refused account, a tool error, a dropped connection and a hang, and tells no session', async () => {

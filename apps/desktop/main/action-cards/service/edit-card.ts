@@ -12,6 +12,7 @@ import { applyRevision, applyRouting, applyUserEdit } from '@ostral/action-cards
 import { err, ok, type Result } from '@ostral/action-cards-core/result';
 import { z } from 'zod';
 import { type CardRef, sendWithRetry } from './card-backend';
+import { isAsApproved } from './execute-card';
 import { startFollowUps } from './follow-ups';
 import type { ServiceContext } from './service-context';
 import { warn } from './service-log';
@@ -182,8 +183,8 @@ export function updateParams(
 }
 
 /**
- * Saves what the user has typed, and answers the card as they approved it. `shown` is all that the page showed: where
- * somebody else has changed more than the user's own fields since, the two differ, and the send refuses.
+ * Saves what the user has typed, and answers the card as they approved it. `shown` is all that the page showed. Where
+ * somebody else has changed more than the user's own fields since, nothing is saved, and the send will refuse.
  */
 export function saveApproval(
   context: ServiceContext,
@@ -195,12 +196,14 @@ export function saveApproval(
     const found = await backend.findOpen(ref);
     if (!found.ok) return found;
     const card = found.value;
-    const approved = integrations.get(card.kind)?.paramsSchema.safeParse(shown.params).data ?? shown.params;
-    const params = takeUserEdit(context, card, approved);
-    if (!isDeepStrictEqual(params, card.params)) {
-      const written = await backend.postEditEvents(card, { params });
+    const params = integrations.get(card.kind)?.paramsSchema.safeParse(shown.params).data ?? shown.params;
+    const approved = { ...card, params, accountSlug: shown.accountSlug ?? card.accountSlug };
+    const edited = takeUserEdit(context, card, params);
+    // Laid over what the user has not seen, their edit could make a card that shows one person and goes to another.
+    if (isAsApproved({ ...card, params: edited }, approved) && !isDeepStrictEqual(edited, card.params)) {
+      const written = await backend.postEditEvents(card, { params: edited });
       if (!written.ok) return err('backend_failed');
     }
-    return ok({ ...card, params: approved, accountSlug: shown.accountSlug ?? card.accountSlug });
+    return ok(approved);
   });
 }

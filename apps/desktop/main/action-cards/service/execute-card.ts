@@ -44,6 +44,10 @@ function approvedPart({ accountSlug, params }: ActionCard) {
   return { accountSlug, params: { ...params, signature: undefined, attachments: params.attachments ?? [] } };
 }
 
+export function isAsApproved(card: ActionCard, approved: ActionCard): boolean {
+  return isDeepStrictEqual(approvedPart(card), approvedPart(approved));
+}
+
 function failed(sendError: SendError): SendEnding {
   return { payload: { status: 'failed', sendError } };
 }
@@ -80,7 +84,7 @@ async function dispatch(
     warn('execute: post-claim params failed the integration schema', { id, kind });
     return rejected('card params failed the integration schema after the executing claim');
   }
-  if (!isDeepStrictEqual(approvedPart(claimed), approvedPart(approved))) {
+  if (!isAsApproved(claimed, approved)) {
     return rejected(
       'The card was changed after you approved it, so nothing was sent. Review it and send it again.',
     );

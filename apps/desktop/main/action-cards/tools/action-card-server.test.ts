@@ -26,7 +26,10 @@ test.each([
     '`signature` is set automatically and must not be provided; `mood` is not a valid field for gmail_send',
   ],
   [{ ...NEW_MAIL, attachments: [] }, 'attachments are added by the user'],
-  [{ summary: 'Lunch', start_time: 'noon', end_time: 'one' }, 'invalid input — '],
+  [
+    { summary: 'Lunch', start_time: 'noon', end_time: 'one' },
+    'invalid input — ✖ Invalid input: expected object, received undefined\n  → at destination',
+  ],
 ])('refuses to draft a mail from %j', async (params, refusal) => {
   const { tools } = await startTools();
   expect(await tools.call('create_action_card', { kind: 'gmail_send', params })).toEqual({
@@ -53,13 +56,16 @@ test('an update changes only what it names, and a list shows only the matching c
     JSON.parse((await tools.call('list_action_cards', args)).text).cards;
 
   expect(await list({ recipient: 'BO@' })).toMatchObject([
+    { chat: 'another chat' },
     {
       id,
+      chat: 'this chat',
       accountSlug: 'gmail-2',
       title: 'bo@example.com - Lunch',
       params: { message: 'Noon?', cc: 'cy@example.com' },
     },
   ]);
+  expect(await list({})).toHaveLength(1);
   expect((await list({}))[0].params).not.toHaveProperty('bcc');
   expect(await list({ recipient: 'cy@' })).toEqual([]);
   await tools.call('dismiss_action_card', { id });
@@ -98,6 +104,9 @@ test('the real engine drafts a card, and is woken when the user has sent it', as
   const session = await app.create();
   await app.turn(session, 'Ask Bo to lunch');
   expect(gmail.argsOf('gmail_send_message')).toEqual([]);
+  expect(app.model.turns[0]?.raw).toContain(
+    '"title":"gmail_send","type":"object","properties":{"destination"',
+  );
 
   const workspaceId = WorkspaceId.fromUuid(app.workspace.id);
   const listed = await service.list({ workspaceId });

@@ -14,8 +14,8 @@ import {
   type AgentFacingBranches,
   agentFacingBranches,
   buildCreateInputShape,
-  buildUpdateInputShape,
   listInputShape,
+  updateInputShape,
 } from './input-schemas';
 
 const LIST_ACTION_CARDS_DEFAULT_STATUSES: readonly ActionCardStatus[] = [
@@ -26,7 +26,7 @@ const LIST_ACTION_CARDS_DEFAULT_STATUSES: readonly ActionCardStatus[] = [
 
 const LIST_DESCRIPTION = `List action cards. With no statuses arg, returns the outstanding set (pending, awaiting_auth, failed) — the ones a follow-up create would duplicate or loop on.
 
-Pass \`statuses\` to query other states: ['dismissed','executed'] shows what the user already declined or sent, which keeps a heartbeat sweep from proposing again what a prior run proposed. kind, recipient, sinceHours and limit narrow further. This is also where you get the card ids for update_action_card.`;
+Pass \`statuses\` to query other states: ['dismissed','executed'] shows what the user already declined or sent, which keeps a heartbeat sweep from proposing again what a prior run proposed. kind, recipient, sinceHours and limit narrow further. This is also where you get the card ids for update_action_card. Without a kind or a recipient only this chat's cards are listed; with one, those of every chat, each with the chat that drafted it.`;
 
 const CREATE_DESCRIPTION = `Create an action card for the user to review and approve before dispatch. Use it for any outbound user-visible action: sending email, posting messages, starting phone calls, creating calendar events. The user sees the card with your proposed parameters, and can edit and approve it or dismiss it.
 
@@ -52,6 +52,7 @@ interface ToolDeps extends ActionCardServerContext {
   service: ActionCardService;
   /** Whose cards a list shows; the calling session's by default. */
   defaultListScope?: 'session' | 'workspace';
+  nameOfChat?(sessionId: string): string | undefined;
 }
 
 function refuse(toolName: string, text: string): ToolResult {
@@ -81,20 +82,27 @@ function listEntry({ id, kind, status, accountSlug, presentation, params, create
   return { id, kind, status, accountSlug, platform, action, recipient, title, params, createdAt };
 }
 
-function listTool({ service, workspaceId, sessionId, defaultListScope }: ToolDeps) {
+function listTool({ service, workspaceId, sessionId, defaultListScope, nameOfChat }: ToolDeps) {
   const name = 'list_action_cards';
+  const chatOf = (card: ActionCard) =>
+    card.sessionId === sessionId
+      ? 'this chat'
+      : ((card.sessionId && nameOfChat?.(card.sessionId)) ?? 'another chat');
   return tool(name, LIST_DESCRIPTION, listInputShape, async ({ statuses, ...filters }) => {
     const listed = await service.list({
       workspaceId,
       statuses: statuses ?? LIST_ACTION_CARDS_DEFAULT_STATUSES,
     });
     if (!listed.ok) return reportFailure(name, listed.error, 'backend unreachable');
-    const inScope = listed.value.filter(
-      (card) => defaultListScope === 'workspace' || card.sessionId === sessionId,
-    );
+    // Another chat may have drafted the same reply already.
+    const isWide = defaultListScope === 'workspace' || Boolean(filters.kind ?? filters.recipient);
+    const inScope = listed.value.filter((card) => isWide || card.sessionId === sessionId);
     return jsonResult({
       type: 'action_card_list',
-      cards: filterActionCards(inScope, filters, Date.now()).map(listEntry),
+      cards: filterActionCards(inScope, filters, Date.now()).map((card) => ({
+        ...listEntry(card),
+        ...(isWide && { chat: chatOf(card) }),
+      })),
     });
   });
 }
@@ -131,27 +139,22 @@ function createTool(
   );
 }
 
-function updateTool({ service, workspaceId }: ToolDeps, branches: AgentFacingBranches) {
+function updateTool({ service, workspaceId }: ToolDeps) {
   const name = 'update_action_card';
-  return tool(
-    name,
-    UPDATE_DESCRIPTION,
-    buildUpdateInputShape(branches),
-    async ({ id, params, accountSlug }) => {
-      if (!ActionCardId.is(id)) return refuse(name, 'invalid card id');
-      try {
-        const updated = await service.updateParams(id, workspaceId, {
-          params,
-          accountSlug: accountSlug || undefined,
-        });
-        if (!updated.ok) return reportFailure(name, updated.error.kind, describeEditError(updated.error));
-        const left = Object.keys(params).filter((key) => params[key] === '' && updated.value.params[key]);
-        return cardResult(updated.value, left);
-      } catch (error) {
-        return reportFailure(name, 'threw', toErrorMessage(error));
-      }
-    },
-  );
+  return tool(name, UPDATE_DESCRIPTION, updateInputShape, async ({ id, params, accountSlug }) => {
+    if (!ActionCardId.is(id)) return refuse(name, 'invalid card id');
+    try {
+      const updated = await service.updateParams(id, workspaceId, {
+        params,
+        accountSlug: accountSlug || undefined,
+      });
+      if (!updated.ok) return reportFailure(name, updated.error.kind, describeEditError(updated.error));
+      const left = Object.keys(params).filter((key) => params[key] === '' && updated.value.params[key]);
+      return cardResult(updated.value, left);
+    } catch (error) {
+      return reportFailure(name, 'threw', toErrorMessage(error));
+    }
+  });
 }
 
 function cancelTool({ service, workspaceId }: ToolDeps) {
@@ -183,7 +186,7 @@ export function createActionCardMcpServer(deps: ToolDeps): ToolServer {
   const tools: SdkTool[] = [listTool(deps)];
   if (deps.mode === 'full') {
     const branches = agentFacingBranches(deps.service.integrations);
-    tools.push(createTool(deps, branches), updateTool(deps, branches), cancelTool(deps), dismissTool(deps));
+    tools.push(createTool(deps, branches), updateTool(deps), cancelTool(deps), dismissTool(deps));
   }
   // Never behind the tool search: no tool's name holds a word such as "email" or "send" to be found by.
   return createSdkMcpServer({ name: 'action_cards', alwaysLoad: true, tools });

@@ -1,7 +1,4 @@
-import {
-  AWAIT_REPLY_MAX_TIMEOUT_HOURS,
-  awaitWindowHoursSchema,
-} from '@ostral/action-cards-core/awaited-reply';
+import { awaitWindowHoursSchema } from '@ostral/action-cards-core/awaited-reply';
 import { agentFacingSchema } from '@ostral/action-cards-core/integration';
 import type { IntegrationRegistry } from '@ostral/action-cards-core/registry';
 import { ACTION_CARD_STATUS_VALUES } from '@ostral/action-cards-core/status';
@@ -19,57 +16,48 @@ export function agentFacingBranches(integrations: IntegrationRegistry): AgentFac
   return new Map(offered.map((integration) => [integration.kind, agentFacingSchema(integration)]));
 }
 
-function withoutDefault(field: z.ZodType): z.ZodType {
-  if (!(field instanceof z.ZodDefault)) return field;
-  const optional = z.optional(field.unwrap());
-  return field.description ? optional.describe(field.description) : optional;
-}
-
 /**
- * Nothing tells the branches of this union apart, so params may match another kind's branch first. Each branch
- * therefore neither drops a key nor fills one in, and the card's own kind has the last word.
+ * Shows the model the fields of every kind, but takes any: the card's own kind has the last word, so that a wrong field
+ * gets the errors of that kind alone.
  */
-function declaredParams(branches: AgentFacingBranches, { partial }: { partial: boolean }) {
-  return z.union(
-    [...branches.values()].map(({ shape }) => {
-      const branch = z.looseObject(
-        Object.fromEntries(Object.entries(shape).map(([key, field]) => [key, withoutDefault(field)])),
-      );
-      return partial ? branch.partial() : branch;
-    }),
-  );
+function declaredParams(branches: AgentFacingBranches) {
+  const anyOf = [...branches].map(([kind, schema]) => {
+    const { $schema: _, ...fields } = z.toJSONSchema(schema, { io: 'input' });
+    return { title: kind, ...fields };
+  });
+  return z.looseObject({}).meta({ anyOf });
 }
 
 export function buildCreateInputShape(branches: AgentFacingBranches) {
   return {
     kind: z.enum([...branches.keys()]),
-    params: declaredParams(branches, { partial: false }),
+    params: declaredParams(branches),
     accountSlug: z
       .string()
       .optional()
       .describe(
-        'Optional routing hint — the connected account slug (from list_connected_apps) to dispatch this card through. Use it when the user names a specific account; leave it unset to let the integration resolve the account from the sender, or fall through to the single-account default.',
+        'Optional routing hint — the connected account slug, such as gmail-2, to dispatch this card through. Each account has an MCP server of that name. Use it when the user names a specific account; leave it unset to let the integration resolve the account from the sender, or fall through to the single-account default.',
       ),
     awaitWindowHours: awaitWindowHoursSchema
       .optional()
       .describe(
-        `Optional override (hours, max ${AWAIT_REPLY_MAX_TIMEOUT_HOURS}) for the awaited-reply window. An awaited reply arms automatically when a reply-capable card is sent — you are woken when the reply lands or the window lapses. Set this only when you already know the recipient needs more or less than the ~12h default.`,
+        `Optional override (hours, max $AWAIT_REPLY_MAX_TIMEOUT_HOURS) for the awaited-reply window. An awaited reply arms automatically when a reply-capable card is sent — you are woken when the reply lands or the window lapses. Set this only when you already know the recipient needs more or less than the ~12h default.`,
       ),
   };
 }
 
-export function buildUpdateInputShape(branches: AgentFacingBranches) {
-  return {
-    id: z.string(),
-    params: declaredParams(branches, { partial: true }),
-    accountSlug: z
-      .string()
-      .optional()
-      .describe(
-        'Optional — change the card to dispatch from a different connected account. The integration re-validates the slug and drops any state tied to the previous account (e.g. a stale reply thread). Omit to keep the current routing.',
-      ),
-  };
-}
+export const updateInputShape = {
+  id: z.string(),
+  params: z
+    .looseObject({})
+    .describe("The fields to change, as create_action_card takes them for the card's kind."),
+  accountSlug: z
+    .string()
+    .optional()
+    .describe(
+      'Optional — change the card to dispatch from a different connected account. The integration re-validates the slug and drops any state tied to the previous account (e.g. a stale reply thread). Omit to keep the current routing.',
+    ),
+};
 
 export const listInputShape = {
   statuses: z
