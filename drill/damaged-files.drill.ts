@@ -1,6 +1,8 @@
 import { randomBytes } from 'node:crypto';
 import { cpSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join, matchesGlob, relative } from 'node:path';
+import { isRecord } from '@ostral/core/json/is-record';
+import { tryParseJson } from '@ostral/core/json/try-parse-json';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { BridgeClient, RefusedRequest } from '@ostral/testkit/app-driver/bridge-client';
 import type { RunningApp } from '@ostral/testkit/app-driver/running-app';
@@ -111,9 +113,22 @@ const FILES: Record<string, Use> = {
   'sdk-config/projects/*/*.jsonl': continueChat,
 };
 
-const DAMAGES: Record<string, (content: Buffer) => Buffer> = {
+/**
+ * As a slip of the hand leaves it: still JSON, but with a word in place of every list and record. Nobody edits a chat's
+ * metadata by hand.
+ */
+function mistype(content: Buffer): Buffer | undefined {
+  const file = tryParseJson(content.toString());
+  if (!isRecord(file) || 'sidecarVersion' in file) return undefined;
+  const members = Object.entries(file).map(([key, value]) => [key, Object(value) === value ? 'oops' : value]);
+  const damaged = JSON.stringify(Object.fromEntries(members));
+  return damaged.includes('oops') ? Buffer.from(damaged) : undefined;
+}
+
+const DAMAGES: Record<string, (content: Buffer) => Buffer | undefined> = {
   truncated: (content) => content.subarray(0, Math.ceil(content.length / 2)),
   'filled with junk': (content) => randomBytes(content.length),
+  'with values of the wrong kind': mistype,
 };
 
 drill.use({ appEnv: { E2E_TEST_SECRET: unique() } });
@@ -140,6 +155,7 @@ for (const [damage, applyDamage] of Object.entries(DAMAGES)) {
         const path = filesUnder(configDir).find((file) => matchesGlob(relative(configDir, file), pattern));
         if (!path) throw new Error('The application never wrote this file');
         const damaged = applyDamage(readFileSync(path));
+        if (!damaged) return 'has no such values';
         writeFileSync(path, damaged);
 
         const app = driver.launch();

@@ -74,9 +74,9 @@ test('retired starters go, changed ones are renamed once, and a taken name is no
   expect(loadAutomations(root)).toEqual(own);
 });
 
-test('seeding leaves a broken file alone', () => {
-  writeFiles(root, { 'automations.json': '{ broken' });
+test.each(['{ broken', '{"automations":"none"}'])('seeding leaves the broken file %s alone', (text) => {
+  writeFiles(root, { 'automations.json': text });
   seedStarterAutomations(root);
-  expect(read('automations.json')).toBe('{ broken');
+  expect(read('automations.json')).toBe(text);
   expect(existsSync(join(root, MARKER))).toBe(false);
 });

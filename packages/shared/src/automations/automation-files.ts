@@ -29,11 +29,13 @@ function parseFile(path: string): unknown {
   }
 }
 
-/** Entries are not validated: one bad value must neither hide the others nor be lost at the next write. */
+/** Members are not validated: one bad value must neither hide the others nor be lost at the next write. */
 function readList<Entry>(path: string, key: string): Entry[] {
-  const file = parseFile(path);
-  const list = isRecord(file) && file[key];
-  return Array.isArray(list) ? list : [];
+  const file = parseFile(path) ?? {};
+  const list = isRecord(file) && (file[key] ?? []);
+  if (!Array.isArray(list))
+    throw new SyntaxError(`${basename(path)} has no list of ${key}. Fix or delete that file.`);
+  return list.filter(isRecord) as Entry[];
 }
 
 function normalizeAutomationModel(automation: Automation): Automation {
@@ -42,7 +44,7 @@ function normalizeAutomationModel(automation: Automation): Automation {
     : automation;
 }
 
-/** Throws for a file that is not JSON, so that nothing is written over it. */
+/** Throws for a file that cannot be read, so that nothing is written over it. */
 export function loadAutomations(workspaceRoot: string): Automation[] {
   return readList<Automation>(getWorkspaceAutomationConfigPath(workspaceRoot), 'automations').map(
     normalizeAutomationModel,
@@ -57,7 +59,7 @@ export function saveAutomationConfig(workspaceRoot: string, automations: readonl
   atomicWriteJsonSync(getWorkspaceAutomationConfigPath(workspaceRoot), file, { createParents: true });
 }
 
-/** A file that is not JSON is set aside. That costs at most a catch-up run, where keeping it would stop every schedule. */
+/** A file that cannot be read is set aside. That costs at most a catch-up run, where keeping it would stop every schedule. */
 export function loadAutomationSchedulerState(workspaceRoot: string): AutomationSchedulerState[] {
   const path = getWorkspaceAutomationSchedulerStatePath(workspaceRoot);
   try {

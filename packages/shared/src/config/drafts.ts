@@ -28,7 +28,8 @@ export function setSessionDraft(sessionId: string, text: string): void {
   if (text) drafts.set(sessionId, text);
   else if (!drafts.delete(sessionId)) return;
   ensureConfigDir();
-  writeSettingsFile(getDraftsPath(), { drafts: Object.fromEntries(drafts), updatedAt: Date.now() });
+  const file = { drafts: Object.fromEntries(drafts), updatedAt: Date.now() };
+  writeSettingsFile(getDraftsPath(), file, (current) => isRecord(current.drafts));
 }
 
 export function deleteSessionDraft(sessionId: string): void {
