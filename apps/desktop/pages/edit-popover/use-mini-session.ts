@@ -3,6 +3,7 @@ import { useRef, useState } from 'react';
 import { sessionStore } from '../stores/session/session-store';
 import { getWorkspaceId } from '../stores/workspace/workspace-state';
 import { toastFailure } from '../ui/toast-failure';
+import { flushTyping } from '../ui/use-flush-on-leave';
 import { buildEditRequestPrompt, type EditRequestContext } from './edit-request';
 
 export interface MiniSessionOptions {
@@ -53,6 +54,7 @@ export function useMiniSession({
     const id = await creation.current;
     const { prompt, badges } = buildEditRequestPrompt(context, text);
     if (id && (await sessionStore.sendMessage(id, prompt, { attachments: files, badges }))) return;
+    flushTyping();
     setDraft((typedSince) => (typedSince ? `${typedSince}\n${text}` : text));
     setAttachments((addedSince) => [...files, ...addedSince]);
   }

@@ -19,7 +19,6 @@ import {
   useSessionDraft,
   useSessionOptions,
 } from '../stores/session/session-hooks';
-import { EMPTY_DRAFT, useSessionStore } from '../stores/session/session-state';
 import { sessionStore } from '../stores/session/session-store';
 import { rendererErrorReporter } from '../telemetry/error-reporter';
 import { reportActionFailure } from '../telemetry/report-action-failure';
@@ -28,11 +27,9 @@ import { ChatInputRefContext } from './chat-input-ref-context';
 /** The composer empties at once, so a message that is refused goes back into the draft. */
 function sendFromComposer(sessionId: string): ComposerSubmitHandler {
   return async (text, attachments, skillSlugs, options, badges) => {
-    if (await sessionStore.sendMessage(sessionId, text, { attachments, skillSlugs, badges, ...options }))
-      return;
-    const typedSince = useSessionStore.getState().drafts.get(sessionId) ?? EMPTY_DRAFT;
-    sessionStore.setInput(sessionId, [text, typedSince.input].filter(Boolean).join('\n\n'));
-    sessionStore.setAttachments(sessionId, [...(attachments ?? []), ...typedSince.attachments]);
+    const extras = { attachments, skillSlugs, badges, ...options };
+    if (!(await sessionStore.sendMessage(sessionId, text, extras)))
+      sessionStore.returnToDraft(sessionId, text, attachments);
   };
 }
 

@@ -81,11 +81,11 @@ function followsOn(entry: SessionEntry, { answer }: Turn): boolean {
   return isTopLevelMessage(entry) && entry.message?.id !== answer?.message.id;
 }
 
-/** The newest turn, if it was stopped or has failed and there is something to tell the agent again. */
+/** The newest turn, if it ended without an answer and there is something to tell the agent again. */
 export function findRetryableTurn(entries: readonly SessionEntry[]): Turn | undefined {
   const turn = readTurns(entries).at(-1);
   const canBegin = turn?.message ?? turn?.events.some(isToldToAgent);
-  return turn?.setback && canBegin ? turn : undefined;
+  return turn?.setback && !turn.answer && canBegin ? turn : undefined;
 }
 
 /** `isRunning` tells that the agent is at work, which may not show in the entries yet. */

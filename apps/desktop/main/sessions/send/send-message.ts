@@ -112,8 +112,18 @@ async function acceptMessage(
   outgoing: OutgoingMessage,
   skills: LoadedSkill[],
 ): Promise<SessionTurnRequest | undefined> {
-  const { isRetry, attachmentRecoveryAttempt, onboardingNextSteps } = outgoing.options;
+  const { isRetry, attachmentRecoveryAttempt, modelContextBlocks, onboardingNextSteps } = outgoing.options;
   const { attachments, unreadableNames } = await prepareModelAttachmentsForSend(session, outgoing);
+  const hasContent = outgoing.message.trim() || attachments?.length || modelContextBlocks?.length;
+  if (unreadableNames.length > 0 && !hasContent) {
+    const names = unreadableNames.map((name) => `"${name}"`).join(', ');
+    emitOstralNotice(context, session, {
+      level: 'warning',
+      message: `${names} could not be read, so nothing was sent. Attach it again to send it.`,
+    });
+    context.persistSession(session);
+    return undefined;
+  }
   if (isRetry) await rewindNewestTurn(context, session, { dropMedia: attachmentRecoveryAttempt });
   if (onboardingNextSteps?.length) {
     session.onboardingNextStepsHint = buildOnboardingNextStepsHintText(onboardingNextSteps);

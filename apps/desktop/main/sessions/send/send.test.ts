@@ -220,6 +220,10 @@ test('an attachment that cannot be read is named in a warning', async () => {
     expect.stringContaining('"red.png" could not be read'),
     'assistant: Done.',
   ]);
+
+  await app.manager.sendMessage(session.id, '', undefined, [image]);
+  expect(transcriptOf(session).at(-1)).toContain('so nothing was sent');
+  expect(app.model.turns).toHaveLength(1);
 });
 
 test('a skill without its app is held back until the user runs it anyway', async () => {

@@ -51,6 +51,10 @@ function signatureOf(badges: readonly ContentBadge[]): string {
     .join('|');
 }
 
+/** What the owner has added, if it is in front of what was there. The caret moves on with its text. */
+const textPutInFront = (before: string, after: string) =>
+  after.endsWith(before) ? after.slice(0, after.length - before.length) : '';
+
 /** A plain-text field that draws ranges of its text as chips. */
 export function RichInput({
   ref,
@@ -79,7 +83,7 @@ export function RichInput({
       return;
     const hasFocus = document.activeElement === root;
     const caret = Math.min(
-      field.pendingCaret ?? (field.value === '' ? value.length : field.caret),
+      field.pendingCaret ?? field.caret + textPutInFront(field.value, value).length,
       value.length,
     );
     renderRichInputContent(root, value, badges);
@@ -127,10 +131,12 @@ export function RichInput({
     [field],
   );
 
-  function readEdit(root: HTMLElement): void {
+  /** `inFront` is a text that the field does not show yet. */
+  function readEdit(root: HTMLElement, inFront = ''): void {
     if (field.isComposing) return;
-    const text = readRichInputText(root);
-    const caret = Math.min(readRichInputCursor(root, field.caret), text.length);
+    const shown = readRichInputText(root);
+    const text = inFront + shown;
+    const caret = inFront.length + Math.min(readRichInputCursor(root, field.caret), shown.length);
     Object.assign(field, { value: text, caret, pendingCaret: undefined });
     onChange(text, caret);
   }
@@ -180,7 +186,7 @@ export function RichInput({
         onCompositionEnd={({ currentTarget }) => {
           field.isComposing = false;
           currentTarget.toggleAttribute('data-composing', false);
-          readEdit(currentTarget);
+          readEdit(currentTarget, textPutInFront(field.value, value));
         }}
         onKeyDown={(event) => unwrapBadge(event) || onKeyDown?.(event)}
         onPaste={createPasteHandler({ onFilesPaste, onLongTextPaste, onHtmlPaste })}

@@ -1,7 +1,7 @@
 import { navigateToSession } from '../../routes/navigation';
 import { createSingleFlight } from '../../telemetry/single-flight';
 import { getWorkspaceId } from '../workspace/workspace-state';
-import { setInput } from './session-drafts';
+import { returnToDraft, setInput } from './session-drafts';
 import { showFailure } from './session-failures';
 import { createSession } from './session-lifecycle';
 import { sendMessage } from './session-messaging';
@@ -35,7 +35,7 @@ export async function openNewChat({
       if (workspaceId !== getWorkspaceId()) return;
       if (input && !initialMessage) setInput(id, input);
       navigateToSession(id);
-      if (initialMessage && !(await sendMessage(id, initialMessage))) setInput(id, initialMessage);
+      if (initialMessage && !(await sendMessage(id, initialMessage))) returnToDraft(id, initialMessage);
     })
     .catch((error: unknown) => showFailure('Failed to create chat', error));
 }

@@ -1,5 +1,6 @@
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
 import { rpc } from '../../bridge-client/requests';
+import { flushTyping } from '../../ui/use-flush-on-leave';
 import { reportFailure } from './session-failures';
 import { sessionIdOf } from './session-handles';
 import { withEntry } from './session-maps';
@@ -68,4 +69,16 @@ export function setAttachments(handle: string, attachments?: readonly FileAttach
   changeDraft(sessionIdOf(handle), {
     attachments: attachments?.length ? attachments : EMPTY_DRAFT.attachments,
   });
+}
+
+/** Puts a message that was refused in front of what has been typed since. */
+export function returnToDraft(
+  handle: string,
+  text: string,
+  attachments: readonly FileAttachment[] = [],
+): void {
+  flushTyping();
+  const typedSince = useSessionStore.getState().drafts.get(sessionIdOf(handle)) ?? EMPTY_DRAFT;
+  setInput(handle, [text, typedSince.input].filter(Boolean).join('\n\n'));
+  setAttachments(handle, [...attachments, ...typedSince.attachments]);
 }

@@ -31,7 +31,7 @@ export async function deliverMessage(
   logTurnTiming('renderer.submit', sessionId, { msgLen: message.length });
 
   const badges = buildMessageBadges(message, callerBadges, useDataStore.getState().skills);
-  const files = attachments?.length ? await storeAttachments(sessionId, attachments) : undefined;
+  const files = attachments?.length ? await storeAttachments(sessionId, attachments, message) : undefined;
   const options = { ...sendOptions, ultrathinkEnabled, ...(badges.length > 0 && { badges }) };
   logTurnTiming('renderer.ipc-out-start', sessionId);
   await rpc('session.sendMessage', { sessionId, workspaceId, message, ...files, options });

@@ -2,10 +2,12 @@ import { fail, ok } from '@ostral/contract/envelope';
 import type { SessionEvent } from '@ostral/core/sessions/session-event';
 import { describeEntriesChange } from '@ostral/core/transcript/entries-change';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
+import { renderHook } from '@testing-library/react';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { user } from '../../chat/transcript/transcript.fixture';
 import { useLocation } from '../../routes/navigation';
 import { appToast } from '../../ui/app-toast';
+import { useFlushOnLeave } from '../../ui/use-flush-on-leave';
 import { heldAnswer, installMainProcess, sessionRecord, settle } from '../main-process.fixture';
 import { workspaceStore } from '../workspace/workspace-store';
 import { createSteadyReader, readSession, subscribeToSession } from './paced-session';
@@ -21,6 +23,7 @@ const delta = (text: string): SessionEvent => ({
   targetUuid: 'u',
   delta: text,
 });
+const typeLastWords = () => sessionStore.setInput('a', 'Typed since');
 const refuse = () => fail('internal', 'Not now');
 
 /** A window on workspace "one", whose list holds the session "a" with a saved draft. */
@@ -197,6 +200,20 @@ test('a refused send is a failure, and a chat that it was to start keeps the tex
   expect(main.errorToast).toHaveBeenCalledWith('Failed to send message', { description: 'Not now' });
   await expect(startChatWithMessage('one', 'Begin')).rejects.toThrow('Not now');
   expect(state().drafts.get('b')?.input).toBe('Begin');
+});
+
+test('a refused message goes in front of what is being typed, and one that is left without content is refused', async () => {
+  const main = await openWindow(undefined, {
+    storeAttachment: () => Promise.reject(new Error('Disk full')),
+  });
+  const file = { type: 'text', name: 'a.txt', path: 'a.txt', mimeType: 'text/plain', size: 1 } as const;
+  expect(await sessionStore.sendMessage('a', ' ', { attachments: [file] })).toBe(false);
+  expect(main.sent('session.sendMessage')).toEqual([]);
+
+  // The field hands over its text only after a pause.
+  renderHook(() => useFlushOnLeave(typeLastWords));
+  sessionStore.returnToDraft('a', 'Refused', [file]);
+  expect(state().drafts.get('a')).toEqual({ input: 'Refused\n\nTyped since', attachments: [file] });
 });
 
 test('a send carries its badges, ultrathink once, and the attachments that could be stored', async () => {

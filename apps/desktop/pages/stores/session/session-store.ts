@@ -1,5 +1,5 @@
 import { openNewChat } from './open-new-chat';
-import { setAttachments, setInput } from './session-drafts';
+import { returnToDraft, setAttachments, setInput } from './session-drafts';
 import { initEventBridge } from './session-event-bridge';
 import { getSession, resolveSessionHandle } from './session-handles';
 import {
@@ -45,6 +45,7 @@ export const sessionStore = {
 
   setInput,
   setAttachments,
+  returnToDraft,
   updateOptions,
   sendMessage,
   retryLastMessage,

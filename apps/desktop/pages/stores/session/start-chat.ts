@@ -2,7 +2,7 @@ import type { RendererCreateSessionOptions } from '@ostral/contract/resources/se
 import type { LoadedSkill } from '@ostral/core/skills/skill';
 import { navigateToSession } from '../../routes/navigation';
 import { getWorkspaceId } from '../workspace/workspace-state';
-import { setInput } from './session-drafts';
+import { returnToDraft } from './session-drafts';
 import { createSession } from './session-lifecycle';
 import { deliverMessage, type MessageExtras } from './session-messaging';
 
@@ -19,7 +19,7 @@ export async function startChatWithMessage(
   try {
     await deliverMessage(id, message, extras);
   } catch (error) {
-    setInput(id, message);
+    returnToDraft(id, message, extras.attachments);
     throw error;
   }
 }

@@ -13,13 +13,17 @@ async function storeOne(sessionId: string, attachment: FileAttachment) {
   }
 }
 
-/** Writes a message's attachments into its session. Those that fail are left out, and the user is told which. */
-export async function storeAttachments(sessionId: string, files: readonly FileAttachment[]) {
+/**
+ * Writes a message's attachments into its session. Those that fail are left out, and the user is told which. It rejects
+ * when nothing is left of a message without text.
+ */
+export async function storeAttachments(sessionId: string, files: readonly FileAttachment[], text: string) {
   const outcomes = await Promise.all(files.map((file) => storeOne(sessionId, file)));
   const kept = outcomes.filter((outcome) => outcome.stored !== null);
   const failed = outcomes.flatMap(({ attachment, stored }) => (stored ? [] : attachment));
   const unreadable = kept.flatMap(({ attachment, stored }) => (stored.conversionFailed ? attachment : []));
 
+  if (kept.length === 0 && !text.trim()) throw new Error(`Could not attach ${namesOf(failed)}`);
   if (failed.length > 0) {
     console.warn(`${failed.length} attachment(s) failed to store`);
     const what = failed.length === 1 ? 'file' : `${failed.length} files`;
