@@ -13,6 +13,8 @@ test('reads the older fields, and refuses a scatter chart of two series', () => 
 });
 
 test('shortens only real numbers', () => {
-  const ticks = [1234, -2500, 12_345_678, 999_999, 0.5, '2024-03', '2024'].map(formatChartTick);
+  const ticks = [1234, -2500, 12_345_678, 999_999, 0.5, '2024-03', '2024'].map((value) =>
+    formatChartTick(value),
+  );
   expect(ticks).toEqual(['1.23K', '-2.5K', '12.3M', '1000K', '0.5', '2024-03', '2024']);
 });

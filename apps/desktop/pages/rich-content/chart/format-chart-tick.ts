@@ -4,9 +4,17 @@ const MAGNITUDES = [
   [1e3, 'K'],
 ] as const;
 
+/** Of a fraction, as the percent columns of tables take it. */
+export const PERCENT_UNIT = 'percent';
+
+export function formatPercentage(fraction: number): string {
+  return `${Number((fraction * 100).toPrecision(3))}%`;
+}
+
 /** Shortens numbers. A text is a category, such as "2024" or "2024-03", and stays as it is. */
-export function formatChartTick(value: unknown): string {
+export function formatChartTick(value: unknown, unit?: string): string {
   if (typeof value !== 'number') return String(value);
+  if (unit === PERCENT_UNIT) return formatPercentage(value);
   const magnitude = MAGNITUDES.find(([size]) => Math.abs(value) >= size);
   return magnitude ? `${Number((value / magnitude[0]).toPrecision(3))}${magnitude[1]}` : String(value);
 }

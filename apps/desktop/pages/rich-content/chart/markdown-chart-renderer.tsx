@@ -16,7 +16,7 @@ import {
   YAxis,
 } from 'recharts';
 import type { ChartSeries, ChartSpec } from './chart-spec';
-import { formatChartTick } from './format-chart-tick';
+import { formatChartTick, formatPercentage, PERCENT_UNIT } from './format-chart-tick';
 
 const CHARTS = { line: LineChart, area: AreaChart, bar: BarChart, scatter: ScatterChart };
 const MARGIN = { top: 20, right: 16, left: 0, bottom: 8 };
@@ -28,11 +28,21 @@ const AXIS_STYLE = {
 
 function tickFormatter(unit: string | undefined) {
   // A blank that does not break keeps the library from wrapping the unit onto a line of its own.
-  return (value: unknown) => (unit ? `${formatChartTick(value)}\u00a0${unit}` : formatChartTick(value));
+  const suffix = unit && unit !== PERCENT_UNIT ? `\u00a0${unit}` : '';
+  return (value: unknown) => formatChartTick(value, unit) + suffix;
 }
 
-function ChartTooltip({ active, label, payload }: TooltipContentProps) {
+/** A number on a category axis is a name, such as a year. */
+function categoryFormatter(unit: string | undefined) {
+  return (value: unknown) => (unit ? `${value}\u00a0${unit}` : String(value));
+}
+
+function ChartTooltip({ active, label, payload, unit }: TooltipContentProps & { unit?: string }) {
   if (!active || payload.length === 0) return null;
+  const format = (value: unknown) => {
+    if (typeof value !== 'number') return String(value);
+    return unit === PERCENT_UNIT ? formatPercentage(value) : value.toLocaleString();
+  };
   return (
     <div className="flex min-w-32 flex-col gap-1 rounded-lg bg-popover-solid px-2.5 py-2 text-xs shadow-medium">
       {label !== undefined && <div className="font-medium">{label}</div>}
@@ -40,9 +50,7 @@ function ChartTooltip({ active, label, payload }: TooltipContentProps) {
         <div key={name} className="flex items-center gap-1.5">
           {color && <span className="size-2 rounded-full" style={{ background: color }} />}
           <span className="text-muted-foreground">{name}</span>
-          <span className="ml-auto pl-3 tabular-nums">
-            {typeof value === 'number' ? value.toLocaleString() : String(value)}
-          </span>
+          <span className="ml-auto pl-3 tabular-nums">{format(value)}</span>
         </div>
       ))}
     </div>
@@ -98,7 +106,7 @@ export default function MarkdownChartRenderer({ spec, height }: { spec: ChartSpe
           dataKey={xAxis.key}
           type={type === 'scatter' ? 'number' : 'category'}
           name={xAxis.label || xAxis.key}
-          tickFormatter={tickFormatter(xAxis.unit)}
+          tickFormatter={type === 'scatter' ? tickFormatter(xAxis.unit) : categoryFormatter(xAxis.unit)}
         />
         <YAxis
           {...AXIS_STYLE}
@@ -109,7 +117,7 @@ export default function MarkdownChartRenderer({ spec, height }: { spec: ChartSpe
         />
         <Tooltip
           cursor={{ fill: 'var(--foreground-5)', stroke: 'none' }}
-          content={ChartTooltip}
+          content={(props) => <ChartTooltip {...props} unit={yAxis.unit} />}
           isAnimationActive={false}
         />
         {series.length > 1 && <Legend content={<ChartLegend series={series} />} />}

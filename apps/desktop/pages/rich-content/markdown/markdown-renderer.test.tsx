@@ -2,6 +2,7 @@ import { fireEvent, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import { render } from '../../ui/render.fixture';
 import { MarkdownRenderer } from './markdown-renderer';
+import { withDollarMath } from './math-delimiters';
 import { detectTextLinks } from './text-links';
 
 const draw = (text: string) => render(<MarkdownRenderer>{text}</MarkdownRenderer>).container;
@@ -82,4 +83,16 @@ test('finds addresses and paths in plain text', () => {
     ['url', 'https://example.com/a.pdf', 'https://example.com/a.pdf'],
     ['email', 'mailto:me@example.com', 'me@example.com'],
   ]);
+});
+
+test('reads math in every form that models write, but not in code', () => {
+  const text = [
+    '\\(x^2\\) or $$y$$',
+    '\\[\nz = 1\n\\]',
+    '`\\(a\\)`',
+    '```text\n\\(b\\)\n```',
+    'A \\[note\\].',
+  ];
+  const read = ['$$x^2$$ or $$y$$', '$$\nz = 1\n$$', ...text.slice(2)];
+  expect(withDollarMath(text.join('\n\n'))).toBe(read.join('\n\n'));
 });

@@ -11,6 +11,7 @@ import { MarkdownLink } from './markdown-link';
 import type { MarkdownMode } from './markdown-mode';
 import { type MarkdownLinkOptions, MarkdownOptionsContext } from './markdown-options';
 import { CollapsibleMarkdownSection } from './markdown-section';
+import { withDollarMath } from './math-delimiters';
 import { SAFE_HTML_SCHEMA, safeUrl, withLiteralUnknownTags } from './safe-html';
 import { withTextDirection } from './text-direction';
 
@@ -91,7 +92,7 @@ export function MarkdownRenderer({
         urlTransform={safeUrl}
         components={mode === 'terminal' ? TERMINAL_ELEMENTS : RICH_ELEMENTS}
       >
-        {text}
+        {withDollarMath(text)}
       </Markdown>
     ),
     [text, mode, collapsible],

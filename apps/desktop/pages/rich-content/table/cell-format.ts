@@ -10,11 +10,13 @@ export interface CellDisplay {
 }
 
 export const LOCALE_NUMBER = new Intl.NumberFormat();
-const DOLLARS = new Intl.NumberFormat('en-US', {
-  style: 'currency',
-  currency: 'USD',
-  maximumFractionDigits: 0,
-});
+
+/** Cents are shown where there are some. */
+function formatMoney(amount: number | bigint, currency = 'USD'): string {
+  const isWhole = typeof amount === 'bigint' || Number.isInteger(amount);
+  const digits = isWhole ? { maximumFractionDigits: 0 } : {};
+  return new Intl.NumberFormat('en-US', { style: 'currency', currency, ...digits }).format(amount);
+}
 
 export function isQuantityType(type: ColumnType): boolean {
   return type === 'number' || type === 'currency' || type === 'percent';
@@ -32,7 +34,7 @@ function formatPercent(fraction: number): CellDisplay {
   return { text, tone: fraction < 0 ? 'destructive' : 'plain' };
 }
 
-export function formatCellValue(value: unknown, type: ColumnType): CellDisplay {
+export function formatCellValue(value: unknown, type: ColumnType, currency?: string): CellDisplay {
   if (isEmpty(value)) return { text: '–', tone: 'muted' };
   if (type === 'boolean')
     return isTrue(value) ? { text: 'Yes', tone: 'success' } : { text: 'No', tone: 'muted' };
@@ -40,8 +42,9 @@ export function formatCellValue(value: unknown, type: ColumnType): CellDisplay {
   const number = isQuantityType(type) ? toNumber(value) : undefined;
   if (number === undefined) return { text: displayText(value), tone: 'plain' };
   if (type === 'percent') return formatPercent(number);
-  const format = type === 'currency' ? DOLLARS : LOCALE_NUMBER;
-  return { text: format.format(typeof value === 'bigint' ? value : number), tone: 'plain' };
+  const exact = typeof value === 'bigint' ? value : number;
+  const text = type === 'currency' ? formatMoney(exact, currency) : LOCALE_NUMBER.format(exact);
+  return { text, tone: 'plain' };
 }
 
 export function cellAlignment(type: ColumnType, align?: Alignment): Alignment {
@@ -53,9 +56,9 @@ export function isNumericColumnType(type: ColumnType): boolean {
 }
 
 /** A spreadsheet formats numbers only, and counts the result of a formula as one. */
-export function formatSpreadsheetCell(value: unknown, type: ColumnType): CellDisplay {
+export function formatSpreadsheetCell(value: unknown, type: ColumnType, currency?: string): CellDisplay {
   if (type === 'formula') return formatCellValue(value, 'number');
-  return formatCellValue(value, isQuantityType(type) ? type : 'text');
+  return formatCellValue(value, isQuantityType(type) ? type : 'text', currency);
 }
 
 export function looksNumeric(value: unknown): boolean {

@@ -85,9 +85,9 @@ export function DataTableGrid({ table, inline }: { table: DataTableController; i
   }, [processedRows, groupedData, group.collapsed]);
 
   function renderCells(row: DataTableRow) {
-    return data.columns.map(({ key, type, align }) => (
+    return data.columns.map(({ key, type, align, currency }) => (
       <td key={key} className={cn('border-border/60 border-b px-3', ALIGNMENTS[cellAlignment(type, align)])}>
-        <CellContent {...formatCellValue(cellOf(row, key), type)} />
+        <CellContent {...formatCellValue(cellOf(row, key), type, currency)} />
       </td>
     ));
   }

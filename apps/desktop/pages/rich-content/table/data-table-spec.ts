@@ -23,6 +23,8 @@ export interface DataTableColumn {
   label: string;
   type: ColumnType;
   align?: Alignment;
+  /** The ISO code of a currency column's money; US dollars when absent. */
+  currency?: string;
 }
 
 export interface DataTableData {
@@ -47,6 +49,7 @@ function readColumn(entry: unknown): DataTableColumn | undefined {
     label: String(entry.label ?? entry.key),
     type: COLUMN_TYPES.find((type) => type === entry.type) ?? 'text',
     align: ALIGNMENTS.find((align) => align === entry.align),
+    currency: /^[A-Za-z]{3}$/.test(String(entry.currency)) ? String(entry.currency).toUpperCase() : undefined,
   };
 }
 

@@ -18,7 +18,8 @@ test.each(['{"columns": [', '[]', '{"src": ""}', '{"columns": []}', '{"columns":
 );
 
 test.each<[ColumnType, unknown, string]>([
-  ['currency', -1234.5, '-$1,235'],
+  ['currency', -1234.5, '-$1,234.50'],
+  ['currency', 2000, '$2,000'],
   ['currency', '$5', '$5'],
   ['percent', 0.125, '+12.5%'],
   ['percent', 0, '0.0%'],
@@ -30,6 +31,14 @@ test.each<[ColumnType, unknown, string]>([
   ['text', [1, { toString: 1 }], '1,[object Object]'],
 ])('shows the %s cell %j as %s', (type, value, text) => {
   expect(formatCellValue(value, type).text).toBe(text);
+});
+
+test('a column names its own currency', () => {
+  const table = parseDataTableSpec(
+    '{"columns": [{"key": "a", "type": "currency", "currency": "eur"}], "rows": []}',
+  );
+  const { type, currency } = table!.columns[0]!;
+  expect(formatCellValue(2000.5, type, currency).text).toBe('€2,000.50');
 });
 
 test('long ids stay exact on the screen and in copies', () => {
@@ -96,6 +105,12 @@ test('copies text that keeps its cells apart', () => {
   expect(tableToCsv(COLUMNS, rows)).toBe('R&D,Share,Paid\r\n"a|b, ""c""",0.25,');
 });
 
+test('copies a line break and a heading with a bar into one Markdown table', () => {
+  const column: DataTableColumn = { key: 'a', label: 'in|out', type: 'text' };
+  const table = '| in\\|out |\n| --- |\n| one<br>two |';
+  expect(tableToMarkdown([column], [{ a: 'one\ntwo' }])).toBe(table);
+});
+
 test('writes a workbook that another reader opens with the same values', () => {
   const bytes = buildXlsx(COLUMNS, [{ name: '<a>\u0007 é😀', share: 0.25, paid: 'no' }, { paid: true }]);
   const sheet = read(bytes).Sheets.Sheet1 ?? {};
@@ -104,5 +119,8 @@ test('writes a workbook that another reader opens with the same values', () => {
     { Paid: 'Yes' },
   ]);
   expect(sheet.B2.w).toBe('25.0%');
+  const texts = [{ name: 'x'.repeat(40_000) }, { name: '  two blanks' }];
+  const long = read(buildXlsx(COLUMNS, texts)).Sheets.Sheet1 ?? {};
+  expect([long.A2.v.length, long.A3.v]).toEqual([32_767, '  two blanks']);
   expect([25, 26, 701, 702].map(columnLetters)).toEqual(['Z', 'AA', 'ZZ', 'AAA']);
 });

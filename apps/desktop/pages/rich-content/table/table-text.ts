@@ -6,10 +6,10 @@ function cellTexts(columns: DataTableColumn[], rows: DataTableRow[]): string[][]
 }
 
 export function tableToMarkdown(columns: DataTableColumn[], rows: DataTableRow[]): string {
-  const body = cellTexts(columns, rows).map((cells) => cells.map((text) => text.replaceAll('|', '\\|')));
-  return [columns.map(({ label }) => label), columns.map(() => '---'), ...body]
-    .map((cells) => `| ${cells.join(' | ')} |`)
-    .join('\n');
+  const escapeCell = (text: string) => text.replaceAll('|', '\\|').replace(/\r?\n|\r/g, '<br>');
+  const lines = [columns.map(({ label }) => label), ...cellTexts(columns, rows)];
+  const [header = [], ...body] = lines.map((cells) => cells.map(escapeCell));
+  return [header, columns.map(() => '---'), ...body].map((cells) => `| ${cells.join(' | ')} |`).join('\n');
 }
 
 /** RFC 4180, led by a line of the labels. */

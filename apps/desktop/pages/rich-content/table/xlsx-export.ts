@@ -19,10 +19,10 @@ function xmlEscape(text: string): string {
   return escapeXml(text.replace(FORBIDDEN_IN_XML, ''));
 }
 
-function xlsxCellStyle({ type }: DataTableColumn, value: unknown): number {
+function xlsxCellStyle({ type, currency = 'USD' }: DataTableColumn, value: unknown): number {
   switch (type) {
     case 'currency':
-      return XLSX_STYLE.CURRENCY;
+      return currency === 'USD' ? XLSX_STYLE.CURRENCY : XLSX_STYLE.DEFAULT;
     case 'percent': {
       const fraction = toNumber(value);
       if (!fraction) return XLSX_STYLE.PERCENT_ZERO;
@@ -40,11 +40,18 @@ function xlsxCellStyle({ type }: DataTableColumn, value: unknown): number {
   }
 }
 
+/** A spreadsheet calls a workbook with a longer text damaged. */
+const MAX_CELL_LENGTH = 32_767;
+
+function fitCell(text: string): string {
+  return text.length > MAX_CELL_LENGTH ? `${text.slice(0, MAX_CELL_LENGTH - 1)}…` : text;
+}
+
 function cellXml(reference: string, style: number, content: string | number): string {
   const start = `<c r="${reference}"${style ? ` s="${style}"` : ''}`;
   return typeof content === 'number'
     ? `${start} t="n"><v>${content}</v></c>`
-    : `${start} t="inlineStr"><is><t>${xmlEscape(content)}</t></is></c>`;
+    : `${start} t="inlineStr"><is><t xml:space="preserve">${xmlEscape(fitCell(content))}</t></is></c>`;
 }
 
 function cellContent({ type }: DataTableColumn, value: unknown): string | number {

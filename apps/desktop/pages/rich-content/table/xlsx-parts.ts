@@ -38,7 +38,7 @@ function cellFormat(formatId: number, fontId: number): string {
 const STYLES = `${XML_DECLARATION}
 <styleSheet xmlns="${SPREADSHEET_NAMESPACE}">
   <numFmts count="3">
-    <numFmt numFmtId="${FORMAT.currency}" formatCode="$#,##0"/>
+    <numFmt numFmtId="${FORMAT.currency}" formatCode="$#,##0.00"/>
     <numFmt numFmtId="${FORMAT.percent}" formatCode="0.0%"/>
     <numFmt numFmtId="${FORMAT.number}" formatCode="#,##0"/>
   </numFmts>
