@@ -1,7 +1,11 @@
 // The command of every MCP server that was installed from GitHub. It starts what the install registry names, in an
 // environment built from nothing, and shares its standard streams with it.
 import { toErrorMessage } from '@ostral/core/errors/error-message';
-import { copyVariables, isolatedEnvironment } from '@ostral/shared/local-mcp/install-environment';
+import {
+  copyVariables,
+  ENTRY_VARIABLES,
+  isolatedEnvironment,
+} from '@ostral/shared/local-mcp/install-environment';
 import { readInstalls } from '@ostral/shared/local-mcp/install-registry';
 import { killProcessTree } from '@ostral/shared/process/kill-process-tree';
 import { spawn } from 'cross-spawn';
@@ -37,12 +41,16 @@ if (!RUNNABLE_STATES.includes(state))
   refuse([`Install ${id} is ${state || 'unavailable'}`, lastHealthCheck?.message].filter(Boolean).join(': '));
 if (!launch?.command || !Array.isArray(launch.args)) refuse(`Install ${id} has no launch command`);
 
+/** What only the application's environment has is not for code from a repository, whatever variables that asks for. */
+const given = process.env[ENTRY_VARIABLES]?.split(',');
+const wanted = (launch.envKeys ?? []).filter((name) => !given || given.includes(name));
+
 const server = spawn(launch.command, launch.args, {
   cwd: launch.cwd,
   env: {
     ...isolatedEnvironment(cacheDir),
     OSTRAL_GITHUB_MCP_INSTALL_ID: id,
-    ...copyVariables(launch.envKeys ?? []),
+    ...copyVariables(wanted),
   },
   stdio: 'inherit',
   windowsHide: true,

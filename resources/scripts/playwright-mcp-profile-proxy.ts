@@ -1,4 +1,5 @@
 // Runs the Playwright MCP server while holding the lease of its Chrome profile, which only one browser can have open.
+import { createInterface } from 'node:readline';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { killProcessTree } from '@ostral/shared/process/kill-process-tree';
 import { spawn } from 'cross-spawn';
@@ -62,9 +63,20 @@ function run(options: ProxyOptions): void {
   child.stderr.pipe(process.stderr);
 }
 
+/** A host that hides the error output learns the reason from the answer to its first request. */
+async function refuse(message: string): Promise<never> {
+  log(message);
+  for await (const line of createInterface({ input: process.stdin })) {
+    const { id } = JSON.parse(line);
+    const answer = { jsonrpc: '2.0', id, error: { code: -32_000, message } };
+    await new Promise((resolve) => process.stdout.write(`${JSON.stringify(answer)}\n`, resolve));
+    break;
+  }
+  process.exit(1);
+}
+
 try {
   run(readProxyOptions(process.argv.slice(2)));
 } catch (error) {
-  log(toErrorMessage(error));
-  process.exit(1);
+  refuse(toErrorMessage(error)).catch(() => process.exit(1));
 }

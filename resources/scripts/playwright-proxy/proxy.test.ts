@@ -38,10 +38,13 @@ test('a second proxy is busy; once the first is killed, the next stops its orpha
   const { start, locks } = await setUp();
   const first = start();
   await first.echoes();
-  expect(await start().ended).toEqual({
-    code: 1,
-    errors: expect.stringContaining('Playwright profile busy'),
+  const second = start();
+  second.child.stdin.write('{"jsonrpc":"2.0","id":7,"method":"initialize"}\n');
+  expect(JSON.parse(String(await once(second.child.stdout, 'data')))).toMatchObject({
+    id: 7,
+    error: { message: expect.stringContaining('Playwright profile busy') },
   });
+  expect(await second.ended).toMatchObject({ code: 1 });
 
   first.child.kill('SIGKILL');
   await first.ended;

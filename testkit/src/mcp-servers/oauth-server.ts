@@ -10,10 +10,12 @@ function json(response: ServerResponse, status: number, body: unknown): void {
 
 /**
  * A real MCP server at `mcpUrl` behind its own authorization server: discovery, client registration, PKCE, and
- * refresh tokens that work once. Its authorization page approves at once by redirecting the browser back.
+ * refresh tokens that work once. Its authorization page approves at once by redirecting the browser back, but only to
+ * an address that the client registered.
  * Given a `clientSecret`, it hands that out at registration and issues no token without it.
  */
 export async function startOAuthMcpServer({ clientSecret }: { clientSecret?: string } = {}) {
+  const clients = new Map<string | null, string[]>();
   const challenges = new Map<string, string | null>();
   const accessTokens = new Set<string>();
   const refreshTokens = new Set<string>();
@@ -22,6 +24,9 @@ export async function startOAuthMcpServer({ clientSecret }: { clientSecret?: str
     expiresInSeconds: 3600,
     /** Makes the token endpoint answer 503. */
     unavailable: false,
+    get clientCount() {
+      return clients.size;
+    },
     /** Every request for a refresh, also a refused one. */
     refreshCount: 0,
     /** Every code, verifier and token that has changed hands. */
@@ -33,6 +38,8 @@ export async function startOAuthMcpServer({ clientSecret }: { clientSecret?: str
   };
 
   function authorize(query: URLSearchParams, response: ServerResponse): void {
+    const isRegistered = clients.get(query.get('client_id'))?.includes(query.get('redirect_uri') ?? '');
+    if (!isRegistered) return void response.writeHead(400).end();
     const code = randomUUID();
     challenges.set(code, query.get('code_challenge'));
     const location = `${query.get('redirect_uri')}?${new URLSearchParams({ code, state: query.get('state') ?? '' })}`;
@@ -80,15 +87,17 @@ export async function startOAuthMcpServer({ clientSecret }: { clientSecret?: str
           response_types_supported: ['code'],
           code_challenge_methods_supported: ['S256'],
         });
-      case '/register':
+      case '/register': {
+        const client = { ...JSON.parse(String(await readBody(request))), client_id: randomUUID() };
+        clients.set(client.client_id, client.redirect_uris);
         return json(response, 201, {
-          ...JSON.parse(String(await readBody(request))),
-          client_id: randomUUID(),
+          ...client,
           ...(clientSecret && {
             client_secret: clientSecret,
             token_endpoint_auth_method: 'client_secret_post',
           }),
         });
+      }
       case '/authorize':
         return authorize(searchParams, response);
       case '/token':

@@ -5,6 +5,7 @@ import { put, putConfig, workspaceEntry } from '@ostral/shared/config/config-fol
 import type { LoopbackServer } from '@ostral/testkit/loopback-server';
 import { onTestFinished } from 'vitest';
 import { createLocalMcp } from './local-mcp';
+import type { LocalMcpStatusOptions } from './status/status-service';
 
 export function succeeded<Result extends { ok: boolean }>(result: Result): Extract<Result, { ok: true }> {
   if (!result.ok) throw new Error(JSON.stringify(result));
@@ -30,10 +31,10 @@ export function filesContaining(text: string, folder = getConfigDir()): string[]
 }
 
 /** The services over a workspace "w" and a global "mcp.json" with these servers. */
-export function setUpLocalMcp(mcpServers: Record<string, unknown>) {
+export function setUpLocalMcp(mcpServers: Record<string, unknown>, options?: LocalMcpStatusOptions) {
   putConfig({ workspaces: [workspaceEntry('w')] });
   putGlobalServers(mcpServers);
-  const localMcp = createLocalMcp();
+  const localMcp = createLocalMcp(options);
   const address = (key: string) =>
     ({ workspaceId: 'w', scope: 'global', targetScope: 'global', key }) as const;
   const inspect = () => localMcp.inspectLocalMcpConfigForWorkspace('w');

@@ -56,19 +56,32 @@ test('with edit tools off, only read tools are offered, on the first turn and on
   }
 });
 
-test('a server that can run only once answers in every message of a chat, and is shown as connected', async () => {
+test('a server that can run only once answers in every message, wherever the last one was sent', async () => {
   const { port, close } = await startLoopbackServer(() => {});
   await close();
-  const localMcp = createLocalMcp((key, config) => app.manager.runsMcpServer(key, config));
+  const localMcp = createLocalMcp({
+    isRunningInChat: (key, config) => app.manager.runsMcpServer(key, config),
+  });
   const app = await startSessionManager({ localMcp });
   putGlobalServers({ notes: stdioNotesServer(undefined, 'port', String(port)) });
-  const session = await app.create({ name: 'Named, so that no engine is started for a title' });
-  await startSpareAgent(app.manager.context, session.id);
-  for (const message of ['First', 'Second', 'Third']) {
+  async function openChat() {
+    const session = await app.create({ name: 'Named, so that no engine is started for a title' });
+    await startSpareAgent(app.manager.context, session.id);
+    return session;
+  }
+  const first = await openChat();
+  async function expectAnswer(session: { id: string }) {
     app.model.script(toolUse('mcp__notes__list_notes', {}));
-    await app.turn(session, message);
+    await app.turn(session, 'List my notes');
     expect(lastToolResults(app.model.turns.at(-1)!)).toEqual([expect.stringContaining('Buy milk')]);
   }
+  await expectAnswer(first);
+  await expectAnswer(first);
+  const second = await openChat();
+  await expectAnswer(second);
+  await expectAnswer(second);
+  await expectAnswer(first);
+
   localMcp.statusService.clear();
   const address = { workspaceId: app.workspace.id, scope: 'global', key: 'notes' } as const;
   expect(await localMcp.statusService.checkServer(address)).toMatchObject({

@@ -78,7 +78,7 @@ export interface LocalMcpStatusPort {
         config: McpServerConfig;
         status: Pick<LocalMcpServerStatus, 'tools' | 'toolCount'>;
       }
-    | { ok: true; launchable: false; status: Pick<LocalMcpServerStatus, 'status'> }
+    | { ok: true; launchable: false; status: Pick<LocalMcpServerStatus, 'status' | 'diagnostic'> }
     | { ok: false; message: string }
   >;
   recordRuntimeStatus(

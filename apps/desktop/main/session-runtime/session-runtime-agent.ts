@@ -71,6 +71,8 @@ export interface SessionRuntimeAgent {
   getMcpServerStatuses(): Promise<McpServerStatus[]>;
   /** As the live engine was given them. Empty without one. */
   getLaunchedMcpServers(): McpServerMap;
+  /** Ends one of them until the next send. */
+  dropMcpServer(key: string): Promise<void>;
   forceAbort(cause?: StopCause): void;
   dispose(): void;
   prepareModelSwitch(model: string, effort?: EffortLevel): void;

@@ -15,6 +15,7 @@ export function createPlaceholderAgent(questionRequestId: string): SessionRuntim
     regenerateTitle: async () => null,
     getMcpServerStatuses: async () => [],
     getLaunchedMcpServers: () => ({}),
+    dropMcpServer: async () => undefined,
     backgroundForegroundTask: async () => false,
     stopRuntimeTask: async () => false,
     applyCapabilitySnapshot: ignore,

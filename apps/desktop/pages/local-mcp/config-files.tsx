@@ -9,14 +9,14 @@ import { SCOPE_LABELS } from './scope-labels';
 
 function summarize({ status, scope, serverCount, error }: LocalMcpFileSummary) {
   switch (status) {
-    case 'loaded':
+    case 'loaded': {
+      const reach =
+        scope === 'global' ? 'Applies to every workspace on this device.' : 'Applies to this workspace only.';
       return {
         badge: countOf(serverCount, 'server'),
-        line:
-          scope === 'global'
-            ? 'Applies to every workspace on this device.'
-            : 'Applies to this workspace only.',
+        line: error ? `Ostral skips what it cannot read: ${error}` : reach,
       };
+    }
     case 'missing':
       return { badge: 'Not created', line: 'There is no file at this path yet.' };
     case 'invalid':
@@ -26,7 +26,7 @@ function summarize({ status, scope, serverCount, error }: LocalMcpFileSummary) {
 
 function LocalMcpConfigFileRow({ file }: { file: LocalMcpFileSummary }) {
   const { badge, line } = summarize(file);
-  const invalid = file.status === 'invalid';
+  const invalid = file.error !== undefined;
   const tone = invalid ? 'text-destructive-text' : 'text-muted-foreground';
   return (
     <div className="flex gap-3 px-4 py-3">

@@ -76,6 +76,7 @@ function LocalMcpSettingsView({ workspaceId }: { workspaceId: string }) {
               servers={servers}
               stateOf={checks.stateOf}
               onAdd={review.openAdd}
+              hasFaultyFile={Object.values(config.files).some(({ error }) => error !== undefined)}
               actions={{
                 ...operations,
                 remove: review.reviewRemoval,

@@ -8,6 +8,7 @@ export interface LocalMcpFileSummary {
   scope: LocalMcpScope;
   path: string;
   serverCount: number;
+  /** Why the file is invalid, or which entries of a loaded one are skipped, and why. */
   error?: string;
 }
 

@@ -5,11 +5,13 @@ export const MAX_PLAN_WARNINGS = 20;
 
 const text = (maxLength: number) => z.string().min(1).max(maxLength);
 
+const envName = z.string().regex(/^[A-Za-z_]\w*$/);
+
 const RequiredInputSchema = z.object({
   id: text(80),
   label: text(120),
   kind: z.enum(['secret', 'config']),
-  envName: z.string().regex(/^[A-Za-z_]\w*$/),
+  envName,
   required: z.literal(true).default(true),
   description: z.string().max(300).optional(),
 });
@@ -28,6 +30,8 @@ export const PlanDraftSchema = z.object({
   displayName: text(120),
   serverKeyHint: text(80).optional(),
   requiredInputs: z.array(RequiredInputSchema).max(20).default([]),
+  /** Variables that the server can do without, and takes from its entry once the user has added them there. */
+  optionalEnvNames: z.array(envName).max(20).optional(),
   steps: z.array(PlanStepSchema).min(1).max(20),
   launch: z.object(commandFields),
   warnings: z.array(text(PLAN_WARNING_MAX_CHARS)).max(MAX_PLAN_WARNINGS).default([]),

@@ -23,15 +23,16 @@ const remoteSchema = z.looseObject({
   ...commonFields,
 });
 
-const serverSchema = z.preprocess(
-  (entry) =>
-    isRecord(entry) && entry.type === undefined && typeof entry.command === 'string'
-      ? { ...entry, type: 'stdio' }
-      : entry,
-  z.discriminatedUnion('type', [stdioSchema, remoteSchema]),
-);
+/** Other clients accept an entry without a type. */
+function withType(entry: unknown): unknown {
+  if (!isRecord(entry) || entry.type !== undefined) return entry;
+  if (typeof entry.command === 'string') return { ...entry, type: 'stdio' };
+  return typeof entry.url === 'string' ? { ...entry, type: 'http' } : entry;
+}
 
-const fileSchema = z.looseObject({ mcpServers: z.record(z.string(), serverSchema).optional() });
+const serverSchema = z.preprocess(withType, z.discriminatedUnion('type', [stdioSchema, remoteSchema]));
+
+const fileSchema = z.looseObject({ mcpServers: z.record(z.string(), z.unknown()).optional() });
 
 export type StdioMcpServerConfig = z.infer<typeof stdioSchema>;
 export type RemoteMcpServerConfig = z.infer<typeof remoteSchema>;
@@ -43,6 +44,8 @@ export interface McpConfigFile {
   /** The whole validated file, which is what a writer writes. */
   raw: z.infer<typeof fileSchema>;
   mcpServers: Record<string, McpServerConfig>;
+  /** What is wrong with the entries that cannot be read. They stay in `raw`. */
+  invalidServers: Record<string, string>;
 }
 
 type Parsed<Config> = { ok: true; config: Config } | { ok: false; error: string };
@@ -55,7 +58,13 @@ function firstIssue({ issues: [issue] }: z.ZodError): string {
 export function parseMcpConfigFile(raw: unknown): Parsed<McpConfigFile> {
   const parsed = fileSchema.safeParse(raw);
   if (!parsed.success) return { ok: false, error: firstIssue(parsed.error) };
-  return { ok: true, config: { raw: parsed.data, mcpServers: parsed.data.mcpServers ?? {} } };
+  const file: McpConfigFile = { raw: parsed.data, mcpServers: {}, invalidServers: {} };
+  for (const [key, entry] of Object.entries(parsed.data.mcpServers ?? {})) {
+    const server = parseMcpServerConfig(entry);
+    if (server.ok) file.mcpServers[key] = server.config;
+    else file.invalidServers[key] = server.error;
+  }
+  return { ok: true, config: file };
 }
 
 export function parseMcpServerConfig(raw: unknown): Parsed<McpServerConfig> {

@@ -1,6 +1,9 @@
 /** The built-in browser server of every session. */
 export const CHROME_BROWSER_SERVER_KEY = 'chrome-browser';
 
+/** The helper script that holds the lease of a Playwright server's browser profile. */
+export const PLAYWRIGHT_PROFILE_PROXY = 'playwright-mcp-profile-proxy.js';
+
 export function validateMcpServerKey(key: string): { ok: true } | { ok: false; error: string } {
   const trimmed = key.trim();
   if (!trimmed) return { ok: false, error: 'Server key is required' };

@@ -17,10 +17,10 @@ const request = (status: object) => ({
   status: { ...identity, workspaceId: 'w', status: 'needs_auth', source: 'cache', checkedAt: 1, ...status },
 });
 
-test('a status that a page hands back is checked, and loses its failure code', () => {
-  expect(
-    schema.parse(request({ diagnostic: { message: 'Expired', reason: 'timeout' } })).status.diagnostic,
-  ).toEqual({ message: 'Expired' });
+test('a status that a page hands back is checked', () => {
+  const diagnostic = { message: 'Expired', reason: 'credential_expired' };
+  expect(schema.parse(request({ diagnostic })).status.diagnostic).toEqual(diagnostic);
+  expect(schema.safeParse(request({ diagnostic: { ...diagnostic, reason: 'fine' } })).success).toBe(false);
   expect(schema.safeParse(request({ key: '' })).success).toBe(false);
   expect(schema.safeParse(request({ status: 'fine' })).success).toBe(false);
 });

@@ -36,8 +36,25 @@ const toolSnapshotSchema = z.object({
   classificationEvidence: z.string().optional(),
 });
 
+const FAILURE_REASONS = [
+  'config_invalid',
+  'credential_missing',
+  'credential_expired',
+  'credential_store_unavailable',
+  'auth_required',
+  'timeout',
+  'response_too_large',
+  'missing_dependency',
+  'process_start_failed',
+  'http_5xx',
+  'network',
+  'empty_tools',
+  'unknown',
+] as const;
+
 const diagnosticSchema = z.object({
   message: z.string(),
+  reason: z.enum(FAILURE_REASONS).optional(),
   detail: z.string().optional(),
   errorClass: z.string().optional(),
   authUrl: z.object({ url: z.string(), warnings: z.array(z.string()) }).optional(),
@@ -83,30 +100,14 @@ export const localMcpCredentialHelpParamsSchema = z.object({
   slot: nonEmpty,
 });
 
-export type LocalMcpFailureReason =
-  | 'config_invalid'
-  | 'credential_missing'
-  | 'credential_expired'
-  | 'credential_store_unavailable'
-  | 'auth_required'
-  | 'timeout'
-  | 'response_too_large'
-  | 'missing_dependency'
-  | 'process_start_failed'
-  | 'http_5xx'
-  | 'network'
-  | 'empty_tools'
-  | 'unknown';
+export type LocalMcpFailureReason = (typeof FAILURE_REASONS)[number];
 
 export type LocalMcpScopedPathParams = z.infer<typeof localMcpScopedPathSchema>;
 export type LocalMcpCredentialSlot = z.infer<typeof credentialSlotSchema>;
 export type LocalMcpServerEntry = z.infer<typeof serverEntrySchema>;
 export type LocalMcpToolSnapshot = z.infer<typeof toolSnapshotSchema>;
-/** `reason` is set by the main process, and dropped from a record that a page hands back. */
-export type LocalMcpStatusDiagnostic = z.infer<typeof diagnosticSchema> & { reason?: LocalMcpFailureReason };
-export type LocalMcpServerStatus = Omit<z.infer<typeof serverStatusSchema>, 'diagnostic'> & {
-  diagnostic?: LocalMcpStatusDiagnostic;
-};
+export type LocalMcpStatusDiagnostic = z.infer<typeof diagnosticSchema>;
+export type LocalMcpServerStatus = z.infer<typeof serverStatusSchema>;
 export type LocalMcpReconnectServerParams = z.infer<typeof localMcpReconnectServerParamsSchema>;
 export type LocalMcpCredentialHelpParams = z.infer<typeof localMcpCredentialHelpParamsSchema>;
 

@@ -38,7 +38,7 @@ import type { LiveSettings } from './engine/engine-process';
 import { EngineSession } from './engine/engine-session';
 import { buildAgentHooks } from './hooks/agent-hooks';
 import { autoCompactWindowOf, buildLiveSettings } from './launch/live-settings';
-import type { McpServerMap } from './launch/mcp-servers';
+import { type McpServerMap, withoutProfileHolders } from './launch/mcp-servers';
 import { resolveRuntimeModelId } from './launch/sdk-model';
 import { buildSpawnOptions, type SpawnOptions } from './launch/spawn-options';
 import { buildGetOAuthTokenCallback } from './oauth-token-callback';
@@ -156,8 +156,9 @@ export class ClaudeAgent {
   startSpare(tools: SessionTools): void {
     if (this.destroyed) return;
     renderConnectorSkills({ codeModeEnabled: this.config.codeModeEnabled });
+    const settings = this.liveSettings(tools);
     this.engine.startSpare({
-      settings: this.liveSettings(tools),
+      settings: { ...settings, mcpServers: withoutProfileHolders(settings.mcpServers) },
       spawnOptions: () => this.spawnOptions(formatPreferencesForPrompt()),
     });
   }
@@ -319,6 +320,10 @@ export class ClaudeAgent {
   /** The servers that the live process was given. */
   getLaunchedMcpServers(): McpServerMap {
     return this.engine.live?.mcpServers ?? {};
+  }
+
+  async dropMcpServer(key: string): Promise<void> {
+    await this.engine.live?.dropServer(key);
   }
 
   /** Moves a running tool call to the background. */

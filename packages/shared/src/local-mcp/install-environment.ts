@@ -1,5 +1,8 @@
 const CACHE_VARIABLES = ['HOME', 'XDG_CACHE_HOME', 'TMPDIR', 'TEMP', 'TMP', 'npm_config_cache'];
 
+/** Lists the variables that a server's entry names, among those that it inherits. */
+export const ENTRY_VARIABLES = 'OSTRAL_MCP_ENTRY_VARIABLES';
+
 /** Those of the named variables that this process has. */
 export function copyVariables(names: readonly string[]): Record<string, string> {
   const copied: Record<string, string> = {};

@@ -1,8 +1,9 @@
 import { classifyLocalMcpTool } from '@ostral/core/local-mcp/classify-tool';
-import type { McpServerConfig } from '@ostral/core/local-mcp/mcp-config';
+import { type McpServerConfig, parseMcpConfigFile } from '@ostral/core/local-mcp/mcp-config';
 import { generateMcpServerKey } from '@ostral/core/local-mcp/server-key';
-import { expect, test } from 'vitest';
+import { assert, expect, test } from 'vitest';
 import { put, useFreshConfigFolder } from '../config/config-folder.fixture';
+import { loadUserMcpServers } from './config/config-files';
 import { deriveMcpConfigPatch } from './config/config-patch';
 import { inspectLocalMcpConfigForWorkspace } from './config/inspect-config';
 import { storedCredentialFromTokens } from './credentials/oauth-tokens';
@@ -26,7 +27,7 @@ test('a workspace entry overrides a global one, and the switch disables only com
 });
 
 test.each([
-  ['{"mcpServers":{"a":{"type":"http","url":"file:///x"}}}', 'mcpServers.a.url: URL must be HTTP(S)'],
+  ['{"mcpServers":[]}', 'mcpServers: Invalid input: expected record, received array'],
   ['{"mcpServers":{"a":{"env":{"TOKEN":hunter2-without-quotes}}}}', "Unexpected token 'h' in JSON"],
 ])('an invalid file is reported without its content: %s', (text, error) => {
   put('mcp.json', text);
@@ -34,6 +35,24 @@ test.each([
     files: { global: { status: 'invalid', error } },
     servers: [],
   });
+});
+
+test('an entry that cannot be read is named and kept, and the others work, a bare address included', () => {
+  const mcpServers = { bare: { url: 'https://a.example' }, odd: { type: 'http', url: 'file:///x' } };
+  put('mcp.json', { mcpServers: { ...mcpServers, both: { command: 'x' } } });
+  put('workspaces/w/mcp.json', { mcpServers: { both: {} } });
+  const { files, servers } = inspectLocalMcpConfigForWorkspace('w');
+  expect(files.global).toMatchObject({ status: 'loaded', error: '"odd" (url: URL must be HTTP(S))' });
+  expect(servers.map(({ key, transport, effective }) => [key, transport, effective])).toEqual([
+    ['bare', 'http', true],
+    ['both', 'stdio', false],
+  ]);
+  expect(Object.keys(loadUserMcpServers('w'))).toEqual(['bare']);
+
+  const parsed = parseMcpConfigFile({ mcpServers });
+  assert(parsed.ok);
+  const { after } = deriveMcpConfigPatch({ parsed: parsed.config, operation: 'remove', key: 'bare' });
+  expect(after.raw).toEqual({ mcpServers: { odd: mcpServers.odd } });
 });
 
 test('previews hide secrets', () => {
@@ -64,7 +83,7 @@ test('a draft gets back the secrets that it still shows redacted, and no others'
   const mcpServers = { a: { type: 'stdio' as const, command: 'x', env: { A: 'secret' } } };
   const update = (env: Record<string, string>) =>
     deriveMcpConfigPatch({
-      parsed: { raw: { mcpServers }, mcpServers },
+      parsed: { raw: { mcpServers }, mcpServers, invalidServers: {} },
       operation: 'update',
       key: 'a',
       config: { ...mcpServers.a, env },

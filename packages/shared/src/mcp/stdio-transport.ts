@@ -1,4 +1,5 @@
 import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js';
+import { ENTRY_VARIABLES } from '../local-mcp/install-environment';
 import { killProcessTree } from '../process/kill-process-tree';
 import { isBlockedEnvVar } from '../session-tools/blocked-env-vars';
 
@@ -16,7 +17,7 @@ export function buildStdioMcpEnvironment(extraEnv: Record<string, string> = {}):
   const inherited: Record<string, string> = {};
   for (const [name, value] of Object.entries(process.env))
     if (value !== undefined && !isBlockedEnvVar(name) && !FOR_THE_ENGINE.test(name)) inherited[name] = value;
-  return { ...inherited, ...extraEnv };
+  return { ...inherited, ...extraEnv, [ENTRY_VARIABLES]: Object.keys(extraEnv).join() };
 }
 
 const running = new Set<OwnedStdioTransport>();

@@ -1,11 +1,9 @@
 import { McpDiscoveryService } from '../../local-mcp/discovery/discovery-service';
 import { TrustedGithubMcpInstallService } from '../../local-mcp/github/install-service';
-import type { LauncherRuntime } from '../../local-mcp/github/launcher-config';
 import { DefaultTrustedGithubPlanner } from '../../local-mcp/github/planner/planner';
 import { resolveTrustedGithubPlannerCredentials } from '../../local-mcp/github/planner/planner-credentials';
 import { LocalMcpReconnectSessionService } from '../../local-mcp/reconnect/reconnect-session-service';
 import type { LocalMcpRpcDeps } from '../../local-mcp/rpc/rpc-deps';
-import { resolveLocalMcpRuntimePath } from '../../local-mcp/runtime-path';
 import { resolveClaudeRuntimeForMain } from '../../runtime/claude-runtime';
 import type { Services } from '../services';
 
@@ -14,10 +12,7 @@ export function createLocalMcpRpcDeps(services: Services): LocalMcpRpcDeps {
   const { host, backend, windowManager, sessionManager, browserReturnServer, broadcastInvalidation } =
     services;
   const { credentialService, statusService } = services.localMcp;
-  const runtime: LauncherRuntime = {
-    resolveRuntimePath: (key) => resolveLocalMcpRuntimePath(host.app, key),
-    scriptRuntimeEnv: host.app.scriptRuntime.env,
-  };
+  const runtime = services.localMcpRuntime;
   const installService = new TrustedGithubMcpInstallService({
     credentialService,
     runtime,

@@ -1,7 +1,9 @@
 import { mainLog } from '@ostral/shared/logging/logger';
 import { SchedulerService } from '@ostral/shared/scheduler/scheduler-service';
+import type { LauncherRuntime } from '../../local-mcp/github/launcher-config';
 import { createLocalMcp } from '../../local-mcp/local-mcp';
 import { LocalMcpOAuthRefreshService } from '../../local-mcp/oauth/oauth-refresh-service';
+import { resolveLocalMcpRuntimePath } from '../../local-mcp/runtime-path';
 import type { CoreServices } from './core';
 import type { SessionGroup } from './sessions';
 
@@ -9,12 +11,20 @@ export type LocalMcpServices = ReturnType<typeof createLocalMcpServices>;
 
 /** The MCP servers of "mcp.json": their secrets, their statuses and the renewal of their sign-ins. */
 export function createLocalMcpServices({
+  host,
   lifecycle,
   windowManager,
   sessionManager,
   broadcastInvalidation,
 }: CoreServices & SessionGroup) {
-  const localMcp = createLocalMcp((key, config) => sessionManager.runsMcpServer(key, config));
+  const runtime: LauncherRuntime = {
+    resolveRuntimePath: (key) => resolveLocalMcpRuntimePath(host.app, key),
+    scriptRuntimeEnv: host.app.scriptRuntime.env,
+  };
+  const localMcp = createLocalMcp({
+    isRunningInChat: (key, config) => sessionManager.runsMcpServer(key, config),
+    runtime,
+  });
   sessionManager.connect({ localMcp });
 
   const oauthRefresh = new LocalMcpOAuthRefreshService({
@@ -31,5 +41,5 @@ export function createLocalMcpServices({
     start: () => oauthRefresh.start(),
     stop: () => oauthRefresh.stop(),
   });
-  return { localMcp };
+  return { localMcp, localMcpRuntime: runtime };
 }

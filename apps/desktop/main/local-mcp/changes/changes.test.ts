@@ -59,7 +59,7 @@ test('a stale review is refused; a fresh one is backed up, keeps unknown keys an
   );
   expect(JSON.parse(read('mcp.json'))).toEqual({
     theme: 'dark',
-    mcpServers: { old: { type: 'stdio', command: 'old', note: 1 } },
+    mcpServers: { old: { command: 'old', note: 1 } },
   });
   expect(await getCredentialManager().list()).toEqual([]);
 });

@@ -1,5 +1,6 @@
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import type { McpServerConfig } from '@ostral/core/local-mcp/mcp-config';
+import { PLAYWRIGHT_PROFILE_PROXY } from '@ostral/core/local-mcp/server-key';
 import { getOstralChromeProfileDir } from '../../chrome/chrome-profile';
 import type { LocalMcpRuntimeKey } from '../runtime-path';
 import type { LocalMcpWorkspace } from '../workspace';
@@ -8,6 +9,28 @@ export interface StarterRuntime {
   resolveRuntimePath?(key: LocalMcpRuntimeKey): string;
   /** The variables without which the application's executable would not act as a script runtime. */
   scriptRuntimeEnv?: Record<string, string>;
+}
+
+const HELPER_SCRIPTS: Record<string, LocalMcpRuntimeKey> = {
+  [PLAYWRIGHT_PROFILE_PROXY]: 'playwrightMcpProfileProxy',
+  'github-mcp-launcher.js': 'githubMcpLauncher',
+};
+
+/** An entry names the application's helper scripts as they lay when it was written. An update or a start can move them. */
+export function withTodaysHelperPaths(
+  config: McpServerConfig,
+  { resolveRuntimePath, scriptRuntimeEnv }: StarterRuntime,
+): McpServerConfig {
+  if (config.type !== 'stdio') return config;
+  const [script = '', ...args] = config.args ?? [];
+  const helper = HELPER_SCRIPTS[basename(script)];
+  if (!helper || !resolveRuntimePath) return config;
+  return {
+    ...config,
+    command: resolveRuntimePath('bunBinary'),
+    args: [resolveRuntimePath(helper), ...args],
+    env: { ...config.env, ...scriptRuntimeEnv },
+  };
 }
 
 type Workspace = Pick<LocalMcpWorkspace, 'id' | 'rootPath'>;

@@ -28,7 +28,7 @@ import {
   listCredentialValues,
   mapCredentialValues,
 } from '@ostral/shared/local-mcp/secrets/credential-values';
-import { expandPlaceholders } from '@ostral/shared/local-mcp/secrets/placeholders';
+import { expandCommandLine, expandPlaceholders } from '@ostral/shared/local-mcp/secrets/placeholders';
 import { isCredentialReference } from '@ostral/shared/local-mcp/secrets/secret-rules';
 import type { OAuthRefresher } from '../oauth/oauth-refresher';
 import type { CustomMcpCredentialStore } from './credential-store';
@@ -132,7 +132,7 @@ export async function resolveConfig(
     versions.push(credentialVersionPart(found.lookup));
   }
   const config = mapCredentialValues(
-    sdkMcpConfigFromLocalMcpConfig(stored),
+    expandCommandLine(sdkMcpConfigFromLocalMcpConfig(stored)),
     (_, value) => secrets.get(value) ?? expandPlaceholders(value),
   );
 

@@ -30,10 +30,10 @@ export function createTrustedGithubInstallId(
 }
 
 export function launchOf(
-  { launch: { command, args, cwd = '.' }, requiredInputs }: TrustedGithubInstallPlan,
+  { launch: { command, args, cwd = '.' }, requiredInputs, optionalEnvNames = [] }: TrustedGithubInstallPlan,
   checkoutDir: string,
 ): TrustedGithubInstallRecord['launch'] {
-  const envKeys = requiredInputs.map(({ envName }) => envName).sort();
+  const envKeys = [...requiredInputs.map(({ envName }) => envName), ...optionalEnvNames].sort();
   return { command, args, cwd: join(checkoutDir, cwd), envKeys };
 }
 

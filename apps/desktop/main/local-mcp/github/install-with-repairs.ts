@@ -37,10 +37,10 @@ async function stageAndProbe(
   await checkoutAndRunSteps(working, inputEnv);
   // Through the entry that will be written, with the typed values in place of its references.
   const entry = entryFor(working.plan);
-  const { ok, status, toolCount, tools, diagnostic } = await probeLocalMcpConfig(
-    { ...entry, env: { ...entry.env, ...inputEnv } },
-    { timeoutMs: INSTALL_HEALTH_TIMEOUT_MS, secrets: Object.values(inputEnv) },
-  );
+  const { ok, status, toolCount, tools, diagnostic } = await probeLocalMcpConfig(entry, {
+    timeoutMs: INSTALL_HEALTH_TIMEOUT_MS,
+    typedEnv: inputEnv,
+  });
   if (ok)
     return {
       state: 'healthy',

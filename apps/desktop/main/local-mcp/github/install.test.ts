@@ -3,8 +3,11 @@ import { once } from 'node:events';
 import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
+import { Client } from '@modelcontextprotocol/sdk/client/index.js';
+import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js';
 import type { TrustedGithubInstallReview } from '@ostral/core/local-mcp/github-install';
 import type { PlanDraft } from '@ostral/core/local-mcp/install-plan';
+import type { StdioMcpServerConfig } from '@ostral/core/local-mcp/mcp-config';
 import { getConfigDir } from '@ostral/shared/config/config-dir';
 import { useFreshConfigFolder } from '@ostral/shared/config/config-folder.fixture';
 import { readRegistry, registryPathForTarget } from '@ostral/shared/local-mcp/install-registry';
@@ -12,7 +15,7 @@ import { buildHelperScript } from '@ostral/testkit/helper-script';
 import { stdioNotesServer } from '@ostral/testkit/mcp-servers/notes-server';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, test, vi } from 'vitest';
-import { filesContaining, setUpLocalMcp } from '../local-mcp.fixture';
+import { filesContaining, putGlobalServers, setUpLocalMcp, succeeded } from '../local-mcp.fixture';
 import { TrustedGithubMcpInstallService } from './install-service';
 import { parseTrustedGithubRepoInput, pinPublicGithubRepo } from './pin-repo';
 import type { RepairRequest } from './planner/prompts';
@@ -97,6 +100,32 @@ test('a failing step is repaired, and the typed value is in no file and no promp
   expect(readdirSync(app.record(review).logDir, { recursive: true })).toEqual(
     expect.arrayContaining(['01-..-..-escape.log', join('repair-1', '01-..-..-escape.log')]),
   );
+});
+
+test('a typed value is taken as it stands, and an optional variable reaches the server once its entry has it', async () => {
+  const optional = { id: 'limit', label: 'Limit', kind: 'config', envName: 'NOTES_LIMIT', required: false };
+  const required = [...WORKING.requiredInputs, optional] as PlanDraft['requiredInputs'];
+  const app = await setUp([{ ...WORKING, requiredInputs: required }]);
+  vi.stubEnv('NOTES_LIMIT', 'of the application');
+  const review = await app.review();
+  expect(await app.approve(review, `pa\${SS}word`)).toMatchObject({ state: 'enabled' });
+
+  async function limitLength() {
+    const { config } = succeeded(await app.launch('notes')) as Extract<
+      Awaited<ReturnType<typeof app.launch>>,
+      { launchable: true }
+    >;
+    const client = new Client({ name: 'test', version: '1' });
+    await client.connect(new StdioClientTransport(config as StdioMcpServerConfig));
+    const answer = await client.callTool({ name: 'check_env', arguments: { name: 'NOTES_LIMIT' } });
+    await client.close();
+    return JSON.stringify(answer);
+  }
+  expect(await limitLength()).toContain('has 0 characters');
+  const file = JSON.parse(app.configText());
+  file.mcpServers.notes.env.NOTES_LIMIT = '250';
+  putGlobalServers(file.mcpServers);
+  expect(await limitLength()).toContain('has 3 characters');
 });
 
 test('three failures leave the file and the store alone, and the review can be approved again', async () => {

@@ -123,8 +123,14 @@ export class LocalMcpOAuthCredentialProvider implements OAuthClientProvider {
     if (state) this.flows.register(state, this);
   }
 
+  /**
+   * A vendor refuses a sign-in that returns to an address which it was not told of, as after a change of port. So the
+   * driver registers anew, unless it can still renew the tokens.
+   */
   clientInformation(): OAuthClientInformationMixed | undefined {
-    return this.client;
+    const { client, stored, redirectUrl } = this;
+    const isOutdated = client && 'redirect_uris' in client && !client.redirect_uris.includes(redirectUrl);
+    return isOutdated && !stored?.refreshToken ? undefined : client;
   }
 
   saveClientInformation(client: OAuthClientInformationMixed): Promise<void> {

@@ -2,8 +2,8 @@ import type { McpServerConfig } from '@ostral/core/local-mcp/mcp-config';
 import type { CustomMcpTarget } from '@ostral/shared/local-mcp/credentials/credential-reference';
 import { type Failure, failure } from '@ostral/shared/local-mcp/failure';
 import {
+  deriveMcpAuthPolicy,
   findOAuthSlotConflict,
-  mcpServerRequiresOAuth,
 } from '@ostral/shared/local-mcp/secrets/credential-slots';
 import type { CustomMcpCredentialStore } from '../credentials/credential-store';
 import { readServerEntry } from '../status/read-server-entry';
@@ -76,7 +76,8 @@ export class OAuthSignIn {
       );
     const conflict = findOAuthSlotConflict(config);
     if (conflict) return failure('invalid_config', conflict);
-    if (!mcpServerRequiresOAuth(config))
+    // An entry that declares nothing may name a server that asks for it.
+    if (!['oauth', 'unknown'].includes(deriveMcpAuthPolicy(config)))
       return failure('not_oauth_required', 'This Custom MCP config does not declare OAuth authentication.');
     const issue = await this.store.credentialStoreIssue();
     if (issue) return issue;

@@ -64,6 +64,22 @@ test('a return counts once, and not when denied or when the entry has changed', 
   expect((await launch('notes')).launchable).toBe(true);
 });
 
+test('an entry that declares nothing can be signed in to, and a launch registers no client', async () => {
+  const { server, approve, complete, check, launch } = await setUp();
+  putGlobalServers({ notes: { url: server.mcpUrl } });
+  expect((await launch('notes')).status).toMatchObject({ status: 'needs_auth' });
+  expect(server.clientCount).toBe(0);
+  expect((await check('notes')).diagnostic?.authUrl?.url).toContain('/authorize');
+  succeeded(await complete(await approve()));
+  expect((await launch('notes')).launchable).toBe(true);
+
+  // A vendor sends the browser only where the client said that it would.
+  vi.stubEnv('OSTRAL_LOCAL_MCP_OAUTH_CALLBACK_PORT', '4118');
+  server.revoke();
+  expect((await launch('notes')).launchable).toBe(false);
+  succeeded(await complete(await approve()));
+});
+
 test('an expiring token is renewed once for all who need it, and a revoked one asks for a sign-in', async () => {
   const { server, signInWithExpiringToken, launch, credentialService } = await setUp();
   await signInWithExpiringToken();

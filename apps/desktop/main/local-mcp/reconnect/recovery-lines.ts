@@ -22,7 +22,7 @@ const BY_REASON: Partial<Record<LocalMcpFailureReason, string>> = {
     'The command ended or hung before it listed its tools. Read the diagnostic, run the command yourself to see why, and fix its arguments, its runtime version or what it lacks.',
 };
 
-/** A status that a page hands back has lost its reason, so the kind stands in for it. */
+/** What a session reports of a server has no reason, so the kind stands in for it. */
 const REASON_BY_KIND: Partial<Record<LocalMcpServerStatus['status'], LocalMcpFailureReason>> = {
   needs_auth: 'auth_required',
   missing_dependency: 'missing_dependency',

@@ -1,11 +1,13 @@
 import { classifyLocalMcpTool, type ListedMcpTool } from '@ostral/core/local-mcp/classify-tool';
-import { localMcpEditToolsDisabled, type McpServerConfig } from '@ostral/core/local-mcp/mcp-config';
-import type { LocalMcpStatusDiagnostic, LocalMcpToolSnapshot } from '@ostral/core/local-mcp/server-records';
-import { mapCredentialValues } from '@ostral/shared/local-mcp/secrets/credential-values';
 import {
-  expandPlaceholders,
+  localMcpEditToolsDisabled,
+  type McpServerConfig,
+  type StdioMcpServerConfig,
+} from '@ostral/core/local-mcp/mcp-config';
+import type { LocalMcpStatusDiagnostic, LocalMcpToolSnapshot } from '@ostral/core/local-mcp/server-records';
+import {
   findPlaceholderSecretReferences,
-  listPlaceholders,
+  listPlaceholderValues,
 } from '@ostral/shared/local-mcp/secrets/placeholders';
 import { redactDiagnosticText } from '@ostral/shared/local-mcp/secrets/redact-text';
 import type { Finding } from './check-target';
@@ -47,10 +49,7 @@ export function redactDiagnostic(
   storedSecrets: readonly string[],
 ): Finding {
   if (!finding.diagnostic) return finding;
-  const secrets = [
-    ...storedSecrets,
-    ...listPlaceholders(stored).map(({ envName }) => process.env[envName] ?? ''),
-  ];
+  const secrets = [...storedSecrets, ...listPlaceholderValues(stored)];
   const redact = (text: string) => redactDiagnosticText(text, stored, secrets);
   const { message, detail, errorClass, ...rest } = finding.diagnostic;
   const diagnostic: LocalMcpStatusDiagnostic = {
@@ -89,13 +88,15 @@ export async function checkConfig(
 
 /** Tries an entry that is not stored yet, so nothing comes from the credential store and nothing is cached. */
 export async function probeLocalMcpConfig(
-  config: McpServerConfig,
-  {
-    timeoutMs = DEFAULT_CHECK_TIMEOUT_MS,
-    secrets = [],
-  }: { timeoutMs?: number; secrets?: readonly string[] } = {},
+  config: StdioMcpServerConfig,
+  { timeoutMs, typedEnv }: { timeoutMs: number; typedEnv: Record<string, string> },
 ): Promise<Finding & { ok: boolean }> {
-  const resolved = mapCredentialValues(config, (_, value) => expandPlaceholders(value));
-  const finding = redactDiagnostic(await checkConfig(config, resolved, { timeoutMs }), config, secrets);
+  // A typed value is meant as it stands, even where it looks like a placeholder.
+  const resolved = { ...config, env: { ...config.env, ...typedEnv } };
+  const finding = redactDiagnostic(
+    await checkConfig(config, resolved, { timeoutMs }),
+    config,
+    Object.values(typedEnv),
+  );
   return { ok: finding.status === 'connected', ...finding };
 }

@@ -15,11 +15,8 @@ const SHELL_VARIABLE_NAME = /^[A-Za-z_]\w*$/;
 export function toLaunchConfig(config: McpServerConfig): McpServerConfig {
   if (config.type !== 'stdio') return config;
   const { command, args = [], env = {} } = config;
-  if (process.platform === 'win32') return { ...config, env: buildStdioMcpEnvironment(env) };
-  const inherited = Object.entries(buildStdioMcpEnvironment()).filter(([name]) =>
-    SHELL_VARIABLE_NAME.test(name),
-  );
-  const launched = { ...config, env: { ...Object.fromEntries(inherited), ...env } };
-  if (!Object.keys(env).every((name) => SHELL_VARIABLE_NAME.test(name))) return launched;
+  const launched = { ...config, env: buildStdioMcpEnvironment(env) };
+  if (process.platform === 'win32' || !Object.keys(env).every((name) => SHELL_VARIABLE_NAME.test(name)))
+    return launched;
   return { ...launched, command: '/bin/sh', args: ['-c', 'exec "$0" "$@" 2>/dev/null', command, ...args] };
 }

@@ -2,6 +2,7 @@ import { localMcpEditToolsDisabled, type McpServerConfig } from '@ostral/core/lo
 import type { LocalMcpServerStatus } from '@ostral/core/local-mcp/server-records';
 import { combineCredentialVersions } from '@ostral/shared/local-mcp/credentials/credential-record';
 import { hasAuthorizationHeader } from '@ostral/shared/local-mcp/secrets/credential-slots';
+import { type StarterRuntime, withTodaysHelperPaths } from '../changes/materialize-starter';
 import type { LocalMcpCredentialService } from '../credentials/credential-service';
 import { checkConfig, DEFAULT_CHECK_TIMEOUT_MS, redactDiagnostic } from './check-config';
 import { type Finding, type LocalMcpCheckTarget, statusForTarget } from './check-target';
@@ -21,11 +22,12 @@ export type IsRunning = (key: string, launched: McpServerConfig) => Promise<bool
 interface CheckDeps {
   credentialService: LocalMcpCredentialService;
   cache: StatusCache;
+  runtime?: StarterRuntime;
 }
 
 /** Fills in a server's credentials, checks it and stores its status. `config` is what the check ran with. */
 export async function checkResolvedServer(
-  { credentialService, cache }: CheckDeps,
+  { credentialService, cache, runtime = {} }: CheckDeps,
   { identity, credentialTarget, config: stored }: LocalMcpCheckTarget,
   {
     force,
@@ -45,7 +47,7 @@ export async function checkResolvedServer(
       status: record(classifyResolveFailure(resolved, stored, forLaunch ? 'unavailable' : 'needs_auth')),
     };
 
-  const { config } = resolved;
+  const config = withTodaysHelperPaths(resolved.config, runtime);
   const authProvider =
     // Only somebody who looks at the answer can sign in, and each try registers one more client with the vendor.
     forLaunch || config.type === 'stdio' || hasAuthorizationHeader(config)

@@ -1,6 +1,7 @@
 import type { McpServerConfig } from '@ostral/core/local-mcp/mcp-config';
 import type { LocalMcpServerEntry, LocalMcpServerStatus } from '@ostral/core/local-mcp/server-records';
 import { type Failure, failure } from '@ostral/shared/local-mcp/failure';
+import type { StarterRuntime } from '../changes/materialize-starter';
 import type { LocalMcpCredentialService } from '../credentials/credential-service';
 import type { OAuthStart } from '../oauth/oauth-sign-in';
 import { findLocalMcpWorkspace, WORKSPACE_NOT_FOUND } from '../workspace';
@@ -44,14 +45,19 @@ function resolveRuntimeTarget(address: ServerAddress) {
   return workspace && resolveCheckTarget(address, workspace);
 }
 
+export interface LocalMcpStatusOptions {
+  /** Whether some chat's engine runs a server. */
+  isRunningInChat?: IsRunning;
+  runtime?: StarterRuntime;
+}
+
 /** The latest known status of each of the user's MCP servers, in memory. Its callers tell the pages of a change. */
 export class LocalMcpStatusService {
   private readonly cache = new StatusCache();
 
   constructor(
     private readonly credentialService: LocalMcpCredentialService,
-    /** Whether some chat's engine runs a server. */
-    private readonly isRunningInChat?: IsRunning,
+    private readonly options: LocalMcpStatusOptions = {},
   ) {}
 
   async checkServer(
@@ -59,7 +65,7 @@ export class LocalMcpStatusService {
   ): Promise<{ ok: true; status: LocalMcpServerStatus } | WorkspaceNotFound> {
     const checked = await this.check({
       ...request,
-      isRunning: request.force ? undefined : this.isRunningInChat,
+      isRunning: request.force ? undefined : this.options.isRunningInChat,
     });
     return checked ? { ok: true, status: checked.status } : WORKSPACE_NOT_FOUND;
   }
@@ -115,11 +121,14 @@ export class LocalMcpStatusService {
     observed: Observed<{ toolName?: string; result: string; isError: boolean }>,
   ): Promise<Recording> {
     const { toolName, result, isError } = observed;
+    const { toolCount, tools } = this.cache.findLatest(observed) ?? {};
+    const listed =
+      toolCount === undefined ? toolName && { tools: [{ name: toolName }] } : { toolCount, tools };
     return this.record(observed, (config) => ({
       ...(isError
         ? classifyRuntimeFailure(result || 'MCP runtime tool call failed.', config)
         : { status: 'connected', diagnostic: { message: 'Runtime tool call succeeded.' } }),
-      ...(toolName && { tools: [{ name: toolName }] }),
+      ...listed,
     }));
   }
 
@@ -193,7 +202,7 @@ export class LocalMcpStatusService {
     if (!target) return undefined;
     if (!target.ok) return { status: this.cache.store(target.status), config: undefined };
     return checkResolvedServer(
-      { credentialService: this.credentialService, cache: this.cache },
+      { credentialService: this.credentialService, cache: this.cache, runtime: this.options.runtime },
       target,
       request,
     );

@@ -2,6 +2,7 @@ import { spawnSync } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import type { RequestListener } from 'node:http';
 import { join } from 'node:path';
+import { PLAYWRIGHT_PROFILE_PROXY } from '@ostral/core/local-mcp/server-key';
 import { useFreshConfigFolder } from '@ostral/shared/config/config-folder.fixture';
 import { startLoopbackServer } from '@ostral/testkit/loopback-server';
 import { startHttpMcpServer } from '@ostral/testkit/mcp-servers/http-server';
@@ -28,6 +29,38 @@ test('a placeholder is missing until the environment has it; a check is reused u
   vi.stubEnv('NOTES', 'from-env');
   expect(await check('notes')).toMatchObject({ status: 'connected', toolCount: 5 });
   expect(await check('notes', {})).toMatchObject({ status: 'connected', source: 'cache' });
+});
+
+test('a command line is expanded as the engine does it, and its secrets are not shown', async () => {
+  const { command, args } = stdioNotesServer(undefined, 'crash', `\${NOTES_DSN}`);
+  vi.stubEnv('NOTES_DSN', 'PATH');
+  vi.stubEnv('NOTES_SCRIPT', args[0]);
+  const { check } = setUpLocalMcp({
+    notes: { command: `\${NO_NODE:-${command}}`, args: [`\${NOTES_SCRIPT}`] },
+    broken: { command, args },
+  });
+  expect(await check('notes')).toMatchObject({ status: 'connected' });
+  expect((await check('broken')).diagnostic?.detail).toMatch(/^Cannot connect with (?!undefined)./);
+});
+
+test("an entry from an earlier start runs today's helper scripts", async () => {
+  const { command, args } = stdioNotesServer();
+  const { launch } = setUpLocalMcp(
+    { web: { command: '/old/app', args: [`/old/${PLAYWRIGHT_PROFILE_PROXY}`, '--', command, ...args] } },
+    {
+      runtime: {
+        resolveRuntimePath: (key) => `/new/${key === 'bunBinary' ? 'app' : PLAYWRIGHT_PROFILE_PROXY}`,
+        scriptRuntimeEnv: { AS_NODE: '1' },
+      },
+    },
+  );
+  expect(await launch('web')).toMatchObject({
+    launchable: true,
+    config: {
+      args: expect.arrayContaining(['/new/app', `/new/${PLAYWRIGHT_PROFILE_PROXY}`]),
+      env: { AS_NODE: '1' },
+    },
+  });
 });
 
 test('the user name and password of a URL are sent as a Basic authorization', async () => {

@@ -81,6 +81,7 @@ export class CloudClaudeAgentRuntime implements SessionRuntimeAgent {
   regenerateTitle = async () => null;
   getMcpServerStatuses = async () => [];
   getLaunchedMcpServers = () => ({});
+  dropMcpServer = async () => undefined;
   backgroundForegroundTask = async () => false;
   stopRuntimeTask = async () => false;
   respondToUserInput = async () => false;

@@ -83,6 +83,10 @@ export class LocalClaudeAgentRuntime implements SessionRuntimeAgent {
     return this.driver.getLaunchedMcpServers();
   }
 
+  dropMcpServer(key: string): Promise<void> {
+    return this.driver.dropMcpServer(key);
+  }
+
   forceAbort(cause?: StopCause): void {
     this.driver.forceAbort(cause);
   }

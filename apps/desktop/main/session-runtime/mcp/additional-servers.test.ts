@@ -9,6 +9,7 @@ import { buildAdditionalMcpServers } from './additional-servers';
 import { filterAdditionalMcpServers } from './filter-servers';
 import { captureLocalMcpServerStatuses } from './local-mcp-observer';
 import { getWorkspaceManagedCatalog } from './managed-catalog-cache';
+import { loadUserServers } from './user-servers';
 
 const http = (url: string) => ({ type: 'http', url }) as const;
 const CATALOG: ManagedMcpServers = {
@@ -88,6 +89,29 @@ test('leaves out what fails its checks, and does without a catalog that cannot b
     managedCatalogStatus: 'load_failed',
     managedCatalogLoadFailure: 'transient',
   });
+});
+
+test('a server that let one check time out does not hold up the next message', async () => {
+  const timeout = { message: 'Check timed out after 10s', reason: 'timeout' } as const;
+  const prepareServerForLaunch = vi
+    .fn<LocalMcpStatusPort['prepareServerForLaunch']>(() => new Promise(() => {}))
+    .mockResolvedValueOnce({
+      ok: true,
+      launchable: false,
+      status: { status: 'start_failed', diagnostic: timeout },
+    });
+  const load = () =>
+    loadUserServers(
+      {
+        loadUserMcpServers: () => ({ hung: {} }),
+        inspectLocalMcpConfigForWorkspace: () => ({ workspaceId: 'w', servers: [entry('hung')] }),
+        statusService: { prepareServerForLaunch } as Partial<LocalMcpStatusPort> as LocalMcpStatusPort,
+      },
+      'w',
+      tempDir(),
+    );
+  for (const { skippedUserServerEntries } of [await load(), await load()])
+    expect(Object.keys(skippedUserServerEntries)).toEqual(['hung']);
 });
 
 test('merges by precedence, source overrides and code mode', async () => {

@@ -6,8 +6,12 @@ import { sessionLog } from '@ostral/shared/logging/logger';
 import { withSpan } from '@ostral/shared/telemetry/spans';
 import type { ChromeBrokerPort, ChromeLease, SessionRuntimePorts } from '../ports';
 import { loadManagedServers, type ManagedServerSet, type ManagedServersDeps } from './managed-servers';
-import type { EngineServers } from './running-servers';
-import { loadUserServers, serializeUserServerManifest, type UserServerSet } from './user-servers';
+import {
+  loadUserServers,
+  serializeUserServerManifest,
+  type UserServerOptions,
+  type UserServerSet,
+} from './user-servers';
 
 interface BuiltInServerSet {
   builtInServers: McpServerMap;
@@ -19,12 +23,10 @@ export type AdditionalMcpServers = UserServerSet & ManagedServerSet & BuiltInSer
 
 type BrowserLessor = Pick<ChromeBrokerPort, 'acquireSessionChrome'>;
 
-interface AdditionalServersInput extends Omit<ManagedServersDeps, 'managedCatalog'> {
+interface AdditionalServersInput extends Omit<ManagedServersDeps, 'managedCatalog'>, UserServerOptions {
   workspaceId: string;
   workspaceRootPath: string;
   sessionId: string;
-  /** The session's, for which the servers are meant. */
-  agent?: EngineServers;
   ports: Pick<SessionRuntimePorts, 'localMcp' | 'managedCatalog'> & { chromeBroker?: BrowserLessor };
 }
 
@@ -70,13 +72,14 @@ export function buildAdditionalMcpServers({
   workspaceRootPath,
   sessionId,
   agent,
+  freeServer,
   ports,
   authProvider,
   backendUrl,
 }: AdditionalServersInput): Promise<AdditionalMcpServers> {
   return withSpan('mcp.build_additional_servers', { 'workspace.id': workspaceId }, async (span) => {
     const [user, managed, builtIn] = await Promise.all([
-      loadUserServers(ports.localMcp, workspaceId, workspaceRootPath, agent),
+      loadUserServers(ports.localMcp, workspaceId, workspaceRootPath, { agent, freeServer }),
       loadManagedServers({ authProvider, backendUrl, managedCatalog: ports.managedCatalog }, workspaceId),
       leaseBrowser(ports.chromeBroker, sessionId, workspaceId),
     ]);

@@ -1,3 +1,4 @@
+import { withDeadline } from '@ostral/core/async/with-deadline';
 import type { LocalMcpServerEntry, LocalMcpServerStatus } from '@ostral/core/local-mcp/server-records';
 import { formatQualifiedToolName } from '@ostral/core/tools/qualified-tool-name';
 import type { McpServerMap } from '@ostral/shared/agent/launch/mcp-servers';
@@ -7,6 +8,8 @@ import type { LocalMcpPort, LocalMcpStatusPort, UserServerIdentity } from '../po
 import { createRunningServerLookup, type EngineServers } from './running-servers';
 
 const MCP_LAUNCH_HEALTH_TIMEOUT_MS = 10_000;
+/** A server that hangs must not hold up every message. */
+const SILENT_SERVER_WAIT_MS = 500;
 
 export interface UserServerSet {
   /** Ready to launch: their credentials are filled in. */
@@ -56,25 +59,49 @@ function engineName(name: string): string {
   return name.replace(/[^A-Za-z0-9_-]/g, '_');
 }
 
+/** Servers that have let a check time out, by the fingerprint of their entry. */
+const silent = new Set<string>();
+
+type LaunchCheck = Awaited<ReturnType<LocalMcpStatusPort['prepareServerForLaunch']>>;
+
+const failedToStart = (checked: LaunchCheck | undefined) =>
+  checked?.ok && !checked.launchable && checked.status.status === 'start_failed';
+
 async function checkLaunchHealth(
   statusService: LocalMcpStatusPort,
-  { workspaceId, scope, key }: UserServerIdentity,
+  { workspaceId, scope, key, configFingerprint }: UserServerIdentity,
+  { freeServer }: UserServerOptions,
   isRunning: ReturnType<typeof createRunningServerLookup>,
 ) {
-  const prepared = await statusService.prepareServerForLaunch({
-    workspaceId,
-    scope,
-    key,
-    timeoutMs: MCP_LAUNCH_HEALTH_TIMEOUT_MS,
-    isRunning,
-  });
-  if (prepared.ok && prepared.launchable) return prepared;
-  sessionLog.warn(
-    prepared.ok
-      ? `[mcp-config] Skipping ${key}: launch health check reported ${prepared.status.status}`
-      : `[mcp-config] Could not health-check ${key}: ${prepared.message}`,
-  );
+  const id = [workspaceId, scope, key, configFingerprint].join('\0');
+  async function check(): Promise<LaunchCheck> {
+    const checked = await statusService.prepareServerForLaunch({
+      workspaceId,
+      scope,
+      key,
+      timeoutMs: MCP_LAUNCH_HEALTH_TIMEOUT_MS,
+      isRunning,
+    });
+    if (checked.ok && !checked.launchable && checked.status.diagnostic?.reason === 'timeout') silent.add(id);
+    else silent.delete(id);
+    return checked;
+  }
+  // A check that goes on after this send still counts for the next.
+  const checkPatiently = () => (silent.has(id) ? withDeadline(check(), SILENT_SERVER_WAIT_MS) : check());
+
+  let prepared = await checkPatiently();
+  if (failedToStart(prepared) && (await freeServer?.(key))) prepared = await checkPatiently();
+  if (prepared?.ok && prepared.launchable) return prepared;
+  const reason = prepared?.ok ? `launch health check reported ${prepared.status.status}` : prepared?.message;
+  sessionLog.warn(`[mcp-config] Skipping ${key}: ${reason ?? 'it is still silent'}`);
   return null;
+}
+
+export interface UserServerOptions {
+  /** The one that gets the servers. What its engine runs already is not checked again. */
+  agent?: EngineServers;
+  /** Ends a server in the chats that are idle, since it may be able to run only once. False when none runs it. */
+  freeServer?(key: string): Promise<boolean>;
 }
 
 /** The active servers of the global and the workspace's mcp.json that can be launched now. */
@@ -82,7 +109,7 @@ export async function loadUserServers(
   port: LocalMcpPort | undefined,
   workspaceId: string,
   workspaceRootPath: string,
-  agent?: EngineServers,
+  options: UserServerOptions = {},
 ): Promise<UserServerSet> {
   const set: UserServerSet = {
     userServers: {},
@@ -99,10 +126,10 @@ export async function loadUserServers(
     localMcpServersEnabled: isLocalMcpEnabled(workspaceRootPath),
   });
   const active = inspection.servers.filter(({ key, effective }) => effective && key in configs);
-  const isRunning = createRunningServerLookup(agent);
+  const isRunning = createRunningServerLookup(options.agent);
   const checks = await Promise.all(
     active.map((entry) =>
-      checkLaunchHealth(port.statusService, userServerIdentity(workspaceId, entry), isRunning),
+      checkLaunchHealth(port.statusService, userServerIdentity(workspaceId, entry), options, isRunning),
     ),
   );
 

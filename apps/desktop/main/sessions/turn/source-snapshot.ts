@@ -13,6 +13,7 @@ import {
 } from '../../session-runtime/mcp/additional-servers';
 import { filterAdditionalMcpServers } from '../../session-runtime/mcp/filter-servers';
 import type { SessionRuntimeAgent } from '../../session-runtime/session-runtime-agent';
+import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 
@@ -57,6 +58,20 @@ function describeMergedServers(merged: McpServerMap): Attributes {
   };
 }
 
+/** Ends a server in every chat that is idle, and in the spare agent. Each gets it back with its next message. */
+async function freeServer(
+  { sessions, spareAgent }: SessionContext,
+  agent: SessionRuntimeAgent,
+  key: string,
+): Promise<boolean> {
+  const idle = sessions.list().filter((session) => !isSessionActive(session));
+  const holders = [...idle.map((session) => session.agent), spareAgent.agent].filter(
+    (other) => other && other !== agent && key in other.getLaunchedMcpServers(),
+  );
+  await Promise.all(holders.map((holder) => holder?.dropMcpServer(key)));
+  return holders.length > 0;
+}
+
 /** Builds the session's MCP servers afresh and hands them to its agent, with the tools that stay blocked. */
 export function applySessionRuntimeSourceSnapshot(
   context: SessionContext,
@@ -75,6 +90,8 @@ export function applySessionRuntimeSourceSnapshot(
       workspaceRootPath: rootPath,
       sessionId: session.id,
       agent,
+      // Merely opening a chat takes nothing from another.
+      freeServer: session.agent === agent ? (key) => freeServer(context, agent, key) : undefined,
       ports: services,
       authProvider: services.authProvider,
       backendUrl: services.backendUrl,

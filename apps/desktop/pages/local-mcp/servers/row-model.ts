@@ -9,12 +9,8 @@ export const SERVER_GROUPS = ['Needs attention', 'Active', 'Not in use'] as cons
 
 export type ServerRow = ReturnType<typeof describeServer>;
 
-/** The main process does not get the reason back, so it is asked here as it will be asked there: by kind. */
 function allowsReconnect(status: LocalMcpServerStatus): boolean {
-  return (
-    isActionableLocalMcpReconnectStatus({ ...status, diagnostic: undefined }) &&
-    hasLocalMcpReconnectContext(status)
-  );
+  return isActionableLocalMcpReconnectStatus(status) && hasLocalMcpReconnectContext(status);
 }
 
 /** The slot that a refused sign-in is about: the one it names, else one that is still empty, else the only one. */
@@ -41,7 +37,7 @@ export function describeServer(server: LocalMcpServerEntry, state: CheckState) {
   const displayed = deriveLocalMcpRowStatus(server, state);
   const slots = server.credentialSlots ?? [];
   const offersAccountConnection =
-    server.effective && isAccountBased(server) && displayed.status === 'needs_auth';
+    server.effective && isAccountBased(server, displayed) && displayed.status === 'needs_auth';
   return {
     server,
     rawStatus,

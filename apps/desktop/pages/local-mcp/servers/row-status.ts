@@ -29,12 +29,19 @@ const BADGES: Record<StatusKind, [label: string, tone: PillColor]> = {
   unchecked: ['Unchecked', 'default'],
 };
 
-export function isAccountBased({ transport, redactedConfig }: LocalMcpServerEntry): boolean {
-  return transport !== 'stdio' && redactedConfig.authType === 'oauth';
+/** By its entry, or by the sign-in that it asked for when it was checked. */
+export function isAccountBased(
+  { transport, redactedConfig, credentialSlots = [] }: LocalMcpServerEntry,
+  { diagnostic }: DisplayedStatus,
+): boolean {
+  if (transport === 'stdio') return false;
+  if (redactedConfig.authType !== undefined) return redactedConfig.authType === 'oauth';
+  const signIn = URL.parse(diagnostic?.authUrl?.url ?? '');
+  return credentialSlots.length === 0 && signIn?.searchParams.get('response_type') === 'code';
 }
 
-const needsAccount = ({ status }: DisplayedStatus, server: LocalMcpServerEntry) =>
-  status === 'needs_auth' && isAccountBased(server);
+const needsAccount = (displayed: DisplayedStatus, server: LocalMcpServerEntry) =>
+  displayed.status === 'needs_auth' && isAccountBased(server, displayed);
 
 const standIn = (status: StatusKind, message: string): DisplayedStatus => ({
   status,

@@ -14,16 +14,22 @@ interface ServerListProps {
   stateOf: (server: LocalMcpServerEntry) => CheckState;
   actions: ServerActions;
   onAdd: () => void;
+  /** A file, or an entry of one, could not be read. */
+  hasFaultyFile: boolean;
 }
 
-function LocalMcpEmptyState({ onAdd }: Pick<ServerListProps, 'onAdd'>) {
+function LocalMcpEmptyState({ onAdd, hasFaultyFile }: Pick<ServerListProps, 'onAdd' | 'hasFaultyFile'>) {
   return (
     <SettingsCard>
       <EmptyMessage
         className="py-10"
         icon={<Plug />}
-        title="No local connections configured."
-        description="Ostral did not find any local tool connections in the workspace or global config files."
+        title={hasFaultyFile ? 'No local connection could be read.' : 'No local connections configured.'}
+        description={
+          hasFaultyFile
+            ? 'See below which config file needs a correction.'
+            : 'Ostral did not find any local tool connections in the workspace or global config files.'
+        }
       >
         <Button variant="outline" size="sm" onClick={onAdd}>
           Add connection
@@ -33,10 +39,10 @@ function LocalMcpEmptyState({ onAdd }: Pick<ServerListProps, 'onAdd'>) {
   );
 }
 
-export function LocalMcpServerList({ servers, stateOf, actions, onAdd }: ServerListProps) {
+export function LocalMcpServerList({ servers, stateOf, actions, onAdd, hasFaultyFile }: ServerListProps) {
   // Not by fingerprint: storing a credential changes that, and the row should stay open.
   const [expandedId, setExpandedId] = useState<string | null>(null);
-  if (servers.length === 0) return <LocalMcpEmptyState onAdd={onAdd} />;
+  if (servers.length === 0) return <LocalMcpEmptyState onAdd={onAdd} hasFaultyFile={hasFaultyFile} />;
   const rows = servers.map((server) => describeServer(server, stateOf(server)));
 
   // One flat list, so that a row keeps its focus when it moves to another group.

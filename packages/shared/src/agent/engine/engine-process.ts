@@ -94,7 +94,7 @@ export class EngineProcess {
     return this.settings.mcpServers;
   }
 
-  /** Whether a process started now, with these, would be just like this one. */
+  /** Whether a process started now, with these, would be just like this one, but for servers that it still lacks. */
   async isAsGoodAsNew(
     options: SpawnOptions,
     { mcpServers = {}, ...settings }: LiveSettings,
@@ -103,10 +103,20 @@ export class EngineProcess {
     return (
       isDeepStrictEqual(variableOptions(options), variableOptions(this.options)) &&
       isDeepStrictEqual(settings, ownSettings) &&
-      isSameServerSet(mcpServers, ownServers) &&
+      isSameServerSet(
+        Object.fromEntries(Object.entries(mcpServers).filter(([key]) => key in ownServers)),
+        ownServers,
+      ) &&
       !this.haveStartupFilesChanged() &&
       !(await this.hasGivenUpOnServer())
     );
+  }
+
+  /** Ends a server that another chat needs. The next send that wants it starts it again. */
+  async dropServer(key: string): Promise<void> {
+    const { [key]: _dropped, ...mcpServers } = this.settings.mcpServers ?? {};
+    await this.applyServers({ ...this.settings, mcpServers });
+    this.settings = { ...this.settings, mcpServers };
   }
 
   push(messages: SDKUserMessage[]): void {

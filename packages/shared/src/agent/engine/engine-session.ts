@@ -86,9 +86,8 @@ export class EngineSession {
     const isReusable =
       candidate &&
       !candidate.isOutdated &&
-      (wasSpare
-        ? await candidate.isAsGoodAsNew(turn.spawnOptions(), turn.settings)
-        : await candidate.applySettings(turn.settings));
+      (!wasSpare || (await candidate.isAsGoodAsNew(turn.spawnOptions(), turn.settings))) &&
+      (await candidate.applySettings(turn.settings));
     // A stop that came during the live changes was meant for this turn.
     if (this.stopCount !== stopsBefore) return;
 

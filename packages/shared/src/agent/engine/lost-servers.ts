@@ -38,7 +38,7 @@ async function isStalled({ url, headers }: RemoteServer): Promise<boolean> {
 }
 
 /**
- * Reconnects a process's remote MCP servers after an outage. The engine never comes back to one that was down as
+ * Reconnects a process's outside MCP servers after an outage. The engine never comes back to one that was down as
  * it started, and after a broken connection it refuses calls between its own attempts, for many seconds.
  */
 export class LostServers {
@@ -67,8 +67,9 @@ export class LostServers {
     await Promise.all(
       statuses.filter(isDown).map(async ({ name }) => {
         const server = servers[name];
+        if (!server || server.type === 'sdk') return;
         // The engine takes no message while it reconnects, and gives a silent server half a minute.
-        if (!server || !('url' in server) || (await this.isSilent(name, server))) return;
+        if ('url' in server && (await this.isSilent(name, server))) return;
         // The failure's text is the server's own, and may quote a secret.
         await withDeadline(this.query.reconnectMcpServer(name), WAIT_MS).catch(() =>
           debug(`[send] The MCP server ${name} is still down`),

@@ -1,5 +1,6 @@
+import { basename } from 'node:path';
 import type { McpServerConfig } from '@anthropic-ai/claude-agent-sdk';
-import { CHROME_BROWSER_SERVER_KEY } from '@ostral/core/local-mcp/server-key';
+import { CHROME_BROWSER_SERVER_KEY, PLAYWRIGHT_PROFILE_PROXY } from '@ostral/core/local-mcp/server-key';
 import { debug } from '../../logging/debug';
 import { isLocalMcpEnabled } from '../../workspaces/workspace-config';
 import type { BackendConfig } from '../backend-config';
@@ -25,6 +26,13 @@ export function filterStdioMcpServers(
     servers: Object.fromEntries(Object.entries(servers).filter(([key]) => !skipped.includes(key))),
     skipped,
   };
+}
+
+/** Only one process can have a browser profile open, and a spare may never use it. */
+export function withoutProfileHolders(servers: McpServerMap = {}): McpServerMap {
+  const holdsProfile = (server: McpServerConfig) =>
+    'command' in server && server.args?.some((argument) => basename(argument) === PLAYWRIGHT_PROFILE_PROXY);
+  return Object.fromEntries(Object.entries(servers).filter(([, server]) => !holdsProfile(server)));
 }
 
 const redact = (values: Record<string, string> = {}) =>

@@ -51,20 +51,31 @@ export function describeReadFailure(error: unknown): string {
   return toErrorMessage(error).replace(/, (?:\.\.\.)?".*"(?:\.\.\.)? is not valid JSON$/s, ' in JSON');
 }
 
+/** One line for each entry that is skipped. */
+export function describeInvalidServers({ invalidServers }: McpConfigFile): string[] {
+  return Object.entries(invalidServers).map(([key, problem]) => `"${key}" (${problem})`);
+}
+
 function mcpServersOrEmpty(read: McpConfigReadResult): Record<string, McpServerConfig> {
-  if (read.ok) return read.config.mcpServers;
+  if (read.ok) {
+    const skipped = describeInvalidServers(read.config);
+    if (skipped.length > 0) mainLog.warn(`[mcp-config] Skipping in ${read.path}:`, skipped.join(', '));
+    return read.config.mcpServers;
+  }
   if (read.reason === 'missing') mainLog.debug(`[mcp-config] No config at ${read.path}`);
   else mainLog.warn(`[mcp-config] Failed to parse ${read.path}:`, read.error);
   return {};
 }
 
-/** The global servers, of which a workspace's entry replaces the one of the same key whole. */
+/** The global servers, of which a workspace's entry replaces the one of the same key whole, even with a faulty one. */
 export function loadUserMcpServers(
   workspaceId?: string,
   location?: WorkspaceLocation,
 ): Record<string, McpServerConfig> {
   const global = mcpServersOrEmpty(readMcpConfigFile(globalConfigPath()));
   if (!workspaceId) return global;
-  const { path } = getLocalMcpConfigPaths(workspaceId, location).workspace;
-  return { ...global, ...mcpServersOrEmpty(readMcpConfigFile(path)) };
+  const read = readMcpConfigFile(getLocalMcpConfigPaths(workspaceId, location).workspace.path);
+  const merged = { ...global, ...mcpServersOrEmpty(read) };
+  if (read.ok) for (const key of Object.keys(read.config.invalidServers)) delete merged[key];
+  return merged;
 }

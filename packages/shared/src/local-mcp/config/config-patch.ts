@@ -47,10 +47,12 @@ function resolveRedactedDraftValue(draft: unknown, existing: unknown, redactedEx
 
 /** The file with one entry set in its place, or removed. Throws when the result is no valid file. */
 export function withMcpServer(file: McpConfigFile, key: string, entry: unknown): McpConfigFile {
-  const mcpServers: Record<string, unknown> = { ...file.mcpServers, [key]: entry };
+  const mcpServers: Record<string, unknown> = { ...file.raw.mcpServers, [key]: entry };
   if (entry === undefined) delete mcpServers[key];
   const next = parseMcpConfigFile({ ...file.raw, mcpServers });
   if (!next.ok) throw new Error(next.error);
+  const problem = next.config.invalidServers[key];
+  if (problem) throw new Error(problem);
   return next.config;
 }
 
@@ -59,7 +61,8 @@ export function deriveMcpConfigPatch({ parsed, operation, key, config }: PatchIn
   const validation = validateMcpServerKey(key);
   if (!validation.ok) throw new Error(validation.error);
   const existing = findMcpServer(parsed, key);
-  if (operation === 'add' && existing) throw new Error(`MCP server "${key}" already exists`);
+  if (operation === 'add' && Object.hasOwn(parsed.raw.mcpServers ?? {}, key))
+    throw new Error(`MCP server "${key}" already exists`);
   if (operation !== 'add' && !existing) throw new Error(`MCP server "${key}" does not exist`);
   if (operation !== 'remove' && !config) throw new Error('MCP server config is required');
 

@@ -12,6 +12,7 @@ import {
 import { inspectMcpCredentialSlots } from '../secrets/credential-slots';
 import { redactCommandPreview, redactMcpConfig, redactUrlPreview } from '../secrets/redact-config';
 import {
+  describeInvalidServers,
   getLocalMcpConfigPaths,
   type McpConfigReadResult,
   readMcpConfigFile,
@@ -53,8 +54,16 @@ function describeMcpServerConfig(
 
 function summarize(scope: LocalMcpScope, read: McpConfigReadResult): LocalMcpFileSummary {
   const { path } = read;
-  if (read.ok)
-    return { status: 'loaded', scope, path, serverCount: Object.keys(read.config.mcpServers).length };
+  if (read.ok) {
+    const skipped = describeInvalidServers(read.config);
+    return {
+      status: 'loaded',
+      scope,
+      path,
+      serverCount: Object.keys(read.config.mcpServers).length,
+      ...(skipped.length > 0 && { error: skipped.join(', ') }),
+    };
+  }
   return {
     status: read.reason,
     scope,
@@ -76,6 +85,7 @@ export function inspectLocalMcpConfigForWorkspace(
   const global = readMcpConfigFile(paths.global.path);
   const workspace = readMcpConfigFile(paths.workspace.path);
   const workspaceServers = workspace.ok ? workspace.config.mcpServers : {};
+  const workspaceKeys = workspace.ok ? (workspace.config.raw.mcpServers ?? {}) : {};
   const overridden: RowState = {
     effective: false,
     effectiveState: 'overridden',
@@ -92,7 +102,7 @@ export function inspectLocalMcpConfigForWorkspace(
       ),
     ),
     ...Object.entries(global.ok ? global.config.mcpServers : {}).map(([key, config]) => {
-      const state = Object.hasOwn(workspaceServers, key)
+      const state = Object.hasOwn(workspaceKeys, key)
         ? overridden
         : rowStateForConfig(config, localMcpServersEnabled);
       return describeMcpServerConfig(key, paths.global, config, state);

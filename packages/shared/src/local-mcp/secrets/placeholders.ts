@@ -20,6 +20,30 @@ export function expandPlaceholders(value: string): string {
   );
 }
 
+const COMMAND_PLACEHOLDER = /\$\{([A-Za-z_]\w*)(?::-([^}]*))?\}/g;
+
+/** Fills in a command line as the engine does: braces only, with the default that they may name. */
+export function expandCommandLine(config: McpServerConfig): McpServerConfig {
+  if (config.type !== 'stdio') return config;
+  const expand = (part: string) =>
+    part.replace(
+      COMMAND_PLACEHOLDER,
+      (text, name: string, otherwise?: string) => process.env[name] ?? otherwise ?? text,
+    );
+  const { command, args } = config;
+  return { ...config, command: expand(command), ...(args && { args: args.map(expand) }) };
+}
+
+/** What the placeholders of an entry stand for now. */
+export function listPlaceholderValues(config: McpServerConfig): string[] {
+  const commandLine = config.type === 'stdio' ? [config.command, ...(config.args ?? [])].join(' ') : '';
+  const names = [
+    ...listPlaceholders(config).map(({ envName }) => envName),
+    ...Array.from(commandLine.matchAll(COMMAND_PLACEHOLDER), ([, name = '']) => name),
+  ];
+  return names.map((name) => process.env[name] ?? '');
+}
+
 export function listPlaceholders(config: McpServerConfig): { location: string; envName: string }[] {
   return listCredentialValues(config).flatMap(({ location, value }) =>
     placeholderNames(value).map((envName) => ({ location, envName })),

@@ -39,8 +39,12 @@ function normalizePlannerWarnings(warnings: unknown[]): string[] {
 /** Models list inputs that the server can do without. The user is told of those, not asked for them. */
 function normalizePlannerRequiredInputs(draft: Record<string, unknown>): Record<string, unknown> {
   const inputs = listOf(draft.requiredInputs);
-  const labels = inputs
-    .filter(isOptionalPlannerInput)
+  const optional = inputs.filter(isOptionalPlannerInput);
+  const optionalEnvNames = [
+    ...listOf(draft.optionalEnvNames),
+    ...optional.map(({ envName }) => envName),
+  ].filter(isText);
+  const labels = optional
     .map(({ label, envName }) => [label, envName].find(isText) || 'optional value')
     .slice(0, MAX_OPTIONAL_LABELS);
   const skipped =
@@ -49,6 +53,7 @@ function normalizePlannerRequiredInputs(draft: Record<string, unknown>): Record<
   return {
     ...draft,
     requiredInputs: inputs.filter((input) => !isOptionalPlannerInput(input)),
+    ...(optionalEnvNames.length > 0 && { optionalEnvNames }),
     warnings: normalizePlannerWarnings([skipped, ...listOf(draft.warnings)]),
   };
 }
@@ -81,6 +86,6 @@ export function finalizePlan(
   draft: PlanDraft,
   { installId, serverKey, repo, createdAt }: PlanIdentity,
 ): TrustedGithubInstallPlan {
-  const { displayName, requiredInputs, steps, launch, warnings } = validatePlanDraft(draft);
-  return { installId, displayName, serverKey, repo, requiredInputs, steps, launch, warnings, createdAt };
+  const { serverKeyHint: _hint, ...plan } = validatePlanDraft(draft);
+  return { installId, serverKey, repo, createdAt, ...plan };
 }
