@@ -8,8 +8,8 @@ import {
 const skills = [{ slug: 'brew', sdkCommand: 'studio:brew', displayLabel: 'Brew' }];
 
 test.each([
-  [' /BREW green tea', '/studio:brew green tea', true],
-  ['/studio:brew', '/studio:brew', true],
+  [' /BREW green tea', '/studio:brew green tea', false],
+  ['/studio:brew', '/studio:brew', false],
   ['/compact', '/compact', true],
   ['/goal ship it', '/goal ship it', false],
   ['/unknown', '/unknown', false],

@@ -50,13 +50,13 @@ export function isSlashCommand(
   return ENGINE_COMMANDS.has(name) || findBy(skills, 'sdkCommand', name) !== undefined;
 }
 
-/** The engine runs a skill or a compaction only as bare text. A goal is text too, and wants its context. */
+/** A compaction is no question to the model, which reads the context of every other message. */
 export function shouldBypassOstralContextForSlashInvocation(
   message: string,
   skills: readonly SlashCommandSkill[],
   hasAttachments: boolean,
 ): boolean {
-  return isSlashCommand(message, skills, hasAttachments) && getLeadingSlashCommandName(message) !== 'goal';
+  return isSlashCommand(message, skills, hasAttachments) && getLeadingSlashCommandName(message) === 'compact';
 }
 
 /** The engine takes every message that begins with "/" for a command. A blank in front makes it text. */

@@ -63,7 +63,7 @@ describe('a conversation', () => {
     expect(lastRequest().raw).toContain('quince');
   });
 
-  test('runs a skill by slash command, and refuses one that carries context', async () => {
+  test('runs a skill by slash command, with its context, and refuses context for a compaction', async () => {
     const { agent, rootPath, turn, lastRequest } = await startAgent();
     ensurePluginManifest(rootPath, 'studio');
     mkdirSync(join(rootPath, 'skills/brew'), { recursive: true });
@@ -73,9 +73,9 @@ describe('a conversation', () => {
     );
     const command = `/${JSON.parse(readFileSync(join(rootPath, '.claude-plugin/plugin.json'), 'utf8')).name}:brew`;
 
-    await turn(command);
-    expect(lastRequest().raw).toContain('Warm the pot first.');
-    const block = { kind: 'cwd', scope: 'turn', provenance: 'ostral', content: 'x', maxChars: 9 } as const;
+    const block = createOstralContextBlock('resolved_events', 'The card was sent.');
+    await turn(command, { contextMessageUuid: randomUUID(), modelContextBlocks: [block] });
+    expect(lastRequest().raw).toMatch(/The card was sent.*Warm the pot first/);
     await expect(agent.send('/compact', [], { modelContextBlocks: [block] })).rejects.toThrow(
       'slash-command',
     );

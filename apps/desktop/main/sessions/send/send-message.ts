@@ -62,7 +62,7 @@ function buildTurnRequest(
     ...outgoing,
     ...turnMessage,
     turnId,
-    contextMessageUuid: turnMessage.isSlashInvocation ? undefined : randomUUID(),
+    contextMessageUuid: turnMessage.takesContext ? randomUUID() : undefined,
     isHeartbeatSweep: sessionKind(session) === 'heartbeat' && blocks.some(({ kind }) => kind === 'heartbeat'),
     hasUserRow: true,
     telemetry: new TurnTelemetryRecord(turnId, {

@@ -1,4 +1,4 @@
-import { type SynthesizedEvents, synthesizeUndeliveredEvents } from '@ostral/shared/prompts/resolved-events';
+import { synthesizeUndeliveredEvents } from '@ostral/shared/prompts/resolved-events';
 import { refreshIdleAgentCredentialsBeforeSend } from '../connections/agent-credentials';
 import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
@@ -10,11 +10,6 @@ import type { TurnHandle } from './turn-handle';
 import { SessionTurnLifecycleController } from './turn-lifecycle';
 import type { SessionTurnRequest } from './turn-request';
 import { startSessionTurnProcessing } from './turn-start';
-
-/** The engine runs a command only when no context comes with it, so the events wait for the next message. */
-function collectUndeliveredEvents(session: SessionInstance, request: SessionTurnRequest): SynthesizedEvents {
-  return synthesizeUndeliveredEvents(request.isSlashInvocation ? [] : session.entries);
-}
 
 /** Whether the user has stopped the session, or put it away, while the message waited for the one before it. */
 function isCalledOff({ sessions }: SessionContext, session: SessionInstance): boolean {
@@ -42,7 +37,7 @@ export async function runTurn(
     return;
   }
 
-  const undelivered = collectUndeliveredEvents(session, request);
+  const undelivered = synthesizeUndeliveredEvents(request.takesContext ? session.entries : []);
   const contextBlocks = [...(request.options.modelContextBlocks ?? []), ...undelivered.contextBlocks];
   const forceCredentialRefresh = refreshIdleAgentCredentialsBeforeSend(context, session);
 

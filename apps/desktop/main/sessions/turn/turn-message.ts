@@ -3,6 +3,7 @@ import {
   isSlashCommand,
   normalizeSkillSlashCommandForSdk,
   type SlashCommandSkill,
+  shouldBypassOstralContextForSlashInvocation,
 } from '@ostral/core/agent/slash-commands';
 import { type ContentBadge, mergeContentBadges } from '@ostral/core/transcript/content-badge';
 
@@ -10,6 +11,8 @@ export interface TurnMessage {
   /** What the agent is sent, and what the user's row shows. */
   runtimeText: string;
   isSlashInvocation: boolean;
+  /** Whether the application's own context goes with it. */
+  takesContext: boolean;
   userBadges: ContentBadge[];
 }
 
@@ -24,6 +27,7 @@ export function buildSessionRuntimeTurnMessage(input: {
   return {
     runtimeText,
     isSlashInvocation: isSlashCommand(runtimeText, skills, hasAttachments),
+    takesContext: !shouldBypassOstralContextForSlashInvocation(runtimeText, skills, hasAttachments),
     userBadges: mergeContentBadges(existingBadges, buildSlashSkillBadges(runtimeText, skills)),
   };
 }

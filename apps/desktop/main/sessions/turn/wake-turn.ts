@@ -22,6 +22,7 @@ export function requestAgentWake(context: SessionContext, session: SessionInstan
     userBadges: [],
     options: {},
     isSlashInvocation: false,
+    takesContext: true,
     isHeartbeatSweep: false,
     hasUserRow: false,
   });
