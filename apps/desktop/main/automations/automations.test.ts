@@ -1,12 +1,13 @@
 import { EventEmitter } from 'node:events';
 import { existsSync, readFileSync } from 'node:fs';
+import { homedir } from 'node:os';
 import { join } from 'node:path';
 import type { AutomationEnabledChange } from '@ostral/contract/pushed-events';
 import { addWorkspace } from '@ostral/shared/config/workspaces';
 import { setErrorReporter } from '@ostral/shared/logging/error-reporter';
 import { installSystemWakeTracking } from '@ostral/shared/scheduler/background-readiness';
 import { skillText, writeFiles } from '@ostral/shared/workspaces/workspace.fixture';
-import { apiError } from '@ostral/testkit/scripted-model/reply';
+import { apiError, lastToolResults, toolUse } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { connectToolServer } from '@ostral/testkit/tool-client';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -191,6 +192,23 @@ test.each([
       { status: 'failed', sessionId, error: expect.stringContaining(error) },
     ]),
   );
+});
+
+test('a run cannot ask or wait for the user, and is told so; a later message finds them there', async () => {
+  const { app, service, workspaceId } = await setUp();
+  app.model.script(toolUse('Write', { file_path: join(homedir(), '.zshrc'), content: 'x' }));
+  const { id } = service.create(workspaceId, HOURLY);
+  const { sessionId } = await service.run(workspaceId, id);
+  await app.settled(1);
+  const asking = /"name":"AskUserQuestion"|mcp__session__browser_wait_for_user/g;
+  const [start, afterWrite] = app.model.turns;
+  expect(start?.raw).toContain('Nobody is watching this run');
+  expect(start?.raw).not.toMatch(asking);
+  expect(lastToolResults(afterWrite!)).toEqual([expect.stringContaining('Ostral blocked Write')]);
+
+  await app.manager.sendMessage(sessionId!, 'What did you find?');
+  await app.settled(2);
+  expect(app.model.turns.at(-1)?.raw.match(asking)).toHaveLength(2);
 });
 
 test('a run whose model call fails is listed as failed, with the reason that its session shows', async () => {

@@ -27,7 +27,13 @@ function buildSessionRuntimeSendOptions(input: SendOptionsInput): RuntimeSendOpt
   assertContextBlocksWithinBudget(modelContextBlocks);
   return {
     ...buildSessionRuntimeLocalClaudeSdkToolMaterialization(input),
-    ...pickDefined(input, ['userMessageUuid', 'contextMessageUuid', 'priority', 'turnPolicyContext']),
+    ...pickDefined(input, [
+      'userMessageUuid',
+      'contextMessageUuid',
+      'priority',
+      'isUnattended',
+      'turnPolicyContext',
+    ]),
     ...(modelContextBlocks.length > 0 && { modelContextBlocks }),
     idleTimeoutMs: SESSION_IDLE_TIMEOUT_MS,
   };

@@ -38,6 +38,8 @@ export interface RuntimeTurnOptions {
   userMessageUuid: string;
   contextMessageUuid?: string;
   priority?: SendPriority;
+  /** Nobody can be asked, so a call that would need approval is refused. */
+  isUnattended?: boolean;
   turnPolicyContext?: TurnPolicyContext;
 }
 

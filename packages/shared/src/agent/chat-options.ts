@@ -17,6 +17,8 @@ export interface ChatOptions extends SessionTools {
   userMessageUuid?: string;
   contextMessageUuid?: string;
   priority?: SendPriority;
+  /** Nobody can be asked, so a call that would need approval is refused. */
+  isUnattended?: boolean;
   turnPolicyContext?: TurnPolicyContext;
   /** How long the turn may stay silent; absent means for ever. */
   idleTimeoutMs?: number;

@@ -62,6 +62,7 @@ export class ClaudeAgent {
   onPlanSubmitted?: (planPath: string) => void;
   onDebug?: (message: string) => void;
   onConfigValidationError?: (fileName: string, errors: string[]) => void;
+  isUnattended = false;
 
   private readonly config: BackendConfig;
   private readonly modeSessionId: string;
@@ -131,6 +132,7 @@ export class ClaudeAgent {
     logTurnStep('agent.send-entry', this.config.session?.id, { reuse: Boolean(this.engine.live) });
     this.turnPolicyState = createTurnPolicyState({ prompt: text, context: options.turnPolicyContext });
     recordTurnPolicyTelemetry(this.turnPolicyState, 'turn_policy.classified');
+    this.isUnattended = options.isUnattended ?? false;
 
     const preferences = this.preferences.read();
     if (preferences.driftNote) this.onEvent?.({ type: 'info', message: preferences.driftNote });

@@ -7,12 +7,16 @@ interface AgentProfile {
 
 interface SessionWork {
   isHeartbeatSweep: boolean;
+  /** Nobody watches the turn, and a question would wait for ever. */
+  isUnattended?: boolean;
   todoTaskId?: string;
 }
 
+const UNATTENDED: AgentProfile = { ostralSchedulingTools: 'blocked' };
+
 const AGENT_PROFILES: Record<AgentId, AgentProfile> = {
-  // Runs unattended, and owns scheduling across tasks.
-  heartbeat: { ostralSchedulingTools: 'blocked' },
+  // Also owns scheduling across tasks.
+  heartbeat: UNATTENDED,
   // Advances one task, through that task's own tools.
   task: { ostralSchedulingTools: 'blocked' },
   general: { ostralSchedulingTools: 'available' },
@@ -26,7 +30,7 @@ export function resolveAgentId({ isHeartbeatSweep, todoTaskId }: SessionWork): A
 }
 
 export function resolveAgentProfile(work: SessionWork): AgentProfile {
-  return AGENT_PROFILES[resolveAgentId(work)];
+  return work.isUnattended ? UNATTENDED : AGENT_PROFILES[resolveAgentId(work)];
 }
 
 export function localClaudeAgentBlockedToolNames(profile: AgentProfile): string[] {

@@ -7,6 +7,7 @@ interface PolicySession {
 
 export interface RuntimeTurnKind {
   isHeartbeatSweep: boolean;
+  isUnattended?: boolean;
 }
 
 export interface InitialSessionRuntimePolicy {
@@ -16,9 +17,11 @@ export interface InitialSessionRuntimePolicy {
 
 export function resolveRuntimeBlockedToolNames(
   { todoTaskId }: PolicySession,
-  { isHeartbeatSweep }: RuntimeTurnKind,
+  { isHeartbeatSweep, isUnattended }: RuntimeTurnKind,
 ): string[] {
-  return localClaudeAgentBlockedToolNames(resolveAgentProfile({ isHeartbeatSweep, todoTaskId }));
+  return localClaudeAgentBlockedToolNames(
+    resolveAgentProfile({ isHeartbeatSweep, isUnattended, todoTaskId }),
+  );
 }
 
 /** An agent outlives its first turn, so what a sweep blocks comes with each turn's capability snapshot instead. */

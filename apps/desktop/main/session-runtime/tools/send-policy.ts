@@ -42,7 +42,7 @@ export function composeSessionRuntimeSendPolicy({
   services,
   codeModeEnabled = false,
 }: SendPolicyInput): SessionRuntimeSendPolicy {
-  const { isHeartbeatSweep } = turn;
+  const { isHeartbeatSweep, isUnattended } = turn;
   const { todoTaskId } = session;
   return {
     runtimeBlockedToolNames: resolveRuntimeBlockedToolNames(session, turn),
@@ -69,7 +69,7 @@ export function composeSessionRuntimeSendPolicy({
     sessionToolFilters: {
       hiddenToolNames: [
         ...(codeModeEnabled ? listCodeModeHiddenToolNames() : []),
-        ...(todoTaskId ? ['browser_wait_for_user'] : []),
+        ...(todoTaskId || isUnattended ? ['browser_wait_for_user'] : []),
       ],
     },
   };

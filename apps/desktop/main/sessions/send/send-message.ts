@@ -64,6 +64,7 @@ function buildTurnRequest(
     turnId,
     contextMessageUuid: turnMessage.takesContext ? randomUUID() : undefined,
     isHeartbeatSweep: sessionKind(session) === 'heartbeat' && blocks.some(({ kind }) => kind === 'heartbeat'),
+    isUnattended: options.unattended === true,
     hasUserRow: true,
     telemetry: new TurnTelemetryRecord(turnId, {
       ...sessionTelemetryAttributes(session),

@@ -91,7 +91,7 @@ export async function prepareTurn(
   turn: StartedTurn,
 ): Promise<PreparedTurn | undefined> {
   const { request, lifecycle, forceCredentialRefresh } = turn;
-  const { turnId, telemetry, isHeartbeatSweep } = request;
+  const { turnId, telemetry } = request;
   const routing = startRouting(context, session, turn);
 
   const agent = await getOrCreateAgent(context, session, { forceCredentialRefresh, turnId });
@@ -113,7 +113,7 @@ export async function prepareTurn(
   telemetry?.recordTurnPhase('model_routing_selected', telemetryAttributes);
 
   const codeModeEnabled = getCodeModeEnabled();
-  const servers = await rebuildAndSwapServers(context, session, agent, { isHeartbeatSweep }, codeModeEnabled);
+  const servers = await rebuildAndSwapServers(context, session, agent, request, codeModeEnabled);
   if (lifecycle.isSettled) return undefined;
   reportServers(context, session, servers);
   lifecycle.span.mark('servers.applied');

@@ -1,3 +1,4 @@
+import { createOstralContextBlock } from '@ostral/core/agent/context-block';
 import { synthesizeUndeliveredEvents } from '@ostral/shared/prompts/resolved-events';
 import { refreshIdleAgentCredentialsBeforeSend } from '../connections/agent-credentials';
 import { isSessionActive } from '../session-activity';
@@ -10,6 +11,11 @@ import type { TurnHandle } from './turn-handle';
 import { SessionTurnLifecycleController } from './turn-lifecycle';
 import type { SessionTurnRequest } from './turn-request';
 import { startSessionTurnProcessing } from './turn-start';
+
+const UNATTENDED_BLOCK = createOstralContextBlock(
+  'unattended',
+  'Nobody is watching this run, and nobody can answer a question. Make the safe choice yourself, leave undone what only the user can do or decide, and end with what is waiting for them.',
+);
 
 /** Whether the user has stopped the session, or put it away, while the message waited for the one before it. */
 function isCalledOff({ sessions }: SessionContext, session: SessionInstance): boolean {
@@ -38,7 +44,11 @@ export async function runTurn(
   }
 
   const undelivered = synthesizeUndeliveredEvents(request.takesContext ? session.entries : []);
-  const contextBlocks = [...(request.options.modelContextBlocks ?? []), ...undelivered.contextBlocks];
+  const contextBlocks = [
+    ...(request.options.modelContextBlocks ?? []),
+    ...(request.isUnattended && request.takesContext ? [UNATTENDED_BLOCK] : []),
+    ...undelivered.contextBlocks,
+  ];
   const forceCredentialRefresh = refreshIdleAgentCredentialsBeforeSend(context, session);
 
   session.currentTurn?.supersede(request.turnId);

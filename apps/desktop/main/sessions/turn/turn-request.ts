@@ -14,6 +14,7 @@ export interface SessionTurnRequest extends TurnMessage {
   storedAttachments?: StoredAttachment[];
   options: SendMessageOptions;
   isHeartbeatSweep: boolean;
+  isUnattended: boolean;
   /** False for a wake turn, which only tells the agent of events, and has no telemetry record either. */
   hasUserRow: boolean;
   telemetry?: TurnTelemetryRecord;

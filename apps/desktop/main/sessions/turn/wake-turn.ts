@@ -24,6 +24,7 @@ export function requestAgentWake(context: SessionContext, session: SessionInstan
     isSlashInvocation: false,
     takesContext: true,
     isHeartbeatSweep: false,
+    isUnattended: false,
     hasUserRow: false,
   });
 }

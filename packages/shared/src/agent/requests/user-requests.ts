@@ -14,6 +14,8 @@ type ToolInput = Record<string, unknown>;
 interface UserRequestsDeps {
   /** Read at each request: the host installs its callbacks after construction. */
   host: {
+    /** Of the running turn. */
+    isUnattended?: boolean;
     onPermissionRequest?: (request: PermissionRequest) => void;
     onUserInputRequest?: (request: UserInputRequest) => void;
     onDebug?: (message: string) => void;
@@ -43,8 +45,9 @@ export class UserRequests {
     input: ToolInput,
     signal: AbortSignal,
   ): Promise<PermissionResult> {
-    const { onPermissionRequest } = this.deps.host;
-    if (!onPermissionRequest) return deny(buildPermissionDeniedMessageForAgent(toolName, input));
+    const { isUnattended, onPermissionRequest } = this.deps.host;
+    if (isUnattended || !onPermissionRequest)
+      return deny(buildPermissionDeniedMessageForAgent(toolName, input));
 
     const request = buildPermissionRequest(sessionId, toolName, input);
     try {
