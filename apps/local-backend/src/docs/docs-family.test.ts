@@ -1,10 +1,12 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
 import { Client } from '@modelcontextprotocol/sdk/client/index.js';
 import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, onTestFinished, test } from 'vitest';
 import { startLocalBackend } from '../server';
+import { indexDocs } from './docs-index';
 
 test('an MCP client finds the matching section of the documentation', async () => {
   const resourcesDir = tempDir();
@@ -27,4 +29,17 @@ test('an MCP client finds the matching section of the documentation', async () =
   const { content } = await client.callTool({ name: 'SearchTarnovel', arguments: { query: 'typeface' } });
   expect(content).toEqual([{ type: 'text', text: 'Source: themes.md\n\n## Fonts\nPick a typeface.' }]);
   await client.close();
+});
+
+test('finds the answers to what users ask, and says when there is none', () => {
+  const search = indexDocs(fileURLToPath(new URL('../../../../resources/docs', import.meta.url)));
+  const answers = {
+    'how do I change my API key': /^API key/,
+    'where are my chats stored': /^Where data is stored/,
+    'connect gmail': /^Connect an app/,
+    'how do I report a bug': /^Help, bug reports/,
+    'does it work on Sundays with my cat': /^nothing$/,
+  };
+  for (const [question, heading] of Object.entries(answers))
+    expect(search(question)[0]?.heading ?? 'nothing', question).toMatch(heading);
 });

@@ -4,6 +4,13 @@ import MiniSearch from 'minisearch';
 
 const MAX_HITS = 5;
 
+/** In so many sections that they tell nothing about what is sought. */
+const COMMON_WORDS = new Set(
+  `a an and any are as at be by can could do does for from get has have how i if in into is it its me my not of on
+  or ostral our please should so that the their them there this to use user users was we what when where which who
+  why will with work works would you your`.split(/\s+/),
+);
+
 interface DocSection {
   file: string;
   heading: string;
@@ -19,14 +26,28 @@ function readSections(docsDir: string): DocSection[] {
   );
 }
 
-/** Indexes the documentation by section, and gives the search over it: best match first. */
+function processTerm(term: string): string | null {
+  const word = term.toLowerCase();
+  return COMMON_WORDS.has(word) ? null : word;
+}
+
+/** Indexes the documentation by section, and gives the search over it: best match first, and no weak ones. */
 export function indexDocs(docsDir: string): (query: string) => DocSection[] {
   const sections = readSections(docsDir);
-  const index = new MiniSearch({ fields: ['file', 'heading', 'text'] });
+  const index = new MiniSearch({ fields: ['file', 'heading', 'text'], processTerm });
   index.addAll(sections.map((section, id) => ({ ...section, id })));
-  return (query) =>
-    index
-      .search(query, { prefix: true, fuzzy: 0.2, boost: { file: 3, heading: 2 } })
+  return (query) => {
+    const words = new Set(query.split(/[^\p{L}\p{N}]+/u).flatMap((word) => processTerm(word) || []));
+    const hits = index.search(query, {
+      prefix: (term) => term.length > 3,
+      // A short word is another one as soon as a letter changes.
+      fuzzy: (term) => (term.length > 5 ? 0.2 : false),
+      boost: { file: 3, heading: 2 },
+    });
+    const best = hits[0]?.score ?? 0;
+    return hits
+      .filter(({ queryTerms, score }) => new Set(queryTerms).size * 2 > words.size && score > best / 4)
       .slice(0, MAX_HITS)
       .flatMap(({ id }) => sections[id] ?? []);
+  };
 }
