@@ -37,9 +37,18 @@ async function openLocalMcps(driver: AppDriver, modelUrl: string) {
   return signedIn;
 }
 
+function readIfPresent(path: string): Buffer {
+  try {
+    return readFileSync(path);
+  } catch {
+    // The application has just put a temporary file in its place.
+    return Buffer.alloc(0);
+  }
+}
+
 function filesContaining(folder: string, secret: string): string[] {
   return readdirSync(folder, { recursive: true, withFileTypes: true })
-    .filter((entry) => entry.isFile() && readFileSync(join(entry.parentPath, entry.name)).includes(secret))
+    .filter((entry) => entry.isFile() && readIfPresent(join(entry.parentPath, entry.name)).includes(secret))
     .map(({ name }) => name);
 }
 
