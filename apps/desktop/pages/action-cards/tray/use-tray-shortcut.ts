@@ -11,11 +11,11 @@ import { focusedActionCardId, resolveTrayShortcutTarget } from './tray-targets';
 /** A press this soon after one that opened or sent a card is a double press, and not an approval of what is shown now. */
 const DOUBLE_PRESS_MS = 700;
 
-/** Its body scrolls with the arrow keys, so that the card can be read before the next press. */
+/** Its body scrolls with the arrow keys, so that the card can be read before the next press. The browser would show no ring after a shortcut. */
 function focusCard(cardId: string): void {
   document
     .querySelector<HTMLElement>(`[data-action-card-id="${CSS.escape(cardId)}"] [data-card-body]`)
-    ?.focus();
+    ?.focus({ focusVisible: true });
 }
 
 /**
