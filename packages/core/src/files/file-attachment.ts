@@ -5,15 +5,15 @@ export type FileAttachmentType = 'image' | 'pdf' | 'office' | 'text';
 /** A file that has been read for a message but not yet stored in a session. */
 export interface FileAttachment {
   type: FileAttachmentType;
-  /** Absolute, or "clipboard" for a pasted picture. */
+  /** Absolute where the user's own file is known. */
   path: string;
   name: string;
   mimeType: string;
   /** Bytes on disk. */
   size: number;
-  /** The whole file, for every type but "text". */
+  /** The whole file. */
   base64?: string;
-  /** The content of a "text" file, cut when it is long. */
+  /** A pasted text, which has no file. */
   text?: string;
   /** A 200 by 200 PNG preview. */
   thumbnailBase64?: string;
@@ -24,9 +24,6 @@ export const FILE_ATTACHMENT_LIMITS = {
   /** Higher, because an image is scaled down before it is stored. */
   MAX_RAW_IMAGE_FILE_SIZE: 100 * MIB,
 } as const;
-
-/** A text file of more bytes than this is cut to this many code points. */
-export const MAX_TEXT_SIZE = 100 * 1024;
 
 /** What a stored image is re-encoded to fit. */
 export const IMAGE_LIMITS = {

@@ -1,5 +1,8 @@
-import type { FileAttachmentType } from './file-attachment';
+import type { FileAttachment, FileAttachmentType } from './file-attachment';
 import { getFileExtension } from './file-extensions';
+import { sniffMimeTypeFromBytes } from './sniff-mime-type';
+
+const UNKNOWN_MIME_TYPE = 'application/octet-stream';
 
 const IMAGE_MIME_TYPES = new Map([
   ['png', 'image/png'],
@@ -50,6 +53,23 @@ export function getFileType(filePath: string): FileAttachmentType {
   return extension === 'pdf' ? 'pdf' : 'text';
 }
 
+/** A type that is known beats the name's ending. */
+export function attachmentTypeOf(mimeType: string, name: string): FileAttachmentType {
+  if (mimeType.startsWith('image/')) return 'image';
+  return mimeType === 'application/pdf' ? 'pdf' : getFileType(name);
+}
+
 export function getMimeType(filePath: string): string {
-  return MIME_TYPES.get(extensionOf(filePath)) ?? 'application/octet-stream';
+  return MIME_TYPES.get(extensionOf(filePath)) ?? UNKNOWN_MIME_TYPE;
+}
+
+/** One rule for every way in which a file is attached. What the file was declared to be comes first. */
+export function identifyFile(
+  name: string,
+  bytes: Uint8Array,
+  declaredMimeType = '',
+): Pick<FileAttachment, 'type' | 'mimeType'> {
+  const isDeclared = declaredMimeType !== '' && declaredMimeType !== UNKNOWN_MIME_TYPE;
+  const mimeType = isDeclared ? declaredMimeType : (sniffMimeTypeFromBytes(bytes) ?? getMimeType(name));
+  return { type: attachmentTypeOf(mimeType, name), mimeType };
 }

@@ -6,15 +6,15 @@ import { expect, test } from 'vitest';
 import { processInputWithFiles } from './paths-in-message';
 import { readFileAttachment } from './read-file-attachment';
 
-function file(name: string, content: string, dir = tempDir()): string {
+function file(name: string, content: string | Uint8Array, dir = tempDir()): string {
   writeFileSync(join(dir, name), content);
   return join(dir, name);
 }
 
-test('cuts a long text, encodes an image, refuses a huge file and skips a folder', () => {
-  expect(readFileAttachment(file('a.log', 'x'.repeat(300 * 1024)))?.text).toBe(
-    `${'x'.repeat(102_400)}\n\n[File truncated - showing first 100KB of 300KB]`,
-  );
+test('reads every byte of a file, refuses a huge file and skips a folder', () => {
+  const long = 'ü'.repeat(150 * 1024);
+  const log = file('a.log', Buffer.from(long, 'latin1'));
+  expect(Buffer.from(readFileAttachment(log)?.base64 ?? '', 'base64').toString('latin1')).toBe(long);
   expect(readFileAttachment(file('a.PNG', 'png'))).toMatchObject({
     type: 'image',
     mimeType: 'image/png',
@@ -32,7 +32,7 @@ test.each(['read "~/a b.txt" please', 'read ~/a\\ b.txt please', 'read\n~/a b.tx
     const path = file('a b.txt', 'hi', homedir());
     expect(processInputWithFiles(input)).toMatchObject({
       text: 'read please',
-      attachments: [{ path, text: 'hi' }],
+      attachments: [{ path, base64: 'aGk=' }],
       errors: [],
     });
   },

@@ -1,14 +1,8 @@
 import { readFileSync, statSync } from 'node:fs';
 import { basename, resolve } from 'node:path';
-import {
-  FILE_ATTACHMENT_LIMITS,
-  type FileAttachment,
-  MAX_TEXT_SIZE,
-} from '@ostral/core/files/file-attachment';
-import { getFileType, getMimeType } from '@ostral/core/files/file-type';
-import { truncate } from '@ostral/core/text/truncate';
+import { FILE_ATTACHMENT_LIMITS, type FileAttachment } from '@ostral/core/files/file-attachment';
+import { getFileType, identifyFile } from '@ostral/core/files/file-type';
 
-const toKb = (bytes: number) => Math.round(bytes / 1024);
 const toMb = (bytes: number) => Math.round(bytes / 1024 ** 2);
 
 class AttachmentTooLargeError extends Error {}
@@ -22,10 +16,9 @@ function read(path: string): FileAttachment | null {
   const stats = statSync(path);
   if (!stats.isFile()) return null;
   const { size } = stats;
-  const type = getFileType(path);
   const name = basename(path);
   const [label, limit] =
-    type === 'image'
+    getFileType(path) === 'image'
       ? ['Image', FILE_ATTACHMENT_LIMITS.MAX_RAW_IMAGE_FILE_SIZE]
       : ['File', FILE_ATTACHMENT_LIMITS.MAX_FILE_SIZE];
   if (size > limit) {
@@ -33,10 +26,8 @@ function read(path: string): FileAttachment | null {
       `${label} too large: ${name} (${toMb(size)}MB > ${toMb(limit)}MB limit)`,
     );
   }
-  const attachment = { type, path, name, mimeType: getMimeType(path), size };
-  if (type !== 'text') return { ...attachment, base64: readFileSync(path, 'base64') };
-  const note = `\n\n[File truncated - showing first ${toKb(MAX_TEXT_SIZE)}KB of ${toKb(size)}KB]`;
-  return { ...attachment, text: truncate(readFileSync(path, 'utf8'), MAX_TEXT_SIZE, note) };
+  const bytes = readFileSync(path);
+  return { ...identifyFile(name, bytes), path, name, size: bytes.length, base64: bytes.toString('base64') };
 }
 
 /** Null when there is no readable file. An oversized one throws, with a message that is meant for the user. */

@@ -1,20 +1,8 @@
 import { toBase64 } from '@ostral/contract/bridge/wire-codec';
-import {
-  FILE_ATTACHMENT_LIMITS,
-  type FileAttachment,
-  type FileAttachmentType,
-} from '@ostral/core/files/file-attachment';
-import { getFileType, getMimeType } from '@ostral/core/files/file-type';
-import { sniffMimeTypeFromBytes } from '@ostral/core/files/sniff-mime-type';
+import { FILE_ATTACHMENT_LIMITS, type FileAttachment } from '@ostral/core/files/file-attachment';
+import { attachmentTypeOf, identifyFile } from '@ostral/core/files/file-type';
 import { platformServices } from '../../bridge-client/platform-services';
 import { appToast } from '../../ui/app-toast';
-
-const UNKNOWN_MIME_TYPE = 'application/octet-stream';
-
-function attachmentTypeOf(mimeType: string, name: string): FileAttachmentType {
-  if (mimeType.startsWith('image/')) return 'image';
-  return mimeType === 'application/pdf' ? 'pdf' : getFileType(name);
-}
 
 /** True, after a toast, for a file above the limit of its kind. */
 export function refuseIfTooLarge(name: string, size: number, mimeType = ''): boolean {
@@ -32,11 +20,9 @@ export async function readFileAsAttachment(
 ): Promise<FileAttachment | undefined> {
   if (refuseIfTooLarge(name, file.size, file.type)) return undefined;
   const bytes = new Uint8Array(await file.arrayBuffer());
-  const isDeclared = file.type !== '' && file.type !== UNKNOWN_MIME_TYPE;
-  const mimeType = isDeclared ? file.type : (sniffMimeTypeFromBytes(bytes) ?? getMimeType(name));
-  const type = attachmentTypeOf(mimeType, name);
+  const { type, mimeType } = identifyFile(name, bytes, file.type);
   const attachment = { type, path: name, name, mimeType, size: file.size, base64: toBase64(bytes) };
-  if (type === 'text') return { ...attachment, text: new TextDecoder().decode(bytes) };
+  if (type === 'text') return attachment;
   const thumbnailBase64 = await platformServices.fileDialogs
     .generateThumbnail(attachment.base64, mimeType)
     .catch(() => null);

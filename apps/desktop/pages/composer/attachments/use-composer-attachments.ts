@@ -10,6 +10,7 @@ import { namePastedFile, nextPastedName } from './pasted-names';
 import { readFileAsAttachment, refuseIfTooLarge } from './read-file-as-attachment';
 
 const READ_FAILURES = {
+  pick: ['Failed to attach files', 'file_attach_failed'],
   drop: ['Failed to read dropped file', 'drop_file_read_failed'],
   paste: ['Failed to read pasted file', 'paste_file_read_failed'],
   windowPaste: ['Failed to process pasted file', 'paste_file_failed'],
@@ -35,23 +36,35 @@ export function useComposerAttachments(
 
   const append = (attachment: FileAttachment) => commitAttachments((current) => [...current, attachment]);
 
-  async function attachFiles(files: File[], road: keyof typeof READ_FAILURES): Promise<void> {
-    if (disabled) return;
+  function reportFailure(road: keyof typeof READ_FAILURES, error: unknown): void {
+    const [message, errorType] = READ_FAILURES[road];
+    rendererErrorReporter.reportError(message, error, { 'error.type': errorType });
+  }
+
+  /** One after another, which keeps their order. Nothing can be sent until the last one is there. */
+  async function attachEach<File>(
+    files: readonly File[],
+    road: keyof typeof READ_FAILURES,
+    read: (file: File) => Promise<FileAttachment | undefined>,
+  ): Promise<void> {
     setLoadingCount((count) => count + files.length);
     for (const file of files) {
       try {
-        const attachment = await readFileAsAttachment(
-          file,
-          road === 'drop' ? undefined : namePastedFile(file, attachmentsRef.current),
-        );
+        const attachment = await read(file);
         if (attachment) append(attachment);
       } catch (error) {
-        const [message, errorType] = READ_FAILURES[road];
-        rendererErrorReporter.reportError(message, error, { 'error.type': errorType });
+        reportFailure(road, error);
         showAttachFailure();
       }
       setLoadingCount((count) => count - 1);
     }
+  }
+
+  async function attachFiles(files: File[], road: 'drop' | 'paste' | 'windowPaste'): Promise<void> {
+    if (disabled) return;
+    await attachEach(files, road, (file) =>
+      readFileAsAttachment(file, road === 'drop' ? undefined : namePastedFile(file, attachmentsRef.current)),
+    );
   }
 
   function attachPastedText(kind: keyof typeof PASTED_TEXT_FORMATS, text: string): void {
@@ -63,16 +76,18 @@ export function useComposerAttachments(
   async function handleAttachClick(): Promise<void> {
     const { openFileDialog, readFileAttachment } = platformServices.fileDialogs;
     try {
-      for (const { handle, filename, sizeBytes } of await openFileDialog()) {
-        if (refuseIfTooLarge(filename, sizeBytes)) continue;
-        const attachment = await readFileAttachment(handle);
-        if (attachment) append(attachment);
-        else showAttachFailure();
-      }
+      const picked = await openFileDialog();
+      await attachEach(
+        picked.filter(({ filename, sizeBytes }) => !refuseIfTooLarge(filename, sizeBytes)),
+        'pick',
+        async ({ handle }) => {
+          const attachment = await readFileAttachment(handle);
+          if (!attachment) showAttachFailure();
+          return attachment ?? undefined;
+        },
+      );
     } catch (error) {
-      rendererErrorReporter.reportError('Failed to attach files', error, {
-        'error.type': 'file_attach_failed',
-      });
+      reportFailure('pick', error);
       showAttachFailure(getUserErrorMessage(error) || 'The selected file could not be read.');
     }
   }
