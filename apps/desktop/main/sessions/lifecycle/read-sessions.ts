@@ -50,16 +50,17 @@ export async function getSessionEnd(
   return { ...snapshot, entries: entries.slice(-maxEntries), isCutShort: true };
 }
 
-/** Drops the entries in memory for those on disk, but for the newest, which may not be there yet. */
+/** Drops the entries in memory for those on disk, but keeps what is added during the read. */
 export async function reloadAuthoritativeSession(
   context: SessionContext,
   session: SessionInstance,
 ): Promise<void> {
+  const known = new Set(session.entries.map(({ uuid }) => uuid));
   const result = await context.store.readCurrentTranscript(session);
   if (!result.messagesLoaded && session.entries.length > 0) return;
-  const stored = new Set(result.transcript.entries.map(({ uuid }) => uuid));
-  const newest = session.entries.slice(session.entries.findLastIndex(({ uuid }) => stored.has(uuid)) + 1);
+  for (const { uuid } of result.transcript.entries) known.add(uuid);
+  const added = session.entries.filter(({ uuid }) => !known.has(uuid));
   applyLoadedSessionState(session, result);
-  session.entries.push(...newest);
+  session.entries.push(...added);
   refreshDescriptionFromEntries(context, session);
 }

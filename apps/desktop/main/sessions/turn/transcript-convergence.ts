@@ -95,7 +95,8 @@ export class SessionTranscriptConvergenceService {
         sessionId,
         staleRuntime,
       });
-      return;
+      // A new turn reads the file at its own end, but nothing does so after a card or a notice.
+      return staleRuntime ? undefined : this.reconcileFromAuthoritativeFile(session);
     }
     session.entries = entries;
     log.info('Refreshed completed turn from authoritative SDK transcript', {

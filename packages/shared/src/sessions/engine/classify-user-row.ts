@@ -76,6 +76,8 @@ export function classifySdkUserEntry(row: EngineRow, message: EngineRow): UserRo
   }
   const commandName = /<command-name>([^<]*)<\/command-name>/.exec(text)?.[1]?.trim();
   if (commandName) {
+    // Changing the model of a running engine is recorded as a command that nobody gave.
+    if (row.noCommandRan === true) return HIDDEN;
     const command = commandName.startsWith('/') ? commandName : `/${commandName}`;
     if (command === '/compact') return HIDDEN;
     const args = tagText(text, 'command-args');

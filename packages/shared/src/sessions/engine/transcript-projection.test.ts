@@ -21,6 +21,7 @@ test.each([
   user('x', { teamName: '' }),
   user('x', { origin: { kind: 'coordinator' } }),
   user('<command-name>/compact</command-name>'),
+  user('<command-name>/model</command-name>', { noCommandRan: true }),
   user('see <local-command-stdout>'),
   user('<task-notification>no id'),
   user('<session_state>x'),
