@@ -61,5 +61,5 @@ test('a retry of a failed wake tells the agent of the event again, not what the 
     'action_card_resolution',
     'assistant: Sent, then.',
   ]);
-  expect(app.model.turns.at(-1)?.raw.match(/\(email\) was executed/g)).toHaveLength(1);
+  expect(app.model.turns.at(-1)?.raw.match(/\(email, card\) was executed/g)).toHaveLength(1);
 });

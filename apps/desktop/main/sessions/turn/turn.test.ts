@@ -247,7 +247,7 @@ test('an event that a stop kept from the agent is told in the next turn', async 
   await app.manager.sendMessage(session.id, 'Hello');
   await app.manager.cancelProcessing(session.id);
   await app.turn(session, 'Again');
-  expect(app.model.turns.at(-1)?.raw).toContain('The action card you prepared (email) was executed.');
+  expect(app.model.turns.at(-1)?.raw).toContain('The action card you prepared (email, card) was executed.');
 });
 
 test('work that the engine starts by itself ends idle too', async () => {
