@@ -180,6 +180,21 @@ describe('changes between turns', () => {
     expect(model.seen.some(({ headers }) => headers.authorization === 'fresh')).toBe(true);
   });
 
+  test('a workflow that the chat has just saved can be run there, and a changed one runs as changed', async () => {
+    const { rootPath, turn, lastRequest } = await startAgent();
+    ensurePluginManifest(rootPath, 'studio');
+    await turn('Save it');
+    mkdirSync(join(rootPath, 'skills/brew'), { recursive: true });
+    for (const step of ['Warm the pot.', 'Rinse the pot first.']) {
+      writeFileSync(
+        join(rootPath, 'skills/brew/SKILL.md'),
+        `---\nname: brew\ndescription: Makes tea\n---\n${step}`,
+      );
+      expect(lifecycleOf(await turn('/ostral-studio:brew'))).toEqual(['query_reused']);
+      expect(lastRequest().raw).toContain(step);
+    }
+  });
+
   test("a server's secrets stay off the command line, also of a process that resumes", async () => {
     const { agent, model, turn } = await startAgent();
     agent.setSourceServers({

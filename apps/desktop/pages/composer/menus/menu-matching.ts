@@ -64,7 +64,11 @@ export function filterNamedItems<Item>(
   items: readonly Item[],
   nameOf: (item: Item) => string,
   filter: string,
+  aliasOf = nameOf,
 ): readonly Item[] {
   const wanted = filter.trim().toLowerCase();
-  return wanted ? rank(items, nameOf, (item) => scoreMenuMatch(nameOf(item), wanted)) : items;
+  if (!wanted) return items;
+  return rank(items, nameOf, (item) =>
+    Math.max(scoreMenuMatch(nameOf(item), wanted), scoreMenuMatch(aliasOf(item), wanted)),
+  );
 }

@@ -82,7 +82,12 @@ export function useComposerInlineMenus(options: InlineMenusOptions) {
       return isSearch ? { label: 'Connected apps', hasHeading: true, rows } : undefined;
     }
     if (kind === 'workflow') {
-      const matches = filterNamedItems(skills, ({ metadata }) => metadata.name, filter);
+      const matches = filterNamedItems(
+        skills,
+        ({ metadata }) => metadata.name,
+        filter,
+        ({ slug }) => slug,
+      );
       const rows = matches.map((skill) => workflowRow(skill, () => insert(`/${skill.slug}`)));
       return rows.length > 0 ? { label: 'Workflows', rows } : undefined;
     }

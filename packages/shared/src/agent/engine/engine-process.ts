@@ -27,6 +27,8 @@ export interface LiveSettings extends ThinkingOptions {
   mcpServers?: McpServerMap;
   sessionToolsFingerprint?: string;
   toolGates?: SessionToolGates;
+  /** Stands for the skills on disk. */
+  skills: string;
 }
 
 export type StartQuery = (prompt: AsyncIterable<SDKUserMessage>, options: Options) => Query;
@@ -67,14 +69,17 @@ export class EngineProcess {
     private settings: LiveSettings,
     private readonly sessionId: string | undefined,
   ) {
-    const { autoCompactWindow, sessionToolsFingerprint: _fingerprint, toolGates: _gates, ...live } = settings;
+    const { model, thinking, effort, mcpServers, autoCompactWindow } = settings;
     const { abortController } = this;
     this.haveStartupFilesChanged = rememberStartupFiles(options);
     this.query = start(
       this.queue.generator,
       withoutUndefined({
         ...options,
-        ...live,
+        model,
+        thinking,
+        effort,
+        mcpServers,
         settings: { ...options.settings, ...buildAutoCompactSettings(autoCompactWindow) },
         abortController,
       }),
@@ -155,6 +160,7 @@ export class EngineProcess {
       if (next.model !== current.model)
         await this.timed('agent.set-model', { model: next.model }, () => this.query.setModel(next.model));
       if (Object.keys(flags).length > 0) await this.query.applyFlagSettings(flags);
+      if (next.skills !== current.skills) await this.query.reloadPlugins();
       await this.applyServers(next);
       await this.lostServers.reconnect(next.mcpServers);
     } catch (error) {

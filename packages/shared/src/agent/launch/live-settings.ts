@@ -7,6 +7,8 @@ import type { LiveSettings } from '../engine/engine-process';
 import { buildTurnMcpServers, type McpServerMap } from './mcp-servers';
 import { isMiniAgent } from './mini-agent';
 import { resolveClaudeSdkModelForRuntime } from './sdk-model';
+import { uniqueLocalPlugins } from './spawn-options';
+import { stampSkills } from './startup-files';
 import { buildThinkingConfig } from './thinking-config';
 
 interface TurnChoices {
@@ -34,5 +36,6 @@ export function buildLiveSettings(
     mcpServers: buildTurnMcpServers(config, tools.sessionMcpServers, sourceMcpServers),
     sessionToolsFingerprint: tools.sessionToolsFingerprint,
     toolGates: readSessionToolGates(),
+    skills: stampSkills(uniqueLocalPlugins(config)),
   };
 }

@@ -36,7 +36,7 @@ export function sessionDisallowedTools({
 }
 
 /** These must stay the folders from which the skill loader names skills. */
-function uniqueLocalPlugins(config: BackendConfig): SdkPluginConfig[] {
+export function uniqueLocalPlugins(config: BackendConfig): SdkPluginConfig[] {
   if (config.mcpMode === 'none') return [];
   const parents = [sessionWorkingDirectory(config), process.env.HOME || homedir()];
   const shared = parents.flatMap((parent) =>

@@ -1,8 +1,9 @@
 import { existsSync, globSync, readdirSync, statSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import type { Options } from '@anthropic-ai/claude-agent-sdk';
+import type { Options, SdkPluginConfig } from '@anthropic-ai/claude-agent-sdk';
 import { MEMORY_INDEX_FILE } from '@ostral/core/memory/memory-file';
 import { getMemoryDir } from '../../config/config-dir';
+import { listSubfolders } from '../../workspaces/subfolders';
 import { getOstralSdkConfigDir } from './sdk-config';
 
 const IN_PROJECT = ['CLAUDE.md', 'CLAUDE.local.md', '.mcp.json'];
@@ -29,6 +30,14 @@ function stamp(path: string): string[] {
     // The engine cannot read it either.
     return [];
   }
+}
+
+/** Changes with the skills that an engine started with these plugins offers. */
+export function stampSkills(plugins: SdkPluginConfig[]): string {
+  return plugins
+    .map(({ path }) => join(path, 'skills'))
+    .flatMap((folder) => listSubfolders(folder).flatMap((slug) => stamp(join(folder, slug, 'SKILL.md'))))
+    .join('\n');
 }
 
 /** Changes with the files that an engine reads only as it starts: the memory, instructions, settings and agents. */
