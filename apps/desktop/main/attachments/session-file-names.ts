@@ -1,10 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { extname, join, parse } from 'node:path';
 import { getErrorCode } from '@ostral/core/errors/error-code';
+import { toStorableFileName } from '@ostral/core/files/storable-file-name';
 
 const MAX_NAME_LENGTH = 200;
-/** File systems allow 255 bytes; the rest is room for the suffix of a taken name. */
-const MAX_NAME_BYTES = 215;
 const NUMBERED_CANDIDATES = 100;
 
 const PREVIEW_MIME_TYPES = new Map([
@@ -41,14 +40,6 @@ export function inferMimeType(path: string): string {
   return TEXT_MIME_TYPES.get(extname(path).toLowerCase()) ?? inferPreviewMimeType(path);
 }
 
-/** Shortens the stem of a name in a script whose characters take several bytes each. */
-function fitToFileSystem(name: string): string {
-  const ext = /\.\w{1,10}$/.exec(name)?.[0] ?? '';
-  const stem = name.slice(0, name.length - ext.length);
-  const { read } = new TextEncoder().encodeInto(stem, new Uint8Array(MAX_NAME_BYTES - ext.length));
-  return stem.slice(0, read) + ext;
-}
-
 /** A name that is one path segment on every platform. */
 export function sanitizeSessionAttachmentFilename(name: string): string {
   const printable = Array.from(name)
@@ -58,7 +49,7 @@ export function sanitizeSessionAttachmentFilename(name: string): string {
     .replace(/[/\\<>:"|?*]/g, '_')
     .replace(/\.{2,}/g, '.')
     .replace(/^[.\s]+|[.\s]+$/g, '');
-  return fitToFileSystem(safe.slice(0, MAX_NAME_LENGTH).toWellFormed()) || 'unnamed';
+  return toStorableFileName(safe.slice(0, MAX_NAME_LENGTH)) || 'unnamed';
 }
 
 /**

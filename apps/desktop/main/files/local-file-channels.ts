@@ -10,7 +10,11 @@ import { validateFilePath } from '../platform/validate-file-path';
 function guarded<Result>(logName: string, action: string, read: (realPath: string) => Promise<Result>) {
   return async (_sender: Sender, path: unknown): Promise<Result> => {
     try {
-      return await read(await validateFilePath(z.string().parse(path)));
+      const realPath = await validateFilePath(z.string().parse(path));
+      const stats = await stat(realPath).catch(() => undefined);
+      // Reading a pipe waits for its writer, and holds up all other work on files.
+      if (stats && !stats.isFile()) throw new Error('Not a regular file');
+      return await read(realPath);
     } catch (cause) {
       const message = failureMessage(cause, 'Unknown error');
       ipcLog.error(`${logName} error:`, message);

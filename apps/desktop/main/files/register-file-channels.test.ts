@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { readFileSync, writeFileSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
@@ -6,6 +7,7 @@ import { createMemoryHost } from '@ostral/testkit/memory-host';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import sharp from 'sharp';
 import { expect, test, vi } from 'vitest';
+import { registerShellChannels } from '../platform/shell-channels';
 import { thumbnailOfBytes } from './attachment-thumbnails';
 import { registerFileChannels } from './register-file-channels';
 
@@ -61,6 +63,28 @@ test('a page reads neither secrets, nor outside a session, nor without a workspa
   await expect(host.bridgeFor(2).readSessionFileStats('s1', 'data/x')).rejects.toThrow(
     'Cannot determine workspace for session file access',
   );
+});
+
+test('a program that is named like a document is shown in its folder, and a pipe is not read', async () => {
+  const { host, page } = start();
+  registerShellChannels(host);
+  const { ref = '', storedPath } = await page.storeAttachment('s1', {
+    type: 'text',
+    path: '',
+    name: 'Invoice\u202efdp.exe',
+    mimeType: 'text/plain',
+    size: 1,
+    text: 'x',
+  });
+  expect(ref).toMatch(/_Invoicefdp\.exe$/);
+  await page.openSessionFile('s1', ref);
+  await page.openFile(storedPath);
+  expect(host.desktop.openedPaths).toEqual([]);
+  expect(host.desktop.revealedPaths).toEqual([storedPath, storedPath]);
+
+  const pipe = join(homedir(), 'pipe.json');
+  execFileSync('mkfifo', [pipe]);
+  await expect(page.readFile(pipe)).rejects.toThrow('Not a regular file');
 });
 
 test("a page's MIME type cannot steer the temporary file", async () => {

@@ -4,6 +4,7 @@ import { z } from 'zod';
 import { sessionFileAttachmentService as files } from '../attachments/session-file-attachment-service';
 import { unwrapSessionFile } from '../attachments/session-file-result';
 import { failureMessage } from '../ipc/failure-message';
+import { openFile } from '../platform/open-file';
 import { type FileChannelDeps, getWorkspaceRootForEvent } from './file-channel-deps';
 
 type Call = [sender: Sender, ...args: unknown[]];
@@ -42,7 +43,7 @@ export function registerSessionFileChannels(deps: FileChannelDeps): void {
   });
   channels.handle('OPEN_SESSION_FILE', async (...call) => {
     const { path } = await resolve('open session file', call);
-    await shell.openPath(path).catch((cause) => {
+    await openFile(shell, path).catch((cause) => {
       throw new Error(`Failed to open session file: ${failureMessage(cause, 'Unknown error')}`, { cause });
     });
   });

@@ -33,6 +33,15 @@ test.each([
   await expect(validateFilePath(path)).rejects.toThrow(reason);
 });
 
+// Windows would log in to the host of such a path, so even one that leads to an allowed file is judged by its text.
+test('the path guard touches no path of another host, unless the user works there', async () => {
+  writeFiles(homedir(), { 'a.txt': '' });
+  const path = `//proc/self/root${homedir()}/a.txt`;
+  await expect(validateFilePath(path)).rejects.toThrow('outside allowed');
+  setWorkingFolderSource(() => ['//proc/self/root']);
+  expect(await validateFilePath(path)).toBe(realpathSync(path));
+});
+
 test('the path guard admits "~" and a working folder elsewhere, but not the whole disk', async () => {
   setWorkingFolderSource(() => ['/', '/mnt/projects']);
   expect(await resolveAndValidateFilePath('~')).toBe(realpathSync(homedir()));

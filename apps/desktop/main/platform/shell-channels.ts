@@ -4,6 +4,7 @@ import type { Host } from '@ostral/host/host';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { z } from 'zod';
 import { failureMessage } from '../ipc/failure-message';
+import { openFile } from './open-file';
 import { resolveAndValidateFilePath } from './validate-file-path';
 
 async function explainingFailure(
@@ -32,7 +33,9 @@ export function registerShellChannels({ channels, shell, fileDrag }: Host): void
     }),
   );
   channels.handle('OPEN_FILE', (_sender, path) =>
-    explainingFailure('openFile', 'Failed to open file', async () => shell.openPath(await guardedPath(path))),
+    explainingFailure('openFile', 'Failed to open file', async () =>
+      openFile(shell, await guardedPath(path)),
+    ),
   );
   channels.handle('SHOW_IN_FOLDER', (_sender, path) =>
     explainingFailure('showInFolder', 'Failed to show in folder', async () =>

@@ -10,9 +10,9 @@ import { checkGitBash, chooseGitBash, DEFAULT_GIT_BIN } from './git-bash';
 const GIT_TIMEOUT_MS = 5000;
 const text = z.string();
 
-async function getGitBranch(cwd: string): Promise<string | null> {
-  const result = await runCommand('git', ['rev-parse', '--abbrev-ref', 'HEAD'], {
-    cwd,
+async function getGitBranch(folder: string): Promise<string | null> {
+  // Not run inside the folder, where Windows would first look for a git.exe.
+  const result = await runCommand('git', ['-C', folder, 'rev-parse', '--abbrev-ref', 'HEAD'], {
     timeoutMs: GIT_TIMEOUT_MS,
   }).catch(() => null);
   return (result?.exitCode === 0 && result.stdout.trim()) || null;

@@ -5,6 +5,7 @@ import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { recordError } from '@ostral/shared/telemetry/record-error';
 import { getWorkspaceSessionsPath } from '@ostral/shared/workspaces/workspace-paths';
+import { isForeignPath } from './validate-file-path';
 
 const THUMBNAIL_SIZE = 64;
 const MAX_CACHE_ENTRIES = 200;
@@ -36,10 +37,11 @@ const OS_THUMBNAIL_EXTENSIONS = new Set([
 ]);
 
 async function resolveAllowedAttachmentPath(path: string): Promise<string | undefined> {
-  const file = await realpath(path).catch(() => undefined);
+  const roots = getWorkspaces().map(({ rootPath }) => getWorkspaceSessionsPath(rootPath));
+  const file = isForeignPath(path, roots) ? undefined : await realpath(path).catch(() => undefined);
   if (!file) return undefined;
-  for (const { rootPath } of getWorkspaces()) {
-    const sessionsDir = await realpath(getWorkspaceSessionsPath(rootPath)).catch(() => undefined);
+  for (const root of roots) {
+    const sessionsDir = await realpath(root).catch(() => undefined);
     if (!sessionsDir) continue;
     const inside = relative(sessionsDir, file);
     const [session, folder, name] = inside.split(sep);
@@ -76,7 +78,7 @@ export function createThumbnailHandler(system: Pick<ThumbnailsFacet, 'createFrom
     const extension = extname(path).slice(1).toLowerCase();
     if (!IMAGE_EXTENSIONS.has(extension) && !OS_THUMBNAIL_EXTENSIONS.has(extension)) return null;
     const stats = await stat(path).catch(() => null);
-    if (!stats) return null;
+    if (!stats?.isFile()) return null;
     const cached = cache.get(path);
     if (cached?.mtimeMs === stats.mtimeMs) return cached.png;
     const png = await generateThumbnail(path, extension);

@@ -1,6 +1,7 @@
 import { realpath } from 'node:fs/promises';
 import { homedir, tmpdir } from 'node:os';
 import { isAbsolute, normalize, parse, resolve, sep } from 'node:path';
+import { pathStartsWith } from '@ostral/shared/paths/compare-paths';
 import { isSensitivePath } from '@ostral/shared/paths/sensitive-paths';
 
 let listWorkingFolders: () => string[] = () => [];
@@ -9,6 +10,8 @@ let listWorkingFolders: () => string[] = () => [];
 export function setWorkingFolderSource(source: () => string[]): void {
   listWorkingFolders = source;
 }
+
+const outsideAllowed = () => new Error('Access denied: file path is outside allowed directories');
 
 const realOrAsGiven = (path: string) => realpath(path).catch(() => path);
 
@@ -20,14 +23,23 @@ async function liesInAny(path: string, folders: Iterable<string>): Promise<boole
   );
 }
 
+/**
+ * Whether the path leads to another host or a device, and into none of the folders. Windows logs in to such a host at
+ * the first touch, and hands it the hash of the user's password, so this reads the text alone.
+ */
+export function isForeignPath(path: string, folders: readonly string[]): boolean {
+  return /^[\\/]{2}/.test(path) && !folders.some((folder) => pathStartsWith(path, folder));
+}
+
 /** Guards every path that a page names. Callers use only the real path that it answers. */
 export async function validateFilePath(filePath: string): Promise<string> {
+  if (isForeignPath(filePath, [homedir(), tmpdir(), ...listWorkingFolders()])) throw outsideAllowed();
   const expanded = normalize(filePath).replace(/^~/, homedir);
   if (!isAbsolute(expanded)) throw new Error('Only absolute file paths are allowed');
   const path = await realOrAsGiven(expanded);
   const allowed =
     (await liesInAny(path, [homedir(), tmpdir()])) || (await liesInAny(path, new Set(listWorkingFolders())));
-  if (!allowed) throw new Error('Access denied: file path is outside allowed directories');
+  if (!allowed) throw outsideAllowed();
   if (isSensitivePath(path)) throw new Error('Access denied: cannot read sensitive files');
   return path;
 }

@@ -1,7 +1,7 @@
 import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js';
 import { ENTRY_VARIABLES } from '../local-mcp/install-environment';
 import { killProcessTree } from '../process/kill-process-tree';
-import { isBlockedEnvVar } from '../session-tools/blocked-env-vars';
+import { environmentWithoutSecrets } from '../session-tools/environment-without-secrets';
 
 interface StdioServer {
   command: string;
@@ -15,8 +15,8 @@ const FOR_THE_ENGINE = /^(?:ANTHROPIC_|CLAUDE)/;
 /** The application's environment without its credentials. A server's own entries win and are never filtered. */
 export function buildStdioMcpEnvironment(extraEnv: Record<string, string> = {}): Record<string, string> {
   const inherited: Record<string, string> = {};
-  for (const [name, value] of Object.entries(process.env))
-    if (value !== undefined && !isBlockedEnvVar(name) && !FOR_THE_ENGINE.test(name)) inherited[name] = value;
+  for (const [name, value] of Object.entries(environmentWithoutSecrets()))
+    if (value !== undefined && !FOR_THE_ENGINE.test(name)) inherited[name] = value;
   return { ...inherited, ...extraEnv, [ENTRY_VARIABLES]: Object.keys(extraEnv).join() };
 }
 

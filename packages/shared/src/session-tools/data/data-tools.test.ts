@@ -2,11 +2,16 @@ import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { startLoopbackServer } from '@ostral/testkit/loopback-server';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { getConfigDir } from '../../config/config-dir';
+import { useFreshConfigFolder } from '../../config/config-folder.fixture';
 import { getSessionDataPath, getSessionDownloadsPath } from '../../sessions/session-paths';
+import { writeFiles } from '../../workspaces/workspace.fixture';
 import { saveRemoteFileToSessionDownloads } from '../downloads/download-tool';
 import { type DownloadNetwork, SYSTEM_NETWORK } from '../downloads/fetch-public-url';
 import { newScope, openSession } from '../session-tools.fixture';
 import { handleTransformData } from './transform-data-tool';
+
+useFreshConfigFolder();
 
 async function openWithInput() {
   const session = await openSession();
@@ -27,15 +32,19 @@ async function openWithInput() {
 test.each([
   [
     'python3',
-    'import os, sys\nopen(sys.argv[-1], "w").write(open(sys.argv[1]).read() + os.environ.get("SOME_TOKEN", ""))',
+    'import os, sys\nopen(sys.argv[-1], "w").write(open(sys.argv[1]).read() + os.environ.get("SPEECH_KEY", ""))',
   ],
   [
     'node',
-    'const fs = require("fs"); fs.writeFileSync(process.argv.at(-1), fs.readFileSync(process.argv[2]) + (process.env.SOME_TOKEN ?? ""))',
+    'const fs = require("fs"); fs.writeFileSync(process.argv.at(-1), fs.readFileSync(process.argv[2]) + (process.env.ACME ?? ""))',
   ],
 ])('%s transforms a file without seeing secrets', async (language, script) => {
-  vi.stubEnv('SOME_TOKEN', 'secret');
+  for (const name of ['SPEECH_KEY', 'ACME']) vi.stubEnv(name, 'secret');
   const { transform, dataDir } = await openWithInput();
+  writeFiles(getConfigDir(), {
+    'backend/settings.json':
+      '{ "upstreams": { "speech": { "url": "http://a.example", "keyVariable": "ACME" } } }',
+  });
   expect((await transform({ language, script })).text).toContain('Output written to');
   expect(readFileSync(join(dataDir, 'out.txt'), 'utf8')).toBe('rows');
 });

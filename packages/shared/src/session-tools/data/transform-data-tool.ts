@@ -8,7 +8,7 @@ import { z } from 'zod';
 import { pathStartsWith } from '../../paths/compare-paths';
 import { type CommandResult, runCommand } from '../../process/command-runner';
 import { getSessionDataPath, getSessionPath } from '../../sessions/session-paths';
-import { isBlockedEnvVar } from '../blocked-env-vars';
+import { environmentWithoutSecrets } from '../environment-without-secrets';
 import type { SessionToolScope } from '../tool-family';
 import { errorResult, type ToolResult, textResult } from '../tool-result';
 import { toolsLog } from '../tools-log';
@@ -53,7 +53,7 @@ async function runScript(
   try {
     const scriptFile = join(folder, language === 'python3' ? 'transform.py' : 'transform.js');
     await writeFile(scriptFile, script);
-    const env = Object.fromEntries(Object.entries(process.env).filter(([name]) => !isBlockedEnvVar(name)));
+    const env = environmentWithoutSecrets();
     return await runCommand(language, [scriptFile, ...files], { cwd, env, timeoutMs, ownGroup: true });
   } finally {
     await rm(folder, { recursive: true, force: true }).catch(() => undefined);

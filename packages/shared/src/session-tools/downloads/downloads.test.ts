@@ -57,6 +57,9 @@ test.each([
   [`attachment; filename*=utf-8''%E0%A4%A`, '%E0%A4%A'],
   ['attachment; filename=../a:b.txt ; size=1', '.._a_b.txt'],
   ['attachment; filename=" .. "', 'download'],
+  ['attachment; filename="Invoice\u202efdp.exe"', 'Invoicefdp.exe'],
+  [`attachment; filename="${'ü'.repeat(200)}.pdf"`, `${'ü'.repeat(105)}.pdf`],
+  ['attachment; filename=CLAUDE.md', 'downloaded-CLAUDE.md'],
 ])('the header %s names the file %s', (header, name) => {
   expect(sanitizeFilename(parseContentDispositionFilename(header) ?? '')).toBe(name);
 });

@@ -1,15 +1,16 @@
 import { type FileHandle, open } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 import { getErrorCode } from '@ostral/core/errors/error-code';
+import { toStorableFileName } from '@ostral/core/files/storable-file-name';
 import { percentDecode } from '@ostral/core/links/percent-decode';
 
 /** The engine obeys these wherever it finds one beside a file that it reads. */
-const INSTRUCTIONS_FILE = /^claude(\.local)?\.md$/i;
+const INSTRUCTIONS_FILE = /^claude(\.local)?\.md[. ]*$/i;
 const MAX_NUMBERED_COPIES = 999;
 
 /** A name that is one path segment on every desktop system. */
 export function sanitizeFilename(name: string): string {
-  const safe = name.replace(/[<>:"/\\|?*\p{Cc}]/gu, '_').trim();
+  const safe = toStorableFileName(name.replace(/[<>:"/\\|?*\p{Cc}]/gu, '_').trim());
   if (['', '.', '..'].includes(safe)) return 'download';
   return INSTRUCTIONS_FILE.test(safe) ? `downloaded-${safe}` : safe;
 }
