@@ -62,6 +62,7 @@ export async function createSession(
     has_working_directory: Boolean(record.workingDirectory),
     hidden: Boolean(options.hidden),
   });
-  await syncDesktopSessionRegistryForSessionInstance(context, session);
+  // The user waits for the chat, and nothing needs its registration before the first turn, which sees to it again.
+  void syncDesktopSessionRegistryForSessionInstance(context, session);
   return context.events.buildSessionSnapshot(session);
 }

@@ -202,6 +202,23 @@ test('a refused send is a failure, and a chat that it was to start keeps the tex
   expect(state().drafts.get('b')?.input).toBe('Begin');
 });
 
+test('what is typed while a new chat opens is in its composer, and presses no button', async () => {
+  await openWindow({ 'sessions.create': () => ok(sessionRecord('b')) });
+  const button = document.body.appendChild(document.createElement('button'));
+  const field = document.body.appendChild(document.createElement('textarea'));
+  onTestFinished(() => document.body.replaceChildren());
+  button.focus();
+  const opened = sessionStore.openNewChat();
+  const press = (key: string) =>
+    button.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
+  expect([...'Hi y', 'Backspace'].map(press)).toEqual(Array(5).fill(false));
+  await opened;
+  field.focus();
+  await settle();
+  expect(state().drafts.get('b')?.input).toBe('Hi ');
+  expect(press('x')).toBe(true);
+});
+
 test('a refused message goes in front of what is being typed, and one that is left without content is refused', async () => {
   const main = await openWindow(undefined, {
     storeAttachment: () => Promise.reject(new Error('Disk full')),
