@@ -57,7 +57,8 @@ export function EditPopoverBody({
   function holdOpen(event: Event): boolean {
     if (!isProcessing) return false;
     event.preventDefault();
-    return handleEscapePress();
+    const isHeld = event instanceof KeyboardEvent && event.repeat;
+    return !isHeld && handleEscapePress();
   }
 
   return (

@@ -63,7 +63,7 @@ export class ActionRegistry {
       if (!handler) continue;
       event.preventDefault();
       event.stopPropagation();
-      handler();
+      if (!event.repeat || action.repeats) handler();
       return;
     }
   };

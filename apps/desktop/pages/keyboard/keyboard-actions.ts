@@ -7,6 +7,8 @@ interface ActionDefinition {
   scope?: 'session-list' | 'chat';
   /** Lets the hotkey fire while the user types in a text field. */
   inputSafe?: boolean;
+  /** A held key runs the action again and again. Without this it runs once. */
+  repeats?: boolean;
 }
 
 function switchWorkspace(position: number, ordinal: string): ActionDefinition {
@@ -77,13 +79,19 @@ const DEFINITIONS = {
   'nav.switchWorkspace7': switchWorkspace(7, 'seventh'),
   'nav.switchWorkspace8': switchWorkspace(8, 'eighth'),
   'nav.switchWorkspace9': switchWorkspace(9, 'ninth'),
-  'nav.nextZone': { label: 'Focus Next Zone', category: 'Navigation', defaultHotkey: 'tab' },
+  'nav.nextZone': {
+    label: 'Focus Next Zone',
+    category: 'Navigation',
+    defaultHotkey: 'tab',
+    repeats: true,
+  },
   'nav.goBack': {
     label: 'Go Back',
     description: 'Navigate to previous session',
     category: 'Navigation',
     defaultHotkey: 'mod+[',
     inputSafe: true,
+    repeats: true,
   },
   'nav.goForward': {
     label: 'Go Forward',
@@ -91,18 +99,21 @@ const DEFINITIONS = {
     category: 'Navigation',
     defaultHotkey: 'mod+]',
     inputSafe: true,
+    repeats: true,
   },
   'nav.goBackAlt': {
     label: 'Go Back',
     description: 'Navigate to previous session (arrow key)',
     category: 'Navigation',
     defaultHotkey: 'mod+left',
+    repeats: true,
   },
   'nav.goForwardAlt': {
     label: 'Go Forward',
     description: 'Navigate to next session (arrow key)',
     category: 'Navigation',
     defaultHotkey: 'mod+right',
+    repeats: true,
   },
   'nav.returnToSessions': {
     label: 'Return to Sessions',

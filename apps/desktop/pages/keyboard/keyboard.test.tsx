@@ -23,6 +23,8 @@ test.each([
   ['field', '{Control>}n', []],
   ['field', '{Control>}k', ['app.commandPalette']],
   ['field', '{Escape}', ['chat.stopProcessing']],
+  ['page', '{Escape>3}', ['chat.stopProcessing']],
+  ['page', '{Control>}{]>3}', Array(3).fill('nav.goForward')],
   ['field', '{Control>}a{/Control}{Escape}', []],
   ['find bar', '{Escape}', []],
 ])('in the %s, %s runs %j', async (place, keys, expected) => {
@@ -31,7 +33,13 @@ test.each([
     useRegisterAction(id, () => ran.push(id), { enabled: () => id !== 'nav.returnToSessions' });
     return null;
   }
-  const ids = ['app.newChat', 'app.commandPalette', 'nav.returnToSessions', 'chat.stopProcessing'] as const;
+  const ids = [
+    'app.newChat',
+    'app.commandPalette',
+    'nav.goForward',
+    'nav.returnToSessions',
+    'chat.stopProcessing',
+  ] as const;
   const { user } = render(
     <ActionRegistryProvider>
       {ids.map((id) => (

@@ -16,7 +16,7 @@ interface AppActionBindings {
   routeSessionId: string | null;
   /** True while a task session page is shown: it answers Back and Archive itself. */
   isTaskSessionRoute: boolean;
-  isSelectedSessionProcessing: boolean;
+  isShownSessionProcessing: boolean;
   workspaceIds: readonly string[];
   openNewChat: () => void;
   openSettings: () => void;
@@ -30,7 +30,7 @@ interface AppActionBindings {
   toggleFocusMode: () => void;
   /** Shows the hint at a first Escape; true when this press is the second. */
   confirmEscapeInterrupt: () => boolean;
-  cancelSelectedSession: () => void;
+  cancelShownSession: () => void;
 }
 
 const WORKSPACE_SLOTS = [1, 2, 3, 4, 5, 6, 7, 8, 9] as const;
@@ -84,9 +84,9 @@ export function useAppActionBindings(bindings: AppActionBindings): void {
   useRegisterAction('view.toggleFocusMode', bindings.toggleFocusMode);
   useRegisterAction(
     'chat.stopProcessing',
-    () => bindings.confirmEscapeInterrupt() && bindings.cancelSelectedSession(),
+    () => bindings.confirmEscapeInterrupt() && bindings.cancelShownSession(),
     {
-      enabled: () => bindings.isSelectedSessionProcessing && !isOverlayOpen(),
+      enabled: () => bindings.isShownSessionProcessing && !isOverlayOpen(),
     },
   );
   useRegisterAction('session.archive', () => routeSessionId && bindings.archiveSession(routeSessionId), {

@@ -55,6 +55,8 @@ export function useListboxNavigation<Item>({
     if (!handled || item === undefined) return;
     event.preventDefault();
     event.stopPropagation();
+    // A held key moves on and on, but must not open or delete one item after another.
+    if (event.repeat && (action === 'activate' || action === 'delete')) return;
 
     const id = getId(item, nextIndex);
     const element = elements.get(id);

@@ -16,7 +16,7 @@ export function useWindowShortcuts(
 ): void {
   const { workspaces, onSelectWorkspace } = useWorkspaces();
   const { handleEscapePress } = useEscapeInterrupt();
-  const activeState = useSessionMeta(activeSessionId)?.sessionState ?? 'idle';
+  const shownState = useSessionMeta(routeSessionId)?.sessionState ?? 'idle';
   const { toggleSidebarVisible, toggleFocusMode } = useAppStore.getState();
 
   useAppActionBindings({
@@ -26,7 +26,7 @@ export function useWindowShortcuts(
     isTaskSessionRoute: useLocation(
       ({ match, origin }) => match?.kind === 'session' && origin.fromKind === 'home',
     ),
-    isSelectedSessionProcessing: activeState !== 'idle',
+    isShownSessionProcessing: shownState !== 'idle',
     workspaceIds: workspaces.map(({ id }) => id),
     openNewChat: () => void sessionStore.openNewChat(),
     openSettings: appActions.onOpenSettings,
@@ -38,6 +38,6 @@ export function useWindowShortcuts(
     toggleSidebar: toggleSidebarVisible,
     toggleFocusMode,
     confirmEscapeInterrupt: handleEscapePress,
-    cancelSelectedSession: () => void (activeSessionId && sessionStore.cancelProcessing(activeSessionId)),
+    cancelShownSession: () => void (routeSessionId && sessionStore.cancelProcessing(routeSessionId)),
   });
 }
