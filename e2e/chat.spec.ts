@@ -73,7 +73,7 @@ test('a failed turn is retried, a question answered, a stream left behind and st
     'Teal it is.',
   );
   await retry.click();
-  await page.getByLabel('Question wizard').getByText('Teal').first().click();
+  await page.getByRole('group', { name: 'Which one?' }).getByText('Teal').first().click();
   await page.getByRole('button', { name: 'Submit answers' }).click();
   await expect(page.locator('[data-component=ask-user-question-card]')).toContainText('Teal');
   await expect(fork).toBeVisible();

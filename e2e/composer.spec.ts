@@ -138,7 +138,8 @@ test('a question is answered by keyboard, and a held write is denied, then allow
     write(),
   );
   await send(chat, 'Ask me');
-  await expect(chat.getByRole('group', { name: 'Question wizard' })).toBeFocused();
+  const question = chat.getByRole('group', { name: 'Which colour?' });
+  await expect(question.getByRole('button', { name: /^Red/ })).toBeFocused();
   await audit(chat, 'a question', 'main');
   await chat.keyboard.press('2');
   await chat.keyboard.press('Enter');

@@ -1,4 +1,3 @@
-import type { PendingUserActionRequest } from '@ostral/core/sessions/pending-user-action-request';
 import type { ReactNode, RefObject } from 'react';
 import type { ClientSession } from '../stores/session/reducer/client-session';
 import type { ComposerOwnerProps } from './composer-props';
@@ -7,8 +6,6 @@ import type { UserActionCallbacks } from './structured/structured-input';
 
 export interface ChatInputZoneProps extends ComposerOwnerProps, UserActionCallbacks {
   session: ClientSession;
-  /** The session's first open request. */
-  pendingUserActionRequest?: PendingUserActionRequest | null;
   textareaRef?: RefObject<RichInputHandle | null>;
   ultrathinkEnabled?: boolean;
   onUltrathinkChange?: (enabled: boolean) => void;

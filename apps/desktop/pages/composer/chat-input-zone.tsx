@@ -47,7 +47,6 @@ function useReportedHeight(onChange: ((height: number) => void) | undefined) {
 /** Everything of a chat below its transcript. */
 export function ChatInputZone({
   session,
-  pendingUserActionRequest: request,
   textareaRef,
   onUltrathinkChange,
   onLabelChange,
@@ -65,14 +64,12 @@ export function ChatInputZone({
   const floatingRef = useReportedHeight(onFloatingHeightChange);
 
   // A task's request outlives the turn, so it is answered in a chip and leaves the input usable.
-  const taskRequest = request && isDurablePendingUserActionRequest(request) ? request : undefined;
-  const structuredInput =
-    request && !taskRequest
-      ? {
-          state: toStructuredInputState(request),
-          ...buildStructuredInputHandlers(session.id, request, props),
-        }
-      : undefined;
+  const taskRequest = session.pendingUserActionRequests.find(isDurablePendingUserActionRequest);
+  const request = session.pendingUserActionRequests.find((open) => !isDurablePendingUserActionRequest(open));
+  const structuredInput = request && {
+    state: toStructuredInputState(request),
+    ...buildStructuredInputHandlers(session.id, request, props),
+  };
 
   const floating = (
     <div ref={floatingRef} className="flex flex-col items-stretch gap-2">

@@ -74,6 +74,12 @@ export class DictationPane {
     this.enter('idle');
   };
 
+  /** The composer goes away, as when a question takes its place. The words still go into its draft, but are not sent. */
+  leave(): void {
+    this.stop();
+    if (this.attempt) this.attempt.shouldSend = false;
+  }
+
   private enter(phase: DictationPhase): void {
     this.store.setState({ phase, reading: SILENT_READING });
   }

@@ -8,7 +8,7 @@ import { bindHandset } from './handset/bind-handset';
 export type Dictation = Pick<DictationPane, 'store' | 'toggle' | 'cancel'> &
   Pick<DictationOptions, 'isEnabled' | 'shortcut'>;
 
-/** Dictation by button, shortcut and handset. Disabling it, or unmounting, discards what is under way. */
+/** Dictation by button, shortcut and handset. What was said before it is disabled or unmounted still arrives. */
 export function useDictation(options: DictationOptions): Dictation {
   const { isEnabled, shortcut } = options;
   const latest = useLatest(options);
@@ -21,7 +21,7 @@ export function useDictation(options: DictationOptions): Dictation {
     return () => {
       unbindShortcut();
       unbindHandset();
-      pane.cancel();
+      pane.leave();
     };
   }, [pane, isEnabled]);
 

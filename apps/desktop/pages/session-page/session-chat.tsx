@@ -133,7 +133,6 @@ function BoundChatView({ session, isTaskThread }: { session: ClientSession; isTa
       ultrathinkEnabled={ultrathinkEnabled}
       workingDirectory={session.workingDirectory}
       sessionFolderPath={session.sessionFolderPath}
-      pendingUserActionRequest={session.pendingUserActionRequests[0]}
       onRespondToUserInput={sessionStore.respondToUserInput}
       onRespondToPermissionRequest={sessionStore.respondToPermissionRequest}
       onContinueBrowserWaitForUser={sessionStore.continueBrowserWaitForUser}

@@ -33,7 +33,7 @@ export function TaskAttentionItemView({
       return prompt.source ? (
         <InlineQuestionChip prompt={prompt} defaultExpanded={!startsCollapsed} onResponse={onResponse} />
       ) : (
-        <AskUserQuestionPanel request={prompt.request} includeCustomAnswer onResponse={onResponse} />
+        <AskUserQuestionPanel request={prompt.request} onResponse={onResponse} />
       );
     case 'task_browser_action_request':
       return <BrowserActionChip prompt={prompt} {...browser} />;

@@ -1,6 +1,6 @@
 import type { UserInputRequest } from '@ostral/core/agent/user-input-request';
 import { ChevronLeft, ChevronRight, X } from 'lucide-react';
-import { useEffect, useReducer, useRef } from 'react';
+import { useEffect, useId, useReducer, useRef } from 'react';
 import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
 import { IconButton } from '../../ui/icon-button';
@@ -9,58 +9,65 @@ import type { QuestionResponse } from '../structured/structured-input';
 import { advanceAction, type QuestionKeyAction } from './question-keys';
 import { CustomAnswerRow, QuestionOptionRow } from './question-rows';
 import {
+  type AskUserQuestionPanelState,
   askUserQuestionReducer,
   buildAskUserQuestionAnswers,
   chosenOptions,
   initialQuestionState,
 } from './question-state';
 import { useQuestionPanelKeyboard } from './use-question-panel-keyboard';
+import { useTypingPause } from './use-typing-pause';
 
 interface AskUserQuestionPanelProps {
   /** Read once: key the panel by the request's id. */
   request: Pick<UserInputRequest, 'questions'>;
   onResponse: (response: QuestionResponse) => void;
-  includeCustomAnswer?: boolean;
   unstyled?: boolean;
 }
 
 /** Puts the agent's questions one at a time, and answers them all at once. */
-export function AskUserQuestionPanel({
-  request,
-  onResponse,
-  includeCustomAnswer = false,
-  unstyled,
-}: AskUserQuestionPanelProps) {
-  const [state, dispatch] = useReducer(
-    askUserQuestionReducer,
-    initialQuestionState(request.questions, includeCustomAnswer),
-  );
-  const { questions, currentIndex, isCustomInputActive } = state;
+export function AskUserQuestionPanel({ request, onResponse, unstyled }: AskUserQuestionPanelProps) {
+  const [state, dispatch] = useReducer(askUserQuestionReducer, initialQuestionState(request.questions));
+  const { questions, currentIndex, isCustomInputActive, focusedRowNumber } = state;
   const question = questions[currentIndex];
   const panelRef = useRef<HTMLFieldSetElement>(null);
 
+  const isLast = currentIndex === questions.length - 1;
+  const takesKeys = useTypingPause();
+  const questionTextId = useId();
+
+  function respond(answered: AskUserQuestionPanelState): void {
+    onResponse({ type: 'ask_user_question', answers: buildAskUserQuestionAnswers(answered) });
+  }
+
   function perform(action: QuestionKeyAction): void {
-    if (action.type === 'submit')
-      onResponse({ type: 'ask_user_question', answers: buildAskUserQuestionAnswers(state) });
+    if (action.type === 'submit') respond(state);
     else dispatch(action);
   }
-  const handleKeyDown = useQuestionPanelKeyboard(panelRef, state, perform);
+  const handleKeyDown = useQuestionPanelKeyboard(panelRef, state, perform, takesKeys);
 
+  function skip(): void {
+    dispatch({ type: 'skip-current' });
+    if (isLast) respond(askUserQuestionReducer(state, { type: 'skip-current' }));
+  }
+
+  // The focus is on the row that the keys act on, so that a screen reader says which.
   useEffect(() => {
     const panel = panelRef.current;
-    if (question)
-      (isCustomInputActive ? panel?.querySelector('input') : panel)?.focus({ preventScroll: true });
-  }, [question, isCustomInputActive]);
+    if (!question || !panel) return;
+    const row = isCustomInputActive ? 'input' : `[data-question-row="${focusedRowNumber}"]`;
+    const target = takesKeys ? panel.querySelector<HTMLElement>(row) : panel;
+    target?.focus({ preventScroll: true });
+  }, [question, isCustomInputActive, focusedRowNumber, takesKeys]);
 
   if (!question) return null;
-  const isLast = currentIndex === questions.length - 1;
   const isMultiSelect = question.multiSelect ?? false;
   const chosen = chosenOptions(state, question);
   const draft = state.customDrafts[question.id] ?? '';
   const rowProps = (rowNumber: number) => ({
     rowNumber,
     isMultiSelect,
-    isFocused: rowNumber === state.focusedRowNumber,
+    isFocused: rowNumber === focusedRowNumber,
     onSelect: () => perform({ type: 'select-row', rowNumber }),
   });
   const optionRows = question.options.map((option, index) => ({
@@ -72,7 +79,7 @@ export function AskUserQuestionPanel({
   return (
     <fieldset
       ref={panelRef}
-      aria-label="Question wizard"
+      aria-labelledby={questionTextId}
       tabIndex={-1}
       className={cn('min-w-0 p-2 outline-none', !unstyled && 'rounded-lg bg-background shadow-minimal')}
       onKeyDown={handleKeyDown}
@@ -102,27 +109,29 @@ export function AskUserQuestionPanel({
         </IconButton>
       </div>
       <div key={question.id} className="max-h-[55vh] space-y-0.5 overflow-y-auto p-px">
-        <p className="wrap-anywhere select-text whitespace-pre-line px-2.5 pt-1 pb-2 font-medium text-base">
+        <p
+          id={questionTextId}
+          dir="auto"
+          className="wrap-anywhere select-text whitespace-pre-line px-2.5 pt-1 pb-2 font-medium text-base"
+        >
           {question.question}
         </p>
         {optionRows.map((row) => (
           <QuestionOptionRow key={row.rowNumber} {...row} />
         ))}
-        {includeCustomAnswer && (
-          <CustomAnswerRow
-            {...rowProps(optionRows.length + 1)}
-            isChosen={
-              isCustomInputActive ||
-              (isMultiSelect ? draft.trim() !== '' : state.answers[question.id]?.kind === 'custom')
-            }
-            isActive={isCustomInputActive}
-            draft={draft}
-            onDraftChange={(value) => perform({ type: 'set-custom-draft', value })}
-          />
-        )}
+        <CustomAnswerRow
+          {...rowProps(optionRows.length + 1)}
+          isChosen={
+            isCustomInputActive ||
+            (isMultiSelect ? draft.trim() !== '' : state.answers[question.id]?.kind === 'custom')
+          }
+          isActive={isCustomInputActive}
+          draft={draft}
+          onDraftChange={(value) => perform({ type: 'set-custom-draft', value })}
+        />
       </div>
       <div className="flex justify-end gap-2 px-1 pt-2 pb-1">
-        <Button variant="ghost" size="sm" onClick={() => perform({ type: 'skip-current' })}>
+        <Button variant="ghost" size="sm" onClick={skip}>
           Skip
         </Button>
         <Button size="sm" onClick={() => perform(advanceAction(state))}>

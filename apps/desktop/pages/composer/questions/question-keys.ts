@@ -16,7 +16,7 @@ export function resolveQuestionKeyAction(
 ): QuestionKeyAction | undefined {
   const question = state.questions[state.currentIndex];
   if (!question) return undefined;
-  const last = lastSelectableRow(state, question);
+  const last = lastSelectableRow(question);
 
   if (metaKey || ctrlKey || altKey) return key === 'Enter' && !altKey ? advanceAction(state) : undefined;
   if (key === 'Enter' && !shiftKey) {

@@ -55,7 +55,7 @@ function RowButton(props: RowProps & { children: ReactNode }) {
     <button
       ref={ref}
       type="button"
-      data-question-row
+      data-question-row={props.rowNumber}
       aria-pressed={isChosen}
       data-state={isChosen ? 'checked' : 'unchecked'}
       tabIndex={isFocused ? 0 : -1}

@@ -5,7 +5,6 @@ type QuestionAnswer = { kind: 'options'; optionIndices: number[] } | { kind: 'cu
 
 export interface AskUserQuestionPanelState {
   questions: readonly UserInputQuestion[];
-  hasCustomRow: boolean;
   currentIndex: number;
   answers: Record<string, QuestionAnswer>;
   customDrafts: Record<string, string>;
@@ -22,12 +21,11 @@ export type QuestionAction =
 
 type State = AskUserQuestionPanelState;
 
-export function initialQuestionState(questions: readonly UserInputQuestion[], hasCustomRow: boolean): State {
+export function initialQuestionState(questions: readonly UserInputQuestion[]): State {
   // Questions come from the model, which may leave the options out.
   const complete = questions.map((question) => ({ ...question, options: question.options ?? [] }));
   return {
     questions: complete,
-    hasCustomRow,
     currentIndex: 0,
     answers: {},
     customDrafts: {},
@@ -36,8 +34,9 @@ export function initialQuestionState(questions: readonly UserInputQuestion[], ha
   };
 }
 
-export function lastSelectableRow({ hasCustomRow }: State, question: UserInputQuestion): number {
-  return Math.max(1, question.options.length + Number(hasCustomRow));
+/** The row for the user's own words comes last. */
+export function lastSelectableRow({ options }: UserInputQuestion): number {
+  return options.length + 1;
 }
 
 export function chosenOptions({ answers }: State, question: UserInputQuestion): number[] {
@@ -71,7 +70,6 @@ function selectRow(
   const index = rowNumber - 1;
   const focused = { ...state, focusedRowNumber: rowNumber, isCustomInputActive: false };
   if (index >= question.options.length) {
-    if (!state.hasCustomRow) return state;
     const onCustomRow = { ...focused, isCustomInputActive: activateCustomInput };
     return question.multiSelect ? onCustomRow : withAnswer(onCustomRow, question, { kind: 'custom' });
   }

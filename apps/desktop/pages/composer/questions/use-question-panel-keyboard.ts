@@ -21,10 +21,12 @@ export function useQuestionPanelKeyboard(
   panelRef: RefObject<HTMLElement | null>,
   state: AskUserQuestionPanelState,
   perform: (action: QuestionKeyAction) => void,
+  takesKeys: boolean,
 ) {
   const latest = useLatest({ state, perform });
 
   useEffect(() => {
+    if (!takesKeys) return;
     function onKeyDown(event: KeyboardEvent): void {
       const panel = panelRef.current;
       if (
@@ -46,10 +48,14 @@ export function useQuestionPanelKeyboard(
     }
     window.addEventListener('keydown', onKeyDown);
     return () => window.removeEventListener('keydown', onKeyDown);
-  }, [panelRef, latest]);
+  }, [panelRef, latest, takesKeys]);
 
   return ({ nativeEvent: event }: ReactKeyboardEvent): void => {
     if (event.isComposing || isPressingControl(event)) return;
+    if (!takesKeys) {
+      if (event.key !== 'Tab') event.preventDefault();
+      return;
+    }
     const action = resolveQuestionKeyAction(event, state, isTypingTarget(event.target));
     if (!action) return;
     event.preventDefault();

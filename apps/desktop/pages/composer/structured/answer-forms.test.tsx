@@ -22,11 +22,28 @@ test.each([
   [`1{ArrowRight}{ArrowLeft}2${SEND}{Escape}${SEND}`, ['B'], []],
 ])('the keys %s answer the questions', async (keys, one, many) => {
   const onResponse = vi.fn();
-  render(<AskUserQuestionPanel request={{ questions }} includeCustomAnswer onResponse={onResponse} />);
+  render(<AskUserQuestionPanel request={{ questions }} onResponse={onResponse} />);
   await userEvent.keyboard(keys);
   expect(onResponse.mock.calls).toEqual([
     [{ type: 'ask_user_question', answers: { one: { answers: one }, many: { answers: many } } }],
   ]);
+});
+
+test('a question that opens in mid-sentence takes no answer from it, and skipping the last one sends', async () => {
+  const onResponse = vi.fn();
+  const draft = document.body.appendChild(document.createElement('textarea'));
+  draft.focus();
+  render(
+    <AskUserQuestionPanel request={{ questions: [question('Delete?', false)] }} onResponse={onResponse} />,
+  );
+  expect(screen.getByRole('group', { name: 'Delete?' })).toBe(document.activeElement);
+  await userEvent.keyboard('1 please{Enter}');
+  expect(onResponse).not.toHaveBeenCalled();
+  await vi.waitFor(() => expect(screen.getByRole('button', { name: /^A/ })).toBe(document.activeElement));
+  await userEvent.click(screen.getByText('Skip'));
+  const answers = { 'Delete?': { answers: [] } };
+  expect(onResponse.mock.calls).toEqual([[{ type: 'ask_user_question', answers }]]);
+  draft.remove();
 });
 
 test.each([

@@ -18,14 +18,7 @@ export function StructuredInputView({
 }: StructuredInputViewProps) {
   switch (state.type) {
     case 'ask_user_question':
-      return (
-        <AskUserQuestionPanel
-          request={state.data}
-          includeCustomAnswer={state.data.questions.some(({ options }) => !options?.length)}
-          unstyled={unstyled}
-          onResponse={onResponse}
-        />
-      );
+      return <AskUserQuestionPanel request={state.data} unstyled={unstyled} onResponse={onResponse} />;
     case 'permission_request':
       return <PermissionRequestCard request={state.data} unstyled={unstyled} onResponse={onResponse} />;
     case 'browser_wait_for_user':
