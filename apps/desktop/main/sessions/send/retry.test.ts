@@ -20,8 +20,9 @@ test('a retry takes the place of the failed attempt, and leaves the rest of the 
 
   // The second attempt fails as well, and the third must not find it either.
   for (const allow of [app.model.intercept(refused), undefined]) {
-    await app.manager.retryLastMessage(session.id);
-    await app.settled(app.outcomes.length + 1);
+    const ended = app.outcomes.length + 1;
+    await Promise.all([app.manager.retryLastMessage(session.id), app.manager.retryLastMessage(session.id)]);
+    await app.settled(ended);
     allow?.();
   }
   const expected = ['user: See @a', 'assistant: Done.', 'user: Go on', 'assistant: Done.'];

@@ -12,6 +12,12 @@ export async function retryLastMessage(context: SessionContext, sessionId: strin
     return;
   }
   await context.ensureMessagesLoaded(session);
+  // A message on its way, or a first press of the same button, may leave nothing to repeat.
+  let waitedFor: Promise<void> | undefined;
+  while (session.sendAdmission !== waitedFor) {
+    waitedFor = session.sendAdmission;
+    await waitedFor;
+  }
   const turn = isSessionActive(session) ? undefined : findRetryableTurn(session.entries);
   if (!turn) return;
   if (!turn.message) {
