@@ -17,7 +17,6 @@ test("the agent's own tools reach the backend, a second model and the chat", asy
     [
       toolUse('mcp__files__stage_local_file', { local_path }),
       toolUse('mcp__session__call_llm', { prompt: 'Summarise', attachments: [local_path] }),
-      toolUse('mcp__session__search_jobs', {}),
       toolUse('mcp__session__transform_data', {
         language: 'node',
         script,
@@ -34,7 +33,6 @@ test("the agent's own tools reach the backend, a second model and the chat", asy
   await expect(page.getByRole('cell', { name: 'Lisbon' })).toBeVisible();
   const results = model.turns.slice(-1).flatMap(lastToolResults).join('\n');
   expect(results).toContain('Scripted reply');
-  expect(results).toContain('Research is not set up');
   const downloadUrl = results.match(/http:[^"]+\/staged\/\w+/)?.[0] ?? '';
   expect(await (await fetch(downloadUrl)).text()).toBe('Quarterly report');
 });

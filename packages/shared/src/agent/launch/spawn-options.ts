@@ -2,10 +2,10 @@ import { existsSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import type { Options, SdkPluginConfig, Settings } from '@anthropic-ai/claude-agent-sdk';
-import { getSetting } from '../../config/settings';
 import { getMiniAgentSystemPrompt } from '../../prompts/mini-agent-prompt';
 import { getSystemPrompt } from '../../prompts/system-prompt';
 import { FIBER_TOOL_SPECS } from '../../session-tools/research/fiber-tool-specs';
+import { readSessionToolGates } from '../../session-tools/tool-gates';
 import { getConnectorSkillsDir } from '../../skills/connector-skills';
 import { SHARED_PLUGIN_FOLDERS } from '../../skills/skill-roots';
 import { type BackendConfig, sessionWorkingDirectory } from '../backend-config';
@@ -62,7 +62,7 @@ function systemPrompt(config: BackendConfig, pinnedPreferencesPrompt: string): O
     workingDirectory: sessionWorkingDirectory(config),
     advisorModel: config.session?.advisorModel,
     codeModeEnabled: config.codeModeEnabled,
-    researchTools: getSetting('fiberEnabled') ? FIBER_TOOL_SPECS : [],
+    researchTools: readSessionToolGates().research ? FIBER_TOOL_SPECS : [],
     extraSystemPromptSections: config.extraSystemPromptSections,
     onboardingNextStepsHint: config.onboardingNextStepsHint,
     writingStyles: config.writingStyles,
