@@ -31,6 +31,7 @@ function buildSessionRuntimeSendOptions(input: SendOptionsInput): RuntimeSendOpt
       'userMessageUuid',
       'contextMessageUuid',
       'priority',
+      'isFromUser',
       'isUnattended',
       'turnPolicyContext',
     ]),

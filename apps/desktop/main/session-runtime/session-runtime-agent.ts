@@ -38,6 +38,8 @@ export interface RuntimeTurnOptions {
   userMessageUuid: string;
   contextMessageUuid?: string;
   priority?: SendPriority;
+  /** The text is the user's own, in which "@path" includes a file. */
+  isFromUser?: boolean;
   /** Nobody can be asked, so a call that would need approval is refused. */
   isUnattended?: boolean;
   turnPolicyContext?: TurnPolicyContext;

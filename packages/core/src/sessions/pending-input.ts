@@ -22,6 +22,8 @@ export interface SendMessageOptions {
   onboardingNextSteps?: OnboardingNextStep[];
   /** The remaining options are set by the main process alone; a page cannot send them. */
   internalCaller?: boolean;
+  /** The message came from a window, where the user may have typed "@path" to include a file. */
+  isFromUser?: boolean;
   modelContextBlocks?: OstralContextBlock[];
   bypassPreconditions?: boolean;
   /** Nobody is watching this send, as with automations and scheduled dispatches. */

@@ -17,6 +17,8 @@ export interface ChatOptions extends SessionTools {
   userMessageUuid?: string;
   contextMessageUuid?: string;
   priority?: SendPriority;
+  /** The text is the user's own, in which "@path" includes a file. Any other may quote strangers. */
+  isFromUser?: boolean;
   /** Nobody can be asked, so a call that would need approval is refused. */
   isUnattended?: boolean;
   turnPolicyContext?: TurnPolicyContext;

@@ -323,6 +323,18 @@ describe('guards and questions', () => {
     expect(model.requests[0]?.raw).not.toContain('hush-hush');
   });
 
+  test('a file that a message names with "@" is sent along only where the user wrote the message', async () => {
+    const { agent, rootPath, turn, lastRequest } = await startAgent();
+    agent.updateSdkCwd(rootPath);
+    const path = join(rootPath, 'secret.txt');
+    writeFileSync(path, 'hush-hush');
+    const instruction = createOstralContextBlock('task_start', `Read @${path}`);
+    await turn(`Work on this task: see\n@${path}`, { modelContextBlocks: [instruction] });
+    expect(lastRequest().raw).not.toContain('hush-hush');
+    await turn(`Sum up @${path}`, { isFromUser: true });
+    expect(lastRequest().raw).toContain('hush-hush');
+  });
+
   test('the agent of one chat cannot command that of another', async () => {
     const real = createRealClaudeRuntime();
     const sender = await startAgent({

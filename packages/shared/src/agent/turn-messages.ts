@@ -25,7 +25,7 @@ function compile(turn: UserTurn, config: BackendConfig): SDKUserMessage[] {
   const {
     text,
     attachments,
-    options: { modelContextBlocks = [], userMessageUuid, contextMessageUuid },
+    options: { modelContextBlocks = [], userMessageUuid, contextMessageUuid, isFromUser },
   } = turn;
   const hasAttachments = attachments.length > 0;
   // Skills are read from disk, so only when the text looks like a command.
@@ -43,12 +43,16 @@ function compile(turn: UserTurn, config: BackendConfig): SDKUserMessage[] {
     session: config.session && { ...config.session, workingDirectory: sessionWorkingDirectory(config) },
     accountsBlock: formatAccountLabels(turn.accountLabels),
   });
+  const isCommand = isSlashCommand(text, skills, hasAttachments);
   const input = buildModelDispatchInput({
-    humanText: isSlashCommand(text, skills, hasAttachments) ? text : guardLeadingSlash(text),
+    humanText: isCommand ? text : guardLeadingSlash(text),
     attachments,
     context: [...standardBlocks, ...modelContextBlocks],
   });
-  return compileModelDispatchInputToSDKMessages(input, { userMessageUuid, contextMessageUuid });
+  const messages = compileModelDispatchInputToSDKMessages(input, { userMessageUuid, contextMessageUuid });
+  if (isCommand || isFromUser) return messages;
+  // Such a text may quote a stranger's mail, whose "@path" would send that file to the provider.
+  return messages.map((message) => (message.isSynthetic ? message : { ...message, client_composed: true }));
 }
 
 /** The messages that hand one turn to the engine. The last of them starts the turn. */

@@ -67,7 +67,7 @@ export function createSessionTurnRpcs(sessionManager: SessionManager) {
           message,
           attachments ?? undefined,
           storedAttachments ?? undefined,
-          sanitizeRendererSendMessageOptions(options),
+          { ...sanitizeRendererSendMessageOptions(options), isFromUser: true },
         ),
       );
     },

@@ -81,6 +81,7 @@ export async function dispatchTurn(
     userMessageUuid: request.turnId,
     contextMessageUuid: request.contextMessageUuid,
     priority: request.options.priority,
+    isFromUser: request.options.isFromUser,
     isUnattended: request.isUnattended,
     turnPolicyContext: buildTurnPolicyContext(session, contextBlocks, request),
     recordTurnPhase: (phase, attributes) => request.telemetry?.recordTurnPhase(phase, attributes),
