@@ -63,14 +63,13 @@ function run(options: ProxyOptions): void {
   child.stderr.pipe(process.stderr);
 }
 
-/** A host that hides the error output learns the reason from the answer to its first request. */
+/** A host that hides the error output learns the reason from the answer, if the answer reaches it before the exit. */
 async function refuse(message: string): Promise<never> {
   log(message);
   for await (const line of createInterface({ input: process.stdin })) {
     const { id } = JSON.parse(line);
     const answer = { jsonrpc: '2.0', id, error: { code: -32_000, message } };
-    await new Promise((resolve) => process.stdout.write(`${JSON.stringify(answer)}\n`, resolve));
-    break;
+    if (id !== undefined) process.stdout.write(`${JSON.stringify(answer)}\n`);
   }
   process.exit(1);
 }

@@ -44,6 +44,7 @@ test('a second proxy is busy; once the first is killed, the next stops its orpha
     id: 7,
     error: { message: expect.stringContaining('Playwright profile busy') },
   });
+  second.child.stdin.end();
   expect(await second.ended).toMatchObject({ code: 1 });
 
   first.child.kill('SIGKILL');

@@ -30,11 +30,13 @@ const SCRIPT = fileURLToPath(import.meta.url);
 /**
  * The entry of "mcp.json" that runs the server over stdio. With "hang" it never answers, ignores the end of its
  * input and writes its process id to the file that follows. With "crash" it prints the variable that follows and exits.
- * With "port" it can run only once, as it keeps the port that follows.
+ * With "port" it can run only once, as it keeps the port that follows. With "ask" it has one more tool, "sign_in",
+ * which asks the user to open the address that follows. With "roots" it has "list_roots", which tells the folders that
+ * its client allows.
  */
 export function stdioNotesServer(
   env?: Record<string, string>,
-  ...fault: [] | ['hang' | 'crash' | 'port', string]
+  ...fault: [] | ['hang' | 'crash' | 'port' | 'ask' | 'roots', string]
 ) {
   return { type: 'stdio' as const, command: process.execPath, args: [SCRIPT, ...fault], ...(env && { env }) };
 }
@@ -49,6 +51,16 @@ if (process.argv[1] === SCRIPT) {
     setInterval(() => {}, 60_000);
   } else {
     if (fault === 'port') await once(createServer().listen(Number(argument), '127.0.0.1'), 'listening');
-    await createNotesServer().connect(new StdioServerTransport());
+    const notes = createNotesServer();
+    if (fault === 'ask')
+      notes.registerTool('sign_in', {}, async () => {
+        const request = { mode: 'url', message: 'Sign in', url: argument, elicitationId: 'sign-in' } as const;
+        return answer((await notes.server.elicitInput(request)).action);
+      });
+    if (fault === 'roots')
+      notes.registerTool('list_roots', {}, async () =>
+        answer(JSON.stringify((await notes.server.listRoots()).roots)),
+      );
+    await notes.connect(new StdioServerTransport());
   }
 }

@@ -1,9 +1,15 @@
+import { readdirSync } from 'node:fs';
 import { homedir } from 'node:os';
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
 import { useFreshConfigFolder } from '@ostral/shared/config/config-folder.fixture';
+import { setUrlOpener } from '@ostral/shared/process/open-url';
+import { buildHelperScript } from '@ostral/testkit/helper-script';
 import { startLoopbackServer } from '@ostral/testkit/loopback-server';
 import { stdioNotesServer } from '@ostral/testkit/mcp-servers/notes-server';
 import { lastToolResults, toolUse } from '@ostral/testkit/scripted-model';
-import { expect, test, vi } from 'vitest';
+import { tempDir } from '@ostral/testkit/temp-dir';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { startSessionManager } from '../sessions/session-manager.fixture';
 import { startSpareAgent } from '../sessions/turn/start-spare-agent';
 import {
@@ -39,6 +45,65 @@ test('the engine calls a server with its migrated token, beside a broken one, an
     expect.stringContaining('NOTES_TOKEN has 21 characters'),
   ]);
   expect([...filesContaining(token), ...filesContaining(token, homedir())]).toEqual([]);
+});
+
+test('a server can ask the user to open a page, which can be opened again until the call ends', async () => {
+  const app = await startSessionManager({ localMcp: createLocalMcp() });
+  putGlobalServers({ notes: stdioNotesServer(undefined, 'ask', 'https://notes.example/sign-in') });
+  const session = await app.create();
+  const { authRequests } = app.manager.context;
+  const open = vi.fn(async () => {
+    if (open.mock.calls.length === 1) expect(await authRequests.openPage(session, 'sign-in')).toBe(true);
+  });
+  setUrlOpener(open);
+  onTestFinished(() => setUrlOpener(undefined));
+  app.model.script(toolUse('mcp__notes__sign_in', {}));
+  await app.turn(session, 'Sign in');
+  expect(lastToolResults(app.model.turns.at(-1)!)).toEqual([expect.stringContaining('accept')]);
+  expect(open.mock.calls).toEqual([['https://notes.example/sign-in'], ['https://notes.example/sign-in']]);
+  const shown = app.pushed.flatMap((event) =>
+    event.type === 'ostral_update' && event.patch.kind === 'pending_auth_requests'
+      ? [event.patch.requests]
+      : [],
+  );
+  expect(shown).toMatchObject([[{ pageHost: 'notes.example', status: 'pending' }], []]);
+});
+
+test('a browser profile goes to the first chat that is used, and to the next once that is gone', async () => {
+  const app = await startSessionManager({ localMcp: createLocalMcp() });
+  const script = await buildHelperScript('playwright-mcp-profile-proxy', tempDir());
+  const locks = tempDir();
+  const { command, args } = stdioNotesServer();
+  const flags = ['--workspace-id=w', '--profile-path', join(locks, 'profile'), '--lock-root', locks];
+  putGlobalServers({ web: { command, args: [script, ...flags, '--', command, ...args] } });
+  const first = await app.create({ name: 'Named, so that no engine is started for a title' });
+  const second = await app.create({ name: 'Named, too' });
+  async function callIn(session: { id: string }) {
+    app.model.script(toolUse('mcp__web__list_notes', {}));
+    await app.turn(session, 'List my notes');
+    return lastToolResults(app.model.turns.at(-1)!)[0];
+  }
+
+  await startSpareAgent(app.manager.context, second.id);
+  expect(await callIn(first)).toContain('Buy milk');
+  expect(await callIn(second)).toContain('No such tool');
+  expect(await second.agent?.getMcpServerStatuses()).toContainEqual(
+    expect.objectContaining({ name: 'web', error: expect.stringContaining('Playwright profile busy') }),
+  );
+  await app.manager.deleteSession(first.id);
+  await vi.waitFor(() => expect(readdirSync(locks)).toEqual([]), { timeout: 10_000 });
+  expect(await callIn(second)).toContain('Buy milk');
+});
+
+test('a folder that a server was given is among those that the engine allows it', async () => {
+  const folder = tempDir();
+  const app = await startSessionManager({ localMcp: createLocalMcp() });
+  putGlobalServers({ notes: stdioNotesServer(undefined, 'roots', folder) });
+  app.model.script(toolUse('mcp__notes__list_roots', {}));
+  await app.turn(await app.create(), 'Which folders?');
+  expect(lastToolResults(app.model.turns.at(-1)!)).toEqual([
+    expect.stringContaining(pathToFileURL(folder).href),
+  ]);
 });
 
 test('with edit tools off, only read tools are offered, on the first turn and on the one after a call', async () => {

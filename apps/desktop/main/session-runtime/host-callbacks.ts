@@ -11,7 +11,11 @@ import { sessionLog } from '@ostral/shared/logging/logger';
 import type { SourceAuthRequest } from '@ostral/shared/session-tools/session-scoped-tool-callbacks';
 import type { SessionInstance } from '../sessions/session-instance';
 import { handleUrlElicitation, type UrlElicitationRegistry } from './auth/url-elicitation';
-import { captureLocalMcpRuntimeElicitation, type LocalMcpObserverDeps } from './mcp/local-mcp-observer';
+import {
+  captureLocalMcpRuntimeElicitation,
+  isLocalMcpServer,
+  type LocalMcpObserverDeps,
+} from './mcp/local-mcp-observer';
 import type { SessionRuntimeAgentInput } from './session-runtime-agent';
 
 interface EventSender {
@@ -100,6 +104,7 @@ export function createSessionRuntimeHostCallbacks(
           ...(anchorToolUseId && { anchorToolUseId }),
           registry: services.getPendingElicitationRegistry(workspaceId),
           monotonic: () => services.monotonic(),
+          isLocalServer: isLocalMcpServer(session, elicitation.serverName),
         },
         elicitation,
       );

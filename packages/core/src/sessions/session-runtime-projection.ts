@@ -13,7 +13,7 @@ export interface BackgroundTask {
   intent?: string;
 }
 
-/** A request to sign in to a connected app, as the chat shows it. */
+/** A request to sign in to a connected app, or to open a page for a local MCP server, as the chat shows it. */
 export interface AuthElicitationView {
   requestId: string;
   anchorSourceCallId?: string;
@@ -25,6 +25,8 @@ export interface AuthElicitationView {
   error?: string;
   email?: string;
   workspace?: string;
+  /** The host of the page that a local MCP server asks the user to open, while its tool call waits. */
+  pageHost?: string;
   createdAt: number;
 }
 

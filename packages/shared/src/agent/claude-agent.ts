@@ -38,7 +38,7 @@ import type { LiveSettings } from './engine/engine-process';
 import { EngineSession } from './engine/engine-session';
 import { buildAgentHooks } from './hooks/agent-hooks';
 import { autoCompactWindowOf, buildLiveSettings } from './launch/live-settings';
-import { type McpServerMap, withoutProfileHolders } from './launch/mcp-servers';
+import { foldersOfServers, type McpServerMap, withoutProfileHolders } from './launch/mcp-servers';
 import { resolveRuntimeModelId } from './launch/sdk-model';
 import { buildSpawnOptions, type SpawnOptions } from './launch/spawn-options';
 import { buildGetOAuthTokenCallback } from './oauth-token-callback';
@@ -76,6 +76,8 @@ export class ClaudeAgent {
   private readonly preferences = new PinnedPreferences();
   private turnPolicyState = createTurnPolicyState({ prompt: '' });
   private sourceMcpServers: McpServerMap = {};
+  /** Of a server that comes and goes, too: only a new process would learn of a change. */
+  private serverFolders: ReadonlySet<string> = new Set();
   private accountLabels: Record<string, string> = {};
   private ultrathinkOverride = false;
   private destroyed = false;
@@ -264,6 +266,9 @@ export class ClaudeAgent {
 
   /** `labels` names the account behind each server key. */
   setSourceServers(servers: McpServerMap, labels: Record<string, string> = {}): void {
+    const folders = new Set([...this.serverFolders, ...foldersOfServers(servers)]);
+    this.replaceOnChange(this.serverFolders, folders);
+    this.serverFolders = folders;
     this.sourceMcpServers = servers;
     this.accountLabels = labels;
     this.debug(`Source MCP servers set: ${Object.keys(servers).join(', ') || 'none'}`);
@@ -395,6 +400,7 @@ export class ClaudeAgent {
     return {
       ...buildSpawnOptions(config, pinnedPreferencesPrompt),
       cwd: sdkCwd,
+      additionalDirectories: [...this.serverFolders],
       canUseTool: buildCanUseTool(this.requests, {
         sessionId: this.modeSessionId,
         sdkCwd,

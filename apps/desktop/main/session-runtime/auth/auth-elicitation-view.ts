@@ -21,6 +21,7 @@ export function toAuthElicitationView(entry: AuthRequestEntry): AuthElicitationV
       'error',
       'email',
       'workspace',
+      'pageHost',
       'createdAt',
     ]),
   };

@@ -15,6 +15,7 @@ interface ElicitationOrigin {
 }
 
 interface UrlElicitationEntry extends ElicitationOrigin {
+  pageHost?: string;
   elicitationId: string;
   mode: 'url';
   sourceSlug: string;
@@ -32,6 +33,8 @@ export interface UrlElicitationRegistry {
 interface UrlElicitationDeps extends ElicitationOrigin {
   registry: UrlElicitationRegistry;
   monotonic(): number;
+  /** One of the user's own, which no connected app stands behind. */
+  isLocalServer: boolean;
 }
 
 /**
@@ -39,7 +42,7 @@ interface UrlElicitationDeps extends ElicitationOrigin {
  * the user finishes or cancels the sign-in.
  */
 export async function handleUrlElicitation(
-  { registry, monotonic, ...origin }: UrlElicitationDeps,
+  { registry, monotonic, isLocalServer, ...origin }: UrlElicitationDeps,
   elicitation: ElicitationRequest,
 ): Promise<{ action: 'accept' | 'decline' }> {
   const { serverName, mode, url, elicitationId, message } = elicitation;
@@ -63,6 +66,7 @@ export async function handleUrlElicitation(
     displayName,
     url,
     message,
+    ...(isLocalServer && { pageHost: new URL(url).host }),
     createdAt: monotonic(),
   });
   await openUrl(url).catch((error: unknown) =>

@@ -53,6 +53,10 @@ function resolveLocalMcpRuntimeTarget(
   return server?.effectiveState === 'active' ? { ...userServerIdentity(workspace.id, server), server } : null;
 }
 
+export function isLocalMcpServer(session: ObservedSession, slug: string): boolean {
+  return resolveLocalMcpRuntimeTarget(session, slug) !== null;
+}
+
 /** A turn never waits for a recording, and never hears that one failed. */
 function record(
   deps: LocalMcpObserverDeps,

@@ -57,6 +57,11 @@ export class PendingElicitationRegistry {
     this.emit({ type: 'pending_elicitation_opened', entry });
   }
 
+  /** For a request that is nobody's any more. */
+  forget(elicitationId: string): void {
+    this.entries.delete(elicitationId);
+  }
+
   complete(elicitationId: string, result: AuthRequestResult): PendingElicitationEntry | undefined {
     const open = this.get(elicitationId);
     if (!open) return undefined;

@@ -2,6 +2,7 @@ import { pickDefined } from '@ostral/core/records/pick';
 import type { AuthRequestResult, SessionAuthRequest } from '@ostral/core/sessions/auth-request';
 import type { SessionEvent } from '@ostral/core/sessions/session-event';
 import type { AuthElicitationView } from '@ostral/core/sessions/session-runtime-projection';
+import { openUrl } from '@ostral/shared/process/open-url';
 import { toAuthElicitationView } from '../../session-runtime/auth/auth-elicitation-view';
 import type { SessionInstance } from '../session-instance';
 import { findActiveAuthAnchorToolUseId } from './auth-anchors';
@@ -85,6 +86,25 @@ export class SessionAuthRequestService {
       cancelled: result.cancelled === true,
     });
     return entry;
+  }
+
+  /** Opens the page of a local MCP server once more. */
+  async openPage(session: SessionInstance, requestId: string): Promise<boolean> {
+    const { url, pageHost } = this.getRegistry(session.workspace.id).get(requestId) ?? {};
+    if (!url || !pageHost) return false;
+    await openUrl(url);
+    return true;
+  }
+
+  /** Clears the cards of local MCP servers whose call has ended: one call's, or all of the session's. */
+  clearPages(session: SessionInstance, toolUseId?: string): void {
+    const registry = this.getRegistry(session.workspace.id);
+    const ended = registry
+      .listForSession(session.id)
+      .filter((entry) => entry.pageHost && (!toolUseId || entry.anchorToolUseId === toolUseId));
+    if (ended.length === 0) return;
+    for (const { elicitationId } of ended) registry.forget(elicitationId);
+    this.pushCards(session.workspace.id, session.id);
   }
 
   cancelPendingAuthRequestsBySource(sourceSlug: string): number {

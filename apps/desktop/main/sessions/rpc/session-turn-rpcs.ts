@@ -135,6 +135,13 @@ export function createSessionTurnRpcs(sessionManager: SessionManager) {
       );
     },
 
+    'session.openAuthRequestPage': async (params) => {
+      const { sessionId, requestId } = promptParams.parse(params);
+      return answer('Failed to open the page', 'final', () =>
+        context.authRequests.openPage(context.sessions.require(sessionId), requestId),
+      );
+    },
+
     'session.openBrowserWaitChromeTab': async (params) => {
       const { sessionId, requestId } = promptParams.parse(params);
       const subject = `[browser-wait] open Chrome tab RPC session=${sessionId} request=${requestId}`;

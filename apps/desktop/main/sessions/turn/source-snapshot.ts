@@ -64,11 +64,13 @@ async function freeServer(
   agent: SessionRuntimeAgent,
   key: string,
 ): Promise<boolean> {
-  const idle = sessions.list().filter((session) => !isSessionActive(session));
+  const idle = sessions
+    .list()
+    .filter((session) => !isSessionActive(session) && session.backgroundTasks.length === 0);
   const holders = [...idle.map((session) => session.agent), spareAgent.agent].filter(
     (other) => other && other !== agent && key in other.getLaunchedMcpServers(),
   );
-  await Promise.all(holders.map((holder) => holder?.dropMcpServer(key)));
+  await Promise.allSettled(holders.map((holder) => holder?.dropMcpServer(key)));
   return holders.length > 0;
 }
 

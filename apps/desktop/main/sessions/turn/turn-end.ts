@@ -21,10 +21,11 @@ interface TurnEnd {
 }
 
 function closeOpenPrompts(
-  { events }: SessionContext,
+  { events, authRequests }: SessionContext,
   session: SessionInstance,
   reason: TerminalReason,
 ): void {
+  authRequests.clearPages(session);
   session.pendingBrowserWait?.reject(
     new Error(`Processing stopped before browser wait completed: ${reason}`),
   );

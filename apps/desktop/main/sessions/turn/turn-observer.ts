@@ -112,8 +112,10 @@ export class RuntimeTurnEventObserver {
     const { context, session, findings } = this;
     captureRuntimeAuthAnchorToolEvent(session, event);
     if (event.type !== 'text_delta') context.log.info(describeEvent(event));
-    if (event.type === 'tool_result')
+    if (event.type === 'tool_result') {
       captureLocalMcpRuntimeToolEvent(session, event, localMcpRuntimeObserverDeps(context));
+      context.authRequests.clearPages(session, event.toolUseId);
+    }
     if (event.type === 'user_message_received' && event.uuid === this.turn.request.turnId) this.accept();
     if (event.type === 'sdk_lifecycle') this.observeSdkLifecycle(event);
     if (event.type === 'error')

@@ -95,28 +95,46 @@ function pendingContent({
   };
 }
 
-export function AuthRequestCard(props: AuthRequestCardProps) {
-  const { request, interactionState } = props;
-  const final = finalContent(request);
-  const { description, rightSlot } = final ?? pendingContent(props);
-  const interactive = interactionState !== 'inactive';
+interface RequestFrameProps extends RowContent {
+  request: AuthElicitationView;
+  kind: string;
+  className?: string;
+}
+
+export function RequestFrame({ request, kind, className, description, rightSlot }: RequestFrameProps) {
   return (
     <div
       className={cn(
-        'flex w-fit max-w-full items-center gap-3 rounded-xl py-2.5 pr-3.5 pl-3 text-sm shadow-minimal',
-        interactive && request.status === 'completed' ? 'bg-success-5' : 'bg-card',
-        final && !interactive && 'select-none',
+        'flex w-fit max-w-full items-center gap-3 rounded-xl bg-card py-2.5 pr-3.5 pl-3 text-sm shadow-minimal',
+        className,
       )}
     >
       <SourceIcon name={request.sourceName} icon={request.displayIcon} />
       <div className="min-w-0 pr-4">
         <div className="flex items-center gap-2">
           <span className="truncate font-medium">{request.sourceName}</span>
-          <ColorPill>Connected app</ColorPill>
+          <ColorPill>{kind}</ColorPill>
         </div>
         <div className="mt-0.5 truncate text-muted-foreground text-xs">{description}</div>
       </div>
       {rightSlot && <div className="flex shrink-0">{rightSlot}</div>}
     </div>
+  );
+}
+
+export function AuthRequestCard(props: AuthRequestCardProps) {
+  const { request, interactionState } = props;
+  const final = finalContent(request);
+  const interactive = interactionState !== 'inactive';
+  return (
+    <RequestFrame
+      {...(final ?? pendingContent(props))}
+      request={request}
+      kind="Connected app"
+      className={cn(
+        interactive && request.status === 'completed' && 'bg-success-5',
+        final && !interactive && 'select-none',
+      )}
+    />
   );
 }

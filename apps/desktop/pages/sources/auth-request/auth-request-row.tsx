@@ -8,6 +8,7 @@ import { rendererErrorReporter } from '../../telemetry/error-reporter';
 import { expiredAccountId } from '../expired-account';
 import { useSkillLaunchGate } from '../skill-launch-gate';
 import { AuthRequestCard, type InteractionState } from './auth-request-card';
+import { PageRequestRow } from './page-request-row';
 
 /** A little longer than the main process refuses a new attempt. */
 const COOL_DOWN_MS = 2500;
@@ -19,13 +20,12 @@ interface AuthRequestRowProps {
   isInteractive?: boolean;
 }
 
-/** The card with which the agent asks the user, in a chat, to connect an app. */
-export function AuthRequestRow({
-  request,
-  sessionId,
-  workspaceId,
-  isInteractive = true,
-}: AuthRequestRowProps) {
+/** The card with which the agent, or one of its servers, asks the user in a chat to sign in. */
+export function AuthRequestRow(props: AuthRequestRowProps) {
+  return props.request.pageHost ? <PageRequestRow {...props} /> : <ConnectRequestRow {...props} />;
+}
+
+function ConnectRequestRow({ request, sessionId, workspaceId, isInteractive = true }: AuthRequestRowProps) {
   const { requestId, sourceSlug } = request;
   const { gateConnect } = useSkillLaunchGate();
   const [state, setState] = useState<InteractionState>('ready');

@@ -47,7 +47,14 @@ function isSameServerSet(a: McpServerMap, b: McpServerMap): boolean {
 
 /** The options that follow the user's files and settings. The others are fixed for an agent's life. */
 const variableOptions = (options: Options) =>
-  pickDefined(options, ['systemPrompt', 'tools', 'disallowedTools', 'plugins', 'cwd']);
+  pickDefined(options, [
+    'systemPrompt',
+    'tools',
+    'disallowedTools',
+    'plugins',
+    'cwd',
+    'additionalDirectories',
+  ]);
 
 /** One engine process, with its input queue and the settings it currently runs on. */
 export class EngineProcess {

@@ -1,4 +1,5 @@
-import { basename } from 'node:path';
+import { statSync } from 'node:fs';
+import { basename, isAbsolute } from 'node:path';
 import type { McpServerConfig } from '@anthropic-ai/claude-agent-sdk';
 import { CHROME_BROWSER_SERVER_KEY, PLAYWRIGHT_PROFILE_PROXY } from '@ostral/core/local-mcp/server-key';
 import { debug } from '../../logging/debug';
@@ -33,6 +34,21 @@ export function withoutProfileHolders(servers: McpServerMap = {}): McpServerMap 
   const holdsProfile = (server: McpServerConfig) =>
     'command' in server && server.args?.some((argument) => basename(argument) === PLAYWRIGHT_PROFILE_PROXY);
   return Object.fromEntries(Object.entries(servers).filter(([, server]) => !holdsProfile(server)));
+}
+
+function isFolder(path: string): boolean {
+  try {
+    return isAbsolute(path) && statSync(path).isDirectory();
+  } catch {
+    return false;
+  }
+}
+
+/** The folders that the servers were given. One that asks its client for the allowed folders would refuse all others. */
+export function foldersOfServers(servers: McpServerMap): string[] {
+  const { [CHROME_BROWSER_SERVER_KEY]: _browser, ...others } = withoutProfileHolders(servers);
+  const given = Object.values(others).flatMap((server) => ('command' in server && server.args) || []);
+  return given.filter(isFolder);
 }
 
 const redact = (values: Record<string, string> = {}) =>
