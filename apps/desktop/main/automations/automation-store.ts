@@ -87,8 +87,12 @@ export class AutomationStore {
     return loadAutomationRuns(this.workspaceRootPath, automationId, limit);
   }
 
-  getLatestTerminalRun(automationId: string): AutomationRun | undefined {
-    return this.listRuns(automationId).find(({ status }) => status !== 'started');
+  /** By automation id. */
+  getLatestTerminalRuns(): Map<string, AutomationRun> {
+    const runs = loadAutomationRuns(this.workspaceRootPath, undefined, Infinity);
+    const ended = runs.filter(({ status }) => status !== 'started');
+    // The newest come first, and the last entry of a key stays.
+    return new Map(ended.reverse().map((run) => [run.automationId, run]));
   }
 
   getSchedulerState(automationId: string): AutomationSchedulerState | undefined {

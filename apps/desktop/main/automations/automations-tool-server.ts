@@ -16,7 +16,7 @@ import { automationResult, confirmationResult, toListEntry } from './tool-result
 
 /** The automations of the session's workspace. Changes go through the service, which announces them. */
 interface WorkspaceAutomations {
-  getStore(): Pick<AutomationStore, 'workspaceRootPath' | 'list' | 'get' | 'getLatestTerminalRun'>;
+  getStore(): Pick<AutomationStore, 'workspaceRootPath' | 'list' | 'get' | 'getLatestTerminalRuns'>;
   create(input: unknown): Automation;
   update(id: string, input: unknown): Automation;
   delete(id: string): Automation;
@@ -26,7 +26,6 @@ const nonEmpty = z.string().min(1);
 const effort = z.enum(EFFORT_OPTIONS);
 const commonFields = {
   timezone: z.string().optional(),
-  enabled: z.boolean().optional(),
   allow_frequent_schedule: z.boolean().optional().describe(FIELD_DESCRIPTIONS.allowFrequentSchedule),
 };
 
@@ -41,10 +40,11 @@ export function createAutomationsToolServer(automations: WorkspaceAutomations): 
       model: nonEmpty.optional(),
       effort: effort.optional(),
       label_id: nonEmpty.optional().describe(FIELD_DESCRIPTIONS.labelId),
+      enabled: z.boolean().optional().describe(FIELD_DESCRIPTIONS.enabledAtCreation),
       ...commonFields,
     },
-    async ({ allow_frequent_schedule: confirmed, label_id: labelId, ...fields }) => {
-      const input = parseCreateAutomationInput({ ...fields, labelId });
+    async ({ allow_frequent_schedule: confirmed, label_id: labelId, enabled = true, ...fields }) => {
+      const input = parseCreateAutomationInput({ ...fields, labelId, enabled });
       const proposal = { ...newAutomation('', input, Date.now()), id: undefined };
       const confirmation = confirmed ? undefined : confirmationResult('create', proposal);
       return confirmation ?? automationResult(automations.create(input));
@@ -57,10 +57,11 @@ export function createAutomationsToolServer(automations: WorkspaceAutomations): 
     { enabled_only: z.boolean().optional() },
     async ({ enabled_only: enabledOnly }) => {
       const store = automations.getStore();
+      const lastRuns = store.getLatestTerminalRuns();
       const entries = store
         .list()
         .filter(({ enabled }) => enabled || !enabledOnly)
-        .map((automation) => toListEntry(automation, store.getLatestTerminalRun(automation.id)));
+        .map((automation) => toListEntry(automation, lastRuns.get(automation.id)));
       return jsonResult({ type: 'automation_list', automations: entries, count: entries.length });
     },
   );
@@ -85,6 +86,7 @@ export function createAutomationsToolServer(automations: WorkspaceAutomations): 
       model: nonEmpty.nullish(),
       effort: effort.nullish(),
       label_id: nonEmpty.nullish().describe(FIELD_DESCRIPTIONS.clearableLabelId),
+      enabled: z.boolean().optional().describe(FIELD_DESCRIPTIONS.enabled),
       ...commonFields,
     },
     async ({ id, allow_frequent_schedule: confirmed, label_id: labelId, ...fields }) => {

@@ -234,11 +234,14 @@ test('the agent saves or enables a frequent schedule only with the confirmation'
   expect(await call('create_automation', hourly)).toMatchObject({
     type: 'automation_schedule_confirmation_required',
     warning: { code: 'high-frequency' },
-    proposedAutomation: { enabled: false, model: 'claude-sonnet-4-6' },
+    proposedAutomation: { enabled: true, model: 'claude-sonnet-4-6' },
   });
   expect(existsSync(join(root, 'automations.json'))).toBe(false);
 
-  const { id } = (await call('create_automation', { ...hourly, allow_frequent_schedule: true })).automation;
+  const paused = { ...hourly, enabled: false, allow_frequent_schedule: true };
+  const { automation, nextRuns } = await call('create_automation', paused);
+  expect(nextRuns).toEqual([]);
+  const { id } = automation;
   expect(await call('update_automation', { id, prompt: 'Briefly' })).toMatchObject({ type: 'automation' });
   expect(await call('update_automation', { id, enabled: true })).toMatchObject({ action: 'update' });
   expect(changes).toEqual([]);
@@ -254,6 +257,27 @@ test('the agent saves or enables a frequent schedule only with the confirmation'
     isError: true,
     text: `No automation with ID '${id}' found.`,
   });
+});
+
+test('the agent creates an automation that runs, and one unreadable schedule hides nothing else', async () => {
+  const { service, workspaceId, root } = await setUp();
+  const tools = await connectToolServer(service.createMcpServer(workspaceId));
+  const call = async (name: string, args?: Record<string, unknown>) =>
+    JSON.parse((await tools.call(name, args)).text);
+  const weekly = { name: 'Report', prompt: 'Write it', cron: '0 16 * * 5' };
+  const { automation, nextRuns } = await call('create_automation', weekly);
+  expect(automation.enabled).toBe(true);
+  expect(nextRuns).toHaveLength(3);
+
+  const broken = { ...HOURLY, id: 'broken', name: 'Old', cron: 'H 9 * * *' };
+  writeFiles(root, { 'automations.json': JSON.stringify({ automations: [broken, automation] }) });
+  expect(await call('list_automations')).toMatchObject({
+    automations: [
+      { scheduleProblem: 'Cron expression must not contain "H"' },
+      { humanSchedule: expect.stringContaining('only on Friday') },
+    ],
+  });
+  expect(await call('update_automation', { id: 'broken', enabled: false })).toMatchObject({ nextRuns: [] });
 });
 
 // Last, because readiness is process-wide and stays unsettled for two minutes.

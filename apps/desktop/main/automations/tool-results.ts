@@ -1,7 +1,7 @@
 import type { Automation, AutomationRun } from '@ostral/core/automations/automation';
 import { getAutomationWarnings } from '@ostral/core/automations/cadence-warnings';
 import { resolveAutomationTimezone, toAutomationNextRunIsos } from '@ostral/core/automations/cron-schedule';
-import { formatAutomationSchedule } from '@ostral/core/automations/schedule-labels';
+import { formatAutomationSchedule, getScheduleProblem } from '@ostral/core/automations/schedule-labels';
 import { jsonResult, type ToolResult } from '@ostral/shared/session-tools/tool-result';
 import { NOT_SAVED_MESSAGE } from './tool-descriptions';
 
@@ -22,11 +22,18 @@ function toToolView({ id, name, prompt, cron, timezone, enabled, model, effort, 
   };
 }
 
-function describeSchedule({ cron, timezone }: Proposal) {
-  return {
-    humanSchedule: formatAutomationSchedule(cron, timezone),
-    nextRuns: toAutomationNextRunIsos(cron, timezone),
-  };
+/** One that cannot be read spoils neither a list nor the answer to a change that is already saved. */
+function putScheduleIntoWords({ cron, timezone }: Proposal) {
+  const scheduleProblem = getScheduleProblem(cron, timezone);
+  return scheduleProblem
+    ? { humanSchedule: 'Never runs', scheduleProblem }
+    : { humanSchedule: formatAutomationSchedule(cron, timezone) };
+}
+
+function describeSchedule(proposal: Proposal) {
+  const words = putScheduleIntoWords(proposal);
+  const runs = proposal.enabled && !words.scheduleProblem;
+  return { ...words, nextRuns: runs ? toAutomationNextRunIsos(proposal.cron, proposal.timezone) : [] };
 }
 
 export function automationResult(automation: Automation): ToolResult {
@@ -57,7 +64,7 @@ export function confirmationResult(action: 'create' | 'update', proposal: Propos
 export function toListEntry(automation: Automation, lastRun: AutomationRun | undefined) {
   return {
     automation: toToolView(automation),
-    humanSchedule: formatAutomationSchedule(automation.cron, automation.timezone),
+    ...putScheduleIntoWords(automation),
     lastRun: lastRun ? { status: lastRun.status, at: lastRun.completedAt ?? lastRun.startedAt } : null,
   };
 }

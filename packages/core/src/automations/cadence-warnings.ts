@@ -1,5 +1,6 @@
 import { countOf } from '../text/count-of';
 import { parseCron } from './cron-schedule';
+import { getScheduleProblem } from './schedule-labels';
 
 const RECOMMENDED_DAILY_AUTOMATION_INTERVAL_HOURS = 24;
 const RECOMMENDED_MIN_AUTOMATION_INTERVAL_HOURS = 4;
@@ -19,7 +20,7 @@ function formatCadence(hours: number): string {
   return Number.isInteger(hours) ? countOf(hours, 'hour') : countOf(Math.round(hours * 60), 'minute');
 }
 
-/** At most one warning, for a schedule that runs more than once a day. */
+/** At most one warning, for a schedule that runs more than once a day. One that cannot be read never runs. */
 export function getAutomationWarnings({
   cron,
   timezone,
@@ -27,6 +28,7 @@ export function getAutomationWarnings({
   cron: string;
   timezone?: string;
 }): AutomationWarning[] {
+  if (getScheduleProblem(cron, timezone)) return [];
   const runsPerDay = countRunsPerDay(cron, timezone);
   const averageHours = 24 / runsPerDay;
   if (averageHours >= RECOMMENDED_DAILY_AUTOMATION_INTERVAL_HOURS) return [];

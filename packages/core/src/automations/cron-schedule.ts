@@ -1,4 +1,5 @@
 import { CronExpressionParser } from 'cron-parser';
+import { getZoneOffset, hasUnevenClockChanges, localTimeToInstant } from './zone-offset';
 
 type Instant = Date | number;
 
@@ -13,14 +14,17 @@ export function resolveAutomationTimezone(timezone?: string): string {
   return timezone ?? getSystemTimezone();
 }
 
+/** A file that was edited by hand may hold any value as its cron. */
 export function splitCronFields(cron: string): string[] {
-  return cron.trim().split(/\s+/);
+  return String(cron).trim().split(/\s+/);
 }
 
 /** The strict parser insists on a seconds field. */
 function toCronParserExpression(cron: string): string {
   const fields = splitCronFields(cron);
   if (fields.length !== 5) throw new Error('Cron expression must have exactly 5 fields');
+  // To the parser "H" is a random number, and another one each time it is asked.
+  if (fields.some((field) => /\bH/i.test(field))) throw new Error('Cron expression must not contain "H"');
   return `0 ${fields.join(' ')}`;
 }
 
@@ -33,13 +37,40 @@ export function parseCron(cron: string, timezone?: string, from: Instant = Date.
   });
 }
 
+/** Walks through the slots from an instant, which is never one of them. */
+interface SlotWalk {
+  next(): Date;
+  prev(): Date;
+}
+
+function walkSlots(cron: string, timezone?: string, from: Instant = Date.now()): SlotWalk {
+  const zone = resolveAutomationTimezone(timezone);
+  if (hasUnevenClockChanges(zone, Number(from))) return walkLocalSlots(cron, zone, Number(from));
+  const slots = parseCron(cron, zone, from);
+  return { next: () => slots.next().toDate(), prev: () => slots.prev().toDate() };
+}
+
+/** The parser gives up at a clock change of half an hour, so here it only sees the local time, as if that were UTC. */
+function walkLocalSlots(cron: string, zone: string, from: number): SlotWalk {
+  const slots = parseCron(cron, 'UTC', from + getZoneOffset(zone, from));
+  let at = from;
+  function step(direction: 'next' | 'prev'): Date {
+    const slot = localTimeToInstant(slots[direction]().getTime(), zone);
+    // Around a change, two local times can be one instant, or come in the other order.
+    if (direction === 'next' ? slot <= at : slot >= at) return step(direction);
+    at = slot;
+    return new Date(slot);
+  }
+  return { next: () => step('next'), prev: () => step('prev') };
+}
+
 export function startOfMinute(instant: Instant): Date {
   return new Date(Math.floor(Number(instant) / MINUTE_MS) * MINUTE_MS);
 }
 
 /** The first slot strictly after `from`. */
 export function getNextAutomationRunDate(cron: string, timezone?: string, from?: Instant): Date {
-  return parseCron(cron, timezone, from).next().toDate();
+  return walkSlots(cron, timezone, from).next();
 }
 
 export function getNextAutomationRunDates(
@@ -48,8 +79,8 @@ export function getNextAutomationRunDates(
   count = 3,
   from?: Instant,
 ): Date[] {
-  const slots = parseCron(cron, timezone, from);
-  return Array.from({ length: count }, () => slots.next().toDate());
+  const slots = walkSlots(cron, timezone, from);
+  return Array.from({ length: count }, () => slots.next());
 }
 
 export function toAutomationNextRunIsos(
@@ -63,7 +94,7 @@ export function toAutomationNextRunIsos(
 
 /** The latest slot strictly before `from`. */
 export function getMostRecentScheduledDate(cron: string, timezone?: string, from?: Instant): Date {
-  return parseCron(cron, timezone, from).prev().toDate();
+  return walkSlots(cron, timezone, from).prev();
 }
 
 export function getScheduledDatesBetween(
@@ -73,10 +104,10 @@ export function getScheduledDatesBetween(
   toInclusive: Instant,
   limit = Infinity,
 ): Date[] {
-  const slots = parseCron(cron, timezone, fromExclusive);
+  const slots = walkSlots(cron, timezone, fromExclusive);
   const dates: Date[] = [];
   while (dates.length < limit) {
-    const date = slots.next().toDate();
+    const date = slots.next();
     if (Number(date) > Number(toInclusive)) break;
     dates.push(date);
   }

@@ -1,10 +1,14 @@
 import { expect, test } from 'vitest';
 import { getAutomationWarnings } from './cadence-warnings';
 import { type CronScheduleState, reconcileCronSchedule } from './cron-reconciliation';
-import { toAutomationNextRunIsos } from './cron-schedule';
+import {
+  getMostRecentScheduledDate,
+  getNextAutomationRunDates,
+  toAutomationNextRunIsos,
+} from './cron-schedule';
 import { validateAutomationCron } from './cron-validation';
 import { cronToScheduleForm, formatShortSchedule, scheduleFormToCron } from './schedule-form';
-import { formatAutomationSchedule } from './schedule-labels';
+import { formatAutomationSchedule, getScheduleProblem } from './schedule-labels';
 
 test('slots and words follow the zone of the schedule', () => {
   expect(toAutomationNextRunIsos('0 9 * * 1-5', 'Europe/Paris', 2, Date.parse('2026-03-27T15:00Z'))).toEqual([
@@ -18,8 +22,27 @@ test.each([
   ['0 9 * *', 'exactly 5 fields'],
   ['0 0 9 * * *', 'exactly 5 fields'],
   ['0 9 1 * 1', 'Cannot use both dayOfMonth and dayOfWeek together in strict mode!'],
+  ['H 9 * * *', 'must not contain "H"'],
+  ['*/90 * * * *', 'Cron step 90 is longer than its field'],
 ])('refuses %j', (cron, message) => {
   expect(() => validateAutomationCron(cron)).toThrow(message);
+});
+
+test.each(['*/60 * * * *', '0 9 * MAR THU', '0 9 L * *', '0 9 * * 1#2'])('accepts %j', (cron) => {
+  validateAutomationCron(cron);
+  expect(getScheduleProblem(cron)).toBeUndefined();
+});
+
+test.each([
+  ['0 9 * * *', '2026-04-03T21:00Z', ['04-03T22:00', '04-04T22:30']],
+  ['0 * * * *', '2026-04-04T13:30Z', ['04-04T14:00', '04-04T15:30']],
+  ['*/15 * * * *', '2026-10-03T15:00Z', ['10-03T15:15', '10-03T15:30', '10-03T15:45']],
+  ['10 2 * * *', '2026-10-03T00:00Z', ['10-03T15:10', '10-04T15:10']],
+])('%j goes on where the clock changes by half an hour', (cron, from, slots) => {
+  const zone = 'Australia/Lord_Howe';
+  const dates = getNextAutomationRunDates(cron, zone, slots.length, Date.parse(from));
+  expect(dates.map((date) => date.toISOString().slice(5, 16))).toEqual(slots);
+  expect(getMostRecentScheduledDate(cron, zone, dates[1])).toEqual(dates[0]);
 });
 
 test.each([

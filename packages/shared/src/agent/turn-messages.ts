@@ -7,6 +7,7 @@ import {
 } from '@ostral/core/agent/slash-commands';
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
 import { buildUserMessageContextBlocks } from '../prompts/turn-context';
+import { followSystemTimezone } from '../scheduler/follow-system-timezone';
 import { loadAllSkills } from '../skills/skill-storage';
 import { formatAccountLabels } from './account-labels';
 import { type BackendConfig, sessionWorkingDirectory } from './backend-config';
@@ -37,6 +38,7 @@ function compile(turn: UserTurn, config: BackendConfig): SDKUserMessage[] {
       throw new Error('Ostral model context cannot be attached to SDK slash-command invocations');
     return [textToSDKMessage(text.trim(), userMessageUuid)];
   }
+  followSystemTimezone();
   const standardBlocks = buildUserMessageContextBlocks({
     now: new Date(),
     workspaceRootPath: config.workspace.rootPath,

@@ -1,4 +1,5 @@
 import { reportError } from '../logging/error-reporter';
+import { followSystemTimezone } from './follow-system-timezone';
 
 const MINUTE_MS = 60_000;
 const DAY_NAMES = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'] as const;
@@ -78,6 +79,7 @@ export class SchedulerService {
   async tick(): Promise<void> {
     if (this.isTicking) return;
     this.isTicking = true;
+    followSystemTimezone();
     try {
       await this.onTick(describeTick(this.clock.now()));
     } catch (error) {

@@ -1,7 +1,7 @@
 import type { Automation } from '@ostral/core/automations/automation';
 import { getAutomationWarnings } from '@ostral/core/automations/cadence-warnings';
 import { getNextAutomationRunDates } from '@ostral/core/automations/cron-schedule';
-import { formatAutomationSchedule } from '@ostral/core/automations/schedule-labels';
+import { formatAutomationSchedule, getScheduleProblem } from '@ostral/core/automations/schedule-labels';
 import { SettingsRow } from '../../ui/settings/settings-row';
 import { SettingsCard, SettingsSection } from '../../ui/settings/settings-section';
 import { useNow } from '../../ui/use-now';
@@ -17,6 +17,17 @@ export function AutomationScheduleSection({ automation }: { automation: Automati
   const { cron, timezone } = automation;
   // Redrawn every minute, so that a slot which has passed leaves the list.
   useNow();
+  const problem = getScheduleProblem(cron, timezone);
+  if (problem)
+    return (
+      <SettingsSection title="Schedule">
+        <ScheduleWarningAlert
+          title="This schedule cannot be read, so the automation never runs."
+          message={`Press Edit to choose another one. (${problem})`}
+        />
+      </SettingsSection>
+    );
+
   const [warning] = getAutomationWarnings(automation);
   return (
     <SettingsSection title="Schedule">

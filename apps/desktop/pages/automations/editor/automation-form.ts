@@ -5,12 +5,14 @@ import {
 } from '@ostral/core/automations/automation';
 import type { CreateAutomationInput } from '@ostral/core/automations/automation-input';
 import { getSystemTimezone, resolveAutomationTimezone } from '@ostral/core/automations/cron-schedule';
+import { isValidAutomationTimezone } from '@ostral/core/automations/cron-validation';
 import {
   cronToScheduleForm,
   defaultScheduleForm,
   type ScheduleForm,
   scheduleFormToCron,
 } from '@ostral/core/automations/schedule-form';
+import { getScheduleProblem } from '@ostral/core/automations/schedule-labels';
 import type { EffortLevel } from '@ostral/core/models/effort';
 
 const SUGGESTED_ICONS = [
@@ -70,13 +72,16 @@ export function initialFormState(
       sessionRetentionCount: DEFAULT_AUTOMATION_SESSION_RETENTION_COUNT,
     };
   }
+  const schedule = cronToScheduleForm(automation.cron);
+  const timezone = resolveAutomationTimezone(automation.timezone);
   return {
     name: automation.name,
     prompt: automation.prompt,
     icon,
-    schedule: cronToScheduleForm(automation.cron),
-    cron: automation.cron,
-    timezone: resolveAutomationTimezone(automation.timezone),
+    schedule,
+    // A schedule that cannot be read is replaced by what the controls show.
+    cron: getScheduleProblem(automation.cron) ? scheduleFormToCron(schedule) : automation.cron,
+    timezone: isValidAutomationTimezone(timezone) ? timezone : getSystemTimezone(),
     enabled: automation.enabled,
     model: automation.model ?? null,
     effort: automation.effort ?? null,

@@ -1,3 +1,4 @@
+import { localDateFormat } from '../../ui/local-date-format';
 import { isQuantityType, LOCALE_NUMBER } from './cell-format';
 import { cellOf, displayText, isEmpty, toDate, toNumber } from './cell-value';
 import type { ColumnType, DataTableColumn, DataTableData, DataTableRow } from './data-table-spec';
@@ -24,8 +25,8 @@ export interface TableGroup {
 
 const DAY_MS = 86_400_000;
 const TWO_YEARS_MS = 2 * 365 * DAY_MS;
-const DAY_FORMAT = new Intl.DateTimeFormat();
-const MONTH_FORMAT = new Intl.DateTimeFormat(undefined, { month: 'long', year: 'numeric' });
+const formatDay = localDateFormat(undefined);
+const formatMonth = localDateFormat(undefined, { month: 'long', year: 'numeric' });
 
 /** Each is offered for dates that span at least `from` and less than `until`. */
 const DATE_GRANULARITIES = [
@@ -34,10 +35,10 @@ const DATE_GRANULARITIES = [
     value: 'hour',
     from: 0,
     until: TWO_YEARS_MS,
-    format: (date: Date) => `${DAY_FORMAT.format(date)} ${date.getHours()}:00`,
+    format: (date: Date) => `${formatDay(date)} ${date.getHours()}:00`,
   },
-  { label: 'Day', value: 'day', from: 2 * DAY_MS, until: TWO_YEARS_MS, format: DAY_FORMAT.format },
-  { label: 'Month', value: 'month', from: 60 * DAY_MS, until: Infinity, format: MONTH_FORMAT.format },
+  { label: 'Day', value: 'day', from: 2 * DAY_MS, until: TWO_YEARS_MS, format: formatDay },
+  { label: 'Month', value: 'month', from: 60 * DAY_MS, until: Infinity, format: formatMonth },
   {
     label: 'Year',
     value: 'year',

@@ -1,3 +1,5 @@
+import { localDateFormat } from '../../ui/local-date-format';
+
 type TimeOfDay = [hours: number, minutes?: number, seconds?: number, milliseconds?: number];
 
 /** A local time, counted in calendar days so that a change of daylight saving time does not shift it. */
@@ -35,17 +37,17 @@ export function defaultTodayTime(now = Date.now()): number {
 
 const CLOCK = { hour: 'numeric', minute: '2-digit' } as const;
 const DAY = { month: 'short', day: 'numeric' } as const;
-const clock = new Intl.DateTimeFormat('en-US', CLOCK);
-const monthDay = new Intl.DateTimeFormat('en-US', DAY);
-const monthDayTime = new Intl.DateTimeFormat('en-US', { ...DAY, ...CLOCK });
-const monthDayYear = new Intl.DateTimeFormat('en-US', { ...DAY, year: 'numeric' });
+const clock = localDateFormat('en-US', CLOCK);
+const monthDay = localDateFormat('en-US', DAY);
+const monthDayTime = localDateFormat('en-US', { ...DAY, ...CLOCK });
+const monthDayYear = localDateFormat('en-US', { ...DAY, year: 'numeric' });
 
 const isSameYear = (a: number, b: number) => new Date(a).getFullYear() === new Date(b).getFullYear();
 
 export function formatStagedTime(time: number, now = Date.now()): string {
-  if (startOfDay(time) === startOfDay(now)) return `Today ${clock.format(time)}`;
-  if (startOfDay(time) === startOfDay(now, 1)) return `Tomorrow ${clock.format(time)}`;
-  return (isSameYear(time, now) ? monthDayTime : monthDayYear).format(time);
+  if (startOfDay(time) === startOfDay(now)) return `Today ${clock(time)}`;
+  if (startOfDay(time) === startOfDay(now, 1)) return `Tomorrow ${clock(time)}`;
+  return isSameYear(time, now) ? monthDayTime(time) : monthDayYear(time);
 }
 
 function ordinalSuffix(day: number): string {
@@ -54,7 +56,7 @@ function ordinalSuffix(day: number): string {
 
 export function formatDueDayLabel(time: number, now = Date.now()): string {
   if (startOfDay(time) === startOfDay(now)) return 'Today';
-  const text = (isSameYear(time, now) ? monthDay : monthDayYear).format(time);
+  const text = isSameYear(time, now) ? monthDay(time) : monthDayYear(time);
   return text.replace(/\b\d{1,2}\b/, (day) => `${day}${ordinalSuffix(Number(day))}`);
 }
 
