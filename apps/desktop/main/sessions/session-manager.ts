@@ -187,8 +187,8 @@ export class SessionManager {
     return retryPreconditionFailure(this.context, sessionId);
   }
 
-  dismissPreconditionFailure(sessionId: string): void {
-    dismissPreconditionFailure(this.context, sessionId);
+  dismissPreconditionFailure(sessionId: string): string | undefined {
+    return dismissPreconditionFailure(this.context, sessionId);
   }
 
   dispatchSystemEvent(event: ActionCardResolutionEvent): Promise<void> {

@@ -53,7 +53,8 @@ export interface SessionRpc {
   'session.retryPreconditionFailure': { params: Session & { workspaceId?: string }; result: Started };
   'session.dismissPreconditionFailure': {
     params: Session & { workspaceId?: string };
-    result: { dismissed: true };
+    /** `message` is what was held back, which is in the chat's draft again. */
+    result: { dismissed: true; message?: string };
   };
   /** A silent stop leaves no notice and goes on with the queue. */
   'session.cancel': { params: Session & { silent?: boolean }; result: void };

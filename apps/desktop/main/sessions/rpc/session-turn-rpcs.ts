@@ -79,8 +79,8 @@ export function createSessionTurnRpcs(sessionManager: SessionManager) {
       ),
 
     'session.dismissPreconditionFailure': async (params) => {
-      sessionManager.dismissPreconditionFailure(sessionParams.parse(params).sessionId);
-      return ok({ dismissed: true });
+      const message = sessionManager.dismissPreconditionFailure(sessionParams.parse(params).sessionId);
+      return ok({ dismissed: true, message });
     },
 
     'session.cancel': async (params) => {

@@ -1,5 +1,6 @@
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { getSessionDraft, setSessionDraft } from '@ostral/shared/config/drafts';
 import { readSidecarInFolder } from '@ostral/shared/sessions/sidecar';
 import { apiError, stall, text, toolUse } from '@ostral/testkit/scripted-model';
 import sharp from 'sharp';
@@ -254,6 +255,10 @@ test('a skill without its app is held back until the user runs it anyway', async
   });
   expect(session.entries).toEqual([]);
 
+  setSessionDraft(session.id, 'and tomorrow');
+  app.manager.dismissPreconditionFailure(session.id);
+  expect(getSessionDraft(session.id)).toBe('/triage today\n\nand tomorrow');
+  await app.manager.sendMessage(session.id, '/triage today');
   await app.manager.retryPreconditionFailure(session.id);
   expect(await app.settled(1)).toMatchObject({ reason: 'complete' });
   expect(app.model.turns[0]?.raw).toContain('Sort the inbox by urgency.');

@@ -7,6 +7,7 @@ import {
   collectRequiredSources,
   resolveActiveSkillSlugs,
 } from '@ostral/core/skills/skill-requirements';
+import { getSessionDraft, setSessionDraft } from '@ostral/shared/config/drafts';
 import { perf } from '@ostral/shared/perf/perf';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
@@ -122,10 +123,13 @@ export async function retryPreconditionFailure(context: SessionContext, sessionI
   });
 }
 
-export function dismissPreconditionFailure(context: SessionContext, sessionId: string): void {
+/** The message goes back into the chat's draft. Answers its text, for the page that shows that draft. */
+export function dismissPreconditionFailure(context: SessionContext, sessionId: string): string | undefined {
   const session = context.sessions.resolve(sessionId);
-  if (!session?.heldBackSend) return;
-  const { isFromQueue } = session.heldBackSend;
+  if (!session?.heldBackSend) return undefined;
+  const { isFromQueue, message } = session.heldBackSend;
   session.heldBackSend = undefined;
+  setSessionDraft(session.id, [message, getSessionDraft(session.id)].filter(Boolean).join('\n\n'));
   if (isFromQueue) processNextPendingInput(context, session);
+  return message;
 }

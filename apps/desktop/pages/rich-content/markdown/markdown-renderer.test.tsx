@@ -96,3 +96,8 @@ test('reads math in every form that models write, but not in code', () => {
   const read = ['$$x^2$$ or $$y$$', '$$\nz = 1\n$$', ...text.slice(2)];
   expect(withDollarMath(text.join('\n\n'))).toBe(read.join('\n\n'));
 });
+
+test('shows text that is nested too deeply to be parsed as it is', () => {
+  const text = `Look:\n${'>'.repeat(3000)} deep`;
+  expect(draw(text).textContent).toBe(text);
+});

@@ -5,6 +5,7 @@ import rehypeSanitize from 'rehype-sanitize';
 import remarkGfm from 'remark-gfm';
 import remarkMath from 'remark-math';
 import { cn } from '../../ui/cn';
+import { BlockBoundary } from '../block-boundary';
 import { remarkCollapsibleSections } from './collapsible-sections';
 import { renderMarkdownCode } from './markdown-code';
 import { MarkdownLink } from './markdown-link';
@@ -25,6 +26,9 @@ const REMARK_PLUGINS: Plugins = [
 ];
 const COLLAPSIBLE_REMARK_PLUGINS: Plugins = [...REMARK_PLUGINS, remarkCollapsibleSections];
 const REHYPE_PLUGINS: Plugins = [rehypeRaw, [rehypeSanitize, SAFE_HTML_SCHEMA], withTextDirection];
+
+/** Nobody quotes so deeply, and the parser would take seconds, or overflow its stack. */
+const TOO_DEEP = /^(?: {0,3}>){100}/m;
 
 function MarkdownDiv({ node, ...props }: ComponentProps<'div'> & ExtraProps) {
   const { collapsible } = useContext(MarkdownOptionsContext);
@@ -98,9 +102,14 @@ export function MarkdownRenderer({
     [text, mode, collapsible],
   );
 
+  const plainText = <p className="whitespace-pre-wrap">{text}</p>;
   return (
     <div data-mode={mode} className={cn('markdown-content leading-relaxed', className)}>
-      <MarkdownOptionsContext value={options}>{content}</MarkdownOptionsContext>
+      <MarkdownOptionsContext value={options}>
+        <BlockBoundary code={text} fallback={plainText}>
+          {TOO_DEEP.test(text) ? plainText : content}
+        </BlockBoundary>
+      </MarkdownOptionsContext>
     </div>
   );
 }

@@ -18,6 +18,15 @@ export interface MessageExtras
   attachments?: readonly FileAttachment[];
 }
 
+/** By session, the newest message with files. It may be held back, and come back to the composer with them. */
+const sentWithFiles = new Map<string, { message: string; attachments: readonly FileAttachment[] }>();
+
+export function takeSentAttachments(sessionId: string, message: string): readonly FileAttachment[] {
+  const sent = sentWithFiles.get(sessionId);
+  sentWithFiles.delete(sessionId);
+  return sent?.message === message ? sent.attachments : [];
+}
+
 /** Hands a message to the main process, and rejects when it is refused. What comes of it arrives as session events. */
 export async function deliverMessage(
   handle: string,
@@ -30,6 +39,8 @@ export async function deliverMessage(
   const ultrathinkEnabled = useSessionStore.getState().options.get(sessionId)?.ultrathinkEnabled ?? false;
   logTurnTiming('renderer.submit', sessionId, { msgLen: message.length });
 
+  if (attachments?.length) sentWithFiles.set(sessionId, { message, attachments });
+  else sentWithFiles.delete(sessionId);
   const badges = buildMessageBadges(message, callerBadges, useDataStore.getState().skills);
   const files = attachments?.length ? await storeAttachments(sessionId, attachments, message) : undefined;
   const options = { ...sendOptions, ultrathinkEnabled, ...(badges.length > 0 && { badges }) };

@@ -5,8 +5,10 @@ import { rendererErrorReporter } from '../../telemetry/error-reporter';
 import { appToast } from '../../ui/app-toast';
 import { getWorkspaceId } from '../workspace/workspace-state';
 import { browserWaitToastId } from './browser-wait-toast';
+import { flushDraftSaves, returnToDraft } from './session-drafts';
 import { reportFailure, showFailure } from './session-failures';
 import { sessionIdOf } from './session-handles';
+import { takeSentAttachments } from './session-messaging';
 import { useSessionStore } from './session-state';
 
 function requireActive(accepted: boolean, kind: string, requestId: string): void {
@@ -63,7 +65,13 @@ export async function retryPreconditionFailure(): Promise<void> {
 export async function dismissPreconditionFailure(): Promise<void> {
   const params = takePreconditionFailure();
   if (!params) return;
-  await rpc('session.dismissPreconditionFailure', params).catch((error: unknown) =>
-    reportFailure('Failed to dismiss precondition failure', error),
-  );
+  flushDraftSaves();
+  try {
+    const { message } = await rpc('session.dismissPreconditionFailure', params);
+    // Another workspace may be shown by now. The draft is stored in any case.
+    if (message && useSessionStore.getState().sessions.has(params.sessionId))
+      returnToDraft(params.sessionId, message, takeSentAttachments(params.sessionId, message));
+  } catch (error) {
+    reportFailure('Failed to dismiss precondition failure', error);
+  }
 }

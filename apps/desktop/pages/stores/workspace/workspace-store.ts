@@ -42,6 +42,7 @@ async function applyWorkspaceContext(
 ): Promise<void> {
   const application = ++applications;
   if (workspaceId !== getWorkspaceId()) {
+    void sessionStore.dismissPreconditionFailure();
     sessionStore.clearTransientState();
     useTodoExpansionStore.getState().setExpandedTodoId(null);
     hydration = undefined;
