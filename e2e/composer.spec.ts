@@ -72,6 +72,60 @@ test('typed, pasted and dropped content reaches the model that was chosen', asyn
   await expect(inputOf(chat)).toHaveText('');
 });
 
+test('a file arrives byte for byte, whether it is picked, dropped or pasted', async ({
+  chat,
+  app,
+  driver,
+  model,
+}) => {
+  const folder = join(driver.home, 'picked');
+  mkdirSync(folder);
+  const contents = new Map([
+    ['prices.csv', Buffer.from('Größe;Preis', 'latin1')],
+    ['rows.csv', Buffer.from('123456;Grüße\n'.repeat(20_000))],
+    ['song.mp3', Buffer.from('ID3\0\0ÿû', 'latin1')],
+    ['locked.docx', readFileSync('apps/desktop/main/attachments/locked.fixture.docx')],
+  ]);
+  for (const [name, bytes] of contents) writeFileSync(join(folder, name), bytes);
+
+  await app.answerNextDialog([...contents.keys()].map((name) => join(folder, name)));
+  await chat.getByTestId('attach-button').click();
+  for (const kind of ['drop', 'paste']) {
+    await inputOf(chat).evaluate(
+      (input, { kind, files }) => {
+        const transfer = new DataTransfer();
+        for (const [name, base64] of files)
+          transfer.items.add(new File([Uint8Array.from(atob(base64), (char) => char.charCodeAt(0))], name));
+        input.focus();
+        const init = { bubbles: true, cancelable: true };
+        input.dispatchEvent(
+          kind === 'drop'
+            ? new DragEvent(kind, { ...init, dataTransfer: transfer })
+            : new ClipboardEvent(kind, { ...init, clipboardData: transfer }),
+        );
+      },
+      {
+        kind,
+        files: [...contents].map(([name, bytes]): [string, string] => [name, bytes.toString('base64')]),
+      },
+    );
+  }
+  await expect(chat.getByTestId('attach-button')).toHaveText('12 files');
+  await inputOf(chat).fill('Read these');
+  await chat.keyboard.press('Enter');
+
+  await expect(chat.getByText('locked.docx is protected by a password.').first()).toBeVisible();
+  await expect.poll(() => model.turns.length).toBe(1);
+  const told = model.turns[0]?.raw ?? '';
+  expect(told).toContain(`[Copy of: ${join(folder, 'prices.csv')}]`);
+  expect(told).toContain('[Note: the file is protected by a password]');
+  for (const [name, bytes] of contents) {
+    const stored = [...new Set(told.match(new RegExp(`(?<=Stored at: )[^\\]]+_${name}(?=\\])`, 'g')))];
+    expect(stored).toHaveLength(3);
+    for (const path of stored) expect(readFileSync(path).equals(bytes)).toBe(true);
+  }
+});
+
 test('a connected app is mentioned from the @ menu', async ({ signedIn: { page }, driver, model }) => {
   const notion = await startLoopbackApp(join(driver.configDir, 'backend'), {
     slug: 'notion',

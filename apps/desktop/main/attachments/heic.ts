@@ -16,8 +16,3 @@ function hasHeicMagicBytes(bytes: Buffer): boolean {
 export function isHeicImage(mimeType: string, bytes: Buffer): boolean {
   return HEIC_MIME_TYPES.includes(mimeType.trim().toLowerCase()) || hasHeicMagicBytes(bytes);
 }
-
-export async function transcodeHeicToJpeg(bytes: Buffer): Promise<Buffer> {
-  const { default: convert } = await import('heic-convert');
-  return Buffer.from(await convert({ buffer: bytes, format: 'JPEG', quality: 1 }));
-}

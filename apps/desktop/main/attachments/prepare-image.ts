@@ -1,7 +1,7 @@
 import { parse } from 'node:path';
 import { IMAGE_LIMITS } from '@ostral/core/files/file-attachment';
 import type { Sharp } from 'sharp';
-import { isHeicImage, transcodeHeicToJpeg } from './heic';
+import { isHeicImage } from './heic';
 
 interface ImageFile {
   buffer: Buffer;
@@ -65,9 +65,12 @@ async function encodeAtBest(
 }
 
 /** Turns a picture into one that the model accepts. One that already fits keeps its bytes. */
-export async function prepareImageAttachmentForStorage(incoming: ImageFile): Promise<PreparedImage> {
+export async function prepareImageAttachmentForStorage(
+  incoming: ImageFile,
+  transcodeHeicToJpeg: (bytes: Buffer) => Promise<Uint8Array>,
+): Promise<PreparedImage> {
   const file = isHeicImage(incoming.mimeType, incoming.buffer)
-    ? asJpeg(await transcodeHeicToJpeg(incoming.buffer), incoming.name)
+    ? asJpeg(Buffer.from(await transcodeHeicToJpeg(incoming.buffer)), incoming.name)
     : incoming;
   const { default: sharp } = await import('sharp');
   // Encoding drops the orientation tag, so the pixels are turned instead.

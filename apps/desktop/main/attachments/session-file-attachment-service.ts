@@ -3,6 +3,7 @@ import { constants, copyFile, readFile, realpath, stat, writeFile } from 'node:f
 import { basename, isAbsolute, join, relative } from 'node:path';
 import { getErrorCode } from '@ostral/core/errors/error-code';
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
+import { pickDefined } from '@ostral/core/records/pick';
 import {
   parseSessionFileRef,
   type SessionFileRef,
@@ -35,11 +36,10 @@ export interface ResolvedSessionFile {
 }
 
 /** An attachment that carries its place on disk instead of its content. */
-export type ModelAttachment = FileAttachment & {
-  storedPath: string;
-  ref: SessionFileRef;
-  markdownPath?: string;
-};
+export type ModelAttachment = FileAttachment &
+  Pick<StoredAttachment, 'storedPath' | 'originalPath' | 'markdownPath' | 'unreadable'> & {
+    ref: SessionFileRef;
+  };
 
 type FileResult = SessionFileResult<ResolvedSessionFile>;
 
@@ -182,7 +182,7 @@ async function prepareStoredAttachmentForModel(
 ): Promise<SessionFileResult<{ attachment: ModelAttachment }>> {
   const file = await resolveStoredAttachmentDescriptor(input);
   if (!file.ok) return file;
-  const { type, name, markdownPath } = input.attachment;
+  const { type, name } = input.attachment;
   const { path, mimeType, size, ref } = file;
   return {
     ok: true,
@@ -194,7 +194,7 @@ async function prepareStoredAttachmentForModel(
       size,
       storedPath: path,
       ref,
-      ...(markdownPath && { markdownPath }),
+      ...pickDefined(input.attachment, ['originalPath', 'markdownPath', 'unreadable']),
     },
   };
 }

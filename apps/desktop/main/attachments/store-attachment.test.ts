@@ -1,16 +1,28 @@
 import { readFileSync } from 'node:fs';
+import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { CFB, utils, write } from '@e965/xlsx';
 import type { FileAttachmentType } from '@ostral/core/files/file-attachment';
+import { buildHelperScript } from '@ostral/testkit/helper-script';
+import { createMemoryHost } from '@ostral/testkit/memory-host';
 import { tempDir } from '@ostral/testkit/temp-dir';
-import { strToU8, zipSync } from 'fflate';
+import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate';
 import sharp from 'sharp';
-import { expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
+import type { RunningBuild } from '../runtime/runtime-paths';
 import { storeAttachmentToDisk } from './store-attachment';
+
+let app: RunningBuild;
+beforeAll(async () => {
+  const resources = join(homedir(), 'resources');
+  await buildHelperScript('attachment-worker', join(resources, 'scripts'));
+  const host = createMemoryHost();
+  app = { ...host.app, paths: { ...host.app.paths, resources } };
+});
 
 function store(type: FileAttachmentType, name: string, bytes: Uint8Array, members = {}) {
   const base64 = Buffer.from(bytes).toString('base64');
-  return storeAttachmentToDisk(tempDir(), 's1', {
+  return storeAttachmentToDisk(app, tempDir(), 's1', {
     type,
     name,
     mimeType: 'application/octet-stream',
@@ -90,6 +102,71 @@ test.each([
   );
 });
 
+const fixture = (name: string) => readFileSync(join(import.meta.dirname, name));
+const csv = 'Größe;Preis\n5;1,50\n';
+const manyRows = Array.from({ length: 20_000 }, (_, row) => `${row};${row * 1.5}`).join('\n');
+
+test.each<[string, FileAttachmentType, Uint8Array, { text?: string; unreadable?: string }]>([
+  ['utf-8.csv', 'text', Buffer.from(csv), {}],
+  ['long.csv', 'text', Buffer.from(manyRows), {}],
+  ['latin-1.csv', 'text', Buffer.from(csv, 'latin1'), { text: csv }],
+  ['utf-16.csv', 'text', Buffer.from(`\ufeff${csv}`, 'utf16le'), { text: csv }],
+  [
+    'letter.odt',
+    'text',
+    zip({ mimetype: 'application/vnd.oasis.opendocument.text' }),
+    { unreadable: 'no_text' },
+  ],
+  [
+    'song.mp3',
+    'text',
+    Buffer.from('ID3\x03\0\0\0\0\0\x0fTIT2\xff\xfb\x90', 'latin1'),
+    { unreadable: 'no_text' },
+  ],
+  ['locked.docx', 'office', fixture('locked.fixture.docx'), { unreadable: 'password' }],
+  ['locked.pdf', 'pdf', fixture('locked.fixture.pdf'), { unreadable: 'password' }],
+  ['not-for-print.pdf', 'pdf', fixture('not-for-print.fixture.pdf'), {}],
+])('%s keeps its bytes, with a readable text or the reason for none', async (name, type, bytes, expected) => {
+  const { storedPath, markdownPath, unreadable } = await store(type, name, bytes);
+  expect(readFileSync(storedPath).equals(bytes)).toBe(true);
+  expect({ text: markdownPath && readFileSync(markdownPath, 'utf8'), unreadable }).toEqual(expected);
+});
+
+test('a workbook shows dates, formulas and errors, and leaves out a million empty rows', async () => {
+  const sheet = utils.aoa_to_sheet([['Day', 'Sum', 'Rate']]);
+  Object.assign(sheet, {
+    A2: { t: 'n', v: 46112, z: 'd.m.yy' },
+    B2: { t: 'n', f: 'SUM(B3:B9)' },
+    C2: { t: 'n', v: 0.05, z: '0%' },
+    A3: { t: 'n', v: 46112.5, z: 'd.m.yy h:mm' },
+    B3: { t: 'e', v: 7 },
+    C3: { t: 'n', v: 1.5, z: '[h]:mm' },
+    '!ref': 'A1:C3',
+  });
+  const { 'xl/worksheets/sheet1.xml': xml = new Uint8Array(), ...parts } = unzipSync(
+    write(utils.book_new(sheet, 'Q1'), { type: 'buffer', bookType: 'xlsx' }),
+  );
+  const stray = '<row r="1048576"><c r="XFD1048576"><v>1</v></c></row></sheetData>';
+  const scripted = '<row r="4"><c r="A4"><f>A2+1</f><v></v></c></row>';
+  const withStray = strToU8(
+    strFromU8(xml)
+      .replace('</sheetData>', scripted + stray)
+      .replace('A1:C3', 'A1:XFD1048576'),
+  );
+  expect(await markdownOf('Q1.xlsx', zipSync({ ...parts, 'xl/worksheets/sheet1.xml': withStray }))).toBe(
+    [
+      '## Q1',
+      '',
+      '| Day | Sum | Rate |  |',
+      '| --- | --- | --- | --- |',
+      '| 2026-03-31 | =SUM(B3:B9) | 0.05 |  |',
+      '| 2026-03-31T12:00:00 | #DIV/0! | 36:00 |  |',
+      '| =A2+1 |  |  |  |',
+      '|  |  |  | 1 |',
+    ].join('\n'),
+  );
+});
+
 test.each(['xlsx', 'xls'] as const)(
   'a .%s workbook gets one table for each sheet with content',
   async (bookType) => {
@@ -118,7 +195,7 @@ test('a document keeps its text and tables; a corrupt one is stored and flagged'
   });
 });
 
-test('slides come in the order of the show', async () => {
+test('slides come in the order of the show, with their notes', async () => {
   const slide = (text: string) => `<p:sld><a:p/><a:p><a:pPr/><a:r><a:t>${text}</a:t></a:r></a:p></p:sld>`;
   const pptx = zip({
     'ppt/presentation.xml': '<p:sldIdLst><p:sldId id="1" r:id="b"/><p:sldId id="2" r:id="a"/></p:sldIdLst>',
@@ -126,8 +203,14 @@ test('slides come in the order of the show', async () => {
       '<Relationships><Relationship Id="a" Target="slides/slide1.xml"/><Relationship Id="b" Target="/ppt/slides/slide2.xml"/></Relationships>',
     'ppt/slides/slide1.xml': slide('Q&amp;A &#x2713;'),
     'ppt/slides/slide2.xml': slide('Welcome'),
+    'ppt/slides/_rels/slide2.xml.rels':
+      '<Relationships><Relationship Id="n" Target="../notesSlides/notesSlide1.xml"/></Relationships>',
+    'ppt/notesSlides/notesSlide1.xml':
+      '<p:sp><p:ph type="sldNum"/><a:p><a:t>2</a:t></a:p></p:sp><p:sp><p:ph type="body" idx="1"/><a:p><a:t>Smile</a:t></a:p></p:sp>',
   });
-  expect(await markdownOf('Deck.pptx', pptx)).toBe('## Slide 1\n\nWelcome\n\n## Slide 2\n\nQ&A ✓');
+  expect(await markdownOf('Deck.pptx', pptx)).toBe(
+    '## Slide 1\n\nWelcome\n\n### Notes\n\nSmile\n\n## Slide 2\n\nQ&A ✓',
+  );
 });
 
 test('an old presentation yields its text without that of its template', async () => {

@@ -1,17 +1,20 @@
+import { isUtf8 } from 'node:buffer';
 import { randomUUID } from 'node:crypto';
+import { isAbsolute } from 'node:path';
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
 import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { recordError } from '@ostral/shared/telemetry/record-error';
 import { withSpan } from '@ostral/shared/telemetry/spans';
 import { failureMessage } from '../ipc/failure-message';
-import { convertOfficeToMarkdown } from './office/convert-office';
+import type { RunningBuild } from '../runtime/runtime-paths';
 import { prepareImageAttachmentForStorage } from './prepare-image';
 import { type SessionLocation, sessionFileAttachmentService } from './session-file-attachment-service';
 import { sanitizeSessionAttachmentFilename } from './session-file-names';
 import { unwrapSessionFile } from './session-file-result';
+import { AttachmentTooComplexError, runInAttachmentWorker } from './worker/attachment-worker';
 
-type IncomingAttachment = Omit<FileAttachment, 'path'>;
+type IncomingAttachment = Omit<FileAttachment, 'path'> & { path?: string };
 
 interface Payload extends Pick<StoredAttachment, 'mimeType' | 'size' | 'originalSize'> {
   content: Buffer | string;
@@ -28,10 +31,13 @@ export function toStoreAttachmentError(cause: unknown): Error {
 }
 
 async function prepareImagePayload(
+  app: RunningBuild,
   buffer: Buffer,
   { name, mimeType, size }: IncomingAttachment,
 ): Promise<Payload> {
-  const image = await prepareImageAttachmentForStorage({ buffer, mimeType, name });
+  const image = await prepareImageAttachmentForStorage({ buffer, mimeType, name }, (bytes) =>
+    runInAttachmentWorker(app, 'heicToJpeg', { bytes, name }),
+  );
   const payload = {
     content: image.buffer,
     fileName: image.name,
@@ -47,7 +53,7 @@ async function prepareImagePayload(
   return { ...payload, originalSize: size };
 }
 
-async function preparePayload(attachment: IncomingAttachment): Promise<Payload> {
+async function preparePayload(app: RunningBuild, attachment: IncomingAttachment): Promise<Payload> {
   const { type, name, mimeType, size, base64, text } = attachment;
   if (size === 0) throw new Error('Cannot attach empty file');
   if (!base64) {
@@ -59,11 +65,11 @@ async function preparePayload(attachment: IncomingAttachment): Promise<Payload> 
     throw new Error(`Attachment corrupted: size mismatch (expected ${size}, got ${bytes.length})`);
   }
   return type === 'image'
-    ? prepareImagePayload(bytes, attachment)
+    ? prepareImagePayload(app, bytes, attachment)
     : { content: bytes, fileName: name, mimeType, size };
 }
 
-function writeAttachmentFile(session: SessionLocation, name: string, content: Buffer | string) {
+function writeAttachmentFile(session: SessionLocation, name: string, content: Uint8Array | string) {
   return withSpan('disk.write.attachment', { 'disk.name': name }, () =>
     sessionFileAttachmentService.createSessionAttachment({
       ...session,
@@ -74,41 +80,51 @@ function writeAttachmentFile(session: SessionLocation, name: string, content: Bu
   );
 }
 
-/** A document that cannot be converted stays attached, flagged so that the user can be told. */
-async function addMarkdownVersion(
+/** Whether the agent's own tools read the file as it is, as far as that shows at a glance. */
+function isReadable(type: StoredAttachment['type'], bytes: Buffer): boolean {
+  if (type === 'pdf') return !bytes.includes('/Encrypt');
+  // A null byte is valid UTF-8, but stands in UTF-16 and in binary files.
+  return type === 'text' && isUtf8(bytes) && !bytes.includes(0);
+}
+
+/** A file that cannot be read here stays attached, with the reason for the user and the agent. */
+async function addReadableVersion(
+  app: RunningBuild,
   session: SessionLocation,
   stored: StoredAttachment,
-  fileName: string,
+  storedName: string,
+  bytes: Buffer,
 ): Promise<StoredAttachment> {
+  // An archive or a song is sent as what it is, so there is nothing to warn the user of.
+  const flags = stored.type !== 'text' && { conversionFailed: true };
   try {
-    const markdown = await convertOfficeToMarkdown(stored.storedPath, stored.name);
-    if (!markdown.trim()) throw new Error('Conversion returned empty result');
+    const version = await runInAttachmentWorker(app, 'makeReadableVersion', { bytes, name: stored.name });
+    if (!version) return stored;
+    if ('unreadable' in version) return { ...stored, ...version, ...flags };
     const { path } = unwrapSessionFile(
-      'store attachment markdown',
-      await writeAttachmentFile(session, `${fileName}.md`, markdown),
+      'store the readable version',
+      await writeAttachmentFile(session, storedName + version.ending, version.content),
     );
-    ipcLog.info(`Converted Office file to markdown: ${path}`);
     return { ...stored, markdownPath: path };
   } catch (error) {
-    ipcLog.error(
-      `Office to markdown conversion failed for "${stored.name}":`,
-      failureMessage(error, 'Unknown error'),
-    );
+    ipcLog.error(`No readable version was made of "${stored.name}":`, failureMessage(error, 'Unknown error'));
     recordError(error, { 'error.type': 'office_conversion_failed' });
-    return { ...stored, conversionFailed: true };
+    const unreadable = error instanceof AttachmentTooComplexError ? 'too_large' : 'failed';
+    return { ...stored, unreadable, ...flags };
   }
 }
 
-/** Writes an attachment into the session's folder. Nothing can fail after the write, so no file is left orphaned. */
+/** Writes an attachment into the session's folder, with a version that the agent can read where it needs one. */
 export async function storeAttachmentToDisk(
+  app: RunningBuild,
   workspaceRootPath: string,
   sessionId: string,
   attachment: IncomingAttachment,
 ): Promise<StoredAttachment> {
   const session = { workspaceRootPath, sessionId };
-  const { type, name } = attachment;
+  const { type, name, path: originalPath = '' } = attachment;
   try {
-    const { content, fileName, ...described } = await preparePayload(attachment);
+    const { content, fileName, ...described } = await preparePayload(app, attachment);
     const id = randomUUID();
     const storedName = `${id}_${sanitizeSessionAttachmentFilename(fileName)}`;
     const { path, ref } = unwrapSessionFile(
@@ -122,9 +138,11 @@ export async function storeAttachmentToDisk(
       ...described,
       storedPath: path,
       ref,
+      ...(isAbsolute(originalPath) && { originalPath }),
       wasResized: described.originalSize !== undefined,
     };
-    return type === 'office' ? await addMarkdownVersion(session, stored, storedName) : stored;
+    if (type === 'image' || typeof content === 'string' || isReadable(type, content)) return stored;
+    return await addReadableVersion(app, session, stored, storedName, content);
   } catch (error) {
     ipcLog.error('storeAttachmentToDisk error:', failureMessage(error, 'Unknown error'));
     throw toStoreAttachmentError(error);

@@ -14,6 +14,7 @@ const text = z.string();
 const attachmentSchema = z.object({
   type: z.enum(['image', 'pdf', 'office', 'text']),
   name: text,
+  path: text.optional(),
   mimeType: text,
   size: z.number().nonnegative(),
   base64: text.optional(),
@@ -67,6 +68,7 @@ export function registerAttachmentChannels(deps: FileChannelDeps): void {
       const workspaceRootPath = getWorkspaceRootForEvent(deps, sender, 'attachment storage');
       // Not awaited: the store logs and words its own failures.
       return storeAttachmentToDisk(
+        deps.host.app,
         workspaceRootPath,
         text.parse(sessionId),
         attachmentSchema.parse(attachment),

@@ -3,7 +3,7 @@ import type { Host } from '@ostral/host/host';
 import { getWorkspaceByNameOrId } from '@ostral/shared/config/workspaces';
 
 export interface FileChannelDeps {
-  host: Pick<Host, 'channels' | 'dialogs' | 'shell' | 'thumbnails' | 'fileDrag'>;
+  host: Pick<Host, 'app' | 'channels' | 'dialogs' | 'shell' | 'thumbnails' | 'fileDrag'>;
   windowManager: { getWorkspaceForWindow(windowId: number): string | null | undefined };
   /** An end-to-end test can answer the next open-file dialog in advance. */
   testControl?: { takeOpenFileDialogPaths(): string[] | null };

@@ -15,6 +15,7 @@ interface PathDefinition {
 }
 
 const ALL_PATHS = {
+  attachmentWorker: { root: 'resources', path: 'scripts/attachment-worker.js' },
   chromeMcpProxy: { root: 'resources', path: 'scripts/chrome-mcp-proxy.js' },
   chromeToolsCache: { root: 'resources', path: 'chrome-tools-cache.json' },
   engineReaper: { root: 'resources', path: 'scripts/engine-reaper.js' },

@@ -1,12 +1,19 @@
-export interface AttachmentContextDescriptor {
-  name: string;
-  ref?: string;
-  storedPath?: string;
-  markdownPath?: string;
-}
+import type { StoredAttachment } from '../transcript/stored-attachment';
+import { UNREADABLE_REASONS } from '../transcript/unreadable-reason';
+
+export type AttachmentContextDescriptor = Pick<StoredAttachment, 'name'> &
+  Partial<Pick<StoredAttachment, 'ref' | 'storedPath' | 'originalPath' | 'markdownPath' | 'unreadable'>>;
 
 // "Session file" is found in older transcripts only.
-const ATTACHMENT_CONTEXT_DETAIL_LABELS = ['Session ref', 'Session file', 'Stored at', 'Markdown version'];
+const ATTACHMENT_CONTEXT_DETAIL_LABELS = [
+  'Session ref',
+  'Session file',
+  'Stored at',
+  'Copy of',
+  'Markdown version',
+  'UTF-8 version',
+  'Note',
+];
 
 /** One attachment context block at the very start of a text. */
 const SDK_ATTACHMENT_CONTEXT_BLOCK_STRIP_PATTERN = new RegExp(
@@ -19,14 +26,25 @@ export function hasAttachmentFileRoute(
   return Boolean(attachment.ref || attachment.storedPath);
 }
 
+/** Each thing that there is to say about the place of an attachment, with its label. */
+export function describeAttachmentPlace(attachment: AttachmentContextDescriptor): [string, string][] {
+  const { ref, storedPath, originalPath, markdownPath, unreadable } = attachment;
+  const lines: [string, string | undefined][] = [
+    ['Session ref', ref],
+    ['Stored at', storedPath],
+    ['Copy of', originalPath],
+    [markdownPath?.endsWith('.md') ? 'Markdown version' : 'UTF-8 version', markdownPath],
+    ['Note', unreadable && `the file ${UNREADABLE_REASONS[unreadable]}`],
+  ];
+  return lines.flatMap(([label, value]) => (value ? [[label, value]] : []));
+}
+
 /** The lines that tell the model where an attachment lies; null for one that is in no file. */
 export function formatAttachmentContext(attachment: AttachmentContextDescriptor): string | null {
   if (!hasAttachmentFileRoute(attachment)) return null;
-  const lines = [`[Attached file: ${attachment.name}]`];
-  if (attachment.ref) lines.push(`[Session ref: ${attachment.ref}]`);
-  if (attachment.storedPath) lines.push(`[Stored at: ${attachment.storedPath}]`);
-  if (attachment.markdownPath) lines.push(`[Markdown version: ${attachment.markdownPath}]`);
-  return lines.join('\n');
+  return [['Attached file', attachment.name], ...describeAttachmentPlace(attachment)]
+    .map(([label, value]) => `[${label}: ${value}]`)
+    .join('\n');
 }
 
 export function stripLeadingAttachmentContext(text: string): string {

@@ -1,4 +1,5 @@
 import type { FileAttachmentType } from '../files/file-attachment';
+import type { UnreadableReason } from './unreadable-reason';
 
 /** An attachment that has been written into a session's folder. */
 export interface StoredAttachment {
@@ -14,7 +15,10 @@ export interface StoredAttachment {
   /** The session file reference of the stored file. */
   ref?: string;
   wasResized?: boolean;
-  /** The markdown version of an office document. */
+  /** Where the user's own file is, of which this is a copy. */
+  originalPath?: string;
+  /** A version that the agent can read: an office document as markdown, or a text in UTF-8. */
   markdownPath?: string;
   conversionFailed?: boolean;
+  unreadable?: UnreadableReason;
 }

@@ -44,10 +44,15 @@ function skipScreenshot(reason: 'no_snapshot' | 'permission' | 'capture_failed')
   followLog.warn('a quick task goes without its screenshot', { reason });
 }
 
-async function storeScreenshot(workspaceId: string, sessionId: string, screenshot: FileAttachment) {
+async function storeScreenshot(
+  app: Host['app'],
+  workspaceId: string,
+  sessionId: string,
+  screenshot: FileAttachment,
+) {
   const workspace = getWorkspaceByNameOrId(workspaceId);
   try {
-    return workspace ? [await storeAttachmentToDisk(workspace.rootPath, sessionId, screenshot)] : [];
+    return workspace ? [await storeAttachmentToDisk(app, workspace.rootPath, sessionId, screenshot)] : [];
   } catch (error) {
     followLog.warn('failed to store the screenshot of a quick task', error);
     return [];
@@ -85,7 +90,8 @@ export class QuickTasks {
       .catch((error: unknown) => followLog.error('failed to create the session of a quick task', error));
     if (!session) return refused('Could not create a new Ostral session.');
 
-    const stored = screenshot && (await storeScreenshot(workspaceId, session.id, screenshot));
+    const stored =
+      screenshot && (await storeScreenshot(this.deps.host.app, workspaceId, session.id, screenshot));
     this.show(workspaceId, buildSessionRoute(session.id));
     sessionManager
       .sendMessage(session.id, prompt, screenshot && [screenshot], stored)

@@ -1,6 +1,7 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { findSdkSessionStoreFilePath } from '@ostral/shared/sessions/engine/sdk-session-store';
+import { createMemoryHost } from '@ostral/testkit/memory-host';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, test } from 'vitest';
 import { storeAttachmentToDisk } from '../../attachments/store-attachment';
@@ -15,13 +16,18 @@ test.each([
   const app = await startSessionManager();
   const { context } = app.manager;
   const original = await app.create({ workingDirectory: isChosen ? tempDir() : 'none' });
-  const attachment = await storeAttachmentToDisk(app.workspace.rootPath, original.id, {
-    type: 'text',
-    name: 'brief.txt',
-    mimeType: 'text/plain',
-    size: 5,
-    text: 'Hello',
-  });
+  const attachment = await storeAttachmentToDisk(
+    createMemoryHost().app,
+    app.workspace.rootPath,
+    original.id,
+    {
+      type: 'text',
+      name: 'brief.txt',
+      mimeType: 'text/plain',
+      size: 5,
+      text: 'Hello',
+    },
+  );
   await app.manager.sendMessage(original.id, 'Read this', undefined, [attachment]);
   await app.settled(1);
   emitOstralNotice(context, original, { level: 'info', message: 'In between' });

@@ -1,5 +1,6 @@
 import { createOstralContextBlock, type OstralContextBlock } from '@ostral/core/agent/context-block';
 import type { ErrorAction } from '@ostral/core/agent/typed-error';
+import { describeAttachmentPlace } from '@ostral/core/sessions/attachment-context';
 import type { SendMessageOptions } from '@ostral/core/sessions/pending-input';
 import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
 import { truncate } from '@ostral/core/text/truncate';
@@ -70,19 +71,11 @@ function collectRecentUserMessages(entries: readonly SessionEntry[]): string[] {
     );
 }
 
-function describeAttachment({
-  name,
-  mimeType,
-  size,
-  ref,
-  storedPath,
-  markdownPath,
-}: StoredAttachment): string[] {
+function describeAttachment(attachment: StoredAttachment): string[] {
+  const { name, mimeType, size } = attachment;
   return [
     `- ${name} (${mimeType}, ${size} bytes)`,
-    ...(ref ? [`  Session ref: ${ref}`] : []),
-    `  Stored at: ${storedPath}`,
-    ...(markdownPath ? [`  Markdown version: ${markdownPath}`] : []),
+    ...describeAttachmentPlace(attachment).map(([label, value]) => `  ${label}: ${value}`),
   ];
 }
 

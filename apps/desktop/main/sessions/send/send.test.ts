@@ -2,6 +2,7 @@ import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { getSessionDraft, setSessionDraft } from '@ostral/shared/config/drafts';
 import { readSidecarInFolder } from '@ostral/shared/sessions/sidecar';
+import { createMemoryHost } from '@ostral/testkit/memory-host';
 import { apiError, stall, text, toolUse } from '@ostral/testkit/scripted-model';
 import sharp from 'sharp';
 import { expect, test, vi } from 'vitest';
@@ -16,7 +17,7 @@ async function storeImage({ id, workspace }: SessionInstance) {
   const png = await sharp({ create: { width: 8, height: 8, channels: 3, background: 'red' } })
     .png()
     .toBuffer();
-  return storeAttachmentToDisk(workspace.rootPath, id, {
+  return storeAttachmentToDisk(createMemoryHost().app, workspace.rootPath, id, {
     type: 'image',
     name: 'red.png',
     mimeType: 'image/png',

@@ -1,4 +1,6 @@
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
+import { pickDefined } from '@ostral/core/records/pick';
+import { UNREADABLE_REASONS } from '@ostral/core/transcript/unreadable-reason';
 import { ipcClient } from '../../bridge-client/ipc-client';
 import { appToast } from '../../ui/app-toast';
 
@@ -21,7 +23,7 @@ export async function storeAttachments(sessionId: string, files: readonly FileAt
   const outcomes = await Promise.all(files.map((file) => storeOne(sessionId, file)));
   const kept = outcomes.filter((outcome) => outcome.stored !== null);
   const failed = outcomes.flatMap(({ attachment, stored }) => (stored ? [] : attachment));
-  const unreadable = kept.flatMap(({ attachment, stored }) => (stored.conversionFailed ? attachment : []));
+  const unreadable = kept.filter(({ stored }) => stored.conversionFailed);
 
   if (kept.length === 0 && !text.trim()) throw new Error(`Could not attach ${namesOf(failed)}`);
   if (failed.length > 0) {
@@ -31,15 +33,16 @@ export async function storeAttachments(sessionId: string, files: readonly FileAt
   }
   if (unreadable.length > 0) {
     const what = unreadable.length === 1 ? 'Attachment' : `${unreadable.length} attachments`;
-    appToast.warning(`${what} sent without a readable preview`, { description: namesOf(unreadable) });
+    appToast.warning(`${what} sent without a readable preview`, {
+      description: unreadable
+        .map(({ stored: { name, unreadable = 'failed' } }) => `${name} ${UNREADABLE_REASONS[unreadable]}.`)
+        .join(' '),
+    });
   }
   return {
-    attachments: kept.map(({ attachment, stored: { mimeType, storedPath, ref, markdownPath } }) => ({
+    attachments: kept.map(({ attachment, stored }) => ({
       ...attachment,
-      mimeType,
-      storedPath,
-      ref,
-      markdownPath,
+      ...pickDefined(stored, ['mimeType', 'storedPath', 'ref', 'markdownPath']),
     })),
     storedAttachments: kept.map(({ stored }) => stored),
   };

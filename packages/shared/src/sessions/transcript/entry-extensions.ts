@@ -14,7 +14,7 @@ function projectAttachmentPresentation(attachment: AttachmentPresentation): Atta
     ...pickDefined(attachment, ['id', 'type', 'name', 'mimeType', 'size', 'originalSize', 'storedPath']),
     ...(attachment.ref ? { ref: attachment.ref } : {}),
     ...(attachment.markdownPath ? { markdownPath: attachment.markdownPath } : {}),
-    ...pickDefined(attachment, ['conversionFailed', 'wasResized']),
+    ...pickDefined(attachment, ['originalPath', 'conversionFailed', 'unreadable', 'wasResized']),
   };
 }
 

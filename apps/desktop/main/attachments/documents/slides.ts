@@ -39,25 +39,37 @@ function slideText(slide: string): string {
     .join('\n\n');
 }
 
-/** The text and tables of each slide, in the order of the show. */
+/** What the presenter wrote below a slide, without the slide number and date that the page repeats. */
+function notesText(notesPage: string): string {
+  const body = elements(notesPage, 'p:sp').find((shape) => /<p:ph\s[^>]*type="body"/.test(shape)) ?? '';
+  const text = slideText(body);
+  return text && `### Notes\n\n${text}`;
+}
+
+/** The text, tables and notes of each slide, in the order of the show. */
 export function pptxToMarkdown(bytes: Buffer): string {
   const parts = unzipSync(bytes, {
     filter: ({ name, originalSize }) =>
-      /^ppt\/(slides\/[^/]+|(_rels\/)?presentation\.xml(\.rels)?)$/.test(name) &&
+      /^ppt\/((slides|notesSlides)\/|(_rels\/)?presentation\.xml(\.rels)?$)/.test(name) &&
       originalSize <= MAX_PART_BYTES,
   });
   const read = (path: string) => strFromU8(parts[path] ?? new Uint8Array());
-  const targets = new Map(
-    elements(read('ppt/_rels/presentation.xml.rels'), 'Relationship').map((link) => [
-      attribute(link, 'Id'),
-      attribute(link, 'Target'),
-    ]),
-  );
+
+  function linksOf(path: string): { id: string; path: string }[] {
+    const { dir, base } = posix.parse(path);
+    return elements(read(`${dir}/_rels/${base}.rels`), 'Relationship').map((link) => ({
+      id: attribute(link, 'Id'),
+      path: posix.resolve(`/${dir}`, attribute(link, 'Target')).slice(1),
+    }));
+  }
+
+  const slides = new Map(linksOf('ppt/presentation.xml').map(({ id, path }) => [id, path]));
   return elements(read('ppt/presentation.xml'), 'p:sldId')
     .flatMap((slideId, index) => {
-      const path = posix.resolve('/ppt', targets.get(attribute(slideId, 'r:id')) ?? '').slice(1);
-      const text = slideText(read(path));
-      return text ? `## Slide ${index + 1}\n\n${text}` : [];
+      const path = slides.get(attribute(slideId, 'r:id')) ?? '';
+      const notes = linksOf(path).find((link) => link.path.startsWith('ppt/notesSlides/'));
+      const text = [slideText(read(path)), notes ? notesText(read(notes.path)) : ''].filter(Boolean);
+      return text.length > 0 ? [`## Slide ${index + 1}`, ...text].join('\n\n') : [];
     })
     .join('\n\n');
 }

@@ -1,0 +1,46 @@
+import { extname } from 'node:path';
+import { decodeText } from '@ostral/core/files/decode-text';
+import type { UnreadableReason } from '@ostral/core/transcript/unreadable-reason';
+import { isPasswordProtected, isPdf } from './password';
+import { unpackedSize } from './unpacked-size';
+
+type Converter = (bytes: Buffer) => string | Promise<string>;
+
+/** What the agent reads in place of the file. */
+interface ReadableVersion {
+  content: Uint8Array;
+  /** Ends the name of the version's own file. */
+  ending: string;
+}
+
+/** Far above any real document; it keeps a crafted archive from filling the memory. */
+const MAX_UNPACKED_BYTES = 1024 ** 3;
+
+/** The readers are large, so each is loaded at its first use. */
+const CONVERTERS = new Map<string, () => Promise<Converter>>([
+  ['.xlsx', async () => (await import('./workbook')).xlsxToMarkdown],
+  ['.xls', async () => (await import('./workbook')).xlsxToMarkdown],
+  ['.docx', async () => (await import('./document')).docxToMarkdown],
+  ['.doc', async () => (await import('./document')).docToMarkdown],
+  ['.pptx', async () => (await import('./slides')).pptxToMarkdown],
+  ['.ppt', async () => (await import('./legacy-slides')).pptToMarkdown],
+]);
+
+/**
+ * An office document as markdown, or a text in UTF-8. Undefined for a file that the agent reads itself. The format is
+ * told by the name that the user gave. A damaged document rejects.
+ */
+export async function makeReadableVersion(
+  bytes: Buffer,
+  name: string,
+): Promise<ReadableVersion | { unreadable: UnreadableReason } | undefined> {
+  if (await isPasswordProtected(bytes)) return { unreadable: 'password' };
+  if (isPdf(bytes)) return undefined;
+  const extension = extname(name).toLowerCase();
+  const loadConverter = CONVERTERS.get(extension);
+  if (loadConverter && unpackedSize(bytes) > MAX_UNPACKED_BYTES) return { unreadable: 'too_large' };
+  const convert = await loadConverter?.();
+  const text = convert ? await convert(bytes) : decodeText(bytes)?.text;
+  if (!text?.trim()) return { unreadable: 'no_text' };
+  return { content: new TextEncoder().encode(text), ending: convert ? '.md' : `.utf-8${extension}` };
+}
