@@ -1,5 +1,6 @@
 import type { McpSdkServerConfigWithInstance, McpServerConfig } from '@anthropic-ai/claude-agent-sdk';
 import type { CatalogItem } from '@ostral/core/integrations/search-catalog';
+import type { ListedMcpTool } from '@ostral/core/local-mcp/classify-tool';
 import type {
   LocalMcpServerEntry,
   LocalMcpServerStatus,
@@ -85,7 +86,7 @@ export interface LocalMcpStatusPort {
     input: UserServerIdentity & {
       status: LocalMcpServerStatus['status'];
       toolCount?: number;
-      tools?: LocalMcpToolSnapshot[];
+      tools?: (LocalMcpToolSnapshot & Pick<ListedMcpTool, 'annotations'>)[];
       diagnostic?: { message: string };
     },
   ): Promise<StatusRecording>;

@@ -19,7 +19,7 @@ export const DEFAULT_CHECK_TIMEOUT_MS = 10_000;
 const MAX_TOOL_SNAPSHOTS = 50;
 const MAX_TOOL_DESCRIPTION_CHARS = 180;
 
-type ReportedTool = ListedMcpTool & LocalMcpToolSnapshot;
+export type ReportedTool = ListedMcpTool & LocalMcpToolSnapshot;
 
 function snapshotTool(tool: ReportedTool): LocalMcpToolSnapshot {
   const { classification, evidence } = tool.classification

@@ -6,7 +6,7 @@ import type { LocalMcpCredentialService } from '../credentials/credential-servic
 import type { OAuthStart } from '../oauth/oauth-sign-in';
 import { findLocalMcpWorkspace, WORKSPACE_NOT_FOUND } from '../workspace';
 import { authUrlDiagnostic } from './auth-url-diagnostic';
-import { redactDiagnostic, snapshotTools } from './check-config';
+import { type ReportedTool, redactDiagnostic, snapshotTools } from './check-config';
 import {
   type Finding,
   resolveCheckTarget,
@@ -106,7 +106,9 @@ export class LocalMcpStatusService {
     return { ...started, serverStatus: this.cache.store(waiting) };
   }
 
-  recordRuntimeStatus(observed: Observed<Finding>): Promise<Recording> {
+  recordRuntimeStatus(
+    observed: Observed<Omit<Finding, 'tools'> & { tools?: ReportedTool[] }>,
+  ): Promise<Recording> {
     const { status, credentialVersion, toolCount, tools, diagnostic } = observed;
     return this.record(observed, (config) => ({
       status,

@@ -43,6 +43,18 @@ test('a command line is expanded as the engine does it, and its secrets are not 
   expect((await check('broken')).diagnostic?.detail).toMatch(/^Cannot connect with (?!undefined)./);
 });
 
+test('neither a tool call nor the report of a session loses what a server can do', async () => {
+  const { check, row, statusService } = setUpLocalMcp({ notes: stdioNotesServer() });
+  const { tools } = await check('notes');
+  const observed = { workspaceId: 'w', ...row('notes') };
+  await statusService.recordRuntimeToolResult({ ...observed, toolName: 'fail', result: '', isError: false });
+  expect(await check('notes', {})).toMatchObject({ source: 'cache', toolCount: 5, tools });
+  const reported = [{ name: 'get_and_purge', annotations: { destructiveHint: true } }];
+  expect(
+    await statusService.recordRuntimeStatus({ ...observed, status: 'connected', tools: reported }),
+  ).toMatchObject({ status: { tools: [{ classification: 'edit' }] } });
+});
+
 test("an entry from an earlier start runs today's helper scripts", async () => {
   const { command, args } = stdioNotesServer();
   const { launch } = setUpLocalMcp(

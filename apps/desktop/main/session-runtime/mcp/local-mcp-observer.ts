@@ -130,9 +130,10 @@ function recordServerStatus(
   const target = resolveLocalMcpRuntimeTarget(session, reported.name);
   if (!target) return;
   const status = localStatusForRuntimeMcpStatus(reported, target.server);
-  const tools = reported.tools?.map(({ name, description }) => ({
+  const tools = reported.tools?.map(({ name, description, annotations }) => ({
     name,
     ...(description && { description }),
+    annotations: { readOnlyHint: annotations?.readOnly, destructiveHint: annotations?.destructive },
   }));
   const message = reported.error || DEFAULT_DIAGNOSTICS[status];
   const observed = {
