@@ -1,8 +1,7 @@
-import { isSessionFileRef } from '@ostral/core/transcript/session-file-ref';
 import { type ComponentProps, type MouseEvent, useContext } from 'react';
 import { usePlatformActionsContext } from '../../platform/platform-actions';
+import { filePathOfLink } from './file-links';
 import { MarkdownOptionsContext } from './markdown-options';
-import { FILE_LINK_PATTERN } from './text-links';
 
 const WEB_OR_MAIL = /^(https?|mailto):/i;
 
@@ -17,18 +16,18 @@ export function MarkdownLink({ href, id, title, children }: ComponentProps<'a'>)
   const { onUrlClick, onFileClick, renderLink } = useContext(MarkdownOptionsContext);
   const { onOpenUrl, onOpenFile } = usePlatformActionsContext();
   const target = href ?? '';
-  const isFile = FILE_LINK_PATTERN.test(target) || isSessionFileRef(target);
+  const filePath = filePathOfLink(target);
   const isFragment = target.startsWith('#');
 
-  if (target && renderLink && !isFragment && !(isFile && onFileClick)) return renderLink(target, children);
+  if (target && renderLink && !isFragment && !(filePath && onFileClick)) return renderLink(target, children);
 
   function follow(event: MouseEvent) {
-    const open = isFile ? (onFileClick ?? onUrlClick ?? onOpenFile) : (onUrlClick ?? onOpenUrl);
+    const open = filePath ? (onFileClick ?? onUrlClick ?? onOpenFile) : (onUrlClick ?? onOpenUrl);
     // The shell hands a new window for such an address to the system.
     if (!open && WEB_OR_MAIL.test(target)) return;
     event.preventDefault();
     if (isFragment) scrollToFragment(event.currentTarget, target);
-    else if (target) open?.(target);
+    else if (target) open?.(filePath ?? target);
   }
 
   return (

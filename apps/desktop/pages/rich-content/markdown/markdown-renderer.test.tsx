@@ -31,6 +31,8 @@ test.each([
   ['https://example.com/a', 'url'],
   ['ostral://settings', 'url'],
   ['~/notes/plan.PDF', 'file'],
+  ['/home/Jörg/My plan (2).odt', 'file'],
+  ['C:\\Users\\ada\\Makefile', 'file'],
   ['javascript:alert(1)', 'nothing'],
   ['file:///etc/passwd', 'url'],
 ])('a click on a link to %s opens %s and never navigates', (target, kind) => {
@@ -45,6 +47,13 @@ test.each([
   );
   expect(fireEvent.click(screen.getByText('link'))).toBe(false);
   expect(opened).toEqual(kind === 'nothing' ? [] : [[kind, target]]);
+});
+
+test('only links to files take blanks, and code stays as it is written', () => {
+  const page = draw('[a](/b "title") and `[x](/a b)`\n\n```\n[x](/a b)\n```');
+  expect(page.querySelector('a')?.title).toBe('title');
+  expect(page.querySelector('code')?.textContent).toBe('[x](/a b)');
+  expect(page.textContent).not.toContain('<');
 });
 
 test('a code block is coloured and stays the same element while the text streams', async () => {

@@ -7,6 +7,7 @@ import remarkMath from 'remark-math';
 import { cn } from '../../ui/cn';
 import { BlockBoundary } from '../block-boundary';
 import { remarkCollapsibleSections } from './collapsible-sections';
+import { withWholeFileLinks } from './file-links';
 import { renderMarkdownCode } from './markdown-code';
 import { MarkdownLink } from './markdown-link';
 import type { MarkdownMode } from './markdown-mode';
@@ -96,7 +97,7 @@ export function MarkdownRenderer({
         urlTransform={safeUrl}
         components={mode === 'terminal' ? TERMINAL_ELEMENTS : RICH_ELEMENTS}
       >
-        {withDollarMath(text)}
+        {withWholeFileLinks(withDollarMath(text))}
       </Markdown>
     ),
     [text, mode, collapsible],

@@ -2,6 +2,7 @@ import { escapeTagText } from '@ostral/core/text/escape-markup';
 import type { Parent } from 'mdast';
 import { defaultUrlTransform } from 'react-markdown';
 import { defaultSchema, type Options } from 'rehype-sanitize';
+import { isOnDrive } from './file-links';
 
 const LITERAL_TAG_CLASS = 'text-muted-foreground';
 
@@ -32,7 +33,8 @@ export const SAFE_HTML_SCHEMA: Options = {
 
 export function safeUrl(url: string, attribute: string): string {
   // A click never navigates, so a "file:" link gets as far as the opener, whose refusal says why.
-  const isKept = url.startsWith('ostral://') || (attribute === 'href' && url.startsWith('file://'));
+  const isKept =
+    url.startsWith('ostral://') || (attribute === 'href' && (url.startsWith('file://') || isOnDrive(url)));
   return isKept ? url : defaultUrlTransform(url);
 }
 

@@ -12,9 +12,6 @@ export interface TextLink {
 
 const FILE_PATH = String.raw`(?:/|~/|\./)[\w\-./@]+\.(?:${[...KNOWN_FILE_EXTENSIONS].join('|')})`;
 
-/** Whether a whole link target is a local file path. */
-export const FILE_LINK_PATTERN = new RegExp(`^${FILE_PATH}$`, 'i');
-
 const FILE_PATH_IN_TEXT = new RegExp(String.raw`(?<=^|[\s(\[{<"'*\x60])${FILE_PATH}(?![\w/-]|\.\w)`, 'gi');
 const TRAILING_EMPHASIS = /[*_~]+$/;
 

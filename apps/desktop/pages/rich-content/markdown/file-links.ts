@@ -1,0 +1,39 @@
+import { isSessionFileRef } from '@ostral/core/transcript/session-file-ref';
+
+const PATH_START = String.raw`(?:/(?!/)|~/|\./|[a-z]:[\\/])`;
+const FILE_PATH = new RegExp(`^${PATH_START}`, 'i');
+const DRIVE = /^[a-z]:(?:[\\/]|%5c)/i;
+
+/** A code block, inline code, or else a link to a file. */
+const CODE_OR_FILE_LINK = new RegExp(
+  String.raw`^ {0,3}(${'`'}{3,}|~{3,})[\s\S]*?(?:^ {0,3}\1|$(?![\s\S]))|(${'`'}+)[^${'`'}]+\2|\]\((${PATH_START}(?:[^()<>\n]|\([^()<>\n]*\))*)\)`,
+  'gim',
+);
+const TITLE = /\s(?:"[^"]*"|'[^']*')\s*$/;
+
+function decode(target: string): string {
+  try {
+    return decodeURIComponent(target);
+  } catch {
+    return target;
+  }
+}
+
+/** The file that a link names; undefined for an address. The parser has escaped what a URL cannot hold. */
+export function filePathOfLink(target: string): string | undefined {
+  const path = decode(target);
+  return FILE_PATH.test(path) || isSessionFileRef(path) ? path : undefined;
+}
+
+/** A drive's letter looks like the scheme of a URL. */
+export function isOnDrive(target: string): boolean {
+  return DRIVE.test(target);
+}
+
+/** Models write the path as it is, where Markdown wants one with blanks between angle brackets. */
+export function withWholeFileLinks(text: string): string {
+  if (!text.includes('](')) return text;
+  return text.replace(CODE_OR_FILE_LINK, (written, _fence, _ticks, path?: string) =>
+    path?.includes(' ') && !TITLE.test(path) ? `](<${path}>)` : written,
+  );
+}
