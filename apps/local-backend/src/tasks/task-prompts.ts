@@ -2,6 +2,7 @@ import { OSTRAL_CONTEXT_BLOCK_LIMITS, truncateContextContent } from '@ostral/cor
 import type { NewSessionCommand, PreparedTaskDelivery } from '@ostral/core/tasks/prepared-delivery';
 import type { ScheduledTaskDispatch } from '@ostral/core/tasks/scheduled-dispatch';
 import type { TodoTask } from '@ostral/core/tasks/task';
+import { onOneLine, withoutSpecialTags } from '@ostral/core/text/quoted-text';
 
 const TEMPLATE_VERSION = 1;
 
@@ -21,7 +22,9 @@ type Sections = Record<string, string | null | undefined>;
 
 /** Tagged with its kind, by which the agent's system prompt refers to it. */
 function block(kind: 'task_start' | 'task_contract_revision', brief: string, sections: Sections) {
-  const filled = Object.entries(sections).flatMap(([title, text]) => (text ? `## ${title}\n${text}` : []));
+  const filled = Object.entries(sections).flatMap(([title, text]) =>
+    text ? `## ${title}\n${withoutSpecialTags(text)}` : [],
+  );
   const tagged = (text: string) => `<${kind}>\n${text}\n</${kind}>`;
   const room = OSTRAL_CONTEXT_BLOCK_LIMITS[kind] - tagged('').length;
   return {
@@ -34,7 +37,7 @@ function block(kind: 'task_start' | 'task_contract_revision', brief: string, sec
 /** The description comes last, so it is what gets cut when the block is over its limit. */
 function taskBlock(task: TodoTask, brief: string, request: Sections = {}) {
   return block('task_start', brief, {
-    Task: `${task.title}\nTask id: ${task.id}`,
+    Task: `${onOneLine(task.title)}\nTask id: ${task.id}`,
     'Planned for': task.scheduledAt,
     ...request,
     'Why it matters': task.rationale,
@@ -61,7 +64,7 @@ function prepared(kind: string, delivery: PreparedTaskDelivery['delivery']): Pre
 
 /** The lead-in also keeps a title such as "/clear" from being run as a command. */
 function message(leadIn: string, task: TodoTask, instruction: string | undefined): string {
-  return [`${leadIn}: ${task.title}`, instruction].filter(Boolean).join('\n\n');
+  return [`${leadIn}: ${onOneLine(task.title)}`, instruction].filter(Boolean).join('\n\n');
 }
 
 export function prepareStart(task: TodoTask, instruction?: string): PreparedTaskDelivery {

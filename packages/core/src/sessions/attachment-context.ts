@@ -1,3 +1,4 @@
+import { onOneLine } from '../text/quoted-text';
 import type { StoredAttachment } from '../transcript/stored-attachment';
 import { UNREADABLE_REASONS } from '../transcript/unreadable-reason';
 
@@ -42,9 +43,11 @@ export function describeAttachmentPlace(attachment: AttachmentContextDescriptor)
 /** The lines that tell the model where an attachment lies; null for one that is in no file. */
 export function formatAttachmentContext(attachment: AttachmentContextDescriptor): string | null {
   if (!hasAttachmentFileRoute(attachment)) return null;
-  return [['Attached file', attachment.name], ...describeAttachmentPlace(attachment)]
-    .map(([label, value]) => `[${label}: ${value}]`)
-    .join('\n');
+  const lines: [string, string][] = [
+    ['Attached file', attachment.name],
+    ...describeAttachmentPlace(attachment),
+  ];
+  return lines.map(([label, value]) => `[${label}: ${onOneLine(value)}]`).join('\n');
 }
 
 export function stripLeadingAttachmentContext(text: string): string {

@@ -1,5 +1,6 @@
 import { type Dirent, readdirSync } from 'node:fs';
 import { join } from 'node:path';
+import { onOneLine } from '@ostral/core/text/quoted-text';
 import { debug } from '../logging/debug';
 
 const CONTEXT_FILE = /(^|\/)(claude(\.local)?|\.claude\/rules\/.+)\.md$/i;
@@ -49,7 +50,7 @@ function findAllProjectContextFiles(root: string): string[] {
 export function getProjectContextFilesPrompt(workingDirectory?: string): string {
   const files = workingDirectory ? findAllProjectContextFiles(workingDirectory) : [];
   if (files.length === 0) return '';
-  const lines = files.map((path) => (path.includes('/') ? `- ${path}` : `- ${path} (root)`));
+  const lines = files.map((path) => (path.includes('/') ? `- ${onOneLine(path)}` : `- ${path} (root)`));
   return [
     '',
     `<project_context_files working_directory="${workingDirectory}">`,

@@ -4,6 +4,7 @@ import {
   OSTRAL_CONTEXT_BLOCK_LIMITS,
   type OstralContextBlock,
 } from '@ostral/core/agent/context-block';
+import { quoteName, quoteText } from '@ostral/core/text/quoted-text';
 import type { SessionEntry, SystemEntry } from '@ostral/core/transcript/session-entry';
 
 export interface SynthesizedEvents {
@@ -14,8 +15,8 @@ export interface SynthesizedEvents {
 }
 
 function renderActionCard(row: SystemEntry<'action_card_resolution'>): string {
-  // A title can hold names that strangers chose for themselves, which must not end the block that it stands in.
-  const title = row.title && JSON.stringify(row.title.replace(/[<>]/g, ' '));
+  // A title can hold names that strangers chose for themselves.
+  const title = row.title && quoteName(row.title);
   const card = `The action card you prepared (${[row.action_kind, row.action_card_id, title].filter(Boolean).join(', ')})`;
   if (row.resolution === 'dismissed') return `${card} was dismissed by the user.`;
   return [
@@ -31,7 +32,7 @@ function renderActionCard(row: SystemEntry<'action_card_resolution'>): string {
 function renderAwaitedReply(row: SystemEntry<'awaited_reply_resolution'>): string {
   const body = row.body?.trim() ? row.body : undefined;
   if (row.outcome === 'timeout') return body ?? '(The awaited-reply window elapsed.)';
-  return `[A reply landed on the thread you were awaiting.]\n${body ?? '(the reply had no readable text body)'}\n\nRead it and decide how to respond.`;
+  return `[A reply landed on the thread you were awaiting.]\n${body ? quoteText(body) : '(the reply had no readable text body)'}\n\nRead it and decide how to respond.`;
 }
 
 function renderUndelivered(entry: SessionEntry): string | undefined {

@@ -1,3 +1,4 @@
+import { quoteName, quoteText } from '@ostral/core/text/quoted-text';
 import type { FocusedAppSnapshot } from '../focus/focused-app';
 import {
   describeIntegrationCapability,
@@ -44,7 +45,7 @@ export function buildUserText(request: LlmSuggestionRequest, visibleText = ''): 
     '=== ACTIVE APP (the user is focused on this right now) ===',
     `Display name: ${snapshot.ownerName}`,
     `macOS bundle id: ${snapshot.bundleId}`,
-    ...linesIf(snapshot.title.trim(), `Window title: ${snapshot.title}`),
+    ...linesIf(snapshot.title.trim(), `Window title: ${quoteName(snapshot.title)}`),
     ...linesIf(snapshot.url, `URL: ${snapshot.url}`),
     ...linesIf(
       screenshotPng,
@@ -54,7 +55,7 @@ export function buildUserText(request: LlmSuggestionRequest, visibleText = ''): 
     ...linesIf(
       visibleText,
       '=== VISIBLE TEXT (extracted from the focused window via macOS Accessibility) ===',
-      visibleText,
+      quoteText(visibleText),
       '',
       'Treat the lines above as the authoritative list of named entities visible on screen — people, channels, threads, documents, tickets, errors. The screenshot below confirms layout and emphasis.',
       '',

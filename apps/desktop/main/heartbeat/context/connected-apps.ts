@@ -1,5 +1,6 @@
 import { toDisplaySlug } from '@ostral/core/integrations/display-slug';
 import type { IntegrationCatalogItem } from '@ostral/core/integrations/integration';
+import { onOneLine } from '@ostral/core/text/quoted-text';
 import type { BackendFetch } from '@ostral/shared/backend/backend-fetch';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { fetchCatalogItems } from '../../integrations/catalog-fetch';
@@ -18,7 +19,7 @@ export function formatHeartbeatCatalogItem({
   if (connectedAccounts.length === 0) return [`- ${name}: ${status} (${provider || 'unknown'})`];
   return connectedAccounts.map((account) => {
     const label = [account.label, account.accountLabel].find((text) => text?.trim());
-    const details = `${label ? `: ${label}` : ''}${account.id ? `, source_id=${account.id}` : ''}`;
+    const details = `${label ? `: ${onOneLine(label)}` : ''}${account.id ? `, source_id=${account.id}` : ''}`;
     return `- ${name}: ${account.state} (${toDisplaySlug(slug, account.accountIndex)}${details})`;
   });
 }

@@ -1,4 +1,5 @@
 import type { Workspace } from '@ostral/core/config/stored-config';
+import { withoutSpecialTags } from '@ostral/core/text/quoted-text';
 import { truncate } from '@ostral/core/text/truncate';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { extractConversationText } from '@ostral/shared/search/transcript-text';
@@ -42,7 +43,7 @@ export async function buildSessionDigest({
     if (text.length < MEANINGFUL_TRANSCRIPT_MIN_CHARS) continue;
     const link = `["${name || 'Untitled'}"](ostral://${workspace.id}/sessions/${id})`;
     entries.push(
-      `## ${link} [id: ${id}] (${formatTimeAgo(lastActiveAt(session))})\n${truncate(text, TRANSCRIPT_TRUNCATION_LIMIT)}`,
+      `## ${link} [id: ${id}] (${formatTimeAgo(lastActiveAt(session))})\n${withoutSpecialTags(truncate(text, TRANSCRIPT_TRUNCATION_LIMIT))}`,
     );
   }
   return entries;

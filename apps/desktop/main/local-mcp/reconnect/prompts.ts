@@ -3,6 +3,7 @@ import type {
   LocalMcpServerEntry,
   LocalMcpServerStatus,
 } from '@ostral/core/local-mcp/server-records';
+import { onOneLine } from '@ostral/core/text/quoted-text';
 import { redactMcpConfig } from '@ostral/shared/local-mcp/secrets/redact-config';
 import { redactPromptText } from '@ostral/shared/local-mcp/secrets/redact-text';
 import { recoveryLines, SECRETS_RULE } from './recovery-lines';
@@ -27,7 +28,8 @@ const safeName = (text: string) => safePromptLine(text, MAX_NAME_LENGTH);
 
 function formatDiagnostic({ diagnostic }: LocalMcpServerStatus): string[] {
   if (!diagnostic) return ['No diagnostic context available.'];
-  const line = (label: string, value?: string) => (value ? [label + safePromptLine(value)] : []);
+  // The server wrote most of this.
+  const line = (label: string, value?: string) => (value ? [label + onOneLine(safePromptLine(value))] : []);
   return [
     ...line('', diagnostic.message),
     ...line('Detail: ', diagnostic.detail),

@@ -1,5 +1,6 @@
 import type Anthropic from '@anthropic-ai/sdk';
 import type { AgentSuggestRequest } from '@ostral/contract/rpc/tasks';
+import { quoteName } from '@ostral/core/text/quoted-text';
 
 /** The model is told only UTC, but the user's "tomorrow morning" is a local time. */
 export function buildPlannerSystemPrompt(timeZone: string): string {
@@ -65,10 +66,10 @@ function taskLine(task: AgentSuggestRequest['tasks'][number]): string {
     task.labelIds.length > 0 && `labels=[${task.labelIds.join(',')}]`,
     `createdAt=${task.createdAt}`,
   ];
-  return `- "${task.title}" {${fields.filter(Boolean).join(' ')}}`;
+  return `- ${quoteName(task.title)} {${fields.filter(Boolean).join(' ')}}`;
 }
 
-const namedLine = ({ id, name }: { id: string; name: string }) => `- id=${id} name="${name}"`;
+const namedLine = ({ id, name }: { id: string; name: string }) => `- id=${id} name=${quoteName(name)}`;
 
 const section = (title: string, lines: string[], whenEmpty: string) =>
   `=== ${title} ===\n${lines.join('\n') || whenEmpty}`;

@@ -1,4 +1,5 @@
 import { tool } from '@ostral/claude-agent-sdk/tools';
+import { onOneLine, quoteName } from '@ostral/core/text/quoted-text';
 import { z } from 'zod';
 import { type ChatDbQuery, type ChatReadFailure, queryChatDb } from '../../imessage/chat-db';
 import { findChatByMembers, type GroupChatOutcome } from '../../imessage/find-chat';
@@ -28,7 +29,7 @@ function answerLines(lines: string[], reason: 'resolved' | ChatReadFailure): Too
 function answerGroupChat(outcome: GroupChatOutcome): ToolResult {
   switch (outcome.status) {
     case 'resolved': {
-      const name = outcome.displayName ? ` (named "${outcome.displayName}")` : '';
+      const name = outcome.displayName ? ` (named ${quoteName(outcome.displayName)})` : '';
       return textResult(
         `Found the group chat. Use this chatId as the imessage_send destination:\n${outcome.chatId}\nMembers: ${outcome.memberHandles.join(', ')}${name}`,
       );
@@ -77,7 +78,7 @@ export function createIMessageTools(query: ChatDbQuery) {
         const { messages, reason } = await readChatMessages(target, query);
         const lines = messages.map(
           ({ fromSelf, handle, timestamp, body }) =>
-            `${fromSelf ? 'You' : (handle ?? 'Unknown')} [${timestamp}]: ${body}`,
+            `${fromSelf ? 'You' : (handle ?? 'Unknown')} [${timestamp}]: ${onOneLine(body)}`,
         );
         return answerLines(lines, reason);
       },
@@ -100,7 +101,7 @@ export function createIMessageTools(query: ChatDbQuery) {
         const { matches, reason } = await searchChatMessages(term, options, query);
         const lines = matches.map(
           ({ timestamp, chatName, sender, body }) =>
-            `[${timestamp}] ${chatName ?? 'DM'} — ${sender}: ${body}`,
+            `[${timestamp}] ${chatName ? quoteName(chatName) : 'DM'} — ${sender}: ${onOneLine(body)}`,
         );
         return answerLines(lines, reason);
       },
