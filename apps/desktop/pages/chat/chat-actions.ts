@@ -1,3 +1,4 @@
+import { navigate, useLocation } from '../routes/navigation';
 import { sessionStore } from '../stores/session/session-store';
 import { appToast } from '../ui/app-toast';
 
@@ -10,8 +11,18 @@ function undoable(change: Change, undo: Change, title: string, description: stri
   };
 }
 
-/** The changes to a session that are confirmed by a toast with Undo. For all others, call the session store. */
+/** Answers whether it is gone. A chat that is on the screen gives way to the list's own page. */
+async function deleteSession(sessionId: string): Promise<boolean> {
+  if (!(await sessionStore.delete(sessionId))) return false;
+  const { match } = useLocation.getState();
+  if (match?.kind === 'session' && match.sessionId === sessionId) navigate({ kind: 'sessions' });
+  appToast('Session deleted');
+  return true;
+}
+
+/** The changes to a session that are confirmed by a toast, most with Undo. For all others, call the session store. */
 export const chatActions = {
+  onDeleteSession: deleteSession,
   onFlagSession: undoable('flag', 'unflag', 'Session flagged', 'Added to your flagged items'),
   onUnflagSession: undoable('unflag', 'flag', 'Flag removed', 'Removed from flagged items'),
   onArchiveSession: undoable('archive', 'unarchive', 'Session archived', 'Moved to archive'),

@@ -1,6 +1,6 @@
 import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
 import { findLastAnswer } from '@ostral/core/transcript/turns';
-import { useMemo } from 'react';
+import { type RefObject, useEffect, useMemo } from 'react';
 import { createPortal } from 'react-dom';
 import { ChatView } from '../chat/chat-view';
 import { useEscapeInterrupt } from '../composer/escape-interrupt';
@@ -41,8 +41,9 @@ export function EditPopoverBody({
   secondaryAction,
   applyAssistantResultLabel = 'Apply',
   onApplyAssistantResult,
+  isWorking,
   ...options
-}: EditPopoverBodyProps) {
+}: EditPopoverBodyProps & { isWorking: RefObject<boolean> }) {
   const mini = useMiniSession(options);
   const { onOpenFileExternal } = usePlatformActionsContext();
   const workspace = useActiveWorkspace();
@@ -50,6 +51,12 @@ export function EditPopoverBody({
   const session = useSession(mini.sessionId) ?? placeholder;
   const { handleEscapePress } = useEscapeInterrupt();
   const isProcessing = session.runtime.sessionState !== 'idle';
+  useEffect(() => {
+    isWorking.current = isProcessing;
+    return () => {
+      isWorking.current = false;
+    };
+  }, [isWorking, isProcessing]);
   const answer = isProcessing ? undefined : findLastAnswer(session.entries);
   const result = answer ? extractFencedBody(visibleSessionEntryText(answer)) : null;
 

@@ -1,4 +1,4 @@
-import { type ComponentProps, lazy, type ReactNode, Suspense, useState } from 'react';
+import { type ComponentProps, lazy, type ReactNode, Suspense, useRef, useState } from 'react';
 import { Button } from '../ui/button';
 import { cn } from '../ui/cn';
 import { Popover, PopoverTrigger } from '../ui/popover';
@@ -29,6 +29,7 @@ export function EditPopover({
 }: EditPopoverProps) {
   const [ownOpen, setOwnOpen] = useState(false);
   const isOpen = open ?? ownOpen;
+  const isWorking = useRef(false);
 
   function setOpen(next: boolean): void {
     setOwnOpen(next);
@@ -42,7 +43,12 @@ export function EditPopover({
 
   return (
     <Popover open={isOpen} onOpenChange={setOpen} modal={modal}>
-      <PopoverTrigger asChild className={triggerClassName}>
+      <PopoverTrigger
+        asChild
+        className={triggerClassName}
+        // Its panel says how to stop the agent. Closed by a second press, the work would go on unseen.
+        onClick={(event) => isWorking.current && event.preventDefault()}
+      >
         {trigger}
       </PopoverTrigger>
       <Suspense>
@@ -50,6 +56,7 @@ export function EditPopover({
           <EditPopoverBody
             key={body.model}
             {...body}
+            isWorking={isWorking}
             onApplyAssistantResult={onApplyAssistantResult && apply}
           />
         )}

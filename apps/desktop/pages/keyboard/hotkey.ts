@@ -11,7 +11,6 @@ const PHYSICAL_KEYS: Record<string, string> = {
   up: 'ArrowUp',
   down: 'ArrowDown',
   escape: 'Escape',
-  tab: 'Tab',
 };
 
 const KEY_CAPS: Record<string, string> = {
@@ -19,7 +18,6 @@ const KEY_CAPS: Record<string, string> = {
   shift: 'Shift',
   alt: 'Alt',
   escape: 'Esc',
-  tab: 'Tab',
   left: '←',
   right: '→',
 };

@@ -28,12 +28,14 @@ const DEFINITIONS = {
     description: 'Create a new chat session',
     category: 'General',
     defaultHotkey: 'mod+n',
+    inputSafe: true,
   },
   'app.settings': {
     label: 'Settings',
     description: 'Open application settings',
     category: 'General',
     defaultHotkey: 'mod+,',
+    inputSafe: true,
   },
   'app.toggleTheme': {
     label: 'Toggle Theme',
@@ -82,7 +84,8 @@ const DEFINITIONS = {
   'nav.nextZone': {
     label: 'Focus Next Zone',
     category: 'Navigation',
-    defaultHotkey: 'tab',
+    defaultHotkey: 'f6',
+    inputSafe: true,
     repeats: true,
   },
   'nav.goBack': {

@@ -20,7 +20,8 @@ test.each([
 test.each([
   ['page', '{Control>}n', ['app.newChat']],
   ['page', '{Control>}{Shift>}n', []],
-  ['field', '{Control>}n', []],
+  ['field', '{Control>}b', []],
+  ['field', '{Control>}n', ['app.newChat']],
   ['field', '{Control>}k', ['app.commandPalette']],
   ['field', '{Escape}', ['chat.stopProcessing']],
   ['page', '{Escape>3}', ['chat.stopProcessing']],

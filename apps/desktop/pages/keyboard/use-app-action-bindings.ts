@@ -40,11 +40,6 @@ function toggleTheme(): void {
   setMode(resolvedMode === 'dark' ? 'light' : 'dark');
 }
 
-/** Tab jumps between zones only from a list row; everywhere else it has to reach the next control. */
-function isTabBetweenZones(): boolean {
-  return !isOverlayOpen() && document.activeElement?.matches('[data-focus-zone] [role="option"]') === true;
-}
-
 /** Registers the application-level shortcuts and the page-wide paste handler. The main layout calls it once. */
 export function useAppActionBindings(bindings: AppActionBindings): void {
   const { view, routeSessionId, isTaskSessionRoute } = bindings;
@@ -71,7 +66,7 @@ export function useAppActionBindings(bindings: AppActionBindings): void {
   useRegisterAction('nav.focusSessionList', () => focusZone('session-list', { intent: 'keyboard' }));
   useRegisterAction('nav.focusChat', () => focusZone('chat', { intent: 'keyboard' }));
   useRegisterAction('nav.nextZone', focusNextZone, {
-    enabled: () => view.isSessionsView && isTabBetweenZones(),
+    enabled: () => view.isSessionsView && !isOverlayOpen(),
   });
   useRegisterAction('nav.goBack', () => bindings.stepSession(-1), outsideTaskSession);
   useRegisterAction('nav.goBackAlt', () => bindings.stepSession(-1), outsideTaskSession);

@@ -50,7 +50,7 @@ test('background sessions have no row, and the runs of an automation share one',
     [
       session('a', { lastMessageAt: 1 }),
       session('b', { hidden: true }),
-      session('c', { label: 'heartbeat' }),
+      session('c', { label: 'heartbeat', hidden: true }),
       session('d', { workspaceId: 'other' }),
       session('e', { triggeredBy, lastMessageAt: 2, hasUnread: true }),
       session('f', { triggeredBy, lastMessageAt: 3, hidden: true }),

@@ -3,7 +3,6 @@ import { SessionMenuWithCommands } from '../chat/menus/session-menu-with-command
 import { useLabels } from '../stores/data/data-hooks';
 import type { SessionListMeta } from '../stores/session/session-list-meta';
 import { sessionStore } from '../stores/session/session-store';
-import { appToast } from '../ui/app-toast';
 import { CONTEXT_MENU_PRIMITIVES, MenuPrimitivesContext } from '../ui/menu-primitives';
 import { multiSelection } from './multi-selection-store';
 
@@ -15,9 +14,7 @@ interface SessionRowContextMenuProps {
 }
 
 async function deleteSession(id: string): Promise<void> {
-  if (!(await sessionStore.delete(id))) return;
-  multiSelection.removeFromSelection([id]);
-  appToast('Session deleted');
+  if (await chatActions.onDeleteSession(id)) multiSelection.removeFromSelection([id]);
 }
 
 export function SessionRowContextMenu({ session, ...actions }: SessionRowContextMenuProps) {

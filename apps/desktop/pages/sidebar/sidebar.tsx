@@ -6,7 +6,9 @@ import { SessionList } from '../session-list/session-list';
 import type { SessionFilterState } from '../session-list/use-session-filter';
 import { useSessionStore } from '../stores/session/session-state';
 import { useActiveWorkspaceId } from '../stores/workspace/workspace-state';
+import { workspaceStore } from '../stores/workspace/workspace-store';
 import { errorBoundaryReporter } from '../telemetry/error-reporter';
+import { ErrorState } from '../ui/error-state';
 import { SectionErrorBoundary } from '../ui/section-error-boundary';
 import { Spinner } from '../ui/spinner';
 import { SidebarFavorites } from './pins/sidebar-favorites';
@@ -35,8 +37,10 @@ const BelowSessionList = memo(function BelowSessionList() {
 
 export function Sidebar({ isShown, sessions, onFocusChatInput }: SidebarProps) {
   const isHydrated = useSessionStore((state) => state.isHydrated);
+  const hydrationFailed = useSessionStore((state) => state.hydrationFailed);
+  const workspaceId = useActiveWorkspaceId();
   // Another workspace or filter starts the list afresh: its first page, its scroll position, and any error.
-  const listKey = `${useActiveWorkspaceId()}/${sessionFilterKey(sessions.sessionFilter)}`;
+  const listKey = `${workspaceId}/${sessionFilterKey(sessions.sessionFilter)}`;
 
   return (
     <SidebarContainer isShown={isShown}>
@@ -61,6 +65,11 @@ export function Sidebar({ isShown, sessions, onFocusChatInput }: SidebarProps) {
               groupBy={sessions.sessionGroupBy}
               onArchive={sessions.handleArchiveSession}
               onFocusChatInput={onFocusChatInput}
+            />
+          ) : hydrationFailed ? (
+            <ErrorState
+              title="Could not load your sessions"
+              onRetry={() => workspaceId && void workspaceStore.select(workspaceId)}
             />
           ) : (
             <Spinner className="m-auto text-muted-foreground" />

@@ -1,23 +1,43 @@
+import { navigate } from '../../routes/navigation';
 import { Button } from '../../ui/button';
 import { StatusBadge } from '../../ui/status-badge';
 import { CopyTextButton } from '../cards/copy-text-button';
 import { useTranscriptSlotContext } from '../transcript/transcript-slot-context';
 import { SystemRow, type SystemRowProps } from './system-row';
 
-function ErrorRetryAction({ entry }: SystemRowProps<'ostral_error'>) {
+/** Both lead to the connections. */
+const SETTINGS_ACTIONS = ['settings', 'reauth'];
+
+function ErrorActions({ entry }: SystemRowProps<'ostral_error'>) {
   const { retryableUuid, onRetryLastMessage } = useTranscriptSlotContext();
   if (entry.uuid !== retryableUuid) return null;
-  const label = entry.actions?.find(({ action }) => action === 'retry')?.label ?? 'Retry';
+  const { actions } = entry;
+  const settings = actions?.find(({ action }) => action && SETTINGS_ACTIONS.includes(action));
+  // Where the entry names nothing that could help, neither does sending the same again.
+  const canRetry = !actions || actions.length > 0;
+  const label = actions?.find(({ action }) => action === 'retry')?.label ?? 'Retry';
   return (
-    <Button
-      variant="outline"
-      size="sm"
-      aria-label={label === 'Retry' ? 'Retry last message' : label}
-      className="shrink-0"
-      onClick={() => onRetryLastMessage?.()}
-    >
-      {label}
-    </Button>
+    <div className="flex shrink-0 gap-2">
+      {settings && (
+        <Button
+          variant="outline"
+          size="sm"
+          onClick={() => navigate({ kind: 'settings-subpage', subpage: 'app' })}
+        >
+          {settings.label}
+        </Button>
+      )}
+      {canRetry && (
+        <Button
+          variant="outline"
+          size="sm"
+          aria-label={label === 'Retry' ? 'Retry last message' : label}
+          onClick={() => onRetryLastMessage?.()}
+        >
+          {label}
+        </Button>
+      )}
+    </div>
   );
 }
 
@@ -52,7 +72,7 @@ export function AgentErrorCard({ entry }: SystemRowProps<'ostral_error'>) {
           </details>
         )}
       </div>
-      <ErrorRetryAction entry={entry} />
+      <ErrorActions entry={entry} />
     </SystemRow>
   );
 }

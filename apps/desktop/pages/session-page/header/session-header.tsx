@@ -65,7 +65,7 @@ export function SessionHeader({
             onUnarchive={() => chatActions.onUnarchiveSession(id)}
             onMarkRead={() => sessionStore.markRead(id)}
             onMarkUnread={() => sessionStore.markUnread(id)}
-            onDelete={() => sessionStore.delete(id)}
+            onDelete={() => void chatActions.onDeleteSession(id)}
             {...menuOverrides}
           />
         }

@@ -49,7 +49,11 @@ export async function hydrateWorkspace(): Promise<void> {
   if (!workspaceId) return;
   const isStale = takeLoadToken();
   const knownBefore = useSessionStore.getState().sessions;
-  const { sessions, drafts } = await resource('sessions', 'bootstrap', { workspaceId });
+  useSessionStore.setState({ hydrationFailed: false });
+  const { sessions, drafts } = await resource('sessions', 'bootstrap', { workspaceId }).catch((error) => {
+    if (!isStale()) useSessionStore.setState({ hydrationFailed: true });
+    throw error;
+  });
   if (isStale()) return;
   useSessionStore.setState((state) => {
     // A session that arrived while the list was on its way may be too new to be in it.

@@ -35,6 +35,8 @@ export interface SessionMaps {
 export interface SessionState extends SessionMaps {
   /** Whether the workspace's session list has arrived. */
   isHydrated: boolean;
+  /** The sessions of this workspace could not be loaded. */
+  hydrationFailed: boolean;
   preconditionFailure: PreconditionFailure | null;
 }
 
@@ -51,5 +53,6 @@ export const NO_SESSIONS: SessionMaps = {
 export const useSessionStore = create<SessionState>(() => ({
   ...NO_SESSIONS,
   isHydrated: false,
+  hydrationFailed: false,
   preconditionFailure: null,
 }));

@@ -6,6 +6,7 @@ import { navigate, useLocation } from '../../routes/navigation';
 import { toastFailure } from '../../ui/toast-failure';
 import { useDataStore } from '../data/data-state';
 import { dataStore } from '../data/data-store';
+import { useSessionStore } from '../session/session-state';
 import { sessionStore } from '../session/session-store';
 import { useTodoExpansionStore } from '../session/todo-expansion-store';
 import { type Unsubscribe, unsubscribeAll, watch } from '../subscriptions';
@@ -74,7 +75,7 @@ export const workspaceStore = {
   async select(workspaceId: string, { openInNewWindow = false } = {}): Promise<boolean> {
     try {
       if (openInNewWindow) await ipcClient.openWorkspace(workspaceId);
-      else if (workspaceId !== getWorkspaceId())
+      else if (workspaceId !== getWorkspaceId() || !useSessionStore.getState().isHydrated)
         await applyWorkspaceContext(await ipcClient.switchWorkspace(workspaceId));
       return true;
     } catch (error) {
