@@ -30,13 +30,18 @@ async function startAgent(page: Page, model: ScriptedModel, name: string) {
   await page.getByRole('button', { name: 'New Session' }).click();
   // Until the new chat shows, the composer is still that of the other agent.
   await expect(page.getByRole('button', { name: 'Stop', exact: true })).toBeHidden(SLOW);
-  await send(page, name);
-  await result.promise;
-  return (tool: string, input: Record<string, unknown> = {}) => {
+  const say = async (text: string) => {
+    result = Promise.withResolvers();
+    await send(page, text);
+    await result.promise;
+  };
+  await say(name);
+  const call = (tool: string, input: Record<string, unknown> = {}) => {
     result = Promise.withResolvers();
     next.resolve(toolUse(tool.includes('__') ? tool : `mcp__chrome-browser__${tool}`, input));
     return result.promise;
   };
+  return Object.assign(call, { say });
 }
 
 test('two chats share one browser but not their tabs, through crashes and a wait for the user', async ({
@@ -101,5 +106,42 @@ test('two chats share one browser but not their tabs, through crashes and a wait
 
   await app.quit();
   await expect.poll(() => findPids(profile), SLOW).toEqual([]);
+  await site.close();
+});
+
+test('a click tells what it opened, and a stopped chat goes on in the page that it left', async ({
+  signedIn: { page },
+  driver,
+  model,
+}) => {
+  test.setTimeout(240_000);
+  const site = await startLoopbackServer((request, response) => {
+    if (request.url === '/report.csv') response.setHeader('content-disposition', 'attachment');
+    response.setHeader('content-type', 'text/html').end(
+      `<title>Page ${request.url}</title><input aria-label="Name"><a href="/ordered" target="_blank">Order</a>
+      <button onclick="open('/sign-in', 'x', 'width=300')">Sign in</button><a href="/report.csv">Report</a>`,
+    );
+  });
+  const agent = await startAgent(page, model, 'Order it');
+  const press = async (name: string) => {
+    const uid = new RegExp(`"id":"([^"]+)","role":"\\w+","name":"${name}"`).exec(
+      await agent('take_snapshot'),
+    )?.[1];
+    return agent(name === 'Name' ? 'fill' : 'click', { uid, ...(name === 'Name' && { value: 'Ada' }) });
+  };
+
+  await agent('navigate_page', { url: `${site.url}/shop` });
+  expect(await press('Order')).toContain(`${site.url}/ordered`);
+  expect(await press('Sign in')).toContain(`${site.url}/sign-in`);
+  expect((await press('Report')) + (await agent('list_pages'))).toMatch(/downloaded to \S+report/);
+  await press('Name');
+
+  await page.getByRole('button', { name: 'Stop', exact: true }).click();
+  await expect(page.getByRole('button', { name: 'Stop', exact: true })).toBeHidden(SLOW);
+  const server = `--userDataDir=${join(driver.configDir, 'chrome-profile')}`;
+  await expect.poll(() => findPids(server), SLOW).toEqual([]);
+  await agent.say('Go on');
+  expect(await agent('take_snapshot')).toMatch(/"name":"Name".*Ada/);
+  expect(await agent('list_pages')).toContain('/ordered');
   await site.close();
 });

@@ -5,10 +5,16 @@ import { parseJsonObject } from '@ostral/core/json/parse-json-object';
 import { DEVTOOLS_MCP_ENV } from '@ostral/shared/chrome/lease-files';
 import { expectsAnswer, type Message, PROTOCOL_VERSION, recordOf, toLine, toolCall } from './json-rpc';
 import { log } from './log';
-import { extractPages, extractSelectedPage, sanitizeChromeToolsList, scopePagesResponse } from './rewrite';
+import {
+  appendNews,
+  extractPages,
+  extractSelectedPageId,
+  sanitizeChromeToolsList,
+  scopePagesResponse,
+} from './rewrite';
+import type { TabMemory } from './tab-memory';
 
 const HANDSHAKE_TIMEOUT_MS = 10_000;
-const INJECT_ID = 900_000;
 
 export const CONNECTION_LOST = 'Chrome browser connection lost. Will retry on next tool call.';
 
@@ -16,16 +22,21 @@ export const CONNECTION_LOST = 'Chrome browser connection lost. Will retry on ne
 export class DevtoolsServer {
   readonly ownedPageIds = new Set<number>();
   /** As the server last reported it, whether the page is owned or not. */
-  selectedPage?: { id: number; label?: string };
+  selectedPageId?: number;
   hasEnded = false;
 
   private readonly child;
   /** The proxy's own calls, whose answers never reach the agent. */
   private readonly ownCalls = new Map<unknown, (answer: Message) => void>();
   private readonly agentCalls = new Map<unknown, Message>();
+  /** The tabs of the pages that were asked for theirs. A page keeps its tab. */
+  private readonly tabOfPage = new Map<number, string>();
+  private newestPageId = 0;
+  private lastCall = 0;
 
   constructor(
     args: string[],
+    private readonly memory: TabMemory,
     private readonly toAgent: (line: string) => void,
   ) {
     this.child = spawn(process.execPath, args, {
@@ -42,24 +53,11 @@ export class DevtoolsServer {
 
   /** Whether the session has a tab of its own. Without one the server must not be used. */
   async openSessionTab(): Promise<boolean> {
-    const answer = await withDeadline(this.handshake(), HANDSHAKE_TIMEOUT_MS);
-    this.selectedPage = answer && extractSelectedPage(answer);
-    if (this.selectedPage) {
-      this.ownedPageIds.add(this.selectedPage.id);
-      log(`Tab created (id=${this.selectedPage.id}) — ready`);
-    } else if (answer)
-      log(`Tab injection failed (error=${Boolean(answer.error)}) — tearing down for respawn`);
+    const isOpen = await withDeadline(this.handshake(), HANDSHAKE_TIMEOUT_MS);
+    if (isOpen) log(`Tab open (id=${this.selectedPageId}) — ready`);
+    else if (isOpen === false) log('No tab could be opened — tearing down for respawn');
     else log('WARNING: child handshake timed out — tearing down for respawn');
-    return this.selectedPage !== undefined;
-  }
-
-  /** Always settles: with an error answer when the server ends first. */
-  call(id: string | number, request: Message): Promise<Message> {
-    if (this.hasEnded) return Promise.resolve({ error: { message: 'Chrome browser connection lost.' } });
-    return new Promise((resolve) => {
-      this.ownCalls.set(id, resolve);
-      this.write(toLine({ id, ...request }));
-    });
+    return isOpen ?? false;
   }
 
   forward(line: string): void {
@@ -73,8 +71,18 @@ export class DevtoolsServer {
     else this.child.stdin.end();
   }
 
-  private async handshake(): Promise<Message> {
-    await this.call(1, {
+  /** Always settles: with an error answer when the server ends first. */
+  private call(request: Message): Promise<Message> {
+    if (this.hasEnded) return Promise.resolve({ error: { message: 'Chrome browser connection lost.' } });
+    return new Promise((resolve) => {
+      const id = `proxy-${++this.lastCall}`;
+      this.ownCalls.set(id, resolve);
+      this.write(toLine({ id, ...request }));
+    });
+  }
+
+  private async handshake(): Promise<boolean> {
+    await this.call({
       method: 'initialize',
       params: {
         protocolVersion: PROTOCOL_VERSION,
@@ -83,7 +91,53 @@ export class DevtoolsServer {
       },
     });
     this.write(toLine({ method: 'notifications/initialized' }));
-    return this.call(INJECT_ID, toolCall('new_page', { url: 'about:blank', background: true }));
+    if (!(await this.resumeTabs())) await this.openTab('about:blank');
+    await this.noteTabs();
+    return this.ownedPageIds.size > 0;
+  }
+
+  /** Goes on in the tabs of the session's last server, which may hold half a form. */
+  private async resumeTabs(): Promise<boolean> {
+    await this.adopt(this.memory.tabIds);
+    const pageIds = [...this.ownedPageIds];
+    const pageId =
+      pageIds.find((id) => this.tabOfPage.get(id) === this.memory.selectedTabId) ?? pageIds.at(-1);
+    if (pageId === undefined) return false;
+    this.notePages(await this.call(toolCall('select_page', { pageId })));
+    return true;
+  }
+
+  private async openTab(url: string): Promise<void> {
+    const answer = await this.call(toolCall('new_page', { url, background: true }));
+    this.notePages(answer, true);
+  }
+
+  /** Makes those of these tabs that are still open the session's own. Answers their pages. */
+  private async adopt(tabIds: readonly string[]): Promise<Message[]> {
+    if (tabIds.length === 0) return [];
+    const pages = extractPages(await this.call(toolCall('list_pages', {}))) ?? [];
+    await Promise.all(pages.map(({ id }) => this.askForTab(Number(id))));
+    const adopted = pages.filter(({ id }) => tabIds.includes(this.tabOfPage.get(Number(id)) ?? ''));
+    for (const { id } of adopted) this.ownedPageIds.add(Number(id));
+    return adopted;
+  }
+
+  private async askForTab(pageId: number): Promise<void> {
+    if (this.tabOfPage.has(pageId)) return;
+    const { result } = await this.call(toolCall('get_tab_id', { pageId }));
+    const { tabId } = recordOf(recordOf(result).structuredContent);
+    if (typeof tabId === 'string') this.tabOfPage.set(pageId, tabId);
+  }
+
+  /** For the session's next server, and for the application, which shows and closes the tabs. */
+  private async noteTabs(): Promise<void> {
+    const pageIds = [...this.ownedPageIds];
+    await Promise.all(pageIds.map((pageId) => this.askForTab(pageId)));
+    const tabOf = (pageId = -1) => (this.ownedPageIds.has(pageId) ? this.tabOfPage.get(pageId) : undefined);
+    this.memory.update({
+      tabIds: pageIds.map(tabOf).filter((tabId) => tabId !== undefined),
+      selectedTabId: tabOf(this.selectedPageId),
+    });
   }
 
   private write(line: string): void {
@@ -99,23 +153,54 @@ export class DevtoolsServer {
     const settle = this.ownCalls.get(message.id);
     this.ownCalls.delete(message.id);
     if (settle) settle(message);
-    else this.toAgent(JSON.stringify(this.prepareAnswer(message)));
+    else void this.answerAgent(message);
   }
 
-  private prepareAnswer(answer: Message): Message {
+  private async answerAgent(answer: Message): Promise<void> {
     const request = this.agentCalls.get(answer.id);
-    this.agentCalls.delete(answer.id);
-    if (request?.method === 'tools/list')
-      return { ...answer, result: sanitizeChromeToolsList(answer.result) };
+    const shown =
+      request?.method === 'tools/call'
+        ? await this.prepareToolAnswer(answer, recordOf(request.params).name === 'new_page')
+        : { ...answer, result: sanitizeChromeToolsList(answer.result) };
+    // It is answered already when the server ended meanwhile.
+    if (this.agentCalls.delete(answer.id)) this.toAgent(JSON.stringify(shown));
+  }
 
-    const selected = extractSelectedPage(answer);
-    if (selected && recordOf(request?.params).name === 'new_page') this.ownedPageIds.add(selected.id);
-    if (selected) this.selectedPage = { id: selected.id, label: selected.label ?? this.selectedPage?.label };
+  private async prepareToolAnswer(answer: Message, isNewPage: boolean): Promise<Message> {
+    this.notePages(answer, isNewPage);
+    // One that failed may have left its tab, and lists no pages then.
+    if (isNewPage && !extractPages(answer))
+      this.notePages(await this.call(toolCall('list_pages', {})), isNewPage);
+    const news = await this.takeNews();
+    await this.noteTabs();
+    return appendNews(scopePagesResponse(answer, this.ownedPageIds), news);
+  }
+
+  private notePages(answer: Message, isNewPage = false): void {
     const pages = extractPages(answer);
-    for (const owned of this.ownedPageIds) {
-      if (pages && !pages.some(({ id }) => id === owned)) this.ownedPageIds.delete(owned);
-    }
-    return scopePagesResponse(answer, this.ownedPageIds);
+    if (!pages) return;
+    const selected = extractSelectedPageId(answer);
+    // When its own page is gone the server selects an older one, which may be another session's.
+    if (isNewPage && selected !== undefined && selected > this.newestPageId) this.ownedPageIds.add(selected);
+    this.selectedPageId = selected;
+    const pageIds = pages.map(({ id }) => Number(id));
+    this.newestPageId = Math.max(this.newestPageId, ...pageIds);
+    for (const owned of this.ownedPageIds) if (!pageIds.includes(owned)) this.ownedPageIds.delete(owned);
+  }
+
+  /** What the agent's last steps led to without its seeing it. */
+  private async takeNews(): Promise<string[]> {
+    const events = this.memory.takeEvents();
+    const opened = await this.adopt(events.flatMap(({ openedTabId }) => openedTabId ?? []));
+    return [
+      ...opened.map(
+        ({ id, url }) =>
+          `A new tab was opened from this chat's pages: ${id}: ${url}. It may show the result of your last action. Call select_page with pageId ${id} to work in it.`,
+      ),
+      ...events.flatMap(({ downloadedFile }) =>
+        downloadedFile ? [`A file was downloaded to ${downloadedFile}`] : [],
+      ),
+    ];
   }
 
   private end(reason: string): void {
@@ -128,5 +213,6 @@ export class DevtoolsServer {
     // An unanswered call would hold the agent's turn for good.
     for (const id of this.agentCalls.keys())
       this.toAgent(toLine({ id, error: { code: -32000, message: CONNECTION_LOST } }));
+    this.agentCalls.clear();
   }
 }

@@ -1,9 +1,10 @@
 import { toErrorMessage } from '@ostral/core/errors/error-message';
+import { tabEventsFileIn } from '@ostral/shared/chrome/lease-files';
 import { readJsonFileSync } from '@ostral/shared/files/read-json';
 import { sanitizeChromeToolsList } from './rewrite';
 
 const OWN_OPTION =
-  /^--(browserUrlFile|bootstrapLockFile|focusRequestFile|cacheFile|userDataDir|serverVersion|mainModule)=(.*)$/s;
+  /^--(browserUrlFile|bootstrapLockFile|tabsFile|cacheFile|userDataDir|serverVersion|mainModule)=(.*)$/s;
 
 export type ProxyOptions = ReturnType<typeof readProxyOptions>;
 
@@ -24,15 +25,16 @@ export function readProxyOptions([entry, ...rest]: string[]) {
     if (name) own[name] = value;
     else serverFlags.push(argument);
   }
-  const { browserUrlFile, bootstrapLockFile, focusRequestFile, cacheFile, userDataDir, mainModule } = own;
-  if (!browserUrlFile || !bootstrapLockFile || !focusRequestFile || !cacheFile || !userDataDir)
+  const { browserUrlFile, bootstrapLockFile, tabsFile, cacheFile, userDataDir, mainModule } = own;
+  if (!browserUrlFile || !bootstrapLockFile || !tabsFile || !cacheFile || !userDataDir)
     throw new Error(
-      'Missing --browserUrlFile, --bootstrapLockFile, --focusRequestFile, --cacheFile, or --userDataDir',
+      'Missing --browserUrlFile, --bootstrapLockFile, --tabsFile, --cacheFile, or --userDataDir',
     );
   return {
     browserUrlFile,
     bootstrapLockFile,
-    focusRequestFile,
+    tabsFile,
+    tabEventsFile: tabEventsFileIn(userDataDir),
     mainModule,
     serverVersion: own.serverVersion ?? 'unknown',
     cachedTools: readCachedTools(cacheFile),

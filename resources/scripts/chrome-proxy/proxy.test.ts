@@ -1,6 +1,7 @@
-import { existsSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { tabEventsFileIn } from '@ostral/shared/chrome/lease-files';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, onTestFinished, test } from 'vitest';
 import { type Message, toLine, toolCall } from './json-rpc';
@@ -8,24 +9,30 @@ import { readProxyOptions } from './options';
 import { ChromeProxy } from './proxy';
 
 /** Stands in for the failures that the real server cannot be made to show. Page 1 is another session's. */
-const SERVER = `require('readline').createInterface({ input: process.stdin }).on('line', (line) => {
+const SERVER = `
+let open = [1];
+let selected = 1;
+require('readline').createInterface({ input: process.stdin }).on('line', (line) => {
   const { id, method, params } = JSON.parse(line);
+  const { pageId, url } = params?.arguments ?? {};
   if (params?.name === 'wait_for') process.exit(1);
+  if (params?.name === 'new_page') open.push(selected = open.length + 1);
+  if (params?.name === 'select_page') selected = pageId;
+  if (params?.name === 'click') open = [1, 2, 3];
+  const hasFailed = url === 'http://slow/';
   const result = method === 'tools/list'
-    ? { tools: [{ name: 'take_heapsnapshot' }, { name: 'click', inputSchema: { properties: { pageId: {} }, required: ['pageId'] } }] }
+    ? { tools: [{ name: 'take_heapsnapshot' }, { name: 'get_tab_id' }, { name: 'click', inputSchema: { properties: { pageId: {} }, required: ['pageId'] } }] }
     : {
-        isError: params?.name === 'select_page',
         received: params?.arguments,
-        content: params?.arguments?.format === 'jpeg'
-          ? [{ type: 'image', data: 'AAAA', mimeType: 'image/jpeg' }]
-          : [{ type: 'text', text: '## Pages\\n1: theirs\\n2: mine\\n## Other\\n1: kept' }],
-        structuredContent: { pages: [{ id: 1 }, { id: 2, selected: true }] },
+        content: [{ type: 'text', text: '## Pages\\n' + open.map((id) => id + ': u' + id).join('\\n') + '\\n## Other\\n1: kept' }],
+        structuredContent: params?.name === 'get_tab_id'
+          ? { tabId: 'tab-' + pageId }
+          : hasFailed ? {} : { pages: open.map((id) => ({ id, url: 'u' + id, selected: id === selected })) },
       };
   if (id) console.log(JSON.stringify({ id, result }));
 })`;
 
-function startProxy() {
-  const folder = tempDir();
+function startProxy(folder = tempDir()) {
   const [server, ready, lock] = [join(folder, 'server.cjs'), join(folder, 'ready'), join(folder, 'lock')];
   writeFileSync(server, SERVER);
   writeFileSync(ready, 'ws://first-run');
@@ -34,9 +41,9 @@ function startProxy() {
     server,
     `--browserUrlFile=${ready}`,
     `--bootstrapLockFile=${lock}`,
-    '--focusRequestFile=unused',
+    `--tabsFile=${join(folder, 'tabs.json')}`,
     `--cacheFile=${fileURLToPath(new URL('../../chrome-tools-cache.json', import.meta.url))}`,
-    '--userDataDir=unused',
+    `--userDataDir=${folder}`,
   ]);
   const waiting = new Map<number, (answer: Message) => void>();
   const proxy = new ChromeProxy(
@@ -51,7 +58,7 @@ function startProxy() {
       waiting.set(id, resolve);
       proxy.receive(toLine({ id, ...request }));
     });
-  return { proxy, ask, lock };
+  return { ask, lock, folder };
 }
 
 test('the tool list hides what is refused, both from the cache and from the running server', async () => {
@@ -74,7 +81,7 @@ test.each([
     {},
     {
       result: {
-        content: [{ text: '## Pages\n2: mine\n## Other\n1: kept' }],
+        content: [{ text: '## Pages\n2: u2\n## Other\n1: kept' }],
         structuredContent: { pages: [{ id: 2 }] },
       },
     },
@@ -97,21 +104,45 @@ test('a call in flight when the server dies is answered, and the next one starts
   expect(await ask(toolCall('click', {}))).toHaveProperty('result');
 });
 
-test('a tab that could not be brought to the front is not reported as shown', async () => {
-  const { proxy, ask } = startProxy();
-  expect(await proxy.handleHostRequest('a', 'focus_current_page')).toEqual({
-    ok: false,
-    error: 'Chrome tab is not ready.',
+test('the next proxy goes on in the same tabs, unless the browser is another', async () => {
+  const { ask, folder } = startProxy();
+  await ask(toolCall('new_page', {}));
+  await ask(toolCall('select_page', { pageId: 2 }));
+  const stored = JSON.parse(readFileSync(join(folder, 'tabs.json'), 'utf8'));
+  expect(stored).toMatchObject({ tabIds: ['tab-2', 'tab-3'], selectedTabId: 'tab-2' });
+
+  const store = (tabs: object) =>
+    writeFileSync(join(folder, 'tabs.json'), JSON.stringify({ ...stored, ...tabs }));
+  store({ tabIds: ['tab-1', 'tab-gone'], selectedTabId: 'tab-gone' });
+  expect(await startProxy(folder).ask(toolCall('list_pages', {}))).toMatchObject({
+    result: { structuredContent: { pages: [{ id: 1, selected: true }] } },
   });
-  await ask(toolCall('list_pages', {}));
-  expect(await proxy.handleHostRequest('b', 'focus_current_page')).toMatchObject({ ok: false });
+  store({ tabIds: ['tab-1'], browserUrl: 'ws://earlier-run' });
+  expect(await startProxy(folder).ask(toolCall('list_pages', {}))).toMatchObject({
+    result: { structuredContent: { pages: [{ id: 2 }] } },
+  });
 });
 
-test('a page whose PNG the server does not send is captured as a JPEG', async () => {
-  const { proxy, ask } = startProxy();
-  await ask(toolCall('list_pages', {}));
-  expect(await proxy.handleHostRequest('a', 'capture_current_page_screenshot')).toMatchObject({
-    ok: true,
-    screenshot: { mimeType: 'image/jpeg' },
+test("a new page that failed is still the session's own", async () => {
+  const { ask } = startProxy();
+  await ask(toolCall('new_page', { url: 'http://slow/' }));
+  expect(await ask(toolCall('list_pages', {}))).toMatchObject({
+    result: { structuredContent: { pages: [{ id: 2 }, { id: 3, selected: true }] } },
   });
+});
+
+test('a click says which tab it opened and where a file went, once and only for its own tabs', async () => {
+  const { ask, folder } = startProxy();
+  await ask(toolCall('list_pages', {}));
+  const events = [
+    { tabId: 'tab-1', downloadedFile: '/theirs' },
+    { tabId: 'tab-2', openedTabId: 'tab-3' },
+    { tabId: 'tab-3', downloadedFile: '/ours' },
+  ];
+  writeFileSync(tabEventsFileIn(folder), `${events.map((event) => JSON.stringify(event)).join('\n')}\n`);
+  const texts = JSON.stringify(await ask(toolCall('click', {})));
+  expect(texts).toContain("opened from this chat's pages: 3: u3");
+  expect(texts).toContain('downloaded to /ours');
+  expect(texts).not.toContain('/theirs');
+  expect(await ask(toolCall('click', { pageId: 3 }))).toHaveProperty('result.content.length', 1);
 });

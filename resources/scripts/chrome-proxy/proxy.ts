@@ -1,8 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { parseJsonObject } from '@ostral/core/json/parse-json-object';
 import { CONNECTION_LOST, DevtoolsServer } from './devtools-server';
-import { extractScreenshot, failureOf, type HostOutcome } from './host-requests';
-import { expectsAnswer, type Message, PROTOCOL_VERSION, recordOf, toLine, toolCall } from './json-rpc';
+import { expectsAnswer, type Message, PROTOCOL_VERSION, recordOf, toLine } from './json-rpc';
 import { acquireBootstrapLock, waitForBrowser } from './launch-gates';
 import { log } from './log';
 import type { ProxyOptions } from './options';
@@ -12,10 +11,9 @@ import {
   guardOwnedPageTargets,
   injectOwnedPageId,
 } from './rewrite';
+import { TabMemory } from './tab-memory';
 
-const REAP_GRACE_MS = 300;
-
-/** Answers from a cache until the first tool call, which starts the DevTools MCP server and opens the session's tab. */
+/** Answers from a cache until the first tool call, which starts the DevTools MCP server in the session's tabs. */
 export class ChromeProxy {
   private server?: DevtoolsServer;
   /** The address of the browser that `server` was started for. */
@@ -41,50 +39,6 @@ export class ChromeProxy {
     else if (expectsAnswer(message)) this.toAgent(toLine({ id: message.id, ...this.cachedAnswer(message) }));
   }
 
-  async handleHostRequest(id: string, command: unknown): Promise<HostOutcome> {
-    const reject = (reason: string, error: string) => {
-      log(`Host request rejected id=${id} command=${command} reason=${reason}`);
-      return { ok: false, error };
-    };
-    if (command !== 'focus_current_page' && command !== 'capture_current_page_screenshot')
-      return reject('unsupported_command', 'Unsupported Chrome host command.');
-    this.dropServerOfEarlierBrowser();
-    const server = this.readyServer;
-    if (!server) return reject('child_not_ready', 'Chrome tab is not ready.');
-    const page = server.selectedPage;
-    if (!page || !server.ownedPageIds.has(page.id))
-      return reject('selected_page_unavailable', 'The active Chrome tab is no longer available.');
-
-    log(
-      `Host request forwarding id=${id} command=${command} pageId=${page.id} ownedPageCount=${server.ownedPageIds.size}`,
-    );
-    if (command === 'focus_current_page') {
-      const error = failureOf(
-        await server.call(`focus-${id}`, toolCall('select_page', { pageId: page.id, bringToFront: true })),
-      );
-      return { ok: error === undefined, error };
-    }
-    const capture = (format: string) =>
-      server.call(`screenshot-${id}`, toolCall('take_screenshot', { pageId: page.id, format }));
-    let answer = await capture('png');
-    // From 2 MB on, which one photograph on a dense display reaches, the server answers with a file's name instead.
-    if (!extractScreenshot(answer) && !failureOf(answer)) answer = await capture('jpeg');
-    const screenshot = extractScreenshot(answer);
-    return screenshot
-      ? { ok: true, screenshot: { ...screenshot, label: page.label } }
-      : { ok: false, error: failureOf(answer) ?? 'Chrome screenshot result did not include an image.' };
-  }
-
-  /** Closes the session's tabs. Answers how many milliseconds to leave the server for that. */
-  reapOwnedTabs(): number {
-    this.dropServerOfEarlierBrowser();
-    const server = this.readyServer;
-    if (!server?.ownedPageIds.size) return 0;
-    for (const pageId of server.ownedPageIds)
-      void server.call(`reap-${pageId}`, toolCall('close_page', { pageId }));
-    return REAP_GRACE_MS;
-  }
-
   stop(signal?: NodeJS.Signals): void {
     this.server?.stop(signal);
   }
@@ -100,9 +54,9 @@ export class ChromeProxy {
   }
 
   private forward(server: DevtoolsServer, received: string): void {
-    const { ownedPageIds, selectedPage } = server;
+    const { ownedPageIds, selectedPageId } = server;
     const guarded = this.admit(guardOwnedPageTargets(received, ownedPageIds));
-    const line = guarded && this.admit(injectOwnedPageId(guarded, selectedPage?.id, ownedPageIds));
+    const line = guarded && this.admit(injectOwnedPageId(guarded, selectedPageId, ownedPageIds));
     if (line) server.forward(line);
   }
 
@@ -159,14 +113,17 @@ export class ChromeProxy {
   }
 
   private async launch(): Promise<DevtoolsServer | { failure: string }> {
-    const { browserUrlFile, bootstrapLockFile, mainModule, serverArgs } = this.options;
+    const { browserUrlFile, bootstrapLockFile, tabsFile, tabEventsFile, mainModule, serverArgs } =
+      this.options;
     if (!(await waitForBrowser(browserUrlFile))) return { failure: 'Chrome browser failed to start.' };
     const releaseLock = await acquireBootstrapLock(bootstrapLockFile);
     try {
       if (mainModule) log(`Bypassing version guard: ${mainModule}`);
-      const server = new DevtoolsServer(serverArgs, this.toAgent);
+      const browserUrl = this.readBrowserUrl() ?? '';
+      const memory = new TabMemory(tabsFile, tabEventsFile, browserUrl);
+      const server = new DevtoolsServer(serverArgs, memory, this.toAgent);
       this.server = server;
-      this.browserUrl = this.readBrowserUrl();
+      this.browserUrl = browserUrl;
       if (await server.openSessionTab()) return server;
       this.server = undefined;
       server.stop('SIGTERM');

@@ -4,10 +4,18 @@ import { isRecord } from '@ostral/core/json/is-record';
 import { parseJsonObject } from '@ostral/core/json/parse-json-object';
 import { type Message, recordOf } from './json-rpc';
 
-const CHROME_MCP_DENIED_TOOLS = new Set<unknown>(['take_heapsnapshot']);
-const CHROME_MCP_DENIED_ARGUMENTS = new Map<unknown, string[]>([['evaluate_script', ['filePath']]]);
+const CHROME_MCP_DENIED_TOOLS = new Set<unknown>([
+  'take_heapsnapshot',
+  'screencast_start',
+  'screencast_stop',
+]);
+const CHROME_MCP_DENIED_ARGUMENTS = new Map<unknown, string[]>([
+  ['evaluate_script', ['filePath', 'sourcePath']],
+]);
+/** Tools for building web sites, and the proxy's own. Their descriptions would only cost the model's attention. */
+const CHROME_MCP_HIDDEN_TOOLS = new Set<unknown>(['get_css_styles', 'get_tab_id', 'set_logpoints']);
 /** Their `pageId` names the page they act on. */
-const CHROME_MCP_PAGE_TARGETED_TOOLS = new Set<unknown>(['select_page', 'close_page', 'get_tab_id']);
+const CHROME_MCP_PAGE_TARGETED_TOOLS = new Set<unknown>(['select_page', 'close_page']);
 /** They act on the selected page. The server wants its `pageId`, which the agent never sees. */
 const CHROME_MCP_PAGE_SCOPED_TOOLS = new Set<unknown>([
   'click',
@@ -73,6 +81,7 @@ function guardPage(tool: unknown, pageId: unknown, owned: OwnedPageIds): Ruling 
 export function applyChromeMcpProxyPolicy(line: string): ChromeProxyVerdict {
   return applyRule(line, (tool, args) => {
     if (CHROME_MCP_DENIED_TOOLS.has(tool)) return disabled(tool);
+    if (CHROME_MCP_HIDDEN_TOOLS.has(tool)) return { refuse: `There is no Chrome tool "${tool}".` };
     const argument = CHROME_MCP_DENIED_ARGUMENTS.get(tool)?.find((name) => name in args);
     if (argument) return disabled(`${tool}.${argument}`);
     // A new tab in front would take the focus from whatever the user is doing.
@@ -108,10 +117,23 @@ export function extractPages(message: Message): Message[] | undefined {
   return Array.isArray(pages) ? pages.filter(isRecord) : undefined;
 }
 
-export function extractSelectedPage(message: Message): { id: number; label?: string } | undefined {
-  const { id, url, title } = extractPages(message)?.find(({ selected }) => selected === true) ?? {};
-  const label = [url, title].map((text) => (typeof text === 'string' ? text.trim() : '')).find(Boolean);
-  return typeof id === 'number' ? { id, label } : undefined;
+export function extractSelectedPageId(message: Message): number | undefined {
+  const { id } = extractPages(message)?.find(({ selected }) => selected === true) ?? {};
+  return typeof id === 'number' ? id : undefined;
+}
+
+/** Clients show the model either the text or the structured content, so it goes into both. */
+export function appendNews(message: Message, news: string[]): Message {
+  const { result } = message;
+  if (news.length === 0 || !isRecord(result) || !Array.isArray(result.content)) return message;
+  return {
+    ...message,
+    result: {
+      ...result,
+      content: [...result.content, ...news.map((text) => ({ type: 'text', text }))],
+      ...(isRecord(result.structuredContent) && { structuredContent: { ...result.structuredContent, news } }),
+    },
+  };
 }
 
 function scopePagesText(text: string, owned: OwnedPageIds): string {
@@ -162,6 +184,8 @@ function sanitizeChromeTool(tool: Message): Message {
 
 export function sanitizeChromeToolsList(result: unknown): unknown {
   if (!isRecord(result) || !Array.isArray(result.tools)) return result;
-  const offered = result.tools.filter(isRecord).filter(({ name }) => !CHROME_MCP_DENIED_TOOLS.has(name));
+  const offered = result.tools
+    .filter(isRecord)
+    .filter(({ name }) => !CHROME_MCP_DENIED_TOOLS.has(name) && !CHROME_MCP_HIDDEN_TOOLS.has(name));
   return { ...result, tools: offered.map(sanitizeChromeTool) };
 }

@@ -77,27 +77,26 @@ test.each([
   await expect(open('gone')).rejects.toThrow('Browser profile is no longer available');
 });
 
-test('a lease lives in a private folder and holds one reference, however often it is readied', async () => {
+test('a lease holds one reference, and its tabs are there from the first call until the session goes', async () => {
   let references = 0;
+  const tabs = { focus: vi.fn(), capture: vi.fn(), close: vi.fn() };
   const broker = new ChromeMcpBroker(
-    {
-      acquireChrome: async () => `ws://run-${++references}`,
-      releaseChrome: () => references--,
-      isChromeAlive: () => true,
-    },
+    { acquireChrome: async () => `ws://run-${++references}`, releaseChrome: () => references--, tabs },
     () => ({ command: 'proxy' }),
   );
-  const { browserUrlFile, bootstrapLockFile } = broker.acquireSessionChrome('../s');
+  const { browserUrlFile, bootstrapLockFile, tabsFile } = broker.acquireSessionChrome('../s');
   await Promise.all([broker.ensureSessionChromeReady('../s'), broker.ensureSessionChromeReady('../s')]);
   await broker.ensureSessionChromeReady('../s');
   expect([references, readFileSync(browserUrlFile, 'utf8')]).toEqual([1, 'ws://run-2']);
   expect(statSync(dirname(bootstrapLockFile)).mode & 0o777).toBe(0o700);
+  expect(await broker.focusSessionChrome('../s')).toEqual({ ok: false, reason: 'tab_missing' });
 
+  writeFileSync(tabsFile, JSON.stringify({ tabIds: ['a', 'b'], selectedTabId: 'a' }));
   await broker.releaseSessionChrome('../s');
-  expect([references, await broker.focusSessionChrome('../s')]).toEqual([
-    0,
-    { ok: false, reason: 'browser_ref_missing' },
-  ]);
+  expect([references, await broker.focusSessionChrome('../s')]).toEqual([0, { ok: true }]);
+  expect(tabs.focus).toHaveBeenCalledWith('a');
+  await broker.invalidateSessionChrome('../s');
+  expect(tabs.close).toHaveBeenCalledWith(['a', 'b']);
   broker.shutdown();
   expect(existsSync(dirname(bootstrapLockFile))).toBe(false);
 });

@@ -9,18 +9,20 @@ const frameSchema = z.object({
   id: z.number().optional(),
   method: z.string().optional(),
   params: z.unknown().optional(),
+  sessionId: z.string().optional(),
+  result: z.unknown().optional(),
   error: z.object({ code: z.number(), message: z.string() }).optional(),
 });
 
 interface ConnectionListeners {
-  onEvent(method: string, params: unknown): void;
+  onEvent(method: string, params: unknown, sessionId?: string): void;
   onLost(): void;
 }
 
-/** A browser-level DevTools protocol connection, for commands whose results do not matter. */
+/** A browser-level DevTools protocol connection. */
 export class DevtoolsConnection {
   private readonly socket: WebSocket;
-  private readonly waiting = new Map<number, (error?: Error) => void>();
+  private readonly waiting = new Map<number, (error?: Error, result?: unknown) => void>();
   private nextId = 1;
   private isClosed = false;
 
@@ -45,10 +47,10 @@ export class DevtoolsConnection {
     });
   }
 
-  send(method: string, params: object, sessionId?: string): Promise<void> {
+  send(method: string, params: object, sessionId?: string): Promise<unknown> {
     const id = this.nextId++;
     return new Promise((resolve, reject) => {
-      this.waiting.set(id, (error) => (error ? reject(error) : resolve()));
+      this.waiting.set(id, (error, result) => (error ? reject(error) : resolve(result)));
       this.socket.send(
         JSON.stringify({ id, method, params, sessionId }),
         (error) => error && this.settle(id, error),
@@ -61,14 +63,15 @@ export class DevtoolsConnection {
     this.socket.terminate();
   }
 
-  private settle(id: number, error?: Error): void {
-    this.waiting.get(id)?.(error);
+  private settle(id: number, error?: Error, result?: unknown): void {
+    this.waiting.get(id)?.(error, result);
     this.waiting.delete(id);
   }
 
   private receive(text: string): void {
-    const { id, method, params, error } = frameSchema.safeParse(tryParseJson(text)).data ?? {};
-    if (id !== undefined) this.settle(id, error && new Error(`${error.code}: ${error.message}`));
-    else if (method) this.listeners.onEvent(method, params);
+    const { id, method, params, sessionId, result, error } =
+      frameSchema.safeParse(tryParseJson(text)).data ?? {};
+    if (id !== undefined) this.settle(id, error && new Error(`${error.code}: ${error.message}`), result);
+    else if (method) this.listeners.onEvent(method, params, sessionId);
   }
 }

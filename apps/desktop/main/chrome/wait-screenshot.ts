@@ -1,5 +1,5 @@
 import type { BrowserWaitScreenshot } from '@ostral/core/sessions/pending-user-action-request';
-import type { ChromeScreenshot } from '@ostral/shared/chrome/lease-files';
+import type { TabScreenshot } from './chrome-tabs';
 
 const MAX_SCREENSHOT_BYTES = 4 * 1024 * 1024;
 const MAX_LABEL_LENGTH = 160;
@@ -11,11 +11,11 @@ function parsePngDimensions(bytes: Buffer): { width: number; height: number } | 
   return { width: bytes.readUInt32BE(16), height: bytes.readUInt32BE(20) };
 }
 
-export function buildScreenshotFromResponse({
+export function toWaitScreenshot({
   data,
   mimeType,
   label: rawLabel,
-}: ChromeScreenshot): BrowserWaitScreenshot | null {
+}: TabScreenshot): BrowserWaitScreenshot | null {
   const bytes = Buffer.from(data, 'base64');
   if (!mimeType.startsWith('image/') || bytes.length === 0 || bytes.length > MAX_SCREENSHOT_BYTES)
     return null;

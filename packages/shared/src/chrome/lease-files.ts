@@ -1,30 +1,26 @@
-// The broker in the main process and each session's proxy talk only through files. These are their forms.
+// The main process and each session's proxy tell each other about tabs only through files. These are their forms.
+import { join } from 'node:path';
 
-export type ChromeHostCommand = 'focus_current_page' | 'capture_current_page_screenshot';
-
-export interface ChromeHostRequest {
-  id: string;
-  command: ChromeHostCommand;
+/** Written by a session's proxy. The tabs outlive it, and the session's next proxy goes on in them. */
+export interface SessionTabs {
+  /** The ids hold for one run of the browser. */
+  browserUrl: string;
+  tabIds: string[];
+  selectedTabId?: string;
+  /** How many tab events the agent has been told of, or was not to be told of. */
+  seenEvents: number;
 }
 
-export interface ChromeScreenshot {
-  /** Base64. */
-  data: string;
-  mimeType: string;
-  /** The page's address or title. */
-  label?: string;
+/** What happened to a tab outside its agent's sight. The main process adds one line of JSON for each. */
+export interface TabEvent {
+  tabId: string;
+  openedTabId?: string;
+  downloadedFile?: string;
 }
 
-export interface ChromeHostResponse {
-  id: string;
-  ok: boolean;
-  error?: string;
-  screenshot?: ChromeScreenshot;
-}
+export const tabEventsFileIn = (profileDir: string) => join(profileDir, '.ostral-tab-events');
 
 export const LEASE_FILE_POLL_MS = 50;
-
-export const hostResponseFileFor = (requestFile: string) => `${requestFile}.response.json`;
 
 export const DEVTOOLS_MCP_ENV = {
   CHROME_DEVTOOLS_MCP_NO_UPDATE_CHECKS: '1',
