@@ -129,16 +129,14 @@ test('a message that never reached the engine stays in its place, with its attac
   await eventually(() => expect(session.sessionState).toBe('running'));
   await app.manager.cancelProcessing(session.id);
   await sending;
+  const stopped = ['user: Never mind', 'ostral_notice: Response interrupted'];
+  await app.turn(session, '/compact');
+  await app.restart();
+  expect(transcriptOf((await app.manager.getSession(session.id))!)).toEqual(stopped);
   await app.turn(session, 'Hello');
 
-  const expected = [
-    'user: Never mind',
-    'ostral_notice: Response interrupted',
-    'user: Hello',
-    'assistant: Done.',
-  ];
+  const expected = [...stopped, 'user: Hello', 'assistant: Done.'];
   expect(app.model.turns.map(({ raw }) => raw.includes('Never mind'))).toEqual([false]);
-  expect(transcriptOf(session)).toEqual(expected);
   await app.restart();
   const restored = (await app.manager.getSession(session.id))!;
   expect(transcriptOf(restored)).toEqual(expected);
