@@ -77,6 +77,10 @@ export interface SessionRuntimeAgent {
   getLaunchedMcpServers(): McpServerMap;
   /** Ends one of them until the next send. */
   dropMcpServer(key: string): Promise<void>;
+  /** Since when the live engine has had nothing to do. Absent without one, and while its end would lose something. */
+  readonly idleSince?: number;
+  /** Ends it between turns. The next send starts another, which goes on with the conversation. */
+  endEngine?(): void;
   forceAbort(cause?: StopCause): void;
   dispose(): void;
   prepareModelSwitch(model: string, effort?: EffortLevel): void;

@@ -39,6 +39,8 @@ export interface SessionContext {
   readonly log: Logger;
   /** Resolved by `initialize`. */
   claudeRuntimeConfig?: ClaudeRuntimeConfig;
+  /** Set by `initialize`. */
+  stopIdleEngineWatch?: () => void;
   /** Epoch milliseconds, made strictly increasing. */
   monotonic(): number;
   /** Queues a debounced write of the sidecar and updates the search entry. Never throws. */

@@ -320,6 +320,16 @@ export class ClaudeAgent {
 
   // Reads and controls of the live process. None of them starts one.
 
+  /** Absent without a live process, and while its end would lose more than the time to start the next. */
+  get idleSince(): number | undefined {
+    return this.engine.idleSince;
+  }
+
+  /** Ends the process between turns. The next send resumes the conversation. */
+  endEngine(): void {
+    this.engine.closeActiveQuery();
+  }
+
   async getMcpServerStatuses(): Promise<McpServerStatus[]> {
     return this.engine.live?.query.mcpServerStatus() ?? [];
   }

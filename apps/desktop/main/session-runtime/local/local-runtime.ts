@@ -87,6 +87,14 @@ export class LocalClaudeAgentRuntime implements SessionRuntimeAgent {
     return this.driver.dropMcpServer(key);
   }
 
+  get idleSince(): number | undefined {
+    return this.driver.idleSince;
+  }
+
+  endEngine(): void {
+    this.driver.endEngine();
+  }
+
   forceAbort(cause?: StopCause): void {
     this.driver.forceAbort(cause);
   }

@@ -4,6 +4,7 @@ import { createConfigMigrations, runConfigMigrations } from '../../config-migrat
 import { cleanupSessionConfigWatchers } from '../config-watcher/workspace-config-watchers';
 import { reinitializeAuth } from '../connections/agent-credentials';
 import type { SessionContext } from '../session-context';
+import { watchIdleEngines } from '../turn/end-idle-engines';
 import { releaseSession } from './delete-session';
 import { loadSessions } from './load-sessions';
 
@@ -34,11 +35,13 @@ export async function initialize(context: SessionContext): Promise<void> {
   );
   await loadSessions(context);
   migrateAutomationSessionsHidden(context);
+  context.stopIdleEngineWatch = watchIdleEngines(context);
 }
 
 /** At quit, after the writes were flushed. The engines are this manager's children, so they end here. */
 export function cleanup(context: SessionContext): void {
   context.log.info('Cleaning up resources...');
+  context.stopIdleEngineWatch?.();
   cleanupSessionConfigWatchers(context);
   for (const session of context.sessions.values()) releaseSession(context, session);
   // With the registry empty, no follow-up that is still scheduled can start another engine.

@@ -1,11 +1,13 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { McpSetServersResult, Options, Query, SDKUserMessage } from '@anthropic-ai/claude-agent-sdk';
+import type { AgentEvent } from '@ostral/core/agent/agent-event';
 import type { StopCause } from '@ostral/core/agent/stop-cause';
 import { withDeadline } from '@ostral/core/async/with-deadline';
 import { isRecord } from '@ostral/core/json/is-record';
 import { buildAutoCompactSettings } from '@ostral/core/models/context-windows';
 import { pickDefined } from '@ostral/core/records/pick';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
+import { parseQualifiedToolName } from '@ostral/core/tools/qualified-tool-name';
 import { debug } from '../../logging/debug';
 import type { SessionToolGates } from '../../session-tools/tool-gates';
 import type { EngineMessage } from '../adapter/engine-message';
@@ -64,6 +66,8 @@ export class EngineProcess {
   isSpare = true;
   /** True once a setting has changed that it only reads as it starts. */
   isOutdated = false;
+  /** True once it has called a server that it runs itself, which may hold a page or other state that ends with it. */
+  hasUsedLocalServer = false;
   private readonly haveStartupFilesChanged: () => boolean;
   private readonly queue = createMessageQueue();
   private readonly abortController = new AbortController();
@@ -148,6 +152,15 @@ export class EngineProcess {
     const isIdle =
       message.type === 'system' && message.subtype === 'session_state_changed' && message.state === 'idle';
     return isIdle && this.waitingMessageUuid !== undefined;
+  }
+
+  observeEvent(event: AgentEvent): void {
+    this.lostServers.observeEvent(event);
+    const slug = event.type === 'tool_start' && parseQualifiedToolName(event.toolName)?.serverSlug;
+    if (!slug) return;
+    this.hasUsedLocalServer ||= Object.entries(this.settings.mcpServers ?? {}).some(
+      ([key, server]) => 'command' in server && key.replace(/[^\w-]/g, '_') === slug,
+    );
   }
 
   /** Brings the process to the given settings. False when that takes a new process. */

@@ -134,6 +134,12 @@ export class EngineSession {
     this.deps.onProcessClosed();
   }
 
+  /** Since when the live process has had nothing to do. Absent while its end would lose something. */
+  get idleSince(): number | undefined {
+    const isInUse = this.turnOpen || this.live?.hasUsedLocalServer || this.deps.isWaitingForUserInput();
+    return this.live && !isInUse ? this.evidence.lastHeardAt : undefined;
+  }
+
   /** Between turns silence is normal, so the watchdog runs only while a turn is open. */
   armIdleWatchdog(): void {
     if (this.turnOpen) this.watchdog.arm();
@@ -221,7 +227,7 @@ export class EngineSession {
     engine.lostServers.observeMessage(message);
     if (engine.isIdleBeforeTurn(message)) return;
     for (const adapted of this.adapter.adapt(message)) {
-      engine.lostServers.observeEvent(adapted);
+      engine.observeEvent(adapted);
       const enriched = await this.attachContextMaxTokens(adapted, engine);
       if (this.live !== engine) return;
       this.publish(specializeConnectionError(enriched, this.deps.config));

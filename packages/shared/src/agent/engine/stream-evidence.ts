@@ -13,7 +13,7 @@ export class StreamEvidence {
     lastSdkMessageSubtype?: string;
     lastAgentEventType?: string;
   } = {};
-  private lastHeardAt?: number;
+  lastHeardAt?: number;
   private stderrChunks: string[] = [];
   private readonly activeToolNamesByUseId = new Map<string, string>();
 
