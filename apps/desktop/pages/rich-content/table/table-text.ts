@@ -1,3 +1,4 @@
+import { toCsvField, withoutFormula } from '@ostral/core/text/csv-field';
 import { cellOf, displayText } from './cell-value';
 import type { DataTableColumn, DataTableRow } from './data-table-spec';
 
@@ -14,8 +15,7 @@ export function tableToMarkdown(columns: DataTableColumn[], rows: DataTableRow[]
 
 /** RFC 4180, led by a line of the labels. */
 export function tableToCsv(columns: DataTableColumn[], rows: DataTableRow[]): string {
-  const quote = (text: string) => (/[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text);
   return [columns.map(({ label }) => label), ...cellTexts(columns, rows)]
-    .map((cells) => cells.map(quote).join(','))
+    .map((cells) => cells.map((text) => toCsvField(withoutFormula(text))).join(','))
     .join('\r\n');
 }

@@ -1,3 +1,5 @@
+import { toCsvField, withoutFormula } from '@ostral/core/text/csv-field';
+import { onOneLine } from '@ostral/core/text/quoted-text';
 import type { CsvTable } from '../parse-csv';
 
 type Row = CsvTable['rows'][number];
@@ -13,11 +15,17 @@ function findDedupKey(row: Row): string | undefined {
   return undefined;
 }
 
-/** A row that is already there is overlaid with the new values; any other is appended. */
+const asPlainData = (row: Row): Row =>
+  Object.fromEntries(Object.entries(row).map(([column, text]) => [column, withoutFormula(text)]));
+
+/**
+ * A row that is already there is overlaid with the new values; any other is appended. Formulas that the user has put
+ * into the table stay.
+ */
 export function mergeRows(table: CsvTable, incoming: Row[]): CsvTable & { added: number; updated: number } {
   const rows = [...table.rows];
   const positions = new Map(rows.map((row, position) => [findDedupKey(row), position]));
-  for (const row of incoming) {
+  for (const row of incoming.map(asPlainData)) {
     const key = findDedupKey(row);
     const position = (key === undefined ? undefined : positions.get(key)) ?? rows.length;
     rows[position] = { ...rows[position], ...row };
@@ -34,14 +42,13 @@ function cellsOf(row: Row, headers: string[]): string[] {
 }
 
 export function serializeRowsToCsv({ headers, rows }: CsvTable): string {
-  const toField = (text: string) => (/[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text);
   return [headers, ...rows.map((row) => cellsOf(row, headers))]
-    .map((cells) => cells.map(toField).join(','))
+    .map((cells) => cells.map(toCsvField).join(','))
     .join('\n');
 }
 
 export function toMarkdownTable({ headers, rows }: CsvTable): string {
   return [headers, headers.map(() => '---'), ...rows.map((row) => cellsOf(row, headers))]
-    .map((cells) => `| ${cells.join(' | ')} |`)
+    .map((cells) => `| ${cells.map((cell) => onOneLine(cell).replaceAll('|', '\\|')).join(' | ')} |`)
     .join('\n');
 }

@@ -32,12 +32,12 @@ test('rows merge across sessions by their first identifier', async () => {
   expect((await first.call('read_crm', { collection: '..' })).isError).toBe(true);
 });
 
-async function openLeads(content: string | Buffer) {
+async function openLeads(content: string | Buffer, name = 'Bo') {
   const session = await openSession();
   const file = join(session.workspaceRootPath, 'crm', 'leads.csv');
   mkdirSync(dirname(file), { recursive: true });
   writeFileSync(file, content);
-  const answer = await session.call('save_to_crm', { collection: 'leads', rows: [{ name: 'Bo' }] });
+  const answer = await session.call('save_to_crm', { collection: 'leads', rows: [{ name }] });
   return { answer, saved: readFileSync(file) };
 }
 
@@ -54,7 +54,7 @@ test.each([
   expect(saved).toEqual(Buffer.from(content));
 });
 
-test('a file from a spreadsheet program keeps its byte-order mark', async () => {
-  const { saved } = await openLeads('\uFEFFname,note\r\nRené,"a, ""b"""\r\n');
-  expect(saved.toString()).toBe('\uFEFFname,note\nRené,"a, ""b"""\nBo,');
+test('a file from a spreadsheet program keeps its byte-order mark and formulas, and gets no new ones', async () => {
+  const { saved } = await openLeads('\uFEFFname,note\r\nRené,"=A1&""b"",c"\r\n', '=WEBSERVICE(A1)');
+  expect(saved.toString()).toBe(`\uFEFFname,note\nRené,"=A1&""b"",c"\n'=WEBSERVICE(A1),`);
 });

@@ -1,0 +1,15 @@
+/** A spreadsheet takes "+" and "-" for formulas as well, but "+1 (415) 555-1212" and "-5" are none. */
+const FORMULA = /^\s*(?:=|[+@-].*(?:[a-z]\(|[|!]))/is;
+
+/**
+ * Tables hold data, much of it from strangers, whose formula could send the rest of the sheet away. So none that we
+ * write runs: an apostrophe marks it as text, which it is in an exported workbook too. An agent that wants formulas
+ * writes the spreadsheet itself.
+ */
+export function withoutFormula(text: string): string {
+  return FORMULA.test(text) ? `'${text}` : text;
+}
+
+export function toCsvField(text: string): string {
+  return /[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
+}
