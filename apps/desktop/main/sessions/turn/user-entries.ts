@@ -65,6 +65,8 @@ export function applySessionTurnUserEntries(
   });
 
   context.persistSession(session);
+  // Until the engine has the message, a crash would take it.
+  void context.flushSession(session.id);
 
   const { goalStatusRecording } = composeSessionRuntimeUserEntryPolicy(session);
   const goal = parseGoalCommand(runtimeText);

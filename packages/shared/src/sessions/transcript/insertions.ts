@@ -88,10 +88,16 @@ export function applyOstralTranscriptInsertions(
   const present = new Set(entries.map((entry) => entry.uuid).filter(Boolean));
   const groups = new Map<string, Record<Placement, SessionEntry[]>>();
   const orphans: SessionEntry[] = [];
+  /** By anchor, a message that the engine has after all. What was put behind it stays there. */
+  const taken = new Map<string | undefined, string>();
   for (const { anchor, nextUuid, entry } of insertions.filter(isWellFormedInsertion)) {
-    if (present.has(entry.uuid)) continue;
-    const anchorUuid =
+    const ownAnchorUuid =
       'uuid' in anchor ? anchor.uuid : findSdkUuidByToolUseId(entries, anchor.toolUseId, anchor.placement);
+    if (present.has(entry.uuid)) {
+      if (anchor.placement === 'after') taken.set(ownAnchorUuid, entry.uuid);
+      continue;
+    }
+    const anchorUuid = taken.get(ownAnchorUuid) ?? ownAnchorUuid;
     const isAnchored = anchorUuid !== undefined && present.has(anchorUuid);
     const uuid = isAnchored ? anchorUuid : nextUuid;
     if (!uuid || !present.has(uuid)) {

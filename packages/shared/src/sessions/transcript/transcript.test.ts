@@ -39,6 +39,14 @@ test('places rows by tool call, orphans last, and none twice', () => {
   expect(uuids(placed)).toEqual(['before', 'a', 'r', 'after', 'shown', 'orphan']);
 });
 
+test('what followed a message that the engine took up unseen stays behind it', () => {
+  const answer = assistantEntry('a', 'Yes');
+  const message = userEntry('u', 'And?');
+  const live = [answer, { ...message, isUnsent: true }, noticeEntry('stopped')];
+  const placed = applyOstralTranscriptInsertions([answer, message], buildOstralTranscriptInsertions(live));
+  expect(placed).toEqual([answer, message, noticeEntry('stopped')]);
+});
+
 test('the hash is the one that stored sidecars hold', () => {
   expect(['abc', 'é', '[]'].map((text) => formatHash(fnv1a64(text)))).toEqual([
     'e71fa2190541574b',
