@@ -7,6 +7,7 @@ export interface BackendConfig {
   proxyUrl: string;
   /** The web app that holds the sign-in page. */
   webUrl: string;
+  /** Whether the backend may drive a browser on this machine. */
   desktopResourceBridgeEnabled: boolean;
 }
 
@@ -50,7 +51,6 @@ export function resolveBackendConfig(
     backendUrl,
     proxyUrl: stripTrailingSlashes(env.PROXY_URL || backendUrl),
     webUrl: env.OSTRAL_WEB_SITE_URL || (localBackendUrl ?? defaultWebUrl),
-    desktopResourceBridgeEnabled:
-      !localBackendUrl && backendUrl !== stripTrailingSlashes(production.backend ?? ''),
+    desktopResourceBridgeEnabled: !localBackendUrl && env.OSTRAL_DESKTOP_RESOURCE_BRIDGE === '1',
   };
 }

@@ -18,7 +18,11 @@ test.each([
   ],
   [
     { isPackaged: false, env: { BACKEND_URL: `${HOSTED}/` } },
-    { backendUrl: HOSTED, webUrl: 'http://localhost:8000', desktopResourceBridgeEnabled: true },
+    { backendUrl: HOSTED, webUrl: 'http://localhost:8000', desktopResourceBridgeEnabled: false },
+  ],
+  [
+    { isPackaged: false, env: { BACKEND_URL: HOSTED, OSTRAL_DESKTOP_RESOURCE_BRIDGE: '1' } },
+    { desktopResourceBridgeEnabled: true },
   ],
 ])('finds the backend from %j', (settings, expected) => {
   expect(resolveBackendConfig(settings)).toMatchObject(expected);

@@ -7,7 +7,7 @@ import {
   healContactsFile,
   writeContactsFile,
 } from '@ostral/shared/prompts/contacts-file';
-import { readAllContactRows } from '@ostral/shared/prompts/prompt-templates';
+import { readContactsTable } from '@ostral/shared/prompts/prompt-templates';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { ContactsSync } from './contacts-sync';
@@ -38,12 +38,20 @@ const sqliteTool: CommandRunner = async (_command, [, database = '', query = '']
 };
 
 test('a sync adds people and numbers, and loses nothing that only the file knew', async () => {
-  writeContactsFile('| Ada | Ada Lovelace | | ada@example.com | Friend | | | | |\n');
+  const own = '---\nname: My people\n---\n';
+  const tooWide = '| Cy | Cy Lo | a | b | c | d | e | f | g | h |';
+  writeContactsFile(
+    `${own}| Ada | Ada Lovelace | | ada@example.com | Friend\n${tooWide}\n| Bo | Bo Yu | | | x \\| y | | | | |\n`,
+  );
   await new ContactsSync({ showCapabilityBlockNotification() {} }, sqliteTool).syncContacts();
   healContactsFile();
-  expect(readAllContactRows()).toMatchObject([
+  const text = readFileSync(getContactsFilePath(), 'utf8');
+  expect(text).toContain(tooWide);
+  expect(text.startsWith(own)).toBe(true);
+  expect(readContactsTable().rows).toMatchObject([
     { mention: 'Ada', phone: '+1 1, +1 2', email: 'ada@example.com', relationship: 'Friend' },
-    { mention: 'Ada Yonath', phone: '', email: 'yonath@example.com', context: 'Lab — Chemist / Chair' },
+    { mention: 'Bo', relationship: 'x | y', context: '' },
+    { mention: 'Ada Yonath', phone: '', email: 'yonath@example.com', context: 'Lab — Chemist | Chair' },
   ]);
 });
 

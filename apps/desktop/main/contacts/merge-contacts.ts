@@ -1,6 +1,6 @@
 import { writeContactsFile } from '@ostral/shared/prompts/contacts-file';
-import { buildContactsFileContent, type ContactsRow } from '@ostral/shared/prompts/contacts-table';
-import { readAllContactRows } from '@ostral/shared/prompts/prompt-templates';
+import { type ContactsRow, formatContactsTable } from '@ostral/shared/prompts/contacts-table';
+import { readContactsTable } from '@ostral/shared/prompts/prompt-templates';
 import type { AddressBookContact } from './address-book';
 
 const keyOf = (name: string) => name.trim().toLowerCase();
@@ -44,7 +44,8 @@ function mergeContactsIntoTable(
 
 /** Synchronous, so that no other write comes between reading the file and replacing it. Answers its row count. */
 export function mergeIntoContactsFile(contacts: readonly AddressBookContact[]): number {
-  const rows = mergeContactsIntoTable(readAllContactRows(), contacts);
-  writeContactsFile(buildContactsFileContent(rows));
+  const table = readContactsTable();
+  const rows = mergeContactsIntoTable(table.rows, contacts);
+  writeContactsFile(formatContactsTable({ ...table, rows }));
   return rows.length;
 }

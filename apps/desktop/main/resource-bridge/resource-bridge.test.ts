@@ -1,6 +1,6 @@
 import type { ServerResponse } from 'node:http';
 import { readBody, startLoopbackServer } from '@ostral/testkit/loopback-server';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { startDesktopResourceBridge } from './resource-bridge';
 
 const SERVER = `require('readline').createInterface({ input: process.stdin }).on('line', (line) => {
@@ -47,4 +47,20 @@ test('frames reach one server across reconnects, a new one after it ends, and on
   await eventually(() => pids).toHaveLength(3);
   expect(new Set(pids).size).toBe(2);
   expect(logged.filter((line) => line.includes('no spawn config'))).toHaveLength(1);
+});
+
+test('a backend without a bridge is asked once', async () => {
+  const logged: string[] = [];
+  const fetchImpl = vi.fn(async () => new Response(null, { status: 404 }));
+  startDesktopResourceBridge({
+    backendBaseUrl: 'http://backend',
+    workspaceId: 'w',
+    fetchImpl,
+    resources: {},
+    log: (line) => logged.push(line),
+    reconnectDelayMs: 0,
+  });
+  await eventually(() => logged.at(-1)).toContain('not asking again');
+  await new Promise(setImmediate);
+  expect(fetchImpl).toHaveBeenCalledOnce();
 });

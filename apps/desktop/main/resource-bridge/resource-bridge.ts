@@ -39,6 +39,10 @@ export function startDesktopResourceBridge(options: ResourceBridgeOptions): Reso
     const response = await fetchImpl(`${base}/connect`, { headers: { accept: 'text/event-stream' }, signal });
     if (!response.ok || !response.body) {
       log(`[bridge] connect failed HTTP ${response.status}`);
+      if (response.status === 404) {
+        log('[bridge] this backend has no bridge — not asking again');
+        stopping.abort();
+      }
       return response.body?.cancel();
     }
     log('[bridge] SSE connected');

@@ -20,7 +20,7 @@ function resolveImessageMcpResource({ paths, scriptRuntime }: AppFacet): HostedR
   return { ...scriptRuntime, args: [entry] };
 }
 
-/** Only development and staging backends drive this machine. */
+/** Only for a backend that the user has trusted with this machine. */
 export function maybeStartDesktopResourceBridge(
   app: AppFacet,
   { desktopResourceBridgeEnabled, backendUrl }: BackendConfig,

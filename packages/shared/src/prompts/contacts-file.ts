@@ -3,7 +3,12 @@ import { join } from 'node:path';
 import { getConfigDir, getMemoryDir } from '../config/config-dir';
 import { atomicWriteFileSync } from '../files/atomic-write';
 import { debug } from '../logging/debug';
-import { DEFAULT_CONTACTS_FRONT_MATTER, healContactsTable } from './contacts-table';
+import {
+  DEFAULT_CONTACTS_FRONT_MATTER,
+  formatContactsTable,
+  isLegacyContactsTable,
+  parseContactsTable,
+} from './contacts-table';
 import { forgetCachedFile } from './file-cache';
 
 export const getContactsFilePath = (): string => join(getMemoryDir(), 'contacts.md');
@@ -40,8 +45,10 @@ export function healContactsFile(): void {
   } catch {
     return;
   }
-  const { text, rowCount, wasLegacy } = healContactsTable(content);
+  const table = parseContactsTable(content);
+  const text = formatContactsTable(table);
   if (text === content) return;
   writeContactsFile(text);
-  debug(`[prompts] Healed contacts.md: ${rowCount} entries${wasLegacy ? ' (migrated from old format)' : ''}`);
+  const origin = isLegacyContactsTable(content) ? ' (migrated from old format)' : '';
+  debug(`[prompts] Healed contacts.md: ${table.rows.length} entries${origin}`);
 }

@@ -60,14 +60,17 @@ function migrateOldFormatRow(cells: string[]): string[] {
   return [...cells.slice(0, 2), phone, email, ...cells.slice(2, 4), channels, ...cells.slice(-2)];
 }
 
+const UNESCAPED_PIPE = /(?<!\\)\|/;
+const UNESCAPED_PIPE_AT_END = /(?<!\\)\|$/;
+
 /** The cells of a data row; none for a header, a separator or any other line. */
 function splitRow(line: string): string[] {
   const text = line.trim();
   const isSeparator = /^\|[|\s:-]*\|$/.test(text);
   const isHeader = /\bMention\b/i.test(text) && /\bCanonical Name\b/i.test(text);
   if (!text.startsWith('|') || isSeparator || isHeader) return [];
-  const cells = text.slice(1).replace(/\|$/, '').split('|');
-  return migrateOldFormatRow(cells.map((cell) => cell.trim()));
+  const cells = text.slice(1).replace(UNESCAPED_PIPE_AT_END, '').split(UNESCAPED_PIPE);
+  return migrateOldFormatRow(cells.map((cell) => cell.trim().replaceAll('\\|', '|')));
 }
 
 function toRow(cells: string[]): ContactsRow {
@@ -85,35 +88,45 @@ function toRow(cells: string[]): ContactsRow {
   };
 }
 
-export function parseContactsRow(line: string): ContactsRow | null {
-  const cells = splitRow(line);
-  return cells.length === COLUMNS.length ? toRow(cells) : null;
-}
-
-/** The table has no escaping, so "|" in a value becomes "/" and a line break a blank. */
 export function formatContactsRow(row: ContactsRow): string {
-  const cells = COLUMNS.map((column) => row[column].replaceAll('|', '/').replace(/[\r\n]+/g, ' '));
+  const cells = COLUMNS.map((column) => row[column].replaceAll('|', '\\|').replace(/[\r\n]+/g, ' '));
   return `| ${cells.join(' | ')} |`;
 }
 
-export function buildContactsFileContent(
-  rows: readonly ContactsRow[],
-  frontMatter = DEFAULT_CONTACTS_FRONT_MATTER,
-): string {
-  return frontMatter + TABLE_HEAD + rows.map((row) => `${formatContactsRow(row)}\n`).join('');
+export interface ContactsTable {
+  frontMatter?: string;
+  /** One row per mention, most recently updated first. */
+  rows: ContactsRow[];
+  /** Table lines that fit no layout, for the user to mend. */
+  unreadable: string[];
 }
 
-/** The file as data only: its front matter and one nine-cell row per mention, most recently updated first. */
-export function healContactsTable(content: string): { text: string; rowCount: number; wasLegacy: boolean } {
+export function parseContactsTable(content: string): ContactsTable {
   const block = /^---\r?\n[\s\S]*?\n---[\r\n]*/.exec(content)?.[0];
-  const frontMatter = block && !block.endsWith('\n') ? `${block}\n` : block;
-
   const byMention = new Map<string, ContactsRow>();
-  for (const cells of content.split('\n').map(splitRow)) {
+  const unreadable: string[] = [];
+  for (const line of content.split('\n')) {
+    const cells = splitRow(line);
     const key = cells[0]?.toLowerCase();
-    if (key && cells.length >= 2 && !byMention.has(key)) byMention.set(key, toRow(cells));
+    if (cells.length === 0) continue;
+    if (!key || cells.length < 2 || cells.length > COLUMNS.length) unreadable.push(line.trim());
+    else if (!byMention.has(key)) byMention.set(key, toRow(cells));
   }
-  const rows = [...byMention.values()].sort((a, b) => b.updated.localeCompare(a.updated));
-  const wasLegacy = /\bCanonical Name\b\W+(?:Role|Relationship)\b/i.test(content);
-  return { text: buildContactsFileContent(rows, frontMatter), rowCount: rows.length, wasLegacy };
+  return {
+    frontMatter: block && !block.endsWith('\n') ? `${block}\n` : block,
+    rows: [...byMention.values()].sort((a, b) => b.updated.localeCompare(a.updated)),
+    unreadable,
+  };
 }
+
+/** The file as data only: its front matter and the table. */
+export function formatContactsTable({
+  frontMatter = DEFAULT_CONTACTS_FRONT_MATTER,
+  rows,
+  unreadable,
+}: ContactsTable): string {
+  return frontMatter + TABLE_HEAD + [...rows.map(formatContactsRow), ...unreadable, ''].join('\n');
+}
+
+export const isLegacyContactsTable = (content: string) =>
+  /\bCanonical Name\b\W+(?:Role|Relationship)\b/i.test(content);

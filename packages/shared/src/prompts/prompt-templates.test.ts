@@ -2,14 +2,9 @@ import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { setUpWorkspace, writeFiles } from '../workspaces/workspace.fixture';
-import {
-  buildContactsFileContent,
-  formatContactsRow,
-  healContactsTable,
-  parseContactsRow,
-} from './contacts-table';
+import { formatContactsRow, formatContactsTable, parseContactsTable } from './contacts-table';
 import { seedDefaultMemories } from './default-memories';
-import { readAllContactRows, readPromptTemplate } from './prompt-templates';
+import { readContactsTable, readPromptTemplate } from './prompt-templates';
 
 test('a legacy contacts file is moved and healed into the current table', () => {
   const { configDir } = setUpWorkspace();
@@ -24,17 +19,17 @@ test('a legacy contacts file is moved and healed into the current table', () => 
   ];
   writeFiles(configDir, { 'prompts/RELATIONSHIP.md': legacy.join('\n') });
 
-  const rows = readAllContactRows();
+  const { rows } = readContactsTable();
   expect(rows.map(formatContactsRow)).toEqual([
     '| Bo | Bo Yu | +1 (555) 010-2030 | bo@x.io | friend | gym | @bo | high | 2026-03-04 |',
     '| Al | Al Ng |  |  | boss | tall |  | high | 2026-01-02 |',
     '| Cy | Cy Lo |  |  |  |  |  |  |  |',
   ]);
   const text = readPromptTemplate('relationship');
-  expect(text).toBe(buildContactsFileContent(rows));
-  expect(healContactsTable(text).text).toBe(text);
+  expect(formatContactsTable(parseContactsTable(text))).toBe(text);
   expect(existsSync(join(configDir, 'prompts/RELATIONSHIP.md'))).toBe(false);
-  expect(parseContactsRow(formatContactsRow({ ...rows[0]!, context: 'a|b\nc' }))?.context).toBe('a/b c');
+  const [row] = parseContactsTable(formatContactsRow({ ...rows[0]!, context: 'a|b\nc' })).rows;
+  expect(row?.context).toBe('a|b c');
 });
 
 test('a new release updates only the default memories that the user left alone', () => {

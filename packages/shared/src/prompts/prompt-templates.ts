@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { getConfigDir } from '../config/config-dir';
 import { getBundledAssetsDir } from '../paths/bundled-assets';
 import { getContactsFilePath, healContactsFile, migrateLegacyContactsFile } from './contacts-file';
-import { type ContactsRow, parseContactsRow } from './contacts-table';
+import { type ContactsTable, parseContactsTable } from './contacts-table';
 import { seedDefaultMemories } from './default-memories';
 import { readFileCached } from './file-cache';
 
@@ -35,8 +35,4 @@ export function readPromptTemplate(key: PromptTemplateKey): string {
   return existsSync(path) ? readFileCached(path) : '';
 }
 
-export function readAllContactRows(): ContactsRow[] {
-  return readPromptTemplate('relationship')
-    .split('\n')
-    .flatMap((line) => parseContactsRow(line) ?? []);
-}
+export const readContactsTable = (): ContactsTable => parseContactsTable(readPromptTemplate('relationship'));

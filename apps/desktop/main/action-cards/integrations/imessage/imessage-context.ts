@@ -4,7 +4,7 @@ import type { IntegrationLogger } from '@ostral/action-cards-core/hook-contexts'
 import { type ChatDbQuery, queryChatDb } from '@ostral/shared/imessage/chat-db';
 import { type ChatMessage, readChatMessages } from '@ostral/shared/imessage/read-messages';
 import { resolveIMessageTarget } from '@ostral/shared/imessage/targets';
-import { readAllContactRows } from '@ostral/shared/prompts/prompt-templates';
+import { readContactsTable } from '@ostral/shared/prompts/prompt-templates';
 import { readChatParticipants } from './chat-db-reads';
 import { type Contact, groupLabel, resolveRecipient } from './contact-names';
 
@@ -37,7 +37,7 @@ function nameHandle(handle: string, contacts: Contact[]) {
 export function makeIMessageContextFetcher(
   to: string,
   logger: Pick<IntegrationLogger, 'event'>,
-  readContacts: () => Contact[] = readAllContactRows,
+  readContacts: () => Contact[] = () => readContactsTable().rows,
   query: ChatDbQuery = queryChatDb,
 ): () => Promise<ThreadContext> {
   return async () => {
