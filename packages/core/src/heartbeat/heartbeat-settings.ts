@@ -3,7 +3,7 @@ import { z } from 'zod';
 export const spriteCornerSchema = z.enum(['bottom-right', 'bottom-left']);
 export type SpriteCorner = z.output<typeof spriteCornerSchema>;
 
-/** For every workspace. A field that is absent or null falls back to the defaults. */
+/** For every workspace. A field that is absent or null, and a blank prompt or name, falls back to the defaults. */
 const heartbeatGlobalSettingsSchema = z.object({
   /** Five fields, in the machine's time zone. */
   cron: z.string().nullish(),

@@ -28,9 +28,13 @@ const empty: HeartbeatSettings = {
 test('a value comes from the override, else the global settings, else the defaults', () => {
   const settings = {
     ...empty,
-    global: { cron: 'global', maxSessions: null },
-    workspaceOverrides: { a: { cron: null, prompt: 'own' } },
+    global: { cron: 'global', maxSessions: null, spriteName: ' ' },
+    workspaceOverrides: { a: { cron: null, prompt: 'own' }, b: { prompt: ' \n' } },
   };
+  expect(resolveHeartbeatSettings(settings, 'b', defaults)).toMatchObject({
+    prompt: 'default',
+    spriteName: 'Beans',
+  });
   expect(resolveHeartbeatSettings(settings, 'a', defaults)).toMatchObject({
     cron: 'global',
     prompt: 'own',

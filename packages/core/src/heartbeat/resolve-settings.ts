@@ -12,6 +12,8 @@ export interface ResolvedHeartbeatSettings {
   spriteName: string;
 }
 
+const unlessBlank = (text: string | null | undefined) => (text?.trim() ? text : undefined);
+
 /** A workspace's effective values. The "tasks" variant ignores the user's prompts, which know nothing of tasks. */
 export function resolveHeartbeatSettings(
   { global, workspaceOverrides }: HeartbeatChoices,
@@ -20,13 +22,14 @@ export function resolveHeartbeatSettings(
   variant: 'default' | 'tasks' = 'default',
 ): ResolvedHeartbeatSettings {
   const override = workspaceOverrides[workspaceId];
-  const prompt = variant === 'tasks' ? defaults.tasksPrompt : (override?.prompt ?? global.prompt);
+  const ownPrompt = unlessBlank(override?.prompt) ?? unlessBlank(global.prompt);
+  const prompt = variant === 'tasks' ? defaults.tasksPrompt : ownPrompt;
   return {
     cron: override?.cron ?? global.cron ?? defaults.cron,
     prompt: prompt ?? defaults.prompt,
     model: global.model ?? DEFAULT_HEARTBEAT_MODEL,
     maxSessions: override?.maxSessions ?? global.maxSessions ?? defaults.maxSessions,
     spriteId: global.spriteId ?? defaults.spriteId,
-    spriteName: global.spriteName ?? defaults.spriteName,
+    spriteName: unlessBlank(global.spriteName) ?? defaults.spriteName,
   };
 }

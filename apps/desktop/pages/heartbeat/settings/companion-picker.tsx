@@ -33,6 +33,7 @@ export function CompanionPicker({ spriteId, spriteName }: { spriteId: string; sp
           className="w-56"
           value={name}
           onChange={(event) => rename(event.target.value, nameWriter.afterPause)}
+          onBlur={() => !name.trim() && setName(null)}
         />
         <IconButton label="Give me a name" onClick={() => rename(pickCompanionName(name), nameWriter.now)}>
           <Dices />

@@ -67,6 +67,7 @@ function PromptField({ workspace, effective }: WorkspacePanelProps) {
       rows={8}
       value={text}
       onChange={edit(writer.afterPause)}
+      onBlur={() => !text.trim() && setText(null)}
       action={
         <EditPopover
           trigger={<EditPopoverTrigger />}
