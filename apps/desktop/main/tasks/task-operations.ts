@@ -12,7 +12,7 @@ export type TaskServiceResult<Data> =
   { ok: true; data: Data } | { ok: false; message: string; code?: string };
 
 export type TaskOrigin =
-  { origin: 'heartbeat'; heartbeatSessionId: string } | { origin: 'user'; startOptimisticRun: boolean };
+  { origin: 'heartbeat'; heartbeatSessionId: string } | { origin: 'user'; startWork: boolean };
 
 interface Outcome {
   /** Completes "Failed to …". */
@@ -44,13 +44,19 @@ export class TaskOperations {
       { action: 'create task', invalidates: input.projectId ? ['projects'] : [] },
     );
     if (!created.ok) return created;
-    const startsNow = from.origin === 'user' && from.startOptimisticRun;
-    const data = startsNow ? await taskRunner.startOptimisticTaskRunForItem(created.data) : created.data;
+    let { data } = created;
+    if (from.origin === 'user' && from.startWork) {
+      try {
+        data = (await taskRunner.start(data.id)).item;
+      } catch (error) {
+        mainLog.warn('[tasks] a created task was not started', { taskId: data.id, error });
+      }
+    }
     this.deps.broadcastInvalidation('tasks');
     return { ok: true, data };
   }
 
-  listTasks(workspaceId: string, limit = 20, filters: TaskFilters = {}) {
+  listTasks(workspaceId: string, limit: number, filters: TaskFilters = {}) {
     return this.settle(this.deps.taskApi.listTasks(workspaceId, { limit }, filters), {
       action: 'list tasks',
     });

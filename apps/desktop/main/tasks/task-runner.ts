@@ -13,37 +13,45 @@ type Intent = ExecutionRequest['intent'];
 /** Turns a task into a working session: prepared by the backend, created here, recorded on the task, then sent. */
 export class TaskRunner {
   /** By task id. */
-  private readonly launches = new Map<string, { intent: Intent; result: Promise<TaskRunResult> }>();
+  private readonly launches = new Map<
+    string,
+    { request: ExecutionRequest; result: Promise<TaskRunResult> }
+  >();
 
   constructor(private readonly deps: TaskDeps) {}
 
-  /** A task that has a session already is answered with that one. */
+  /** A task that has a session already is answered with that one, which is told the instruction. */
   start(id: string, instruction?: string): Promise<TaskRunResult> {
-    return this.oneAtATime(id, 'start', async () => {
+    const request = { intent: 'start', instruction } as const;
+    return this.oneAtATime(id, request, async () => {
       const task = await this.fetchTask(id);
-      if (!task.sessionId) return this.launch(task, { intent: 'start', instruction });
+      if (!task.sessionId) return this.launch(task, request);
       this.keepTodoSessionHidden(task);
+      if (instruction) await this.deps.sessionManager.sendMessage(task.sessionId, instruction);
       return { sessionId: task.sessionId, item: task };
     });
   }
 
-  /** Gives the task a new session. The earlier one stays, hidden. */
+  /** Gives the task a new session. The earlier one stays, hidden and stopped. */
   retry(id: string, instruction?: string): Promise<TaskRunResult> {
-    return this.oneAtATime(id, 'retry', async () => {
+    const request = { intent: 'retry', instruction } as const;
+    return this.oneAtATime(id, request, async () => {
       const task = await this.fetchTask(id);
       if (!task.sessionId) throw new Error('Task retry requires an existing primary session');
       if (task.status !== 'suggested' && task.status !== 'in_progress')
         throw new Error('Task retry requires an active task');
       this.keepTodoSessionHidden(task);
-      return this.launch(task, { intent: 'retry', instruction });
+      const retried = await this.launch(task, request);
+      await this.deps.sessionManager.cancelProcessing(task.sessionId);
+      return retried;
     });
   }
 
   /** Starts a task that was just created, if the backend agrees. Otherwise it stays the plain todo it is. */
   async startOptimisticTaskRunForItem(task: TodoTask): Promise<TodoTask> {
-    const intent = 'optimistic_start';
+    const request = { intent: 'optimistic_start' } as const;
     try {
-      return (await this.oneAtATime(task.id, intent, () => this.launch(task, { intent }))).item;
+      return (await this.oneAtATime(task.id, request, () => this.launch(task, request))).item;
     } catch (error) {
       // No warning: a backend may decline every one of these.
       mainLog.info('[tasks] optimistic run not started', { taskId: task.id, reason: toErrorMessage(error) });
@@ -73,14 +81,19 @@ export class TaskRunner {
     return dataOrThrow(this.deps.taskApi.patchTaskRuntime(id, patch), 'tasks runtime patch failed');
   }
 
-  /** A repeated request joins the one in flight, and one of another kind waits for it. */
-  private oneAtATime(id: string, intent: Intent, run: () => Promise<TaskRunResult>): Promise<TaskRunResult> {
+  /** A repeated request joins the one in flight, and any other waits for it. */
+  private oneAtATime(
+    id: string,
+    request: ExecutionRequest,
+    run: () => Promise<TaskRunResult>,
+  ): Promise<TaskRunResult> {
     const earlier = this.launches.get(id);
-    if (earlier?.intent === intent) return earlier.result;
+    if (earlier?.request.intent === request.intent && earlier.request.instruction === request.instruction)
+      return earlier.result;
     const result = (earlier ? earlier.result.then(run, run) : run()).finally(() => {
       if (this.launches.get(id)?.result === result) this.launches.delete(id);
     });
-    this.launches.set(id, { intent, result });
+    this.launches.set(id, { request, result });
     return result;
   }
 

@@ -1,7 +1,7 @@
 import { dataOf } from '@ostral/testkit/response-data';
-import { lastToolResults, toolUse } from '@ostral/testkit/scripted-model';
+import { lastToolResults, stall, toolUse } from '@ostral/testkit/scripted-model';
 import { expect, test, vi } from 'vitest';
-import { transcriptOf } from '../sessions/session-manager.fixture';
+import { eventually, transcriptOf } from '../sessions/session-manager.fixture';
 import { fromWindow, startTasks } from './tasks.fixture';
 
 const PAST = '2020-01-01T09:00:00+02:00';
@@ -88,6 +88,44 @@ test('a retry needs an active task with a session, and gives it a new one', asyn
   expect(JSON.stringify(app.model.turns[0]?.body.messages)).toContain('task_contract_revision');
 });
 
+test('a rerun stops the agent of the earlier chat once the new one has its message', async () => {
+  const app = await startTasks();
+  const { id } = await app.addTask('Book the venue');
+  app.model.script(stall(), 'Looking again.');
+  const first = dataOf(await app.run({ action: 'start', id }));
+  await eventually(() => expect(app.model.turns).toHaveLength(1));
+  const second = dataOf(await app.run({ action: 'retry', id }));
+  expect(await app.settled(1)).toMatchObject({ sessionId: first.sessionId, reason: 'interrupted' });
+  expect(await app.settled(2)).toMatchObject({ sessionId: second.sessionId, reason: 'complete' });
+});
+
+test('the agent starts a task that it creates when asked to, and a start in flight takes further instructions', async () => {
+  const app = await startTasks();
+  const session = await app.create();
+  const tools = await app.toolsFor({
+    kind: 'standalone',
+    workspaceId: app.workspaceId,
+    sessionId: session.id,
+  });
+  const { text } = await tools.call('create_task', { title: 'Book the venue', start_work: true });
+  const { item } = JSON.parse(text);
+  expect(item.status).toBe('in_progress');
+  await app.settled(1);
+
+  const { id } = await app.addTask('Order lunch');
+  const starts = [undefined, 'Vegetarian', 'Vegetarian'].map((instruction) =>
+    app.run({ action: 'start', id, instruction }),
+  );
+  const sessionIds = (await Promise.all(starts)).map((answer) => dataOf(answer).sessionId);
+  expect(new Set(sessionIds).size).toBe(1);
+  await eventually(() => {
+    const told = transcriptOf(app.manager.context.sessions.require(sessionIds[0] ?? '')).filter((row) =>
+      row.includes('Vegetarian'),
+    );
+    expect(told).toHaveLength(1);
+  });
+});
+
 test('a task that was finished by mistake gets its chat back, unless that was deleted', async () => {
   const app = await startTasks();
   const { id } = await app.addTask('Book the venue');
@@ -103,11 +141,15 @@ test('a task that was finished by mistake gets its chat back, unless that was de
   expect(await finishAndRestore()).toMatchObject({ status: 'todo', sessionId: null });
 });
 
-test('a due follow-up continues its task once, also when its mark fails at first', async () => {
+test('a due follow-up waits for the gate and continues its task once, also when its mark fails at first', async () => {
   const app = await startTasks();
   const task = await app.addTask('Chase the invoice');
   await addDueFollowUp(app, task.id);
   app.model.script('Still unpaid.');
+  vi.stubEnv('OSTRAL_TASKS_ALPHA', '');
+  await app.tasksService.runScheduledDispatchTick();
+  expect(await followUpsOf(app)).toMatchObject([{ status: 'scheduled' }]);
+  vi.stubEnv('OSTRAL_TASKS_ALPHA', '1');
 
   app.failOnce(/mark-dispatched/);
   await app.tasksService.runScheduledDispatchTick();

@@ -1,5 +1,6 @@
 import type { DueScheduledDispatch } from '@ostral/core/tasks/scheduled-dispatch';
 import type { SessionWake } from '@ostral/core/tasks/session-wake';
+import { getTasksAlphaEnabled } from '@ostral/shared/config/feature-gates';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { SchedulerService } from '@ostral/shared/scheduler/scheduler-service';
 import type { TasksServerContext, ToolServer } from '../session-runtime/ports';
@@ -48,8 +49,9 @@ export class TasksService {
     await Promise.all([this.followUps.interrupt(), this.wakes.interrupt()]);
   }
 
-  runScheduledDispatchTick(now = new Date()): Promise<void> {
-    return this.followUps.tick(now);
+  /** With the tasks gate off nobody could see or cancel a follow-up, so they wait until it is on again. */
+  async runScheduledDispatchTick(now = new Date()): Promise<void> {
+    if (getTasksAlphaEnabled()) await this.followUps.tick(now);
   }
 
   runSessionWakeTick(now = new Date()): Promise<void> {

@@ -18,8 +18,14 @@ function openPanel(panel: string, route = `/${panel}`): void {
 
 /** Where the sidebar's entries lead. */
 export const sidebarNavigation = {
-  openHome: () =>
-    openPanel('home', resolveHomeRoute(readStoredValue<unknown>(storageKeys.lastHomeRoute, null))),
+  openHome() {
+    const lastRoute = readStoredValue<unknown>(
+      storageKeys.lastHomeRoute,
+      null,
+      getWorkspaceId() ?? undefined,
+    );
+    openPanel('home', resolveHomeRoute(lastRoute));
+  },
   openSources: () => openPanel('sources'),
   openAutomations: () => openPanel('automations'),
   openSkills: () => openPanel('skills'),

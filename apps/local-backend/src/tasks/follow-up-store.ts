@@ -17,6 +17,7 @@ import { requireTask } from './task-store';
 const SELECT = `SELECT id, task_id AS taskId, instruction, agent_message AS agentMessage, run_at AS runAt, status,
   failure_message AS failureMessage FROM task_follow_ups`;
 
+/** What is pending comes first, by its time, and then what has ended, the newest first. */
 export function listScheduledDispatches(
   db: Database,
   workspaceId: string,
@@ -24,7 +25,8 @@ export function listScheduledDispatches(
 ): ScheduledTaskDispatch[] {
   return db.all(
     `${SELECT} WHERE task_id IN (SELECT id FROM tasks WHERE workspace_id = ?1) AND (?2 IS NULL OR status = ?2)
-     ORDER BY run_at, rowid LIMIT ?3 OFFSET ?4`,
+     ORDER BY status != 'scheduled', iif(status = 'scheduled', run_at, NULL), run_at DESC, rowid
+     LIMIT ?3 OFFSET ?4`,
     workspaceId,
     status ?? null,
     limit,

@@ -25,7 +25,7 @@ A task turn never ends with a plain message alone. In a long task, an executed c
 
 ## Scheduling chooser
 - To continue this same task later, use \`mcp__tasks__schedule_current_task_follow_up\`.
-- Create a new task only when the user asks for separately tracked work.
+- You cannot create other tasks here. When the user wants work tracked separately, ask them to add it to their list.
 - Use \`mcp__automations__create_automation\` only for runs that recur or stand alone, with sessions of their own.
 - Never turn a one-off wait into a generic cron job.
 

@@ -41,7 +41,7 @@ export function createScheduledDispatchesHandler({
       const fallback = 'Failed to load scheduled dispatches';
       return answer(fallback, 'unavailable', () => {
         const { workspaceId, status = 'scheduled' } = listParams.parse(params);
-        const request = taskApi.listScheduledDispatches(workspaceId, { status, limit: 100 });
+        const request = taskApi.listScheduledDispatches(workspaceId, { status, limit: 200 });
         return dataOrThrow(request, 'scheduled dispatch list failed');
       });
     }),

@@ -62,6 +62,21 @@ test('review items are listed newest first until they are dismissed', async () =
   expect(await list()).toMatchObject([{ title: 'One' }]);
 });
 
+test('pending follow-ups are listed from the next one on, and failed ones from the last', async () => {
+  const { resources, taskApi, addTask, workspaceId } = await startTasks();
+  const { id: taskId } = await addTask('Chase the invoice');
+  const add = async (year: number) => {
+    const input = { workspaceId, taskId, instruction: String(year), runAt: `${year}-01-01T00:00:00Z` };
+    return dataOf(await resources.scheduledDispatches.create(fromWindow(input))).id;
+  };
+  for (const year of [2031, 2032]) await taskApi.markScheduledDispatchFailed(await add(year), 'Offline');
+  for (const year of [2034, 2033]) await add(year);
+  const list = async (filter?: object) =>
+    dataOf(await resources.scheduledDispatches.list(fromWindow({ workspaceId, ...filter })));
+  expect((await list()).map(({ instruction }) => instruction)).toEqual(['2033', '2034']);
+  expect((await list({ status: 'failed' })).map(({ instruction }) => instruction)).toEqual(['2032', '2031']);
+});
+
 test('with the gate off, lists are empty and changes are refused', async () => {
   const { resources, addTask, workspaceId } = await startTasks();
   await addTask('Hidden');

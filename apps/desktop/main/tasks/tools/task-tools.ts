@@ -29,7 +29,7 @@ const STALE = 'stale, superseded, duplicated or no longer relevant';
 const taskResult = itemResult('task', taskToolView);
 const labelsResult = listResult('labels', labelToolView);
 
-const listedTaskId = z.uuid().describe('An id returned by list_tasks or create_task.');
+const listedTaskId = z.uuid().describe('The id of a task that was listed or created.');
 const filters = taskFiltersSchema.shape;
 
 const newTaskInput = z.object({
@@ -51,9 +51,11 @@ const newTaskInput = z.object({
 });
 
 export function createListTools(
-  { workspaceId }: TasksServerContext,
+  { workspaceId, kind }: TasksServerContext,
   { operations }: TaskToolDeps,
 ): SdkTool[] {
+  // A sweep compares what it finds with the whole list.
+  const defaultLimit = kind === 'heartbeat' ? 200 : 20;
   return [
     tool(
       'list_tasks',
@@ -65,7 +67,12 @@ export function createListTools(
         sourceId: filters.sourceId.describe('Only tasks from this connected source.'),
         scheduledAtFrom: filters.scheduledAtFrom.describe('Only tasks scheduled at or after this time.'),
         scheduledAtBefore: filters.scheduledAtBefore.describe('Only tasks scheduled before this time.'),
-        limit: z.int().min(1).max(50).optional().describe('The most tasks to list (default 20).'),
+        limit: z
+          .int()
+          .min(1)
+          .max(200)
+          .default(defaultLimit)
+          .describe('The most tasks to list. Open ones come first.'),
       },
       async ({ limit, ...chosen }) => {
         const tasks = await operations.listTasks(workspaceId, limit, chosen);
@@ -142,7 +149,7 @@ export function createCreateTaskTools(context: TasksServerContext, { operations 
               .optional()
               .describe('True only when the user wants the work begun at once.'),
           },
-          (args) => create(args, { origin: 'user', startOptimisticRun: args.start_work === true }),
+          (args) => create(args, { origin: 'user', startWork: args.start_work === true }),
         ),
       ];
   }

@@ -1,4 +1,4 @@
-import type { TodoTask } from '@ostral/core/tasks/task';
+import { isFinishedTask, type TodoTask } from '@ostral/core/tasks/task';
 import { useShallow } from 'zustand/react/shallow';
 import { useResource } from '../../stores/data/data-hooks';
 import { useSessionStore } from '../../stores/session/session-state';
@@ -13,9 +13,12 @@ import { type TaskAttentionReviewItem, tasksBySession } from './review-item';
 import { ReviewQueueNavigator } from './review-queue-navigator';
 import { useStepper } from './use-stepper';
 
-/** Selects the two lists alone, so that a task's streamed text does not redraw the queue. */
+/**
+ * A finished task waits for nothing, and an answer would set its agent to work again. Selects the two lists alone, so
+ * that a task's streamed text does not redraw the queue.
+ */
 function useTaskAttentionItems(tasks: readonly TodoTask[]): TaskAttentionReviewItem[] {
-  const linked = [...tasksBySession(tasks)];
+  const linked = [...tasksBySession(tasks)].filter(([, task]) => !isFinishedTask(task));
   const prompts = useSessionStore(
     useShallow(({ sessions }) => linked.map(([id]) => sessions.get(id)?.pendingUserActionRequests)),
   );

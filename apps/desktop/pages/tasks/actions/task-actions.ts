@@ -20,6 +20,8 @@ async function add(text: string, placement: Pick<TaskInput, 'projectId' | 'sched
 const setProject = (id: string, projectId: string | null) =>
   run({ action: 'update', id, projectId }, 'Could not update project');
 
+let lastLabelWrite: Promise<unknown> = Promise.resolve();
+
 /** What the screens do to a task. Each answers the result, or nothing after telling the user why it failed. */
 export const taskActions = {
   add,
@@ -28,6 +30,8 @@ export const taskActions = {
     add(text, { scheduledAt, projectId: matchProjectForText(text, useDataStore.getState().projects)?.id }),
   rename: (id: string, title: string) =>
     run({ action: 'update', id, title: normalizeTaskTitle(title) }, 'Could not rename task'),
+  accept: (id: string) => run({ action: 'accept', id }, 'Could not accept task'),
+  dismiss: (id: string) => run({ action: 'dismiss', id }, 'Could not dismiss task'),
   complete: (id: string) => run({ action: 'complete', id }, 'Could not mark task done'),
   restore: (id: string) => run({ action: 'restore', id }, 'Could not restore task'),
   start: (id: string, instruction?: string) =>
@@ -48,11 +52,18 @@ export const taskActions = {
     if (!(await setProject(id, next))) undo();
   },
 
-  toggleLabel({ id, labelIds: current }: TodoTask, labelId: string) {
-    const labelIds = current.includes(labelId)
-      ? current.filter((other) => other !== labelId)
-      : [...current, labelId];
-    return run({ action: 'update', id, labelIds }, 'Could not update labels');
+  /** In turn, because each write replaces the labels that the one before it has left. */
+  toggleLabel(task: TodoTask, labelId: string) {
+    const write = lastLabelWrite.then(() => {
+      const { id, labelIds: current } =
+        useDataStore.getState().tasks.find((other) => other.id === task.id) ?? task;
+      const labelIds = current.includes(labelId)
+        ? current.filter((other) => other !== labelId)
+        : [...current, labelId];
+      return run({ action: 'update', id, labelIds }, 'Could not update labels');
+    });
+    lastLabelWrite = write;
+    return write;
   },
 
   createLabel: (name: string) =>

@@ -9,7 +9,7 @@ import { isOpenTask } from '../model/section-tasks';
 import { useProjectSessions } from '../model/use-project-sessions';
 import { CreateProjectInput } from './create-project-input';
 import { AppsCard, RecentFilesCard } from './sidebar-cards';
-import { InboxCard, ProjectCard, TodayCard } from './task-cards';
+import { InboxCard, ProjectCard, SuggestedCard, TodayCard } from './task-cards';
 
 function ProjectCards({ projects }: { projects: readonly TaskProject[] }) {
   const tasks = useDataStore((state) => state.tasks);
@@ -42,6 +42,7 @@ export function ProjectsDashboard() {
     <div className="@container">
       <div className="grid @3xl:grid-cols-[minmax(0,1fr)_280px] grid-cols-1 items-start gap-3">
         <div className="flex flex-col gap-3">
+          <SuggestedCard />
           <TodayCard tasks={tasks} />
           <InboxCard tasks={tasks.filter((task) => !task.projectId && isOpenTask(task))} />
           <ProjectCards projects={active} />

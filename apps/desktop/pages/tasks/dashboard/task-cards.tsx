@@ -1,7 +1,7 @@
 import type { TaskProject } from '@ostral/core/tasks/project';
-import { isFinishedTask, type TodoTask } from '@ostral/core/tasks/task';
+import type { TodoTask } from '@ostral/core/tasks/task';
 import { countOf } from '@ostral/core/text/count-of';
-import { Activity, Inbox } from 'lucide-react';
+import { Activity, Inbox, Sparkles } from 'lucide-react';
 import { navigate } from '../../routes/navigation';
 import { cn } from '../../ui/cn';
 import { taskActions } from '../actions/task-actions';
@@ -9,8 +9,9 @@ import { ProjectIconButton } from '../icons/project-icon-button';
 import { AddTaskForm } from '../lists/add-task-form';
 import { CountPill } from '../lists/count-pill';
 import { ProjectArchiveButton } from '../lists/project-archive-button';
+import { SuggestedTaskList, useSuggestedTasks } from '../lists/suggested-tasks';
 import { TaskList } from '../lists/task-list';
-import { sectionTasks, selectTodayTasks, sortOpenTasks, tasksIn } from '../model/section-tasks';
+import { isOpenTask, sectionTasks, selectTodayTasks, sortOpenTasks, tasksIn } from '../model/section-tasks';
 import { defaultTodayTime, toIsoTime } from '../model/task-dates';
 import { useSectioning } from '../model/use-sectioning';
 import { CARD_TITLE, SummaryCard } from './summary-card';
@@ -81,6 +82,29 @@ export function InboxCard({ tasks }: { tasks: readonly TodoTask[] }) {
   );
 }
 
+export function SuggestedCard() {
+  const tasks = useSuggestedTasks();
+  if (tasks.length === 0) return null;
+  return (
+    <SummaryCard
+      aria-label="Suggested"
+      header={
+        <>
+          <span className={BADGE}>
+            <Sparkles className="size-4 text-muted-foreground" />
+          </span>
+          <h2 className={CARD_TITLE}>Suggested</h2>
+          <CountPill count={tasks.length} />
+        </>
+      }
+    >
+      <div className={LIST}>
+        <SuggestedTaskList tasks={tasks} />
+      </div>
+    </SummaryCard>
+  );
+}
+
 interface ProjectCardProps {
   project: TaskProject;
   tasks: readonly TodoTask[];
@@ -88,7 +112,7 @@ interface ProjectCardProps {
 }
 
 export function ProjectCard({ project, tasks, sessionCount }: ProjectCardProps) {
-  const open = tasks.filter((task) => !isFinishedTask(task));
+  const open = tasks.filter(isOpenTask);
   const inFlight = open.filter(({ status }) => status === 'in_progress').length;
   return (
     <SummaryCard

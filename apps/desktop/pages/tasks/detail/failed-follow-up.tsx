@@ -18,7 +18,12 @@ function useLastFailedFollowUp({ id, workspaceId }: TodoTask): ScheduledTaskDisp
       isCurrent = false;
     };
   }, [workspaceId, pending]);
-  return failed.findLast(({ taskId }) => taskId === id);
+  return failed
+    .filter(({ taskId }) => taskId === id)
+    .reduce<ScheduledTaskDispatch | undefined>(
+      (last, each) => (last && Date.parse(last.runAt) > Date.parse(each.runAt) ? last : each),
+      undefined,
+    );
 }
 
 /** A follow-up that could not be delivered never reached the session, so it shows until the session moves on. */

@@ -1,6 +1,7 @@
 import type { TodoTask } from '@ostral/core/tasks/task';
 import { ArrowUp, Play } from 'lucide-react';
 import { type KeyboardEvent, type SyntheticEvent, useState } from 'react';
+import { useSessionStore } from '../../stores/session/session-state';
 import { sessionStore } from '../../stores/session/session-store';
 import { Button } from '../../ui/button';
 import { ownsEscape } from '../../ui/owns-escape';
@@ -22,8 +23,11 @@ export function TaskComposer({ task, sessionId, onClose }: TaskComposerProps) {
   const [text, setShownText] = useState(drafts.get(task.id) ?? '');
   const [isStarting, setStarting] = useState(false);
   const message = text.trim();
-  const canSubmit = sessionId ? message !== '' : !isStarting;
-  const placeholder = sessionId ? 'Tell your agent something' : 'Add instructions or start';
+  // Until the chats are listed, a task that has one looks as if it were deleted, and would be run again.
+  const isWaitingForSession = useSessionStore(({ isHydrated }) => !isHydrated) && task.sessionId !== null;
+  const canSubmit = sessionId ? message !== '' : !isStarting && !isWaitingForSession;
+  const placeholder =
+    sessionId || isWaitingForSession ? 'Tell your agent something' : 'Add instructions or start';
 
   function setText(next: string): void {
     setShownText(next);

@@ -12,6 +12,7 @@ import { Button } from '../../ui/button';
 import { Spinner } from '../../ui/spinner';
 import { useNow } from '../../ui/use-now';
 import { dataOrToast } from '../actions/task-requests';
+import { useSuggestedTasks } from '../lists/suggested-tasks';
 import { formatBriefAge } from '../model/task-dates';
 
 /** How long a requested sweep may take to begin before the button is offered again. */
@@ -75,6 +76,7 @@ export function HomeBrief({
   return (
     <HeartbeatBriefCard
       brief={brief}
+      triageCount={useSuggestedTasks().length}
       collapsedAside={isBusy ? 'Scanning' : age}
       onReviewItemTodoDraft={onTodoDraft}
       footer={

@@ -12,6 +12,7 @@ import { WithTooltip } from '../../ui/tooltip';
 import { useNow } from '../../ui/use-now';
 import { projectsClient } from '../actions/projects-client';
 import type { ReviewItemTodoDraft } from '../lists/add-task-form';
+import { SuggestedTasksSection } from '../lists/suggested-tasks';
 import { sectionIdOf } from '../model/project-sections';
 import { useSectionOrder } from '../model/task-order';
 import { readTaskStateFilter, type TaskStateFilter } from './home-view';
@@ -105,6 +106,7 @@ export function HomeListView({ workspaceId, draft }: { workspaceId: string; draf
       {filter === 'all' ? (
         <>
           <ReviewQueue workspaceId={workspaceId} />
+          <SuggestedTasksSection />
           <ProjectSectionsList
             draft={draft}
             renameTargetId={renameTargetId}

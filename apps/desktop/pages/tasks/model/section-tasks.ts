@@ -37,9 +37,9 @@ export const sortOpenTasks = (tasks: readonly TodoTask[]) =>
 export const sortClosedTasks = (tasks: readonly TodoTask[]) =>
   sortedBy(tasks, (task) => -(parseTime(task.updatedAt) ?? 0));
 
-/** Splits tasks into the groups of every task list, each in its order. Today is the local calendar day. */
+/** Splits tasks into the groups of every task list, each in its order. Today is the local calendar day, and what is overdue. */
 export function sectionTasks(tasks: readonly TodoTask[], { now, continuations }: Sectioning): TaskGroups {
-  const [todayStart, todayEnd] = [startOfDay(now), startOfDay(now, 1)];
+  const todayEnd = startOfDay(now, 1);
   const resumeTimes = new Map<string, number>();
   for (const { taskId, runAt } of continuations)
     resumeTimes.set(taskId, Math.min(parseTime(runAt) ?? LAST, resumeTimes.get(taskId) ?? LAST));
@@ -50,7 +50,7 @@ export function sectionTasks(tasks: readonly TodoTask[], { now, continuations }:
     if (resumeTimes.has(task.id)) return 'waiting';
     if (task.status === 'in_progress') return 'inProgress';
     const due = parseTime(task.scheduledAt);
-    if (due === undefined || due < todayStart) return 'tasks';
+    if (due === undefined) return 'tasks';
     return due < todayEnd ? 'today' : 'later';
   }
 

@@ -35,14 +35,20 @@ test('every task has one group, and the Today page leaves out what is due later'
   expect(
     Object.entries(sectionTasks(tasks, sectioning)).map(([group, items]) => [group, ...ids(items)]),
   ).toEqual([
-    ['today', 'morning', 'tonight'],
+    ['today', 'overdue', 'morning', 'tonight'],
     ['inProgress', 'running', 'running-early'],
-    ['tasks', 'overdue', 'undated'],
+    ['tasks', 'undated'],
     ['waiting', 'paused'],
     ['later', 'tomorrow'],
     ['completed', 'dismissed'],
   ]);
-  expect(ids(selectTodayTasks(tasks, sectioning))).toEqual(['morning', 'tonight', 'running', 'paused']);
+  expect(ids(selectTodayTasks(tasks, sectioning))).toEqual([
+    'overdue',
+    'morning',
+    'tonight',
+    'running',
+    'paused',
+  ]);
 });
 
 test('stored orders arrange sections and tasks, and what they do not name still shows', () => {

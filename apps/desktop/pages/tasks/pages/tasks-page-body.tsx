@@ -3,6 +3,7 @@ import { useLocation } from '../../routes/navigation';
 import { storageKeys } from '../../storage/storage-keys';
 import { writeStoredValue } from '../../storage/stored-value';
 import { useResource } from '../../stores/data/data-hooks';
+import { getWorkspaceId } from '../../stores/workspace/workspace-state';
 import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
 import { ErrorState } from '../../ui/error-state';
@@ -57,7 +58,8 @@ export function TasksPageBody({ className, children }: { className?: string; chi
   const route = useLocation((location) => location.route);
   const hasCards = useTaskStagingStore(({ staging }) => staging?.status === 'ready');
   // The sidebar's entry leads back to the tasks screen that was shown last.
-  useEffect(() => writeStoredValue(storageKeys.lastHomeRoute, route), [route]);
+  // Only when the route changes: a window that switches workspaces shows the old route a little longer.
+  useEffect(() => writeStoredValue(storageKeys.lastHomeRoute, route, getWorkspaceId() ?? undefined), [route]);
   return (
     <div
       className={cn(

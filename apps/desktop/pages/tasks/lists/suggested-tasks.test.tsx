@@ -1,0 +1,43 @@
+import { ok } from '@ostral/contract/envelope';
+import { act, fireEvent, screen } from '@testing-library/react';
+import { expect, test } from 'vitest';
+import { useDataStore } from '../../stores/data/data-state';
+import { installMainProcess, settle } from '../../stores/main-process.fixture';
+import { render } from '../../ui/render.fixture';
+import { taskActions } from '../actions/task-actions';
+import { taskRecord } from '../tasks.fixture';
+import { SuggestedTasksSection } from './suggested-tasks';
+
+test('a suggestion shows with its reason until it is accepted or dismissed', async () => {
+  const tasks = [
+    taskRecord('Answer Bo', { status: 'suggested', rationale: 'Bo waits' }),
+    taskRecord('Pay rent', { status: 'suggested' }),
+  ];
+  const { sent } = installMainProcess({
+    'tasks.run': ({ id, action }) =>
+      ok({
+        ...tasks.find((task) => task.id === id),
+        status: action === 'accept' ? 'todo' : 'canceled',
+        updatedAt: '2027-01-02T00:00:00.000Z',
+      }),
+  });
+  useDataStore.setState({ tasks });
+  render(<SuggestedTasksSection />);
+  screen.getByText('Bo waits');
+  for (const name of ['Accept Answer Bo', 'Dismiss Pay rent']) {
+    fireEvent.click(screen.getByRole('button', { name }));
+    await act(settle);
+  }
+  expect(sent('tasks.run').map(({ action }) => action)).toEqual(['accept', 'dismiss']);
+  expect(screen.queryByText('Suggested')).toBeNull();
+});
+
+test('two labels that are chosen quickly both stay', async () => {
+  const task = taskRecord('Pay rent');
+  const { sent } = installMainProcess({
+    'tasks.run': ({ labelIds }) => ok({ ...task, labelIds, updatedAt: '2027-01-02T00:00:00.000Z' }),
+  });
+  useDataStore.setState({ tasks: [task] });
+  await Promise.all([taskActions.toggleLabel(task, 'home'), taskActions.toggleLabel(task, 'money')]);
+  expect(sent('tasks.run').at(-1)).toMatchObject({ labelIds: ['home', 'money'] });
+});
