@@ -22,12 +22,25 @@ const BUNDLED_LIBRARIES =
 /** The others load from node_modules, where their binaries and data files are. */
 const EXTERNAL_LIBRARIES = Object.keys(manifest.dependencies).filter((name) => !BUNDLED_LIBRARIES.test(name));
 
+/** Read from the environment of the build, so that a package carries them. */
+const BUILD_SETTINGS = [
+  'OSTRAL_MIXPANEL_TOKEN',
+  'OSTRAL_PROD_BACKEND_URL',
+  'OSTRAL_PROD_WEB_URL',
+  'OSTRAL_LINK_LIVE_CHAT',
+  'OSTRAL_LINK_SCHEDULE_CALL',
+];
+const buildSettings = Object.fromEntries(
+  BUILD_SETTINGS.flatMap((name) => (process.env[name] ? [[name, process.env[name]]] : [])),
+);
+
 function bundle(folder: string, options: InlineConfig['build']) {
   return build({
     root,
     configFile: false,
     publicDir: false,
     logLevel: 'warn',
+    define: { __BUILD_SETTINGS__: JSON.stringify(buildSettings) },
     ssr: { noExternal: true, external: ['electron', ...EXTERNAL_LIBRARIES] },
     build: { outDir: join(outDir, folder), emptyOutDir: false, minify: false, target: 'esnext', ...options },
   });

@@ -2,26 +2,24 @@ import { expect, test, vi } from 'vitest';
 import { initAnalytics, setAuthenticatedUserFromJwt, track } from './analytics';
 import { classifyErrorCategory, classifyIntent, messageLengthBucket } from './classifiers';
 
-const TOKEN = { OSTRAL_MIXPANEL_TOKEN: 'project' };
-
-function start(isPackaged: boolean, env: NodeJS.ProcessEnv) {
+function start({ isPackaged = true, env = {}, token = 'project' }) {
   const client = { track: vi.fn(), updateProfile: vi.fn(), flush: async () => {} };
-  initAnalytics({ version: '1.0.0', platform: 'linux', isPackaged }, env, () => client);
+  initAnalytics({ version: '1.0.0', platform: 'linux', isPackaged }, env, () => client, token);
   return client;
 }
 
 test.each([
-  ['unpackaged', false, TOKEN],
-  ['without a token', true, {}],
-  ['opted out', true, { ...TOKEN, OSTRAL_DISABLE_TELEMETRY: '1' }],
-])('sends nothing when %s', (_case, isPackaged, env) => {
-  const client = start(isPackaged, env);
+  ['unpackaged', { isPackaged: false }],
+  ['without a token', { token: '' }],
+  ['opted out', { env: { OSTRAL_DISABLE_TELEMETRY: '1' } }],
+])('sends nothing when %s', (_case, build) => {
+  const client = start(build);
   track('desktop_app_opened');
   expect(client.track).not.toHaveBeenCalled();
 });
 
 test('names the signed-in user and drops what could hold content or secrets', () => {
-  const client = start(true, TOKEN);
+  const client = start({});
   const uuid = '0190a8f2-7c3e-7a41-8b6d-2f1e5c9d4a70';
   setAuthenticatedUserFromJwt(
     `e30.${Buffer.from(JSON.stringify({ user_id: uuid })).toString('base64url')}.x`,

@@ -1,6 +1,7 @@
 import { isReferralEvent, type UiEvent } from '@ostral/contract/ui-event';
 import { withDeadline } from '@ostral/core/async/with-deadline';
 import type { AppFacet } from '@ostral/host/facets/app';
+import { BUILD_SETTINGS } from '@ostral/shared/config/build-settings';
 import { getDeviceId } from '@ostral/shared/config/device-id';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { telemetryOptedOut } from '@ostral/shared/telemetry/opt-out';
@@ -35,6 +36,7 @@ export function initAnalytics(
   { version, platform, isPackaged }: Pick<AppFacet, 'version' | 'platform' | 'isPackaged'>,
   env: NodeJS.ProcessEnv = process.env,
   createClient: (token: string) => AnalyticsClient = createMixpanelClient,
+  token = BUILD_SETTINGS.OSTRAL_MIXPANEL_TOKEN,
 ): void {
   running = undefined;
   if (telemetryOptedOut(env)) {
@@ -50,7 +52,7 @@ export function initAnalytics(
   };
   running = { common, openedAt: Date.now(), debug: Boolean(env.DEBUG_ANALYTICS) };
   if (running.debug) debugLog(`device_id=${getDeviceId()} user_id=${userId ?? 'none'}`, common);
-  if (isPackaged && env.OSTRAL_MIXPANEL_TOKEN) running.client = createClient(env.OSTRAL_MIXPANEL_TOKEN);
+  if (isPackaged && token) running.client = createClient(token);
   else mainLog.info('[analytics] Disabled: not a packaged build with a project token');
 }
 

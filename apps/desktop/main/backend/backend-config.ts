@@ -1,4 +1,5 @@
 import { stripTrailingSlashes } from '@ostral/core/links/strip-trailing-slashes';
+import { BUILD_SETTINGS, type BuildSettings } from '@ostral/shared/config/build-settings';
 
 /** Where the backend, its model proxy and its web app are. Fixed for the life of the process. */
 export interface BackendConfig {
@@ -14,18 +15,20 @@ export interface BackendConfig {
 interface BackendSettings {
   isPackaged: boolean;
   env?: NodeJS.ProcessEnv;
+  built?: BuildSettings;
 }
 
 const DEFAULT_DEV_BACKEND_PORT = '3000';
 const DEFAULT_DEV_WEB_PORT = '8000';
 
 /** The hosted service of packaged builds. It has no default: without it they run the local backend. */
-function productionUrls(env: NodeJS.ProcessEnv) {
-  return { backend: env.OSTRAL_PROD_BACKEND_URL || undefined, web: env.OSTRAL_PROD_WEB_URL || undefined };
+function productionUrls({ built = BUILD_SETTINGS }: BackendSettings) {
+  return { backend: built.OSTRAL_PROD_BACKEND_URL, web: built.OSTRAL_PROD_WEB_URL };
 }
 
-function externalBackendUrl({ isPackaged, env = process.env }: BackendSettings): string | undefined {
-  return env.BACKEND_URL || (isPackaged ? productionUrls(env).backend : undefined);
+function externalBackendUrl(settings: BackendSettings): string | undefined {
+  const { isPackaged, env = process.env } = settings;
+  return env.BACKEND_URL || (isPackaged ? productionUrls(settings).backend : undefined);
 }
 
 /** Whether the application has to start the local backend, because no other is named. */
@@ -38,7 +41,7 @@ export function resolveBackendConfig(
   settings: BackendSettings & { localBackendUrl?: string },
 ): BackendConfig {
   const { isPackaged, localBackendUrl, env = process.env } = settings;
-  const production = productionUrls(env);
+  const production = productionUrls(settings);
   const backendUrl = stripTrailingSlashes(
     externalBackendUrl(settings) ??
       localBackendUrl ??

@@ -13,7 +13,7 @@ test.each([
     { proxyUrl: LOCAL, webUrl: LOCAL, desktopResourceBridgeEnabled: false },
   ],
   [
-    { isPackaged: true, env: { OSTRAL_PROD_BACKEND_URL: HOSTED } },
+    { isPackaged: true, env: {}, built: { OSTRAL_PROD_BACKEND_URL: HOSTED } },
     { proxyUrl: HOSTED, desktopResourceBridgeEnabled: false },
   ],
   [

@@ -40,7 +40,7 @@ test.runIf(process.platform === 'linux')(
       'Done',
     );
     await turn('Try them');
-    expect(offered()).toHaveLength(63);
+    expect(offered()).toHaveLength(62);
     const results = JSON.stringify(model.turns.at(-1)?.body.messages);
     for (const [, , answer] of CALLS) expect(results).toContain(answer);
 

@@ -1,6 +1,7 @@
 import { getMemoryDir } from '../config/config-dir';
 import { getTasksAlphaEnabled } from '../config/feature-gates';
 import { DOC_REFS } from '../docs/docs';
+import { readSessionToolGates } from '../session-tools/tool-gates';
 import { CODE_MODE_PROMPT, fiberCodeModeSection, type ResearchToolSummary } from './code-mode-prompt';
 import { getContactsFilePath } from './contacts-file';
 import { getPromptTemplatePath, readPromptTemplate } from './prompt-templates';
@@ -55,9 +56,17 @@ export function renderPromptTemplate(template: string, replacements: Record<stri
   );
 }
 
+/** A line that begins with "{{if:images}}" is only for sessions that have the tools of that gate. */
+function dropClosedLines(template: string): string {
+  const gates = new Map<string, boolean>(Object.entries(readSessionToolGates()));
+  return template.replace(/^\{\{if:(\w+)\}\}(.*\n)/gm, (_marked, gate: string, line: string) =>
+    gates.get(gate) ? line : '',
+  );
+}
+
 /** The product's instruction to the agent, from CORE.md. */
 export function getCorePromptModule(options: CorePromptOptions): string {
   const template = readPromptTemplate('core').trim() || FALLBACK_CORE_PROMPT;
-  const content = renderPromptTemplate(template, buildPromptTemplateReplacements(options));
+  const content = renderPromptTemplate(dropClosedLines(template), buildPromptTemplateReplacements(options));
   return `<prompt_module name="CORE" source="${getPromptTemplatePath('core')}">\n${content}\n</prompt_module>`;
 }

@@ -7,7 +7,7 @@ import { iMessageTools } from './imessage/imessage-tools';
 import { llmTool } from './llm/llm-tool';
 import { imageTools, transcriptionTool } from './media/media-tools';
 import { callStatusTool } from './phone/call-status-tool';
-import { presentationTools } from './presentation/presentation-tools';
+import { humanSupportTool, presentationTools } from './presentation/presentation-tools';
 import { researchTools } from './research/research-tools';
 import type { SessionToolFamily } from './tool-family';
 import { validationTools } from './validation/validation-tools';
@@ -19,6 +19,7 @@ export const SESSION_TOOL_FAMILIES: readonly SessionToolFamily[] = [
   appleNotesTools,
   iMessageTools,
   presentationTools,
+  humanSupportTool,
   dataTools,
   transcriptionTool,
   imageTools,

@@ -1,4 +1,5 @@
 import { isOfferedByBackend } from '../backend/backend-offer';
+import { BUILD_SETTINGS } from '../config/build-settings';
 import { getSetting } from '../config/settings';
 
 /** What decides whether the optional tool families are offered. */
@@ -7,6 +8,7 @@ export interface SessionToolGates {
   phoneCalls: boolean;
   research: boolean;
   images: boolean;
+  humanSupport: boolean;
   transcription: boolean;
 }
 
@@ -16,6 +18,7 @@ export function readSessionToolGates(): SessionToolGates {
     phoneCalls: getSetting('phoneCallsEnabled'),
     research: getSetting('fiberEnabled') && isOfferedByBackend('research'),
     images: isOfferedByBackend('images'),
+    humanSupport: Boolean(BUILD_SETTINGS.OSTRAL_LINK_LIVE_CHAT || BUILD_SETTINGS.OSTRAL_LINK_SCHEDULE_CALL),
     transcription: isOfferedByBackend('transcription'),
   };
 }

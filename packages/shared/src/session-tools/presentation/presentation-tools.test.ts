@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { BUILD_SETTINGS } from '../../config/build-settings';
 import { saveConfig } from '../../config/config-file';
 import { openSession } from '../session-tools.fixture';
 
@@ -12,6 +13,8 @@ test('workflow cards may come as JSON text, and incomplete ones are skipped', as
 test('a hand-off holds back others for seven days in every session, unless the user asks', async () => {
   const WEEK = 604_800_000;
   saveConfig({ workspaces: [], defaultWorkspaceId: null });
+  BUILD_SETTINGS.OSTRAL_LINK_LIVE_CHAT = 'https://chat.example';
+  onTestFinished(() => void delete BUILD_SETTINGS.OSTRAL_LINK_LIVE_CHAT);
   const now = vi.spyOn(Date, 'now');
   onTestFinished(() => now.mockRestore());
   async function handOffAt(time: number, explicitUserRequest = false) {

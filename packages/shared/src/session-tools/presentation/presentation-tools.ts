@@ -110,9 +110,10 @@ Pass filePath for a local file that you wrote (document, PDF, slides, spreadshee
 }
 
 export const presentationTools: SessionToolFamily = {
-  createTools: ({ sessionId }) => [
-    createPresentWorkflowCardsTool(sessionId),
-    createPresentWorkResultTool(),
-    createTalkToRealHumanTool(sessionId),
-  ],
+  createTools: ({ sessionId }) => [createPresentWorkflowCardsTool(sessionId), createPresentWorkResultTool()],
+};
+
+export const humanSupportTool: SessionToolFamily = {
+  gate: 'humanSupport',
+  createTools: ({ sessionId }) => [createTalkToRealHumanTool(sessionId)],
 };
