@@ -1,5 +1,6 @@
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { gzipSync } from 'node:zlib';
 import { startLoopbackServer } from '@ostral/testkit/loopback-server';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { getConfigDir } from '../../config/config-dir';
@@ -80,20 +81,25 @@ test('downloads keep their name, never overwrite one another, and leave nothing 
     if (request.url === '/inside') response.writeHead(302, { location: 'http://127.0.0.2/' }).end();
     else if (request.url === '/cut')
       response.writeHead(200, { 'content-length': 99 }).write('half', () => response.destroy());
+    else if (request.url === '/silent') response.writeHead(200).write('half');
+    else if (request.url?.startsWith('/packed'))
+      response.writeHead(200, { 'content-encoding': 'gzip' }).end(gzipSync('unpacked'));
     else response.end('report');
   });
   onTestFinished(server.close);
   const network: DownloadNetwork = {
     resolve: async () => [{ address: '93.184.216.34', family: 4 }],
-    get: (url) => SYSTEM_NETWORK.get(url, [{ address: '127.0.0.1', family: 4 }]),
+    get: (url, _addresses, silenceMs) =>
+      SYSTEM_NETWORK.get(url, [{ address: '127.0.0.1', family: 4 }], silenceMs),
   };
   const scope = newScope();
-  const download = async (path: string) =>
+  const download = async (path: string, limits = { silenceMs: 300, minFreeBytes: 1 }) =>
     (
       await saveRemoteFileToSessionDownloads(
         scope,
         { url: `http://files.example:${server.port}${path}` },
         network,
+        limits,
       )
     ).content[0]?.text;
 
@@ -101,7 +107,15 @@ test('downloads keep their name, never overwrite one another, and leave nothing 
   expect(first).toContain('Size: 6 bytes');
   expect(await download('/inside')).toContain('must not point to localhost');
   expect(await download('/cut')).toContain('Failed to');
+  expect(await download('/silent')).toContain('gone silent');
+  expect(await download('/a', { silenceMs: 300, minFreeBytes: Number.POSITIVE_INFINITY })).toContain(
+    'disk is nearly full',
+  );
+  expect(await download('/packed.csv')).toContain('Size: 8 bytes');
+  expect(await download('/packed.tar.gz')).toContain(`Size: ${gzipSync('unpacked').length} bytes`);
   expect(readdirSync(getSessionDownloadsPath(scope.workspaceRootPath, scope.sessionId)).sort()).toEqual([
+    'packed.csv',
+    'packed.tar.gz',
     'q 1 (1).pdf',
     'q 1.pdf',
   ]);

@@ -1,7 +1,9 @@
-import { mkdir, rm } from 'node:fs/promises';
+import { mkdir, rm, statfs } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
 import { basename, posix } from 'node:path';
+import { Duplex, type Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
+import { createBrotliDecompress, createGunzip, createInflate } from 'node:zlib';
 import { tool } from '@ostral/claude-agent-sdk/tools';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { percentDecode } from '@ostral/core/links/percent-decode';
@@ -13,9 +15,24 @@ import { toolsLog } from '../tools-log';
 import { type DownloadNetwork, fetchPublicUrl } from './fetch-public-url';
 import { createUniqueFile, parseContentDispositionFilename, sanitizeFilename } from './file-names';
 
-/** Ends a download whose server has stalled, or never stops sending. */
-const DOWNLOAD_TIMEOUT_MS = 10 * 60 * 1000;
 const MAX_DETAIL_LENGTH = 500;
+const DISK_CHECK_BYTES = 16 * 1024 * 1024;
+
+interface DownloadLimits {
+  /** Ends a download whose server has stalled, however long the whole may take. */
+  silenceMs: number;
+  /** Left to the user on the disk, whatever a server sends. */
+  minFreeBytes: number;
+}
+
+const LIMITS: DownloadLimits = { silenceMs: 2 * 60 * 1000, minFreeBytes: 500 * 1024 * 1024 };
+
+const DECODERS = new Map<string, () => Transform>([
+  ['gzip', createGunzip],
+  ['x-gzip', createGunzip],
+  ['deflate', createInflate],
+  ['br', createBrotliDecompress],
+]);
 
 const DESCRIPTION = `Download a remote HTTP(S) file into this session's downloads folder.
 
@@ -36,16 +53,40 @@ async function readExcerpt(response: IncomingMessage): Promise<string> {
   return text.slice(0, MAX_DETAIL_LENGTH);
 }
 
+/** Some servers compress what was asked for as it is. Others call an archive compressed that is meant to stay so. */
+function decodersFor({ headers }: IncomingMessage, name: string): Transform[] {
+  if (/\.t?gz$/i.test(name)) return [];
+  const encodings = headers['content-encoding']?.toLowerCase().split(',') ?? [];
+  return encodings.reverse().flatMap((encoding) => DECODERS.get(encoding.trim())?.() ?? []);
+}
+
+/** Passes the chunks on for as long as the disk has room. */
+function stopWhenDiskIsLow(dir: string, minFreeBytes: number): Duplex {
+  let unchecked = DISK_CHECK_BYTES;
+  return Duplex.from(async function* (chunks: AsyncIterable<Buffer>) {
+    for await (const chunk of chunks) {
+      unchecked += chunk.length;
+      if (unchecked >= DISK_CHECK_BYTES) {
+        const { bavail, bsize } = await statfs(dir);
+        if (bavail * bsize < minFreeBytes) throw new Error('The disk is nearly full');
+        unchecked = 0;
+      }
+      yield chunk;
+    }
+  });
+}
+
 /** Leaves no half of a file behind. */
 async function saveBody(
   response: IncomingMessage,
   dir: string,
   name: string,
+  { minFreeBytes }: DownloadLimits,
 ): Promise<{ path: string; size: number }> {
   const { path, handle } = await createUniqueFile(dir, name);
   const file = handle.createWriteStream();
   try {
-    await pipeline(response, file);
+    await pipeline([response, ...decodersFor(response, name), stopWhenDiskIsLow(dir, minFreeBytes), file]);
     return { path, size: file.bytesWritten };
   } catch (error) {
     await rm(path, { force: true });
@@ -57,12 +98,13 @@ export async function saveRemoteFileToSessionDownloads(
   { sessionId, workspaceRootPath }: SessionToolScope,
   { url, filename }: { url: string; filename?: string },
   network?: DownloadNetwork,
+  limits = LIMITS,
 ): Promise<ToolResult> {
   const dir = getSessionDownloadsPath(workspaceRootPath, sessionId);
   await mkdir(dir, { recursive: true });
   let response: IncomingMessage;
   try {
-    ({ response } = await fetchPublicUrl(url, { network, signal: AbortSignal.timeout(DOWNLOAD_TIMEOUT_MS) }));
+    ({ response } = await fetchPublicUrl(url, { network, silenceMs: limits.silenceMs }));
   } catch (error) {
     return errorResult(`Failed to download remote file: ${toErrorMessage(error)}`);
   }
@@ -77,7 +119,7 @@ export async function saveRemoteFileToSessionDownloads(
     parseContentDispositionFilename(headers['content-disposition']) ||
     percentDecode(posix.basename(new URL(url).pathname));
   try {
-    const { path, size } = await saveBody(response, dir, sanitizeFilename(name));
+    const { path, size } = await saveBody(response, dir, sanitizeFilename(name), limits);
     toolsLog.debug(`download_remote_file saved: ${path}`);
     return textResult(
       [
