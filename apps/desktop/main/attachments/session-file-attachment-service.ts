@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { constants, copyFile, readFile, realpath, stat, writeFile } from 'node:fs/promises';
 import { basename, isAbsolute, join, relative } from 'node:path';
 import { getErrorCode } from '@ostral/core/errors/error-code';
+import { textOf } from '@ostral/core/files/decode-text';
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
 import { pickDefined } from '@ostral/core/records/pick';
 import {
@@ -203,7 +204,7 @@ async function prepareStoredAttachmentForModel(
 export const sessionFileAttachmentService = {
   resolveSessionFilePath,
   resolveSessionAttachment,
-  readSessionAttachment: readAs((bytes) => ({ content: bytes.toString('utf8') })),
+  readSessionAttachment: readAs((bytes) => ({ content: textOf(bytes) })),
   readSessionAttachmentBinary: readAs((bytes) => ({ content: new Uint8Array(bytes) })),
   readSessionAttachmentDataUrl: readAs((bytes, mimeType) => ({
     dataUrl: `data:${mimeType};base64,${bytes.toString('base64')}`,

@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
+import { textOf } from '@ostral/core/files/decode-text';
 import type { ChannelRegistry, Sender } from '@ostral/host/facets/channels';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { z } from 'zod';
@@ -23,7 +24,7 @@ function guarded<Result>(logName: string, action: string, read: (realPath: strin
   };
 }
 
-const readText = (path: string) => readFile(path, 'utf8');
+const readText = async (path: string) => textOf(await readFile(path));
 const readTextIfExists = (path: string) => (existsSync(path) ? readText(path) : Promise.resolve(null));
 const readDataUrl = async (path: string) =>
   `data:${inferPreviewMimeType(path)};base64,${await readFile(path, 'base64')}`;

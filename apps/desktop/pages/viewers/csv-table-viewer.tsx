@@ -3,7 +3,7 @@ import { Table } from 'lucide-react';
 import { useMemo } from 'react';
 import { extensionOf, fileNameOf } from '../rich-content/code/content-language';
 import { PreviewOverlay } from '../rich-content/preview/preview-overlay';
-import { parseCsvRows } from './parse-csv';
+import { detectDelimiter, parseCsvRows } from './parse-csv';
 import type { ViewerProps } from './viewer-props';
 
 const CSV_PREVIEW_ROW_LIMIT = 5000;
@@ -61,8 +61,10 @@ export function CsvTableViewer({
   filePath,
   delimiter,
 }: CsvTableViewerProps) {
-  const separator = delimiter ?? (extensionOf(filePath) === 'tsv' ? '\t' : ',');
-  const table = useMemo(() => parseCsvRows(content, separator, CSV_PREVIEW_ROW_LIMIT), [content, separator]);
+  const table = useMemo(() => {
+    const separator = delimiter ?? detectDelimiter(content, extensionOf(filePath) === 'tsv' ? '\t' : ',');
+    return parseCsvRows(content, separator, CSV_PREVIEW_ROW_LIMIT);
+  }, [content, delimiter, filePath]);
   return (
     <PreviewOverlay
       isOpen={isOpen}

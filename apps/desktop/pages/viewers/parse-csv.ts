@@ -39,3 +39,16 @@ export function parseCsvRows(text: string, delimiter: string, rowLimit: number) 
   const rows = records.slice(0, rowLimit).map((cells) => [...cells, ...header.slice(cells.length).fill('')]);
   return { header, rows, truncated: records.length > rowLimit };
 }
+
+const DELIMITERS = [',', ';', '\t', '|'];
+const PROBED_ROWS = 20;
+
+/** The character that divides the first rows most evenly, and of equals the usual one. */
+export function detectDelimiter(text: string, usual: string): string {
+  const scored = [usual, ...DELIMITERS].map((delimiter) => {
+    const [header = [], ...rows] = tokenizeDelimited(text, delimiter, PROBED_ROWS);
+    const even = rows.filter((row) => row.length === header.length).length;
+    return { delimiter, score: header.length > 1 ? even / Math.max(rows.length, 1) + 1 : 0 };
+  });
+  return scored.reduce((best, next) => (next.score > best.score ? next : best)).delimiter;
+}

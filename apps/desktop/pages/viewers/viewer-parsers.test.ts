@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { pairDiffLines } from '../rich-content/diff/side-by-side';
 import { diffOfChange } from './diff/file-change';
-import { parseCsvRows } from './parse-csv';
+import { detectDelimiter, parseCsvRows } from './parse-csv';
 import { parseAnsiSpans } from './terminal/ansi';
 
 test.each([
@@ -18,6 +18,15 @@ test.each([
   ['a\n1\n2\n3', [['1'], ['2']], true],
 ])('reads the table %j', (text, rows, truncated) => {
   expect(parseCsvRows(text, ',', 2)).toMatchObject({ rows, truncated });
+});
+
+test.each([
+  ['Name;Price\nA;1,50\nB;2,50', ';'],
+  ['Name, first;Price\nA;1\nB;2', ';'],
+  ['a,b\n"x;y",2', ','],
+  ['one column\nof text; and more', ','],
+])('%j is divided at %j', (text, delimiter) => {
+  expect(detectDelimiter(text, ',')).toBe(delimiter);
 });
 
 test('terminal colours last until they are reset', () => {

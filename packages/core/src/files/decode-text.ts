@@ -37,3 +37,8 @@ export function decodeText(bytes: Uint8Array): DecodedText | undefined {
     return { text: new TextDecoder('windows-1252').decode(bytes), encoding: 'windows-1252' };
   }
 }
+
+/** For showing a file as text, whatever it is. */
+export function textOf(bytes: Uint8Array): string {
+  return decodeText(bytes)?.text ?? new TextDecoder().decode(bytes);
+}
