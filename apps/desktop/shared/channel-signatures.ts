@@ -39,10 +39,13 @@ interface Requests {
   READ_FILE(path: string): string;
   READ_FILE_IF_EXISTS(path: string): string | null;
   READ_FILE_DATA_URL(path: string): string;
+  /** A small picture as a data URL; null when none can be made. */
+  READ_FILE_THUMBNAIL(path: string): string | null;
   READ_FILE_BINARY(path: string): Uint8Array;
   READ_FILE_STATS(path: string): { size: number };
   READ_SESSION_FILE(sessionId: string, ref: string): string;
   READ_SESSION_FILE_DATA_URL(sessionId: string, ref: string): string;
+  READ_SESSION_FILE_THUMBNAIL(sessionId: string, ref: string): string | null;
   READ_SESSION_FILE_BINARY(sessionId: string, ref: string): Uint8Array;
   READ_SESSION_FILE_STATS(sessionId: string, ref: string): { size: number };
   OPEN_SESSION_FILE(sessionId: string, ref: string): void;

@@ -1,12 +1,14 @@
 import { existsSync } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import { textOf } from '@ostral/core/files/decode-text';
-import type { ChannelRegistry, Sender } from '@ostral/host/facets/channels';
+import type { Sender } from '@ostral/host/facets/channels';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { z } from 'zod';
 import { inferPreviewMimeType } from '../attachments/session-file-names';
 import { failureMessage } from '../ipc/failure-message';
 import { validateFilePath } from '../platform/validate-file-path';
+import { gridThumbnailUrl } from './attachment-thumbnails';
+import type { FileChannelDeps } from './file-channel-deps';
 
 function guarded<Result>(logName: string, action: string, read: (realPath: string) => Promise<Result>) {
   return async (_sender: Sender, path: unknown): Promise<Result> => {
@@ -31,13 +33,17 @@ const readDataUrl = async (path: string) =>
 const readBytes = async (path: string) => new Uint8Array(await readFile(path));
 const readStats = async (path: string) => ({ size: (await stat(path)).size });
 
-export function registerLocalFileChannels(channels: ChannelRegistry): void {
+export function registerLocalFileChannels({ channels, thumbnails }: FileChannelDeps['host']): void {
   channels.handle('READ_FILE', guarded('readFile', 'read file', readText));
   channels.handle(
     'READ_FILE_IF_EXISTS',
     guarded<string | null>('readFileIfExists', 'read file', readTextIfExists),
   );
   channels.handle('READ_FILE_DATA_URL', guarded('readFileDataUrl', 'read file as data URL', readDataUrl));
+  channels.handle(
+    'READ_FILE_THUMBNAIL',
+    guarded('readFileThumbnail', 'read file as thumbnail', (path) => gridThumbnailUrl(thumbnails, path)),
+  );
   channels.handle('READ_FILE_BINARY', guarded('readFileBinary', 'read file as binary', readBytes));
   channels.handle('READ_FILE_STATS', guarded('readFileStats', 'stat file', readStats));
 }

@@ -43,6 +43,7 @@ test('a picked picture gets a thumbnail, is stored, and is read back and opened 
   expect(await page.readSessionFileDataUrl('s1', ref)).toBe(
     `data:image/png;base64,${readFileSync(path, 'base64')}`,
   );
+  expect(await page.readSessionFileThumbnail('s1', ref)).toMatch(/^data:image\/png;base64,./);
   await page.openSessionFile('s1', ref);
   expect(host.desktop.openedPaths).toEqual([storedPath]);
 });

@@ -5,7 +5,7 @@ import { registerSessionFileChannels } from './session-file-channels';
 
 /** Everything that pages, which cannot touch the file system, may do with files. */
 export function registerFileChannels(deps: FileChannelDeps): void {
-  registerLocalFileChannels(deps.host.channels);
+  registerLocalFileChannels(deps.host);
   registerSessionFileChannels(deps);
   registerAttachmentChannels(deps);
 }

@@ -5,6 +5,7 @@ import { sessionFileAttachmentService as files } from '../attachments/session-fi
 import { unwrapSessionFile } from '../attachments/session-file-result';
 import { failureMessage } from '../ipc/failure-message';
 import { openFile } from '../platform/open-file';
+import { gridThumbnailUrl } from './attachment-thumbnails';
 import { type FileChannelDeps, getWorkspaceRootForEvent } from './file-channel-deps';
 
 type Call = [sender: Sender, ...args: unknown[]];
@@ -12,7 +13,7 @@ type Call = [sender: Sender, ...args: unknown[]];
 const refArgs = z.tuple([z.string(), z.string()]);
 
 export function registerSessionFileChannels(deps: FileChannelDeps): void {
-  const { channels, shell, fileDrag } = deps.host;
+  const { channels, shell, fileDrag, thumbnails } = deps.host;
 
   function locate([sender, ...args]: Call) {
     const [sessionId, ref] = refArgs.parse(args);
@@ -32,6 +33,10 @@ export function registerSessionFileChannels(deps: FileChannelDeps): void {
   channels.handle('READ_SESSION_FILE_DATA_URL', async (...call) => {
     const result = await files.readSessionAttachmentDataUrl(locate(call));
     return unwrapSessionFile('read session file as data URL', result).dataUrl;
+  });
+  channels.handle('READ_SESSION_FILE_THUMBNAIL', async (...call) => {
+    const { path } = await resolve('read session file as thumbnail', call);
+    return gridThumbnailUrl(thumbnails, path);
   });
   channels.handle('READ_SESSION_FILE_BINARY', async (...call) => {
     const result = await files.readSessionAttachmentBinary(locate(call));

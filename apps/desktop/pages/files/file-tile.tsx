@@ -4,7 +4,7 @@ import { useState } from 'react';
 import { cn } from '../ui/cn';
 import { fileExtension, isLink } from './file-record';
 import { fileTypeBadgeClass } from './file-type-badge-class';
-import { useFileThumbnail } from './use-file-thumbnail';
+import { PictureThumbnail } from './picture-thumbnail';
 
 /** The site's own icon, so that no third party learns which links the user has. */
 function faviconUrl(link: string | undefined): string | undefined {
@@ -30,7 +30,6 @@ function LinkFaviconTile({ url, size }: { url: string | undefined; size: number 
 
 /** A link's favicon, an image's thumbnail, or else the file's type in its colour. */
 export function FileTile({ file, large }: { file: WorkspaceFileItem; large: boolean }) {
-  const thumbnail = useFileThumbnail(file.attachmentType === 'image' ? file : undefined);
   const tile = cn(
     'flex shrink-0 items-center justify-center rounded-lg',
     large ? 'size-14 text-xs' : 'size-10 text-[10px]',
@@ -42,10 +41,11 @@ export function FileTile({ file, large }: { file: WorkspaceFileItem; large: bool
       </span>
     );
   }
-  if (thumbnail) return <img src={thumbnail} alt="" draggable={false} className={cn(tile, 'object-cover')} />;
-  return (
+  const badge = (
     <span aria-hidden className={cn(tile, 'font-bold uppercase', fileTypeBadgeClass(file))}>
       {fileExtension(file).slice(0, 5) || (file.attachmentType === 'pdf' ? 'pdf' : 'file')}
     </span>
   );
+  if (file.attachmentType !== 'image') return badge;
+  return <PictureThumbnail file={file} boxClassName="shrink-0" className={tile} fallback={badge} />;
 }

@@ -6,7 +6,7 @@ import { IconButton } from '../ui/icon-button';
 import { fileButtonProps, useFileGestures } from './file-gestures';
 import { openChatLabel, sessionLabel } from './file-record';
 import { FilesSection, type FilesSectionProps } from './files-section';
-import { useFileThumbnail } from './use-file-thumbnail';
+import { PictureThumbnail } from './picture-thumbnail';
 
 const SHOWN_ON_HOVER =
   'absolute opacity-0 transition-opacity group-hover/tile:opacity-100 group-has-focus-visible/tile:opacity-100';
@@ -16,7 +16,6 @@ function ImageGridTile({
   onNavigateToSession,
 }: { file: WorkspaceFileItem } & Pick<FilesSectionProps, 'onNavigateToSession'>) {
   const gestures = useFileGestures(file);
-  const thumbnail = useFileThumbnail(file);
   return (
     <div className="group/tile relative">
       <button
@@ -25,11 +24,12 @@ function ImageGridTile({
         className="focus-ring flex aspect-square w-full items-center justify-center overflow-hidden rounded-xl bg-muted text-muted-foreground"
         {...fileButtonProps(file, gestures)}
       >
-        {thumbnail ? (
-          <img src={thumbnail} alt="" draggable={false} className="size-full object-cover" />
-        ) : (
-          <ImageIcon className="size-7" />
-        )}
+        <PictureThumbnail
+          file={file}
+          boxClassName="flex size-full items-center justify-center"
+          className="size-full"
+          fallback={<ImageIcon className="size-7" />}
+        />
       </button>
       <div
         className={cn(

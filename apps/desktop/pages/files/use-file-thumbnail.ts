@@ -4,7 +4,7 @@ import { ipcClient } from '../bridge-client/ipc-client';
 
 type FileReference = Partial<Pick<WorkspaceFileItem, 'storedPath' | 'sessionId' | 'sessionRef'>>;
 
-/** An image file as a data URL; undefined until it has been read, and when it cannot be. */
+/** An image file as a small data URL; undefined until it has been read, and when it cannot be. */
 export function useFileThumbnail(reference: FileReference | undefined): string | undefined {
   const { storedPath, sessionId, sessionRef } = reference ?? {};
   const [dataUrl, setDataUrl] = useState<string>();
@@ -12,11 +12,11 @@ export function useFileThumbnail(reference: FileReference | undefined): string |
   useEffect(() => {
     let wanted = true;
     const read = () => {
-      if (sessionId && sessionRef) return ipcClient.readSessionFileDataUrl(sessionId, sessionRef);
-      return storedPath ? ipcClient.readFileDataUrl(storedPath) : undefined;
+      if (sessionId && sessionRef) return ipcClient.readSessionFileThumbnail(sessionId, sessionRef);
+      return storedPath ? ipcClient.readFileThumbnail(storedPath) : undefined;
     };
     read()?.then(
-      (url) => wanted && setDataUrl(url),
+      (url) => wanted && setDataUrl(url ?? undefined),
       (error) => console.debug('Failed to read a thumbnail:', error),
     );
     return () => {

@@ -1,7 +1,19 @@
+import { useState } from 'react';
 import { resolveCodeLanguage } from '../rich-content/code/code-language';
 import { languageForFileName } from '../rich-content/code/content-language';
 import { useHighlightedCode } from '../rich-content/code/use-highlighted-code';
+import { Button } from '../ui/button';
 import { TrustedHtml } from '../ui/trusted-html';
+
+/** Laying out more at once would freeze the window. */
+const SHOWN_CHARS = 200_000;
+
+/** The start of a text, up to the end of a line where there is one. */
+function startOf(code: string, length: number): string {
+  if (code.length <= length) return code;
+  const lineEnd = code.lastIndexOf('\n', length);
+  return code.slice(0, lineEnd > length / 2 ? lineEnd : length);
+}
 
 interface CodeLinesViewProps {
   code: string;
@@ -10,10 +22,17 @@ interface CodeLinesViewProps {
   startLine?: number;
 }
 
-export function CodeLinesView({ code, language, filePath = '', startLine = 1 }: CodeLinesViewProps) {
+export function CodeLinesView({
+  code: wholeCode,
+  language,
+  filePath = '',
+  startLine = 1,
+}: CodeLinesViewProps) {
+  const [shownChars, setShownChars] = useState(SHOWN_CHARS);
+  const code = startOf(wholeCode, shownChars);
   const html = useHighlightedCode(code, resolveCodeLanguage(language ?? languageForFileName(filePath)));
   const lineNumbers = code.split('\n').map((_line, index) => startLine + index);
-  return (
+  const lines = (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: long lines are scrolled from the keyboard
     <div tabIndex={0} className="focus-ring flex flex-1 overflow-x-auto font-mono text-sm leading-[1.6]">
       <pre
@@ -28,5 +47,17 @@ export function CodeLinesView({ code, language, filePath = '', startLine = 1 }: 
         <TrustedHtml html={html} source="code-highlighter" className="p-4 *:bg-transparent!" />
       )}
     </div>
+  );
+  if (code.length === wholeCode.length) return lines;
+  return (
+    <>
+      {lines}
+      <div className="flex items-center justify-center gap-3 border-t p-3 text-muted-foreground text-xs">
+        Showing the first {Math.round((code.length / wholeCode.length) * 100)}%
+        <Button size="sm" variant="outline" onClick={() => setShownChars(shownChars + SHOWN_CHARS)}>
+          Show more
+        </Button>
+      </div>
+    </>
   );
 }

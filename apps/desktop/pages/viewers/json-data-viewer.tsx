@@ -38,7 +38,7 @@ export function JsonDataViewer(props: JsonDataViewerProps) {
       <ViewerContentFrame title="JSON">
         <div className="space-y-4 p-5">
           {qualifiedToolName && <ToolInputSection toolName={qualifiedToolName} input={props.toolInput} />}
-          <JsonTree value={value} openDepth={Number.POSITIVE_INFINITY} />
+          <JsonTree value={value} />
         </div>
       </ViewerContentFrame>
     </PreviewOverlay>

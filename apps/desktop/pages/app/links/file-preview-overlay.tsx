@@ -8,11 +8,14 @@ import { PdfPreviewOverlay } from '../../rich-content/pdf/pdf-preview-overlay';
 import { CodeFileViewer } from '../../viewers/code-file-viewer';
 import { CsvTableViewer } from '../../viewers/csv-table-viewer';
 import { JsonDataViewer } from '../../viewers/json-data-viewer';
+import { LargeFileViewer } from '../../viewers/large-file-viewer';
 import { MarkdownDocumentViewer } from '../../viewers/markdown-document-viewer';
 import { VideoFileViewer } from '../../viewers/video-file-viewer';
 import type { ViewerProps } from '../../viewers/viewer-props';
 import type { PreviewState } from './file-preview';
 import { platformActions } from './platform-actions';
+
+const MAX_RENDERED_MARKDOWN_CHARS = 300_000;
 
 async function getFileSize(path: string): Promise<number> {
   return (await ipcClient.readFileStats(path)).size;
@@ -32,6 +35,7 @@ export function FilePreviewOverlay({ state, onClose }: { state: PreviewState; on
   const { type, filePath, content = '', error } = state;
   const frame = { isOpen: true, onClose, filePath };
   const text = { ...frame, content, error };
+  if (state.tooLargeBytes) return <LargeFileViewer {...frame} sizeBytes={state.tooLargeBytes} />;
   switch (type) {
     case 'image':
       return <ImagePreviewOverlay {...frame} loadDataUrl={platformActions.onReadFileDataUrl} />;
@@ -46,6 +50,9 @@ export function FilePreviewOverlay({ state, onClose }: { state: PreviewState; on
         />
       );
     case 'markdown':
+      // A longer one would take seconds to lay out.
+      if (content.length > MAX_RENDERED_MARKDOWN_CHARS)
+        return <CodeFileViewer {...text} language="markdown" />;
       return <MarkdownDocumentViewer {...text} errorLabel="Read Failed" />;
     case 'json':
       return <JsonPreview {...text} />;

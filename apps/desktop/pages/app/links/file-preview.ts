@@ -12,7 +12,11 @@ export interface PreviewState {
   content?: string;
   /** Why the file could not be read. */
   error?: string;
+  /** Set in place of the content when there is too much of it to draw. */
+  tooLargeBytes?: number;
 }
+
+const MAX_TEXT_BYTES = 3 * 1024 * 1024;
 
 const usePreviewStore = create<{ preview: PreviewState | null }>(() => ({ preview: null }));
 
@@ -36,8 +40,10 @@ export async function openFileExternal(path: string): Promise<void> {
   }
 }
 
-async function readText(path: string): Promise<Pick<PreviewState, 'content' | 'error'>> {
+async function readText(path: string): Promise<Partial<PreviewState>> {
   try {
+    const { size } = await ipcClient.readFileStats(path);
+    if (size > MAX_TEXT_BYTES) return { tooLargeBytes: size };
     return { content: await ipcClient.readFile(path) };
   } catch (error) {
     return { content: '', error: getUserErrorMessage(error) || 'Failed to read file' };

@@ -5,6 +5,8 @@ import { createContext, useContext, useEffect, useState } from 'react';
 export const CodeThemeContext = createContext<string | null>(null);
 
 const HIGHLIGHT_CACHE_MAX = 200;
+/** Colouring takes the page's thread, and each word becomes an element. */
+const MAX_COLOURED_CHARS = 100_000;
 
 /** HTML by theme, language and code; first in, first out. */
 const highlightCache = new Map<string, string>();
@@ -18,7 +20,7 @@ async function highlight(key: string, code: string, language: string, theme: str
   return html;
 }
 
-/** The code as coloured HTML; undefined while that is being made, and when it cannot be. */
+/** The code as coloured HTML; undefined while that is being made, when it cannot be, and for long code. */
 export function useHighlightedCode(
   code: string,
   language: string,
@@ -31,6 +33,7 @@ export function useHighlightedCode(
   const [latest, setLatest] = useState<{ key: string; html: string }>();
 
   useEffect(() => {
+    if (code.length > MAX_COLOURED_CHARS) return setLatest(undefined);
     const html = highlightCache.get(key);
     if (html !== undefined) return setLatest({ key, html });
     let wanted = true;

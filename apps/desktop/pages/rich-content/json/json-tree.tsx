@@ -1,10 +1,13 @@
 import { Check, ChevronRight, Copy } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useMemo, useState } from 'react';
 import { cn } from '../../ui/cn';
 import { useCopy } from '../../ui/use-copy';
 import { formatExactJson } from './exact-json';
 
 const MAX_TEXT_LENGTH = 100;
+/** A list of any length is drawn in pieces of this many rows. */
+const MAX_ENTRIES = 100;
+const MAX_OPEN_ROWS = 600;
 
 interface NodeProps<Value> {
   name?: string;
@@ -54,6 +57,7 @@ function TextValue({ text }: { text: string }) {
 
 function Container({ name, value, openDepth }: NodeProps<object>) {
   const [open, setOpen] = useState(openDepth > 0);
+  const [shownCount, setShownCount] = useState(MAX_ENTRIES);
   const entries = Object.entries(value);
   const [opening, closing] = Array.isArray(value) ? '[]' : '{}';
   return (
@@ -76,9 +80,18 @@ function Container({ name, value, openDepth }: NodeProps<object>) {
       {open && (
         <>
           <div className="-ml-2.5 border-l pl-6">
-            {entries.map(([key, field]) => (
+            {entries.slice(0, shownCount).map(([key, field]) => (
               <JsonNode key={key} name={key} value={field} openDepth={openDepth - 1} />
             ))}
+            {entries.length > shownCount && (
+              <button
+                type="button"
+                className="focus-ring rounded-sm font-sans text-foreground hover:underline"
+                onClick={() => setShownCount(shownCount + MAX_ENTRIES)}
+              >
+                Show more ({(entries.length - shownCount).toLocaleString()} left)
+              </button>
+            )}
           </div>
           <div>{closing}</div>
         </>
@@ -102,11 +115,26 @@ function JsonNode({ name, value, openDepth }: NodeProps<unknown>) {
   );
 }
 
-/** A JSON value as a collapsible tree. */
-export function JsonTree({ value, openDepth = 2 }: { value: unknown; openDepth?: number }) {
+/** How many levels can start open without drawing more rows than one wants to wait for. */
+function affordableDepth(value: unknown): number {
+  let level = [value];
+  let rows = 0;
+  for (let depth = 0; level.length > 0; depth++) {
+    level = level.flatMap((node) =>
+      typeof node === 'object' && node !== null ? Object.values(node).slice(0, MAX_ENTRIES) : [],
+    );
+    rows += level.length;
+    if (rows > MAX_OPEN_ROWS) return Math.max(depth, 1);
+  }
+  return Number.POSITIVE_INFINITY;
+}
+
+/** A JSON value as a collapsible tree. Without a depth, as much of it is open as can be drawn at once. */
+export function JsonTree({ value, openDepth }: { value: unknown; openDepth?: number }) {
+  const depth = useMemo(() => openDepth ?? affordableDepth(value), [value, openDepth]);
   return (
     <div className="wrap-anywhere whitespace-pre-wrap pl-4 font-mono text-muted-foreground text-xs leading-5">
-      <JsonNode value={value} openDepth={openDepth} />
+      <JsonNode value={value} openDepth={depth} />
     </div>
   );
 }

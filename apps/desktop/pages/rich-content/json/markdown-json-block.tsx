@@ -33,7 +33,7 @@ export default function MarkdownJsonBlock({ code, className }: RichBlockProps) {
       className={className}
     >
       <div className="overflow-x-auto px-3 py-2">
-        <JsonTree value={value} />
+        <JsonTree value={value} openDepth={2} />
       </div>
     </BlockFrame>
   );
