@@ -1,4 +1,5 @@
 import { forkSession } from '@ostral/claude-agent-sdk/sessions';
+import { sleep } from '@ostral/core/async/delay';
 import { isRecord } from '@ostral/core/json/is-record';
 import { ensureOstralSdkProcessEnv } from '@ostral/shared/agent/launch/sdk-config';
 import type { EngineRow } from '@ostral/shared/sessions/engine/classify-user-row';
@@ -59,7 +60,13 @@ export function bindForkedSessionRuntime(session: BoundSession, fork: SessionRun
   else session.runtimeBinding = fork.binding;
 }
 
+/** An engine that was just stopped writes its last rows as it exits. */
+const LAST_ROWS_WAIT_MS = 250;
+const LAST_ROWS_READS = 8;
+
 interface LastPrompt {
+  /** Whether the engine has the prompt, so that it will be in its transcript. */
+  isTaken: boolean;
   /** Absent when the application woke the agent. Its context is then the first that follows the `keptUuids`. */
   messageUuid?: string;
   keptUuids: ReadonlySet<unknown>;
@@ -74,6 +81,15 @@ function findPrompt(rows: readonly EngineRow[], { messageUuid, keptUuids }: Last
   );
 }
 
+async function readRowsUpToPrompt(binding: SdkTranscriptBinding, prompt: LastPrompt) {
+  for (let readCount = 1; ; readCount += 1) {
+    const rows = ((await importSdkSessionStoreEntries(binding)) ?? []).filter(isRecord);
+    const end = findPrompt(rows, prompt);
+    if (end >= 0 || !prompt.isTaken || readCount === LAST_ROWS_READS) return { rows, end };
+    await sleep(LAST_ROWS_WAIT_MS);
+  }
+}
+
 /**
  * Prepares an engine session that has never had its last prompt, and returns what binds a session to it. Gives nothing
  * when the engine did not take that prompt, and so has nothing to forget.
@@ -84,9 +100,9 @@ export async function rewindSessionRuntime(
   options: CopyOptions,
 ): Promise<((session: BoundSession) => void) | undefined> {
   const binding = localClaudeSdkForkBindingFromSession(source);
-  const rows = ((binding && (await importSdkSessionStoreEntries(binding))) ?? []).filter(isRecord);
-  const end = findPrompt(rows, prompt);
-  if (!binding || (end < 0 && !options.dropMedia)) return undefined;
+  if (!binding) return undefined;
+  const { rows, end } = await readRowsUpToPrompt(binding, prompt);
+  if (end < 0 && !options.dropMedia) return undefined;
   // The context that came with a message stays, as nothing else knows it.
   const last = rows
     .slice(0, end < 0 ? undefined : end)

@@ -1,6 +1,6 @@
-import { apiError, text, toolUse } from '@ostral/testkit/scripted-model';
+import { apiError, stall, text, toolUse } from '@ostral/testkit/scripted-model';
 import { expect, test } from 'vitest';
-import { startSessionManager, transcriptOf } from '../session-manager.fixture';
+import { eventually, startSessionManager, transcriptOf } from '../session-manager.fixture';
 
 const refused = () => apiError(400, 'invalid_request_error', 'Not today');
 
@@ -37,6 +37,22 @@ test('a retry takes the place of the failed attempt, and leaves the rest of the 
   const restored = await app.manager.getSession(session.id);
   expect(transcriptOf(restored!)).toEqual(expected);
   expect(restored?.entries[0]).toMatchObject({ ostral: { badges } });
+});
+
+test('a retry right after a stop finds what the engine is still writing', async () => {
+  const app = await startSessionManager();
+  const session = await app.create({ model: 'claude-sonnet-4-6' });
+  await app.turn(session, 'Hello');
+  for (const word of ['Once', 'Twice', 'Thrice']) {
+    const count = app.outcomes.length;
+    app.model.script([text(word), stall()], 'Told.');
+    await app.manager.sendMessage(session.id, 'Tell');
+    await eventually(() => expect(session.streamingText).toBe(word));
+    await app.manager.cancelProcessing(session.id);
+    await app.manager.retryLastMessage(session.id);
+    await app.settled(count + 2);
+  }
+  expect(transcriptOf(session).slice(2)).toEqual(Array(3).fill(['user: Tell', 'assistant: Told.']).flat());
 });
 
 test('a retry of a failed wake tells the agent of the event again, not what the user once asked', async () => {

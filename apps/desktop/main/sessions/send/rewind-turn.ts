@@ -27,7 +27,11 @@ export async function rewindNewestTurn(
   const generation = session.processingGeneration;
   const bind = await rewindSessionRuntime(
     session,
-    { messageUuid: turn.message?.uuid, keptUuids: new Set(kept.map(({ uuid }) => uuid)) },
+    {
+      isTaken: turn.message ? !turn.message.isUnsent : turn.events.some(({ deliveredAt }) => deliveredAt),
+      messageUuid: turn.message?.uuid,
+      keptUuids: new Set(kept.map(({ uuid }) => uuid)),
+    },
     { dropMedia },
   );
   if (isSessionActive(session) || generation !== session.processingGeneration)
