@@ -33,6 +33,7 @@ function setUp() {
     timing: DEFAULT_CONNECT_TIMING,
     sessionManager: {
       completeAuthRequest: async (_sessionId, result) => void seen.cards.push(result),
+      completeAuthRequestsBySource: async () => {},
       cancelPendingAuthRequestsBySource: () => 0,
     },
     resolveIdentity: async () => null,

@@ -28,7 +28,10 @@ type Ending = IntegrationConnectResolved['status'];
 interface ConnectFlowDeps {
   api: ConnectApi;
   timing: ConnectTiming;
-  sessionManager: Pick<SessionManager, 'completeAuthRequest' | 'cancelPendingAuthRequestsBySource'>;
+  sessionManager: Pick<
+    SessionManager,
+    'completeAuthRequest' | 'completeAuthRequestsBySource' | 'cancelPendingAuthRequestsBySource'
+  >;
   resolveIdentity(slug: string): Promise<AccountIdentity | null>;
   openUrl(url: string): Promise<void>;
   onConnected(workspaceId: string, slug: string, accountIndex?: number): void;
@@ -202,17 +205,22 @@ export class ConnectFlow {
   }
 
   private async resolve(
-    { integrationId, sourceId, sessionContext }: PendingConnect,
+    { integrationId, workspaceId, sourceId, sessionContext }: PendingConnect,
     status: Ending,
   ): Promise<void> {
+    const { sessionManager } = this.deps;
     if (sessionContext) {
       const { sessionId, authRequestId: requestId } = sessionContext;
-      await this.deps.sessionManager
+      await sessionManager
         .completeAuthRequest(sessionId, { requestId, sourceSlug: integrationId, ...AUTH_RESULTS[status] })
         .catch((error: unknown) =>
           ipcLog.warn(`Failed to complete the auth request for ${integrationId}:`, error),
         );
     }
+    if (status === 'connected')
+      await sessionManager
+        .completeAuthRequestsBySource(workspaceId, integrationId)
+        .catch((error: unknown) => ipcLog.warn(`Failed to close the cards of ${integrationId}:`, error));
     this.deps.broadcastConnectResolved({ integrationId, status, sourceId });
     ipcLog.info(`integration connect resolved: ${integrationId} → ${status}`);
   }

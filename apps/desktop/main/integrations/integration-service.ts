@@ -20,6 +20,7 @@ interface IntegrationServiceDeps {
     | 'createSession'
     | 'sendMessage'
     | 'completeAuthRequest'
+    | 'completeAuthRequestsBySource'
     | 'cancelPendingAuthRequestsBySource'
     | 'syncManagedIntegrationMutation'
   >;

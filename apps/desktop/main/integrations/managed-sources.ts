@@ -15,8 +15,9 @@ class ManagedCatalogFetchError extends Error {
   }
 }
 
+const isTimeout = (error: unknown) => error instanceof Error && error.name === 'TimeoutError';
+
 export function isRetryableManagedCatalogError(error: unknown): boolean {
-  if (error instanceof Error && error.name === 'TimeoutError') return false;
   return !(error instanceof ManagedCatalogFetchError) || error.status === 429 || error.status >= 500;
 }
 
@@ -51,7 +52,8 @@ export async function buildManagedMcpServers({
   const catalog = await withRetry(() => fetchManagedCatalog(request), {
     label: 'managed-catalog-fetch',
     maxAttempts: CATALOG_FETCH_MAX_ATTEMPTS,
-    shouldRetry: isRetryableManagedCatalogError,
+    // After a time-out the message has waited long enough.
+    shouldRetry: (error) => !isTimeout(error) && isRetryableManagedCatalogError(error),
     delay: (attempt) => retryDelayMs * 2 ** (attempt - 1),
   });
 

@@ -7,7 +7,7 @@ import type { BrowserWaitScreenshot } from '@ostral/core/sessions/pending-user-a
 import type { SessionListItem, SessionSnapshot } from '@ostral/core/sessions/session-list-item';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { createRunningServerLookup } from '../session-runtime/mcp/running-servers';
-import { completeAuthRequest } from './auth-requests/complete-auth-request';
+import { completeAuthRequest, completeAuthRequestsBySource } from './auth-requests/complete-auth-request';
 import { setupConfigWatcher } from './config-watcher/workspace-config-watchers';
 import {
   destroyManagedAgents,
@@ -233,6 +233,10 @@ export class SessionManager {
 
   completeAuthRequest(sessionId: string, result: AuthRequestResult): Promise<void> {
     return completeAuthRequest(this.context, sessionId, result);
+  }
+
+  completeAuthRequestsBySource(workspaceId: string, sourceSlug: string): Promise<void> {
+    return completeAuthRequestsBySource(this.context, workspaceId, sourceSlug);
   }
 
   cancelPendingAuthRequestsBySource(sourceSlug: string): number {

@@ -1,6 +1,7 @@
 import { fail, ok } from '@ostral/contract/envelope';
+import type { IntegrationConnectResolved } from '@ostral/contract/pushed-events';
 import type { IntegrationListItem } from '@ostral/core/integrations/integration';
-import { screen } from '@testing-library/react';
+import { act, renderHook, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { expect, test } from 'vitest';
 import { useDataStore } from '../stores/data/data-state';
@@ -8,8 +9,10 @@ import { installMainProcess } from '../stores/main-process.fixture';
 import { useSessionStore } from '../stores/session/session-state';
 import { render } from '../ui/render.fixture';
 import { AuthRequestRow } from './auth-request/auth-request-row';
+import { findExpiredAccountId } from './expired-account';
 import { groupSources } from './list/source-groups';
 import { SkillLaunchGateProvider } from './skill-launch-gate';
+import { useConnectAttempts } from './use-connect-attempts';
 
 function app(id: string, fields: Partial<IntegrationListItem> = {}): IntegrationListItem {
   return {
@@ -78,6 +81,43 @@ test("a chat's card renews the expired account, waits for the browser and can be
     },
   ]);
   expect(main.sent('integrations.cancelConnect')).toEqual([{ integrationId: 'gmail' }]);
+});
+
+test('a card for one account renews that one, and not another', () => {
+  expect(['gmail', 'gmail-2', 'gmail-3', 'zoom'].map((slug) => findExpiredAccountId([gmail], slug))).toEqual([
+    'second',
+    'second',
+    undefined,
+    undefined,
+  ]);
+});
+
+test('an app that is connected again at once can still be cancelled', async () => {
+  const listeners = new Set<(resolution: IntegrationConnectResolved) => void>();
+  const cancelled = Promise.withResolvers<void>();
+  const main = installMainProcess(
+    {
+      'integrations.connect': () => ok({ status: 'pending', id: 'gmail' }),
+      'integrations.cancelConnect': () => cancelled.promise.then(() => ok({ status: 'cancelled' })),
+    },
+    {
+      onIntegrationConnectResolved: (listener) => {
+        listeners.add(listener);
+        return () => listeners.delete(listener);
+      },
+    },
+  );
+  const { result } = renderHook(() => useConnectAttempts('w'));
+  await act(() => result.current.connect('gmail'));
+  const first = result.current.cancel('gmail');
+  const second = result.current.connect('gmail');
+  act(() => {
+    for (const listener of listeners) listener({ integrationId: 'gmail', status: 'cancelled' });
+  });
+  cancelled.resolve();
+  await act(() => Promise.all([first, second]));
+  expect([...result.current.connecting]).toEqual(['gmail']);
+  expect(main.sent('integrations.connect')).toHaveLength(2);
 });
 
 test('the first connect waits for consent, and a passing outage is shown and holds the button back', async () => {

@@ -26,6 +26,9 @@ export function useConnectAttempts(
   const current = useRef(new Set<string>());
   const [connecting, setConnecting] = useState<ReadonlySet<string>>(new Set());
 
+  /** By id. The next attempt waits for it, and its end is not that attempt's. */
+  const cancelling = useRef(new Map<string, Promise<unknown>>());
+
   /** Whether the id was connecting. */
   const release = useCallback((id: string) => {
     const wasConnecting = current.current.delete(id);
@@ -36,6 +39,7 @@ export function useConnectAttempts(
   useEffect(
     () =>
       ipcClient.onIntegrationConnectResolved((resolution) => {
+        if (resolution.status === 'cancelled' && cancelling.current.has(resolution.integrationId)) return;
         if (release(resolution.integrationId)) announce(resolution);
       }),
     [release],
@@ -46,6 +50,8 @@ export function useConnectAttempts(
       if (!workspaceId || current.current.has(id)) return;
       setConnecting(new Set(current.current.add(id)));
       try {
+        await cancelling.current.get(id);
+        if (!current.current.has(id)) return;
         await rpc('integrations.connect', { workspaceId, id, sourceId });
       } catch (error) {
         release(id);
@@ -62,13 +68,18 @@ export function useConnectAttempts(
   const cancel = useCallback(
     async (integrationId: string) => {
       if (!release(integrationId)) return;
+      const cancelled = rpc('integrations.cancelConnect', { integrationId });
+      const settled = cancelled.catch(() => undefined);
+      cancelling.current.set(integrationId, settled);
       try {
-        await rpc('integrations.cancelConnect', { integrationId });
+        await cancelled;
       } catch (error) {
         rendererErrorReporter.reportError('Failed to cancel integration connection', error, {
           'error.type': 'integration_connect_cancel_failed',
         });
         appToast.error('Failed to cancel connection');
+      } finally {
+        if (cancelling.current.get(integrationId) === settled) cancelling.current.delete(integrationId);
       }
     },
     [release],

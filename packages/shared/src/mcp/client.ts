@@ -29,6 +29,8 @@ export class QuelmMcpClient {
   private readonly client = new Client({ name: 'ostral', version: '1.0.0' });
   private readonly transport: Transport;
   private connected = false;
+  /** Also while connecting: an attempt that the caller gave up on must not stay open. */
+  private isOpen = false;
   /** The health check's list, which serves the first `listTools` only. */
   private cachedTools: Tool[] | undefined;
 
@@ -44,10 +46,12 @@ export class QuelmMcpClient {
   async connect(): Promise<void> {
     if (this.connected) return;
     await this.traced('mcp.connect', async (span) => {
+      this.isOpen = true;
       await this.client.connect(this.transport);
       try {
         this.cachedTools = await listAllTools(this.client);
       } catch (cause) {
+        this.isOpen = false;
         await this.client.close().catch(() => undefined);
         throw new Error(`MCP connection failed health check: ${toErrorMessage(cause)}`, { cause });
       }
@@ -70,9 +74,10 @@ export class QuelmMcpClient {
   }
 
   async close(): Promise<void> {
-    if (!this.connected) return;
-    await this.traced('mcp.close', () => this.client.close());
+    if (!this.isOpen) return;
+    this.isOpen = false;
     this.connected = false;
+    await this.traced('mcp.close', () => this.client.close());
   }
 
   private async traced(name: string, work: (span: Span) => Promise<void>): Promise<void> {

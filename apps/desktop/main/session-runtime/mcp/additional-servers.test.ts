@@ -3,12 +3,12 @@ import { searchCatalog } from '@ostral/core/integrations/search-catalog';
 import type { LocalMcpServerEntry } from '@ostral/core/local-mcp/server-records';
 import { sessionLog } from '@ostral/shared/logging/logger';
 import { tempDir } from '@ostral/testkit/temp-dir';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { LocalMcpStatusPort, ManagedCatalogPort, ManagedMcpServers } from '../ports';
 import { buildAdditionalMcpServers } from './additional-servers';
 import { filterAdditionalMcpServers } from './filter-servers';
 import { captureLocalMcpServerStatuses } from './local-mcp-observer';
-import { getWorkspaceManagedCatalog } from './managed-catalog-cache';
+import { getManagedCatalogSoon, getWorkspaceManagedCatalog } from './managed-catalog-cache';
 import { loadUserServers } from './user-servers';
 
 const http = (url: string) => ({ type: 'http', url }) as const;
@@ -184,4 +184,22 @@ test.each([
     { id: 'slack', name: 'Slack', provider: 'slack', keywords: ['chat'] },
   ];
   expect(searchCatalog(items, query).map(({ id }) => id)).toEqual(ids);
+});
+
+test('a backend that stalls holds up one message, and the last known apps stay', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const request = { backendUrl: '', jwt: 'a', workspaceId: randomUUID() };
+  const build = vi.fn(() => new Promise<ManagedMcpServers>(() => {})).mockResolvedValueOnce(CATALOG);
+  const load = (waitMs: number, more = {}) => {
+    const catalog = getManagedCatalogSoon({ ...request, ...more }, { build }).catch(String);
+    return Promise.race([catalog, vi.advanceTimersByTimeAsync(waitMs).then(() => 'still waiting')]);
+  };
+  expect(await load(0)).toBe(CATALOG);
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(await load(1400)).toBe('still waiting');
+  await vi.advanceTimersByTimeAsync(200);
+  expect(await load(0)).toBe(CATALOG);
+  expect(build).toHaveBeenCalledTimes(2);
+  expect(await load(1600, { workspaceId: randomUUID() })).toContain('did not come in time');
 });

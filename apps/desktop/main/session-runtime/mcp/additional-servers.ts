@@ -76,11 +76,15 @@ export function buildAdditionalMcpServers({
   ports,
   authProvider,
   backendUrl,
+  isUnattended,
 }: AdditionalServersInput): Promise<AdditionalMcpServers> {
   return withSpan('mcp.build_additional_servers', { 'workspace.id': workspaceId }, async (span) => {
     const [user, managed, builtIn] = await Promise.all([
       loadUserServers(ports.localMcp, workspaceId, workspaceRootPath, { agent, freeServer }),
-      loadManagedServers({ authProvider, backendUrl, managedCatalog: ports.managedCatalog }, workspaceId),
+      loadManagedServers(
+        { authProvider, backendUrl, isUnattended, managedCatalog: ports.managedCatalog },
+        workspaceId,
+      ),
       leaseBrowser(ports.chromeBroker, sessionId, workspaceId),
     ]);
     const build = { ...user, ...managed, ...builtIn };

@@ -3,7 +3,7 @@ import { sessionLog } from '@ostral/shared/logging/logger';
 import { recordError } from '@ostral/shared/telemetry/record-error';
 import type { AuthProvider } from '../../auth/auth-provider';
 import type { ManagedCatalogPort, ManagedMcpServers } from '../ports';
-import { getWorkspaceManagedCatalog } from './managed-catalog-cache';
+import { getManagedCatalogSoon, getWorkspaceManagedCatalog } from './managed-catalog-cache';
 
 type ManagedCatalogStatus =
   'loaded' | 'no_auth_provider' | 'no_session' | 'session_expired' | 'refresh_failed' | 'load_failed';
@@ -21,6 +21,8 @@ export interface ManagedServersDeps {
   authProvider?: Pick<AuthProvider, 'resolveCredential'> | null;
   backendUrl: string;
   managedCatalog?: ManagedCatalogPort;
+  /** Nobody waits for the turn, and it does not start without its apps. */
+  isUnattended?: boolean;
 }
 
 function toServerSet(
@@ -39,7 +41,7 @@ function toServerSet(
 
 /** The servers of the workspace's connected apps. Never fails: a turn can do without them. */
 export async function loadManagedServers(
-  { authProvider, backendUrl, managedCatalog }: ManagedServersDeps,
+  { authProvider, backendUrl, managedCatalog, isUnattended }: ManagedServersDeps,
   workspaceId: string,
 ): Promise<ManagedServerSet> {
   if (!authProvider) return toServerSet('no_auth_provider');
@@ -52,7 +54,8 @@ export async function loadManagedServers(
       );
       return toServerSet(credential.type);
     }
-    const catalog = await getWorkspaceManagedCatalog(
+    const getCatalog = isUnattended ? getWorkspaceManagedCatalog : getManagedCatalogSoon;
+    const catalog = await getCatalog(
       { backendUrl, jwt: credential.jwt, workspaceId },
       { build: (request) => managedCatalog.buildManagedMcpServers(request) },
     );

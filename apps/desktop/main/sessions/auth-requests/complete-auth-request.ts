@@ -1,6 +1,24 @@
+import { createOstralContextBlock } from '@ostral/core/agent/context-block';
 import type { AuthRequestResult } from '@ostral/core/sessions/auth-request';
 import { syncManagedIntegrationMutation } from '../connections/integration-changes';
 import type { SessionContext } from '../session-context';
+import type { SessionInstance } from '../session-instance';
+import type { PendingElicitationEntry } from './pending-elicitation-registry';
+
+/** The agent ended its turn to wait for the sign-in. A running turn is told when it has ended. */
+async function resumeAfterSignIn(
+  context: SessionContext,
+  session: SessionInstance,
+  { sourceSlug, sourceName }: Pick<PendingElicitationEntry, 'sourceSlug' | 'sourceName'>,
+): Promise<void> {
+  if (session.isArchived) return;
+  const event = { type: 'app_connected', slug: sourceSlug, name: sourceName };
+  const text = `<resolved_events>\n${JSON.stringify(event, null, 2)}\n</resolved_events>`;
+  await context.sendMessage(session.id, `${sourceName} is connected.`, undefined, undefined, {
+    internalCaller: true,
+    modelContextBlocks: [createOstralContextBlock('resolved_events', text)],
+  });
+}
 
 /** Ends a sign-in card. After a success the session can use the app at once, even within its running turn. */
 export async function completeAuthRequest(
@@ -11,6 +29,7 @@ export async function completeAuthRequest(
   const { log } = context;
   const session = context.sessions.resolve(sessionId);
   if (!session) return log.warn(`Cannot complete auth request - session ${sessionId} not found`);
+  const wasPending = context.authRequests.isPending(session, result.requestId);
   const card = context.authRequests.completeAuthRequest(session, result);
   if (!card) return log.warn(`Cannot complete auth request - no pending elicitation for ${result.requestId}`);
   if (!result.success) return;
@@ -21,4 +40,19 @@ export async function completeAuthRequest(
   context.services.actionCardService
     ?.resolveAwaitingAuth(session.workspace.id)
     .catch((error: unknown) => log.warn('Failed to release action cards that waited for a sign-in:', error));
+  if (wasPending)
+    void resumeAfterSignIn(context, session, card).catch((error: unknown) =>
+      log.warn(`Failed to resume session ${session.id} after a sign-in:`, error),
+    );
+}
+
+/** For an app that was connected elsewhere: the button of each open card would add one more account. */
+export async function completeAuthRequestsBySource(
+  context: SessionContext,
+  workspaceId: string,
+  sourceSlug: string,
+): Promise<void> {
+  const cards = context.authRequests.listPendingBySource(workspaceId, sourceSlug);
+  for (const { sessionId, elicitationId: requestId } of cards)
+    await completeAuthRequest(context, sessionId, { requestId, sourceSlug, success: true });
 }

@@ -1,5 +1,7 @@
 import type { SessionEvent } from '@ostral/core/sessions/session-event';
 import { expect, test } from 'vitest';
+import { startSessionHandlers } from '../rpc/session-rpc.fixture';
+import { eventually } from '../session-manager.fixture';
 import { setUpStore } from '../store/store.fixture';
 import { captureRuntimeAuthAnchorToolEvent } from './auth-anchors';
 import { SessionAuthRequestService } from './session-auth-request-service';
@@ -50,4 +52,25 @@ test('a card is anchored to the running call, keeps its place when it ends, and 
 
   service.clearRuntime();
   expect(events.at(-1)).toMatchObject({ sessionId: session.id, patch: { requests: [] } });
+});
+
+test('an app that was connected elsewhere ends its cards and wakes the chats that waited', async () => {
+  const { open, manager, context, model } = await startSessionHandlers();
+  const { session, sessionId } = await open();
+  for (const [requestId, sourceSlug] of Object.entries({ a: 'notion', b: 'slack' }))
+    context.authRequests.presentAuthRequest(session, {
+      requestId,
+      sourceSlug,
+      sourceName: 'Notion',
+      displayName: 'Notion',
+      sessionId,
+      workspaceId: session.workspace.id,
+    });
+  await manager.completeAuthRequestsBySource(session.workspace.id, 'notion');
+  expect(context.authRequests.listSessionAuthRequestViews(session).map(({ status }) => status)).toEqual([
+    'completed',
+    'pending',
+  ]);
+  await eventually(() => expect(JSON.stringify(model.turns[0]?.body.messages)).toContain('app_connected'));
+  await eventually(() => expect(session.sessionState).toBe('idle'));
 });

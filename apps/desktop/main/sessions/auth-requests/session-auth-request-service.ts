@@ -74,6 +74,10 @@ export class SessionAuthRequestService {
     this.deps.trackEvent('desktop_auth_request_presented', analyticsOf(session, request.sourceSlug));
   }
 
+  isPending(session: SessionInstance, requestId: string): boolean {
+    return this.getRegistry(session.workspace.id).get(requestId)?.status === 'pending';
+  }
+
   completeAuthRequest(
     session: SessionInstance,
     result: AuthRequestResult,
@@ -86,6 +90,13 @@ export class SessionAuthRequestService {
       cancelled: result.cancelled === true,
     });
     return entry;
+  }
+
+  /** The cards that still wait for an app, in every chat of the workspace. */
+  listPendingBySource(workspaceId: string, sourceSlug: string): PendingElicitationEntry[] {
+    return this.getRegistry(workspaceId)
+      .list()
+      .filter((entry) => entry.status === 'pending' && !entry.pageHost && entry.sourceSlug === sourceSlug);
   }
 
   /** Opens the page of a local MCP server once more. */

@@ -26,6 +26,7 @@ export function rebuildAndSwapServers(
   return applySessionRuntimeSourceSnapshot(context, session, agent, {
     ...composeSessionRuntimeSourcePolicy(session, turn),
     codeModeEnabled,
+    isUnattended: turn.isUnattended,
   });
 }
 

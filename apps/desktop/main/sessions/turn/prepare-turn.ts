@@ -119,7 +119,7 @@ export async function prepareTurn(
   lifecycle.span.mark('servers.applied');
   telemetry?.recordTurnPhase('servers_applied', servers.telemetryAttributes);
 
-  const decline = resolveUnattendedCatalogDecline(request.options.unattended, servers.additional);
+  const decline = resolveUnattendedCatalogDecline(request, servers.additional);
   if (!decline) return { ...turn, agent, servers, codeModeEnabled };
   request.blockedReason = decline.notice.message;
   emitOstralNotice(context, session, decline.notice);

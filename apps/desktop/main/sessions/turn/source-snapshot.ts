@@ -82,7 +82,8 @@ export function applySessionRuntimeSourceSnapshot(
   {
     runtimeBlockedToolNames,
     codeModeEnabled = false,
-  }: { runtimeBlockedToolNames: string[]; codeModeEnabled?: boolean },
+    isUnattended,
+  }: { runtimeBlockedToolNames: string[]; codeModeEnabled?: boolean; isUnattended?: boolean },
 ): Promise<SessionRuntimeSourceSnapshot> {
   const { services } = context;
   const { id: workspaceId, rootPath } = session.workspace;
@@ -97,6 +98,7 @@ export function applySessionRuntimeSourceSnapshot(
       ports: services,
       authProvider: services.authProvider,
       backendUrl: services.backendUrl,
+      isUnattended,
     });
     session.lastAdditionalServers = additional;
     const { merged } = filterAdditionalMcpServers(additional, session.sourceOverrides, {

@@ -1,3 +1,4 @@
+import type { RuntimeTurnKind } from '../../session-runtime/launch/runtime-policy';
 import type { AdditionalMcpServers } from '../../session-runtime/mcp/additional-servers';
 
 const DECLINE_MESSAGES = {
@@ -7,12 +8,13 @@ const DECLINE_MESSAGES = {
     "Couldn't load your connected apps (sign-in or permission needed), so this scheduled run didn't start. Reconnect in Settings, then run it again.",
 };
 
-/** A run that nobody watches does not start without its connected apps: it would do the wrong work unnoticed. */
+/** A run that nobody watches does not start without its connected apps: it would do the wrong work unnoticed.
+ * The heartbeat does: it has more to look after than apps. */
 export function resolveUnattendedCatalogDecline(
-  unattended: boolean | undefined,
+  { isUnattended, isHeartbeatSweep }: RuntimeTurnKind,
   servers: Pick<AdditionalMcpServers, 'managedCatalogStatus' | 'managedCatalogLoadFailure'>,
 ) {
-  if (!unattended || servers.managedCatalogStatus !== 'load_failed') return undefined;
+  if (!isUnattended || isHeartbeatSweep || servers.managedCatalogStatus !== 'load_failed') return undefined;
   const failure = servers.managedCatalogLoadFailure ?? 'transient';
   return {
     gate: 'managed_catalog_unavailable',

@@ -5,7 +5,7 @@ import { getUserErrorMessage, IpcCallError } from '../../bridge-client/errors';
 import { rpc } from '../../bridge-client/requests';
 import { useDataStore } from '../../stores/data/data-state';
 import { rendererErrorReporter } from '../../telemetry/error-reporter';
-import { expiredAccountId } from '../expired-account';
+import { findExpiredAccountId } from '../expired-account';
 import { useSkillLaunchGate } from '../skill-launch-gate';
 import { AuthRequestCard, type InteractionState } from './auth-request-card';
 import { PageRequestRow } from './page-request-row';
@@ -43,7 +43,7 @@ function ConnectRequestRow({ request, sessionId, workspaceId, isInteractive = tr
       const { status } = await rpc('integrations.connect', {
         workspaceId,
         id: sourceSlug,
-        sourceId: expiredAccountId(useDataStore.getState().integrations.find(({ id }) => id === sourceSlug)),
+        sourceId: findExpiredAccountId(useDataStore.getState().integrations, sourceSlug),
         sessionContext: { sessionId, authRequestId: requestId },
       });
       if (status === 'connected') setState('ready');

@@ -11,15 +11,13 @@ test('only a listed app is offered for connection, unless the catalog cannot be 
   expect((await call('discover_integrations', { query: 'notes' })).text).toBe(
     'Found 1 matching integration(s):\n- Notion (`notion`)',
   );
-  expect((await call('connect_source', { slug: ' Chrome ' })).text).toContain(
-    '" Chrome " is a built-in tool',
-  );
+  expect((await call('connect_source', { slug: ' Chrome ' })).text).toContain('"Chrome" is a built-in tool');
   expect((await call('connect_source', { slug: 'gmail' })).text).toContain('not available');
   await call('connect_source', { slug: 'NOTION' });
   searchIntegrations.mockRejectedValue(new Error('offline'));
   await call('connect_source', { slug: 'gmail-2' });
   expect(onAuthRequest.mock.calls.flat()).toMatchObject([
-    { sourceSlug: 'NOTION', displayName: 'Notion', displayIcon: 'n.svg', workspaceId: 'workspace' },
+    { sourceSlug: 'notion', displayName: 'Notion', displayIcon: 'n.svg', workspaceId: 'workspace' },
     { sourceSlug: 'gmail-2', displayName: 'Gmail' },
   ]);
 });

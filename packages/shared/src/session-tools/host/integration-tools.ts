@@ -29,25 +29,28 @@ async function discoverIntegrations(sessionId: string, query: string): Promise<T
 
 async function connectSource(
   { sessionId, workspaceId }: SessionToolScope,
-  slug: string,
+  wanted: string,
 ): Promise<ToolResult> {
   const { onAuthRequest, searchIntegrations } = getSessionScopedToolCallbacks(sessionId) ?? {};
   if (!onAuthRequest) return errorResult('Auth request presentation is unavailable in this environment.');
-  if (!slug.trim()) return errorResult('slug is required.');
-  if (BUILT_IN_SLUGS.has(slug.trim().toLowerCase())) {
+  if (!wanted) return errorResult('slug is required.');
+  if (BUILT_IN_SLUGS.has(wanted.toLowerCase())) {
     return errorResult(
-      `"${slug}" is a built-in tool, not a connectable integration. Chrome browser tools are already available in this session — if their schemas are not yet loaded, load them via tool search with query "+chrome-browser".`,
+      `"${wanted}" is a built-in tool, not a connectable integration. Chrome browser tools are already available in this session — if their schemas are not yet loaded, load them via tool search with query "+chrome-browser".`,
     );
   }
 
   // A catalog that cannot be read must not keep the user from signing in.
-  const hits = await searchIntegrations?.(slug).catch(() => undefined);
-  const listed = hits?.find((hit) => hit.slug.toLowerCase() === slug.toLowerCase());
+  const hits = await searchIntegrations?.(wanted).catch(() => undefined);
+  const listed = hits?.find((hit) =>
+    [hit.slug, hit.name].some((text) => text.toLowerCase() === wanted.toLowerCase()),
+  );
   if (hits && !listed) {
     return errorResult(
-      `"${slug}" is not available as a managed integration. Use Chrome to interact with this service instead, or suggest the user connect it via the Connected Apps panel.`,
+      `"${wanted}" is not available as a managed integration, so the Connected Apps panel cannot connect it either. Use Chrome to interact with this service instead. If the service has an MCP server, tell the user that they can add it in Settings, under Local MCPs.`,
     );
   }
+  const slug = listed?.slug ?? wanted;
 
   const displayName = listed?.name ?? displayNameForSlug(slug);
   await onAuthRequest({
@@ -79,7 +82,7 @@ export function createConnectSourceTool(scope: SessionToolScope) {
     CONNECT_SOURCE_TOOL_NAME,
     'Connect a managed integration by its slug. Find the slug with discover_integrations first. The user completes the sign-in in their browser.',
     { slug: z.string().min(1).describe('Integration slug to connect (e.g., gmail, slack, notion)') },
-    ({ slug }) => connectSource(scope, slug),
+    ({ slug }) => connectSource(scope, slug.trim()),
     { alwaysLoad: true },
   );
 }
