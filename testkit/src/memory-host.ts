@@ -69,6 +69,7 @@ export function createMemoryHost(appOverrides: Partial<AppFacet> = {}) {
     getName: () => state.name,
     getUserDataPath: () => join(process.env.HOME ?? '', '.config', state.name),
     requestSingleInstanceLock: async () => true,
+    releaseSingleInstanceLock: async () => {},
     whenReady: async () => {},
     focus: () => void state.focusRequests++,
     quit: () => {

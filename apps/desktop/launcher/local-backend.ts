@@ -78,6 +78,11 @@ export function withBackend(host: Host): { host: Host; getBackendConfig(): Backe
         isSecondInstance = !(await host.app.requestSingleInstanceLock());
         return !isSecondInstance;
       },
+      async releaseSingleInstanceLock() {
+        // The successor would find the port taken, and move to another for good.
+        await backend?.stop();
+        await host.app.releaseSingleInstanceLock();
+      },
       whenReady() {
         ready ??= becomeReady();
         return ready;

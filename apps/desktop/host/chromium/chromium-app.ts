@@ -69,6 +69,9 @@ export function createChromiumApp(options: HostOptions, deps: ChromiumAppDeps): 
       lockAttempt ??= takeLocks();
       return lockAttempt;
     },
+    async releaseSingleInstanceLock() {
+      for (const lock of locks) lock.close();
+    },
     whenReady() {
       ready ??= deps.startBrowser(app.getUserDataPath());
       return ready;
@@ -83,8 +86,8 @@ export function createChromiumApp(options: HostOptions, deps: ChromiumAppDeps): 
     exit(code) {
       if (exiting) return;
       exiting = true;
-      void deps.closeBrowser().finally(() => {
-        for (const lock of locks) lock.close();
+      void deps.closeBrowser().finally(async () => {
+        await app.releaseSingleInstanceLock();
         process.exit(code);
       });
     },

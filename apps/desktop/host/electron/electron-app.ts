@@ -22,6 +22,10 @@ export function createElectronApp(options: HostOptions, onEnding: () => void): A
     })
     .on('window-all-closed', () => events.emit('allWindowsClosed'))
     .on('activate', () => events.emit('activate'))
+    .on('browser-window-created', (_event, window) => {
+      // Windows announces a log-off to the windows alone.
+      window.on('query-session-end', () => events.emit('sessionEnding')).on('session-end', () => app.quit());
+    })
     .on('second-instance', (_event, argv) => events.emit('secondInstance', argv));
 
   return {
@@ -46,6 +50,10 @@ export function createElectronApp(options: HostOptions, onEnding: () => void): A
         events.emit('secondInstance', argv),
       );
       return (await dataLock) !== null;
+    },
+    async releaseSingleInstanceLock() {
+      app.releaseSingleInstanceLock();
+      (await dataLock)?.close();
     },
     whenReady: () => app.whenReady(),
     getProcessFigures: () =>

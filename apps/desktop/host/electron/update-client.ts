@@ -3,6 +3,9 @@ import type { AppUpdater, UpdateInfo } from 'electron-updater';
 import { Emitter } from '../emitter';
 import type { Release, UpdateEvents, UpdatesFacet } from '../facets/updates';
 
+/** macOS unpacks and checks the new version first, where it has not done so since the download. */
+const INSTALLER_START_LIMIT_MS = 3 * 60_000;
+
 function toRelease({ version, releaseNotes }: UpdateInfo): Release {
   return { version, releaseNotes: typeof releaseNotes === 'string' ? releaseNotes : null };
 }
@@ -24,6 +27,8 @@ export function adaptUpdateClient(client: AppUpdater): UpdatesFacet {
     return downloaded?.version ?? null;
   }
 
+  // A check would download an update that is already here once more, and have macOS prepare all of it again.
+  client.autoDownload = false;
   client.on('checking-for-update', () => events.emit('checking'));
   client.on('update-available', (info) => {
     events.emit('available', toRelease(info));
@@ -42,12 +47,6 @@ export function adaptUpdateClient(client: AppUpdater): UpdatesFacet {
 
   return {
     on: events.on,
-    get autoDownload() {
-      return client.autoDownload;
-    },
-    set autoDownload(enabled) {
-      client.autoDownload = enabled;
-    },
     configure({ installOnQuit, channel, ...settings }) {
       // The channel first: setting it turns downgrades on.
       Object.assign(client, { channel }, settings);
@@ -56,23 +55,22 @@ export function adaptUpdateClient(client: AppUpdater): UpdatesFacet {
     },
     async check() {
       const result = await client.checkForUpdates();
-      // A download that fails has raised `error` already.
-      result?.downloadPromise?.catch(() => {});
       return result && toRelease(result.updateInfo);
     },
     download: async () => void (await client.downloadUpdate()),
     getDownloadedVersion,
-    quitAndInstall({ relaunch }) {
+    async quitAndInstall({ relaunch }) {
       if (!getDownloadedVersion()) throw new Error('The downloaded update is gone. Check for updates again.');
       // The client reports an installer that does not start only through its event.
-      let failure: Error | undefined;
-      const stopListening = events.on('error', (error) => {
-        failure = error;
-      });
+      const failed = Promise.withResolvers<never>();
+      events.on('error', failed.reject);
+      setTimeout(
+        () => failed.reject(new Error('The installer did not start.')),
+        INSTALLER_START_LIMIT_MS,
+      ).unref();
       client.autoRunAppAfterInstall = relaunch;
       client.quitAndInstall(false, relaunch);
-      stopListening();
-      if (failure) throw failure;
+      return failed.promise;
     },
   };
 }

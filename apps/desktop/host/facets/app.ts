@@ -2,6 +2,8 @@ import type { Unsubscribe } from '@ostral/contract/bridge/transport';
 import type { CancellableEvent, Subscribable } from '../emitter';
 
 export interface AppEvents {
+  /** Windows: the user may be about to log off. It ends the process soon after `beforeQuit`, prevented or not. */
+  sessionEnding: [];
   /** Someone asked to quit. Prevent it to clean up first, then call `quit` or `exit`. */
   beforeQuit: [event: CancellableEvent];
   /** Nothing quits by itself when the last window closes. */
@@ -40,6 +42,8 @@ export interface AppFacet extends Subscribable<AppEvents> {
   getUserDataPath(): string;
   /** False when another instance holds the lock; that instance has then been given this one's arguments. */
   requestSingleInstanceLock(): Promise<boolean>;
+  /** For an instance that is about to end, and whose successor may start before it has. */
+  releaseSingleInstanceLock(): Promise<void>;
   whenReady(): Promise<void>;
   /** One entry for each of the application's processes. Absent where the host cannot measure them. */
   getProcessFigures?(): { workingSetKb: number }[];

@@ -25,14 +25,12 @@ export interface UpdateSettings {
 
 /** The client of the release feed. Present in packaged builds that were given a feed. */
 export interface UpdatesFacet extends Subscribable<UpdateEvents> {
-  /** Whether a positive check starts the download by itself. */
-  autoDownload: boolean;
   configure(settings: UpdateSettings): void;
   /** The feed's newest release; null when the client did not ask the feed. */
   check(): Promise<Release | null>;
   download(): Promise<void>;
   /** The version of the validated download that the client holds, if any. */
   getDownloadedVersion(): string | null;
-  /** Throws when the installer does not start. */
-  quitAndInstall(options: { relaunch: boolean }): void;
+  /** Starts the installer, which ends the process. Rejects when that fails; the application can then only exit. */
+  quitAndInstall(options: { relaunch: boolean }): Promise<never>;
 }

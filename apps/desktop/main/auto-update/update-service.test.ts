@@ -2,7 +2,10 @@ import { readFileSync, rmSync } from 'node:fs';
 import { appImageOf, startReleaseFeed } from '@ostral/host/electron/release-feed.fixture';
 import { setUpWorkspace } from '@ostral/shared/workspaces/workspace.fixture';
 import { createMemoryHost } from '@ostral/testkit/memory-host';
-import { describe, expect, test } from 'vitest';
+import { describe, expect, test, vi } from 'vitest';
+import { Lifecycle } from '../bootstrap/lifecycle';
+import { handleQuit } from '../bootstrap/quit';
+import { setUpWindows } from '../window/windows.fixture';
 import { IdleInstaller } from './idle-installer';
 import { consumeInstallMarkers, verifyPostUpdateVersion } from './install-markers';
 import { formatUpdateErrorMessage } from './update-errors';
@@ -17,6 +20,15 @@ async function setUp() {
   memoryHost.app.setName('Ostral');
   const host = { ...memoryHost, updates: release.updates };
   const service = new UpdateService(host);
+  const idleInstaller = new IdleInstaller(host, service, () => false);
+  const { windowManager, contexts, open } = setUpWindows(host);
+  const lifecycle = new Lifecycle();
+  handleQuit({ host, lifecycle }, () => ({
+    idleInstaller,
+    updateService: service,
+    windowManager,
+    workspaceContextController: contexts,
+  }));
   const settled = async () => {
     await expect
       .poll(() => service.getUpdateInfo().downloadState, { timeout: 10_000 })
@@ -27,6 +39,8 @@ async function setUp() {
   return {
     ...release,
     host,
+    lifecycle,
+    open,
     service,
     settled,
     check,
@@ -63,7 +77,7 @@ describe.skipIf(process.platform !== 'linux')('an AppImage and its release feed'
     expect(await service.installUpdate()).toEqual({ fired: false, reason: 'stale-manifest-redownload' });
     expect(await settled()).toMatchObject({ latestVersion: '2.1.0', downloadState: 'ready' });
     expect(await service.installUpdate()).toEqual({ fired: true });
-    expect(installed()).toBe(appImageOf('2.1.0'));
+    await expect.poll(installed).toBe(appImageOf('2.1.0'));
   });
 
   test.each([
@@ -78,13 +92,45 @@ describe.skipIf(process.platform !== 'linux')('an AppImage and its release feed'
     expect(installed()).toBe(appImageOf(RUNNING));
   });
 
-  test('an install that fails says so and leaves no markers behind', async () => {
-    const { service, check, appImage } = await setUp();
+  test('an update first ends everything, and no window can refuse it', async () => {
+    const { host, lifecycle, service, check, open, installed } = await setUp();
+    const steps: string[] = [];
+    const note = (step: string) =>
+      void steps.push(`${step}, ${installed() === appImageOf(RUNNING) ? 'old' : 'new'}`);
+    lifecycle.add({ name: 'work', flush: () => note('flush'), stop: () => note('stop') });
+    host.app.releaseSingleInstanceLock = async () => note('unlock');
+    const window = open({ workspaceId: 'w1' });
+    window.on('closeRequested', (event) => event.preventDefault());
+    await check();
+
+    await service.installUpdate();
+
+    await expect.poll(installed).toBe(appImageOf('2.0.0'));
+    expect(window.destroyed).toBe(true);
+    expect(steps).toEqual(['flush, old', 'stop, old', 'flush, old', 'unlock, old']);
+  });
+
+  test('an installer that does not start is explained before the application ends', async () => {
+    const { host, service, check, appImage } = await setUp();
     await check();
     rmSync(appImage);
-    await expect(service.installUpdate({ silent: true })).rejects.toThrow('ENOENT');
-    expect(service.isUpdating()).toBe(false);
-    expect(consumeInstallMarkers()).toEqual({ previousVersion: null, startedAt: null, silent: false });
+    await service.installUpdate({ silent: true });
+    await expect.poll(() => host.state.exitCode).toBe(1);
+    expect(host.desktop.shownDialogs).toMatchObject([{ detail: expect.stringContaining('ENOENT') }]);
+    expect(consumeInstallMarkers()).toMatchObject({ previousVersion: RUNNING, silent: false });
+  });
+
+  test('a waiting update is not prepared again, and a copy that cannot replace itself says so', async () => {
+    const { updates, service, check } = await setUp();
+    let prepared = 0;
+    updates.on('downloaded', () => void prepared++);
+    await check();
+    await check();
+    expect(prepared).toBe(1);
+    vi.stubEnv('APPIMAGE', undefined);
+    expect(await service.checkForUpdates()).toMatchObject({
+      error: expect.stringContaining('does not update itself'),
+    });
   });
 
   test('an idle install waits for agent work and for the user to be away, and is announced afterwards', async () => {
@@ -101,7 +147,7 @@ describe.skipIf(process.platform !== 'linux')('an AppImage and its release feed'
     expect((await installer.poll()).triggered).toBe(false);
     away = 300;
     expect((await installer.poll()).triggered).toBe(true);
-    expect(installed()).toBe(appImageOf('2.0.0'));
+    await expect.poll(installed).toBe(appImageOf('2.0.0'));
 
     const relaunched = createMemoryHost({ version: '2.0.0' });
     verifyPostUpdateVersion(relaunched);

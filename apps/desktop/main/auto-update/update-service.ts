@@ -4,13 +4,13 @@ import { isTransientNetworkError } from '@ostral/core/errors/transient-network';
 import { Emitter } from '@ostral/host/emitter';
 import type { Release, UpdatesFacet } from '@ostral/host/facets/updates';
 import type { Host } from '@ostral/host/host';
-import { clearDismissedUpdateVersion } from '@ostral/shared/config/update-markers';
+import { clearDismissedUpdateVersion, consumePreUpdateSilent } from '@ostral/shared/config/update-markers';
 import { mainLog } from '@ostral/shared/logging/logger';
 import semver from 'semver';
 import { broadcast } from '../ipc/broadcast';
 import { failureMessage } from '../ipc/failure-message';
 import { recordEventSpan } from '../telemetry/event-span';
-import { consumeInstallMarkers, storeInstallMarkers } from './install-markers';
+import { storeInstallMarkers } from './install-markers';
 import { deleteUpdateCache } from './update-cache';
 import { formatUpdateErrorMessage, recordUpdateError } from './update-errors';
 
@@ -28,7 +28,7 @@ const NO_FEED_MESSAGE = 'This build does not update itself. Install a newer vers
 export class UpdateService {
   private info: UpdateInfo;
   private checkInFlight: Promise<UpdateInfo> | undefined;
-  private updating = false;
+  private pendingInstall: { relaunch: boolean } | undefined;
   private readonly events = new Emitter<UpdateServiceEvents>();
 
   readonly on = this.events.on;
@@ -48,9 +48,9 @@ export class UpdateService {
     return { ...this.info };
   }
 
-  /** Whether an install was handed to the client, which then finishes the quit. */
+  /** Whether the application is quitting in order to be updated. */
   isUpdating(): boolean {
-    return this.updating;
+    return this.pendingInstall !== undefined;
   }
 
   /** Callers share a check in flight. A failure is reported in the answer. */
@@ -74,6 +74,7 @@ export class UpdateService {
     return this.getUpdateInfo();
   }
 
+  /** Quits the application, and the quit ends with `runInstaller`. */
   async installUpdate({ silent = false } = {}): Promise<UpdateInstallOutcome> {
     const { downloadState, latestVersion: downloadedVersion } = this.info;
     if (downloadState !== 'ready') throw new Error('No update ready to install');
@@ -85,8 +86,20 @@ export class UpdateService {
       void this.downloadUpdate();
       return { fired: false, reason: 'stale-manifest-redownload' };
     }
-    if (!this.updating) this.handOver(silent);
+    if (!this.pendingInstall) this.quitToInstall(silent);
     return { fired: true };
+  }
+
+  /** The end of a quit that `installUpdate` began. Rejects when the installer does not start. */
+  async runInstaller(): Promise<never> {
+    try {
+      return await this.client.quitAndInstall({ relaunch: this.pendingInstall?.relaunch ?? true });
+    } catch (error) {
+      // The user starts the application by hand now, and its windows must take the focus.
+      consumePreUpdateSilent();
+      this.fail(error, 'Install failed', 'update_install_failed');
+      throw new Error(this.info.error, { cause: error });
+    }
   }
 
   clearUpdateCache(): void {
@@ -123,40 +136,31 @@ export class UpdateService {
     const client = this.host.updates;
     // Only the caller hears of this: it is no failure that every window should show.
     if (!client) return { ...this.info, downloadState: 'error', error: NO_FEED_MESSAGE };
-    client.autoDownload = autoDownload;
     try {
-      await client.check();
+      // A copy that was unpacked by hand has a feed, but no way to replace itself.
+      if (!(await client.check())) return { ...this.info, downloadState: 'error', error: NO_FEED_MESSAGE };
     } catch (error) {
       this.fail(error, 'Check failed', 'update_check_failed');
-    } finally {
-      client.autoDownload = true;
     }
+    if (autoDownload && this.info.downloadState === 'available') void this.downloadUpdate();
     return this.getUpdateInfo();
   }
 
-  private handOver(silent: boolean): void {
+  private quitToInstall(silent: boolean): void {
     const { app } = this.host;
-    const attributes = {
+    this.mark('install', {
       ...this.target(),
       'app.path': app.paths.application,
       'app.is_packaged': app.isPackaged,
-    };
+    });
     this.set({ downloadState: 'installing' });
     clearDismissedUpdateVersion();
     storeInstallMarkers(app.version, silent);
-    this.updating = true;
-    try {
-      this.client.quitAndInstall({ relaunch: !(silent && app.platform === 'win32') });
-      this.mark('install', attributes);
-    } catch (error) {
-      this.mark('install', attributes, error);
-      this.fail(error, 'Install failed', 'update_install_failed');
-      throw error;
-    }
+    this.pendingInstall = { relaunch: !(silent && app.platform === 'win32') };
+    app.quit();
   }
 
   private follow(client: UpdatesFacet): void {
-    client.autoDownload = true;
     client.configure({
       installOnQuit: true,
       allowPrerelease: false,
@@ -197,13 +201,10 @@ export class UpdateService {
       return;
     }
     if (downloaded) deleteUpdateCache(this.host.app);
-    this.setRelease(release, this.client.autoDownload ? 'downloading' : 'available');
+    this.setRelease(release, 'available');
   }
 
-  private setRelease(
-    { version, releaseNotes }: Release,
-    downloadState: 'available' | 'downloading' | 'ready',
-  ): void {
+  private setRelease({ version, releaseNotes }: Release, downloadState: 'available' | 'ready'): void {
     const isReady = downloadState === 'ready';
     this.set({
       available: true,
@@ -229,8 +230,6 @@ export class UpdateService {
     });
     // A dropped connection says nothing about an update that is already on disk.
     if (downloadState === 'ready' && isTransientNetworkError(error)) return;
-    if (this.updating) consumeInstallMarkers();
-    this.updating = false;
     this.set({ downloadState: 'error', error: message });
   }
 
@@ -238,13 +237,13 @@ export class UpdateService {
     return { 'update.target_version': this.info.latestVersion ?? 'unknown' };
   }
 
-  private mark(event: string, attributes: Attributes = {}, error?: unknown): void {
+  private mark(event: string, attributes: Attributes = {}): void {
     const { version, platform } = this.host.app;
     mainLog.info(`[auto-update] ${event}`, attributes);
-    recordEventSpan(
-      `auto-update.${event}`,
-      { 'app.version': version, 'os.platform': platform, ...attributes },
-      error,
-    );
+    recordEventSpan(`auto-update.${event}`, {
+      'app.version': version,
+      'os.platform': platform,
+      ...attributes,
+    });
   }
 }

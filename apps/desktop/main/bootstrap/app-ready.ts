@@ -96,6 +96,8 @@ export async function onAppReady(
   smoke.trace('startup.whenReady');
   try {
     await prepareDesktop(launch);
+    // The copy that was just moved to the Applications folder takes over from this one.
+    if (launch.lifecycle.isQuitting) return false;
     await withSpan(
       'app.startup',
       { 'app.version': version, 'os.platform': platform, 'app.is_packaged': isPackaged },

@@ -40,10 +40,14 @@ export class Lifecycle {
 
   /** Never fails and never hangs: no service may keep the others, or the quit, waiting. */
   async shutDown(): Promise<void> {
-    await this.runAll('flush');
+    await this.flush();
     await this.runAll('stop');
     // Stopping an agent writes too.
-    await this.runAll('flush');
+    await this.flush();
+  }
+
+  flush(): Promise<void> {
+    return this.runAll('flush');
   }
 
   private async runAll(step: 'flush' | 'stop'): Promise<void> {

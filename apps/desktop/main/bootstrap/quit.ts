@@ -1,47 +1,78 @@
+import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { flushAnalytics, trackAppClose } from '../analytics/analytics';
+import type { UpdateService } from '../auto-update/update-service';
 import { shutdownTelemetry } from '../telemetry/telemetry';
 import type { EarlyLaunch } from './launch';
 import type { Services } from './services';
 
-/** `services` is absent when the quit came before they were built. */
-async function cleanUp({ lifecycle }: EarlyLaunch, services: Services | undefined): Promise<void> {
-  services?.idleInstaller.stop();
-  services?.updateService.persistAutoInstallOnQuitMarkers();
-  trackAppClose();
-  // Without a window, the file already holds what the next start should open.
-  if (services?.windowManager.hasWindows()) services.workspaceContextController.persistAllWindowContexts();
-  await lifecycle.shutDown();
-  await Promise.allSettled([flushAnalytics(), shutdownTelemetry()]);
-}
+type QuitServices = Pick<
+  Services,
+  'idleInstaller' | 'updateService' | 'windowManager' | 'workspaceContextController'
+>;
 
-/** Holds every quit request until the clean-up has run, which happens once and within a time limit. */
-export function handleQuit(launch: EarlyLaunch, getServices: () => Services | undefined): void {
-  const { host, lifecycle } = launch;
+/**
+ * How the application ends, whoever asks for it: the user, the system, or an update. An update is a quit that ends by
+ * starting the installer, and a restart is one whose installer starts the application again. In this order:
+ *
+ * 1. The request is held, and no later one starts a second quit.
+ * 2. What the next start needs is written: the open windows, and that an update may be under way.
+ * 3. Every service writes out what is pending and stops, each within a time limit.
+ * 4. The process exits. For an update, the windows close without asking their pages, which could refuse. Then the
+ *    instance lock goes, because the new version may start before this process has ended. Last, the installer starts.
+ *
+ * A log-off on Windows leaves little time for this, so what is pending is written out as soon as one is announced.
+ */
+export function handleQuit(
+  { host, lifecycle }: Pick<EarlyLaunch, 'host' | 'lifecycle'>,
+  getServices: () => QuitServices | undefined,
+): void {
   const { app } = host;
-
-  async function finishAppQuit(): Promise<void> {
-    const services = getServices();
-    await cleanUp(launch, services);
-    if (!services?.updateService.isUpdating()) return app.exit(0);
-    mainLog.info('[auto-update] The updater finishes the quit');
-    stopHolding();
-    // A window that asks its page before closing would cancel the quit.
-    for (const window of host.windows.getAll()) window.destroy();
-    app.quit();
-  }
 
   const stopHolding = app.on('beforeQuit', (event) => {
     event.preventDefault();
     if (lifecycle.isQuitting) return;
     lifecycle.isQuitting = true;
-    finishAppQuit().catch((error) => {
+    quit(getServices()).catch((error) => {
       mainLog.error('Failed during app quit cleanup:', error);
       app.exit(1);
     });
   });
 
+  /** `services` is absent when the quit came before they were built. */
+  async function quit(services: QuitServices | undefined): Promise<void> {
+    services?.idleInstaller.stop();
+    services?.updateService.persistAutoInstallOnQuitMarkers();
+    trackAppClose();
+    // Without a window, the file already holds what the next start should open.
+    if (services?.windowManager.hasWindows()) services.workspaceContextController.persistAllWindowContexts();
+
+    await lifecycle.shutDown();
+    await Promise.allSettled([flushAnalytics(), shutdownTelemetry()]);
+
+    if (services?.updateService.isUpdating()) await install(services.updateService);
+    else app.exit(0);
+  }
+
+  async function install(updateService: UpdateService): Promise<void> {
+    for (const window of host.windows.getAll()) window.destroy();
+    await app.releaseSingleInstanceLock();
+    stopHolding();
+    try {
+      await updateService.runInstaller();
+    } catch (error) {
+      await host.dialogs.showMessageBox({
+        type: 'error',
+        message: `${app.getName()} could not be updated.`,
+        detail: `${toErrorMessage(error)}\n\nStart ${app.getName()} again to go on with version ${app.version}.`,
+        buttons: ['Quit'],
+      });
+      app.exit(1);
+    }
+  }
+
+  app.on('sessionEnding', () => void lifecycle.flush());
   app.on('allWindowsClosed', () => {
-    if (app.platform !== 'darwin') app.quit();
+    if (app.platform !== 'darwin' && !lifecycle.isQuitting) app.quit();
   });
 }

@@ -1,5 +1,6 @@
 import type { EventKey } from '@ostral/contract/channel-signatures';
 import { EDIT_MENU, type MenuSchemaItem, VIEW_MENU, WINDOW_MENU } from '@ostral/contract/menu-schema';
+import { toErrorMessage } from '@ostral/core/errors/error-message';
 import type { MenuItem } from '@ostral/host/facets/menus';
 import type { Host } from '@ostral/host/host';
 import { getSetting, setSetting } from '@ostral/shared/config/settings';
@@ -31,8 +32,16 @@ function toNativeMenuItem(deps: MenuDeps, item: MenuSchemaItem): MenuItem {
   return { label: item.label, accelerator: item.shortcut, click: pushing(deps, item.ipcChannel) };
 }
 
-function installUpdate({ updateService }: MenuDeps, logPrefix: string): void {
-  updateService.installUpdate().catch((error) => mainLog.error(`${logPrefix} Install failed:`, error));
+function installUpdate({ host, updateService }: MenuDeps, logPrefix: string): void {
+  updateService.installUpdate().catch((error) => {
+    mainLog.error(`${logPrefix} Install failed:`, error);
+    return host.dialogs.showMessageBox({
+      type: 'error',
+      message: 'The update could not be installed.',
+      detail: toErrorMessage(error),
+      buttons: ['OK'],
+    });
+  });
 }
 
 function appMenu(deps: MenuDeps): MenuItem[] {

@@ -99,7 +99,7 @@ export class Database {
   }
 
   close(): void {
-    this.connection.close();
+    if (this.connection.isOpen) this.connection.close();
   }
 
   private statement(sql: string): StatementSync {

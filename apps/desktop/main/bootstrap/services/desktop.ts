@@ -58,8 +58,7 @@ export function createDesktopServices(services: CoreServices & SessionGroup) {
   });
   windowManager.on('stateChanged', () => {
     // Windows that close because the application is ending must come back at the next start.
-    if (!lifecycle.isQuitting && !updateService.isUpdating())
-      workspaceContextController.persistAllWindowContexts();
+    if (!lifecycle.isQuitting) workspaceContextController.persistAllWindowContexts();
   });
   windowManager.on('focusChanged', (windowId, focused) => {
     workspaceContextController.handleWindowFocusChange(windowId);

@@ -43,7 +43,11 @@ export async function installUpdate(): Promise<void> {
     duration: 5000,
   });
   try {
-    await updates.installUpdate();
+    const { fired } = await updates.installUpdate();
+    if (fired) return;
+    appToast.info('A newer version has come out', {
+      description: 'It is being downloaded. Restart once it is ready.',
+    });
   } catch (error) {
     showFailure('Install update failed', 'installUpdate', 'Failed to install update', error);
   }
