@@ -113,7 +113,9 @@ export async function onAppReady(
           services.startupReadiness.markFailed('sessionRuntime', error);
           throw error;
         } finally {
-          host.app.on('activate', () => reopenLastWindow(services.windowManager));
+          host.app.on('activate', () => {
+            if (!services.introOverlay.isPlaying()) reopenLastWindow(services.windowManager);
+          });
         }
       },
     );

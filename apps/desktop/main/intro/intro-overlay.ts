@@ -13,6 +13,9 @@ import type { WindowManager } from '../window/window-manager';
 /** The overlay's last frame stays while the sign-in window fades in beneath it. */
 const OVERLAY_HOLD_MS = 1500;
 
+/** The film takes about twenty seconds. */
+const FILM_LIMIT_MS = 60_000;
+
 const rectangleSchema = z.object({ x: z.number(), y: z.number(), width: z.number(), height: z.number() });
 
 const statePath = () => join(getConfigDir(), 'intro-state.json');
@@ -47,9 +50,13 @@ export class IntroOverlay {
     this.host.channels.handle('INTRO_HANDOFF', (_sender, card) => this.handOver(rectangleSchema.parse(card)));
   }
 
+  isPlaying(): boolean {
+    return this.overlay?.isDestroyed() === false;
+  }
+
   show(): void {
-    if (this.overlay && !this.overlay.isDestroyed()) {
-      this.overlay.focus();
+    if (this.isPlaying()) {
+      this.overlay?.focus();
       return;
     }
     const { bounds, workArea } = this.host.displays.getPrimary();
@@ -64,11 +71,15 @@ export class IntroOverlay {
     };
     const overlay = this.host.windows.createOverlay({ page: { name: 'intro', query }, bounds });
     overlay.on('readyToShow', () => overlay.show());
-    overlay.on('loadFailed', () => {
-      // The intro is an ornament: it must not stand between the user and signing in.
+    // The intro is an ornament: without a page it is an unseen window that takes every click on the screen.
+    const giveUp = () => {
       if (!this.windowManager.hasWindows()) this.windowManager.createLoginWindow();
       overlay.destroy();
-    });
+    };
+    const limit = setTimeout(giveUp, FILM_LIMIT_MS).unref();
+    overlay.on('loadFailed', giveUp);
+    overlay.on('crashed', giveUp);
+    overlay.on('closed', () => clearTimeout(limit));
     this.overlay = overlay;
   }
 

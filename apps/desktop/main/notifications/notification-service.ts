@@ -4,12 +4,28 @@ import { mainLog } from '@ostral/shared/logging/logger';
 import type { WindowManager } from '../window/window-manager';
 import type { WorkspaceContextController } from '../workspace/workspace-context-controller';
 
+/** Each window of a workspace hears of the same event, and asks for its notification. */
+const SAME_EVENT_MS = 1000;
+
 export class NotificationService {
+  private readonly lastShownAt = new Map<string, number>();
+
   constructor(
     private readonly host: Host,
-    private readonly windowManager: Pick<WindowManager, 'focusFirstWindow'>,
+    private readonly windowManager: Pick<WindowManager, 'focusFirstWindow' | 'getAllWindowsForWorkspace'>,
     private readonly contexts: Pick<WorkspaceContextController, 'openInWorkspace'>,
   ) {}
+
+  /** False when the user is in another window of the workspace, or has just been told. */
+  showSessionNotification(title: string, body: string, workspaceId: string, sessionId: string): boolean {
+    const now = Date.now();
+    if (now - (this.lastShownAt.get(sessionId) ?? 0) < SAME_EVENT_MS) return false;
+    if (this.windowManager.getAllWindowsForWorkspace(workspaceId).some((window) => window.isFocused()))
+      return false;
+    this.lastShownAt.set(sessionId, now);
+    this.showNotification(title, body, workspaceId, sessionId);
+    return true;
+  }
 
   /** A click opens the session, or without one just brings the application forward. */
   showNotification(title: string, body: string, workspaceId?: string, sessionId?: string): void {

@@ -16,6 +16,18 @@ test('a click opens the session, in a new window when its workspace has none', (
   expect(windowManager.getWindowStates()).toMatchObject([{ workspaceId: 'w1', route: '/sessions/s1' }]);
 });
 
+test('two windows on one workspace tell of an event once, and not while the user is in either', () => {
+  setUpWorkspace();
+  const { host, windowManager, contexts, open } = setUpWindows();
+  const [first] = [open({ workspaceId: 'w1' }), open({ workspaceId: 'w1' })];
+  const service = new NotificationService(host, windowManager, contexts);
+  const notify = (sessionId: string) => service.showSessionNotification('Done', 'All set', 'w1', sessionId);
+  expect([notify('s1'), notify('s1')]).toEqual([true, false]);
+  first.focus();
+  expect(notify('s2')).toBe(false);
+  expect(host.desktop.shownNotifications).toHaveLength(1);
+});
+
 test('on macOS a page draws each new count once, and zero restores the plain icon', () => {
   setUpWorkspace();
   const { host, open } = setUpWindows(createMemoryHost({ platform: 'darwin' }));

@@ -72,8 +72,7 @@ export function createPlatformRpcs({ host, notifications, appBadge }: PlatformDe
   return {
     'platform.showNotification': async (params) => {
       const { title, body, workspaceId, sessionId } = notificationParams.parse(params);
-      notifications.showNotification(title, body, workspaceId, sessionId);
-      return ok();
+      return ok(notifications.showSessionNotification(title, body, workspaceId, sessionId));
     },
     'platform.updateBadge': async (params) => {
       appBadge.updateBadgeCount(z.object({ count: z.number() }).parse(params).count);
@@ -87,7 +86,6 @@ export function createPlatformRpcs({ host, notifications, appBadge }: PlatformDe
       appBadge.setDockIconWithBadge(z.object({ dataUrl: required }).parse(params).dataUrl);
       return ok();
     },
-    'platform.getWindowFocusState': async () => ok(host.windows.getFocused() !== undefined),
     'platform.openExternalUrl': async (params) => {
       const url = new URL(z.object({ url: z.url() }).parse(params).url);
       if (url.protocol !== 'https:' || !ALLOWED_EXTERNAL_URL_HOSTS.has(url.host))

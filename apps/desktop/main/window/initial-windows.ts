@@ -26,7 +26,8 @@ export function restoreWindows(windowManager: WindowManager, flags: LaunchFlags)
 export function reopenLastWindow(windowManager: WindowManager): void {
   const workspaces = getWorkspaces();
   const [first] = workspaces;
-  if (windowManager.hasWindows() || !first) return;
+  if (windowManager.hasWindows()) return;
+  if (!first) return void windowManager.createLoginWindow();
   const state = loadWindowState();
   const target = workspaces.find(({ id }) => id === (state?.lastFocusedWorkspaceId ?? first.id));
   const saved = state?.windows.find(({ workspaceId }) => workspaceId === target?.id);

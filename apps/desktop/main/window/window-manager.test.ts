@@ -1,8 +1,11 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { getConfigDir } from '@ostral/shared/config/config-dir';
+import { setConfigValue } from '@ostral/shared/config/config-file';
 import { setUpWorkspace } from '@ostral/shared/workspaces/workspace.fixture';
+import type { MemoryWindow } from '@ostral/testkit/memory-host/memory-window';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { IntroOverlay } from '../intro/intro-overlay';
 import { reopenLastWindow, restoreWindows } from './initial-windows';
 import { loadWindowState } from './window-state';
 import { setUpWindows } from './windows.fixture';
@@ -38,6 +41,31 @@ test('the window closed last is remembered, and reopens on activation', () => {
   expect(loadWindowState()?.windows).toMatchObject([{ route: '/skills', bounds: at(70) }]);
   reopenLastWindow(windowManager);
   expect(windowManager.getWindowStates()).toMatchObject([{ route: '/skills' }]);
+});
+
+test('a new user who closed every window gets the sign-in window back, also from an intro that broke', () => {
+  vi.useFakeTimers();
+  setConfigValue('workspaces', []);
+  const { windowManager, host } = setUpWindows();
+  const signIns = () =>
+    host.windows.getAll().filter(({ id }) => windowManager.getRouteForWindow(id) === '/login');
+  reopenLastWindow(windowManager);
+  expect(signIns()).toHaveLength(1);
+  signIns()[0]?.destroy();
+
+  const intro = new IntroOverlay(host, windowManager);
+  const breaks: ((overlay: MemoryWindow) => void)[] = [
+    (overlay) => overlay.emit('crashed', { reason: 'oom', exitCode: 1 }),
+    () => vi.advanceTimersByTime(60_000),
+  ];
+  for (const breakDown of breaks) {
+    intro.show();
+    const [overlay] = host.windows.getAll();
+    if (overlay) breakDown(overlay);
+    expect(intro.isPlaying()).toBe(false);
+    expect(signIns()).toHaveLength(1);
+    signIns()[0]?.destroy();
+  }
 });
 
 test('a page that does not answer a close loses its window, and one that withdraws it does not', () => {

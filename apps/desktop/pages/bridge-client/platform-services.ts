@@ -21,7 +21,6 @@ function createPlatformServices(bridge: PageBridge) {
       confirmCloseWindow: forward('confirmCloseWindow'),
       cancelCloseWindow: forward('cancelCloseWindow'),
       onCloseRequested: forward('onCloseRequested'),
-      getWindowFocusState: forward('getWindowFocusState'),
       onWindowFocusChange: forward('onWindowFocusChange'),
     },
     menu: {

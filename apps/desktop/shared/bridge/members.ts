@@ -148,11 +148,10 @@ export const BRIDGE_MEMBERS = {
   onFloatingSpriteLayout: subscription('FLOATING_SPRITE_LAYOUT'),
   onFloatingSpriteVisibilityChange: subscription('FLOATING_SPRITE_VISIBILITY'),
 
-  showNotification: rpcFire('platform.showNotification', 'title', 'body', 'workspaceId', 'sessionId'),
+  showNotification: rpc('platform.showNotification', 'title', 'body', 'workspaceId', 'sessionId'),
   updateBadgeCount: rpcFire('platform.updateBadge', 'count'),
   clearBadgeCount: rpcFire('platform.clearBadge'),
   setDockIconWithBadge: rpcFire('platform.setBadgeIcon', 'dataUrl'),
-  getWindowFocusState: rpc('platform.getWindowFocusState'),
   saveFileAs: rpc('platform.saveFileAs', 'path'),
   requestFullDiskAccess: rpc('platform.requestFullDiskAccess'),
   openFullDiskAccessSettings: rpc('platform.openFullDiskAccessSettings'),

@@ -19,17 +19,17 @@ function playChime(): void {
 }
 
 /** Tells a user who is looking elsewhere that a session wants them. */
-export function showSessionNotification(
+export async function showSessionNotification(
   { id, name, workspaceId }: ClientSession,
   preview: string | undefined,
-): void {
+): Promise<void> {
   if (useAppStore.getState().windowFocused || useDataStore.getState().config?.notificationsEnabled === false)
     return;
-  void platformServices.notifier.showNotification(
+  const shown = await platformServices.notifier.showNotification(
     name || 'New message',
     preview || 'Ostral has replied',
     workspaceId,
     id,
   );
-  playChime();
+  if (shown) playChime();
 }

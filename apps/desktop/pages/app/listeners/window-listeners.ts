@@ -22,12 +22,8 @@ export function initMenuListeners(): Unsubscribe {
 }
 
 export function initWindowFocus(): Unsubscribe {
-  const { windowControls } = platformServices;
-  windowControls.getWindowFocusState().then(
-    (windowFocused) => useAppStore.setState({ windowFocused }),
-    (error: unknown) => console.warn('[AppStore] Failed to get window focus state:', error),
-  );
-  return windowControls.onWindowFocusChange((windowFocused) => {
+  useAppStore.setState({ windowFocused: document.hasFocus() });
+  return platformServices.windowControls.onWindowFocusChange((windowFocused) => {
     useAppStore.setState({ windowFocused });
     const sessionId = routedSessionId(useLocation.getState());
     if (windowFocused && sessionId) sessionStore.onNavigateToSession(sessionId);
