@@ -5,7 +5,7 @@ import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { setMainTelemetryContext } from '@ostral/shared/telemetry/main-context';
 import { withSpan } from '@ostral/shared/telemetry/spans';
-import { seedStarterContent } from '@ostral/shared/workspaces/starter-content';
+import { loadWorkspace } from '@ostral/shared/workspaces/workspace-folders';
 import { fetchBackendWorkspaces, findOrgId } from '../../backend/backend-workspaces';
 import { recoverOrphanedSessions, repairWorkspacePaths } from '../../workspace/startup-repairs';
 import { nonFatal } from '../non-fatal';
@@ -50,7 +50,7 @@ export async function prepareWorkspaces(services: Services): Promise<void> {
     ),
   );
   for (const { rootPath } of getWorkspaces())
-    await nonFatal('[Startup] Starter seeding failed (non-fatal):', () => seedStarterContent(rootPath));
+    await nonFatal('[Startup] Completing a workspace failed (non-fatal):', () => loadWorkspace(rootPath));
   await nonFatal(
     '[Startup] Orphaned session recovery failed (non-fatal):',
     recoverOrphanedSessions,
