@@ -1,7 +1,15 @@
 import { isSessionFileRef } from '@ostral/core/transcript/session-file-ref';
 import { ipcClient } from '../bridge-client/ipc-client';
 import type { PlatformActions } from '../platform/platform-actions';
+import { sessionStore } from '../stores/session/session-store';
 import { toastFailure } from '../ui/toast-failure';
+
+/** A path that begins with "./" starts where the session's agent works. */
+function fromWorkingDirectory(path: string, sessionId: string): string {
+  const session = sessionStore.getSession(sessionId);
+  const folder = session?.workingDirectory || session?.sessionFolderPath;
+  return folder && path.startsWith('./') ? folder + path.slice(1) : path;
+}
 
 /** The window's actions, taught to resolve a reference such as "downloads/a.pdf" in one session's folder. */
 export function withSessionFileActions(outer: PlatformActions, sessionId: string): PlatformActions {
@@ -9,7 +17,8 @@ export function withSessionFileActions(outer: PlatformActions, sessionId: string
     readRef: (sessionId: string, ref: string) => Promise<Content>,
     readPath: (path: string) => Promise<Content>,
   ) {
-    return (path: string) => (isSessionFileRef(path) ? readRef(sessionId, path) : readPath(path));
+    return (path: string) =>
+      isSessionFileRef(path) ? readRef(sessionId, path) : readPath(fromWorkingDirectory(path, sessionId));
   }
 
   function opener(
@@ -17,7 +26,7 @@ export function withSessionFileActions(outer: PlatformActions, sessionId: string
     openPath?: (path: string) => void,
   ) {
     return (path: string): void => {
-      if (!isSessionFileRef(path)) openPath?.(path);
+      if (!isSessionFileRef(path)) openPath?.(fromWorkingDirectory(path, sessionId));
       else openRef(sessionId, path).catch((error: unknown) => toastFailure('Could not open file', error));
     };
   }
