@@ -1,7 +1,7 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import { type ChildProcess, type StdioOptions, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { accessSync, constants } from 'node:fs';
-import { win32 } from 'node:path';
+import { join, win32 } from 'node:path';
 
 const MACOS_CHROME_APP = '/Applications/Google Chrome.app';
 const LINUX_NAMES = ['google-chrome', 'google-chrome-stable', 'chromium-browser', 'chromium'];
@@ -21,7 +21,7 @@ export interface ChromeSystem {
   env: NodeJS.ProcessEnv;
   canRun(path: string): boolean;
   /** Detached, so that the browser does not share the application's signals. */
-  start(command: string, args: string[]): Promise<ChildProcess>;
+  start(command: string, args: string[], stdio?: StdioOptions): Promise<ChildProcess>;
 }
 
 export const localSystem: ChromeSystem = {
@@ -35,8 +35,8 @@ export const localSystem: ChromeSystem = {
       return false;
     }
   },
-  async start(command, args) {
-    const child = spawn(command, args, { detached: true, stdio: 'ignore' });
+  async start(command, args, stdio = 'ignore') {
+    const child = spawn(command, args, { detached: true, stdio });
     await once(child, 'spawn');
     child.unref();
     return child;
@@ -59,11 +59,26 @@ export function profileArguments(profileDir: string): string[] {
   return [`--user-data-dir=${profileDir}`, '--no-first-run', '--no-default-browser-check'];
 }
 
-/** Starts a visible Chrome. On macOS the system starts it, and there is no child process to answer. */
-export async function startChrome(system: ChromeSystem, args: string[]): Promise<ChildProcess | undefined> {
+function findExecutable(system: ChromeSystem): string {
   const executable = candidates(system).find((path) => system.canRun(path));
   if (!executable) throw new ChromeNotInstalledError();
-  if (system.platform !== 'darwin') return system.start(executable, args);
-  await system.start('open', ['-na', 'Google Chrome', '--args', ...args]);
-  return undefined;
+  return executable;
+}
+
+/** Starts a visible Chrome that nobody drives. */
+export async function startChrome(system: ChromeSystem, args: string[]): Promise<void> {
+  const executable = findExecutable(system);
+  if (system.platform !== 'darwin') await system.start(executable, args);
+  else await system.start('open', ['-na', 'Google Chrome', '--args', ...args]);
+}
+
+/** Starts a Chrome that is driven through the last two of its streams, and that ends when they close. */
+export function startPipedChrome(system: ChromeSystem, args: string[]): Promise<ChildProcess> {
+  const found = findExecutable(system);
+  const executable = system.platform === 'darwin' ? join(found, 'Contents/MacOS/Google Chrome') : found;
+  return system.start(
+    executable,
+    ['--remote-debugging-pipe', ...args],
+    ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+  );
 }

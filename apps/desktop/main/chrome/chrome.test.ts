@@ -1,15 +1,18 @@
 import { ChildProcess } from 'node:child_process';
+import { once } from 'node:events';
 import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { startLoopbackServer } from '@ostral/testkit/loopback-server';
+import { PassThrough } from 'node:stream';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { WebSocket } from 'ws';
 import { listBrowserProfiles, openBrowserProfile } from './browser-profile-inventory';
 import { type ChromeSystem, localSystem } from './chrome-executable';
 import { ChromeManager } from './chrome-manager';
 import { ChromeMcpBroker } from './chrome-mcp-broker';
 import { parseOstralChromeProcesses } from './chrome-processes';
 import { bootstrapOstralProfile } from './chrome-profile';
+import { DevtoolsRelay } from './devtools-relay';
 
 const withoutChrome: ChromeSystem = { ...localSystem, platform: 'linux', canRun: () => false };
 let home: string;
@@ -42,19 +45,54 @@ test("the user's sign-ins are copied before the first launch and never after it"
 
 test('only the browser process of exactly this profile is picked', () => {
   const table = `
-    10 chrome --remote-debugging-port=9 --user-data-dir=/p
-    11 chrome --type=renderer --remote-debugging-port=9 --user-data-dir=/p
-    12 chrome --remote-debugging-port=8 --user-data-dir=/p2 --no-first-run
+    10 chrome --remote-debugging-pipe --user-data-dir=/p
+    11 chrome --type=renderer --remote-debugging-pipe --user-data-dir=/p
+    12 chrome --remote-debugging-pipe --user-data-dir=/p2 --no-first-run
     13 chrome --user-data-dir=/p`;
-  expect(parseOstralChromeProcesses(table, '/p')).toEqual([{ pid: 10, port: 9 }]);
+  expect(parseOstralChromeProcesses(table, '/p')).toEqual([10]);
 });
 
-test('another browser on the recorded port is not taken for ours, and a missing Chrome is named', async () => {
-  const stranger = await startLoopbackServer((_request, response) =>
-    response.end('{"webSocketDebuggerUrl":"ws://127.0.0.1/devtools/browser/theirs"}'),
-  );
-  onTestFinished(stranger.close);
-  put('.ostral/chrome-profile/DevToolsActivePort', `${stranger.port}\n/devtools/browser/ours\n`);
+test('several programs drive one browser through its pipe, and only with the secret address', async () => {
+  const [toBrowser, fromBrowser] = [new PassThrough(), new PassThrough()];
+  let sessions = 0;
+  // Answers each call with an event of a new child session, and then with what it was asked.
+  toBrowser.setEncoding('utf8').on('data', (text: string) => {
+    for (const line of text.split('\0').filter(Boolean)) {
+      const { id, method, sessionId } = JSON.parse(line);
+      const child = `child-${sessionId}`;
+      const answers =
+        method === 'Target.attachToBrowserTarget'
+          ? [{ id, result: { sessionId: `root-${++sessions}` } }]
+          : [
+              { method: 'Target.attachedToTarget', params: { sessionId: child }, sessionId },
+              { method: 'Page.loaded', sessionId: child },
+              { id, result: { method }, sessionId },
+            ];
+      const bytes = answers.map((answer) => `${JSON.stringify(answer)}\0`).join('');
+      fromBrowser.write(bytes.slice(0, 9));
+      fromBrowser.write(bytes.slice(9));
+    }
+  });
+  const relay = await DevtoolsRelay.start(toBrowser, fromBrowser);
+  onTestFinished(() => relay.close());
+
+  for (const root of ['root-1', 'root-2']) {
+    const received: unknown[] = [];
+    const socket = new WebSocket(relay.webSocketUrl);
+    socket.on('message', (data) => received.push(JSON.parse(data.toString())));
+    socket.on('open', () => socket.send('{"id":7,"method":"Page.enable"}'));
+    await expect.poll(() => received).toHaveLength(3);
+    expect(received).toEqual([
+      { method: 'Target.attachedToTarget', params: { sessionId: `child-${root}` } },
+      { method: 'Page.loaded', sessionId: `child-${root}` },
+      { id: 7, result: { method: 'Page.enable' } },
+    ]);
+  }
+  const stranger = new WebSocket(new URL('/devtools/browser/guess', relay.webSocketUrl));
+  await expect(once(stranger, 'open')).rejects.toThrow('400');
+});
+
+test('a missing Chrome is named', async () => {
   await expect(new ChromeManager(withoutChrome).acquireChrome()).rejects.toThrow(
     'Chrome not found. Please install Google Chrome to use the browser.',
   );
