@@ -19,7 +19,7 @@ export function isClaudeMaxOAuthConnection({ providerType, authType }: Connectio
   return providerType === 'anthropic' && authType === 'oauth';
 }
 
-function withProviderDetail(details: string[] = [], text = ''): string[] {
+export function withProviderDetail(details: string[] = [], text = ''): string[] {
   const line = `Provider message: ${truncate(text.trim(), 500, '...')}`;
   return text.trim() && !details.includes(line) ? [...details, line] : details;
 }

@@ -78,3 +78,11 @@ test.each([
 ])('an error reply of no kind that says %j is titled %j', (text, title) => {
   expect(mapSDKErrorToTypedError('unknown', text, {}).error).toMatchObject({ title });
 });
+
+test("an error reply keeps the provider's own reason", () => {
+  const reason = 'API Error: 403 Your account is on hold';
+  const shown = `Provider message: ${reason}`;
+  expect(mapSDKErrorToTypedError('authentication_failed', reason, {}).error.details).toContain(shown);
+  expect(mapSDKErrorToTypedError('unknown', reason, {}).error.details).toEqual([shown]);
+  expect(mapSDKErrorToTypedError('unknown', undefined, {}).error.details).toHaveLength(1);
+});

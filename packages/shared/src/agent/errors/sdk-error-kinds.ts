@@ -7,6 +7,7 @@ import {
   buildClaudeMaxRateLimitError,
   type ConnectionKind,
   isClaudeMaxOAuthConnection,
+  withProviderDetail,
 } from './claude-max-errors';
 
 const SETTINGS: ErrorAction = { key: 's', label: 'Settings', action: 'settings' };
@@ -15,6 +16,9 @@ const retryAfter = (retryDelayMs: number, ...first: ErrorAction[]) => ({
   actions: [...first, RETRY_ACTION],
   retryDelayMs,
 });
+
+/** Left out where the provider gave its reason. */
+const NO_REASON = /^The SDK did not provide/;
 
 const UNKNOWN: TypedError = {
   code: 'unknown_error',
@@ -125,7 +129,9 @@ function errorForKind(
     kind === 'invalid_request' && OVERSIZED_PAYLOADS.find(([, pattern]) => pattern.test(sdkErrorText ?? ''));
   if (oversized) return createTypedError(oversized[0]);
   const fallback = MALFORMED_REPLY_TEXT.test(sdkErrorText ?? '') ? MALFORMED_REPLY : UNKNOWN;
-  return structuredClone(ERRORS_BY_KIND[kind] ?? fallback);
+  const error = structuredClone(ERRORS_BY_KIND[kind] ?? fallback);
+  const advice = error.details?.filter((line) => !(sdkErrorText?.trim() && NO_REASON.test(line)));
+  return { ...error, details: withProviderDetail(advice, sdkErrorText) };
 }
 
 /** The error for the kind that the engine gave an error reply. */
