@@ -1,16 +1,12 @@
-// Reads other applications' windows for the floating companion, and prints one JSON value (null: no window).
+// Reads other applications' windows for the floating companion. Each line of its input is a question, which it answers
+// with one line: {"value": ...} (null: no window) or {"error": "..."}. It ends with its input.
 // It needs the Accessibility permission, and not the one for screen recording. Build: `npm run native`.
 //
-//   window-reader active-window
-//   window-reader window-text PID MAX_CHARS MAX_NODES MAX_DEPTH TIMEOUT_MS
+//   active-window
+//   window-text PID MAX_CHARS MAX_NODES MAX_DEPTH TIMEOUT_MS
 
 import AppKit
 import ApplicationServices
-
-func fail(_ message: String) -> Never {
-  FileHandle.standardError.write(Data("\(message)\n".utf8))
-  exit(1)
-}
 
 func attribute(_ element: AXUIElement, _ name: String) -> CFTypeRef? {
   var value: CFTypeRef?
@@ -114,21 +110,39 @@ func readWindowText(pid: pid_t, maxChars: Int, maxNodes: Int, maxDepth: Int, tim
   ]
 }
 
-guard AXIsProcessTrusted() else { fail("The Accessibility permission is missing") }
+func answer(_ question: String) -> [String: Any] {
+  guard AXIsProcessTrusted() else { return ["error": "The Accessibility permission is missing"] }
+  let words = question.split(separator: " ").map(String.init)
+  let numbers = words.dropFirst().compactMap { Int($0) }
+  let value: Any?
+  switch (words.first ?? "", numbers.count) {
+  case ("active-window", 0):
+    value = readActiveWindow()
+  case ("window-text", 5):
+    value = readWindowText(
+      pid: pid_t(numbers[0]), maxChars: numbers[1], maxNodes: numbers[2], maxDepth: numbers[3],
+      timeoutMs: numbers[4])
+  default:
+    return ["error": "Unknown question"]
+  }
+  return ["value": value ?? NSNull()]
+}
+
 // Without this, every question to an application that hangs would take six seconds.
 AXUIElementSetMessagingTimeout(AXUIElementCreateSystemWide(), 0.1)
 
-let command = CommandLine.arguments.dropFirst().first ?? ""
-let numbers = CommandLine.arguments.dropFirst(2).compactMap { Int($0) }
-let answer: [String: Any]?
-switch (command, numbers.count) {
-case ("active-window", 0):
-  answer = readActiveWindow()
-case ("window-text", 5):
-  answer = readWindowText(
-    pid: pid_t(numbers[0]), maxChars: numbers[1], maxNodes: numbers[2], maxDepth: numbers[3],
-    timeoutMs: numbers[4])
-default:
-  fail("Usage: window-reader active-window | window-text PID MAX_CHARS MAX_NODES MAX_DEPTH TIMEOUT_MS")
+// The main thread runs its loop, since only then does the system tell this process which application is frontmost.
+Thread.detachNewThread {
+  while let question = readLine() {
+    DispatchQueue.main.sync {
+      autoreleasepool {
+        let line = try? JSONSerialization.data(withJSONObject: answer(question))
+        FileHandle.standardOutput.write((line ?? Data(#"{"error":"Unreadable window"}"#.utf8)) + Data("\n".utf8))
+      }
+    }
+  }
+  exit(0)
 }
-FileHandle.standardOutput.write(try answer.map { try JSONSerialization.data(withJSONObject: $0) } ?? Data("null".utf8))
+// A loop without a source would end at once.
+RunLoop.main.add(Port(), forMode: .default)
+RunLoop.main.run()
