@@ -7,6 +7,7 @@ import {
   type TaskBrowserActionRequest,
   type TaskInputAskUserQuestionRequest,
 } from '@ostral/core/sessions/pending-user-action-request';
+import { withoutSpecialTags } from '@ostral/core/text/quoted-text';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { openPrompt, removePendingUserActionRequestAndBroadcast } from './open-prompts';
@@ -23,7 +24,7 @@ async function resumeTask(
   try {
     const block = createOstralContextBlock(
       'resolved_events',
-      `<resolved_events>\n${JSON.stringify(event, null, 2)}\n</resolved_events>`,
+      `<resolved_events>\n${withoutSpecialTags(JSON.stringify(event, null, 2))}\n</resolved_events>`,
     );
     await context.sendMessage(session.id, message, undefined, undefined, {
       internalCaller: true,

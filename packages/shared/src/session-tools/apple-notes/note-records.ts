@@ -1,3 +1,5 @@
+import { onOneLine } from '@ostral/core/text/quoted-text';
+
 const FIELD_SEP = '\u001e';
 const RECORD_SEP = '\u001d';
 
@@ -40,11 +42,11 @@ export function parseRecords(output: string, fieldCount: number): Note[] {
 function formatSummary(note: Note, index: number): string {
   const flags = [note.passwordProtected && 'locked', note.shared && 'shared'].filter(Boolean).join(', ');
   return [
-    `${index + 1}. ${note.title || '(untitled)'}${flags && ` (${flags})`}`,
+    `${index + 1}. ${onOneLine(note.title ?? '') || '(untitled)'}${flags && ` (${flags})`}`,
     `ID: ${note.id}`,
     `Folder: ${note.folder || '(unknown)'}`,
     `Updated: ${note.updatedAt || 'unknown'}`,
-    ...(note.snippet ? [`Snippet: ${note.snippet}`] : []),
+    ...(note.snippet ? [`Snippet: ${onOneLine(note.snippet)}`] : []),
   ].join('\n   ');
 }
 
@@ -54,7 +56,7 @@ export function formatAppleNotesSummaries(title: string, notes: Note[]): string 
 
 export function formatAppleNotesRead(note: Note): string {
   return [
-    `Apple Notes note: ${note.title || '(untitled)'}`,
+    `Apple Notes note: ${onOneLine(note.title ?? '') || '(untitled)'}`,
     `ID: ${note.id}`,
     `Folder: ${note.folder || '(unknown)'}`,
     `Created: ${note.createdAt || 'unknown'}`,

@@ -1,5 +1,6 @@
 import { tool } from '@ostral/claude-agent-sdk/tools';
 import { compactWhitespace } from '@ostral/core/text/compact-whitespace';
+import { onOneLine } from '@ostral/core/text/quoted-text';
 import { z } from 'zod';
 import { getSessionScopedToolCallbacks } from '../session-scoped-tool-callbacks';
 import { errorResult, textResult } from '../tool-result';
@@ -21,7 +22,7 @@ export function createTeamMemoryTools(sessionId: string) {
       async () => {
         const entries = readMemories().map(({ slug, name, description, content }) => {
           const preview = previewOf(content ?? '');
-          return `- ${name} (\`${slug}\`)${description ? ` - ${description}` : ''}${preview && `\n  Preview: ${preview}`}`;
+          return `- ${onOneLine(name)} (\`${slug}\`)${description ? ` - ${onOneLine(description)}` : ''}${preview && `\n  Preview: ${preview}`}`;
         });
         return textResult(
           entries.length > 0

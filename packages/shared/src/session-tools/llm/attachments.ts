@@ -150,8 +150,9 @@ async function processAttachment(file: AttachedFile): Promise<{ block: ContentBl
       textBytes: 0,
     };
   const { note, text } = await loadText(file, size);
+  const content = text.replaceAll('</file>', '&lt;/file>');
   return {
-    block: { type: 'text', text: `<file path="${file.name}">\n${note}${text}\n</file>` },
+    block: { type: 'text', text: `<file path="${file.name}">\n${note}${content}\n</file>` },
     textBytes: Buffer.byteLength(text),
   };
 }
