@@ -26,6 +26,11 @@ test('a turn with tools streams in, opens its viewers, and is the same after a r
     [text('The greeting is **changed**.'), stall(rest.promise)],
   );
   await startChat(page, 'Change the greeting');
+  await page.evaluate(() => {
+    const spoken: string[] = [];
+    Object.assign(window, { spoken });
+    Object.assign(document, { ariaNotify: (text: string) => spoken.push(text) });
+  });
 
   await page.locator('[data-entry-type=streaming]', { hasText: 'The greeting is changed.' }).waitFor();
   await page.locator('[data-tool-group] > button').click();
@@ -41,6 +46,11 @@ test('a turn with tools streams in, opens its viewers, and is the same after a r
   await page.keyboard.press('Escape');
   await (await openCall(page, 'edit')).getByRole('button', { name: 'Switch to split view' }).click();
   await page.keyboard.press('Escape');
+  const reply = page.getByRole('article', { name: 'Ostral' }).last();
+  await expect(reply).toContainText('The greeting is changed.');
+  expect(await page.evaluate(() => Reflect.get(window, 'spoken'))).toEqual([
+    'Reply: The greeting is changed.',
+  ]);
   const transcript = await conversation(page).innerText();
 
   await app.quit();

@@ -13,6 +13,7 @@ import { TailAuthRequests } from './cards/auth/auth-request-slots';
 import { useAuthRequestPlacements } from './cards/auth/use-auth-request-placements';
 import { EmptyChatHelpTip } from './cards/human/empty-chat-help-tip';
 import { PendingWorkflowPicker } from './cards/workflows/workflow-picker-tool-card';
+import { ChatAnnouncer } from './chat-announcer';
 import type { ChatScroll } from './scroll/chat-scroll';
 import { JumpToLatestButton } from './scroll/jump-to-latest-button';
 import { withSessionFileActions } from './session-file-actions';
@@ -137,6 +138,7 @@ export const ChatDisplay = memo(function ChatDisplay(props: ChatDisplayProps) {
           </section>
         </ScrollPane>
         {!hasEntries && !messagesLoading && (compactMode ? <CompactEmptyHint /> : <EmptyChatHelpTip />)}
+        {!messagesLoading && !compactMode && <ChatAnnouncer key={session.id} session={session} />}
         <JumpToLatestButton scroll={scroll} raisedBy={coveredHeight} />
       </SectionErrorBoundary>
     </div>

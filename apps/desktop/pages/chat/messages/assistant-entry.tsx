@@ -106,7 +106,12 @@ export function AssistantEntry({
   const texts = blocks.filter((block) => block.type === 'text');
   const thoughts = blocks.flatMap((block) => (block.type === 'thinking' ? String(block.thinking) : []));
   return (
-    <div data-entry-type={item.kind} data-target-uuid={streaming?.targetUuid} className="space-y-2">
+    <article
+      aria-label="Ostral"
+      data-entry-type={item.kind}
+      data-target-uuid={streaming?.targetUuid}
+      className="space-y-2"
+    >
       {thoughts.length > 0 && <ThinkingBlock thinking={thoughts.join('\n\n')} />}
       {texts.map((block, index) => (
         <AssistantTextBlock
@@ -123,6 +128,6 @@ export function AssistantEntry({
           onFork={isFinalAnswer(run.entry) ? onForkAssistantMessage : undefined}
         />
       )}
-    </div>
+    </article>
   );
 }

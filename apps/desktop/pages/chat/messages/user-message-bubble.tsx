@@ -49,7 +49,7 @@ export function UserMessageBubble({
   const { standalone, pieces } = splitUserMessage(content, [...badges, ...workflowProposalBadges(content)]);
   const hasText = pieces.some(({ text }) => text.trim());
   return (
-    <div data-entry-type="user" className="mt-6 mb-2 flex flex-col items-end gap-2">
+    <article aria-label="You" data-entry-type="user" className="mt-6 mb-2 flex flex-col items-end gap-2">
       {attachments.length > 0 && (
         <div className={CHIP_ROW}>
           {attachments.map((attachment) => (
@@ -88,6 +88,6 @@ export function UserMessageBubble({
           <span className="truncate">{modelRoutingLabel(modelRouting)}</span>
         </span>
       )}
-    </div>
+    </article>
   );
 }
