@@ -5,21 +5,43 @@ import { sessionStore } from '../stores/session/session-store';
 import { workspaceStore } from '../stores/workspace/workspace-store';
 import { withSessionFileActions } from './session-file-actions';
 
-test.each([
-  [{}, '/sessions/a/My plan.md'],
-  [{ workingDirectory: '/work' }, '/work/My plan.md'],
-])('a relative path starts in the working directory (%j)', async (fields, path) => {
+async function openSession(fields: object) {
   const session = sessionRecord('a', fields);
   installMainProcess(
     {
       'sessions.bootstrap': () => ok({ sessions: [session], drafts: {} }),
       'sessions.get': () => ok(session),
     },
-    { getWindowContext: async () => ({ workspaceId: 'one', route: '/home' }) },
+    {
+      getWindowContext: async () => ({ workspaceId: 'one', route: '/home' }),
+      async readSessionFile(_sessionId, ref) {
+        if (ref !== 'data/kept.json') throw new Error('missing');
+        return `session: ${ref}`;
+      },
+    },
   );
   await workspaceStore.reconcileFromMain();
   await sessionStore.ensureSessionMessagesLoaded('a');
+}
+
+test.each([
+  [{}, '/sessions/a/My plan.md'],
+  [{ workingDirectory: '/work' }, '/work/My plan.md'],
+])('a relative path starts in the working directory (%j)', async (fields, path) => {
+  await openSession(fields);
   const onOpenFile = vi.fn();
   withSessionFileActions({ onOpenFile }, 'a').onOpenFile?.('./My plan.md');
   expect(onOpenFile).toHaveBeenCalledWith(path);
+});
+
+test.each([
+  ['data/kept.json', 'session: data/kept.json'],
+  ['data/sales.json', '/work/data/sales.json'],
+  ['charts/sales.json', '/work/charts/sales.json'],
+  ['/tmp/sales.json', '/tmp/sales.json'],
+  ['~/sales.json', '~/sales.json'],
+])('a block that names %s reads %s', async (path, expected) => {
+  await openSession({ workingDirectory: '/work' });
+  const onReadFile = async (file: string) => file;
+  expect(await withSessionFileActions({ onReadFile }, 'a').onReadFile?.(path)).toBe(expected);
 });

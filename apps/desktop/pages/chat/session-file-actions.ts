@@ -4,21 +4,33 @@ import type { PlatformActions } from '../platform/platform-actions';
 import { sessionStore } from '../stores/session/session-store';
 import { toastFailure } from '../ui/toast-failure';
 
-/** A path that begins with "./" starts where the session's agent works. */
+const isAbsolute = (path: string) => /^([\\/~]|[a-z]:|file:)/i.test(path);
+
+/** A relative path starts where the session's agent works. */
 function fromWorkingDirectory(path: string, sessionId: string): string {
   const session = sessionStore.getSession(sessionId);
   const folder = session?.workingDirectory || session?.sessionFolderPath;
-  return folder && path.startsWith('./') ? folder + path.slice(1) : path;
+  return folder && !isAbsolute(path) ? `${folder}/${path.replace(/^\.\//, '')}` : path;
 }
 
-/** The window's actions, taught to resolve a reference such as "downloads/a.pdf" in one session's folder. */
+/**
+ * The window's actions, taught to resolve a relative path. What reads like a reference, such as "downloads/a.pdf", is
+ * looked for in the session's own folder first.
+ */
 export function withSessionFileActions(outer: PlatformActions, sessionId: string): PlatformActions {
   function reader<Content>(
     readRef: (sessionId: string, ref: string) => Promise<Content>,
     readPath: (path: string) => Promise<Content>,
   ) {
-    return (path: string) =>
-      isSessionFileRef(path) ? readRef(sessionId, path) : readPath(fromWorkingDirectory(path, sessionId));
+    return async (path: string) => {
+      const place = fromWorkingDirectory(path, sessionId);
+      if (!isSessionFileRef(path)) return readPath(place);
+      return readRef(sessionId, path).catch((error: unknown) =>
+        readPath(place).catch(() => {
+          throw error;
+        }),
+      );
+    };
   }
 
   function opener(
@@ -26,8 +38,15 @@ export function withSessionFileActions(outer: PlatformActions, sessionId: string
     openPath?: (path: string) => void,
   ) {
     return (path: string): void => {
-      if (!isSessionFileRef(path)) openPath?.(fromWorkingDirectory(path, sessionId));
-      else openRef(sessionId, path).catch((error: unknown) => toastFailure('Could not open file', error));
+      const place = fromWorkingDirectory(path, sessionId);
+      if (!isSessionFileRef(path)) {
+        openPath?.(place);
+        return;
+      }
+      openRef(sessionId, path).catch((error: unknown) => {
+        if (openPath && sessionStore.getSession(sessionId)?.workingDirectory) openPath(place);
+        else toastFailure('Could not open file', error);
+      });
     };
   }
 

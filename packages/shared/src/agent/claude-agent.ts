@@ -75,6 +75,8 @@ export class ClaudeAgent {
   private configWatcher?: ConfigWatcher;
   private readonly preferences = new PinnedPreferences();
   private turnPolicyState = createTurnPolicyState({ prompt: '' });
+  /** The text of the current turn. */
+  private userRequest = '';
   private sourceMcpServers: McpServerMap = {};
   /** Of a server that comes and goes, too: only a new process would learn of a change. */
   private serverFolders: ReadonlySet<string> = new Set();
@@ -135,6 +137,7 @@ export class ClaudeAgent {
     this.turnPolicyState = createTurnPolicyState({ prompt: text, context: options.turnPolicyContext });
     recordTurnPolicyTelemetry(this.turnPolicyState, 'turn_policy.classified');
     this.isUnattended = options.isUnattended ?? false;
+    this.userRequest = text;
 
     const preferences = this.preferences.read();
     if (preferences.driftNote) this.onEvent?.({ type: 'info', message: preferences.driftNote });
@@ -420,7 +423,9 @@ export class ClaudeAgent {
         hookContext,
         () => this.turnPolicyState,
         async (text, context) =>
-          this.isLargeResponse(text) ? this.handleLargeToolResult(text, sessionPath, context) : null,
+          this.isLargeResponse(text)
+            ? this.handleLargeToolResult(text, sessionPath, { ...context, userRequest: this.userRequest })
+            : null,
       ),
     };
   }
@@ -434,6 +439,7 @@ export class ClaudeAgent {
       onBrowserWaitForUser,
     } = input;
     return {
+      getWorkingDirectory: () => sessionWorkingDirectory(this.config) ?? this.config.session?.sdkCwd,
       connectionSlug: input.connectionSlug ?? input.session?.llmConnection,
       queryFn: (request) => this.queryLlm(request),
       searchIntegrations,

@@ -20,6 +20,24 @@ test('results of the same millisecond each keep their own file', async () => {
   );
 });
 
+test('JSON on one line is saved so that it can be read and searched by line, and says the same', async () => {
+  const rows = Array.from(
+    { length: 4000 },
+    (_, id) => `{"id":9007199254740993${id},"note":"a, {\\"b\\": [1]}","tags":[]}`,
+  );
+  const result = await handleLargeResponse({ text: `[${rows.join()}]`, sessionPath: tempDir(), context });
+  const saved = readFileSync(result!.filePath, 'utf8');
+  expect(saved.split('\n').slice(0, 6)).toEqual([
+    '[',
+    '  {',
+    '    "id": 90071992547409930,',
+    '    "note": "a, {\\"b\\": [1]}",',
+    '    "tags": []',
+    '  },',
+  ]);
+  expect(JSON.parse(saved)).toEqual(JSON.parse(`[${rows.join()}]`));
+});
+
 test.each([
   ['the summary fails', 60_001, () => Promise.reject(new Error('down'))],
   ['the summary is empty', 60_001, async () => ''],

@@ -4,6 +4,8 @@ import { getErrorCode } from '@ostral/core/errors/error-code';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { debug } from '../logging/debug';
 
+/** The file tools cut longer lines short. */
+const MAX_LINE_LENGTH = 2000;
 const LONG_RESPONSES_DIR = 'long_responses';
 const MAX_LABEL_LENGTH = 30;
 
@@ -16,6 +18,41 @@ export interface SavedResponse {
 function fileStem(toolName: string, label: string): string {
   const time = new Date().toISOString().replace(/[:.]/g, '-').replace('Z', '');
   return `${time}_${toolName.replace(/[^\w-]/g, '_')}_${label.replace(/\W/g, '_').slice(0, MAX_LABEL_LENGTH)}`;
+}
+
+/**
+ * Spreads JSON over lines, in the order and spelling that it has: parsing would round a long id, for instance.
+ * Other text stays as it is.
+ */
+function breakLongJsonLines(content: string): string {
+  return content
+    .split('\n')
+    .map((line) => (line.length > MAX_LINE_LENGTH && isJson(line) ? indentJson(line) : line))
+    .join('\n');
+}
+
+function isJson(text: string): boolean {
+  try {
+    JSON.parse(text);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+function indentJson(json: string): string {
+  let depth = 0;
+  function newLine(change: number): string {
+    depth += change;
+    return `\n${'  '.repeat(depth)}`;
+  }
+  return json.replace(/"[^"\\]*(?:\\.[^"\\]*)*"|[{[]\s*[}\]]|[{}[\],:]|\s+/g, (token) => {
+    if (token === '{' || token === '[') return token + newLine(1);
+    if (token === '}' || token === ']') return newLine(-1) + token;
+    if (token === ',') return token + newLine(0);
+    if (token === ':') return ': ';
+    return token.trim();
+  });
 }
 
 /** Parallel calls of one tool can end in the same millisecond, and must not replace each other's data. */
@@ -41,7 +78,7 @@ export function saveLargeResponse(
   try {
     const dir = join(sessionPath, LONG_RESPONSES_DIR);
     mkdirSync(dir, { recursive: true });
-    const name = writeUnderFreeName(dir, fileStem(toolName, label), content);
+    const name = writeUnderFreeName(dir, fileStem(toolName, label), breakLongJsonLines(content));
     const relativePath = `${LONG_RESPONSES_DIR}/${name}`;
     debug('large-response', `Saved ${content.length} bytes to ${relativePath}`);
     return { absolutePath: join(dir, name), relativePath };

@@ -16,6 +16,8 @@ export type SourceAuthRequest = Omit<SessionAuthRequest, 'anchorToolUseId'>;
 
 /** How a session's tools reach their host. Tools look these up at each call, so they never go stale. */
 export interface SessionScopedToolCallbacks {
+  /** The folder that the model is told to work in. */
+  getWorkingDirectory?: () => string | undefined;
   onPlanSubmitted?: (planPath: string) => void;
   /** The session's own connection; absent when it follows the default one. */
   connectionSlug?: string;

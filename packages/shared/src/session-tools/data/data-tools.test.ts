@@ -2,6 +2,7 @@ import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import { startLoopbackServer } from '@ostral/testkit/loopback-server';
+import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { getConfigDir } from '../../config/config-dir';
 import { useFreshConfigFolder } from '../../config/config-folder.fixture';
@@ -15,7 +16,9 @@ import { handleTransformData } from './transform-data-tool';
 useFreshConfigFolder();
 
 async function openWithInput() {
-  const session = await openSession();
+  const workingDirectory = tempDir();
+  writeFiles(workingDirectory, { 'sales/in.csv': 'sales' });
+  const session = await openSession({ getWorkingDirectory: () => workingDirectory });
   const dataDir = getSessionDataPath(session.workspaceRootPath, session.sessionId);
   mkdirSync(dataDir, { recursive: true });
   writeFileSync(join(dataDir, 'in.txt'), 'rows');
@@ -27,7 +30,7 @@ async function openWithInput() {
       outputFile: 'out.txt',
       ...args,
     });
-  return { ...session, dataDir, transform };
+  return { ...session, dataDir, workingDirectory, transform };
 }
 
 test.each([
@@ -48,6 +51,15 @@ test.each([
   });
   expect((await transform({ language, script })).text).toContain('Output written to');
   expect(readFileSync(join(dataDir, 'out.txt'), 'utf8')).toBe('rows');
+});
+
+test('transform_data reads files of the working directory, by either path', async () => {
+  const { transform, dataDir, workingDirectory } = await openWithInput();
+  const script =
+    'const [, , a, b, out] = process.argv; fs.writeFileSync(out, [a, b].map((file) => fs.readFileSync(file)).join())';
+  const inputFiles = ['sales/in.csv', join(workingDirectory, 'sales/in.csv')];
+  await transform({ script: `const fs = require("fs"); ${script}`, inputFiles });
+  expect(readFileSync(join(dataDir, 'out.txt'), 'utf8')).toBe('sales,sales');
 });
 
 test.each([

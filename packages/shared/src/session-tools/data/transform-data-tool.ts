@@ -7,8 +7,9 @@ import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { z } from 'zod';
 import { pathStartsWith } from '../../paths/compare-paths';
 import { type CommandResult, runCommand } from '../../process/command-runner';
-import { getSessionDataPath, getSessionPath } from '../../sessions/session-paths';
+import { getSessionDataPath } from '../../sessions/session-paths';
 import { environmentWithoutSecrets } from '../environment-without-secrets';
+import { findInputFile } from '../find-input-file';
 import type { SessionToolScope } from '../tool-family';
 import { errorResult, type ToolResult, textResult } from '../tool-result';
 import { toolsLog } from '../tools-log';
@@ -36,7 +37,9 @@ const inputSchema = z.object({
     ),
   inputFiles: z
     .array(z.string())
-    .describe('Input file paths relative to the session folder (e.g. "long_responses/result.json")'),
+    .describe(
+      'Input files in the session folder (e.g. "long_responses/result.json") or the working directory, by relative or absolute path',
+    ),
   outputFile: z.string().describe('Output file name relative to the session\'s "data" folder'),
 });
 
@@ -68,22 +71,23 @@ function versionOf(path: string): string | undefined {
 }
 
 export async function handleTransformData(
-  { sessionId, workspaceRootPath }: SessionToolScope,
+  scope: SessionToolScope,
   input: TransformInput,
   timeoutMs = TRANSFORM_DATA_TIMEOUT_MS,
 ): Promise<ToolResult> {
   const { inputFiles, outputFile } = input;
-  const sessionDir = getSessionPath(workspaceRootPath, sessionId);
-  const dataDir = getSessionDataPath(workspaceRootPath, sessionId);
+  const dataDir = getSessionDataPath(scope.workspaceRootPath, scope.sessionId);
   const output = resolve(dataDir, outputFile);
   if (!pathStartsWith(output, dataDir))
     return errorResult(`Error: outputFile must be within the session data directory. Got: ${outputFile}`);
   const inputs: string[] = [];
   for (const file of inputFiles) {
-    const path = resolve(sessionDir, file);
-    if (!pathStartsWith(path, sessionDir))
-      return errorResult(`Error: inputFile must be within the session directory. Got: ${file}`);
-    if (!existsSync(path)) return errorResult(`Error: input file not found: ${file}`);
+    const { path, isInside } = findInputFile(scope, file);
+    if (!isInside)
+      return errorResult(
+        `Error: inputFile must be within the session directory or the working directory. Got: ${file}`,
+      );
+    if (!path) return errorResult(`Error: input file not found: ${file}`);
     inputs.push(path);
   }
 

@@ -37,7 +37,7 @@ export const llmInputSchema = z.object({
     .max(MAX_ATTACHMENTS)
     .optional()
     .describe(
-      `File or image paths (max ${MAX_ATTACHMENTS}). Use {path, startLine, endLine} for large text files.`,
+      `File or image paths, absolute or relative to the working directory (max ${MAX_ATTACHMENTS}). Use {path, startLine, endLine} for large text files.`,
     ),
   model: z
     .string()

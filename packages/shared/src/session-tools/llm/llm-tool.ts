@@ -4,12 +4,14 @@ import { resolveAnthropicConnectionAuth } from '../../auth/connection-auth';
 import { getDefaultLlmConnection, getLlmConnection } from '../../config/llm-connections';
 import { getCredentialManager } from '../../credentials/manager';
 import { createAnthropicClient } from '../../llm/anthropic-client';
+import { findInputFile } from '../find-input-file';
 import { getSessionScopedToolCallbacks } from '../session-scoped-tool-callbacks';
-import type { SessionToolFamily } from '../tool-family';
+import type { SessionToolFamily, SessionToolScope } from '../tool-family';
 import { errorResult, textResult } from '../tool-result';
 import { isImageAttachment, loadAttachments } from './attachments';
 import {
   assertCompatibleOptions,
+  type LlmAttachment,
   LlmCallError,
   type LlmInput,
   llmInputSchema,
@@ -85,10 +87,20 @@ async function choosePath(
   return { model, ask: (subtask) => askWithQueryFn(queryFn, subtask) };
 }
 
-async function callLlm(sessionId: string, input: LlmInput): Promise<string> {
+type Scope = Pick<SessionToolScope, 'sessionId' | 'workspaceRootPath'>;
+
+function locate(scope: Scope, attachment: LlmAttachment): LlmAttachment {
+  const find = (path: string) => findInputFile(scope, path).path ?? path;
+  return typeof attachment === 'string' ? find(attachment) : { ...attachment, path: find(attachment.path) };
+}
+
+async function callLlm(scope: Scope, input: LlmInput): Promise<string> {
+  const { sessionId } = scope;
   assertCompatibleOptions(input);
   const { model, ask } = await choosePath(sessionId, input);
-  const attached = await loadAttachments(input.attachments ?? []);
+  const attached = await loadAttachments(
+    (input.attachments ?? []).map((attachment) => locate(scope, attachment)),
+  );
   const schema = input.outputSchema ?? (input.outputFormat && OUTPUT_FORMATS[input.outputFormat]);
   return ask({
     sessionId,
@@ -100,10 +112,10 @@ async function callLlm(sessionId: string, input: LlmInput): Promise<string> {
 }
 
 export const llmTool: SessionToolFamily = {
-  createTools: ({ sessionId }) => [
+  createTools: (scope) => [
     tool('call_llm', DESCRIPTION, llmInputSchema.shape, async (input) => {
       try {
-        return textResult((await callLlm(sessionId, input)) || '(Model returned empty response)');
+        return textResult((await callLlm(scope, input)) || '(Model returned empty response)');
       } catch (error) {
         if (error instanceof LlmCallError) return errorResult(`Error: ${error.message}`);
         throw error;
