@@ -7,6 +7,7 @@ import {
   type MemoryListEntry,
 } from '@ostral/core/memory/memory-file';
 import { getMemoryDir } from '@ostral/shared/config/config-dir';
+import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import { parseFrontmatter } from './memory-front-matter';
 import { dropFromIndex, listInIndex, missingFromIndex } from './memory-index';
 
@@ -26,9 +27,25 @@ function listNames(): string[] {
   }
 }
 
+/** The heartbeat's own notes, whose file name holds the id of a workspace. */
+function heartbeatNotesName({ filename }: MemoryFileDescriptor): string | undefined {
+  const [match, workspaceId] = /^heartbeat(?:-(.+))?\.md$/.exec(filename) ?? [];
+  if (!match) return undefined;
+  const workspace = getWorkspaces().find(({ id }) => id === workspaceId);
+  return workspace ? `Heartbeat notes (${workspace.name})` : 'Heartbeat notes';
+}
+
+/** The agent tends to name a memory like its file: "writing-style". */
+function spellOut(name: string): string {
+  if (!/^[\p{Ll}\p{N}]+([-_][\p{Ll}\p{N}]+)+$/u.test(name)) return name;
+  const words = name.replace(/[-_]/g, ' ');
+  return words.charAt(0).toUpperCase() + words.slice(1);
+}
+
 export function describeMemory(file: MemoryFileDescriptor): MemoryListEntry {
-  const { name = file.defaultName, description, type, icon } = readFields(file);
-  return { ...file, name, description, type, icon };
+  const { name, description, type, icon } = readFields(file);
+  const shownName = spellOut(name ?? heartbeatNotesName(file) ?? file.defaultName);
+  return { ...file, name: shownName, description, type, icon };
 }
 
 /** The index first, then the other files by name. */
@@ -47,8 +64,9 @@ export function deleteMemoryFile(path: string): void {
 }
 
 /** The heartbeat alone reads its notes, and the agent is told of the contacts anyway. */
-function isForIndex({ filename, format, name, defaultName }: MemoryListEntry): boolean {
-  const isOwnNotes = filename.startsWith('heartbeat') && name === defaultName;
+function isForIndex(file: MemoryListEntry): boolean {
+  const { filename, format, name } = file;
+  const isOwnNotes = name === heartbeatNotesName(file);
   return format === 'markdown' && !isOwnNotes && ![MEMORY_INDEX_FILE, 'contacts.md'].includes(filename);
 }
 

@@ -17,11 +17,21 @@ test('lists the index first, with names from the front matter', async () => {
   setUp({
     'a.md': '---\nname: "Plan: Q3"\nicon: star\n---\n',
     'MEMORY.md': '',
+    'b.md': '---\nname: writing-style\n---\n',
+    'heartbeat-w1.md': '',
     'log.jsonl': '',
     '.seeded-defaults': '',
   });
   expect(await rpcs['memory.list']({})).toMatchObject({
-    data: { files: [{ name: 'MEMORY' }, { name: 'Plan: Q3', icon: 'star' }, { name: 'log' }] },
+    data: {
+      files: [
+        { name: 'MEMORY' },
+        { name: 'Plan: Q3', icon: 'star' },
+        { name: 'Writing style' },
+        { name: expect.stringMatching(/^Heartbeat notes/) },
+        { name: 'log' },
+      ],
+    },
   });
 });
 

@@ -1,4 +1,6 @@
 export interface ValidationIssue {
+  /** Where several files are checked at once. */
+  file?: string;
   path: string;
   message: string;
   suggestion?: string;
@@ -14,7 +16,8 @@ export function resultOfErrors(errors: ValidationIssue[]): ValidationResult {
   return { valid: errors.length === 0, errors, warnings: [] };
 }
 
-const issueLine = ({ path, message }: ValidationIssue) => `  - ${path}: ${message}`;
+const issueLine = ({ file, path, message }: ValidationIssue) =>
+  `  - ${[file, path, message].filter(Boolean).join(': ')}`;
 const errorLines = (issue: ValidationIssue) => [
   issueLine(issue),
   ...(issue.suggestion ? [`    → ${issue.suggestion}`] : []),

@@ -1,7 +1,7 @@
 import { apiError, lastToolResults, toolUse } from '@ostral/testkit/scripted-model';
 import { expect, test } from 'vitest';
 import { loadPreferences, updatePreferences } from '../config/preferences';
-import { startAgent } from './agent.fixture';
+import { ofType, startAgent } from './agent.fixture';
 import { createPreferencesServer, handleUpdatePreferences } from './preferences-tool';
 
 const miniModel = 'claude-haiku-4-5-20251001';
@@ -13,7 +13,7 @@ test('the model gets the product instruction, the date and the folder, and can s
     toolUse('mcp__preferences__update_user_preferences', { city: 'York', name: 'Ada', notes: '' }),
   ]);
 
-  await turn('Call me Ada', { sessionMcpServers: { preferences: createPreferencesServer() } });
+  await turn('Call me Ada', { sessionMcpServers: { preferences: createPreferencesServer('session-1') } });
 
   expect(JSON.stringify(lastRequest().body.system)).toContain('Outgoing messages go through action cards');
   expect(lastRequest().raw).toContain("**USER'S DATE AND TIME: ");
@@ -23,6 +23,11 @@ test('the model gets the product instruction, the date and the folder, and can s
   ]);
   expect(loadPreferences()).toMatchObject({ name: 'Ada', location: { city: 'York', country: 'UK' } });
   expect(handleUpdatePreferences({ name: '' })).toMatch(/^No preferences were updated/);
+
+  const notesOfTurn = async () => ofType(await turn('Go on'), 'info');
+  expect(await notesOfTurn()).toEqual([]);
+  updatePreferences({ name: 'Countess' });
+  expect(await notesOfTurn()).toMatchObject([{ message: expect.stringContaining('preferences changed') }]);
 });
 
 test('a title comes from the small model, which is offered no tools', async () => {

@@ -455,6 +455,7 @@ export class ClaudeAgent {
             () => onBrowserWaitForUser(reason),
             this.engine.live?.signal,
           )),
+      onPreferencesStored: () => this.preferences.noteOwnChange(),
       onPlanSubmitted: (planPath) => {
         this.debug(`[ClaudeAgent] onPlanSubmitted received: ${planPath}`);
         this.onPlanSubmitted?.(planPath);

@@ -1,6 +1,7 @@
 import { createSdkMcpServer, tool } from '@ostral/claude-agent-sdk/tools';
 import { z } from 'zod';
 import { updatePreferences } from '../config/preferences';
+import { getSessionScopedToolCallbacks } from '../session-tools/session-scoped-tool-callbacks';
 
 const DESCRIPTION =
   'Store user preferences whenever you learn something worth remembering for future conversations: their name, time zone, location, preferred language or other relevant notes. Update only fields that you have confirmed; never guess.';
@@ -35,10 +36,12 @@ export function handleUpdatePreferences(input: PreferencesInput): string {
   return `Updated user preferences: ${fields.join(', ')}`;
 }
 
-export function createPreferencesServer() {
+export function createPreferencesServer(sessionId: string) {
   const updateTool = tool('update_user_preferences', DESCRIPTION, inputShape, async (input) => {
     try {
-      return { content: [{ type: 'text', text: handleUpdatePreferences(input) }] };
+      const text = handleUpdatePreferences(input);
+      getSessionScopedToolCallbacks(sessionId)?.onPreferencesStored?.();
+      return { content: [{ type: 'text', text }] };
     } catch (error) {
       const message = error instanceof Error ? error.message : 'Unknown error';
       return { content: [{ type: 'text', text: `Failed to update preferences: ${message}` }], isError: true };

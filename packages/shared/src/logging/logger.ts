@@ -17,6 +17,7 @@ interface LoggingOptions {
 }
 
 let debugMode = true;
+let developerRun = false;
 let logFilePath: string | undefined;
 let sinks: Sink[] = [mirrorToTelemetry];
 
@@ -39,7 +40,9 @@ export function initializeLogging({
   argv = process.argv,
   env = process.env,
 }: LoggingOptions): void {
-  debugMode = !isPackaged || isDebugRequested(argv, env);
+  const requested = isDebugRequested(argv, env);
+  debugMode = !isPackaged || requested;
+  developerRun = requested || (!isPackaged && Boolean(env.VITE_DEV_SERVER_URL));
   const filePath = debugMode ? join(logDir, 'main.log') : undefined;
   logFilePath = filePath;
   sinks = [mirrorToTelemetry];
@@ -55,6 +58,11 @@ export function initializeLogging({
 /** True unless this is a packaged build that was started without a debug or smoke-run switch. */
 export function isDebugMode(): boolean {
   return debugMode;
+}
+
+/** Whether somebody works on the application itself, which most who start it from its source do not. */
+export function isDeveloperRun(): boolean {
+  return developerRun;
 }
 
 export function getLogFilePath(): string | undefined {

@@ -17,6 +17,7 @@ import { EMPTY_SKILL_FAULT } from '../skills/strict-skill-check';
 import { getWorkspaceSkillsPath } from '../workspaces/workspace-paths';
 import { validateFolders } from './validate-folders';
 
+const MISSING_ICON = 'No icon found';
 const ICON_FILES = ['icon.svg', 'icon.png', 'icon.jpg', 'icon.jpeg'];
 
 export function validateSkillContent(text: string, slug: string): ConfigValidationResult {
@@ -65,13 +66,19 @@ export function validateSkill(workspaceRoot: string, slug: string): ConfigValida
     const suggestion = `Search for '${slug.replaceAll('-', ' ')} icon' on Lucide, Heroicons or Simple Icons. Save as icon.svg in the skill folder.`;
     return toValidationResult([
       ...result.errors,
-      warningIssue(`skills/${slug}/`, 'icon', 'No icon found', suggestion),
+      warningIssue(`skills/${slug}/`, 'icon', MISSING_ICON, suggestion),
     ]);
   });
 }
 
+/** Most skills have no icon, so those share one warning. */
 export function validateAllSkills(workspaceRoot: string): ConfigValidationResult {
-  return validateFolders(getWorkspaceSkillsPath(workspaceRoot), 'Skills', (slug) =>
+  const result = validateFolders(getWorkspaceSkillsPath(workspaceRoot), 'Skills', (slug) =>
     validateSkill(workspaceRoot, slug),
   );
+  const iconless = result.warnings.filter(({ message }) => message === MISSING_ICON);
+  if (iconless.length < 2) return result;
+  const warnings = result.warnings.filter((warning) => !iconless.includes(warning));
+  const folders = iconless.map(({ file }) => file).join(', ');
+  return { ...result, warnings: [...warnings, warningIssue(folders, 'icon', MISSING_ICON)] };
 }

@@ -31,7 +31,7 @@ function materializeLocalClaudeSdkToolServer(
 
   switch (key) {
     case 'preferences':
-      return createPreferencesServer();
+      return createPreferencesServer(session.id);
     case 'session':
       return createSessionScopedTools(
         binding.sessionId,

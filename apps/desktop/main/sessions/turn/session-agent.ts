@@ -1,6 +1,6 @@
 import { FACTORY_DEFAULT_MODEL } from '@ostral/core/models/model-registry';
 import { getCodeModeEnabled } from '@ostral/shared/config/feature-gates';
-import { getLogFilePath, isDebugMode } from '@ostral/shared/logging/logger';
+import { getLogFilePath, isDeveloperRun } from '@ostral/shared/logging/logger';
 import { perf } from '@ostral/shared/perf/perf';
 import { withSpan } from '@ostral/shared/telemetry/spans';
 import { createSessionRuntimeAgent } from '../../session-runtime/create-session-runtime-agent';
@@ -55,7 +55,7 @@ function resolveLaunch(
       log: context.log,
       defaultModel: FACTORY_DEFAULT_MODEL,
       defaultModesEnabled: true,
-      debugMode: isDebugMode() ? { enabled: true, logFilePath: getLogFilePath() } : undefined,
+      debugMode: isDeveloperRun() ? { enabled: true, logFilePath: getLogFilePath() } : undefined,
       persistSession: context.persistSession,
       flushSession: context.flushSession,
       beforeSessionIdChange: () => context.stopGoalConvergenceWatch(session.id),

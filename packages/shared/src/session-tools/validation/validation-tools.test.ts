@@ -34,6 +34,16 @@ test.each([
   expect(await tools.call(name, args)).toEqual({ isError, text: expect.stringContaining(text) });
 });
 
+test('a check of everything names each file, and every skill without an icon once', async () => {
+  const root = tempDir();
+  const skill = '---\nname: Skill\ndescription: Works\n---\nDo it.';
+  writeFiles(root, { 'permissions.json': '{', 'skills/a/SKILL.md': skill, 'skills/b/SKILL.md': skill });
+  const tools = await connectToolServer(createSessionScopedTools('s', root, 'w'));
+  const { text } = await tools.call('config_validate', { target: 'all' });
+  expect(text).toContain('permissions.json: ');
+  expect(text.match(/.*No icon found.*/g)).toEqual(['  - skills/a/, skills/b/: icon: No icon found']);
+});
+
 test('a hidden tool is absent, and the others keep their order', async () => {
   const tools = await connectToolServer(
     createSessionScopedTools('s', tempDir(), '', { hiddenToolNames: ['skill_validate', 'unknown'] }),
