@@ -25,7 +25,7 @@ async function pageHeap(page: Page): Promise<number> {
 }
 
 test('memory', async ({ driver, model }) => {
-  const chats = await storeChats(driver, model.url, Array(CHATS).fill(20));
+  const chats = await storeChats(driver, model.url, Array(CHATS).fill({ rows: 20 }));
   const app = driver.launch();
   const page = await app.window();
 

@@ -11,37 +11,65 @@ import { signIn } from '../e2e/sign-in';
 
 export interface StoredChat {
   id: string;
-  transcriptPath: string;
   /** Words that only its first message holds, and only its last. */
   firstWords: string;
   lastWords: string;
 }
 
-const wordsOf = (id: string, row: number) => `Message ${row} of ${id}.`;
-const answerOf = (id: string, row: number) =>
-  `${wordsOf(id, row)} Two **steps**:\n\n- read \`notes.md\`\n- reply`;
+export interface ChatPlan {
+  rows: number;
+  /** What each reply says after its own words. */
+  reply?: string;
+}
 
-function messageOf(id: string, row: number) {
+const SHORT_REPLY = 'Two **steps**:\n\n- read `notes.md`\n- reply';
+
+const richSection = (index: number) => `### Part ${index}
+
+| Step | Owner | Days |
+|---|---|---|
+| Draft ${index} | Ada | 2 |
+| Review | Lin | 1 |
+
+\`\`\`js
+const part = ${index};
+export const next = (step) => step + part;
+\`\`\``;
+
+/** Headings, tables and code, as agents write them. It is 300 characters for each section. */
+export const richText = (sections: number) =>
+  Array.from({ length: sections }, (_, index) => richSection(index)).join('\n\n');
+
+/** 15 replies of 18 kB, with 60 tables and 60 blocks of code each. */
+export const RICH_CHAT: ChatPlan = { rows: 30, reply: richText(60) };
+
+const wordsOf = (id: string, row: number) => `Message ${row} of ${id}.`;
+
+function messageOf(id: string, row: number, reply: string) {
   if (row % 2 === 0) return { role: 'user', content: `${wordsOf(id, row)} What comes next?` };
   return {
     id: `msg_${id}_${row}`,
     type: 'message',
     role: 'assistant',
     model: 'claude-sonnet-4-6',
-    content: [{ type: 'text', text: answerOf(id, row) }],
+    content: [{ type: 'text', text: `${wordsOf(id, row)} ${reply}` }],
     stop_reason: 'end_turn',
     usage: { input_tokens: 120, output_tokens: 24 },
   };
 }
 
-function writeChat(workspaceRoot: string, index: number, rowCount: number): StoredChat {
+function writeChat(
+  workspaceRoot: string,
+  index: number,
+  { rows: rowCount, reply = SHORT_REPLY }: ChatPlan,
+): StoredChat {
   const id = `chat-${index}`;
   const sdkSessionId = randomUUID();
   const sdkCwd = ensureSessionDir(workspaceRoot, id);
   const lastMessageAt = Date.now() - index * 60_000;
   const uuids = Array.from({ length: rowCount }, () => randomUUID());
   const rows = uuids.map((uuid, row) => {
-    const message = messageOf(id, row);
+    const message = messageOf(id, row, reply);
     const timestamp = new Date(lastMessageAt - (rowCount - row) * 1000).toISOString();
     const parentUuid = uuids[row - 1] ?? null;
     return { type: message.role, uuid, parentUuid, sessionId: sdkSessionId, cwd: sdkCwd, timestamp, message };
@@ -54,7 +82,7 @@ function writeChat(workspaceRoot: string, index: number, rowCount: number): Stor
     sdkCwd,
     customTitle: `Chat ${index}`,
     preview: wordsOf(id, 0),
-    description: answerOf(id, rowCount - 1),
+    description: wordsOf(id, rowCount - 1),
     messageCount: rowCount,
     createdAt: lastMessageAt,
     lastUsedAt: lastMessageAt,
@@ -66,10 +94,12 @@ function writeChat(workspaceRoot: string, index: number, rowCount: number): Stor
   writeFileSync(ostralSidecarPath(workspaceRoot, id), JSON.stringify(sidecar, null, 2));
 
   const projectDir = sdkProjectDirFromCwd(sdkCwd);
-  const transcriptPath = join(projectDir, `${sdkSessionId}.jsonl`);
   mkdirSync(projectDir, { recursive: true });
-  writeFileSync(transcriptPath, rows.map((row) => `${JSON.stringify(row)}\n`).join(''));
-  return { id, transcriptPath, firstWords: wordsOf(id, 0), lastWords: wordsOf(id, rowCount - 1) };
+  writeFileSync(
+    join(projectDir, `${sdkSessionId}.jsonl`),
+    rows.map((row) => `${JSON.stringify(row)}\n`).join(''),
+  );
+  return { id, firstWords: wordsOf(id, 0), lastWords: wordsOf(id, rowCount - 1) };
 }
 
 /** The application's own path rules find the driver's folders through the environment. */
@@ -88,13 +118,13 @@ function inFoldersOf<Result>({ home, configDir }: AppDriver, run: () => Result):
   }
 }
 
-/** Leaves a signed-in home with one chat for each number of rows, newest first, and no application running. */
-export async function storeChats(driver: AppDriver, modelUrl: string, rowCounts: number[]) {
+/** Leaves a signed-in home with one chat for each plan, newest first, and no application running. */
+export async function storeChats(driver: AppDriver, modelUrl: string, plans: ChatPlan[]) {
   const { app } = await signIn(driver.launch(), modelUrl);
   await app.quit();
   return inFoldersOf(driver, () => {
     const [workspace] = getWorkspaces();
     if (!workspace) throw new Error('Signing in made no workspace');
-    return rowCounts.map((rowCount, index) => writeChat(workspace.rootPath, index, rowCount));
+    return plans.map((plan, index) => writeChat(workspace.rootPath, index, plan));
   });
 }

@@ -66,7 +66,7 @@ async function timePerDelta(page: Page, model: ScriptedModel, chat: StoredChat):
 const slowKey = async (page: Page) => percentile(await keysToPaint(page, KEYS), 0.95);
 
 test('streaming and typing', async ({ driver, model }) => {
-  const [long, short] = await storeChats(driver, model.url, [2000, 20]);
+  const [long, short] = await storeChats(driver, model.url, [{ rows: 2000 }, { rows: 20 }]);
   if (!long || !short) throw new Error('The chats were not stored');
   const page = await driver.launch().window();
 

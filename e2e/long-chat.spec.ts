@@ -7,7 +7,7 @@ import { expect, test } from './fixtures';
 const ROWS = 700;
 
 test('a long chat opens at its end, holds every message once, and goes on', async ({ driver, model }) => {
-  const [chat] = await storeChats(driver, model.url, [ROWS]);
+  const [chat] = await storeChats(driver, model.url, [{ rows: ROWS }]);
   if (!chat) throw new Error('The chat was not stored');
   const app = driver.launch();
   const page = await app.window();

@@ -2,6 +2,7 @@ import { isAgentActive } from '@ostral/core/transcript/agent-state';
 import { findRetryableTurn } from '@ostral/core/transcript/turns';
 import { memo, useLayoutEffect, useMemo } from 'react';
 import { PlatformActionsProvider, usePlatformActionsContext } from '../platform/platform-actions';
+import { drawTextsInView } from '../rich-content/markdown/far-text';
 import { useConfig } from '../stores/data/data-hooks';
 import type { ClientSession } from '../stores/session/reducer/client-session';
 import { errorBoundaryReporter } from '../telemetry/error-reporter';
@@ -72,6 +73,7 @@ function Transcript({
 
   useLayoutEffect(() => scroll.showEnd(), [scroll]);
   useLayoutEffect(() => scroll.keepThroughRedraw(), [scroll, projection]);
+  useLayoutEffect(drawTextsInView, [projection]);
 
   return (
     <PlatformActionsProvider actions={actions}>

@@ -40,5 +40,10 @@ test('find takes its query literally and in any case, and skips its own bar', ()
       <p data-find-bar>a.b(</p>
     </>,
   );
-  expect(findTextRanges('a.b(').map(String)).toEqual(['A.B(', 'a.b(']);
+  const found = findTextRanges('a.b(');
+  expect(
+    found.map(({ startContainer, startOffset, endOffset }) =>
+      startContainer.textContent?.slice(startOffset, endOffset),
+    ),
+  ).toEqual(['A.B(', 'a.b(']);
 });

@@ -16,12 +16,14 @@ import { entryCopyText } from './entry-copy-text';
 function AssistantTextBlock({
   text,
   isNested,
+  isLazy,
   onOpenUrl,
   onOpenFile,
-}: LinkHandlers & { text: string; isNested: boolean }) {
+}: LinkHandlers & { text: string; isNested: boolean; isLazy: boolean }) {
   return (
     <MemoizedMarkdown
       className={cn('select-text text-base', isNested && 'ml-1.5 border-l pl-3')}
+      isLazy={isLazy}
       onUrlClick={onOpenUrl}
       onFileClick={onOpenFile}
     >
@@ -118,6 +120,7 @@ export function AssistantEntry({
           key={index}
           text={block.text}
           isNested={isNested}
+          isLazy={run !== undefined}
           onOpenUrl={onOpenUrl}
           onOpenFile={onOpenFile}
         />

@@ -1,34 +1,85 @@
 import { ChevronDown, ChevronUp, X } from 'lucide-react';
-import { type KeyboardEvent, useCallback, useEffect, useRef, useState } from 'react';
+import {
+  type Dispatch,
+  type KeyboardEvent,
+  type SetStateAction,
+  useCallback,
+  useEffect,
+  useRef,
+  useState,
+} from 'react';
 import { ipcClient } from '../../bridge-client/ipc-client';
 import { useRegisterAction } from '../../keyboard/action-registry-provider';
+import { drawTextsWith } from '../../rich-content/markdown/far-text';
 import { IconButton } from '../../ui/icon-button';
 import { ownsEscape } from '../../ui/owns-escape';
 import { findTextRanges } from './find-text-ranges';
 import './find-highlights.css';
 
+const TYPING_PAUSE_MS = 200;
+const REFRESH_INTERVAL_MS = 500;
+
 interface Search {
   query: string;
-  ranges: Range[];
+  ranges: StaticRangeInit[];
   activeIndex: number;
+  /** The matches were looked up again, which is no reason to move the view. */
+  staysInPlace?: boolean;
 }
 
 const NO_SEARCH: Search = { query: '', ranges: [], activeIndex: 0 };
 
 /** Paints through the browser's highlight registry, so that the page's elements stay as they are. */
-function useHighlights({ ranges, activeIndex }: Search): void {
+function useHighlights({ ranges, activeIndex, staysInPlace }: Search): void {
   useEffect(() => {
     const active = ranges[activeIndex];
     if (!active) return;
     const all = new Highlight();
-    for (const range of ranges) all.add(range);
-    CSS.highlights.set('find-match', all).set('find-active', new Highlight(active));
-    active.startContainer.parentElement?.scrollIntoView({ block: 'center' });
+    // The browser would go through every live range at each change of the page.
+    for (const range of ranges) all.add(new StaticRange(range));
+    CSS.highlights.set('find-match', all).set('find-active', new Highlight(new StaticRange(active)));
+    if (!staysInPlace) active.startContainer.parentElement?.scrollIntoView({ block: 'center' });
     return () => {
       CSS.highlights.delete('find-match');
       CSS.highlights.delete('find-active');
     };
-  }, [ranges, activeIndex]);
+  }, [ranges, activeIndex, staysInPlace]);
+}
+
+/** Has every text drawn that holds the query, and follows the page, since a match goes with its element. */
+function useFreshMatches(query: string, setSearch: Dispatch<SetStateAction<Search>>): void {
+  useEffect(() => {
+    if (!query) return;
+    const searchAgain = (staysInPlace: boolean) =>
+      setSearch(({ activeIndex }) => {
+        const ranges = findTextRanges(query);
+        return {
+          query,
+          ranges,
+          activeIndex: Math.max(0, Math.min(activeIndex, ranges.length - 1)),
+          staysInPlace,
+        };
+      });
+    let stopDrawing = () => {};
+    const pause = setTimeout(() => {
+      stopDrawing = drawTextsWith(query, () => searchAgain(false));
+    }, TYPING_PAUSE_MS);
+
+    let refresh: ReturnType<typeof setTimeout> | undefined;
+    const observer = new MutationObserver(() => {
+      refresh ??= setTimeout(() => {
+        refresh = undefined;
+        searchAgain(true);
+      }, REFRESH_INTERVAL_MS);
+    });
+    observer.observe(document.body, { childList: true, subtree: true });
+    return () => {
+      clearTimeout(pause);
+      clearTimeout(refresh);
+      stopDrawing();
+      observer.disconnect();
+    };
+  }, [query, setSearch]);
 }
 
 export function FindInPageBar() {
@@ -36,6 +87,7 @@ export function FindInPageBar() {
   const [search, setSearch] = useState(NO_SEARCH);
   const input = useRef<HTMLInputElement>(null);
   const returnFocusTo = useRef<Element | null>(null);
+  const { query } = search;
   const count = search.ranges.length;
 
   const show = useCallback(() => {
@@ -50,6 +102,7 @@ export function FindInPageBar() {
     if (open) input.current?.focus();
   }, [open]);
   useHighlights(search);
+  useFreshMatches(query, setSearch);
 
   function close(): void {
     setOpen(false);
@@ -58,7 +111,12 @@ export function FindInPageBar() {
   }
 
   function step(direction: 1 | -1): void {
-    if (count > 0) setSearch({ ...search, activeIndex: (search.activeIndex + direction + count) % count });
+    if (count > 0)
+      setSearch({
+        query,
+        ranges: search.ranges,
+        activeIndex: (search.activeIndex + direction + count) % count,
+      });
   }
 
   function onKeyDown(event: KeyboardEvent): void {

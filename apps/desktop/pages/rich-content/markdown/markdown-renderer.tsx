@@ -1,4 +1,4 @@
-import { type ComponentProps, memo, type ReactNode, useContext, useMemo } from 'react';
+import { type ComponentProps, memo, type ReactNode, useCallback, useContext, useMemo, useState } from 'react';
 import Markdown, { type Components, type ExtraProps, type Options } from 'react-markdown';
 import rehypeRaw from 'rehype-raw';
 import rehypeSanitize from 'rehype-sanitize';
@@ -7,6 +7,7 @@ import remarkMath from 'remark-math';
 import { cn } from '../../ui/cn';
 import { BlockBoundary } from '../block-boundary';
 import { remarkCollapsibleSections } from './collapsible-sections';
+import { drawWhenNear } from './far-text';
 import { withWholeFileLinks } from './file-links';
 import { renderMarkdownCode } from './markdown-code';
 import { MarkdownLink } from './markdown-link';
@@ -15,6 +16,7 @@ import { type MarkdownLinkOptions, MarkdownOptionsContext } from './markdown-opt
 import { CollapsibleMarkdownSection } from './markdown-section';
 import { withDollarMath } from './math-delimiters';
 import { SAFE_HTML_SCHEMA, safeUrl, withLiteralUnknownTags } from './safe-html';
+import { splitMarkdown } from './split-markdown';
 import { withTextDirection } from './text-direction';
 
 type Plugins = NonNullable<Options['remarkPlugins']>;
@@ -67,6 +69,57 @@ interface MarkdownRendererProps extends MarkdownLinkOptions {
   /** Lets the reader fold the sections under headings. */
   collapsible?: boolean;
   hideFirstMermaidExpand?: boolean;
+  /** Leaves what is far from the view as it was written, until it comes near or find in page wants it. */
+  isLazy?: boolean;
+}
+
+interface PartProps {
+  text: string;
+  mode: MarkdownMode;
+  collapsible: boolean;
+}
+
+const PlainText = ({ text }: { text: string }) => <p className="whitespace-pre-wrap">{text}</p>;
+
+const MarkdownPart = memo(function MarkdownPart({ text, mode, collapsible }: PartProps) {
+  const plainText = <PlainText text={text} />;
+  return (
+    <BlockBoundary code={text} fallback={plainText}>
+      {TOO_DEEP.test(text) ? (
+        plainText
+      ) : (
+        <Markdown
+          remarkPlugins={collapsible ? COLLAPSIBLE_REMARK_PLUGINS : REMARK_PLUGINS}
+          rehypePlugins={REHYPE_PLUGINS}
+          urlTransform={safeUrl}
+          components={mode === 'terminal' ? TERMINAL_ELEMENTS : RICH_ELEMENTS}
+        >
+          {text}
+        </Markdown>
+      )}
+    </BlockBoundary>
+  );
+});
+
+/** About as high as the text will be once it is drawn. */
+function estimateHeight(text: string): number {
+  return text.split('\n').reduce((height, line) => height + Math.ceil(line.length / 100) * 24, 0);
+}
+
+function LazyMarkdownPart({ isLazy, ...part }: PartProps & { isLazy: boolean }) {
+  const [isDrawn, setDrawn] = useState(!isLazy);
+  const watch = useCallback((box: HTMLDivElement) => drawWhenNear(box, () => setDrawn(true)), []);
+  if (isDrawn) return <MarkdownPart {...part} />;
+  return (
+    <div
+      ref={watch}
+      data-as-written
+      className="whitespace-pre-wrap [content-visibility:auto]"
+      style={{ containIntrinsicHeight: `${estimateHeight(part.text)}px` }}
+    >
+      {part.text}
+    </div>
+  );
 }
 
 function findLeadingDiagram(text: string): string | undefined {
@@ -80,6 +133,7 @@ export function MarkdownRenderer({
   className,
   collapsible = false,
   hideFirstMermaidExpand = true,
+  isLazy = false,
   onUrlClick,
   onFileClick,
   renderLink,
@@ -89,27 +143,17 @@ export function MarkdownRenderer({
     () => ({ collapsible, leadingDiagram, onUrlClick, onFileClick, renderLink }),
     [collapsible, leadingDiagram, onUrlClick, onFileClick, renderLink],
   );
-  const content = useMemo(
-    () => (
-      <Markdown
-        remarkPlugins={collapsible ? COLLAPSIBLE_REMARK_PLUGINS : REMARK_PLUGINS}
-        rehypePlugins={REHYPE_PLUGINS}
-        urlTransform={safeUrl}
-        components={mode === 'terminal' ? TERMINAL_ELEMENTS : RICH_ELEMENTS}
-      >
-        {withWholeFileLinks(withDollarMath(text))}
-      </Markdown>
-    ),
-    [text, mode, collapsible],
-  );
-
-  const plainText = <p className="whitespace-pre-wrap">{text}</p>;
+  const parts = useMemo(() => {
+    const source = withWholeFileLinks(withDollarMath(text));
+    // A section reaches over any number of parts.
+    return collapsible ? [source] : splitMarkdown(source);
+  }, [text, collapsible]);
   return (
     <div data-mode={mode} className={cn('markdown-content leading-relaxed', className)}>
       <MarkdownOptionsContext value={options}>
-        <BlockBoundary code={text} fallback={plainText}>
-          {TOO_DEEP.test(text) ? plainText : content}
-        </BlockBoundary>
+        {parts.map((part, index) => (
+          <LazyMarkdownPart key={index} text={part} mode={mode} collapsible={collapsible} isLazy={isLazy} />
+        ))}
       </MarkdownOptionsContext>
     </div>
   );
