@@ -1,14 +1,22 @@
 import { assistantEntry, userEntry } from '@ostral/shared/sessions/entries.fixture';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { setLocalClaudeSdkRuntimeBinding } from '../../session-runtime/local/runtime-binding';
 import { SessionRegistry } from '../session-registry';
 import { setUpStore, writeEngineTranscript } from '../store/store.fixture';
 import { SessionSearchService } from './session-search-service';
 
 test('finds stored and live text in its own workspace, however many hits the others have', async () => {
-  const { create, restart, service, workspace } = setUpStore();
+  // A request to the backend for each stored chat would keep the first search waiting for minutes.
+  const fetchIntegrationsCatalog = vi.fn(async () => []);
+  const { create, restart, service, workspace } = setUpStore({
+    fetchIntegrationsCatalog,
+    attachToolDisplayMeta: (entries) => entries,
+  });
   const created = await create({ name: 'Trip' });
-  const sdkSessionId = writeEngineTranscript(workspace.rootPath, [userEntry('u', 'Book the zeppelin')]);
+  const sdkSessionId = writeEngineTranscript(workspace.rootPath, [
+    userEntry('u', 'Book the zeppelin'),
+    assistantEntry('t', [{ type: 'tool_use', id: 'call', name: 'Bash', input: {} }]),
+  ]);
   setLocalClaudeSdkRuntimeBinding(created, { sdkSessionId, sdkCwd: workspace.rootPath });
   service.persistSidecar(created);
   const stored = await restart(created);
@@ -28,6 +36,7 @@ test('finds stored and live text in its own workspace, however many hits the oth
   await search.startBackgroundContentIndex();
   expect(found('zeppelin')).toEqual([stored.id]);
   expect(stored.messagesLoaded).toBe(false);
+  expect(fetchIntegrationsCatalog).not.toHaveBeenCalled();
 
   live.entries = [assistantEntry('a', 'The submarine is ready')];
   search.updateForSession(live);

@@ -86,7 +86,9 @@ export class SessionSearchService {
     const generation = this.contentIndexGeneration;
     const sessions = this.sessions.list().filter(isSearchEligible);
     for (const [position, session] of sessions.entries()) {
-      const stored = session.messagesLoaded ? undefined : await readStoredTranscript(this.store, session);
+      const stored = session.messagesLoaded
+        ? undefined
+        : await readStoredTranscript(this.store, session, { withoutToolDisplay: true });
       // The stored text is cut short, so it never replaces that of a session which is in memory by now.
       if (session.messagesLoaded) this.indexFromMemory(session);
       else if (stored?.entries.length)

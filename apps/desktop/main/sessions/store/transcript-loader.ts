@@ -38,6 +38,8 @@ export interface TranscriptLoadInput extends SessionAddress, LocalClaudeSdkBindi
   workspaceId?: string;
   workingDirectory?: string;
   accountLabels?: AccountLabels;
+  /** For a reader of the text alone: how tool calls are shown takes a request to the backend. */
+  withoutToolDisplay?: boolean;
 }
 
 export interface ToolDisplayDeps {
@@ -88,7 +90,7 @@ export class TranscriptLoader {
 
   /** Callers that overlap share one load, which may have begun before the latest rows were written. */
   hydrate(input: TranscriptLoadInput): Promise<SessionHydrationResult> {
-    const hydrationKey = `${input.workspaceRootPath}\0${input.sessionId}`;
+    const hydrationKey = [input.workspaceRootPath, input.sessionId, input.withoutToolDisplay].join('\0');
     const load =
       this.loads.get(hydrationKey) ?? this.loadMessages(input).finally(() => this.loads.delete(hydrationKey));
     this.loads.set(hydrationKey, load);
@@ -175,7 +177,8 @@ export class TranscriptLoader {
     entries: SessionEntry[],
     input: TranscriptLoadInput,
   ): Promise<SessionEntry[]> {
-    if (!this.deps.attachToolDisplayMeta || !entries.some(hasToolCall)) return entries;
+    if (!this.deps.attachToolDisplayMeta || input.withoutToolDisplay || !entries.some(hasToolCall))
+      return entries;
     const labels = input.accountLabels ?? (await this.resolveToolDisplayAccountLabels(input.workspaceId));
     return this.deps.attachToolDisplayMeta(entries, input.workspaceRootPath, labels);
   }
