@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { startLoopbackApp } from '@ostral/testkit/connected-app';
-import { toolUse } from '@ostral/testkit/scripted-model';
+import { stall, text, toolUse } from '@ostral/testkit/scripted-model';
 import { audit, SMALLEST_WINDOW } from './accessibility-audit';
 import { expect, test } from './fixtures';
 
@@ -44,6 +44,7 @@ test('a drafted reply is edited, given a file and sent exactly once, and the age
   model.intercept(({ body }) => (JSON.stringify(body.messages).includes('Answer Bo') ? undefined : 'Done.'));
   await connect('gmail');
 
+  const thought = Promise.withResolvers<void>();
   model.script(
     draft('gmail_send', { destination: { mode: 'reply', messageId: 'm1' }, message: 'Here it is.' }),
     draft('imessage_send', {
@@ -51,7 +52,7 @@ test('a drafted reply is edited, given a file and sent exactly once, and the age
       message: 'Mailed.',
     }),
     `${'One more line.\n\n'.repeat(20)}Both drafts are ready.`,
-    'The reply has gone out.',
+    [stall(thought.promise), text('The reply has gone out.')],
   );
   await page.getByRole('button', { name: 'New Session' }).click();
   await page.getByRole('textbox', { name: 'Message' }).fill('Answer Bo');
@@ -103,6 +104,8 @@ test('a drafted reply is edited, given a file and sent exactly once, and the age
   await page.keyboard.press('Control+Enter');
   await page.keyboard.press('Control+Enter');
 
+  await expect(conversation.getByText('Thinking…')).toBeVisible(ENGINE_TURN);
+  thought.resolve();
   await expect(conversation).toContainText('The reply has gone out.', ENGINE_TURN);
   await expect(tray).toBeHidden();
   await expect(page.locator('main :focus')).toHaveCount(1);
