@@ -1,5 +1,7 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { createOstralContextBlock } from '@ostral/core/agent/context-block';
+import { HEARTBEAT_SESSION_LABEL } from '@ostral/core/heartbeat/heartbeat-session';
 import { perf } from '@ostral/shared/perf/perf';
 import { apiError, stall, text, toolUse } from '@ostral/testkit/scripted-model';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -267,7 +269,7 @@ test('work that the engine starts by itself ends idle too', async () => {
   expect(app.outcomes).toHaveLength(1);
 });
 
-test('without its catalog an unattended send is declined, while the user can go on', async () => {
+test('without its catalog an unattended send is declined, while the user and the heartbeat can go on', async () => {
   const unreachable = () => Promise.reject(new Error('Catalog fetch failed: 500'));
   const app = await startSessionManager({
     managedCatalog: {
@@ -284,6 +286,14 @@ test('without its catalog an unattended send is declined, while the user can go 
   expect([session.sessionState, app.outcomes, app.model.turns]).toEqual(['idle', [], []]);
 
   expect(await app.turn(session, 'Hello')).toMatchObject({ reason: 'complete' });
+
+  const heartbeat = await app.create({ ...SONNET, label: HEARTBEAT_SESSION_LABEL, hidden: true });
+  await app.manager.sendMessage(heartbeat.id, 'Run heartbeat check', undefined, undefined, {
+    unattended: true,
+    internalCaller: true,
+    modelContextBlocks: [createOstralContextBlock('heartbeat', 'Look around')],
+  });
+  await eventually(() => expect(app.outcomes).toMatchObject([{}, { reason: 'complete' }]));
 });
 
 test('an armed outage fails one turn without reaching the engine', async () => {
