@@ -48,6 +48,7 @@ test.each([
   ['text in a column without a heading', 'name\nAda,x'],
   ['not separated by commas', 'name;email\nAda;a@example.com'],
   ['a quotation mark', 'size,note\n5" pipe,6" pipe'],
+  ['a quotation mark', 'note\n"We will call you back on Monday, or on Tuesday" said Bo'],
 ])('a file with a loss to fear (%s) is not saved over', async (reason, content) => {
   const { answer, saved } = await openLeads(content);
   expect(answer).toMatchObject({ isError: true, text: expect.stringContaining(reason) });

@@ -4,7 +4,8 @@ import { basename } from 'node:path';
 import { stripBom } from '@ostral/core/json/safe-json-parse';
 import { splitCells } from '../parse-csv';
 
-const QUOTED_CELL = /(?<![^,\r\n])"(?:[^"]+|"")*"(?![^,\r\n])/g;
+/** Each text has one way to match, or a long cell that does not would be tried in endless ways. */
+const QUOTED_CELL = /(?<![^,\r\n])"[^"]*(?:""[^"]*)*"(?![^,\r\n])/g;
 
 /** What would be lost or garbled if the table were read and written again. */
 function findLoss(text: string): string | undefined {
