@@ -8,6 +8,12 @@ import { extractErrorCode, extractHttpStatus } from '@ostral/shared/mcp/error-ch
 const TIMEOUT_CODES = ['ETIMEDOUT', 'UND_ERR_CONNECT_TIMEOUT'];
 const UNREACHED_CODES = ['ECONNREFUSED', 'EAI_AGAIN', 'ENOTFOUND'];
 const NOT_IMPLEMENTED = 501;
+/** An internal error is what most servers answer when a tool throws, and so also when its vendor is late. */
+const UNSETTLED_CODES: number[] = [
+  ErrorCode.ConnectionClosed,
+  ErrorCode.RequestTimeout,
+  ErrorCode.InternalError,
+];
 
 export function classifyResult(result: CallToolResult): Result<unknown, McpDispatchError> {
   const text = result.content.find((item) => item.type === 'text')?.text ?? '';
@@ -21,8 +27,7 @@ export function classifyResult(result: CallToolResult): Result<unknown, McpDispa
 export function mayHaveRun(error: unknown): boolean {
   const status = extractHttpStatus(error);
   if (status !== undefined) return status >= 500 && status !== NOT_IMPLEMENTED;
-  if (error instanceof McpError)
-    return error.code === ErrorCode.ConnectionClosed || error.code === ErrorCode.RequestTimeout;
+  if (error instanceof McpError) return UNSETTLED_CODES.includes(error.code);
   return !UNREACHED_CODES.includes(extractErrorCode(error) ?? '');
 }
 

@@ -2,6 +2,7 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { ActionCard } from '@ostral/action-cards-core/action-card';
 import { createIntegrationRegistry } from '@ostral/action-cards-core/registry';
+import { sleep } from '@ostral/core/async/delay';
 import { ActionCardId } from '@ostral/ids/kinds';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { describe, expect, test, vi } from 'vitest';
@@ -181,9 +182,13 @@ describe('sending', () => {
     let isDown = true;
     const service = createActionCardService({
       ...cards.deps,
+      // By now the card looks like one that a crash has left behind.
+      clock: () => new Date(Date.now() + 120_000),
       async backendFetch(path, init) {
-        const isLost = isDown && String(init?.body).includes('"executed"');
-        return isLost ? new Response(null, { status: 503 }) : cards.deps.backendFetch(path, init);
+        if (!String(init?.body).includes('"executed"')) return cards.deps.backendFetch(path, init);
+        if (isDown) return new Response(null, { status: 503 });
+        await sleep(100);
+        return cards.deps.backendFetch(path, init);
       },
     });
     expect(await service.execute(card.id, cards.workspaceId)).toMatchObject({
@@ -193,7 +198,8 @@ describe('sending', () => {
     expect(await service.execute(card.id, cards.workspaceId)).toMatchObject({ error: 'already_in_flight' });
 
     isDown = false;
-    await service.ensureReconciled(cards.workspaceId);
+    const reconcile = () => service.ensureReconciled(cards.workspaceId);
+    await Promise.all([reconcile(), reconcile()]);
     expect([service.isSending(), (await cards.reread(card))?.status]).toEqual([false, 'executed']);
     expect(cards.notices).toMatchObject([{ cardId: card.id, resolution: 'executed' }]);
     expect(gmail.argsOf('gmail_send_message')).toHaveLength(1);

@@ -19,6 +19,7 @@ export type RecordedSend = Pick<SendEnding, 'callId'> & { awaitedReply?: Awaited
 export class RepairPass {
   private readonly reconciledWorkspaces = new Set<WorkspaceId>();
   private readonly reconcileInFlight = new SharedWork<void>();
+  private endingsWrite: Promise<void> | undefined;
 
   constructor(
     private readonly context: ServiceContext,
@@ -49,24 +50,27 @@ export class RepairPass {
     setTimeout(() => void this.recordEndings(), RECORD_AGAIN_MS).unref();
   }
 
+  /** One run at a time, as a second would tell the session twice. */
+  private recordEndings(): Promise<void> {
+    this.endingsWrite ??= this.writeEndings().finally(() => {
+      this.endingsWrite = undefined;
+    });
+    return this.endingsWrite;
+  }
+
   /** Writes the endings that the backend could not be told of, until it has taken them. */
-  private async recordEndings(): Promise<void> {
+  private async writeEndings(): Promise<void> {
     const { backend, unrecorded } = this.context;
     for (const [id, { card, ending }] of unrecorded) {
-      // Another run must not write it too, and tell the session twice.
-      unrecorded.delete(id);
       const written = await sendWithRetry(() => backend.postStatus(card, ending.payload));
+      if (!written.ok && written.error.status !== CONFLICT) return this.recordSoon();
+      // Not before: the sweep would take the card for a stranded one.
+      unrecorded.delete(id);
       if (written.ok) {
         const { current, awaitedReply } = written.value;
         if (current.status === 'executed')
           this.onSendRecorded(current, { awaitedReply, callId: ending.callId });
-      } else if (written.error.status === CONFLICT) {
-        warn('the ending of a send was refused', { id, status: ending.payload.status });
-      } else {
-        unrecorded.set(id, { card, ending });
-        this.recordSoon();
-        return;
-      }
+      } else warn('the ending of a send was refused', { id, status: ending.payload.status });
     }
   }
 
