@@ -5,20 +5,27 @@ import { navigate, navigateToSession } from '../routes/navigation';
 import { dataStore } from '../stores/data/data-store';
 import { appToast } from '../ui/app-toast';
 import { toastFailure } from '../ui/toast-failure';
+import { changesToAutomation } from './editor/automation-form';
 
 export function showAutomation(automationId: string): void {
   navigate({ kind: 'automation', automationId });
 }
 
-/** Rejects after telling the user, so that the editor stays open. */
+async function storeEdited(workspaceId: string, opened: Automation, input: CreateAutomationInput) {
+  const changes = changesToAutomation(opened, input);
+  if (Object.keys(changes).length === 0) return opened;
+  return resource('automations', 'update', { workspaceId, id: opened.id, input: changes });
+}
+
+/** `opened` is the automation as the editor got it. Rejects after telling the user, so that the editor stays open. */
 export async function saveAutomationFromEditor(
   workspaceId: string,
-  edited: Automation | undefined,
+  opened: Automation | undefined,
   input: CreateAutomationInput,
 ): Promise<void> {
   try {
-    const saved = await (edited
-      ? resource('automations', 'update', { workspaceId, id: edited.id, input })
+    const saved = await (opened
+      ? storeEdited(workspaceId, opened, input)
       : resource('automations', 'create', { workspaceId, input }));
     // The list has to know the automation before the route names it.
     await dataStore.invalidate('automations');

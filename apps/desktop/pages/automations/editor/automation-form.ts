@@ -3,7 +3,7 @@ import {
   DEFAULT_AUTOMATION_MODEL,
   DEFAULT_AUTOMATION_SESSION_RETENTION_COUNT,
 } from '@ostral/core/automations/automation';
-import type { CreateAutomationInput } from '@ostral/core/automations/automation-input';
+import type { CreateAutomationInput, UpdateAutomationInput } from '@ostral/core/automations/automation-input';
 import { getSystemTimezone, resolveAutomationTimezone } from '@ostral/core/automations/cron-schedule';
 import { isValidAutomationTimezone } from '@ostral/core/automations/cron-validation';
 import {
@@ -14,6 +14,7 @@ import {
 } from '@ostral/core/automations/schedule-form';
 import { getScheduleProblem } from '@ostral/core/automations/schedule-labels';
 import type { EffortLevel } from '@ostral/core/models/effort';
+import { withoutUndefined } from '@ostral/core/records/without-undefined';
 
 const SUGGESTED_ICONS = [
   'clock',
@@ -96,4 +97,18 @@ export function buildAutomationInput({
   ...input
 }: AutomationFormState): CreateAutomationInput {
   return input;
+}
+
+/**
+ * What the user has changed in the editor. The agent may have changed the rest since it was opened, and a schedule that
+ * the controls could not show counts as changed.
+ */
+export function changesToAutomation(opened: Automation, input: CreateAutomationInput): UpdateAutomationInput {
+  const { cron, timezone } = opened;
+  const shown = {
+    ...buildAutomationInput(initialFormState(opened, [])),
+    ...withoutUndefined({ cron, timezone }),
+  };
+  const before = new Map<string, unknown>(Object.entries(shown));
+  return Object.fromEntries(Object.entries(input).filter(([field, value]) => value !== before.get(field)));
 }

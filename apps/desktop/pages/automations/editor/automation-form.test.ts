@@ -1,0 +1,23 @@
+import type { Automation } from '@ostral/core/automations/automation';
+import { expect, test } from 'vitest';
+import { buildAutomationInput, changesToAutomation, initialFormState } from './automation-form';
+
+const stored: Automation = {
+  id: 'a1',
+  name: 'Digest',
+  prompt: 'Sum up the news',
+  cron: '0 9 * * 1',
+  enabled: true,
+  createdAt: 1,
+  updatedAt: 1,
+};
+
+test.each([
+  ['a new name', stored, { name: 'News' }, { name: 'News' }],
+  ['nothing', { ...stored, icon: 'zap', model: 'x', timezone: 'Europe/Rome' }, {}, {}],
+  ['a cleared model', { ...stored, model: 'x' }, { model: null }, { model: null }],
+  ['a schedule that could not be shown', { ...stored, cron: 'soon' }, {}, { cron: expect.any(String) }],
+])('the editor saves %s, and leaves the rest to whoever changed it meanwhile', (_, opened, edit, saved) => {
+  const form = { ...initialFormState(opened, []), ...edit };
+  expect(changesToAutomation(opened, buildAutomationInput(form))).toEqual(saved);
+});
