@@ -45,11 +45,15 @@ test("another client's team memory appears and vanishes, whatever this computer'
   expect(sync.list()).toEqual([]);
   await focusLater();
   expect(sync.read('a/b c')).toMatchObject({ content: 'Ship', description: null });
+  await rpcs['teamMemory.write']({ slug: 'a/b c', name: 'Plan', content: 'Ship it' });
+  const read = createTeamMemoryRpcs({ teamMemorySync: sync })['teamMemory.read'];
+  expect(await read({ slug: 'a/b c' })).toMatchObject({ data: { content: 'Ship' } });
+  expect(await read({ slug: 'a/b c', latest: true })).toMatchObject({ data: { content: 'Ship it' } });
   await rpcs['teamMemory.delete']({ slug: 'a/b c' });
   await focusLater();
   await focusLater();
   expect(sync.list()).toEqual([]);
-  expect(onChange).toHaveBeenCalledTimes(3);
+  expect(onChange).toHaveBeenCalledTimes(4);
 });
 
 test('team memory backs off from a backend that is not up yet, and gives up on one that refuses', async () => {

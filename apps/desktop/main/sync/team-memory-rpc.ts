@@ -5,6 +5,7 @@ import type { Handlers } from '../ipc/handlers';
 import type { TeamMemorySync } from './team-memory-sync';
 
 const slugParams = z.object({ slug: z.string().min(1) });
+const readParams = slugParams.extend({ latest: z.boolean().optional() });
 const writeParams = slugParams.extend({
   name: z.string().min(1).max(256),
   description: z.string().nullable().default(null),
@@ -23,9 +24,9 @@ export function createTeamMemoryRpcs({
     'teamMemory.list': async () => ok({ enabled: sync?.enabled ?? false, memories: sync?.list() ?? [] }),
 
     'teamMemory.read': async (params) => {
-      const { slug } = slugParams.parse(params);
+      const { slug, latest } = readParams.parse(params);
       if (!sync) return NOT_INITIALIZED;
-      const memory = sync.read(slug);
+      const memory = latest ? await sync.readLatest(slug) : sync.read(slug);
       return memory ? ok(memory) : fail('resource_not_found', `Team memory not found: ${slug}`);
     },
 

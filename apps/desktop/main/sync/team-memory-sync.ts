@@ -90,6 +90,13 @@ export class TeamMemorySync {
     return this.binding?.cache.get(slug) ?? null;
   }
 
+  /** For a change that is based on the memory, which a colleague may have changed since the last fetch. */
+  async readLatest(slug: string): Promise<TeamMemory | null> {
+    if (this.binding) this.binding.lastSyncAt = undefined;
+    await this.sync();
+    return this.read(slug);
+  }
+
   /** False only when a fetch was made and failed. Never rejects. */
   async sync(): Promise<boolean> {
     const { binding } = this;

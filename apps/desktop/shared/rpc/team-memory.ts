@@ -2,7 +2,7 @@ import type { TeamMemory } from '@ostral/core/account/team-memory';
 
 export interface TeamMemoryRpc {
   'teamMemory.list': { params: void; result: { enabled: boolean; memories: TeamMemory[] } };
-  'teamMemory.read': { params: { slug: string }; result: TeamMemory };
+  'teamMemory.read': { params: { slug: string; latest?: boolean }; result: TeamMemory };
   'teamMemory.write': {
     params: {
       slug: string;

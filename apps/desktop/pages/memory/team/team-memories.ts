@@ -2,9 +2,17 @@ import type { TeamMemoryInput } from '@ostral/core/account/team-memory';
 import { rpc } from '../../bridge-client/requests';
 import { MemoryConflict, type MemoryDraft, memoryDraftFor } from '../memory-draft';
 
-/** A write replaces the whole memory, so the other fields are read just before it: a colleague may have changed them. */
-export async function updateTeamMemory(slug: string, changes: Partial<TeamMemoryInput>): Promise<void> {
-  const { name, description, type, content } = await rpc('teamMemory.read', { slug });
+/**
+ * A write replaces the whole memory, so the other fields are read just before it: a colleague may have changed them.
+ * Rejects with a `MemoryConflict` when the text is no longer `previous`.
+ */
+export async function updateTeamMemory(
+  slug: string,
+  changes: Partial<TeamMemoryInput>,
+  previous?: string,
+): Promise<void> {
+  const { name, description, type, content } = await rpc('teamMemory.read', { slug, latest: true });
+  if (previous !== undefined && (content ?? '') !== previous) throw new MemoryConflict();
   await rpc('teamMemory.write', { slug, name, description, type, content: content ?? '', ...changes });
 }
 
@@ -13,8 +21,7 @@ export function teamDraft(workspaceId: string | null, slug: string): MemoryDraft
   return memoryDraftFor(`team:${workspaceId}:${slug}`, {
     read,
     async write(content, previous) {
-      if (previous !== undefined && (await read()) !== previous) throw new MemoryConflict();
-      await updateTeamMemory(slug, { content });
+      await updateTeamMemory(slug, { content }, previous);
       return read();
     },
   });
