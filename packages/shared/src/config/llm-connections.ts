@@ -35,7 +35,7 @@ function applyUpdates(stored: LlmConnection, updates: LlmConnectionUpdates): Llm
   const optional = <T>(update: T | null | undefined, current: T | undefined) =>
     update === undefined ? current : (update ?? undefined);
   return {
-    slug: stored.slug,
+    ...stored,
     name: updates.name ?? stored.name,
     providerType: updates.providerType ?? stored.providerType,
     authType: updates.authType ?? stored.authType,

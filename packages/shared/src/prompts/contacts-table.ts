@@ -107,10 +107,18 @@ export function parseContactsTable(content: string): ContactsTable {
   const unreadable: string[] = [];
   for (const line of content.split('\n')) {
     const cells = splitRow(line);
-    const key = cells[0]?.toLowerCase();
     if (cells.length === 0) continue;
-    if (!key || cells.length < 2 || cells.length > COLUMNS.length) unreadable.push(line.trim());
-    else if (!byMention.has(key)) byMention.set(key, toRow(cells));
+    if (!cells[0] || cells.length < 2 || cells.length > COLUMNS.length) {
+      unreadable.push(line.trim());
+      continue;
+    }
+    const row = toRow(cells);
+    const namesake = byMention.get(row.mention.toLowerCase());
+    // A second Anna goes by her whole name.
+    if (namesake && row.canonicalName && row.canonicalName !== namesake.canonicalName)
+      row.mention = row.canonicalName;
+    const key = row.mention.toLowerCase();
+    if (!byMention.has(key)) byMention.set(key, row);
   }
   return {
     frontMatter: block && !block.endsWith('\n') ? `${block}\n` : block,

@@ -14,7 +14,8 @@ test('a legacy contacts file is moved and healed into the current table', () => 
     '|:---|---|---|---|---|---|',
     '| Cy | Cy Lo |',
     '| Al | Al Ng | boss | tall | high | 2026-01-02 |',
-    '| AL | Duplicate | | | | 2026-09-09 |',
+    '| AL | Al Ng | | | | 2026-09-09 |',
+    '| al | Al Bo | | | | 2026-01-01 |',
     '| Bo | Bo Yu | friend | gym | iMessage: +1 (555) 010-2030, email: bo@x.io, @bo | high | 2026-03-04 |',
   ];
   writeFiles(configDir, { 'prompts/RELATIONSHIP.md': legacy.join('\n') });
@@ -23,6 +24,7 @@ test('a legacy contacts file is moved and healed into the current table', () => 
   expect(rows.map(formatContactsRow)).toEqual([
     '| Bo | Bo Yu | +1 (555) 010-2030 | bo@x.io | friend | gym | @bo | high | 2026-03-04 |',
     '| Al | Al Ng |  |  | boss | tall |  | high | 2026-01-02 |',
+    '| Al Bo | Al Bo |  |  |  |  |  |  | 2026-01-01 |',
     '| Cy | Cy Lo |  |  |  |  |  |  |  |',
   ]);
   const text = readPromptTemplate('relationship');
