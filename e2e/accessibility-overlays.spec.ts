@@ -26,6 +26,7 @@ const OVERLAYS_BY_ROUTE: Record<string, Overlay[]> = {
   ],
   '/automations': [{ opener: 'Create new automation' }],
   '/skills': [{ opener: 'Open menu for Clean my computer', row: 'Edit' }],
+  '/settings/app': [{ opener: 'Read' }],
   '/settings/workspace': [{ opener: 'Change' }],
   '/settings/mcp-servers': [{ opener: 'Add connection' }],
 };

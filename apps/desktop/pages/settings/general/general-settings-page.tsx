@@ -11,6 +11,7 @@ import { SettingsPageFrame } from '../settings-page-frame';
 import { AiSettings } from './ai-settings';
 import { BrowserProfilesSection } from './browser-profiles-section';
 import { PhoneCallsSection } from './phone-calls-section';
+import { ReleaseNotesRow } from './release-notes-row';
 import { UpdateRow } from './update-row';
 
 export function GeneralSettingsPage() {
@@ -68,6 +69,7 @@ export function GeneralSettingsPage() {
       <SettingsSection title="About">
         <SettingsCard>
           <UpdateRow />
+          <ReleaseNotesRow />
           <SettingsRow label="Account" description={userEmail && `Signed in as ${userEmail}`}>
             <Button variant="outline" size="sm" onClick={() => void appActions.onSignOut()}>
               Sign out
