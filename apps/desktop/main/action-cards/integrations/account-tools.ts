@@ -13,6 +13,11 @@ type Fields = Record<string, unknown>;
 
 export type AccountTools = ReturnType<typeof accountTools>;
 
+/** Some servers word a failure in an answer that counts as a success. */
+function tellsOfFailure({ raw, error, ok: isOk, success }: Fields): boolean {
+  return /^\s*error\b/i.test(textOf(raw)) || Boolean(error) || isOk === false || success === false;
+}
+
 /** The tools of one connected account. */
 export function accountTools(mcp: WorkspaceMcpDispatcher, integration: CardPlatform, account: AccountSlug) {
   const target = (tool: string) => ({ integration, tool, account });
@@ -31,9 +36,9 @@ export function accountTools(mcp: WorkspaceMcpDispatcher, integration: CardPlatf
       const sent = await dispatch(tool, args);
       if (!sent.ok) return err(mcpErrorToSendError(sent.error));
       const answer = fieldsOf(sent.value);
-      // Some servers word a failure as a plain text that counts as a success.
-      if (/^\s*error\b/i.test(textOf(answer.raw))) return err({ class: 'outcome_unknown' });
-      return ok({ ...receiptOf(answer), sentAt: new Date() });
+      const receipt = receiptOf(answer);
+      if (!receipt.vendorId && tellsOfFailure(answer)) return err({ class: 'outcome_unknown' });
+      return ok({ ...receipt, sentAt: new Date() });
     },
   };
 }

@@ -168,8 +168,10 @@ describe('sending', () => {
     expect(await impatient.execute(card.id, cards.workspaceId)).toMatchObject({
       value: { sendError: { class: 'outcome_unknown' } },
     });
-    send = () => 'Error: the service is busy';
-    expect(await cards.run(card, { action: 'send' })).toEqual(failure({ class: 'outcome_unknown' }));
+    for (const answer of ['Error: the service is busy', { ok: false, error: 'busy' }]) {
+      send = () => answer;
+      expect(await cards.run(card, { action: 'send' })).toEqual(failure({ class: 'outcome_unknown' }));
+    }
     send = () => gmail.close();
     expect(await cards.run(card, { action: 'send' })).toEqual(failure({ class: 'outcome_unknown' }));
     expect(cards.notices).toEqual([]);

@@ -1,5 +1,5 @@
-/** What follows a Markdown link's text, up to the end of its address. */
-const LINK_TARGET = /(?<=\]\()(?:[^()]|\([^()]*\))+(?=\))/g;
+/** What follows a Markdown link's text, up to the end of its address, or to the next blank where that is not plain. */
+const LINK_TARGET = /(?<=\]\()(?:(?:[^()]|\([^()]*\))+(?=\))|[^\s)]\S*)/g;
 
 /** The editor shows only the text of a link, but its address goes out too. */
 export function LinkTargets({ markdown }: { markdown: string }) {
