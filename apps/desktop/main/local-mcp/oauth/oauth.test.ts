@@ -69,14 +69,18 @@ test('an entry that declares nothing can be signed in to, and a launch registers
   putGlobalServers({ notes: { url: server.mcpUrl } });
   expect((await launch('notes')).status).toMatchObject({ status: 'needs_auth' });
   expect(server.clientCount).toBe(0);
-  expect((await check('notes')).diagnostic?.authUrl?.url).toContain('/authorize');
+  const offersSignIn = async () => (await check('notes', {})).diagnostic?.authUrl?.url.includes('/authorize');
+  expect(await offersSignIn()).toBe(true);
+  await launch('notes');
+  expect(await offersSignIn()).toBe(true);
+  expect(server.clientCount).toBe(1);
   succeeded(await complete(await approve()));
   expect((await launch('notes')).launchable).toBe(true);
 
   // A vendor sends the browser only where the client said that it would.
   vi.stubEnv('OSTRAL_LOCAL_MCP_OAUTH_CALLBACK_PORT', '4118');
   server.revoke();
-  expect((await launch('notes')).launchable).toBe(false);
+  expect((await launch('notes')).status.diagnostic?.reason).toBe('credential_expired');
   succeeded(await complete(await approve()));
 });
 

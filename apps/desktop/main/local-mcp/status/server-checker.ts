@@ -1,7 +1,7 @@
 import { localMcpEditToolsDisabled, type McpServerConfig } from '@ostral/core/local-mcp/mcp-config';
 import type { LocalMcpServerStatus } from '@ostral/core/local-mcp/server-records';
 import { combineCredentialVersions } from '@ostral/shared/local-mcp/credentials/credential-record';
-import { hasAuthorizationHeader } from '@ostral/shared/local-mcp/secrets/credential-slots';
+import { hasAuthorizationHeader, slotLocations } from '@ostral/shared/local-mcp/secrets/credential-slots';
 import { type StarterRuntime, withTodaysHelperPaths } from '../changes/materialize-starter';
 import type { LocalMcpCredentialService } from '../credentials/credential-service';
 import { checkConfig, DEFAULT_CHECK_TIMEOUT_MS, redactDiagnostic } from './check-config';
@@ -48,15 +48,16 @@ export async function checkResolvedServer(
     };
 
   const config = withTodaysHelperPaths(resolved.config, runtime);
+  const mayWantSignIn = config.type !== 'stdio' && !hasAuthorizationHeader(config);
+  // Only somebody who looks at the answer can sign in, and each try registers one more client with the vendor.
   const authProvider =
-    // Only somebody who looks at the answer can sign in, and each try registers one more client with the vendor.
-    forLaunch || config.type === 'stdio' || hasAuthorizationHeader(config)
-      ? undefined
-      : await credentialService.createOAuthProviderForServer({
+    mayWantSignIn && !forLaunch
+      ? await credentialService.createOAuthProviderForServer({
           target: credentialTarget,
           serverUrl: config.url,
           configFingerprint: identity.configFingerprint,
-        });
+        })
+      : undefined;
   const versions = [resolved.credentialVersion, authProvider?.credentialVersion].filter(
     (version) => version !== undefined,
   );
@@ -76,6 +77,16 @@ export async function checkResolvedServer(
     stored,
     secrets,
   );
+  if (finding.diagnostic?.reason === 'auth_required') {
+    // A launch does not learn whether the user can sign in, so it leaves that to the next check.
+    if (forLaunch && mayWantSignIn) {
+      if (!cache.findLatest(identity)?.diagnostic?.authUrl) cache.forget(identity);
+      return { status: statusForTarget(identity, 'manual_check', finding) };
+    }
+    // Without a slot for a key, what the server refused is the token of an earlier sign-in.
+    if (resolved.credentialVersion && slotLocations(stored).length === 0)
+      finding.diagnostic.reason = 'credential_expired';
+  }
   const status = record({ ...finding, credentialVersion });
   cache.keepChecked(status);
   return { status, config };

@@ -41,6 +41,10 @@ export class StatusCache {
     return [...(this.statuses.get(statusCacheKey(identity))?.values() ?? [])].sort(newestFirst)[0];
   }
 
+  forget(identity: ServerIdentity): void {
+    this.statuses.delete(statusCacheKey(identity));
+  }
+
   clear(): void {
     this.statuses.clear();
   }

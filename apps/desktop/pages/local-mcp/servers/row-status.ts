@@ -36,8 +36,9 @@ export function isAccountBased(
 ): boolean {
   if (transport === 'stdio') return false;
   if (redactedConfig.authType !== undefined) return redactedConfig.authType === 'oauth';
+  if (credentialSlots.length > 0) return false;
   const signIn = URL.parse(diagnostic?.authUrl?.url ?? '');
-  return credentialSlots.length === 0 && signIn?.searchParams.get('response_type') === 'code';
+  return diagnostic?.reason === 'credential_expired' || signIn?.searchParams.get('response_type') === 'code';
 }
 
 const needsAccount = (displayed: DisplayedStatus, server: LocalMcpServerEntry) =>
