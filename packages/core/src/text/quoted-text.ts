@@ -5,8 +5,8 @@
  */
 
 const LINE_BREAK = /\s*[\n\r\v\f\u0085\u2028\u2029]\s*/g;
-/** The application's own tags and the engine's all have such a mark in their names, and HTML's have none. */
-const SPECIAL_TAG = /<(?=\s*\/?\s*[a-z]+[_-])/gi;
+/** Nearly all tags of the application and the engine have such a mark in their names, and HTML's have none. */
+const SPECIAL_TAG = /<(?=\s*\/?\s*(?:[a-z]+[_-]|accounts\b))/gi;
 
 /** Takes the meaning from tags by which the model knows where the application speaks. */
 export function withoutSpecialTags(text: string): string {

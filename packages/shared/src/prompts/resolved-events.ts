@@ -3,8 +3,9 @@ import {
   fitsContextLimit,
   OSTRAL_CONTEXT_BLOCK_LIMITS,
   type OstralContextBlock,
+  truncateContextContent,
 } from '@ostral/core/agent/context-block';
-import { quoteName, quoteText } from '@ostral/core/text/quoted-text';
+import { quoteName, quoteText, withoutSpecialTags } from '@ostral/core/text/quoted-text';
 import type { SessionEntry, SystemEntry } from '@ostral/core/transcript/session-entry';
 
 export interface SynthesizedEvents {
@@ -29,10 +30,13 @@ function renderActionCard(row: SystemEntry<'action_card_resolution'>): string {
     .join(' ');
 }
 
+/** Leaves room for the marks around it, which must close even when the reply is cut. */
+const MAX_REPLY_CHARS = OSTRAL_CONTEXT_BLOCK_LIMITS.resolved_events - 1000;
+
 function renderAwaitedReply(row: SystemEntry<'awaited_reply_resolution'>): string {
   const body = row.body?.trim() ? row.body : undefined;
   if (row.outcome === 'timeout') return body ?? '(The awaited-reply window elapsed.)';
-  return `[A reply landed on the thread you were awaiting.]\n${body ? quoteText(body) : '(the reply had no readable text body)'}\n\nRead it and decide how to respond.`;
+  return `[A reply landed on the thread you were awaiting.]\n${body ? quoteText(truncateContextContent(withoutSpecialTags(body), MAX_REPLY_CHARS)) : '(the reply had no readable text body)'}\n\nRead it and decide how to respond.`;
 }
 
 function renderUndelivered(entry: SessionEntry): string | undefined {
