@@ -53,9 +53,12 @@ export function getFileType(filePath: string): FileAttachmentType {
   return extension === 'pdf' ? 'pdf' : 'text';
 }
 
+/** A program's own format, such as "image/vnd.adobe.photoshop", which cannot be drawn. The name tells of the others. */
+const OWN_FORMAT = /^image\/(?:vnd\.|x-)/;
+
 /** A type that is known beats the name's ending. */
 export function attachmentTypeOf(mimeType: string, name: string): FileAttachmentType {
-  if (mimeType.startsWith('image/')) return 'image';
+  if (mimeType.startsWith('image/') && !OWN_FORMAT.test(mimeType)) return 'image';
   return mimeType === 'application/pdf' ? 'pdf' : getFileType(name);
 }
 
@@ -69,7 +72,8 @@ export function identifyFile(
   bytes: Uint8Array,
   declaredMimeType = '',
 ): Pick<FileAttachment, 'type' | 'mimeType'> {
-  const isDeclared = declaredMimeType !== '' && declaredMimeType !== UNKNOWN_MIME_TYPE;
+  const isDeclared =
+    !['', UNKNOWN_MIME_TYPE].includes(declaredMimeType) && !OWN_FORMAT.test(declaredMimeType);
   const mimeType = isDeclared ? declaredMimeType : (sniffMimeTypeFromBytes(bytes) ?? getMimeType(name));
   return { type: attachmentTypeOf(mimeType, name), mimeType };
 }

@@ -1,6 +1,7 @@
 import { truncateSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
+import { identifyFile } from '@ostral/core/files/file-type';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, test } from 'vitest';
 import { processInputWithFiles } from './paths-in-message';
@@ -24,6 +25,14 @@ test('reads every byte of a file, refuses a huge file and skips a folder', () =>
   truncateSync(pdf, 21 * 1024 ** 2);
   expect(() => readFileAttachment(pdf)).toThrow('File too large: big.pdf (21MB > 20MB limit)');
   expect(readFileAttachment(tempDir())).toBeNull();
+});
+
+test.each([
+  ['poster.psd', 'image/vnd.adobe.photoshop', 'text'],
+  ['app.ico', 'image/vnd.microsoft.icon', 'image'],
+  ['photo', 'image/png', 'image'],
+])('%s, declared as %s, is attached as %s', (name, declared, type) => {
+  expect(identifyFile(name, new Uint8Array([1]), declared).type).toBe(type);
 });
 
 test.each(['read "~/a b.txt" please', 'read ~/a\\ b.txt please', 'read\n~/a b.txt\nplease'])(
