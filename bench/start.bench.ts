@@ -27,7 +27,7 @@ async function loadedAt(app: RunningApp): Promise<number> {
 }
 
 test('start-up', async ({ driver, model }) => {
-  await storeChats(driver, model.url, Array(SESSIONS).fill(2));
+  await storeChats(driver, model.url, Array(SESSIONS).fill({ rows: 2 }));
 
   async function timeLaunch(entry: 'driven-main' | 'bare-chromium-host', readyAt: typeof usableAt) {
     const launchedAt = Date.now();

@@ -1,5 +1,6 @@
+import { escapeTagText } from '@ostral/core/text/escape-markup';
 import { getShikiTheme } from '@ostral/core/themes/theme';
-import { createContext, useContext, useEffect, useState } from 'react';
+import { createContext, useContext, useEffect, useRef, useState } from 'react';
 
 /** The name of the highlighter's theme, which the shell provides from the theme store. */
 export const CodeThemeContext = createContext<string | null>(null);
@@ -32,23 +33,39 @@ export function useHighlightedCode(
   const cached = highlightCache.get(key);
   const [latest, setLatest] = useState<{ key: string; html: string }>();
 
+  // Streaming code only grows.
+  const start = latest && key.startsWith(latest.key) ? latest : undefined;
+  const startKey = start?.key;
+  const nextRunAt = useRef(0);
+
   useEffect(() => {
+    if (startKey === key) return;
     if (code.length > MAX_COLOURED_CHARS) return setLatest(undefined);
     const html = highlightCache.get(key);
     if (html !== undefined) return setLatest({ key, html });
     let wanted = true;
-    highlight(key, code, language, theme).then(
-      (html) => wanted && setLatest({ key, html }),
-      (error) => {
+    async function run() {
+      // Every run colours the whole code, so the longer that is, the longer the next one waits for more of it.
+      nextRunAt.current = Date.now() + code.length / 10;
+      try {
+        const html = await highlight(key, code, language, theme);
+        // Nobody asks for half a block again, and it would push out a whole one.
+        if (startKey !== undefined) highlightCache.delete(startKey);
+        if (wanted) setLatest({ key, html });
+      } catch (error) {
         console.warn(`[CodeBlock] Failed to highlight ${language}:`, error);
         if (wanted) setLatest(undefined);
-      },
-    );
+      }
+    }
+    const wait = startKey === undefined ? 0 : nextRunAt.current - Date.now();
+    const timer = wait > 0 ? setTimeout(run, wait) : void run();
     return () => {
       wanted = false;
+      clearTimeout(timer);
     };
-  }, [key, code, language, theme]);
+  }, [key, startKey, code, language, theme]);
 
-  // Streaming code only grows. Showing the previous result for a moment keeps its colours from flickering.
-  return cached ?? (latest && key.startsWith(latest.key) ? latest.html : undefined);
+  if (cached !== undefined || !start) return cached;
+  const rest = escapeTagText(key.slice(start.key.length));
+  return start.html.replace(/(?:<\/code><\/pre>)?$/, (end) => rest + end);
 }

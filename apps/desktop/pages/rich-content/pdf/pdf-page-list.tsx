@@ -3,18 +3,19 @@ import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { useElementSize } from '../../ui/use-element-size';
 import { PdfCanvas } from './pdf-canvas';
 import { PdfLinks } from './pdf-links';
-import { PdfTextLayer } from './pdf-text-layer';
+import { PdfTextLayer, type TextTurns } from './pdf-text-layer';
 import type { OpenedPdf } from './use-pdf-pages';
 
 const CSS_PIXELS_PER_POINT = 96 / 72;
 
 interface PdfPageProps {
   page: PDFPageProxy;
+  textTurns: TextTurns;
   onError: (message: string) => void;
   children: ReactNode;
 }
 
-function PdfPage({ page, onError, children }: PdfPageProps) {
+function PdfPage({ page, textTurns, onError, children }: PdfPageProps) {
   const { width, height } = page.getViewport({ scale: 1 });
   const naturalWidth = width * CSS_PIXELS_PER_POINT;
   const [sizeRef, shown] = useElementSize();
@@ -39,7 +40,7 @@ function PdfPage({ page, onError, children }: PdfPageProps) {
     <div ref={sizeRef} className="max-w-full bg-white shadow-medium" style={{ width: naturalWidth }}>
       <div ref={sheetRef} className="relative overflow-hidden" style={{ aspectRatio: width / height }}>
         {isNear && <PdfCanvas page={page} width={naturalWidth} onError={onError} />}
-        <PdfTextLayer page={page} scale={(shown.width ?? naturalWidth) / width} />
+        <PdfTextLayer page={page} turns={textTurns} scale={(shown.width ?? naturalWidth) / width} />
         {children}
       </div>
     </div>
@@ -49,10 +50,11 @@ function PdfPage({ page, onError, children }: PdfPageProps) {
 /** Every page of a document, with selectable text and links. */
 export function PdfPageList({ pdf, pages, onError }: OpenedPdf & Pick<PdfPageProps, 'onError'>) {
   const listRef = useRef<HTMLDivElement>(null);
+  const [textTurns] = useState<TextTurns>(() => ({ last: Promise.resolve() }));
   return (
     <div ref={listRef} className="flex flex-col items-center gap-4 px-6">
       {pages.map((page) => (
-        <PdfPage key={page.pageNumber} page={page} onError={onError}>
+        <PdfPage key={page.pageNumber} page={page} textTurns={textTurns} onError={onError}>
           <PdfLinks
             pdf={pdf}
             page={page}
