@@ -1,6 +1,7 @@
 import { delimiter } from 'node:path';
 
-const isNpms = (name) => /^(npm_.*|NODE|INIT_CWD)$/i.test(name);
+/** npm writes its own in small letters, unlike the NPM_TOKEN or NPM_CONFIG_REGISTRY of a user. */
+const isNpms = (name) => /^(npm_.*|NODE|INIT_CWD)$/.test(name);
 
 /** npm puts the `.bin` folders of this project in front, and after them this one. */
 const LAST_OF_NPMS_FOLDERS = /[\\/]node-gyp-bin[\\/]?$/;

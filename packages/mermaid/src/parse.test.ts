@@ -72,7 +72,7 @@ test('nests subgraphs, merges styles and makes no node of a statement it does no
     'B',
     'end',
     'style A fill:#f9f',
-    'style A stroke:#333',
+    'style A stroke:#333;',
     'linkStyle 0 stroke:#f00',
     'click A cb',
   );

@@ -33,9 +33,12 @@ export function normalizeBrTags(label: string): string {
   return decodeEntities(text);
 }
 
-/** A semicolon ends a statement, but not within brackets, quotes, a "|label|" or an entity. */
+/**
+ * A semicolon ends a statement, but not within brackets, quotes, a "|label|" or an entity. Outside of those "#f96;" is a
+ * colour.
+ */
 export function splitStatements(line: string): string[] {
-  const pieces = line.match(/"[^"]*"|\|[^|]*\||[&#]\w+;|[^;]|;/g) ?? [];
+  const pieces = line.match(/"[^"]*"|\|[^|]*\||&(?:#\w+|[a-z]{2,});|[^;]|;/g) ?? [];
   const statements = [''];
   let depth = 0;
   for (const piece of pieces) {

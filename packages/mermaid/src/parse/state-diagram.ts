@@ -13,7 +13,7 @@ const PSEUDO_STATE = '[*]';
 const ENDPOINT = String.raw`(\[\*\]|${NODE_ID})`;
 const COMPOSITE = new RegExp(String.raw`^state\s+(?:"([^"]+)"\s+as\s+)?(${NODE_ID})\s*\{$`, 'u');
 const ALIAS = new RegExp(String.raw`^state\s+"(?<label>[^"]+)"\s+as\s+(?<id>${NODE_ID})$`, 'u');
-const TRANSITION = new RegExp(String.raw`^${ENDPOINT}\s*-->\s*${ENDPOINT}(?:\s*:(.*))?$`, 'u');
+const TRANSITION = new RegExp(String.raw`^${ENDPOINT}\s*-->\s*${ENDPOINT}(?:\s*:(.*)|;)?$`, 'u');
 const DESCRIPTION = new RegExp(String.raw`^(?<id>${NODE_ID})\s*:\s*(?<label>.+)$`, 'u');
 
 export function parseStateDiagram([, ...statements]: string[]): MermaidGraph {
