@@ -20,7 +20,9 @@ export function resolveQuestionKeyAction(
 
   if (metaKey || ctrlKey || altKey) return key === 'Enter' && !altKey ? advanceAction(state) : undefined;
   if (key === 'Enter' && !shiftKey) {
-    if (!question.multiSelect) return advanceAction(state);
+    // The row that has the focus is not chosen yet when a question opens, and Enter must not send it unanswered.
+    const isAnswered = (state.answers[question.id]?.kind ?? 'skipped') !== 'skipped';
+    if (!question.multiSelect && (isAnswered || isEditingCustom)) return advanceAction(state);
     return isEditingCustom ? undefined : { type: 'select-row', rowNumber: state.focusedRowNumber };
   }
   if (key === 'ArrowUp' || key === 'ArrowDown') {
