@@ -1,4 +1,4 @@
-import { type ChangeEvent, type KeyboardEvent, type MouseEvent, useRef, useState } from 'react';
+import { type ChangeEvent, type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from 'react';
 import { ownsEscape } from './owns-escape';
 import { useLatest } from './use-latest';
 
@@ -47,6 +47,10 @@ export function useInlineRename({ value, onCommit }: InlineRenameOptions) {
   function commitQuietly(): void {
     commit().catch((error) => console.warn('[useInlineRename] Failed to rename:', error));
   }
+
+  // A row that is scrolled away goes without a blur.
+  const leave = useLatest(commitQuietly);
+  useEffect(() => () => leave.current(), [leave]);
 
   return {
     editing: draft !== null,

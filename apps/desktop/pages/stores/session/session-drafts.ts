@@ -64,6 +64,12 @@ export function setInput(handle: string, text: string): void {
   else saveDraft(sessionId, text);
 }
 
+/** A message may have been sent from another window, which shows the same draft. */
+export function dropSentDraft(sessionId: string, message: string): void {
+  const draft = useSessionStore.getState().drafts.get(sessionId);
+  if (message && draft?.input.trim() === message) changeDraft(sessionId, { input: '' });
+}
+
 /** Attachments stay in the page; only a draft's text is saved. */
 export function setAttachments(handle: string, attachments?: readonly FileAttachment[]): void {
   changeDraft(sessionIdOf(handle), {

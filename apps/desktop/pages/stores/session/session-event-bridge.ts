@@ -1,7 +1,9 @@
 import type { SessionEvent, SessionUpdatePatch } from '@ostral/core/sessions/session-event';
+import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
 import { canApplyEntriesChange } from '@ostral/core/transcript/entries-change';
 import { isCompactBoundaryEntry, isOstralErrorEntry } from '@ostral/core/transcript/entry-predicates';
 import type { SystemEntry } from '@ostral/core/transcript/session-entry';
+import { isUserMessage } from '@ostral/core/transcript/turns';
 import { ipcClient } from '../../bridge-client/ipc-client';
 import { navigateToSession } from '../../routes/navigation';
 import { rendererErrorReporter } from '../../telemetry/error-reporter';
@@ -12,7 +14,7 @@ import { useApiOutageStore } from './api-outage-store';
 import { browserWaitToastId } from './browser-wait-toast';
 import { applySessionEvent, type SessionSideEffect } from './reducer/apply-session-event';
 import type { ClientSession } from './reducer/client-session';
-import { flushDraftSavesBeforeUnload } from './session-drafts';
+import { dropSentDraft, flushDraftSavesBeforeUnload } from './session-drafts';
 import { reportFailure } from './session-failures';
 import { getSession, sessionIdOf } from './session-handles';
 import { hydrateWorkspace, reloadSession, removeSessionLocally, setSession } from './session-loading';
@@ -78,6 +80,9 @@ function handleSessionEvent(event: SessionEvent, notify: Notify): void {
   const sessionId = sessionIdOf(event.sessionId);
   if (event.type === 'transcript_entry' && isCompactBoundaryEntry(event.entry))
     window.dispatchEvent(new CustomEvent(COMPACTION_COMPLETE_EVENT, { detail: { sessionId } }));
+
+  if (event.type === 'transcript_entry' && isUserMessage(event.entry))
+    dropSentDraft(sessionId, visibleSessionEntryText(event.entry));
 
   const patch = event.type === 'ostral_update' ? event.patch : undefined;
   const session = useSessionStore.getState().loadedSessions.has(sessionId)

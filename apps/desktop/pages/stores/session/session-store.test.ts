@@ -178,6 +178,18 @@ test('the toast of a browser wait outlasts other events, and goes with its sessi
   expect(dismiss).toHaveBeenCalledExactlyOnceWith('browser-wait-r');
 });
 
+test('a draft that was sent from another window is gone', async () => {
+  const { push } = await openWindow({});
+  const entry = {
+    type: 'user',
+    uuid: 'u',
+    session_id: 's',
+    message: { role: 'user', content: 'unsent' },
+  } as const;
+  push({ type: 'transcript_entry', sessionId: 'a', entry: { ...entry, parent_tool_use_id: null } });
+  expect(state().drafts.get('a')?.input).toBe('');
+});
+
 test('a workspace switch saves the draft and drops late replies', async () => {
   const get = heldAnswer();
   const main = await openWindow({ 'sessions.get': get.answer });
