@@ -40,6 +40,8 @@ test.each([
 
     await turn('Export the report');
 
+    for (const { raw, body } of model.requests)
+      if (body.model.includes('haiku')) expect(raw).toContain('Export the report');
     const folder = join(rootPath, 'sessions/session-1/long_responses');
     const [saved = ''] = readdirSync(folder);
     expect(readFileSync(join(folder, saved), 'utf8')).toContain(report);

@@ -1,5 +1,5 @@
 import { writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { startScriptedModel } from '@ostral/testkit/scripted-model';
 import { text, thinking, toolUse } from '@ostral/testkit/scripted-model/reply';
 import { tempDir } from '@ostral/testkit/temp-dir';
@@ -34,8 +34,10 @@ async function connectModel(key = 'right') {
 test('with a key, a file range and a schema go to the Messages API', async () => {
   const model = await connectModel();
   model.intercept(() => toolUse('structured_output', { valid: true }));
-  const attachments = [{ path: fileOf('1\n2\n3'), startLine: 2, endLine: 9 }];
-  const answer = await (await openSession()).call('call_llm', {
+  const file = fileOf('1\n2\n3');
+  const attachments = [{ path: basename(file), startLine: 2, endLine: 9 }];
+  const session = await openSession({ getWorkingDirectory: () => dirname(file) });
+  const answer = await session.call('call_llm', {
     prompt: 'Check',
     attachments,
     outputFormat: 'validation',
