@@ -23,5 +23,7 @@ export interface OstralUserPresentation {
   attachments?: AttachmentPresentation[];
   /** The application sent the row on the user's behalf, so its text is not shown. */
   internal?: boolean;
+  /** The user may have named files with "@path" in it, which a retry includes again. */
+  mayNameFiles?: boolean;
   modelRouting?: ModelRoutingPresentation;
 }

@@ -31,6 +31,7 @@ export async function retryLastMessage(context: SessionContext, sessionId: strin
     isRetry: true,
     ultrathinkEnabled: false,
     badges: turn.message.ostral?.badges,
+    isFromUser: turn.message.ostral?.mayNameFiles,
     ...(recoveryBlock && { attachmentRecoveryAttempt: true, modelContextBlocks: [recoveryBlock] }),
   });
 }

@@ -85,7 +85,9 @@ test('a refused request ends the turn as an error, and a retry answers it', asyn
   );
   app.model.script('Here you are.');
 
-  expect(await app.turn(session, 'Hello')).toMatchObject({ reason: 'error' });
+  const path = join(app.manager.getSessionPath(session.id)!, 'plan.txt');
+  writeFileSync(path, 'Sail at dawn');
+  expect(await app.turn(session, `Sum up @${path}`, { isFromUser: true })).toMatchObject({ reason: 'error' });
   expect(session.entries.at(-1)).toMatchObject({ subtype: 'ostral_error' });
   allowRequests();
   await app.manager.retryLastMessage(session.id);
@@ -93,6 +95,7 @@ test('a refused request ends the turn as an error, and a retry answers it', asyn
   expect(transcriptOf(session).filter((row) => row.startsWith('assistant'))).toEqual([
     'assistant: Here you are.',
   ]);
+  expect(app.model.turns.at(-1)?.raw).toContain('Sail at dawn');
 });
 
 test('a document that the provider refuses gives a notice, and the turn goes on', async () => {

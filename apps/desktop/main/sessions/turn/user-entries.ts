@@ -1,4 +1,5 @@
 import { parseGoalCommand } from '@ostral/core/sessions/goal-commands';
+import type { SendMessageOptions } from '@ostral/core/sessions/pending-input';
 import type { ContentBadge } from '@ostral/core/transcript/content-badge';
 import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
 import type { OstralUserPresentation } from '@ostral/core/transcript/user-presentation';
@@ -17,17 +18,21 @@ interface UserMessage {
   runtimeText: string;
   userBadges: ContentBadge[];
   storedAttachments?: StoredAttachment[];
+  options: Pick<SendMessageOptions, 'isFromUser'>;
 }
 
 function buildOstralUserPresentation({
+  runtimeText,
   userBadges,
   storedAttachments,
+  options,
 }: UserMessage): OstralUserPresentation | undefined {
   const presentation = {
     ...(userBadges.length > 0 && { badges: [...userBadges] }),
     ...(storedAttachments?.length
       ? { attachments: projectStoredAttachmentsForPresentation(storedAttachments) }
       : {}),
+    ...(options.isFromUser && runtimeText.includes('@') && { mayNameFiles: true }),
   };
   return Object.keys(presentation).length > 0 ? presentation : undefined;
 }
