@@ -36,6 +36,8 @@ test('finds the answers to what users ask, and says when there is none', () => {
   const answers = {
     'how do I change my API key': /^API key/,
     'where are my chats stored': /^Where data is stored/,
+    'where is my data': /^Where data is stored/,
+    'stop the heartbeat': /^Heartbeat/,
     'connect gmail': /^Connect an app/,
     'how do I report a bug': /^Help, bug reports/,
     'does it work on Sundays with my cat': /^nothing$/,

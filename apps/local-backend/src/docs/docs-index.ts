@@ -4,6 +4,9 @@ import MiniSearch from 'minisearch';
 
 const MAX_HITS = 5;
 
+/** What users ask is answered here. The other files say how blocks and configuration files are written. */
+const USER_GUIDE = 'using-ostral.md';
+
 /** In so many sections that they tell nothing about what is sought. */
 const COMMON_WORDS = new Set(
   `a an and any are as at be by can could do does for from get has have how i if in into is it its me my not of on
@@ -43,10 +46,11 @@ export function indexDocs(docsDir: string): (query: string) => DocSection[] {
       // A short word is another one as soon as a letter changes.
       fuzzy: (term) => (term.length > 5 ? 0.2 : false),
       boost: { file: 3, heading: 2 },
+      boostDocument: (id) => (sections[id]?.file === USER_GUIDE ? 3 : 1),
     });
     const best = hits[0]?.score ?? 0;
     return hits
-      .filter(({ queryTerms, score }) => new Set(queryTerms).size * 2 > words.size && score > best / 4)
+      .filter(({ queryTerms, score }) => new Set(queryTerms).size * 2 >= words.size && score > best / 4)
       .slice(0, MAX_HITS)
       .flatMap(({ id }) => sections[id] ?? []);
   };

@@ -354,6 +354,13 @@ describe('guards and questions', () => {
     expect(other.model.turns).toHaveLength(1);
   });
 
+  test("the engine's guides to itself are not offered", async () => {
+    const { turn, lastRequest } = await startAgent();
+    await turn('How do I change a shortcut?');
+    expect(lastRequest().raw).toContain('general-purpose: ');
+    expect(lastRequest().raw).not.toMatch(/claude-code-guide|statusline-setup/);
+  });
+
   test('an invalid configuration write is refused, and the model is told why', async () => {
     const { model, rootPath, turn, lastRequest } = await startAgent();
     const file = join(rootPath, 'permissions.json');

@@ -24,9 +24,16 @@ const LIST_ACTION_CARDS_DEFAULT_STATUSES: readonly ActionCardStatus[] = [
   'failed',
 ];
 
-const LIST_DESCRIPTION = `List action cards. With no statuses arg, returns the outstanding set (pending, awaiting_auth, failed) — the ones a follow-up create would duplicate or loop on.
+function listDescription({ mode, defaultListScope }: ToolDeps): string {
+  const ids = mode === 'full' ? ' This is also where you get the card ids for update_action_card.' : '';
+  const scope =
+    defaultListScope === 'workspace'
+      ? "Every chat's cards are listed, each with the chat that drafted it."
+      : "Without a kind or a recipient only this chat's cards are listed; with one, those of every chat, each with the chat that drafted it.";
+  return `List action cards. With no statuses arg, returns the outstanding set (pending, awaiting_auth, failed) — the ones a follow-up create would duplicate or loop on.
 
-Pass \`statuses\` to query other states: ['dismissed','executed'] shows what the user already declined or sent, which keeps a heartbeat sweep from proposing again what a prior run proposed. kind, recipient, sinceHours and limit narrow further. This is also where you get the card ids for update_action_card. Without a kind or a recipient only this chat's cards are listed; with one, those of every chat, each with the chat that drafted it.`;
+Pass \`statuses\` to query other states: ['dismissed','executed'] shows what the user already declined or sent, which keeps a heartbeat sweep from proposing again what a prior run proposed. kind, recipient, sinceHours and limit narrow further.${ids} ${scope}`;
+}
 
 const CREATE_DESCRIPTION = `Create an action card for the user to review and approve before dispatch. Use it for any outbound user-visible action: sending email, posting messages, starting phone calls, creating calendar events. The user sees the card with your proposed parameters, and can edit and approve it or dismiss it.
 
@@ -82,13 +89,14 @@ function listEntry({ id, kind, status, accountSlug, presentation, params, create
   return { id, kind, status, accountSlug, platform, action, recipient, title, params, createdAt };
 }
 
-function listTool({ service, workspaceId, sessionId, defaultListScope, nameOfChat }: ToolDeps) {
+function listTool(deps: ToolDeps) {
+  const { service, workspaceId, sessionId, defaultListScope, nameOfChat } = deps;
   const name = 'list_action_cards';
   const chatOf = (card: ActionCard) =>
     card.sessionId === sessionId
       ? 'this chat'
       : ((card.sessionId && nameOfChat?.(card.sessionId)) ?? 'another chat');
-  return tool(name, LIST_DESCRIPTION, listInputShape, async ({ statuses, ...filters }) => {
+  return tool(name, listDescription(deps), listInputShape, async ({ statuses, ...filters }) => {
     const listed = await service.list({
       workspaceId,
       statuses: statuses ?? LIST_ACTION_CARDS_DEFAULT_STATUSES,

@@ -14,7 +14,7 @@ import { startSessionTurnProcessing } from './turn-start';
 
 const UNATTENDED_BLOCK = createOstralContextBlock(
   'unattended',
-  'Nobody is watching this run, and nobody can answer a question. Make the safe choice yourself, leave undone what only the user can do or decide, and end with what is waiting for them.',
+  'Nobody is watching this run, and nobody can answer a question: the tools that ask or wait for the user are not offered. Make the safe choice yourself, leave undone what only the user can do or decide, and end with what is waiting for them.',
 );
 
 /** Whether the user has stopped the session, or put it away, while the message waited for the one before it. */

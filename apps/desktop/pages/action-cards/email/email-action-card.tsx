@@ -33,7 +33,7 @@ export function EmailActionCard({ mediumIcon, ...host }: BrandedCardProps) {
     <ActionCardFrame
       host={host}
       icon={<CardLogo logo={mediumIcon} name={card.presentation.platformName} fallback={Mail} />}
-      title={email.isReply ? 'Reply' : composeEmailTitle(email.texts.to, email.texts.subject)}
+      title={email.isReply ? card.presentation.title : composeEmailTitle(email.texts.to, email.texts.subject)}
       primaryLabel="Send"
       primaryDisabled={!email.isComplete || files.uploadingCount > 0}
       draft={draft}

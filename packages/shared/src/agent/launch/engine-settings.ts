@@ -35,6 +35,10 @@ export function buildEngineSettings({ workspace }: Pick<BackendConfig, 'workspac
     // A chat's own folders hold what strangers sent, and the engine would take a CLAUDE.md there for instructions.
     claudeMdExcludes: [`${asPattern(getWorkspaceSessionsPath(workspace.rootPath))}/**`],
     // With permissions bypassed, the engine asks only where a rule says so. "Edit" covers every file tool.
-    permissions: { ask: SENSITIVE_FILES.map((path) => `Edit(${path})`) },
+    permissions: {
+      ask: SENSITIVE_FILES.map((path) => `Edit(${path})`),
+      // They answer "How do I…?" with the engine's own settings and shortcuts, which this application does not have.
+      deny: ['Agent(claude-code-guide)', 'Agent(statusline-setup)'],
+    },
   };
 }
