@@ -3,9 +3,10 @@ export const LIMITS = {
   start: 2,
   sendCold: 1.5,
   sendWarm: 1,
-  stream: 1.2,
-  typing: 1.2,
+  stream: 1.5,
+  typing: 2,
   open: 2,
+  chats: 1.3,
   heap: 1.1,
   diagrams: 1,
 };

@@ -36,7 +36,9 @@ test('sending', async ({ signedIn: { page }, driver, model }) => {
   const bare: number[][] = [];
   for (let round = 0; round < ROUNDS; round++) {
     inApp.push(await timeChat(page, model));
-    bare.push(await timeBareEngine(driver.home, model.url, TURNS));
+    const request = model.turns.at(-TURNS);
+    if (!request) throw new Error('The application has sent no request');
+    bare.push(await timeBareEngine(driver.home, model.url, request, TURNS));
   }
   await report({ name: 'sendCold', unit: 'ms', work: cold(inApp), floor: cold(bare) });
   await report({ name: 'sendWarm', unit: 'ms', work: warm(inApp), floor: warm(bare) + WARM_ALLOWANCE_MS });

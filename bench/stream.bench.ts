@@ -3,16 +3,22 @@ import type { Page } from '@playwright/test';
 import { send, turnEnded } from '../e2e/chat-steps';
 import { test } from '../e2e/fixtures';
 import { chatRow, keysToPaint } from './paint-timing';
-import { compare, percentile, report } from './sampling';
-import { type StoredChat, storeChats } from './stored-chats';
+import { compare, median, percentile, ROUNDS, report } from './sampling';
+import { RICH_CHAT, richText, type StoredChat, storeChats } from './stored-chats';
 
 const DELTA_GAP_MS = 25;
-const MEASURED_DELTAS = 60;
-/** More than can stream while the keys are typed. */
-const ENDLESS_DELTAS = 5000;
+const DELTA_LENGTH = 24;
 const KEYS = 'the quick brown fox jumps over a lazy dog';
+const FRAME_MS = 1000 / 60;
 
-const deltas = (count: number) => Array.from({ length: count }, (_, index) => `word${index} `);
+const deltasOf = (words: string) => words.match(new RegExp(`[^]{1,${DELTA_LENGTH}}`, 'g')) ?? [];
+
+const LONG_START = richText(130);
+const MEASURED = deltasOf(richText(8));
+/** More than can stream while the keys are typed. */
+const ENDLESS = deltasOf(richText(400));
+/** The page has drawn what came first by the time that these have streamed. */
+const PAUSE: string[] = Array(40).fill(' ');
 
 /** Older messages are drawn after the newest, and that is the cost of opening, not of a delta. */
 async function showChat(page: Page, chat: StoredChat): Promise<void> {
@@ -35,8 +41,13 @@ function streamed(page: Page, words: string) {
   );
 }
 
-/** The processor time of the page's main thread for each delta, from a reply's first words to its last. */
-async function timePerDelta(page: Page, model: ScriptedModel, chat: StoredChat): Promise<number> {
+/** The processor time of the page's main thread for each delta that follows the start of a reply. */
+async function timePerDelta(
+  page: Page,
+  model: ScriptedModel,
+  chat: StoredChat,
+  start: string,
+): Promise<number> {
   const devTools = await page.context().newCDPSession(page);
   await devTools.send('Performance.enable', { timeDomain: 'threadTicks' });
   async function busyMs(): Promise<number> {
@@ -46,54 +57,42 @@ async function timePerDelta(page: Page, model: ScriptedModel, chat: StoredChat):
     return busy.value * 1000;
   }
 
-  const [begin, end] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];
-  const measured = text(deltas(MEASURED_DELTAS), DELTA_GAP_MS);
-  model.script([text('Ready.'), stall(begin.promise), measured, stall(end.promise)]);
+  const end = Promise.withResolvers<void>();
+  const deltas = [start, ...PAUSE, '\n\nReady.\n\n', ...MEASURED, '\n\nFinished.'];
+  model.script([text(deltas, DELTA_GAP_MS), stall(end.promise)]);
   await showChat(page, chat);
   await send(page, 'Go on');
   await streamed(page, 'Ready.');
   const before = await busyMs();
-  begin.resolve();
-  await streamed(page, `word${MEASURED_DELTAS - 1}`);
+  await streamed(page, 'Finished.');
   const spent = (await busyMs()) - before;
   end.resolve();
   await page.locator('[data-entry-type=streaming]').waitFor({ state: 'detached' });
   await turnEnded(page);
   await devTools.detach();
-  return spent / MEASURED_DELTAS;
+  return spent / MEASURED.length;
 }
 
-const slowKey = async (page: Page) => percentile(await keysToPaint(page, KEYS), 0.95);
-
 test('streaming and typing', async ({ driver, model }) => {
-  const [long, short] = await storeChats(driver, model.url, [{ rows: 2000 }, { rows: 20 }]);
-  if (!long || !short) throw new Error('The chats were not stored');
+  const [rich, short] = await storeChats(driver, model.url, [RICH_CHAT, { rows: 20 }]);
+  if (!rich || !short) throw new Error('The chats were not stored');
   const page = await driver.launch().window();
 
   const stream = await compare({
-    work: () => timePerDelta(page, model, long),
-    floor: () => timePerDelta(page, model, short),
+    work: () => timePerDelta(page, model, rich, LONG_START),
+    floor: () => timePerDelta(page, model, short, 'So.'),
   });
   await report({ name: 'stream', unit: 'ms', ...stream });
 
-  const typing = await compare({
-    async work() {
-      model.script(text(deltas(ENDLESS_DELTAS), DELTA_GAP_MS));
-      await showChat(page, long);
-      await send(page, 'Go on');
-      await streamed(page, 'word0');
-      const time = await slowKey(page);
-      await page.getByRole('button', { name: /^Stop/ }).click();
-      await page.locator('[data-entry-type=streaming]').waitFor({ state: 'detached' });
-      return time;
-    },
-    async floor() {
-      await page.getByRole('button', { name: 'New Session' }).first().click();
-      await page.locator('[data-entry-type]').first().waitFor({ state: 'detached' });
-      // A new chat starts its engine, and is idle only after that. So the first pass does not count.
-      await slowKey(page);
-      return slowKey(page);
-    },
-  });
-  await report({ name: 'typing', unit: 'ms', ...typing });
+  const slowKeys: number[] = [];
+  for (let round = 0; round < ROUNDS; round++) {
+    model.script(text([LONG_START, ...PAUSE, '\n\nReady.\n\n', ...ENDLESS], DELTA_GAP_MS));
+    await showChat(page, rich);
+    await send(page, 'Go on');
+    await streamed(page, 'Ready.');
+    slowKeys.push(percentile(await keysToPaint(page, KEYS), 0.95));
+    await page.getByRole('button', { name: /^Stop/ }).click();
+    await page.locator('[data-entry-type=streaming]').waitFor({ state: 'detached' });
+  }
+  await report({ name: 'typing', unit: 'ms', work: median(slowKeys), floor: FRAME_MS });
 });

@@ -1,6 +1,6 @@
 import { text, toolUse } from '@ostral/testkit/scripted-model';
 import { chatRow } from '../bench/paint-timing';
-import { storeChats } from '../bench/stored-chats';
+import { RICH_CHAT, storeChats } from '../bench/stored-chats';
 import { conversation, send } from './chat-steps';
 import { expect, test } from './fixtures';
 
@@ -28,4 +28,25 @@ test('a long chat opens at its end, holds every message once, and goes on', asyn
 
   await conversation(page).getByText(chat.firstWords).scrollIntoViewIfNeeded();
   await expect(messages.nth(1).getByRole('button', { name: 'Copy response' })).toBeInViewport();
+});
+
+test('a chat of long replies draws what is near the view, and find in page reaches the rest', async ({
+  driver,
+  model,
+}) => {
+  const [chat] = await storeChats(driver, model.url, [RICH_CHAT]);
+  if (!chat) throw new Error('The chat was not stored');
+  const page = await driver.launch().window();
+  await chatRow(page, chat).click();
+  const tables = conversation(page).getByRole('table');
+  await expect(tables.last()).toBeInViewport();
+  await expect(conversation(page)).toContainText(chat.firstWords);
+  expect(await tables.count()).toBeLessThan(60);
+
+  await page.keyboard.press('ControlOrMeta+f');
+  await page.getByRole('textbox', { name: 'Find in page' }).fill('Draft 7');
+  await expect(page.getByText('1 of 15')).toBeVisible();
+  await expect(
+    conversation(page).getByRole('cell', { name: 'Draft 7', exact: true }).first(),
+  ).toBeInViewport();
 });
