@@ -140,6 +140,7 @@ test('a connected app is mentioned from the @ menu', async ({ signedIn: { page }
   await page.getByRole('button', { name: 'New Session' }).first().click();
   await inputOf(page).pressSequentially('Ask @no');
   await expect(page.getByRole('listbox', { name: 'Connected apps' })).toBeVisible();
+  await expect(page.locator(':focus')).toHaveAttribute('aria-activedescendant', /./);
   await page.keyboard.press('Enter');
   await page.keyboard.type('today');
   await expect(inputOf(page).getByLabel('Notion')).toBeVisible();

@@ -38,7 +38,7 @@ export function createChromiumApp(options: HostOptions, deps: ChromiumAppDeps): 
   }
 
   async function takeLocks(): Promise<boolean> {
-    for (const folder of [app.getUserDataPath(), options.getDataFolder()]) {
+    for (const folder of new Set([app.getUserDataPath(), options.getDataFolder()])) {
       const lock = await takeInstanceLock(folder, process.argv, onSecondInstance);
       if (!lock) return false;
       locks.push(lock);

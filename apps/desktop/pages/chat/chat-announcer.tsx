@@ -3,7 +3,7 @@ import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
 import { isAgentActive } from '@ostral/core/transcript/agent-state';
 import { isOstralErrorEntry } from '@ostral/core/transcript/entry-predicates';
 import { findLastAnswer } from '@ostral/core/transcript/turns';
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import { useSessionActionCards } from '../action-cards/use-session-action-cards';
 import { useResource } from '../stores/data/data-hooks';
 import type { ClientSession } from '../stores/session/reducer/client-session';
@@ -40,7 +40,7 @@ export function ChatAnnouncer({ session }: { session: ClientSession }) {
   const cards = useSessionActionCards(session.id);
   const { entries, pendingUserActionRequests, runtime } = session;
   const answer = isAgentActive(runtime.sessionState) ? undefined : findLastAnswer(entries);
-  const error = entries.findLast(isOstralErrorEntry);
+  const error = useMemo(() => entries.findLast(isOstralErrorEntry), [entries]);
   const events = new Map<string, () => string>();
   if (answer) events.set(answer.uuid, () => `Reply: ${spoken(visibleSessionEntryText(answer))}`);
   for (const request of pendingUserActionRequests)

@@ -1,5 +1,5 @@
 import { Check } from 'lucide-react';
-import { type ReactNode, useRef } from 'react';
+import { type ReactNode, useEffect, useId, useRef } from 'react';
 import { createPortal } from 'react-dom';
 import { cn } from '../../ui/cn';
 import { COMPACT_ROW, MENU_HEADING, MENU_ROW } from '../../ui/menu-style';
@@ -37,6 +37,22 @@ export function InlineMenu({ label, hasHeading, rows, filter, position, onClose 
     onCommit: (index) => rows[index]?.onSelect(),
     onClose,
   });
+  const menuId = useId();
+  const rowId = (row: InlineMenuRow) => `${menuId}-${row.key}`;
+  const selected = rows[selectedIndex];
+  const selectedId = selected && rowId(selected);
+
+  // The focus stays in the text box, from which a screen reader learns what Enter would take.
+  useEffect(() => {
+    const textBox = document.activeElement;
+    if (!textBox || !selectedId) return;
+    textBox.setAttribute('aria-controls', menuId);
+    textBox.setAttribute('aria-activedescendant', selectedId);
+    return () => {
+      textBox.removeAttribute('aria-controls');
+      textBox.removeAttribute('aria-activedescendant');
+    };
+  }, [menuId, selectedId]);
 
   return createPortal(
     <div
@@ -54,10 +70,16 @@ export function InlineMenu({ label, hasHeading, rows, filter, position, onClose 
       {rows.length === 0 ? (
         <p className="px-3 py-2 text-muted-foreground text-sm">No results</p>
       ) : (
-        <div role="listbox" aria-label={label} className="max-h-60 scroll-py-1 overflow-y-auto p-1">
-          {rows.map(({ key, icon, text, isActive, onSelect }, index) => (
+        <div
+          id={menuId}
+          role="listbox"
+          aria-label={label}
+          className="max-h-60 scroll-py-1 overflow-y-auto p-1"
+        >
+          {rows.map((row, index) => (
             <button
-              key={key}
+              key={row.key}
+              id={rowId(row)}
               type="button"
               role="option"
               tabIndex={-1}
@@ -67,11 +89,11 @@ export function InlineMenu({ label, hasHeading, rows, filter, position, onClose 
               className={cn(MENU_ROW, COMPACT_ROW, 'w-full py-1.5 aria-selected:bg-foreground/6')}
               onMouseMove={() => setSelectedIndex(index)}
               onMouseDown={(event) => event.preventDefault()}
-              onClick={onSelect}
+              onClick={row.onSelect}
             >
-              {icon}
-              <span className="truncate">{text}</span>
-              {isActive && <Check className="ml-auto" />}
+              {row.icon}
+              <span className="truncate">{row.text}</span>
+              {row.isActive && <Check className="ml-auto" />}
             </button>
           ))}
         </div>
