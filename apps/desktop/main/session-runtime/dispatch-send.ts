@@ -28,6 +28,7 @@ function buildSessionRuntimeSendOptions(input: SendOptionsInput): RuntimeSendOpt
   return {
     ...buildSessionRuntimeLocalClaudeSdkToolMaterialization(input),
     ...pickDefined(input, [
+      'missedMessages',
       'userMessageUuid',
       'contextMessageUuid',
       'priority',

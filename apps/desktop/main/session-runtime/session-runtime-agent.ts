@@ -8,6 +8,7 @@ import type { FileAttachment } from '@ostral/core/files/file-attachment';
 import type { EffortLevel } from '@ostral/core/models/effort';
 import type { SendPriority } from '@ostral/core/sessions/pending-input';
 import type { ClaudeAgentInput } from '@ostral/shared/agent/backend-config';
+import type { MissedMessage } from '@ostral/shared/agent/chat-options';
 import type { McpServerMap } from '@ostral/shared/agent/launch/mcp-servers';
 import type { TurnPolicyContext } from '@ostral/shared/agent/turn-policy/classification-input';
 import type { ProductToolPlan } from './tools/product-tool-plan';
@@ -33,6 +34,8 @@ export interface SessionRuntimeAgentInput extends Omit<ClaudeAgentInput, 'disall
 
 /** The options of a send that belong to the turn, as opposed to its tools. */
 export interface RuntimeTurnOptions {
+  /** They go ahead of the text, and get no answer of their own. */
+  missedMessages?: MissedMessage[];
   modelContextBlocks?: OstralContextBlock[];
   /** The id of the turn. */
   userMessageUuid: string;
@@ -79,6 +82,8 @@ export interface SessionRuntimeAgent {
   dropMcpServer(key: string): Promise<void>;
   /** Since when the live engine has had nothing to do. Absent without one, and while its end would lose something. */
   readonly idleSince?: number;
+  /** Settles once no engine that was closed during a turn writes to the transcript any more. */
+  readonly hasLeft?: Promise<void>;
   /** Ends it between turns. The next send starts another, which goes on with the conversation. */
   endEngine?(): void;
   forceAbort(cause?: StopCause): void;

@@ -84,6 +84,13 @@ export function createSessionContext(services: SessionServices): SessionContext 
     requestAgentWake: (session) => requestAgentWake(context, session),
     sendMessage: (sessionId, message, attachments, storedAttachments, options = {}) =>
       sendMessage(context, sessionId, { message, attachments, storedAttachments, options }),
+    sendPendingInput: (session, queued, priority = queued.priority ?? 'next') =>
+      sendMessage(context, session.id, {
+        message: queued.content,
+        storedAttachments: queued.storedAttachments,
+        options: { ...queued.options, priority },
+        queued,
+      }),
   };
   return context;
 }

@@ -1,5 +1,5 @@
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
-import type { SendMessageOptions } from '@ostral/core/sessions/pending-input';
+import type { PendingInput, SendMessageOptions, SendPriority } from '@ostral/core/sessions/pending-input';
 import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
 import type { ConfigWatcher } from '@ostral/shared/config/watcher/config-watcher';
 import type { Logger } from '@ostral/shared/logging/logger';
@@ -49,7 +49,7 @@ export interface SessionContext {
   /** Loads the transcript if it is not in memory, and refreshes the description from it. */
   ensureMessagesLoaded(session: SessionInstance): Promise<void>;
   stopGoalConvergenceWatch(sessionId: string): void;
-  /** This and `sendMessage` start turns. They are here because a turn's end leads to the next one. */
+  /** This and the two below start turns. They are here because a turn's end leads to the next one. */
   requestAgentWake(session: SessionInstance): void;
   sendMessage(
     sessionId: string,
@@ -57,5 +57,10 @@ export interface SessionContext {
     attachments?: FileAttachment[],
     storedAttachments?: StoredAttachment[],
     options?: SendMessageOptions,
+  ): Promise<SendResult>;
+  sendPendingInput(
+    session: SessionInstance,
+    input: PendingInput,
+    priority?: SendPriority,
   ): Promise<SendResult>;
 }

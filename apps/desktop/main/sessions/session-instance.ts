@@ -76,6 +76,8 @@ export interface SessionInstance extends SessionStoredState, SessionRuntimeState
   currentTurn?: TurnHandle;
   /** Settles when the latest send has started its turn, or has been queued or refused. */
   sendAdmission?: Promise<void>;
+  /** True from the end of a turn until the next queued message has its own, so that none overtakes it. */
+  isQueueMoving?: boolean;
   /** The send that a skill's unmet precondition stopped, until the user runs it anyway or dismisses it. */
   heldBackSend?: OutgoingMessage;
   /** The reply that a steered-in message cut short, until the engine has reported the rest of it. */

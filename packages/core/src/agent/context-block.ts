@@ -6,6 +6,7 @@ export const OSTRAL_CONTEXT_BLOCK_LIMITS = {
   heartbeat: 80_000,
   legacy_drafts: 4_000,
   unattended: 1_000,
+  missed_message: 1_000,
   task_start: 16_000,
   task_contract_revision: 16_000,
   attachment_recovery: 16_000,

@@ -66,7 +66,7 @@ function isEvent(entry: SessionEntry): entry is SystemEntry {
   return isToldToAgent(entry) || isTaskNotificationEntry(entry);
 }
 
-function isSetback(entry: SessionEntry): entry is Setback {
+export function isSetback(entry: SessionEntry): entry is Setback {
   return (
     isOstralErrorEntry(entry) ||
     (isSystemSubtypeEntry(entry, 'ostral_notice') &&

@@ -1,4 +1,5 @@
 import type { OstralContextBlock } from '@ostral/core/agent/context-block';
+import type { FileAttachment } from '@ostral/core/files/file-attachment';
 import type { SendPriority } from '@ostral/core/sessions/pending-input';
 import type { McpServerMap } from './launch/mcp-servers';
 import type { TurnPolicyContext } from './turn-policy/classification-input';
@@ -10,8 +11,17 @@ export interface SessionTools {
   sessionToolsFingerprint?: string;
 }
 
+/** A message that was stopped, or failed, before the engine heard of it. */
+export interface MissedMessage {
+  uuid: string;
+  text: string;
+  attachments: FileAttachment[];
+}
+
 /** The options of one send. */
 export interface ChatOptions extends SessionTools {
+  /** They go ahead of the text, and get no answer of their own. */
+  missedMessages?: MissedMessage[];
   modelContextBlocks?: OstralContextBlock[];
   /** The id of the turn. */
   userMessageUuid?: string;

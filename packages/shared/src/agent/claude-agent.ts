@@ -328,6 +328,11 @@ export class ClaudeAgent {
     return this.engine.idleSince;
   }
 
+  /** Settles once no process that was closed during a turn writes to the transcript any more. */
+  get hasLeft(): Promise<void> {
+    return this.engine.left;
+  }
+
   /** Ends the process between turns. The next send resumes the conversation. */
   endEngine(): void {
     this.engine.closeActiveQuery();

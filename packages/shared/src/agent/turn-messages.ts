@@ -1,4 +1,5 @@
 import type { SDKUserMessage } from '@anthropic-ai/claude-agent-sdk';
+import { createOstralContextBlock } from '@ostral/core/agent/context-block';
 import {
   getLeadingSlashCommandName,
   guardLeadingSlash,
@@ -11,7 +12,7 @@ import { followSystemTimezone } from '../scheduler/follow-system-timezone';
 import { loadAllSkills } from '../skills/skill-storage';
 import { formatAccountLabels } from './account-labels';
 import { type BackendConfig, sessionWorkingDirectory } from './backend-config';
-import type { ChatOptions } from './chat-options';
+import type { ChatOptions, MissedMessage } from './chat-options';
 import { buildModelDispatchInput, compileModelDispatchInputToSDKMessages } from './dispatch/model-dispatch';
 import { textToSDKMessage } from './message-queue';
 
@@ -20,6 +21,11 @@ interface UserTurn {
   attachments: FileAttachment[];
   options: ChatOptions;
   accountLabels: Record<string, string>;
+}
+
+/** For a text that may quote a stranger's mail, whose "@path" would send that file to the provider. */
+function asClientComposed(message: SDKUserMessage): SDKUserMessage {
+  return message.isSynthetic ? message : { ...message, client_composed: true };
 }
 
 function compile(turn: UserTurn, config: BackendConfig): SDKUserMessage[] {
@@ -53,13 +59,29 @@ function compile(turn: UserTurn, config: BackendConfig): SDKUserMessage[] {
   });
   const messages = compileModelDispatchInputToSDKMessages(input, { userMessageUuid, contextMessageUuid });
   if (isCommand || isFromUser) return messages;
-  // Such a text may quote a stranger's mail, whose "@path" would send that file to the provider.
-  return messages.map((message) => (message.isSynthetic ? message : { ...message, client_composed: true }));
+  return messages.map(asClientComposed);
+}
+
+/** Without it, the agent would carry out what the user has just stopped. */
+const MISSED_MESSAGE_NOTE = createOstralContextBlock(
+  'missed_message',
+  "The user's message before this one was stopped, or failed, before you could answer it. Act on it only as far as what follows calls for it.",
+);
+
+/** The engine passes over a message that it did take up after all, which it knows by the uuid. */
+function compileMissedMessage({ uuid, text, attachments }: MissedMessage): SDKUserMessage[] {
+  const message = buildModelDispatchInput({ humanText: guardLeadingSlash(text), attachments });
+  const note = buildModelDispatchInput({ humanText: '', context: [MISSED_MESSAGE_NOTE] });
+  return [
+    ...compileModelDispatchInputToSDKMessages(message, { userMessageUuid: uuid }).map(asClientComposed),
+    ...compileModelDispatchInputToSDKMessages(note),
+  ].map((compiled) => ({ ...compiled, shouldQuery: false }));
 }
 
 /** The messages that hand one turn to the engine. The last of them starts the turn. */
 export function buildSDKUserMessages(turn: UserTurn, config: BackendConfig): SDKUserMessage[] {
-  const messages = compile(turn, config);
+  const missed = turn.options.missedMessages ?? [];
+  const messages = [...missed.flatMap(compileMissedMessage), ...compile(turn, config)];
   const { priority } = turn.options;
   // The engine sorts its queue by priority: an urgent message alone would overtake its own context and attachments.
   return priority ? messages.map((message) => ({ ...message, priority })) : messages;

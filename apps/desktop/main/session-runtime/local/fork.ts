@@ -92,7 +92,7 @@ async function readRowsUpToPrompt(binding: SdkTranscriptBinding, prompt: LastPro
 
 /**
  * Prepares an engine session that has never had its last prompt, and returns what binds a session to it. Gives nothing
- * when the engine did not take that prompt, and so has nothing to forget.
+ * without an engine session. One that was stopped may still be writing that prompt down.
  */
 export async function rewindSessionRuntime(
   source: BoundSession,
@@ -102,7 +102,6 @@ export async function rewindSessionRuntime(
   const binding = localClaudeSdkForkBindingFromSession(source);
   if (!binding) return undefined;
   const { rows, end } = await readRowsUpToPrompt(binding, prompt);
-  if (end < 0 && !options.dropMedia) return undefined;
   // The context that came with a message stays, as nothing else knows it.
   const last = rows
     .slice(0, end < 0 ? undefined : end)

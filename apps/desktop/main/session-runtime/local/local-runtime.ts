@@ -91,6 +91,10 @@ export class LocalClaudeAgentRuntime implements SessionRuntimeAgent {
     return this.driver.idleSince;
   }
 
+  get hasLeft(): Promise<void> {
+    return this.driver.hasLeft;
+  }
+
   endEngine(): void {
     this.driver.endEngine();
   }

@@ -5,7 +5,6 @@ import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { emitOstralNotice } from '../turn/transcript-rows';
 import { setActiveState } from '../turn/turn-start';
-import { markUserEntrySent } from '../turn/user-entries';
 import { processError, processTypedError } from './error-events';
 import { processBackgrounded, processGoalStatus, processTaskNotification } from './task-events';
 import { processTextComplete, processTextDelta } from './text-events';
@@ -67,7 +66,7 @@ export function processEvent(
       return processGoalStatus(context, session, event);
     case 'user_message_received':
       session.overtakenReply = undefined;
-      return markUserEntrySent(context, session, event.uuid);
+      return;
     case 'shell_killed':
       return;
   }

@@ -64,7 +64,8 @@ export async function evictSessionInstance(
   const { sessions, services, log } = context;
   const deleteFromDisk = reason === 'session_deleted';
   const { rootPath } = session.workspace;
-  const hadAgent = session.agent !== null || context.spareAgent.isReservedFor(session.id);
+  const { agent } = session;
+  const hadAgent = agent !== null || context.spareAgent.isReservedFor(session.id);
   // First, so that nothing can start a turn in it, or write its folder back, during the waits below.
   sessions.delete(session.id);
   session.pendingBrowserWait?.reject(new Error('Session disposed'));
@@ -90,6 +91,8 @@ export async function evictSessionInstance(
     if (sdkCwd && !isWorkedIn(context, sdkCwd)) deleteLeftFolder(rootPath, sdkCwd);
   }
   await deleteTranscripts(transcripts);
+  // An engine that was in the middle of a turn writes its last rows as it exits.
+  void agent?.hasLeft?.then(() => deleteTranscripts(transcripts));
   await services.chromeBroker
     ?.invalidateSessionChrome(session.id, reason)
     .catch((error: unknown) => log.warn(`Failed to release the browser of session ${session.id}:`, error));

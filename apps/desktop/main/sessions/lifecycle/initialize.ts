@@ -3,6 +3,7 @@ import { migrateOpusEffortDowngradeIfNeeded } from '../../config-migrations/opus
 import { createConfigMigrations, runConfigMigrations } from '../../config-migrations/run-config-migrations';
 import { cleanupSessionConfigWatchers } from '../config-watcher/workspace-config-watchers';
 import { reinitializeAuth } from '../connections/agent-credentials';
+import { returnHeldBackToDraft } from '../send/skill-preconditions';
 import type { SessionContext } from '../session-context';
 import { watchIdleEngines } from '../turn/end-idle-engines';
 import { releaseSession } from './delete-session';
@@ -43,7 +44,10 @@ export function cleanup(context: SessionContext): void {
   context.log.info('Cleaning up resources...');
   context.stopIdleEngineWatch?.();
   cleanupSessionConfigWatchers(context);
-  for (const session of context.sessions.values()) releaseSession(context, session);
+  for (const session of context.sessions.values()) {
+    returnHeldBackToDraft(session);
+    releaseSession(context, session);
+  }
   // With the registry empty, no follow-up that is still scheduled can start another engine.
   context.sessions.clear();
   context.log.info('Cleanup complete');

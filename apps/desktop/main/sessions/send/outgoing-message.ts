@@ -1,5 +1,5 @@
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
-import type { SendMessageOptions } from '@ostral/core/sessions/pending-input';
+import type { PendingInput, SendMessageOptions } from '@ostral/core/sessions/pending-input';
 import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
 
 /** The arguments of one send. */
@@ -16,6 +16,6 @@ export interface OutgoingMessage {
   attachments?: FileAttachment[];
   storedAttachments?: StoredAttachment[];
   options: SendMessageOptions;
-  /** Other messages wait behind it in the queue. */
-  isFromQueue?: boolean;
+  /** Its place in the queue, which it keeps until it has become a row. */
+  queued?: PendingInput;
 }

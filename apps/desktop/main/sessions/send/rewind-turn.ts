@@ -1,12 +1,16 @@
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
 import { deriveSessionPreview } from '@ostral/core/sessions/session-preview';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
-import { findRetryableTurn, isToldToAgent } from '@ostral/core/transcript/turns';
+import { findRetryableTurn, isToldToAgent, type Turn } from '@ostral/core/transcript/turns';
 import { rewindSessionRuntime } from '../../session-runtime/local/fork';
 import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { dropAgent } from '../turn/drop-agent';
+
+function entriesBefore({ entries }: SessionInstance, { rows: [first] }: Turn): SessionEntry[] {
+  return entries.slice(0, first ? entries.indexOf(first) : undefined);
+}
 
 /**
  * Takes an idle session back to before its newest turn, which is then to be repeated, as if the agent had never heard of
@@ -18,11 +22,7 @@ export async function rewindNewestTurn(
   { dropMedia = false } = {},
 ): Promise<void> {
   const turn = findRetryableTurn(session.entries);
-  const [firstRow] = turn?.rows ?? [];
-  if (!turn || !firstRow) return;
-  const kept = session.entries.slice(0, session.entries.indexOf(firstRow));
-
-  const shown = session.entries;
+  if (!turn) return;
   context.stopGoalConvergenceWatch(session.id);
   const generation = session.processingGeneration;
   const bind = await rewindSessionRuntime(
@@ -30,17 +30,20 @@ export async function rewindNewestTurn(
     {
       isTaken: turn.message ? !turn.message.isUnsent : turn.events.some(({ deliveredAt }) => deliveredAt),
       messageUuid: turn.message?.uuid,
-      keptUuids: new Set(kept.map(({ uuid }) => uuid)),
+      keptUuids: new Set(entriesBefore(session, turn).map(({ uuid }) => uuid)),
     },
     { dropMedia },
   );
-  if (isSessionActive(session) || generation !== session.processingGeneration)
+  // A card may have been resolved meanwhile.
+  const rewound = findRetryableTurn(session.entries);
+  if (isSessionActive(session) || generation !== session.processingGeneration || !rewound)
     throw new Error('The agent has begun something else in the meantime. Retry once it has finished.');
 
   // The context that came with a message is kept, and with it what the agent was told there.
-  const untold = new Set<SessionEntry>(turn.message ? [] : turn.events);
-  session.entries = [...kept, ...turn.rows.filter(isToldToAgent)].map((entry) =>
-    untold.has(entry) ? withoutUndefined({ ...entry, deliveredAt: undefined }) : entry,
+  const untold = new Set<SessionEntry>(rewound.message ? [] : rewound.events);
+  const shown = session.entries;
+  session.entries = [...entriesBefore(session, rewound), ...rewound.rows.filter(isToldToAgent)].map(
+    (entry) => (untold.has(entry) ? withoutUndefined({ ...entry, deliveredAt: undefined }) : entry),
   );
   if (bind) {
     bind(session);

@@ -24,7 +24,7 @@ import { isMiniMaxManagedSession } from './minimax-session';
 import { prepareModelAttachmentsForSend } from './model-attachments';
 import type { OutgoingMessage, SendResult } from './outgoing-message';
 import { rewindNewestTurn } from './rewind-turn';
-import { queueSessionPendingInput } from './send-queue';
+import { queueSessionPendingInput, takePendingInput } from './send-queue';
 import { enforceSkillPreconditions } from './skill-preconditions';
 import { trackMessageSubmitted } from './submission-analytics';
 
@@ -115,6 +115,8 @@ async function acceptMessage(
 ): Promise<SessionTurnRequest | undefined> {
   const { isRetry, attachmentRecoveryAttempt, modelContextBlocks, onboardingNextSteps } = outgoing.options;
   const { attachments, unreadableNames } = await prepareModelAttachmentsForSend(session, outgoing);
+  // The user may have taken it back.
+  if (outgoing.queued && !takePendingInput(context, session, outgoing.queued)) return undefined;
   const hasContent = outgoing.message.trim() || attachments?.length || modelContextBlocks?.length;
   if (unreadableNames.length > 0 && !hasContent) {
     const names = unreadableNames.map((name) => `"${name}"`).join(', ');
@@ -159,8 +161,12 @@ async function admitMessage(
 ): Promise<SendResult & { turn?: SessionTurnRequest }> {
   const { events } = context;
   const skills = loadSkillsFor(session, outgoing);
+  const { queued } = outgoing;
   const unmet = await enforceSkillPreconditions(context, session, outgoing, skills);
-  if (unmet) return { blockedReason: unmet.message };
+  if (unmet) {
+    if (queued) takePendingInput(context, session, queued);
+    return { blockedReason: unmet.message };
+  }
   if (!isProgrammaticSend(outgoing.options)) {
     events.emitSessionActivity({ kind: 'user_replied', ...outcomeSubject(session) });
     adoptSession(context, session, outgoing.options);
@@ -169,9 +175,10 @@ async function admitMessage(
   events.clearWorkflowPicker(session);
   await context.ensureMessagesLoaded(session);
 
-  if (!isSessionActive(session) || outgoing.options.priority === 'now')
+  const mustWait = isSessionActive(session) || (session.isQueueMoving && !queued);
+  if (!mustWait || outgoing.options.priority === 'now')
     return { turn: await acceptMessage(context, session, outgoing, skills) };
-  await queueSessionPendingInput(context, session, outgoing);
+  if (!queued) await queueSessionPendingInput(context, session, outgoing);
   return {};
 }
 

@@ -17,31 +17,43 @@ function replaceQueue(
   context.events.sendUpdate(session, { kind: 'pending_inputs', pendingInputs: [...pendingInputs] });
 }
 
+const isQueued = ({ pendingInputs }: SessionInstance, input: PendingInput) =>
+  pendingInputs.some(({ id }) => id === input.id);
+
+/** Takes a message out of the queue. False when it has already left it. */
+export function takePendingInput(
+  context: SessionContext,
+  session: SessionInstance,
+  input: PendingInput,
+): boolean {
+  if (!isQueued(session, input)) return false;
+  replaceQueue(
+    context,
+    session,
+    session.pendingInputs.filter(({ id }) => id !== input.id),
+  );
+  return true;
+}
+
 async function dispatchPendingInput(
   context: SessionContext,
   session: SessionInstance,
   input: PendingInput,
-  priority: SendPriority = input.priority ?? 'next',
+  priority?: SendPriority,
 ): Promise<void> {
   const index = session.pendingInputs.indexOf(input);
-  replaceQueue(context, session, session.pendingInputs.toSpliced(index, 1));
+  const generation = session.processingGeneration;
   try {
-    const { isUnsent, blockedReason } = await context.sendMessage(
-      session.id,
-      input.content,
-      undefined,
-      input.storedAttachments,
-      { ...input.options, priority },
-    );
-    if (blockedReason && session.heldBackSend) session.heldBackSend.isFromQueue = true;
-    if (!isUnsent) return;
-    // It is tried again after the next turn, which must not have to wait for it.
-    replaceQueue(context, session, session.pendingInputs.toSpliced(index, 0, input));
-    processNextPendingInput(context, session, index + 1);
+    await context.sendPendingInput(session, input, priority);
   } catch (error) {
     context.log.error(`Failed to send queued message ${input.id}:`, error);
     recordError(error, { 'error.source': 'chat-queue', 'session.id': session.id });
   }
+  // The end of a turn sends the next one. Without a turn, the next must not have to wait for this one.
+  if (generation !== session.processingGeneration) return;
+  if (session.heldBackSend?.queued === input || session.stopCause === 'user_stop')
+    session.isQueueMoving = false;
+  else processNextPendingInput(context, session, isQueued(session, input) ? index + 1 : index);
 }
 
 /** Resolves once the message is on disk. The queue is first in, first out: "later" is not ordered behind "next". */
@@ -70,10 +82,12 @@ export async function queueSessionPendingInput(
 
 /** Sends the next queued message on the next turn of the event loop. If the session is busy by then, it stays queued. */
 export function processNextPendingInput(context: SessionContext, session: SessionInstance, index = 0): void {
+  session.isQueueMoving = true;
   setImmediate(() => {
     const next = session.pendingInputs[index];
     if (next && !session.isArchived && !isSessionActive(session) && context.sessions.has(session.id))
       void dispatchPendingInput(context, session, next);
+    else session.isQueueMoving = false;
   });
 }
 

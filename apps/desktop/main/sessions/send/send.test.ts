@@ -136,7 +136,8 @@ test('a message that never reached the engine stays in its place, with its attac
   await app.turn(session, 'Hello');
 
   const expected = [...stopped, 'user: Hello', 'assistant: Done.'];
-  expect(app.model.turns.map(({ raw }) => raw.includes('Never mind'))).toEqual([false]);
+  expect(app.model.turns.at(-1)?.raw.match(/Never mind/g)).toHaveLength(1);
+  expect(app.model.turns.at(-1)?.raw.includes('red.png')).toBe(true);
   await app.restart();
   const restored = (await app.manager.getSession(session.id))!;
   expect(transcriptOf(restored)).toEqual(expected);

@@ -80,6 +80,15 @@ function notifyUnattendedPreconditionBlock(
   });
 }
 
+/** Answers the text of the message that was held back, if any. */
+export function returnHeldBackToDraft(session: SessionInstance): string | undefined {
+  const message = session.heldBackSend?.message;
+  session.heldBackSend = undefined;
+  if (message)
+    setSessionDraft(session.id, [message, getSessionDraft(session.id)].filter(Boolean).join('\n\n'));
+  return message;
+}
+
 /** Answers what a skill of the message lacks, if anything. The user is then told, and may run it anyway. */
 export async function enforceSkillPreconditions(
   context: SessionContext,
@@ -90,15 +99,13 @@ export async function enforceSkillPreconditions(
   // Recorded only for a send that ends here. One that goes on is measured by its turn.
   const span = perf.span('session.sendMessage', { sessionId: session.id });
   const failure = await checkSkillPreconditions(context, session, outgoing, skills);
-  if (!failure) {
-    session.heldBackSend = undefined;
-    return undefined;
-  }
+  if (!failure) return undefined;
   span.mark('chat.precondition_failed');
   span.end();
   if (outgoing.options.unattended) {
     notifyUnattendedPreconditionBlock(context, session, failure);
   } else {
+    returnHeldBackToDraft(session);
     session.heldBackSend = outgoing;
     const { skillSlugs, missingSlugs, missingCapabilities } = failure;
     context.events.sendUpdate(session, {
@@ -127,9 +134,8 @@ export async function retryPreconditionFailure(context: SessionContext, sessionI
 export function dismissPreconditionFailure(context: SessionContext, sessionId: string): string | undefined {
   const session = context.sessions.resolve(sessionId);
   if (!session?.heldBackSend) return undefined;
-  const { isFromQueue, message } = session.heldBackSend;
-  session.heldBackSend = undefined;
-  setSessionDraft(session.id, [message, getSessionDraft(session.id)].filter(Boolean).join('\n\n'));
-  if (isFromQueue) processNextPendingInput(context, session);
+  const { queued } = session.heldBackSend;
+  const message = returnHeldBackToDraft(session);
+  if (queued) processNextPendingInput(context, session);
   return message;
 }

@@ -6,6 +6,7 @@ import type { SessionInstance } from '../session-instance';
 import { RuntimeChatTrace } from '../telemetry/chat-trace';
 import { registerModelCallUserMessageTraceForTurn } from './backend-registrations';
 import { applySessionTurnInitialTitle } from './initial-title';
+import { prepareMissedMessages } from './missed-messages';
 import type { PreparedTurn } from './prepare-turn';
 import { dispatchSessionRuntimeTestInjections } from './scenario-injection';
 import { RuntimeTurnEventObserver } from './turn-observer';
@@ -66,6 +67,7 @@ export async function dispatchTurn(
 
   const { observer, traceId } = await startSessionRuntimeTurn(context, session, turn);
   if (!lifecycle.isSettled) await dispatchSessionRuntimeTestInjections(context, observer, lifecycle);
+  const missedMessages = await prepareMissedMessages(session, request.turnId);
   if (lifecycle.isSettled) return;
 
   agent.onEvent = (event) => observer.handle(event);
@@ -78,6 +80,7 @@ export async function dispatchTurn(
     runtimeText: request.runtimeText,
     attachments: request.attachments,
     modelContextBlocks: contextBlocks.length > 0 ? contextBlocks : undefined,
+    missedMessages,
     userMessageUuid: request.turnId,
     contextMessageUuid: request.contextMessageUuid,
     priority: request.options.priority,

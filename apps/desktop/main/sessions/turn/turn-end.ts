@@ -125,6 +125,7 @@ export async function onProcessingStopped(
   const answeredAt = reason === 'complete' && findLastAnswer(session.entries) ? Date.now() : undefined;
   if (answeredAt) session.lastMessageAt = answeredAt;
   session.sessionState = 'idle';
+  session.isQueueMoving = end.drainQueue && session.pendingInputs.length > 0;
   session.currentStatus = undefined;
   clearStreamingText(session);
   closeOpenPrompts(context, session, reason);
@@ -138,7 +139,10 @@ export async function onProcessingStopped(
     log.warn(`Failed to tidy up after a turn of session ${session.id}:`, error);
   await services.chromeBroker?.releaseSessionChrome(session.id).catch(logFailure);
   if (reason === 'complete') await confirmCompletedTurn(context, session).catch(logFailure);
-  if (session.isArchived || !context.sessions.has(session.id)) return;
+  if (session.isArchived || !context.sessions.has(session.id)) {
+    session.isQueueMoving = false;
+    return;
+  }
   if (answeredAt) await updateReadState(context, session).catch(logFailure);
 
   // A turn that began during the waits has its own end, which starts what follows.

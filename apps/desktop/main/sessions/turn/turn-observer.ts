@@ -24,6 +24,7 @@ import {
 import type { TurnFindings } from './turn-findings';
 import type { SessionTurnLifecycleController } from './turn-lifecycle';
 import type { SessionTurnRequest } from './turn-request';
+import { markUserEntrySent } from './user-entries';
 
 interface ObservedTurn {
   request: SessionTurnRequest;
@@ -116,7 +117,10 @@ export class RuntimeTurnEventObserver {
       captureLocalMcpRuntimeToolEvent(session, event, localMcpRuntimeObserverDeps(context));
       context.authRequests.clearPages(session, event.toolUseId);
     }
-    if (event.type === 'user_message_received' && event.uuid === this.turn.request.turnId) this.accept();
+    if (event.type === 'user_message_received') {
+      markUserEntrySent(context, session, event.uuid);
+      if (event.uuid === this.turn.request.turnId) this.accept();
+    }
     if (event.type === 'sdk_lifecycle') this.observeSdkLifecycle(event);
     if (event.type === 'error')
       findings.latestTerminalError = { message: event.message, originalError: event.message };

@@ -20,6 +20,7 @@ export function startSessionTurnProcessing(context: SessionContext, session: Ses
   session.lastMessageAt = lastMessageAt;
   session.stopCause = undefined;
   session.processingGeneration += 1;
+  session.isQueueMoving = false;
   // A mark that a stopped turn left would swallow the same text when a retry produces it again.
   if (!isSessionActive(session)) session.overtakenReply = undefined;
   clearStreamingText(session);

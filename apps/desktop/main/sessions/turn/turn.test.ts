@@ -120,7 +120,7 @@ test('a document that the provider refuses gives a notice, and the turn goes on'
   ]);
 });
 
-test('a stop during preparation keeps the message from the engine', async () => {
+test('a message that is stopped during preparation reaches the agent with the next one, as stopped', async () => {
   const app = await startSessionManager();
   const session = await app.create(SONNET);
   const stopAtOnce = {
@@ -136,7 +136,14 @@ test('a stop during preparation keeps the message from the engine', async () => 
   expect(transcriptOf(session)).toEqual(['user: Never mind', 'ostral_notice: Response interrupted']);
   app.manager.connect({ power: { ...stopAtOnce, onSessionStarted() {} } });
   await app.turn(session, 'Now for real');
-  expect(app.model.turns.map(({ raw }) => raw.includes('Never mind'))).toEqual([false]);
+  expect(app.model.turns).toHaveLength(1);
+  expect(app.model.turns[0]?.raw).toMatch(/Never mind.*was stopped, or failed.*Now for real/);
+  expect(transcriptOf(session)).toEqual([
+    'user: Never mind',
+    'ostral_notice: Response interrupted',
+    'user: Now for real',
+    'assistant: Done.',
+  ]);
 });
 
 test('a stop keeps the text that was streamed so far, also over a restart', async () => {

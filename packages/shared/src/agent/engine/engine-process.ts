@@ -33,6 +33,11 @@ export interface LiveSettings extends ThinkingOptions {
   skills: string;
 }
 
+/** The SDK reads this option of an interruption, but its published types leave it out. */
+interface CancelQueued {
+  cancelQueued: boolean;
+}
+
 export type StartQuery = (prompt: AsyncIterable<SDKUserMessage>, options: Options) => Query;
 
 function externalServers(servers: McpServerMap): McpServerMap {
@@ -71,6 +76,9 @@ export class EngineProcess {
   private readonly haveStartupFilesChanged: () => boolean;
   private readonly queue = createMessageQueue();
   private readonly abortController = new AbortController();
+  private readonly ending = Promise.withResolvers<void>();
+  /** Settles when the process is gone. */
+  readonly ended = this.ending.promise;
   /** The message that starts the latest turn, until the engine takes it up. */
   private waitingMessageUuid?: string;
 
@@ -96,6 +104,10 @@ export class EngineProcess {
       }),
     );
     this.lostServers = new LostServers(this.query);
+  }
+
+  markEnded(): void {
+    this.ending.resolve();
   }
 
   get signal(): AbortSignal {
@@ -193,8 +205,9 @@ export class EngineProcess {
 
   abort(cause?: StopCause): void {
     // A process that is closed has two seconds to exit, and would go on with its turn during them. The abort cuts off
-    // the interruption's answer.
-    this.query.interrupt().catch(() => undefined);
+    // the interruption's answer. A message that the engine has not begun with would be answered all the same.
+    const interrupt: (options: CancelQueued) => Promise<unknown> = this.query.interrupt.bind(this.query);
+    interrupt({ cancelQueued: true }).catch(() => undefined);
     this.abortController.abort(cause);
   }
 

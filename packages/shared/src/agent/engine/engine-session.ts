@@ -1,6 +1,7 @@
 import { AbortError, type SDKUserMessage } from '@anthropic-ai/claude-agent-sdk';
 import type { AgentEvent, SdkLifecycleEvent } from '@ostral/core/agent/agent-event';
 import { isExplicitStop, type StopCause } from '@ostral/core/agent/stop-cause';
+import { withDeadline } from '@ostral/core/async/with-deadline';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
 import { debug } from '../../logging/debug';
@@ -19,6 +20,9 @@ import { idleTimeoutFields, recordIdleTimeoutSpan } from '../watchdog/idle-timeo
 import { IdleWatchdog } from '../watchdog/idle-watchdog';
 import { EngineProcess, type LiveSettings, type StartQuery } from './engine-process';
 import { StreamEvidence } from './stream-evidence';
+
+/** A process that is closed has two seconds to exit. */
+const LEAVE_WAIT_MS = 4000;
 
 const ENDED_MID_TURN =
   'The AI runtime stopped before the assistant finished. Send your message again to continue.';
@@ -58,6 +62,8 @@ export class EngineSession {
   private turnOpen = false;
   private awaitingFirstSdkMessage = false;
   private stopCount = 0;
+  /** Settles once the latest process that was closed during a turn is gone. */
+  left = Promise.resolve();
 
   constructor(private readonly deps: EngineSessionDeps) {
     this.sessionId = deps.config.session?.sdkSessionId;
@@ -88,10 +94,12 @@ export class EngineSession {
       !candidate.isOutdated &&
       (!wasSpare || (await candidate.isAsGoodAsNew(turn.spawnOptions(), turn.settings))) &&
       (await candidate.applySettings(turn.settings));
+    const reused = isReusable && this.live === candidate;
+    // A process that was stopped still writes to the transcript that the next one resumes.
+    if (!reused) await withDeadline(this.endTurnOfLive(), LEAVE_WAIT_MS);
     // A stop that came during the live changes was meant for this turn.
     if (this.stopCount !== stopsBefore) return;
 
-    const reused = isReusable && this.live === candidate;
     // To the turn, a spare is a process of its own: it explains a failed start, and counts as started.
     const isFresh = !reused || wasSpare;
     if (!(reused && wasSpare)) this.evidence.forgetStderr();
@@ -124,11 +132,18 @@ export class EngineSession {
     });
   }
 
+  /** An urgent message can find a turn open. Its old process must not go on with it beside the new one. */
+  private endTurnOfLive(): Promise<void> {
+    if (this.turnOpen) this.abortActiveQuery('superseded');
+    return this.left;
+  }
+
   /** Ends the live process, if any. Its loop then drains without effect. */
   closeActiveQuery(): void {
     const { live } = this;
     if (!live) return;
     this.live = undefined;
+    if (this.turnOpen) this.left = live.ended;
     live.close();
     this.closeTurn();
     this.deps.onProcessClosed();
@@ -165,8 +180,6 @@ export class EngineSession {
   }
 
   private spawn({ spawnOptions, settings }: EngineLaunch): EngineProcess {
-    // An urgent message can find a turn open. Its old process must not go on with it beside the new one.
-    if (this.turnOpen) this.live?.abort('superseded');
     this.closeActiveQuery();
     this.adapter.forgetInterruptedTurn();
     logTurnStep('agent.fresh-spawn-start', this.appSessionId);
@@ -199,9 +212,11 @@ export class EngineSession {
         if (this.live === engine && !engine.isSpare) await this.handleMessage(message, engine);
       }
     } catch (error) {
+      engine.markEnded();
       if (this.live === engine) await this.handleStreamFailure(error);
       return;
     }
+    engine.markEnded();
 
     // Once a newer process runs, the held text is its own.
     if (this.live && this.live !== engine) return;
