@@ -4,7 +4,7 @@ const NODE_PACKAGES = 'packages/(shared|claude-agent-sdk|session-tools-core)/';
 const CONTRACT = 'apps/desktop/shared/';
 const HOST = 'apps/desktop/host/';
 const LAUNCHER = 'apps/desktop/launcher/';
-const TESTS = '\\.(test|fixture)\\.tsx?$';
+const TESTS = '\\.(test|fixture|drill)\\.tsx?$';
 
 // A folder of the pages may import only from the folders after it.
 const PAGE_FOLDERS = [

@@ -1,5 +1,10 @@
-// Mistreats the real application and reports what it lost. `npm run drill -- kills` runs one drill.
+// Mistreats the real application and reports what it lost. `npm run drill -- kills` runs one drill. The random chats
+// name the seed of their first: `SEED=7 npm run drill -- random-chat` runs those again.
 import { prepareTestRunner } from './test-runner.mjs';
 
 const runTests = prepareTestRunner();
-runTests('@playwright/test/cli.js', 'test', '--config', 'drill', ...process.argv.slice(2));
+const [name, ...options] = process.argv.slice(2);
+if (!name || name === 'random-chat')
+  runTests('vitest/vitest.mjs', 'run', '--config', 'drill/vitest.config.ts', ...options);
+if (name !== 'random-chat')
+  runTests('@playwright/test/cli.js', 'test', '--config', 'drill', ...process.argv.slice(2));

@@ -1,0 +1,280 @@
+import { setTimeout as delay } from 'node:timers/promises';
+import type { ContentBlockParam } from '@anthropic-ai/sdk/resources/messages';
+import { isSystemSubtypeEntry } from '@ostral/core/transcript/entry-predicates';
+import { isFinalAnswer, readTurns } from '@ostral/core/transcript/turns';
+import { apiError, type ModelRequest, type Reply, text, toolUse } from '@ostral/testkit/scripted-model';
+import { expect, inject, test } from 'vitest';
+import {
+  setSessionContextWindowBeforeCompaction,
+  setSessionEffort,
+  updateSessionModel,
+} from './metadata/model-settings';
+import { eventually, shownRows, startSessionManager, transcriptOf } from './session-manager.fixture';
+
+declare module 'vitest' {
+  interface ProvidedContext {
+    /** Of the first chat. */
+    seed: number;
+  }
+}
+
+const CHATS = 4;
+const STEPS = 80;
+const WORD = /^\s*(word\d+)\s*$/;
+const QUIET_LOOKS = 12;
+const MAX_REST_MS = 60_000;
+
+/** The same draws for the same seed, though the engine still takes its own time. */
+function createDice(seed: number) {
+  let state = seed;
+  const roll = () => {
+    // Mulberry32.
+    state = (state + 0x6d2b79f5) | 0;
+    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
+    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
+  };
+  return {
+    chance: (share: number) => roll() < share,
+    pick: <T>(options: readonly T[]) => options[Math.floor(roll() * options.length)]!,
+  };
+}
+
+/** Every answer has words of its own. */
+function replyTo(request: ModelRequest, number: number, seed: number): Reply | undefined {
+  if (!request.body.stream || !request.body.tools?.length) return undefined;
+  const { chance, pick } = createDice(seed + number);
+  const words = Array.from({ length: 12 }, (_, index) => `answer${number}.${index} `);
+  if (chance(0.05)) return apiError(400, 'invalid_request_error', `Refused ${number}`);
+  if (chance(0.5) || JSON.stringify(request.body.messages.at(-1)).includes('tool_result'))
+    return text(words, pick([0, 5, 20]));
+  const call = toolUse('Bash', { command: `sleep ${pick(['0', '0.1', '0.3'])}; echo ${number}` });
+  return chance(0.5)
+    ? [text(`before${number}`), call]
+    : [text(`one${number}`), text(`two${number}`), call, call];
+}
+
+const textOf = (block: ContentBlockParam) => (block.type === 'text' ? block.text : '');
+
+/** The user's messages, as the model got them. */
+function heardWords({ body }: ModelRequest): string[] {
+  return body.messages
+    .flatMap(({ content }) => (typeof content === 'string' ? content : content.map(textOf)))
+    .flatMap((heard) => WORD.exec(heard)?.[1] ?? []);
+}
+
+const wordsIn = (rows: readonly string[]) =>
+  rows.flatMap((row) => (row.startsWith('user: ') && WORD.exec(row.slice(6))?.[1]) || []);
+
+async function chatAtRandom(seed: number): Promise<void> {
+  const app = await startSessionManager();
+  const { id } = await app.create({ model: 'claude-sonnet-4-6' });
+  const chat = () => app.manager.context.sessions.require(id);
+  let replies = 0;
+  app.model.intercept((request) => replyTo(request, ++replies, seed));
+
+  const sent: string[] = [];
+  const cards: string[] = [];
+  /** Messages that the user has moved ahead, or that waited when he stopped the agent. */
+  const moved = new Set<string>();
+  const underWay: Promise<unknown>[] = [];
+  /** What was on screen when the chat last came to rest. */
+  let known: string[] = [];
+
+  const leaveWaiting = () => {
+    const shown = new Set(wordsIn(transcriptOf(chat())));
+    for (const word of sent) if (!shown.has(word)) moved.add(word);
+  };
+
+  const arrive = () => Promise.all(underWay.splice(0));
+
+  async function comeToRest(): Promise<string[]> {
+    await arrive();
+    const deadline = Date.now() + MAX_REST_MS;
+    for (let looks = 0; looks < QUIET_LOOKS; looks++) {
+      await delay(20);
+      const { sessionState, pendingInputs, isQueueMoving } = chat();
+      const [next] = pendingInputs;
+      if (sessionState !== 'idle' || next) looks = 0;
+      if (next && sessionState === 'idle' && !isQueueMoving) app.manager.pendingInputPromoteNow(id, next.id);
+      if (Date.now() > deadline)
+        throw new Error(`Still ${sessionState}, with ${pendingInputs.length} queued`);
+    }
+    const rows = transcriptOf(chat());
+    console.log(rows.map((row) => `   ${row.slice(0, 60)}`).join('\n'));
+    check(rows);
+    known = rows.filter((row) => /^(user|assistant|tool_use)/.test(row));
+    return rows;
+  }
+
+  function check(rows: string[]): void {
+    const { entries } = chat();
+    const words = wordsIn(rows);
+    expect(words.toSorted(), 'Every message is there once').toEqual(sent.toSorted());
+    const inOrder = (word: string) => !moved.has(word);
+    expect(words.filter(inOrder), 'Messages keep their order').toEqual(sent.filter(inOrder));
+    expect(
+      entries.flatMap((entry) =>
+        isSystemSubtypeEntry(entry, 'action_card_resolution') ? (entry.action_card_id ?? []) : [],
+      ),
+      'Every card is there once',
+    ).toEqual(cards);
+    expect(
+      rows.filter((row) => /^(user|assistant|tool_use)/.test(row)).slice(0, known.length),
+      'What was there stays',
+    ).toEqual(known);
+    const answers = rows.flatMap((row) => /^assistant: (\w+)/.exec(row)?.[1] ?? []);
+    expect(new Set(answers).size, 'No answer stands twice').toBe(answers.length);
+    expect(new Set(entries.map(({ uuid }) => uuid)).size, 'No row stands twice').toBe(entries.length);
+    expect(
+      transcriptOf({ entries: shownRows(app.pushed.filter((event) => event.sessionId === id)) }),
+      'The window shows the same',
+    ).toEqual(rows);
+
+    const request = app.model.turns.findLast(({ raw }) => !raw.includes('In the fork'));
+    if (!request) return;
+    const heard = heardWords(request);
+    const isAnswered = readTurns(entries).at(-1)?.answer !== undefined;
+    const end = isAnswered ? words.length : words.lastIndexOf(heard.at(-1) ?? '') + 1;
+    expect(heard, 'The model has read the same').toEqual(words.slice(Math.max(0, end - heard.length), end));
+    const compacted = wordsIn(rows.slice(0, rows.lastIndexOf('compact_boundary') + 1)).length;
+    expect(heard.length, 'The model has read all').toBeGreaterThanOrEqual(end - compacted);
+  }
+
+  async function restart(): Promise<void> {
+    await app.restart();
+    await app.manager.getSession(id);
+    app.pushed.length = 0;
+    for (const entry of chat().entries) app.pushed.push({ type: 'transcript_entry', sessionId: id, entry });
+  }
+
+  const send = (options: { priority?: 'now' } = {}) => {
+    const word = `word${sent.length}`;
+    sent.push(word);
+    if (options.priority) moved.add(word);
+    underWay.push(app.manager.sendMessage(id, word, undefined, undefined, options));
+    return word;
+  };
+
+  async function stop(): Promise<void> {
+    if (chat().sessionState === 'idle') return;
+    leaveWaiting();
+    await app.manager.cancelProcessing(id);
+  }
+
+  type Dice = ReturnType<typeof createDice>;
+  const actions: Record<string, [share: number, act: (dice: Dice) => unknown]> = {
+    send: [30, () => send()],
+    'send at once': [12, () => send({ priority: 'now' })],
+    wait: [10, ({ pick }) => delay(pick([0, 5, 30, 100, 400]))],
+    'send now': [
+      10,
+      ({ pick }) => {
+        const { pendingInputs } = chat();
+        if (pendingInputs.length === 0) return;
+        const { id: inputId, content } = pick(pendingInputs);
+        moved.add(content);
+        app.manager.pendingInputPromoteNow(id, inputId);
+      },
+    ],
+    stop: [10, stop],
+    'stop and retry': [
+      6,
+      async () => {
+        await comeToRest();
+        send();
+        await delay(200);
+        await stop();
+        await arrive();
+        const rows = transcriptOf(chat());
+        // An answered turn is not repeated.
+        known = known.slice(0, rows.findLastIndex((row) => /answer\d+\.11/.test(row)) + 1);
+        if (chat().pendingInputs.length === 0) underWay.push(app.manager.retryLastMessage(id));
+      },
+    ],
+    card: [
+      8,
+      ({ chance }) => {
+        const cardId = `card${cards.length}`;
+        cards.push(cardId);
+        underWay.push(
+          app.manager.dispatchSystemEvent({
+            sessionId: id,
+            cardId,
+            actionKind: 'email',
+            resolution: 'dismissed',
+            wakesAgent: chance(0.5),
+          }),
+        );
+      },
+    ],
+    setting: [
+      6,
+      ({ pick }) => {
+        const { context } = app.manager;
+        setSessionEffort(context, id, pick(['low', 'high', undefined]));
+        setSessionContextWindowBeforeCompaction(context, id, pick([undefined, 150_000]));
+        return updateSessionModel(context, id, pick(['claude-opus-4-8', 'claude-sonnet-4-6']));
+      },
+    ],
+    fork: [
+      3,
+      async ({ pick }) => {
+        const rows = await comeToRest();
+        const answers = chat().entries.filter(isFinalAnswer);
+        if (answers.length === 0) return;
+        const { uuid } = pick(answers);
+        const fork = await app.manager.forkSessionAtMessage(id, uuid);
+        const end = chat().entries.findIndex((entry) => entry.uuid === uuid) + 1;
+        expect(transcriptOf(fork), 'The fork has what came before').toEqual(rows.slice(0, end));
+        await app.manager.sendMessage(fork.id, 'In the fork');
+        await eventually(() =>
+          expect(app.manager.context.sessions.require(fork.id).sessionState).toBe('idle'),
+        );
+      },
+    ],
+    compact: [
+      2,
+      async () => {
+        await comeToRest();
+        underWay.push(app.manager.sendMessage(id, '/compact'));
+        await comeToRest();
+      },
+    ],
+    restart: [
+      2,
+      async () => {
+        const rows = await comeToRest();
+        await restart();
+        expect(transcriptOf(chat()), 'A restart changes nothing').toEqual(rows);
+      },
+    ],
+    'restart at once': [
+      1,
+      async () => {
+        await arrive();
+        leaveWaiting();
+        await restart();
+      },
+    ],
+  };
+  const bag = Object.entries(actions).flatMap(([name, [share]]) => Array<string>(share).fill(name));
+
+  for (let step = 0; step < STEPS; step++) {
+    const dice = createDice(seed * STEPS + step);
+    const name = dice.pick(bag);
+    console.log(
+      `${step}. ${name} (${sent.length} sent, ${chat().sessionState}, ${chat().pendingInputs.length} queued)`,
+    );
+    await actions[name]![1](dice);
+  }
+  const rows = await comeToRest();
+  await restart();
+  expect(transcriptOf(chat()), 'A restart changes nothing').toEqual(rows);
+}
+
+const firstSeed = inject('seed');
+test.each(Array.from({ length: CHATS }, (_, index) => firstSeed + index))(
+  'a chat of random actions loses, doubles and reorders nothing (SEED=%i)',
+  chatAtRandom,
+);
