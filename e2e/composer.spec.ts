@@ -52,7 +52,13 @@ test('typed, pasted and dropped content reaches the model that was chosen', asyn
   await chat.keyboard.press('Shift+Enter');
   await paste(chat, 'three\n\nfour');
   await chat.keyboard.type(' five /');
-  await expect(chat.getByRole('listbox', { name: 'Workflows' })).toBeVisible();
+  const choice = chat.getByRole('listbox', { name: 'Workflows' }).getByRole('option', { selected: true });
+  const told = chat.getByRole('combobox', { name: 'Message', expanded: true });
+  const first = await choice.getAttribute('id');
+  await expect(told).toHaveAttribute('aria-activedescendant', String(first));
+  await chat.keyboard.press('ArrowDown');
+  await expect(told).not.toHaveAttribute('aria-activedescendant', String(first));
+  await expect(told).toHaveAttribute('aria-activedescendant', String(await choice.getAttribute('id')));
   await chat.keyboard.press('Escape');
   await paste(chat, 'a long line\n'.repeat(150));
   await drop(chat, 'picture', [
@@ -140,7 +146,6 @@ test('a connected app is mentioned from the @ menu', async ({ signedIn: { page }
   await page.getByRole('button', { name: 'New Session' }).first().click();
   await inputOf(page).pressSequentially('Ask @no');
   await expect(page.getByRole('listbox', { name: 'Connected apps' })).toBeVisible();
-  await expect(page.locator(':focus')).toHaveAttribute('aria-activedescendant', /./);
   await page.keyboard.press('Enter');
   await page.keyboard.type('today');
   await expect(inputOf(page).getByLabel('Notion')).toBeVisible();

@@ -6,7 +6,7 @@ import { AttachmentStrip } from './attachments/attachment-strip';
 import { useComposerAttachments } from './attachments/use-composer-attachments';
 import { ComposerFrame } from './composer-frame';
 import type { FreeformInputProps } from './composer-props';
-import { InlineMenu } from './menus/inline-menu';
+import { describeInlineMenu, InlineMenu } from './menus/inline-menu';
 import { useComposerInlineMenus } from './menus/use-composer-inline-menus';
 import { RichInput } from './rich-input/rich-input';
 import type { RichInputHandle } from './rich-input/rich-input-handle';
@@ -150,7 +150,7 @@ export function FreeformInput(props: FreeformInputProps) {
             draft.flushInput();
           }}
           {...files.pasteOutlets}
-          {...(menus.menu && ownsEscape)}
+          {...(menus.menu && { ...ownsEscape, ...describeInlineMenu(menus.menu) })}
         />
       )}
       <ComposerToolbar

@@ -1,5 +1,5 @@
 import { Check } from 'lucide-react';
-import { type ReactNode, useEffect, useId, useRef } from 'react';
+import { type AriaAttributes, type ReactNode, useRef } from 'react';
 import { createPortal } from 'react-dom';
 import { cn } from '../../ui/cn';
 import { COMPACT_ROW, MENU_HEADING, MENU_ROW } from '../../ui/menu-style';
@@ -21,38 +21,49 @@ export interface InlineMenuProps {
   /** A menu with a heading shows its name, and is wider. */
   hasHeading?: boolean;
   rows: InlineMenuRow[];
-  filter: string;
+  selectedIndex: number;
+  /** The list's id in the page. */
+  listId: string;
   /** The caret's top left corner in the window. */
   position: { x: number; y: number };
+  onSelectionChange: (index: number) => void;
   onClose: () => void;
 }
 
+const rowId = (listId: string, index: number) => `${listId}-${index}`;
+
+/** Tells a screen reader of the choice that is made in the menu while the focus stays in the text box. */
+export function describeInlineMenu({
+  rows,
+  selectedIndex,
+  listId,
+}: InlineMenuProps): AriaAttributes & { role?: 'combobox' } {
+  if (rows.length === 0) return {};
+  return {
+    role: 'combobox',
+    'aria-expanded': true,
+    'aria-haspopup': 'listbox',
+    'aria-autocomplete': 'list',
+    'aria-controls': listId,
+    'aria-activedescendant': rowId(listId, selectedIndex),
+    // Only a plain text box may have these.
+    'aria-multiline': undefined,
+    'aria-placeholder': undefined,
+  };
+}
+
 /** A menu that grows upwards from the caret. */
-export function InlineMenu({ label, hasHeading, rows, filter, position, onClose }: InlineMenuProps) {
+export function InlineMenu(props: InlineMenuProps) {
+  const { label, hasHeading, rows, selectedIndex, listId, position, onSelectionChange, onClose } = props;
   const menuRef = useRef<HTMLDivElement>(null);
-  const { selectedIndex, setSelectedIndex } = useInlineMenuKeyboard({
+  useInlineMenuKeyboard({
     itemCount: rows.length,
-    filter,
+    selectedIndex,
     menuRef,
+    onSelectionChange,
     onCommit: (index) => rows[index]?.onSelect(),
     onClose,
   });
-  const menuId = useId();
-  const rowId = (row: InlineMenuRow) => `${menuId}-${row.key}`;
-  const selected = rows[selectedIndex];
-  const selectedId = selected && rowId(selected);
-
-  // The focus stays in the text box, from which a screen reader learns what Enter would take.
-  useEffect(() => {
-    const textBox = document.activeElement;
-    if (!textBox || !selectedId) return;
-    textBox.setAttribute('aria-controls', menuId);
-    textBox.setAttribute('aria-activedescendant', selectedId);
-    return () => {
-      textBox.removeAttribute('aria-controls');
-      textBox.removeAttribute('aria-activedescendant');
-    };
-  }, [menuId, selectedId]);
 
   return createPortal(
     <div
@@ -71,15 +82,15 @@ export function InlineMenu({ label, hasHeading, rows, filter, position, onClose 
         <p className="px-3 py-2 text-muted-foreground text-sm">No results</p>
       ) : (
         <div
-          id={menuId}
+          id={listId}
           role="listbox"
           aria-label={label}
           className="max-h-60 scroll-py-1 overflow-y-auto p-1"
         >
-          {rows.map((row, index) => (
+          {rows.map(({ key, icon, text, isActive, onSelect }, index) => (
             <button
-              key={row.key}
-              id={rowId(row)}
+              key={key}
+              id={rowId(listId, index)}
               type="button"
               role="option"
               tabIndex={-1}
@@ -87,13 +98,13 @@ export function InlineMenu({ label, hasHeading, rows, filter, position, onClose 
               data-menu-index={index}
               data-selected={index === selectedIndex}
               className={cn(MENU_ROW, COMPACT_ROW, 'w-full py-1.5 aria-selected:bg-foreground/6')}
-              onMouseMove={() => setSelectedIndex(index)}
+              onMouseMove={() => onSelectionChange(index)}
               onMouseDown={(event) => event.preventDefault()}
-              onClick={row.onSelect}
+              onClick={onSelect}
             >
-              {row.icon}
-              <span className="truncate">{row.text}</span>
-              {row.isActive && <Check className="ml-auto" />}
+              {icon}
+              <span className="truncate">{text}</span>
+              {isActive && <Check className="ml-auto" />}
             </button>
           ))}
         </div>

@@ -3,7 +3,7 @@ import { toAppMentionBadge } from '@ostral/core/mentions/app-mention-badges';
 import type { AppMentionItem } from '@ostral/core/mentions/app-mention-items';
 import type { LoadedSkill } from '@ostral/core/skills/skill';
 import type { ContentBadge } from '@ostral/core/transcript/content-badge';
-import { type RefObject, useState } from 'react';
+import { type RefObject, useId, useState } from 'react';
 import type { RichInputHandle } from '../rich-input/rich-input-handle';
 import type { InlineMenuProps } from './inline-menu';
 import {
@@ -29,7 +29,7 @@ interface InlineMenusOptions {
   onAddLabel?: (name: string) => void;
 }
 
-type OpenTrigger = InlineTriggerState & Pick<InlineMenuProps, 'position'>;
+type OpenTrigger = InlineTriggerState & Pick<InlineMenuProps, 'position' | 'selectedIndex'>;
 
 function caretPosition(input: RichInputHandle, textBeforeCaret: string): InlineMenuProps['position'] {
   const caretRect = input.getCaretRect();
@@ -42,6 +42,7 @@ function caretPosition(input: RichInputHandle, textBeforeCaret: string): InlineM
 export function useComposerInlineMenus(options: InlineMenusOptions) {
   const { inputRef, input, appItems, labels, skills, currentLabel, editInput, onLabelSelect, onAddLabel } =
     options;
+  const listId = useId();
   const [trigger, setTrigger] = useState<OpenTrigger>();
   const close = () => setTrigger(undefined);
 
@@ -49,7 +50,9 @@ export function useComposerInlineMenus(options: InlineMenusOptions) {
     const found = findInlineTrigger(text, caret);
     const handle = inputRef.current;
     setTrigger(
-      found && handle ? { ...found, position: caretPosition(handle, text.slice(0, caret)) } : undefined,
+      found && handle
+        ? { ...found, position: caretPosition(handle, text.slice(0, caret)), selectedIndex: 0 }
+        : undefined,
     );
   }
 
@@ -112,6 +115,13 @@ export function useComposerInlineMenus(options: InlineMenusOptions) {
     trigger && input.length > trigger.matchStart && input.startsWith(trigger.filter, trigger.matchStart + 1);
   const content = isCurrent ? describeMenu(trigger) : undefined;
   const menu: InlineMenuProps | undefined = trigger &&
-    content && { ...content, filter: trigger.filter, position: trigger.position, onClose: close };
+    content && {
+      ...content,
+      listId,
+      position: trigger.position,
+      selectedIndex: trigger.selectedIndex,
+      onSelectionChange: (selectedIndex) => setTrigger({ ...trigger, selectedIndex }),
+      onClose: close,
+    };
   return { menu, handleInputChange, close };
 }

@@ -1,30 +1,28 @@
-import { type RefObject, useEffect, useState } from 'react';
+import { type RefObject, useEffect } from 'react';
 import { useLatest } from '../../ui/use-latest';
 
 interface InlineMenuKeyboardOptions {
   itemCount: number;
-  filter: string;
+  selectedIndex: number;
   menuRef: RefObject<HTMLElement | null>;
+  onSelectionChange: (index: number) => void;
   onCommit: (index: number) => void;
   onClose: () => void;
 }
 
 /** Drives an open menu from the keyboard while the focus stays in the input. */
-export function useInlineMenuKeyboard(options: InlineMenuKeyboardOptions) {
-  const { filter, menuRef } = options;
-  const [selection, setSelection] = useState({ filter, index: 0 });
-  if (selection.filter !== filter) setSelection({ filter, index: 0 });
-  const selectedIndex = selection.index;
-  const latest = useLatest({ ...options, selectedIndex });
+export function useInlineMenuKeyboard(options: InlineMenuKeyboardOptions): void {
+  const { menuRef } = options;
+  const latest = useLatest(options);
 
   useEffect(() => {
     function onKeyDown(event: KeyboardEvent): void {
-      const { itemCount, filter, selectedIndex, onCommit } = latest.current;
+      const { itemCount, selectedIndex, onSelectionChange, onCommit } = latest.current;
       if (event.isComposing || itemCount === 0) return;
       if (event.key === 'Enter' || event.key === 'Tab') onCommit(selectedIndex);
       else if (event.key === 'ArrowDown' || event.key === 'ArrowUp') {
         const index = (selectedIndex + (event.key === 'ArrowDown' ? 1 : itemCount - 1)) % itemCount;
-        setSelection({ filter, index });
+        onSelectionChange(index);
         menuRef.current?.querySelector(`[data-menu-index="${index}"]`)?.scrollIntoView({ block: 'nearest' });
       } else return;
       event.preventDefault();
@@ -39,6 +37,4 @@ export function useInlineMenuKeyboard(options: InlineMenuKeyboardOptions) {
       document.removeEventListener('mousedown', onMouseDown);
     };
   }, [latest, menuRef]);
-
-  return { selectedIndex, setSelectedIndex: (index: number) => setSelection({ filter, index }) };
 }
