@@ -1,5 +1,6 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { BridgeClient } from '@ostral/testkit/app-driver/bridge-client';
 import type { Page } from '@playwright/test';
 import { expect, test } from './fixtures';
 
@@ -139,4 +140,20 @@ test('the arrow keys step through sessions, and a draft outlives the switch and 
   await app.exited;
 
   await expect(inputOf(await driver.launch().window())).toHaveText('Half typed');
+});
+
+test('at 200% the sidebar folds away and opens over the page until it has led somewhere', async ({
+  signedIn: { page },
+}) => {
+  const zoom = (value: number) =>
+    new BridgeClient(page).resource('config', 'update', { key: 'zoomLevel', value });
+  const button = (name: string | RegExp) => page.getByRole('button', { name });
+  await button('Hide sidebar').waitFor();
+  await zoom(2);
+  await button('Show sidebar').press('Enter');
+  await button(/^Memory/).press('Enter');
+  await expect(page.getByRole('heading', { name: 'Memory' })).toBeVisible();
+  await button('Show sidebar').waitFor();
+  await zoom(1);
+  await button('Hide sidebar').waitFor();
 });

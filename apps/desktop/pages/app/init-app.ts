@@ -23,6 +23,7 @@ import {
   initAutomationNotices,
   initIntroTrigger,
   initMenuListeners,
+  initNarrowWindow,
   initWindowFocus,
 } from './listeners/window-listeners';
 
@@ -36,6 +37,7 @@ export function initApp(): Unsubscribe {
   const stop = unsubscribeAll(
     initAuth(),
     initMenuListeners(),
+    initNarrowWindow(),
     initWindowFocus(),
     initUpdateChecker(),
     initBadge(),

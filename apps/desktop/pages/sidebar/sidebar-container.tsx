@@ -1,5 +1,6 @@
 import { motion } from 'motion/react';
 import type { ReactNode } from 'react';
+import { useAppStore } from '../stores/app/app-store';
 import { cn } from '../ui/cn';
 import { useSessionListWidth } from './use-session-list-width';
 
@@ -7,6 +8,7 @@ const SPRING = { type: 'spring', stiffness: 600, damping: 49 } as const;
 
 /** The sidebar's column: it slides in and out, and its right edge resizes it. */
 export function SidebarContainer({ isShown, children }: { isShown: boolean; children: ReactNode }) {
+  const isWindowNarrow = useAppStore((state) => state.isWindowNarrow);
   const { sessionListWidth, isResizing, startResize, resizeBy } = useSessionListWidth();
   return (
     <>
@@ -14,7 +16,10 @@ export function SidebarContainer({ isShown, children }: { isShown: boolean; chil
         aria-label="Session sidebar"
         aria-hidden={!isShown}
         inert={!isShown}
-        className="shrink-0 overflow-hidden"
+        className={cn(
+          'shrink-0 overflow-hidden',
+          isWindowNarrow && 'sidebar-surface absolute inset-y-0 left-0 z-panel shadow-modal-small',
+        )}
         initial={false}
         animate={{ width: isShown ? sessionListWidth : 0, opacity: isShown ? 1 : 0 }}
         transition={isResizing ? { duration: 0 } : SPRING}
@@ -26,7 +31,7 @@ export function SidebarContainer({ isShown, children }: { isShown: boolean; chil
           {children}
         </div>
       </motion.aside>
-      {isShown && (
+      {isShown && !isWindowNarrow && (
         <button
           type="button"
           aria-label="Resize session list"

@@ -26,7 +26,10 @@ interface SidebarProps {
 const BelowSessionList = memo(function BelowSessionList() {
   return (
     <>
-      <SidebarHeartbeatCompanion />
+      {/* Where the zoom leaves the window very low, the session list needs its room. */}
+      <div className="[@media(height<360px)]:hidden">
+        <SidebarHeartbeatCompanion />
+      </div>
       <SidebarFavorites />
       <UpdateReadyCard />
       <LiveChatInviteCard />

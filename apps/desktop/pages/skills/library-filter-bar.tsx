@@ -24,7 +24,7 @@ export function LibraryFilterBar({ selection, personaOptions, onSelect }: Librar
     }) as const;
 
   return (
-    <fieldset aria-label="Filter skills" className="titlebar-no-drag flex items-center gap-0.5">
+    <fieldset aria-label="Filter skills" className="titlebar-no-drag flex flex-wrap items-center gap-0.5">
       {persona && (
         <div className={cn('flex rounded-md', selection.filter === 'persona' && 'bg-foreground/8')}>
           <Button {...button('persona')} className="pr-1 text-muted-foreground aria-pressed:text-foreground">

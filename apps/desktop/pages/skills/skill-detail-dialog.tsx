@@ -19,19 +19,21 @@ export function SkillDetailDialog({ skill, onClose }: { skill: LoadedSkill; onCl
   return (
     <Dialog open priority={20} onOpenChange={onClose}>
       <DialogPanel className="max-h-[85vh] max-w-225 gap-0 overflow-hidden p-0">
-        <div className="flex items-start gap-2 border-b py-3.5 pr-12 pl-6">
-          <DialogHeader className="min-w-0 flex-1 pt-1">
+        <div className="flex flex-wrap items-start gap-2 border-b py-3.5 pr-12 pl-6">
+          <DialogHeader className="min-w-48 flex-1 pt-1 text-left">
             <DialogTitle>{skill.metadata.name}</DialogTitle>
             <DialogDescription>{skillDescription(skill)}</DialogDescription>
           </DialogHeader>
-          <Button size="sm" disabled={pending} onClick={() => run()}>
-            {pending ? <Spinner /> : <Play className="size-3 fill-current" />}
-            {pending ? 'Starting…' : 'Run'}
-          </Button>
-          <Button variant="outline" size="sm" onClick={reveal}>
-            <FolderOpen className="size-3.5" />
-            Open in Folder
-          </Button>
+          <div className="flex gap-2">
+            <Button size="sm" disabled={pending} onClick={() => run()}>
+              {pending ? <Spinner /> : <Play className="size-3 fill-current" />}
+              {pending ? 'Starting…' : 'Run'}
+            </Button>
+            <Button variant="outline" size="sm" onClick={reveal}>
+              <FolderOpen className="size-3.5" />
+              Open in Folder
+            </Button>
+          </div>
         </div>
         <div className="flex flex-col gap-6 overflow-y-auto p-5">
           <SettingsSection title="Metadata">

@@ -28,20 +28,25 @@ function SidebarWithShortcuts(props: Omit<ComponentProps<typeof Sidebar>, 'sessi
 /** The sidebar, and beside it the pane that shows the routed screen. */
 export function AppLayout({ isFocusedMode, children }: { isFocusedMode: boolean; children: ReactNode }) {
   const isSidebarVisible = useAppStore((state) => state.isSidebarVisible);
+  const isWindowNarrow = useAppStore((state) => state.isWindowNarrow);
   const toggleSidebar = useAppStore((state) => state.toggleSidebarVisible);
   const focusMode = useAppStore((state) => state.isFocusModeActive) || isFocusedMode;
   const showsSidebar = isSidebarVisible && !focusMode;
+  const isCovered = showsSidebar && isWindowNarrow;
   // Without the sidebar, the window buttons or the toggle lie over the content's corner.
-  const isCornerTaken = !showsSidebar && (isMac() || !focusMode);
+  const isCornerTaken = (!showsSidebar || isCovered) && (isMac() || !focusMode);
 
   const textareaRef = useRef<RichInputHandle>(null);
   const chatInput = useMemo(() => ({ textareaRef }), []);
 
   return (
     <ChatInputRefContext value={chatInput}>
-      <div className="sidebar-surface flex min-h-0 flex-1">
+      <div className="sidebar-surface relative flex min-h-0 flex-1">
         <SidebarWithShortcuts isShown={showsSidebar} onFocusChatInput={() => textareaRef.current?.focus()} />
-        <div className="flex min-w-0 flex-1 flex-col bg-paper">
+        <div
+          className={cn('flex min-w-0 flex-1 flex-col bg-paper', isCovered && 'isolate')}
+          onPointerDownCapture={isCovered ? toggleSidebar : undefined}
+        >
           <div className={cn(isCornerTaken && (isMac() ? 'pl-28' : 'pl-11'))}>
             <ApiOutageBanner />
             <TelemetryDisabledBanner />

@@ -8,6 +8,8 @@ import { sessionStore } from '../../stores/session/session-store';
 import { type Unsubscribe, unsubscribeAll } from '../../stores/subscriptions';
 import { appToast } from '../../ui/app-toast';
 
+const NARROW_WINDOW = '(width < 768px)';
+
 export function initMenuListeners(): Unsubscribe {
   const { toggleFocusMode, toggleSidebarVisible } = useAppStore.getState();
   return unsubscribeAll(
@@ -28,6 +30,21 @@ export function initWindowFocus(): Unsubscribe {
     const sessionId = routedSessionId(useLocation.getState());
     if (windowFocused && sessionId) sessionStore.onNavigateToSession(sessionId);
   });
+}
+
+/** A page at 200% has half the window's width. The sidebar then gives way to what it led to. */
+export function initNarrowWindow(): Unsubscribe {
+  const { setWindowNarrow } = useAppStore.getState();
+  const query = window.matchMedia(NARROW_WINDOW);
+  const follow = () => setWindowNarrow(query.matches);
+  if (query.matches) follow();
+  query.addEventListener('change', follow);
+  return unsubscribeAll(
+    () => query.removeEventListener('change', follow),
+    useLocation.subscribe(() => {
+      if (useAppStore.getState().isWindowNarrow) follow();
+    }),
+  );
 }
 
 /** Ctrl or Cmd with Alt, Shift and I plays the first-run intro again. */

@@ -21,6 +21,8 @@ interface AppStore {
   windowFocused: boolean;
   isFocusModeActive: boolean;
   isSidebarVisible: boolean;
+  /** There is no room for the sidebar beside the content, so it opens over it and is otherwise folded away. */
+  isWindowNarrow: boolean;
   updateInfo: UpdateInfo | null;
   dismissedUpdateVersion: string | null;
   /** True in builds that are not packaged. */
@@ -30,6 +32,7 @@ interface AppStore {
   setResetDialogOpen: (open: boolean) => void;
   toggleFocusMode: () => void;
   toggleSidebarVisible: () => void;
+  setWindowNarrow: (narrow: boolean) => void;
 }
 
 export const useAppStore = create<AppStore>((set, get) => ({
@@ -42,6 +45,7 @@ export const useAppStore = create<AppStore>((set, get) => ({
   windowFocused: true,
   isFocusModeActive: readStoredValue(storageKeys.focusModeEnabled, false),
   isSidebarVisible: readStoredValue(storageKeys.sidebarVisible, true),
+  isWindowNarrow: false,
   updateInfo: null,
   dismissedUpdateVersion: null,
   debugMode: false,
@@ -54,7 +58,11 @@ export const useAppStore = create<AppStore>((set, get) => ({
   },
   toggleSidebarVisible() {
     set({ isSidebarVisible: !get().isSidebarVisible });
-    writeStoredValue(storageKeys.sidebarVisible, get().isSidebarVisible);
+    if (!get().isWindowNarrow) writeStoredValue(storageKeys.sidebarVisible, get().isSidebarVisible);
+  },
+  setWindowNarrow(isWindowNarrow) {
+    const isSidebarVisible = !isWindowNarrow && readStoredValue(storageKeys.sidebarVisible, true);
+    set({ isWindowNarrow, isSidebarVisible });
   },
 }));
 

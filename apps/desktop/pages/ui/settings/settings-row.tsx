@@ -19,9 +19,12 @@ export function settingPadding(inCard: boolean): string {
 /** Inside a narrow `@container/rows`, the control goes under its label. */
 const STACKED_WHEN_NARROW = '@max-sm/rows:flex-col @max-sm/rows:items-stretch @max-sm/rows:gap-1.5';
 
+/** Without this much room beside it, the control wraps. */
+const LABEL = 'min-w-32 flex-1';
+
 function rowClasses(inCard = true): string {
   return cn(
-    'flex w-full items-center justify-between gap-4 text-left',
+    'flex w-full flex-wrap items-center justify-between gap-x-4 gap-y-1.5 text-left',
     STACKED_WHEN_NARROW,
     settingPadding(inCard),
   );
@@ -53,7 +56,7 @@ export function SettingsRow({
 }: SettingsRowProps) {
   const content = (
     <>
-      <span className="min-w-0 flex-1">
+      <span className={LABEL}>
         <span className="block font-medium text-sm">{label}</span>
         <SettingsDescription className="truncate">{description}</SettingsDescription>
       </span>
@@ -106,7 +109,7 @@ export function SettingsSelect<Value extends string>({
   const labelId = useId();
   return (
     <div className={cn(rowClasses(inCard), className)}>
-      <div className="min-w-0 flex-1">
+      <div className={LABEL}>
         <div id={labelId} className="font-medium text-sm">
           {label}
         </div>
