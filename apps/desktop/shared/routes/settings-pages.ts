@@ -12,7 +12,8 @@ interface SettingsPageDefinition {
 
 const PAGES = [
   { id: 'app', label: 'General', description: 'Notifications, updates, AI connections' },
-  { id: 'tasks', label: 'Tasks', description: 'Task behavior and defaults' },
+  // It has nothing to set yet.
+  { id: 'tasks', label: 'Tasks', description: 'Task behavior and defaults', hidden: true },
   { id: 'preferences', label: 'Preferences', description: 'Theme, input, personal info' },
   { id: 'heartbeat', label: 'Heartbeat', description: 'Background review schedule' },
   { id: 'workspace', label: 'Workspaces', description: 'Name, icon, working directory' },

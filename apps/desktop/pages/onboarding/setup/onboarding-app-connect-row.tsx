@@ -13,7 +13,7 @@ export function OnboardingAppConnectRow({ app }: { app: RequiredApp }) {
       </div>
       {app.isConnected ? (
         <span className="font-medium text-success-text text-xs">✓ Connected</span>
-      ) : (
+      ) : app.isUnlisted ? null : (
         <Button variant="outline" size="sm" disabled={app.isConnecting} onClick={app.connect}>
           {app.isConnecting ? 'Connecting…' : idleLabel}
         </Button>

@@ -30,11 +30,12 @@ export function useRequiredApps(slugs: string[]): RequiredApp[] {
     const listed = apps.find(({ id }) => id === slug);
     const { name = displayNameForSlug(slug), status = 'available' } = listed ?? {};
     const isConnected = status === 'connected';
+    const isUnlisted = loaded && !error && !listed;
     return {
       slug,
       name,
-      statusLabel: isConnected ? 'Connected' : integrationStatusLabel(status),
-      isUnlisted: loaded && !error && !listed,
+      statusLabel: isConnected ? 'Connected' : isUnlisted ? 'Not installed' : integrationStatusLabel(status),
+      isUnlisted,
       isConnected,
       isConnecting: connectingIntegrationIds.has(slug),
       signInExpired: status === 'auth_required',

@@ -27,6 +27,7 @@ function WorkspaceSettingsView({
 }) {
   const workspaceId = workspace.id;
   const name = settings.name || 'Untitled';
+  const isOnlyOne = useWorkspaces().workspaces.length <= 1;
   return (
     <SettingsCard>
       <WorkspaceNameRow name={name} />
@@ -37,7 +38,11 @@ function WorkspaceSettingsView({
       <WorkspaceIdentifiers workspace={workspace} />
       <SettingsRow
         label="Delete Workspace"
-        description="Remove this workspace from Ostral and delete its local app data."
+        description={
+          isOnlyOne
+            ? 'Your only workspace cannot be deleted.'
+            : 'Remove this workspace from Ostral and delete its local app data.'
+        }
       >
         <DeleteWorkspaceAction workspaceId={workspaceId} workspaceName={name} />
       </SettingsRow>

@@ -1,4 +1,5 @@
 import { rpcResponse } from '../../bridge-client/requests';
+import { navigate } from '../../routes/navigation';
 import { useIntegrations } from '../../stores/data/data-hooks';
 import type { PreconditionFailure } from '../../stores/session/session-state';
 import { useActiveWorkspaceId } from '../../stores/workspace/workspace-state';
@@ -30,13 +31,17 @@ const TEXTS = {
 };
 
 export function PreconditionGateDialog({ failure }: { failure: PreconditionFailure }) {
-  const integrations = useIntegrations().data;
+  const { data: integrations, loaded, error } = useIntegrations();
   const { connecting, connect } = useConnectAttempts(
     useActiveWorkspaceId(),
     'Failed to connect integration from gate',
   );
   const { missingApps, checking, recheck, runAnyway, dismiss } = useHeldSend(failure);
   const needsCapability = failure.missingCapabilities.length > 0;
+  const openApps = () => {
+    dismiss();
+    navigate({ kind: 'sources' });
+  };
   const { title, description } = TEXTS[needsCapability ? 'capabilities' : 'apps'];
   return (
     <Dialog open onOpenChange={dismiss}>
@@ -62,6 +67,7 @@ export function PreconditionGateDialog({ failure }: { failure: PreconditionFailu
                 integration={integration}
                 connecting={connecting.has(slug)}
                 onConnect={() => void connect(slug, expiredAccountId(integration))}
+                onAdd={loaded && !error && !integration ? openApps : undefined}
               />
             );
           })}

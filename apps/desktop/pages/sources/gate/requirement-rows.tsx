@@ -1,7 +1,7 @@
 import type { IntegrationListItem } from '@ostral/core/integrations/integration';
-import { displayNameForSlug } from '@ostral/core/integrations/integration-names';
 import type { ReactNode } from 'react';
 import { Button } from '../../ui/button';
+import { useAppIdentity } from '../app-identity';
 import { integrationStatusLabel } from '../integration-status';
 import { SourceIcon } from '../source-icon';
 import { SecureConnectionBadge } from './secure-connection-badge';
@@ -38,20 +38,28 @@ interface MissingAppRowProps {
   integration?: IntegrationListItem;
   connecting: boolean;
   onConnect(): void;
+  /** Given for an app that the catalog does not list, as there is nothing to connect yet. */
+  onAdd?: () => void;
 }
 
-export function MissingAppRow({ slug, integration, connecting, onConnect }: MissingAppRowProps) {
-  const name = integration?.name ?? displayNameForSlug(slug);
+export function MissingAppRow({ slug, integration, connecting, onConnect, onAdd }: MissingAppRowProps) {
+  const { name, icon } = useAppIdentity(slug);
   const action = integration?.status === 'auth_required' ? 'Reconnect' : 'Connect';
   return (
     <RequirementRow
-      icon={<SourceIcon name={name} icon={integration?.icon} />}
+      icon={<SourceIcon name={name} icon={icon} />}
       name={name}
       hint={integration ? integrationStatusLabel(integration.status) : 'Not installed'}
     >
-      <Button size="sm" disabled={connecting} onClick={onConnect}>
-        {connecting ? 'Connecting…' : action}
-      </Button>
+      {onAdd ? (
+        <Button size="sm" variant="outline" onClick={onAdd}>
+          How to add it
+        </Button>
+      ) : (
+        <Button size="sm" disabled={connecting} onClick={onConnect}>
+          {connecting ? 'Connecting…' : action}
+        </Button>
+      )}
     </RequirementRow>
   );
 }

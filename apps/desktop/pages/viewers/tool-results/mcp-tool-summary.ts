@@ -12,7 +12,6 @@ import { type McpSummary, summarizeMcpData } from './summarize-mcp-data';
 
 const EXTRA_SERVER_DISPLAY_NAMES = {
   gitlab: 'GitLab',
-  youtube: 'YouTube',
   paypal: 'PayPal',
   openai: 'OpenAI',
   mongodb: 'MongoDB',
