@@ -11,7 +11,6 @@ const WORDING = {
     title: 'Tell us what went wrong',
     explanation:
       'Submitting a bug report also uploads this session so we can investigate what happened and help debug it.',
-    sendLabel: 'Send report',
   },
   'live-chat': {
     title: 'Share context first',

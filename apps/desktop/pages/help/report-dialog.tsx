@@ -1,3 +1,4 @@
+import { useIsOffered } from '../stores/data/data-hooks';
 import { Button } from '../ui/button';
 import {
   Dialog,
@@ -23,25 +24,29 @@ interface ReportDialogProps {
   onClose: () => void;
 }
 
+const KEPT_HERE =
+  "The report and a copy of this session are saved on this computer, in backend/bug-reports in Ostral's configuration folder. Nobody receives them unless you pass them on.";
+
 /** Asks the user to describe a problem before a session is sent to support. */
 export function ReportDialog({
   open,
   title,
   explanation,
   question = 'What happened?',
-  sendLabel = 'Send report',
+  sendLabel,
   text,
   isSending = false,
   onTextChange,
   onSend,
   onClose,
 }: ReportDialogProps) {
+  const isReceived = useIsOffered('support');
   return (
     <Dialog open={open} onOpenChange={onClose}>
       <DialogPanel className="max-w-130">
         <DialogHeader>
           <DialogTitle>{title}</DialogTitle>
-          <DialogDescription>{explanation}</DialogDescription>
+          <DialogDescription>{isReceived ? explanation : KEPT_HERE}</DialogDescription>
         </DialogHeader>
         <TextArea
           aria-label={question}
@@ -56,7 +61,7 @@ export function ReportDialog({
             Cancel
           </Button>
           <Button disabled={isSending || !text.trim()} onClick={onSend}>
-            {isSending ? 'Sending...' : sendLabel}
+            {isSending ? 'Sending...' : (sendLabel ?? (isReceived ? 'Send report' : 'Save report'))}
           </Button>
         </DialogFooter>
       </DialogPanel>

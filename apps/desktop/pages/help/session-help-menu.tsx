@@ -5,12 +5,13 @@ import { productLinks, useOpenProductLink } from '../platform/product-links';
 import { useIsSessionLoaded, useSessionSelector } from '../stores/session/session-hooks';
 import { appToast } from '../ui/app-toast';
 import { HelpMenu } from './help-menu';
+import { toastReportStored } from './toast-report-stored';
 
 async function submitBugReport(report: { sessionId: string; description: string }): Promise<boolean> {
   const progress = appToast.loading('Sending your report…');
   try {
     await rpc('session.submitBugReport', report);
-    appToast.success('Report sent');
+    toastReportStored();
     return true;
   } catch (error) {
     // The dialog has closed, so the toast is what still holds the text.

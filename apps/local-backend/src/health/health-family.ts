@@ -12,6 +12,8 @@ const HOSTED_ONLY: readonly BackendFeature[] = [
   'cloudSessions',
   'modelRouting',
   'includedUsage',
+  'support',
+  'publicLinks',
 ];
 
 export const healthFamily: Family = {

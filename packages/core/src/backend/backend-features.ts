@@ -14,6 +14,8 @@ export const BACKEND_FEATURES = [
   'cloudSessions',
   'modelRouting',
   'includedUsage',
+  'support',
+  'publicLinks',
 ] as const;
 export type BackendFeature = (typeof BACKEND_FEATURES)[number];
 

@@ -1,5 +1,6 @@
 import { CloudUpload, Copy, Globe, Link2Off, RefreshCw, Share } from 'lucide-react';
 import { memo } from 'react';
+import { useIsOffered } from '../../stores/data/data-hooks';
 import { appToast } from '../../ui/app-toast';
 import {
   DropdownItem,
@@ -22,6 +23,7 @@ export const SessionShareMenu = memo(function SessionShareMenu({
   sharedUrl,
   isLoading,
 }: SessionShareMenuProps) {
+  const reachesOthers = useIsOffered('publicLinks');
   const { share, update, revoke } = shareCommands(sessionId);
   const link = sharedUrl ? linkCommands(sharedUrl) : undefined;
   return (
@@ -56,7 +58,7 @@ export const SessionShareMenu = memo(function SessionShareMenu({
         ) : (
           <DropdownItem onSelect={share}>
             <Share />
-            Share Online
+            {reachesOthers ? 'Share Online' : 'Create a Link for This Computer'}
           </DropdownItem>
         )}
       </DropdownPanel>

@@ -2,7 +2,7 @@ import type { TodoTask } from '@ostral/core/tasks/task';
 import { useState } from 'react';
 import { rpcResponse } from '../../bridge-client/requests';
 import { ReportDialog } from '../../help/report-dialog';
-import { appToast } from '../../ui/app-toast';
+import { toastReportStored } from '../../help/toast-report-stored';
 import { dataOrToast } from '../actions/task-requests';
 
 interface TaskBugReportDialogProps {
@@ -22,7 +22,7 @@ export function TaskBugReportDialog({ task, sessionId, onClose }: TaskBugReportD
     const receipt = await dataOrToast(request, 'Failed to submit bug report');
     setSending(false);
     if (!receipt) return;
-    appToast.success('Bug report sent');
+    toastReportStored();
     onClose();
   }
 
