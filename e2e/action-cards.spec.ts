@@ -87,7 +87,7 @@ test('a drafted reply is edited, given a file and sent exactly once, and the age
     .click();
   await expect(tray).not.toContainText('+15550100123');
 
-  await tray.getByRole('button', { name: 'Reply' }).click();
+  await tray.getByRole('button', { name: 'Reply to Bo Berg' }).click();
   await expect(tray).toContainText('Reply to Bo Berg <bo@example.com>, Cc: cy@example.com');
   await expect(tray).toContainText('Could you send the agenda?');
   await expect(tray.getByText('Engines Ltd')).toBeVisible();
