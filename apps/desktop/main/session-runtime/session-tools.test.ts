@@ -46,7 +46,7 @@ test.runIf(process.platform === 'linux')(
 
     setSetting('fiberEnabled', false);
     await turn('Once more');
-    expect(offered()).toHaveLength(19);
+    expect(offered()).toHaveLength(18);
     expect(JSON.stringify(model.turns.at(-1)?.body.messages)).toContain('Try them');
   },
 );
