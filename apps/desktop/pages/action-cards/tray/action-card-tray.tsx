@@ -1,5 +1,5 @@
 import type { ActionCard, CardParams } from '@ostral/action-cards-core/action-card';
-import { memo, useState } from 'react';
+import { memo, useEffect, useRef, useState } from 'react';
 import { bindCardHandlers, forgetSentCard, isSendStarted, useActionCardHandlers } from '../card-handlers';
 import { renderActionCard } from '../render-action-card';
 import { useSessionActionCards } from '../use-session-action-cards';
@@ -27,6 +27,13 @@ export const ActionCardTray = memo(function ActionCardTray({
   /** Held from the start of a send, since the list can lose the card before the send answers. */
   const [leaving, setLeaving] = useState<ActionCard[]>([]);
   const onShortcutSendRegister = useTrayShortcut(cards, expandedId, setExpandedId);
+  const isShown = useRef(false);
+  useEffect(() => {
+    isShown.current = true;
+    return () => {
+      isShown.current = false;
+    };
+  }, []);
 
   async function send(card: ActionCard, overrides: CardParams): Promise<void> {
     if (isSendStarted(card.id)) return;
@@ -36,7 +43,7 @@ export const ActionCardTray = memo(function ActionCardTray({
     if (!(await handlers.onSend(card, overrides))) return release();
     // Outlives the tray, because the draft has to go wherever the user is by then.
     setTimeout(() => {
-      release();
+      if (isShown.current) release();
       forgetSentCard(card.id);
     }, SENT_CARD_LINGER_MS);
   }
