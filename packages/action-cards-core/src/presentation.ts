@@ -9,6 +9,7 @@ import {
 } from './action-card';
 import { manifestForKind } from './manifest';
 import { composeEmailTitle, emailDestinationView } from './params/email-destination';
+import { findReplyAddressees } from './reply-addressees';
 import { resolveTargetLabel } from './target-label';
 
 export function platformNameForKind(kind: ActionKind): string {
@@ -19,7 +20,13 @@ export function fallbackPresentation(kind: ActionKind): ActionCardPresentation {
   return { platformName: kind, action: 'action', targetLabel: null, subject: null, title: kind };
 }
 
-function replyTarget(context: CardContext | null): string | null {
+/**
+ * The thread's last sender is only a guess: the answered message may be an earlier one, be the user's own, or ask for
+ * replies elsewhere.
+ */
+function replyTarget(params: CardParams, context: CardContext | null): string | null {
+  const addressees = findReplyAddressees(params, context);
+  if (addressees.length > 0) return addressees.map(({ address, name }) => name || address).join(', ');
   const last = contextMessages(context).at(-1);
   return trimmedText(last?.senderName) ?? trimmedText(last?.senderId) ?? null;
 }
@@ -40,7 +47,7 @@ export function emailPresentation(
       title: composeEmailTitle(to, subject),
     };
   }
-  const targetLabel = replyTarget(context);
+  const targetLabel = replyTarget(params, context);
   return {
     platformName,
     action: 'reply',

@@ -46,7 +46,7 @@ test('a Gmail reply gets its thread, its Cc and its signature, and loses the fir
         timestamp: '2026-05-03T00:00:00.000Z',
       },
     ],
-    presentation: { title: 'Reply to Bo B' },
+    presentation: { title: 'Reply to desk@example.com' },
   };
   await vi.waitFor(
     async () =>

@@ -4,14 +4,15 @@ import { connectToolServer } from '@ostral/testkit/tool-client';
 import { expect, test } from 'vitest';
 import type { ActionCardToolMode } from '../../session-runtime/ports';
 import { startSessionManager, transcriptOf } from '../../sessions/session-manager.fixture';
-import { connectApp, NEW_MAIL, startActionCards } from '../action-cards.fixture';
+import { connectApp, NEW_MAIL, REPLY, startActionCards } from '../action-cards.fixture';
 import { connectActionCards } from '../connect-action-cards';
 import { createActionCardIntegrationRegistry } from '../integrations/registry';
 import { createActionCardMcpServer } from './action-card-server';
 
 async function startTools(mode: ActionCardToolMode = 'full') {
   const cards = await startActionCards();
-  await cards.connect('gmail', {}, ['ada@example.com', 'ada@work.example']);
+  const gmail = { tools: { gmail_get_recipients: () => ({ from: 'Eve <eve@example.com>' }) } };
+  await cards.connect('gmail', gmail, ['ada@example.com', 'ada@work.example']);
   const tools = await connectToolServer(
     createActionCardMcpServer({ ...cards, sessionId: 'session-1', getTraceId: () => 'trace', mode }),
   );
@@ -65,6 +66,8 @@ test('an update changes only what it names, and a list shows only the matching c
       params: { message: 'Noon?', cc: 'cy@example.com' },
     },
   ]);
+  await cards.draft('gmail_send', REPLY, { accountSlug: 'gmail', sessionId: 'another' });
+  expect(await list({ recipient: 'eve@' })).toMatchObject([{ title: 'Reply to eve@example.com' }]);
   expect(await list({})).toHaveLength(1);
   expect((await list({}))[0].params).not.toHaveProperty('bcc');
   expect(await list({ recipient: 'cy@' })).toEqual([]);

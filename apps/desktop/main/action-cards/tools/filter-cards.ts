@@ -27,6 +27,8 @@ function matchesRecipient({ params, presentation }: ActionCard, needle: string):
     presentation.targetLabel,
     ...destinationNames(params.destination),
     params.to,
+    params.toOverride,
+    params.replyAddressees,
     ...entries(params.recipients),
   ].some((name) => typeof name === 'string' && name.toLowerCase().includes(needle));
 }
