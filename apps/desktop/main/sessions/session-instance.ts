@@ -74,7 +74,7 @@ export interface SessionInstance extends SessionStoredState, SessionRuntimeState
   agentReady?: Promise<SessionRuntimeAgent>;
   /** The latest turn, also after it has settled. */
   currentTurn?: TurnHandle;
-  /** Settles when the latest send has started its turn, or has been queued or refused. */
+  /** Settles when the latest send or wake has started its turn, or has been queued or refused. */
   sendAdmission?: Promise<void>;
   /** True from the end of a turn until the next queued message has its own, so that none overtakes it. */
   isQueueMoving?: boolean;

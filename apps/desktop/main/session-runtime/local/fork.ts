@@ -2,7 +2,7 @@ import { forkSession } from '@ostral/claude-agent-sdk/sessions';
 import { sleep } from '@ostral/core/async/delay';
 import { isRecord } from '@ostral/core/json/is-record';
 import { ensureOstralSdkProcessEnv } from '@ostral/shared/agent/launch/sdk-config';
-import type { EngineRow } from '@ostral/shared/sessions/engine/classify-user-row';
+import { asMessageRow, type EngineRow } from '@ostral/shared/sessions/engine/classify-user-row';
 import { restoreCopiedTranscript } from '@ostral/shared/sessions/engine/copied-transcript';
 import {
   findSdkSessionStoreFilePath,
@@ -72,7 +72,8 @@ interface LastPrompt {
   keptUuids: ReadonlySet<unknown>;
 }
 
-function findPrompt(rows: readonly EngineRow[], { messageUuid, keptUuids }: LastPrompt): number {
+function findPrompt(engineRows: readonly EngineRow[], { messageUuid, keptUuids }: LastPrompt): number {
+  const rows = engineRows.map(asMessageRow);
   if (messageUuid) return rows.findIndex(({ uuid }) => uuid === messageUuid);
   const lastKept = rows.findLastIndex(({ uuid }) => keptUuids.has(uuid));
   // The engine's own hidden rows have no origin.

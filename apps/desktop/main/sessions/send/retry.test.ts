@@ -80,3 +80,41 @@ test('a retry of a failed wake tells the agent of the event again, not what the 
   ]);
   expect(app.model.turns.at(-1)?.raw.match(/\(email, card\) was executed/g)).toHaveLength(1);
 });
+
+test('a retry, a card that wakes the agent and a new message at once each have their turn', async () => {
+  const app = await startSessionManager();
+  const session = await app.create({ model: 'claude-sonnet-4-6' });
+  await app.turn(session, 'Hello');
+  const allowRequests = app.model.intercept(refused);
+  await app.turn(session, 'Tell');
+  allowRequests();
+  const work = () => [text('Working.'), toolUse('Bash', { command: 'sleep 0.3' })];
+  app.model.script(work(), 'Told.', work(), 'Hi.');
+  await Promise.all([
+    app.manager.retryLastMessage(session.id),
+    app.manager.dispatchSystemEvent({
+      sessionId: session.id,
+      cardId: 'card',
+      actionKind: 'email',
+      resolution: 'executed',
+      wakesAgent: true,
+    }),
+    app.manager.sendMessage(session.id, 'And hi'),
+  ]);
+  await app.settled(4);
+  const worked = ['assistant: Working.', 'tool_use: Bash', 'tool_result'];
+  const expected = [
+    'user: Hello',
+    'assistant: Done.',
+    'action_card_resolution',
+    'user: Tell',
+    ...worked,
+    'assistant: Told.',
+    'user: And hi',
+    ...worked,
+    'assistant: Hi.',
+  ];
+  expect(transcriptOf(session)).toEqual(expected);
+  await app.restart();
+  expect(transcriptOf((await app.manager.getSession(session.id))!)).toEqual(expected);
+});

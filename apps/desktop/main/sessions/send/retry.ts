@@ -1,8 +1,38 @@
 import { findRetryableTurn } from '@ostral/core/transcript/turns';
 import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
+import type { SessionInstance } from '../session-instance';
+import { admit } from '../turn/admission';
+import { startWake } from '../turn/wake-turn';
 import { deriveRetryInput } from './attachment-recovery';
 import { rewindNewestTurn } from './rewind-turn';
+import { startSend } from './send-message';
+
+async function startRetry(context: SessionContext, session: SessionInstance): Promise<{ result?: unknown }> {
+  await context.ensureMessagesLoaded(session);
+  // A message that came first, or a first press of the same button, may leave nothing to repeat.
+  const isBusy = isSessionActive(session) || session.isQueueMoving;
+  const turn = isBusy ? undefined : findRetryableTurn(session.entries);
+  if (!turn) return {};
+  if (!turn.message) {
+    await rewindNewestTurn(context, session);
+    startWake(context, session);
+    return {};
+  }
+
+  const { message, storedAttachments, recoveryBlock } = deriveRetryInput(session.entries, turn.message);
+  return startSend(context, session, {
+    message,
+    storedAttachments,
+    options: {
+      isRetry: true,
+      ultrathinkEnabled: false,
+      badges: turn.message.ostral?.badges,
+      isFromUser: turn.message.ostral?.mayNameFiles,
+      ...(recoveryBlock && { attachmentRecoveryAttempt: true, modelContextBlocks: [recoveryBlock] }),
+    },
+  });
+}
 
 /** Repeats the newest turn of an idle session, if it was stopped or has failed. */
 export async function retryLastMessage(context: SessionContext, sessionId: string): Promise<void> {
@@ -11,27 +41,6 @@ export async function retryLastMessage(context: SessionContext, sessionId: strin
     context.log.warn(`retryLastMessage: session ${sessionId} not found`);
     return;
   }
-  await context.ensureMessagesLoaded(session);
-  // A message on its way, or a first press of the same button, may leave nothing to repeat.
-  let waitedFor: Promise<void> | undefined;
-  while (session.sendAdmission !== waitedFor) {
-    waitedFor = session.sendAdmission;
-    await waitedFor;
-  }
-  const turn = isSessionActive(session) ? undefined : findRetryableTurn(session.entries);
-  if (!turn) return;
-  if (!turn.message) {
-    await rewindNewestTurn(context, session);
-    context.requestAgentWake(session);
-    return;
-  }
-
-  const { message, storedAttachments, recoveryBlock } = deriveRetryInput(session.entries, turn.message);
-  await context.sendMessage(session.id, message, undefined, storedAttachments, {
-    isRetry: true,
-    ultrathinkEnabled: false,
-    badges: turn.message.ostral?.badges,
-    isFromUser: turn.message.ostral?.mayNameFiles,
-    ...(recoveryBlock && { attachmentRecoveryAttempt: true, modelContextBlocks: [recoveryBlock] }),
-  });
+  const { result } = await admit(session, () => startRetry(context, session));
+  await result;
 }

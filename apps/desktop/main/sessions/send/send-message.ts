@@ -14,6 +14,7 @@ import type { SessionInstance } from '../session-instance';
 import { sessionKind } from '../session-kind';
 import { sessionTelemetryAttributes } from '../telemetry/session-attributes';
 import { TurnTelemetryRecord } from '../telemetry/turn-telemetry';
+import { admit } from '../turn/admission';
 import { runTurn } from '../turn/run-turn';
 import { outcomeSubject, settleSendFailure } from '../turn/send-failure';
 import { emitOstralNotice } from '../turn/transcript-rows';
@@ -182,6 +183,26 @@ async function admitMessage(
   return {};
 }
 
+/** For a caller that has been admitted, who need not hold up others until the `result` is there. */
+export async function startSend(
+  context: SessionContext,
+  session: SessionInstance,
+  outgoing: OutgoingMessage,
+): Promise<{ result: SendResult | Promise<SendResult> }> {
+  const mustWait = outgoing.options.priority === 'now' && isMiniMaxManagedSession(session);
+  const options: SendMessageOptions = mustWait ? { ...outgoing.options, priority: 'next' } : outgoing.options;
+  try {
+    const { turn, blockedReason } = await admitMessage(context, session, { ...outgoing, options });
+    if (!turn) return { result: { blockedReason } };
+    return { result: runTurn(context, session, turn).then(() => ({ blockedReason: turn.blockedReason })) };
+  } catch (error) {
+    context.events.emitSessionTerminalOutcome(
+      settleSendFailure(context, session, error, 'chat-startup').outcome,
+    );
+    return { result: { blockedReason: toErrorMessage(error), isUnsent: true } };
+  }
+}
+
 /**
  * Resolves when the agent has taken the message, or when it was queued, held back or shown as failed.
  * It rejects only for an unknown session.
@@ -193,28 +214,6 @@ export async function sendMessage(
 ): Promise<SendResult> {
   const session = context.sessions.resolve(sessionId);
   if (!session) throw new Error(`Session ${sessionId} not found`);
-  const mustWait = outgoing.options.priority === 'now' && isMiniMaxManagedSession(session);
-  const options: SendMessageOptions = mustWait ? { ...outgoing.options, priority: 'next' } : outgoing.options;
-
-  // One message is admitted at a time. Otherwise a second would find the session idle while the first still
-  // prepares its attachments, and the two turns would replace each other.
-  const earlier = session.sendAdmission;
-  const admission = Promise.withResolvers<void>();
-  session.sendAdmission = admission.promise;
-  let result: SendResult | Promise<SendResult>;
-  try {
-    await earlier;
-    const { turn, blockedReason } = await admitMessage(context, session, { ...outgoing, options });
-    result = turn
-      ? runTurn(context, session, turn).then(() => ({ blockedReason: turn.blockedReason }))
-      : { blockedReason };
-  } catch (error) {
-    result = { blockedReason: toErrorMessage(error), isUnsent: true };
-    context.events.emitSessionTerminalOutcome(
-      settleSendFailure(context, session, error, 'chat-startup').outcome,
-    );
-  } finally {
-    admission.resolve();
-  }
+  const { result } = await admit(session, () => startSend(context, session, outgoing));
   return result;
 }

@@ -3,10 +3,11 @@ import { synthesizeUndeliveredEvents } from '@ostral/shared/prompts/resolved-eve
 import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
+import { admit } from './admission';
 import { runTurn } from './run-turn';
 
-/** Tells the agent of the events it has not heard of: now, or when the running turn has completed. */
-export function requestAgentWake(context: SessionContext, session: SessionInstance): void {
+/** For a caller that has been admitted. */
+export function startWake(context: SessionContext, session: SessionInstance): void {
   if (isSessionActive(session)) {
     session.pendingWakeAfterTurn = true;
     return;
@@ -27,4 +28,9 @@ export function requestAgentWake(context: SessionContext, session: SessionInstan
     isUnattended: false,
     hasUserRow: false,
   });
+}
+
+/** Tells the agent of the events it has not heard of: now, or when the running turn has completed. */
+export function requestAgentWake(context: SessionContext, session: SessionInstance): void {
+  void admit(session, () => startWake(context, session));
 }

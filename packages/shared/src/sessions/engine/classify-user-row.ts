@@ -9,6 +9,17 @@ type UserRowClass =
   | { kind: 'hidden' | 'visible-user' | 'tool-result' }
   | { kind: 'task-notification' | 'visible-command' | 'legacy-context'; text: string };
 
+/**
+ * What reaches the engine while it is at work goes into its file as an attachment of the running turn, though it is a
+ * message like any other. This gives it the shape of one.
+ */
+export function asMessageRow(row: EngineRow): EngineRow {
+  const { attachment, rendered: _rendered, ...rest } = row;
+  if (!isRecord(attachment) || attachment.type !== 'queued_command') return row;
+  const { prompt, source_uuid: uuid = row.uuid, isMeta, origin } = attachment;
+  return { ...rest, type: 'user', uuid, isMeta, origin, message: { role: 'user', content: prompt } };
+}
+
 /** Earlier versions put their context in front of the user's words, in one message. */
 const OSTRAL_CONTEXT_PREFIX = "**USER'S DATE AND TIME:";
 const CONTROL_ENVELOPE_ROOTS = new Set([

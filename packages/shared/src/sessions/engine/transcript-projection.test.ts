@@ -9,6 +9,11 @@ const user = (content: unknown, extra = {}) => ({
   message: { role: 'user', content },
   ...extra,
 });
+const duringTurn = (prompt: unknown, extra = {}) => ({
+  type: 'attachment',
+  uuid: 'a',
+  attachment: { type: 'queued_command', prompt, source_uuid: 'u', ...extra },
+});
 const project = (row: unknown) =>
   projectSdkStoreRowToOstralTranscriptEntry(row, 'E', {
     skills: [{ slug: 'review', sdkCommand: 'ws:review' }],
@@ -26,6 +31,7 @@ test.each([
   user('<task-notification>no id'),
   user('<session_state>x'),
   user(DATE),
+  duringTurn('x', { isMeta: true, origin: { kind: 'unclassified' } }),
   { type: 'assistant', message: {} },
   { type: 'system', uuid: 's', subtype: 'toString' },
   { type: 'system', uuid: 's', subtype: 'compact_boundary' },
@@ -51,6 +57,11 @@ test.each(['<command-name>/x</command-name>', '<local-command-stdout>', '<skill>
 );
 
 test.each([
+  [duringTurn([{ type: 'text', text: 'x' }]), { type: 'user', uuid: 'u', message: { role: 'user' } }],
+  [
+    duringTurn('<task-notification><task-id>7</task-id>', { origin: { kind: 'task-notification' } }),
+    { subtype: 'task_notification', taskId: '7' },
+  ],
   [user('/review x'), { ostral: { badges: [{ type: 'skill', start: 0 }] } }],
   [
     user('<task-notification><task-id>7</task-id><usage><total_tokens>1200</total_tokens></usage>', {

@@ -11,7 +11,13 @@ import { mergeContentBadges } from '@ostral/core/transcript/content-badge';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { isSystemSubtype } from '@ostral/core/transcript/system-subtypes';
 import type { OstralUserPresentation } from '@ostral/core/transcript/user-presentation';
-import { classifySdkUserEntry, type EngineRow, messageText, tagText } from './classify-user-row';
+import {
+  asMessageRow,
+  classifySdkUserEntry,
+  type EngineRow,
+  messageText,
+  tagText,
+} from './classify-user-row';
 
 export interface ProjectionContext {
   /** Known skills; a slash command that names one gets a badge. */
@@ -199,7 +205,7 @@ export function projectSdkStoreRowToOstralTranscriptEntry(
   sdkSessionId: string,
   context: ProjectionContext = {},
 ): SessionEntry | null {
-  const projected = isRecord(row) ? projectRow(row, sdkSessionId, context) : null;
+  const projected = isRecord(row) ? projectRow(asMessageRow(row), sdkSessionId, context) : null;
   return projected && asEntry(projected);
 }
 
