@@ -23,14 +23,15 @@ interface Search {
   query: string;
   ranges: StaticRangeInit[];
   activeIndex: number;
-  /** The matches were looked up again, which is no reason to move the view. */
-  staysInPlace?: boolean;
+  /** A new one moves the view to the active match, once. Matches that are only looked up again keep the old one. */
+  move: object;
 }
 
-const NO_SEARCH: Search = { query: '', ranges: [], activeIndex: 0 };
+const NO_SEARCH: Search = { query: '', ranges: [], activeIndex: 0, move: {} };
 
 /** Paints through the browser's highlight registry, so that the page's elements stay as they are. */
-function useHighlights({ ranges, activeIndex, staysInPlace }: Search): void {
+function useHighlights({ ranges, activeIndex, move }: Search): void {
+  const lastMove = useRef(NO_SEARCH.move);
   useEffect(() => {
     const active = ranges[activeIndex];
     if (!active) return;
@@ -38,38 +39,39 @@ function useHighlights({ ranges, activeIndex, staysInPlace }: Search): void {
     // The browser would go through every live range at each change of the page.
     for (const range of ranges) all.add(new StaticRange(range));
     CSS.highlights.set('find-match', all).set('find-active', new Highlight(new StaticRange(active)));
-    if (!staysInPlace) active.startContainer.parentElement?.scrollIntoView({ block: 'center' });
+    if (move !== lastMove.current) active.startContainer.parentElement?.scrollIntoView({ block: 'center' });
+    lastMove.current = move;
     return () => {
       CSS.highlights.delete('find-match');
       CSS.highlights.delete('find-active');
     };
-  }, [ranges, activeIndex, staysInPlace]);
+  }, [ranges, activeIndex, move]);
 }
 
 /** Has every text drawn that holds the query, and follows the page, since a match goes with its element. */
 function useFreshMatches(query: string, setSearch: Dispatch<SetStateAction<Search>>): void {
   useEffect(() => {
     if (!query) return;
-    const searchAgain = (staysInPlace: boolean) =>
-      setSearch(({ activeIndex }) => {
+    const searchAgain = (newMove?: object) =>
+      setSearch(({ activeIndex, move }) => {
         const ranges = findTextRanges(query);
         return {
           query,
           ranges,
           activeIndex: Math.max(0, Math.min(activeIndex, ranges.length - 1)),
-          staysInPlace,
+          move: newMove ?? move,
         };
       });
     let stopDrawing = () => {};
     const pause = setTimeout(() => {
-      stopDrawing = drawTextsWith(query, () => searchAgain(false));
+      stopDrawing = drawTextsWith(query, () => searchAgain({}));
     }, TYPING_PAUSE_MS);
 
     let refresh: ReturnType<typeof setTimeout> | undefined;
     const observer = new MutationObserver(() => {
       refresh ??= setTimeout(() => {
         refresh = undefined;
-        searchAgain(true);
+        searchAgain();
       }, REFRESH_INTERVAL_MS);
     });
     observer.observe(document.body, { childList: true, subtree: true });
@@ -116,6 +118,7 @@ export function FindInPageBar() {
         query,
         ranges: search.ranges,
         activeIndex: (search.activeIndex + direction + count) % count,
+        move: {},
       });
   }
 
@@ -142,7 +145,7 @@ export function FindInPageBar() {
         placeholder="Find…"
         value={search.query}
         onChange={({ target }) =>
-          setSearch({ query: target.value, ranges: findTextRanges(target.value), activeIndex: 0 })
+          setSearch({ query: target.value, ranges: findTextRanges(target.value), activeIndex: 0, move: {} })
         }
         className="w-44 bg-transparent text-sm outline-none placeholder:text-muted-foreground"
       />
