@@ -110,6 +110,13 @@ test.each<[string, FileAttachmentType, Uint8Array, { text?: string; unreadable?:
   ['utf-8.csv', 'text', Buffer.from(csv), {}],
   ['long.csv', 'text', Buffer.from(manyRows), {}],
   ['latin-1.csv', 'text', Buffer.from(csv, 'latin1'), { text: csv }],
+  [
+    'windows-1251.csv',
+    'text',
+    // "Сумма;Дата"
+    Buffer.from('\xd1\xf3\xec\xec\xe0;\xc4\xe0\xf2\xe0\n', 'latin1'),
+    { unreadable: 'no_text' },
+  ],
   ['utf-16.csv', 'text', Buffer.from(`\ufeff${csv}`, 'utf16le'), { text: csv }],
   [
     'letter.odt',

@@ -22,7 +22,14 @@ function encodingOf(bytes: Uint8Array): DecodedText['encoding'] | 'binary' | und
   return encodingByNulls(bytes.subarray(0, PROBE_BYTES));
 }
 
-/** Reads a text in whichever encoding it has. Undefined for bytes that are no text. */
+/** Western letters beyond ASCII stand alone or in pairs; Cyrillic, Greek or Japanese bytes form whole words. */
+function isWestern(bytes: Uint8Array): boolean {
+  const accented = bytes.filter((byte) => byte >= 0x80).length;
+  const inWords = bytes.filter((byte, at) => Math.min(byte, bytes[at - 1] ?? 0, bytes[at - 2] ?? 0) >= 0x80);
+  return inWords.length <= accented / 4;
+}
+
+/** Reads a text in whichever encoding it has. Undefined for bytes that are no text, or in one that cannot be told. */
 export function decodeText(bytes: Uint8Array): DecodedText | undefined {
   const encoding = encodingOf(bytes);
   if (encoding === 'binary') return undefined;
@@ -33,7 +40,7 @@ export function decodeText(bytes: Uint8Array): DecodedText | undefined {
     // Control characters are what tells a compressed file from a Western text.
     const head = bytes.subarray(0, PROBE_BYTES);
     const controls = head.filter((byte) => byte < 0x20 && ![0x09, 0x0a, 0x0c, 0x0d, 0x1b].includes(byte));
-    if (controls.length > head.length / 100) return undefined;
+    if (controls.length > head.length / 100 || !isWestern(bytes)) return undefined;
     return { text: new TextDecoder('windows-1252').decode(bytes), encoding: 'windows-1252' };
   }
 }
