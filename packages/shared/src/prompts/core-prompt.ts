@@ -11,6 +11,8 @@ export interface CorePromptOptions {
   codeModeEnabled?: boolean;
   /** Those of them that run in code mode are listed there. */
   researchTools?: readonly ResearchToolSummary[];
+  /** The tools that this chat or run is not given, by their full names. */
+  withheldTools?: readonly string[];
 }
 
 const FALLBACK_CORE_PROMPT = [
@@ -30,10 +32,16 @@ const USER_TODO_HINT_TASKS =
 const USER_TODO_HINT_NO_TASKS =
   'Ostral keeps none for them, so what they want on their list goes into a connected to-do app. Without one, say so and offer a file.';
 
+function userTodoHint(withheldTools: readonly string[]): string {
+  if (!getTasksAlphaEnabled()) return USER_TODO_HINT_NO_TASKS;
+  return withheldTools.includes('mcp__tasks__create_task') ? '' : USER_TODO_HINT_TASKS;
+}
+
 function buildPromptTemplateReplacements({
   workspaceRootPath = 'unknown',
   codeModeEnabled,
   researchTools = [],
+  withheldTools = [],
 }: CorePromptOptions): Record<string, string> {
   return {
     CONTACTS_FILE: getContactsFilePath(),
@@ -43,7 +51,7 @@ function buildPromptTemplateReplacements({
     CODE_MODE_PROMPT: codeModeEnabled
       ? `${CODE_MODE_PROMPT}\n\n${fiberCodeModeSection(researchTools)}`.trimEnd()
       : '',
-    USER_TODO_HINT: getTasksAlphaEnabled() ? USER_TODO_HINT_TASKS : USER_TODO_HINT_NO_TASKS,
+    USER_TODO_HINT: userTodoHint(withheldTools),
     TOOL_DISCOVERY_HINT: codeModeEnabled ? TOOL_DISCOVERY_HINT_CODE_MODE : TOOL_DISCOVERY_HINT_DEFAULT,
   };
 }
@@ -56,17 +64,26 @@ export function renderPromptTemplate(template: string, replacements: Record<stri
   );
 }
 
-/** A line that begins with "{{if:images}}" is only for sessions that have the tools of that gate. */
-function dropClosedLines(template: string): string {
+const GATED_SECTION = /^\{\{if:(\w+)\}\}(## [\s\S]*?)(?=^(?:\{\{if:\w+\}\})?## |(?![\s\S]))/gm;
+const GATED_LINE = /^\{\{if:(\w+)\}\}(.*\n)/gm;
+
+/**
+ * A line that begins with "{{if:images}}" is only for sessions that have the tools of that gate, and one that begins
+ * with the name of a tool only for those from which it is not withheld. Before a heading it holds for the whole section.
+ */
+function dropClosedParts(template: string, withheldTools: readonly string[] = []): string {
   const gates = new Map<string, boolean>(Object.entries(readSessionToolGates()));
-  return template.replace(/^\{\{if:(\w+)\}\}(.*\n)/gm, (_marked, gate: string, line: string) =>
-    gates.get(gate) ? line : '',
-  );
+  const keepOpen = (_marked: string, gate: string, part: string) =>
+    (gates.get(gate) ?? !withheldTools.includes(gate)) ? part : '';
+  return template.replace(GATED_SECTION, keepOpen).replace(GATED_LINE, keepOpen);
 }
 
 /** The product's instruction to the agent, from CORE.md. */
 export function getCorePromptModule(options: CorePromptOptions): string {
   const template = readPromptTemplate('core').trim() || FALLBACK_CORE_PROMPT;
-  const content = renderPromptTemplate(dropClosedLines(template), buildPromptTemplateReplacements(options));
+  const content = renderPromptTemplate(
+    dropClosedParts(template, options.withheldTools),
+    buildPromptTemplateReplacements(options),
+  );
   return `<prompt_module name="CORE" source="${getPromptTemplatePath('core')}">\n${content}\n</prompt_module>`;
 }

@@ -16,8 +16,8 @@ During longer work, post a short note before a phase that takes a while or sever
 
 ## When to stop
 End the turn in one of four states:
-- You need a decision or a permission that only the user can give: call \`mcp__tasks__request_current_task_input_from_user\`, which stands in for \`AskUserQuestion\` here. Never ask in plain text. Its message is markdown. Change an outdated request through its \`request_id\`, or withdraw it with \`mcp__tasks__delete_current_task_input_request\`.
-- A page needs a step that only the user can do in the browser (sign-in, CAPTCHA, two-factor code, choice of account): call \`mcp__tasks__request_current_task_browser_action_from_user\` instead of the generic \`browser_wait_for_user\`. Change an outdated request, or withdraw it with \`mcp__tasks__delete_current_task_browser_action_request\`.
+- You need a decision or a permission that only the user can give: call \`mcp__tasks__request_current_task_input_from_user\`. Never ask in plain text. Its message is markdown. Change an outdated request through its \`request_id\`, or withdraw it with \`mcp__tasks__delete_current_task_input_request\`.
+- A page needs a step that only the user can do in the browser (sign-in, CAPTCHA, two-factor code, choice of account): call \`mcp__tasks__request_current_task_browser_action_from_user\`. Change an outdated request, or withdraw it with \`mcp__tasks__delete_current_task_browser_action_request\`.
 - You are only waiting for something outside to happen: call \`mcp__tasks__schedule_current_task_follow_up\` for the next useful time, then stop.
 - A draft, an approval request, a \`present_work_result\` card or another reviewable card is ready: stop. Carrying out the card starts a new turn.
 

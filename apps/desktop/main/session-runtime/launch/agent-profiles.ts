@@ -1,7 +1,7 @@
 export type AgentId = 'heartbeat' | 'task' | 'general';
 
 interface AgentProfile {
-  /** Whether the engine's own tools for waking up, monitoring and asking may be used. */
+  /** Whether the tools for waking up, monitoring, asking and waiting for the user may be used. */
   ostralSchedulingTools: 'blocked' | 'available';
 }
 
@@ -22,7 +22,13 @@ const AGENT_PROFILES: Record<AgentId, AgentProfile> = {
   general: { ostralSchedulingTools: 'available' },
 };
 
-const LOCAL_CLAUDE_SDK_SCHEDULING_TOOLS = ['Monitor', 'RemoteTrigger', 'PushNotification', 'AskUserQuestion'];
+const LOCAL_CLAUDE_SDK_SCHEDULING_TOOLS = [
+  'Monitor',
+  'RemoteTrigger',
+  'PushNotification',
+  'AskUserQuestion',
+  'mcp__session__browser_wait_for_user',
+];
 
 export function resolveAgentId({ isHeartbeatSweep, todoTaskId }: SessionWork): AgentId {
   if (isHeartbeatSweep) return 'heartbeat';

@@ -1,3 +1,4 @@
+import { getTasksAlphaEnabled } from '@ostral/shared/config/feature-gates';
 import { TASK_ATTACHED_PROMPT } from '@ostral/shared/prompts/task-attached-prompt';
 import { localClaudeAgentBlockedToolNames, resolveAgentProfile } from './agent-profiles';
 
@@ -15,13 +16,21 @@ export interface InitialSessionRuntimePolicy {
   extraSystemPromptSections: string[];
 }
 
+/** With Tasks on, a sweep only suggests tasks. Their own agents draft the cards. */
+export function canDraftActionCards({ isHeartbeatSweep }: RuntimeTurnKind): boolean {
+  return !(isHeartbeatSweep && getTasksAlphaEnabled());
+}
+
+/** The system prompt leaves out what it says of these tools, so those that no server offers are named here too. */
 export function resolveRuntimeBlockedToolNames(
   { todoTaskId }: PolicySession,
-  { isHeartbeatSweep, isUnattended }: RuntimeTurnKind,
+  turn: RuntimeTurnKind,
 ): string[] {
-  return localClaudeAgentBlockedToolNames(
-    resolveAgentProfile({ isHeartbeatSweep, isUnattended, todoTaskId }),
-  );
+  return [
+    ...localClaudeAgentBlockedToolNames(resolveAgentProfile({ ...turn, todoTaskId })),
+    ...(canDraftActionCards(turn) ? [] : ['mcp__action_cards__create_action_card']),
+    ...(todoTaskId && !turn.isHeartbeatSweep ? ['mcp__tasks__create_task'] : []),
+  ];
 }
 
 /** An agent outlives its first turn, so what a sweep blocks comes with each turn's capability snapshot instead. */

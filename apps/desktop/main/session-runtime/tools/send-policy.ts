@@ -1,10 +1,11 @@
 import type { BackendFetch } from '@ostral/shared/backend/backend-fetch';
-import {
-  getLocalMcpServerFeatureGateEnabled,
-  getTasksAlphaEnabled,
-} from '@ostral/shared/config/feature-gates';
+import { getLocalMcpServerFeatureGateEnabled } from '@ostral/shared/config/feature-gates';
 import { listCodeModeHiddenToolNames } from '@ostral/shared/session-tools/session-scoped-tools';
-import { type RuntimeTurnKind, resolveRuntimeBlockedToolNames } from '../launch/runtime-policy';
+import {
+  canDraftActionCards,
+  type RuntimeTurnKind,
+  resolveRuntimeBlockedToolNames,
+} from '../launch/runtime-policy';
 import type { ActionCardPort, SessionRuntimePorts } from '../ports';
 import {
   buildSessionRuntimeProductToolPlan,
@@ -42,7 +43,7 @@ export function composeSessionRuntimeSendPolicy({
   services,
   codeModeEnabled = false,
 }: SendPolicyInput): SessionRuntimeSendPolicy {
-  const { isHeartbeatSweep, isUnattended } = turn;
+  const { isHeartbeatSweep } = turn;
   const { todoTaskId } = session;
   return {
     runtimeBlockedToolNames: resolveRuntimeBlockedToolNames(session, turn),
@@ -63,14 +64,9 @@ export function composeSessionRuntimeSendPolicy({
         workspaceId: session.workspace.id,
         sessionId: session.id,
       }),
-      actionCardToolMode: isHeartbeatSweep && getTasksAlphaEnabled() ? 'list-only' : 'full',
+      actionCardToolMode: canDraftActionCards(turn) ? 'full' : 'list-only',
       includeMobileLog: isHeartbeatSweep,
     }),
-    sessionToolFilters: {
-      hiddenToolNames: [
-        ...(codeModeEnabled ? listCodeModeHiddenToolNames() : []),
-        ...(todoTaskId || isUnattended ? ['browser_wait_for_user'] : []),
-      ],
-    },
+    sessionToolFilters: { hiddenToolNames: codeModeEnabled ? listCodeModeHiddenToolNames() : [] },
   };
 }

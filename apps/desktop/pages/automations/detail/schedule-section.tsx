@@ -14,7 +14,7 @@ const WARNING_TITLES = { frequent: 'Frequent schedule', 'high-frequency': 'High-
 const WRAPPING_ROW = '[&>:first-child]:flex-none [&>:last-child]:shrink @sm/rows:[&>:last-child]:text-right';
 
 export function AutomationScheduleSection({ automation }: { automation: Automation }) {
-  const { cron, timezone } = automation;
+  const { cron, timezone, enabled } = automation;
   // Redrawn every minute, so that a slot which has passed leaves the list.
   useNow();
   const problem = getScheduleProblem(cron, timezone);
@@ -35,19 +35,21 @@ export function AutomationScheduleSection({ automation }: { automation: Automati
         <SettingsRow label="Frequency" className={WRAPPING_ROW}>
           <span className="text-muted-foreground text-sm">{formatAutomationSchedule(cron, timezone)}</span>
         </SettingsRow>
-        <SettingsRow label="Next runs" className={WRAPPING_ROW}>
-          <span className="flex flex-wrap gap-1.5 @sm/rows:justify-end">
-            {getNextAutomationRunDates(cron, timezone).map((date) => (
-              <time
-                key={date.getTime()}
-                dateTime={date.toISOString()}
-                className="rounded-full bg-foreground/5 px-2 py-0.5 text-xs"
-              >
-                {formatRunTime(date, timezone)}
-              </time>
-            ))}
-          </span>
-        </SettingsRow>
+        {enabled && (
+          <SettingsRow label="Next runs" className={WRAPPING_ROW}>
+            <span className="flex flex-wrap gap-1.5 @sm/rows:justify-end">
+              {getNextAutomationRunDates(cron, timezone).map((date) => (
+                <time
+                  key={date.getTime()}
+                  dateTime={date.toISOString()}
+                  className="rounded-full bg-foreground/5 px-2 py-0.5 text-xs"
+                >
+                  {formatRunTime(date, timezone)}
+                </time>
+              ))}
+            </span>
+          </SettingsRow>
+        )}
       </SettingsCard>
       {warning && <ScheduleWarningAlert title={WARNING_TITLES[warning.code]} message={warning.message} />}
     </SettingsSection>

@@ -63,6 +63,7 @@ function systemPrompt(config: BackendConfig, pinnedPreferencesPrompt: string): O
     advisorModel: config.session?.advisorModel,
     codeModeEnabled: config.codeModeEnabled,
     researchTools: readSessionToolGates().research ? FIBER_TOOL_SPECS : [],
+    withheldTools: config.disallowedTools,
     extraSystemPromptSections: config.extraSystemPromptSections,
     onboardingNextStepsHint: config.onboardingNextStepsHint,
     writingStyles: config.writingStyles,

@@ -7,6 +7,9 @@ import { getSessionScopedToolCallbacks } from '../session-scoped-tool-callbacks'
 import type { SessionToolScope } from '../tool-family';
 import { errorResult, type ToolResult, textResult } from '../tool-result';
 
+const NOT_LISTED_ADVICE =
+  'Use Chrome to interact with this service instead. If the service has an MCP server, tell the user that they can add it in Settings, under Local MCPs.';
+
 const MAX_LISTED_HITS = 20;
 /** Names of the managed browser, which the agent already has and nobody can connect. */
 const BUILT_IN_SLUGS = new Set(['chrome-browser', 'chrome', 'chrome-devtools', 'browser']);
@@ -17,7 +20,7 @@ async function discoverIntegrations(sessionId: string, query: string): Promise<T
   if (!query) return errorResult('Please provide a non-empty search query.');
   try {
     const hits = await search(query);
-    if (hits.length === 0) return textResult(`No integrations found for "${query}".`);
+    if (hits.length === 0) return textResult(`No integrations found for "${query}". ${NOT_LISTED_ADVICE}`);
     const lines = hits
       .slice(0, MAX_LISTED_HITS)
       .map(({ slug, name, description }) => `- ${name} (\`${slug}\`)${description && `: ${description}`}`);
@@ -47,7 +50,7 @@ async function connectSource(
   );
   if (hits && !listed) {
     return errorResult(
-      `"${wanted}" is not available as a managed integration, so the Connected Apps panel cannot connect it either. Use Chrome to interact with this service instead. If the service has an MCP server, tell the user that they can add it in Settings, under Local MCPs.`,
+      `"${wanted}" is not available as a managed integration, so the Connected Apps panel cannot connect it either. ${NOT_LISTED_ADVICE}`,
     );
   }
   const slug = listed?.slug ?? wanted;
