@@ -13,6 +13,8 @@ interface LoopbackAppOptions {
   name?: string;
   /** Each tool takes any arguments and answers text, or else JSON. One that throws answers an error result. */
   tools?: Record<string, (args: ToolArguments) => unknown>;
+  /** Declared for each tool, though none answers structured content. */
+  outputSchema?: { type: 'object' };
   /** As in connectors.json. */
   headers?: Record<string, string | { variable: string; prefix?: string }>;
   selfIdentifiers?: string[];
@@ -24,13 +26,17 @@ export interface LoopbackApp extends LoopbackServer {
   calls: { name: string; args: ToolArguments }[];
 }
 
-function createServer({ slug, tools = {} }: LoopbackAppOptions, calls: LoopbackApp['calls']): Server {
+function createServer(
+  { slug, tools = {}, outputSchema }: LoopbackAppOptions,
+  calls: LoopbackApp['calls'],
+): Server {
   const server = new Server({ name: slug, version: '1.0.0' }, { capabilities: { tools: {} } });
   server.setRequestHandler(ListToolsRequestSchema, () => ({
     tools: Object.keys(tools).map((name) => ({
       name,
       description: `Runs ${name}`,
       inputSchema: { type: 'object' },
+      outputSchema,
     })),
   }));
   server.setRequestHandler(CallToolRequestSchema, async ({ params: { name, arguments: args = {} } }) => {

@@ -67,10 +67,14 @@ export class QuelmMcpClient {
     return cached ?? listAllTools(this.client);
   }
 
-  /** A result that the server marks as an error is returned, not thrown. */
+  /**
+   * A result that the server marks as an error is returned, not thrown. So is one that breaks the tool's own output
+   * schema: the library's `callTool` would report it like a refused call, although the tool has run.
+   */
   async callTool(name: string, args: Record<string, unknown>): Promise<CallToolResult> {
     await this.connect();
-    return CallToolResultSchema.parse(await this.client.callTool({ name, arguments: args }));
+    const request = { method: 'tools/call', params: { name, arguments: args } } as const;
+    return this.client.request(request, CallToolResultSchema);
   }
 
   async close(): Promise<void> {

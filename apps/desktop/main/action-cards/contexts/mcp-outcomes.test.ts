@@ -1,7 +1,7 @@
 import { StreamableHTTPError } from '@modelcontextprotocol/sdk/client/streamableHttp.js';
 import { ErrorCode, McpError } from '@modelcontextprotocol/sdk/types.js';
 import { expect, test } from 'vitest';
-import { mayHaveRun } from './mcp-outcomes';
+import { classifyThrown, mayHaveRun } from './mcp-outcomes';
 
 test.each([
   [500, true],
@@ -17,4 +17,7 @@ test('a call that its server broke off may have run, and one that it refused has
   const mayHaveRunAfter = (code: ErrorCode) => mayHaveRun(new McpError(code, 'Failed'));
   expect(mayHaveRunAfter(ErrorCode.InternalError)).toBe(true);
   expect(mayHaveRunAfter(ErrorCode.InvalidParams)).toBe(false);
+  expect(classifyThrown(new McpError(ErrorCode.InvalidParams, 'No such tool'))).toMatchObject({
+    class: 'vendor_rejected',
+  });
 });

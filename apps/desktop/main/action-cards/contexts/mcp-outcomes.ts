@@ -8,11 +8,11 @@ import { extractErrorCode, extractHttpStatus } from '@ostral/shared/mcp/error-ch
 const TIMEOUT_CODES = ['ETIMEDOUT', 'UND_ERR_CONNECT_TIMEOUT'];
 const UNREACHED_CODES = ['ECONNREFUSED', 'EAI_AGAIN', 'ENOTFOUND'];
 const NOT_IMPLEMENTED = 501;
-/** An internal error is what most servers answer when a tool throws, and so also when its vendor is late. */
-const UNSETTLED_CODES: number[] = [
-  ErrorCode.ConnectionClosed,
-  ErrorCode.RequestTimeout,
-  ErrorCode.InternalError,
+const REFUSAL_CODES: number[] = [
+  ErrorCode.ParseError,
+  ErrorCode.InvalidRequest,
+  ErrorCode.MethodNotFound,
+  ErrorCode.InvalidParams,
 ];
 
 export function classifyResult(result: CallToolResult): Result<unknown, McpDispatchError> {
@@ -23,12 +23,16 @@ export function classifyResult(result: CallToolResult): Result<unknown, McpDispa
   return ok(parsed === undefined ? { raw: text } : parsed);
 }
 
+/** Any other error is what servers answer when a tool throws, and so also when its vendor is late. */
+function isRefusal(error: unknown): error is McpError {
+  return error instanceof McpError && REFUSAL_CODES.includes(error.code);
+}
+
 /** Whether a call that failed this way may still have been carried out: it left, and no refusal came back. */
 export function mayHaveRun(error: unknown): boolean {
   const status = extractHttpStatus(error);
   if (status !== undefined) return status >= 500 && status !== NOT_IMPLEMENTED;
-  if (error instanceof McpError) return UNSETTLED_CODES.includes(error.code);
-  return !UNREACHED_CODES.includes(extractErrorCode(error) ?? '');
+  return !isRefusal(error) && !UNREACHED_CODES.includes(extractErrorCode(error) ?? '');
 }
 
 export function classifyThrown(error: unknown): McpDispatchError {
@@ -36,6 +40,7 @@ export function classifyThrown(error: unknown): McpDispatchError {
   if (status === 401 || status === 403) return { class: 'auth_revoked' };
   if (status === 429) return { class: 'rate_limited' };
   if (status >= 500) return { class: 'vendor_rejected', message: `vendor ${status}` };
+  if (isRefusal(error)) return { class: 'vendor_rejected', message: error.message };
   const code = extractErrorCode(error);
   if (code && TIMEOUT_CODES.includes(code)) return { class: 'timeout' };
   return { class: 'transport_error', cause: code ?? toErrorMessage(error) };

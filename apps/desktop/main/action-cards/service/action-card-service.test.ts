@@ -207,6 +207,13 @@ describe('sending', () => {
     expect(gmail.argsOf('gmail_send_message')).toHaveLength(1);
   });
 
+  test('a send counts although its answer breaks the schema that its tool declares', async () => {
+    const cards = await startActionCards();
+    await cards.connect('gmail', { ...SENDS, outputSchema: { type: 'object' } });
+    const card = await cards.draft('gmail_send', NEW_MAIL);
+    expect(await cards.run(card, { action: 'send' })).toMatchObject({ data: { outcome: 'executed' } });
+  });
+
   test('a create whose answer is lost is retried, and makes one card', async () => {
     const cards = await startActionCards();
     await cards.connect('gmail');
