@@ -10,16 +10,23 @@ import { info, warn } from './service-log';
 
 const RECONCILE_HEADROOM_MS = 60_000;
 
-const CONFLICT = 409;
 const RECORD_AGAIN_MS = 5000;
+/** Signed out, late, or too many requests: another try may do. */
+const PASSING_STATUSES = [401, 408, 429];
 
 export type RecordedSend = Pick<SendEnding, 'callId'> & { awaitedReply?: AwaitedReplyOutcome };
+
+/** Final, so that one card which the backend no longer takes does not hold up the others for good. */
+function isRefusal({ status = 500 }: { status?: number }): boolean {
+  return status < 500 && !PASSING_STATUSES.includes(status);
+}
 
 /** Fails the cards that a crash or a lost write left in "executing", and looks again at the parked ones. */
 export class RepairPass {
   private readonly reconciledWorkspaces = new Set<WorkspaceId>();
   private readonly reconcileInFlight = new SharedWork<void>();
   private endingsWrite: Promise<void> | undefined;
+  private recordTimer: NodeJS.Timeout | undefined;
 
   constructor(
     private readonly context: ServiceContext,
@@ -47,7 +54,8 @@ export class RepairPass {
   }
 
   recordSoon(): void {
-    setTimeout(() => void this.recordEndings(), RECORD_AGAIN_MS).unref();
+    clearTimeout(this.recordTimer);
+    this.recordTimer = setTimeout(() => void this.recordEndings(), RECORD_AGAIN_MS).unref();
   }
 
   /** One run at a time, as a second would tell the session twice. */
@@ -63,7 +71,7 @@ export class RepairPass {
     const { backend, unrecorded } = this.context;
     for (const [id, { card, ending }] of unrecorded) {
       const written = await sendWithRetry(() => backend.postStatus(card, ending.payload));
-      if (!written.ok && written.error.status !== CONFLICT) return this.recordSoon();
+      if (!written.ok && !isRefusal(written.error)) return this.recordSoon();
       // Not before: the sweep would take the card for a stranded one.
       unrecorded.delete(id);
       if (written.ok) {
