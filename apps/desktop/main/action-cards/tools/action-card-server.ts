@@ -84,9 +84,24 @@ function cardResult({ id, status, kind, accountSlug }: ActionCard, left: string[
   });
 }
 
-function listEntry({ id, kind, status, accountSlug, presentation, params, createdAt }: ActionCard) {
+/** To the agent a failed card is one to draft again, which is wrong where the first may have arrived. */
+function listEntry({
+  id,
+  kind,
+  status,
+  accountSlug,
+  presentation,
+  params,
+  createdAt,
+  sendError,
+}: ActionCard) {
   const { platformName: platform, action, targetLabel: recipient, title } = presentation;
-  return { id, kind, status, accountSlug, platform, action, recipient, title, params, createdAt };
+  return {
+    ...{ id, kind, status, accountSlug, platform, action, recipient, title, params, createdAt },
+    ...(sendError?.class === 'outcome_unknown' && {
+      note: 'It may have gone out. Ask the user to check before you draft it again.',
+    }),
+  };
 }
 
 function listTool(deps: ToolDeps) {
