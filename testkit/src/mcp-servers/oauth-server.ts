@@ -22,6 +22,8 @@ export async function startOAuthMcpServer({ clientSecret }: { clientSecret?: str
   const controls = {
     /** The lifetime that the next tokens are given. */
     expiresInSeconds: 3600,
+    /** Makes the token endpoint refuse a refresh that names the resource, with this error. */
+    refusesResourceWith: undefined as string | undefined,
     /** Makes the token endpoint answer 503. */
     unavailable: false,
     get clientCount() {
@@ -60,6 +62,8 @@ export async function startOAuthMcpServer({ clientSecret }: { clientSecret?: str
     if (controls.unavailable) return response.writeHead(503).end('Service Unavailable');
     if (clientSecret && form.get('client_secret') !== clientSecret)
       return json(response, 401, { error: 'invalid_client' });
+    if (controls.refusesResourceWith && form.has('refresh_token') && form.has('resource'))
+      return json(response, 400, { error: controls.refusesResourceWith });
     if (!redeem(form)) return json(response, 400, { error: 'invalid_grant' });
     const [access_token, refresh_token] = [randomUUID(), randomUUID()];
     accessTokens.add(access_token);

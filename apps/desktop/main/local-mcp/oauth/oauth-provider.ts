@@ -51,6 +51,7 @@ export class LocalMcpOAuthCredentialProvider implements OAuthClientProvider {
   /** The page that the driver last asked the user to open. Opening it is left to the caller. */
   authorizationUrl: string | undefined;
   private readonly id: CustomMcpCredentialId;
+  private stored: CustomMcpCredential | undefined;
   private client: OAuthClientInformationMixed | undefined;
   private discovery: OAuthDiscoveryState | undefined;
   private verifier: string | undefined;
@@ -58,15 +59,16 @@ export class LocalMcpOAuthCredentialProvider implements OAuthClientProvider {
 
   constructor(
     readonly server: OAuthServer,
-    private stored: CustomMcpCredential | undefined,
+    private readonly initial: CustomMcpCredential | undefined,
     private readonly store: CustomMcpCredentialStore,
     private readonly flows: PendingOAuthFlows<LocalMcpOAuthCredentialProvider>,
   ) {
     this.id = customMcpCredentialId(server.target, OAUTH_SLOT, 'oauth');
-    this.discovery = stored?.oauthDiscoveryState;
+    this.stored = initial;
+    this.discovery = initial?.oauthDiscoveryState;
     this.client =
-      stored?.oauthClientInformation ??
-      (stored?.clientId ? { client_id: stored.clientId, client_secret: stored.clientSecret } : undefined);
+      initial?.oauthClientInformation ??
+      (initial?.clientId ? { client_id: initial.clientId, client_secret: initial.clientSecret } : undefined);
   }
 
   get redirectUrl(): string {
@@ -92,18 +94,18 @@ export class LocalMcpOAuthCredentialProvider implements OAuthClientProvider {
     return auth(this, { serverUrl: this.server.serverUrl, authorizationCode, fetchFn });
   }
 
-  /** Some authorization servers refuse a refresh that names the resource. */
+  /** Some authorization servers refuse a refresh that names the resource. The driver may have dropped the tokens then. */
   async refreshTokensWithoutResource(): Promise<boolean> {
-    const { stored, client, discovery } = this;
+    const { client, discovery, stored = this.initial } = this;
     if (!stored?.refreshToken || !client || !discovery?.authorizationServerUrl) return false;
-    await this.saveTokens(
-      await refreshAuthorization(discovery.authorizationServerUrl, {
-        metadata: discovery.authorizationServerMetadata,
-        clientInformation: client,
-        refreshToken: stored.refreshToken,
-        fetchFn,
-      }),
-    );
+    const tokens = await refreshAuthorization(discovery.authorizationServerUrl, {
+      metadata: discovery.authorizationServerMetadata,
+      clientInformation: client,
+      refreshToken: stored.refreshToken,
+      fetchFn,
+    });
+    this.stored = stored;
+    await this.saveTokens(tokens);
     return true;
   }
 

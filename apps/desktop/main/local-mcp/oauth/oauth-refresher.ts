@@ -6,6 +6,7 @@ import { type CustomMcpTarget, OAUTH_SLOT } from '@ostral/shared/local-mcp/crede
 import { failure } from '@ostral/shared/local-mcp/failure';
 import type { CustomMcpCredentialStore } from '../credentials/credential-store';
 import type { ResolveFailure } from '../credentials/resolve-failure';
+import type { LocalMcpOAuthCredentialProvider } from './oauth-provider';
 import type { OAuthSignIn } from './oauth-sign-in';
 import { isTransientOAuthRefreshError } from './transient-refresh-error';
 
@@ -44,6 +45,16 @@ function expired(message: string, credentialVersion: string, authUrl?: string): 
     credentialVersion,
     ...(authUrl && { authUrl }),
   };
+}
+
+/** False when the server refuses, which it may do only for the resource that the driver names. */
+async function renewWithResource(provider: LocalMcpOAuthCredentialProvider): Promise<boolean> {
+  try {
+    return (await provider.authorize()) === 'AUTHORIZED';
+  } catch (error) {
+    if (isTransientOAuthRefreshError(error)) throw error;
+    return false;
+  }
 }
 
 /** Renews OAuth tokens: one attempt at a time for each credential, and none while an earlier failure still holds. */
@@ -119,8 +130,7 @@ export class OAuthRefresher {
     // Renewed or removed since the caller read it. Its refresh token is spent, and using it would cost the sign-in.
     if (provider.credentialVersion !== version) return this.readBack(target);
     try {
-      const renewed =
-        (await provider.authorize()) === 'AUTHORIZED' || (await provider.refreshTokensWithoutResource());
+      const renewed = (await renewWithResource(provider)) || (await provider.refreshTokensWithoutResource());
       if (!renewed) return failed(expired(MUST_REAUTHORIZE, version, provider.authorizationUrl));
       provider.clearPendingAuthorization();
       return await this.readBack(target);

@@ -97,6 +97,16 @@ test('an expiring token is renewed once for all who need it, and a revoked one a
   expect((await launch('notes')).status.status).toBe('needs_auth');
 });
 
+test.each(['invalid_target', 'invalid_grant'])(
+  'a server that refuses the resource with %s still renews its token',
+  async (refusal) => {
+    const { server, signInWithExpiringToken, launch } = await setUp();
+    await signInWithExpiringToken();
+    server.refusesResourceWith = refusal;
+    expect((await launch('notes')).launchable).toBe(true);
+  },
+);
+
 test('a token is not sent to the host that the entry was edited to', async () => {
   const { approve, complete, check } = await setUp();
   succeeded(await complete(await approve()));
