@@ -1,7 +1,7 @@
 import type { LocalMcpInspection, LocalMcpScope } from '@ostral/core/local-mcp/inspection';
 import type { LocalMcpScopedPathParams } from '@ostral/core/local-mcp/server-records';
 import { getWorkspaceByNameOrId } from '@ostral/shared/config/workspaces';
-import { getLocalMcpConfigPaths } from '@ostral/shared/local-mcp/config/config-files';
+import { getLocalMcpConfigPaths, readMcpConfigFile } from '@ostral/shared/local-mcp/config/config-files';
 import { inspectLocalMcpConfigForWorkspace } from '@ostral/shared/local-mcp/config/inspect-config';
 import { failure } from '@ostral/shared/local-mcp/failure';
 import { isLocalMcpEnabled } from '@ostral/shared/workspaces/workspace-config';
@@ -27,6 +27,14 @@ export function configPathOf(
   scope: LocalMcpScope,
 ): LocalMcpScopedPathParams {
   return getLocalMcpConfigPaths(id, { workspaceRootPath: rootPath })[scope];
+}
+
+/** Of both files, those of faulty entries too: a new entry must not silently override, or be overridden by, another. */
+export function takenServerKeys(workspace: LocalMcpWorkspace): string[] {
+  return (['global', 'workspace'] as const).flatMap((scope) => {
+    const read = readMcpConfigFile(configPathOf(workspace, scope).path);
+    return read.ok ? Object.keys(read.config.raw.mcpServers ?? {}) : [];
+  });
 }
 
 export function inspectWorkspace({

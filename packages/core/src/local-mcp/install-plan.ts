@@ -5,7 +5,8 @@ export const MAX_PLAN_WARNINGS = 20;
 
 const text = (maxLength: number) => z.string().min(1).max(maxLength);
 
-const envName = z.string().regex(/^[A-Za-z_]\w*$/);
+export const ENV_NAME = /^[A-Za-z_]\w*$/;
+const envName = z.string().regex(ENV_NAME);
 
 const RequiredInputSchema = z.object({
   id: text(80),

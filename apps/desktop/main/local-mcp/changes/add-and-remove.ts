@@ -6,7 +6,7 @@ import type {
 } from '@ostral/core/local-mcp/change-review';
 import { generateMcpServerKey } from '@ostral/core/local-mcp/server-key';
 import { failure } from '@ostral/shared/local-mcp/failure';
-import { inspectWorkspace } from '../workspace';
+import { takenServerKeys } from '../workspace';
 import { parsePatchConfigInput } from './config-input';
 import type { StarterRuntime } from './materialize-starter';
 import { type Outcome, openTarget } from './open-target';
@@ -35,8 +35,7 @@ async function prepare(
 
   const input = parsePatchConfigInput(request, opened.workspace, runtime);
   if (!input.ok) return input;
-  // The keys of both files: a new entry must not silently override, or be overridden by, another.
-  const taken = inspectWorkspace(opened.workspace).servers.map(({ key }) => key);
+  const taken = takenServerKeys(opened.workspace);
   if (taken.includes(givenKey))
     return failure('conflict', `MCP server key "${givenKey}" already exists. Refresh and try again.`);
   return buildPatch(opened, {

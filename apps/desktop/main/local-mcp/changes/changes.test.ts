@@ -74,10 +74,11 @@ test.each([
   [{ configText: JSON.stringify({ ...hosted, headers: { A: '[redacted]' } }) }, 'Replace redacted values'],
   [{ candidateTrust: 'curated', starterId: 'nope', configText: '' }, 'Unknown Custom MCP starter'],
   [{ targetScope: 'workspace', key: 'taken' }, '"taken" already exists'],
+  [{ targetScope: 'workspace', key: 'faulty' }, '"faulty" already exists'],
   [{ key: 'a b' }, 'can only contain'],
   [{ operation: 'remove', key: 'constructor' }, 'does not exist'],
 ] as const)('refuses %j', async (change, message) => {
-  setUpLocalMcp({ taken: { command: 'x' } });
+  setUpLocalMcp({ taken: { command: 'x' }, faulty: {} });
   expect(await previewLocalMcpInstall({ ...add, ...change })).toMatchObject({
     ok: false,
     message: expect.stringContaining(message),

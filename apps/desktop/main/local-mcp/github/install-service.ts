@@ -23,7 +23,7 @@ import { classifyMcpRisks } from '@ostral/shared/local-mcp/review/risk-facts';
 import { redactMcpConfig } from '@ostral/shared/local-mcp/secrets/redact-config';
 import { type OpenTarget, openTarget } from '../changes/open-target';
 import type { CredentialWriter } from '../changes/reviewed-patch';
-import { configPathOf, findLocalMcpWorkspace, inspectWorkspace, WORKSPACE_NOT_FOUND } from '../workspace';
+import { configPathOf, findLocalMcpWorkspace, takenServerKeys, WORKSPACE_NOT_FOUND } from '../workspace';
 import { enableInstall } from './enable-install';
 import {
   createTrustedGithubInstallId,
@@ -137,9 +137,10 @@ export class TrustedGithubMcpInstallService {
   }
 
   private recordPlan(draft: PlanDraft, repo: TrustedGithubRepo, opened: OpenTarget) {
-    // The keys of both files: a new entry must not silently override, or be overridden by, another.
-    const takenKeys = inspectWorkspace(opened.workspace).servers.map(({ key }) => key);
-    const serverKey = generateMcpServerKey(sanitizeServerKeyHint(draft, repo), takenKeys);
+    const serverKey = generateMcpServerKey(
+      sanitizeServerKeyHint(draft, repo),
+      takenServerKeys(opened.workspace),
+    );
     return mutateRegistry(registryPathForTarget(opened.target.path), (installs) => {
       const installId = createTrustedGithubInstallId(repo, (id) => {
         const record = installs.get(id);

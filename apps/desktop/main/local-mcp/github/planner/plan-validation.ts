@@ -2,6 +2,7 @@ import { posix, win32 } from 'node:path';
 import { isRecord } from '@ostral/core/json/is-record';
 import { listOf } from '@ostral/core/json/loose-values';
 import {
+  ENV_NAME,
   MAX_PLAN_WARNINGS,
   PLAN_WARNING_MAX_CHARS,
   type PlanDraft,
@@ -43,7 +44,7 @@ function normalizePlannerRequiredInputs(draft: Record<string, unknown>): Record<
   const optionalEnvNames = [
     ...listOf(draft.optionalEnvNames),
     ...optional.map(({ envName }) => envName),
-  ].filter(isText);
+  ].filter((name) => isText(name) && ENV_NAME.test(name));
   const labels = optional
     .map(({ label, envName }) => [label, envName].find(isText) || 'optional value')
     .slice(0, MAX_OPTIONAL_LABELS);

@@ -59,7 +59,7 @@ test('a time-out is not retried', async () => {
 });
 
 test.each([
-  [{ required: false }, 0],
+  [{ required: false, envName: 'TOKEN or KEY' }, 0],
   [{ description: 'Required only when a proxy is set' }, 0],
   [{ description: 'When signed in, open Settings' }, 1],
 ])('of the input %j, %i is asked for', (fields, count) => {
