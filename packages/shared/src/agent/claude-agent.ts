@@ -115,6 +115,7 @@ export class ClaudeAgent {
         input.idleTimeoutConnectivityProbe ??
         createIdleTimeoutConnectivityProbe(config.envOverrides?.ANTHROPIC_BASE_URL),
       isWaitingForUserInput: () => this.requests.isWaitingForUserInput(),
+      isUnattended: () => this.isUnattended,
       diagnose: (rawError) => runErrorDiagnostics(rawError, config),
       onProcessClosed: () => {
         this.requests.cancelAll();

@@ -1,6 +1,6 @@
 import { stdioNotesServer } from '@ostral/testkit/mcp-servers/notes-server';
 import { lastToolResults, text, toolUse } from '@ostral/testkit/scripted-model';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { eventually, startSessionManager } from '../session-manager.fixture';
 import { endIdleEngines, KEPT_ENGINES } from './end-idle-engines';
 
@@ -49,6 +49,12 @@ test('the engines of idle chats end but for the latest ones, and the next messag
   endIdleEngines(context, Date.now() + 600_000);
   await eventually(() => expect(isRunning(oldest.pid)).toBe(false));
   expect([busy, holding, ...latest].filter(({ pid }) => !isRunning(pid))).toEqual([]);
+
+  expect(holding.session.agent?.idleSince).toBeUndefined();
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3_600_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  expect(holding.session.agent?.idleSince).toBeDefined();
+  vi.useRealTimers();
 
   await app.turn(oldest.session, 'What was the word?');
   expect(app.model.turns.at(-1)?.raw).toContain('Remember quince');

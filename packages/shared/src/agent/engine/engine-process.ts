@@ -4,6 +4,7 @@ import type { AgentEvent } from '@ostral/core/agent/agent-event';
 import type { StopCause } from '@ostral/core/agent/stop-cause';
 import { withDeadline } from '@ostral/core/async/with-deadline';
 import { isRecord } from '@ostral/core/json/is-record';
+import { CHROME_BROWSER_SERVER_KEY } from '@ostral/core/local-mcp/server-key';
 import { buildAutoCompactSettings } from '@ostral/core/models/context-windows';
 import { pickDefined } from '@ostral/core/records/pick';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
@@ -71,7 +72,10 @@ export class EngineProcess {
   isSpare = true;
   /** True once a setting has changed that it only reads as it starts. */
   isOutdated = false;
-  /** True once it has called a server that it runs itself, which may hold a page or other state that ends with it. */
+  /**
+   * True once it has called a server that it runs itself, which may hold a page or other state that ends with it. The
+   * tabs of the managed browser do not.
+   */
   hasUsedLocalServer = false;
   private readonly haveStartupFilesChanged: () => boolean;
   private readonly queue = createMessageQueue();
@@ -171,7 +175,8 @@ export class EngineProcess {
     const slug = event.type === 'tool_start' && parseQualifiedToolName(event.toolName)?.serverSlug;
     if (!slug) return;
     this.hasUsedLocalServer ||= Object.entries(this.settings.mcpServers ?? {}).some(
-      ([key, server]) => 'command' in server && key.replace(/[^\w-]/g, '_') === slug,
+      ([key, server]) =>
+        'command' in server && key !== CHROME_BROWSER_SERVER_KEY && key.replace(/[^\w-]/g, '_') === slug,
     );
   }
 

@@ -23,6 +23,8 @@ import { StreamEvidence } from './stream-evidence';
 
 /** A process that is closed has two seconds to exit. */
 const LEAVE_WAIT_MS = 4000;
+/** How long a server of the process keeps a browser page or other state for the user to come back to. */
+const SERVER_STATE_MS = 60 * 60_000;
 
 const ENDED_MID_TURN =
   'The AI runtime stopped before the assistant finished. Send your message again to continue.';
@@ -32,6 +34,7 @@ interface EngineSessionDeps {
   startQuery: StartQuery;
   probe: ConnectivityProbe;
   isWaitingForUserInput: () => boolean;
+  isUnattended: () => boolean;
   diagnose: (rawError: string) => Promise<Diagnosis>;
   /** Called when the live process is gone, for whatever reason. */
   onProcessClosed: () => void;
@@ -151,8 +154,13 @@ export class EngineSession {
 
   /** Since when the live process has had nothing to do. Absent while its end would lose something. */
   get idleSince(): number | undefined {
-    const isInUse = this.turnOpen || this.live?.hasUsedLocalServer || this.deps.isWaitingForUserInput();
-    return this.live && !isInUse ? this.evidence.lastHeardAt : undefined;
+    const { lastHeardAt } = this.evidence;
+    const holdsState =
+      this.live?.hasUsedLocalServer &&
+      !this.deps.isUnattended() &&
+      Date.now() - (lastHeardAt ?? 0) < SERVER_STATE_MS;
+    const isInUse = this.turnOpen || holdsState || this.deps.isWaitingForUserInput();
+    return this.live && !isInUse ? lastHeardAt : undefined;
   }
 
   /** Between turns silence is normal, so the watchdog runs only while a turn is open. */
