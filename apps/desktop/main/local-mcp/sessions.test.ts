@@ -7,7 +7,7 @@ import { setUrlOpener } from '@ostral/shared/process/open-url';
 import { buildHelperScript } from '@ostral/testkit/helper-script';
 import { startLoopbackServer } from '@ostral/testkit/loopback-server';
 import { stdioNotesServer } from '@ostral/testkit/mcp-servers/notes-server';
-import { lastToolResults, toolUse } from '@ostral/testkit/scripted-model';
+import { lastToolResults, stall, toolUse } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { startSessionManager } from '../sessions/session-manager.fixture';
@@ -69,30 +69,50 @@ test('a server can ask the user to open a page, which can be opened again until 
   expect(shown).toMatchObject([[{ pageHost: 'notes.example', status: 'pending' }], []]);
 });
 
-test('a browser profile goes to the first chat that is used, and to the next once that is gone', async () => {
-  const app = await startSessionManager({ localMcp: createLocalMcp() });
+/** The services as the application wires them: a check knows which servers the chats run. */
+async function startWithLocalMcp() {
+  const localMcp = createLocalMcp({
+    isRunningInChat: (key, config) => app.manager.runsMcpServer(key, config),
+  });
+  const app = await startSessionManager({ localMcp });
+  return {
+    ...app,
+    localMcp,
+    create: () => app.create({ name: 'Named, so that no engine is started for a title' }),
+    /** What a tool answers, and the whole request in which the agent reads it. */
+    async callIn(session: { id: string }, tool: string) {
+      app.model.script(toolUse(tool, {}));
+      await app.turn(session, 'List my notes');
+      const request = app.model.turns.at(-1)!;
+      return { answer: lastToolResults(request)[0], request: request.raw };
+    },
+    statuses: () =>
+      localMcp.statusService.getStatusProjection(
+        localMcp.inspectLocalMcpConfigForWorkspace(app.workspace.id),
+      ),
+  };
+}
+
+test('a browser profile stays with the chat that has used it, and another is told so until that is gone', async () => {
+  const app = await startWithLocalMcp();
   const script = await buildHelperScript('playwright-mcp-profile-proxy', tempDir());
   const locks = tempDir();
   const { command, args } = stdioNotesServer();
   const flags = ['--workspace-id=w', '--profile-path', join(locks, 'profile'), '--lock-root', locks];
   putGlobalServers({ web: { command, args: [script, ...flags, '--', command, ...args] } });
-  const first = await app.create({ name: 'Named, so that no engine is started for a title' });
-  const second = await app.create({ name: 'Named, too' });
-  async function callIn(session: { id: string }) {
-    app.model.script(toolUse('mcp__web__list_notes', {}));
-    await app.turn(session, 'List my notes');
-    return lastToolResults(app.model.turns.at(-1)!)[0];
-  }
+  const [first, second] = [await app.create(), await app.create()];
+  const callIn = (session: { id: string }) => app.callIn(session, 'mcp__web__list_notes');
 
   await startSpareAgent(app.manager.context, second.id);
-  expect(await callIn(first)).toContain('Buy milk');
-  expect(await callIn(second)).toContain('No such tool');
-  expect(await second.agent?.getMcpServerStatuses()).toContainEqual(
-    expect.objectContaining({ name: 'web', error: expect.stringContaining('Playwright profile busy') }),
-  );
-  await app.manager.deleteSession(first.id);
+  await app.turn(first, 'Hello');
+  expect((await callIn(second)).answer).toContain('Buy milk');
+  expect(await callIn(first)).toEqual({
+    answer: expect.stringContaining('No such tool'),
+    request: expect.stringContaining('another chat is using them'),
+  });
+  await app.manager.deleteSession(second.id);
   await vi.waitFor(() => expect(readdirSync(locks)).toEqual([]), { timeout: 10_000 });
-  expect(await callIn(second)).toContain('Buy milk');
+  expect((await callIn(first)).answer).toContain('Buy milk');
 });
 
 test('a folder that a server was given is among those that the engine allows it', async () => {
@@ -124,32 +144,34 @@ test('with edit tools off, only read tools are offered, on the first turn and on
 test('a server that can run only once answers in every message, wherever the last one was sent', async () => {
   const { port, close } = await startLoopbackServer(() => {});
   await close();
-  const localMcp = createLocalMcp({
-    isRunningInChat: (key, config) => app.manager.runsMcpServer(key, config),
-  });
-  const app = await startSessionManager({ localMcp });
+  const app = await startWithLocalMcp();
   putGlobalServers({ notes: stdioNotesServer(undefined, 'port', String(port)) });
   async function openChat() {
-    const session = await app.create({ name: 'Named, so that no engine is started for a title' });
+    const session = await app.create();
     await startSpareAgent(app.manager.context, session.id);
     return session;
   }
+  const callIn = (session: { id: string }) => app.callIn(session, 'mcp__notes__list_notes');
   const first = await openChat();
-  async function expectAnswer(session: { id: string }) {
-    app.model.script(toolUse('mcp__notes__list_notes', {}));
-    await app.turn(session, 'List my notes');
-    expect(lastToolResults(app.model.turns.at(-1)!)).toEqual([expect.stringContaining('Buy milk')]);
-  }
-  await expectAnswer(first);
-  await expectAnswer(first);
+  for (let message = 0; message < 2; message++) expect((await callIn(first)).answer).toContain('Buy milk');
   const second = await openChat();
-  await expectAnswer(second);
-  await expectAnswer(second);
-  await expectAnswer(first);
+  for (const session of [second, second, first]) expect((await callIn(session)).answer).toContain('Buy milk');
 
-  localMcp.statusService.clear();
-  const address = { workspaceId: app.workspace.id, scope: 'global', key: 'notes' } as const;
-  expect(await localMcp.statusService.checkServer(address)).toMatchObject({
-    status: { status: 'connected', toolCount: 5 },
+  const { statusService } = app.localMcp;
+  for (const force of [false, true]) {
+    statusService.clear();
+    await statusService.checkServer({ workspaceId: app.workspace.id, scope: 'global', key: 'notes', force });
+    expect(await app.statuses()).toMatchObject([{ status: 'connected', toolCount: 5 }]);
+  }
+
+  const gate = Promise.withResolvers<void>();
+  app.model.script(stall(gate.promise));
+  await app.manager.sendMessage(first.id, 'Work on');
+  await vi.waitFor(() => expect(app.model.turns.at(-1)?.raw).toContain('Work on'), { timeout: 20_000 });
+  expect(await callIn(second)).toEqual({
+    answer: expect.stringContaining('No such tool'),
+    request: expect.stringContaining('another chat is using them'),
   });
+  expect(await app.statuses()).toMatchObject([{ status: 'connected', toolCount: 5 }]);
+  gate.resolve();
 });

@@ -79,7 +79,13 @@ export interface LocalMcpStatusPort {
         config: McpServerConfig;
         status: Pick<LocalMcpServerStatus, 'tools' | 'toolCount'>;
       }
-    | { ok: true; launchable: false; status: Pick<LocalMcpServerStatus, 'status' | 'diagnostic'> }
+    | {
+        ok: true;
+        launchable: false;
+        status: Pick<LocalMcpServerStatus, 'status' | 'diagnostic'>;
+        /** A chat runs it, and no other can meanwhile. */
+        isInUse?: true;
+      }
     | { ok: false; message: string }
   >;
   recordRuntimeStatus(

@@ -9,6 +9,7 @@ import { type Finding, type LocalMcpCheckTarget, statusForTarget } from './check
 import { classifyResolveFailure } from './classify-failure';
 import { toLaunchConfig } from './launch-config';
 import type { StatusCache } from './status-cache';
+import { withoutProfileLease } from './without-profile-lease';
 
 export interface CheckOptions {
   /** Does not reuse a recent status. */
@@ -23,11 +24,19 @@ interface CheckDeps {
   credentialService: LocalMcpCredentialService;
   cache: StatusCache;
   runtime?: StarterRuntime;
+  isRunningInChat?: IsRunning;
+}
+
+export interface CheckedServer {
+  status: LocalMcpServerStatus;
+  config?: McpServerConfig;
+  /** A chat runs it, and no other can meanwhile. */
+  isInUse?: true;
 }
 
 /** Fills in a server's credentials, checks it and stores its status. `config` is what the check ran with. */
 export async function checkResolvedServer(
-  { credentialService, cache, runtime = {} }: CheckDeps,
+  { credentialService, cache, runtime = {}, isRunningInChat }: CheckDeps,
   { identity, credentialTarget, config: stored }: LocalMcpCheckTarget,
   {
     force,
@@ -35,7 +44,7 @@ export async function checkResolvedServer(
     forLaunch = false,
     isRunning,
   }: CheckOptions & { forLaunch?: boolean; isRunning?: IsRunning },
-): Promise<{ status: LocalMcpServerStatus; config?: McpServerConfig }> {
+): Promise<CheckedServer> {
   const record = (finding: Finding) => cache.store(statusForTarget(identity, 'manual_check', finding));
   const resolved = await credentialService.resolveConfig({
     ...credentialTarget,
@@ -67,9 +76,26 @@ export async function checkResolvedServer(
   if (fresh) return { status: { ...fresh, source: 'cache' } };
 
   const known = cache.findChecked(identity);
-  const isListKnown = !localMcpEditToolsDisabled(stored) || known?.tools?.length === known?.toolCount;
-  if (known && isListKnown && (await isRunning?.(identity.key, toLaunchConfig(config))))
-    return { status: { ...known, source: 'cache', checkedAt: Date.now() }, config };
+  // A hosted server can gain tools at any time, and one that is not on the list could not be withheld.
+  const isListKnown =
+    !localMcpEditToolsDisabled(stored) ||
+    (config.type === 'stdio' && known?.tools?.length === known?.toolCount);
+  const launched = toLaunchConfig(config);
+  if (known && isListKnown && (await isRunning?.(identity.key, launched))) {
+    const status: LocalMcpServerStatus = { ...known, source: 'cache', checkedAt: Date.now() };
+    // The settings show what is stored. To a launch, what a session has reported since is better.
+    return { status: forLaunch ? status : cache.store(status), config };
+  }
+
+  const inUse = (message: string, reason?: 'timeout'): CheckedServer => {
+    const { toolCount, tools } = known ?? {};
+    const diagnostic = { message: `A chat is using this server. ${message}`, reason };
+    return { status: record({ status: 'connected', toolCount, tools, diagnostic }), isInUse: true };
+  };
+  // Its check asks for no browser, so it would pass.
+  const holdsProfile = withoutProfileLease(config) !== config;
+  if (forLaunch && holdsProfile && (await isRunningInChat?.(identity.key, launched)))
+    return inUse('Only one chat at a time can have its browser profile open.');
 
   const secrets = await credentialService.listSecretValues(credentialTarget);
   const finding = redactDiagnostic(
@@ -77,6 +103,11 @@ export async function checkResolvedServer(
     stored,
     secrets,
   );
+  if (finding.status === 'start_failed' && (await isRunningInChat?.(identity.key, launched)))
+    return inUse(
+      'It could not be started a second time.',
+      finding.diagnostic?.reason === 'timeout' ? 'timeout' : undefined,
+    );
   if (finding.diagnostic?.reason === 'auth_required') {
     // A launch does not learn whether the user can sign in, so it leaves that to the next check.
     if (forLaunch && mayWantSignIn) {

@@ -17,6 +17,7 @@ import {
 import { classifyRuntimeFailure } from './classify-failure';
 import { toLaunchConfig } from './launch-config';
 import {
+  type CheckedServer,
   type CheckOptions,
   checkResolvedServer,
   type IsRunning,
@@ -29,7 +30,7 @@ type Observed<Fields> = ServerIdentity & Fields & { observedAt?: number };
 
 type LaunchPreparation =
   | { ok: true; launchable: true; status: LocalMcpServerStatus; config: McpServerConfig }
-  | { ok: true; launchable: false; status: LocalMcpServerStatus }
+  | { ok: true; launchable: false; status: LocalMcpServerStatus; isInUse?: true }
   | WorkspaceNotFound;
 
 type StartOAuthResult = (OAuthStart | WorkspaceNotFound | Failure<'target_unavailable'>) & {
@@ -75,10 +76,10 @@ export class LocalMcpStatusService {
   ): Promise<LaunchPreparation> {
     const checked = await this.check({ ...request, force: true, forLaunch: true });
     if (!checked) return WORKSPACE_NOT_FOUND;
-    const { status, config } = checked;
+    const { status, config, isInUse } = checked;
     return status.status === 'connected' && config
       ? { ok: true, launchable: true, status, config: toLaunchConfig(config) }
-      : { ok: true, launchable: false, status };
+      : { ok: true, launchable: false, status, isInUse };
   }
 
   async startOAuth(request: ServerAddress): Promise<StartOAuthResult> {
@@ -199,12 +200,12 @@ export class LocalMcpStatusService {
 
   private async check(
     request: ServerAddress & CheckOptions & { forLaunch?: boolean; isRunning?: IsRunning },
-  ) {
+  ): Promise<CheckedServer | undefined> {
     const target = resolveRuntimeTarget(request);
     if (!target) return undefined;
-    if (!target.ok) return { status: this.cache.store(target.status), config: undefined };
+    if (!target.ok) return { status: this.cache.store(target.status) };
     return checkResolvedServer(
-      { credentialService: this.credentialService, cache: this.cache, runtime: this.options.runtime },
+      { credentialService: this.credentialService, cache: this.cache, ...this.options },
       target,
       request,
     );

@@ -134,12 +134,14 @@ test('merges by precedence, source overrides and code mode', async () => {
 
 test("records the engine's view of the user's servers, and of no others", async () => {
   const { additional, statusService, record, workspaceId } = await build();
-  const getMcpServerStatuses = async () =>
-    ['guarded', 'shared', 'chrome-browser'].map((name) => ({
+  const getMcpServerStatuses = async () => [
+    { name: 'guarded', status: 'pending' as const },
+    ...['guarded', 'shared', 'chrome-browser'].map((name) => ({
       name,
       status: 'connected' as const,
       tools: [],
-    }));
+    })),
+  ];
   const session = {
     workspace: { id: workspaceId },
     agent: { getMcpServerStatuses },

@@ -104,10 +104,11 @@ export function captureLocalMcpRuntimeElicitation(
   );
 }
 
+/** Nothing for a server that is still starting: what its launch check found is better. */
 function localStatusForRuntimeMcpStatus(
   { status, tools }: McpServerStatus,
   { transport }: LocalMcpServerEntry,
-): LocalStatus {
+): LocalStatus | undefined {
   switch (status) {
     case 'connected':
       return tools?.length === 0 ? 'degraded' : 'connected';
@@ -116,7 +117,7 @@ function localStatusForRuntimeMcpStatus(
     case 'disabled':
       return 'disabled';
     case 'pending':
-      return 'unchecked';
+      return undefined;
     default:
       return transport === 'stdio' ? 'start_failed' : 'unavailable';
   }
@@ -130,6 +131,7 @@ function recordServerStatus(
   const target = resolveLocalMcpRuntimeTarget(session, reported.name);
   if (!target) return;
   const status = localStatusForRuntimeMcpStatus(reported, target.server);
+  if (!status) return;
   const tools = reported.tools?.map(({ name, description, annotations }) => ({
     name,
     ...(description && { description }),

@@ -17,6 +17,8 @@ export interface UserServerSet {
   userServerEntries: Record<string, LocalMcpServerEntry>;
   /** Left out of this turn for failing the health check or the credential check. */
   skippedUserServerEntries: Record<string, LocalMcpServerEntry>;
+  /** Those of them that work, but only in one chat at a time, and now in another. */
+  userServersInUse: string[];
   /** Qualified names of the tools that may edit, on servers whose edit tools are disabled. */
   localMcpDisallowedTools: string[];
   /** Left out because their edit tools are disabled and it is not known which those are. */
@@ -64,15 +66,17 @@ const silent = new Set<string>();
 
 type LaunchCheck = Awaited<ReturnType<LocalMcpStatusPort['prepareServerForLaunch']>>;
 
-const failedToStart = (checked: LaunchCheck | undefined) =>
-  checked?.ok && !checked.launchable && checked.status.status === 'start_failed';
+/** Another chat may hold what it needs, with the same configuration or with an earlier one. */
+const mayBeHeld = (checked: LaunchCheck | undefined) =>
+  checked?.ok && !checked.launchable && (checked.isInUse || checked.status.status === 'start_failed');
 
 async function checkLaunchHealth(
   statusService: LocalMcpStatusPort,
-  { workspaceId, scope, key, configFingerprint }: UserServerIdentity,
+  server: UserServerIdentity,
   { freeServer }: UserServerOptions,
   isRunning: ReturnType<typeof createRunningServerLookup>,
-) {
+): Promise<LaunchCheck | undefined> {
+  const { workspaceId, scope, key, configFingerprint } = server;
   const id = [workspaceId, scope, key, configFingerprint].join('\0');
   async function check(): Promise<LaunchCheck> {
     const checked = await statusService.prepareServerForLaunch({
@@ -90,18 +94,19 @@ async function checkLaunchHealth(
   const checkPatiently = () => (silent.has(id) ? withDeadline(check(), SILENT_SERVER_WAIT_MS) : check());
 
   let prepared = await checkPatiently();
-  if (failedToStart(prepared) && (await freeServer?.(key))) prepared = await checkPatiently();
+  if (mayBeHeld(prepared) && (await freeServer?.(server))) prepared = await checkPatiently();
   if (prepared?.ok && prepared.launchable) return prepared;
-  const reason = prepared?.ok ? `launch health check reported ${prepared.status.status}` : prepared?.message;
+  let reason = prepared?.ok ? `launch health check reported ${prepared.status.status}` : prepared?.message;
+  if (prepared?.ok && prepared.isInUse) reason = 'another chat is using it';
   sessionLog.warn(`[mcp-config] Skipping ${key}: ${reason ?? 'it is still silent'}`);
-  return null;
+  return prepared;
 }
 
 export interface UserServerOptions {
   /** The one that gets the servers. What its engine runs already is not checked again. */
   agent?: EngineServers;
   /** Ends a server in the chats that are idle, since it may be able to run only once. False when none runs it. */
-  freeServer?(key: string): Promise<boolean>;
+  freeServer?(server: Pick<UserServerIdentity, 'path' | 'key'>): Promise<boolean>;
 }
 
 /** The active servers of the global and the workspace's mcp.json that can be launched now. */
@@ -115,6 +120,7 @@ export async function loadUserServers(
     userServers: {},
     userServerEntries: {},
     skippedUserServerEntries: {},
+    userServersInUse: [],
     localMcpDisallowedTools: [],
     localMcpEditPolicySkippedServers: [],
   };
@@ -136,8 +142,9 @@ export async function loadUserServers(
   for (const [index, entry] of active.entries()) {
     const { key } = entry;
     const checked = checks[index];
-    if (!checked) {
+    if (!checked?.ok || !checked.launchable) {
       set.skippedUserServerEntries[key] = entry;
+      if (checked?.ok && checked.isInUse) set.userServersInUse.push(key);
       continue;
     }
     // A check's own list: what a session reports may be partial, or without the tools' annotations.

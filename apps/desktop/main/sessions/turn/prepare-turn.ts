@@ -1,5 +1,6 @@
-import type { OstralContextBlock } from '@ostral/core/agent/context-block';
+import { createOstralContextBlock, type OstralContextBlock } from '@ostral/core/agent/context-block';
 import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
+import { quoteName } from '@ostral/core/text/quoted-text';
 import { resolveSessionConnection } from '@ostral/shared/agent/backend-factory';
 import { getCodeModeEnabled } from '@ostral/shared/config/feature-gates';
 import { runtimeTraceAttributes } from '../../session-runtime/local/runtime-binding';
@@ -84,6 +85,19 @@ function reportServers(
     context.services.broadcastInvalidation('localMcpConfig');
 }
 
+/** Without it, the agent would tell a user who asks for such a server that there is none. */
+function describeServersInUse(
+  { sourceOverrides }: SessionInstance,
+  { additional, merged }: SessionRuntimeSourceSnapshot,
+): OstralContextBlock[] {
+  const missing = additional.userServersInUse.filter(
+    (key) => !(key in merged) && (!sourceOverrides?.length || sourceOverrides.includes(key)),
+  );
+  if (missing.length === 0) return [];
+  const text = `You do not have these MCP servers of the user for this message, because another chat is using them and each works in one chat at a time: ${missing.map(quoteName).join(', ')}. If the request needs one, tell the user so. It comes back with the first message after the other chat has finished, or for one with a browser of its own an hour later, or once that chat is deleted.`;
+  return [createOstralContextBlock('servers_in_use', text)];
+}
+
 /** Readies the agent, its model and its servers. Gives nothing when the turn was stopped, replaced or declined. */
 export async function prepareTurn(
   context: SessionContext,
@@ -120,7 +134,9 @@ export async function prepareTurn(
   telemetry?.recordTurnPhase('servers_applied', servers.telemetryAttributes);
 
   const decline = resolveUnattendedCatalogDecline(request, servers.additional);
-  if (!decline) return { ...turn, agent, servers, codeModeEnabled };
+  const serversInUse = request.takesContext && !codeModeEnabled ? describeServersInUse(session, servers) : [];
+  const contextBlocks = [...turn.contextBlocks, ...serversInUse];
+  if (!decline) return { ...turn, contextBlocks, agent, servers, codeModeEnabled };
   request.blockedReason = decline.notice.message;
   emitOstralNotice(context, session, decline.notice);
   await lifecycle.decline(decline.gate, decline.telemetry);

@@ -1,7 +1,7 @@
 import type { Attributes } from '@opentelemetry/api';
 import { CHROME_BROWSER_SERVER_KEY } from '@ostral/core/local-mcp/server-key';
 import { pickDefined } from '@ostral/core/records/pick';
-import type { McpServerMap } from '@ostral/shared/agent/launch/mcp-servers';
+import { type McpServerMap, withoutProfileHolders } from '@ostral/shared/agent/launch/mcp-servers';
 import { loadAggregatedBlockedToolNames } from '@ostral/shared/config/permissions';
 import { withSpan } from '@ostral/shared/telemetry/spans';
 import { loadWorkspaceConfig } from '@ostral/shared/workspaces/workspace-config';
@@ -12,6 +12,7 @@ import {
   describeAdditionalMcpServers,
 } from '../../session-runtime/mcp/additional-servers';
 import { filterAdditionalMcpServers } from '../../session-runtime/mcp/filter-servers';
+import type { UserServerIdentity } from '../../session-runtime/ports';
 import type { SessionRuntimeAgent } from '../../session-runtime/session-runtime-agent';
 import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
@@ -58,18 +59,27 @@ function describeMergedServers(merged: McpServerMap): Attributes {
   };
 }
 
-/** Ends a server in every chat that is idle, and in the spare agent. Each gets it back with its next message. */
+/**
+ * Ends a server in every chat that is idle, and in the spare agent. Each gets it back with its next message. A browser
+ * stays for an hour with a chat that has used it, since the user may be signing in there.
+ */
 async function freeServer(
   { sessions, spareAgent }: SessionContext,
   agent: SessionRuntimeAgent,
-  key: string,
+  { path, key }: Pick<UserServerIdentity, 'path' | 'key'>,
 ): Promise<boolean> {
-  const idle = sessions
-    .list()
-    .filter((session) => !isSessionActive(session) && session.backgroundTasks.length === 0);
-  const holders = [...idle.map((session) => session.agent), spareAgent.agent].filter(
-    (other) => other && other !== agent && key in other.getLaunchedMcpServers(),
+  const idle = sessions.list().filter(
+    (session) =>
+      !isSessionActive(session) &&
+      session.backgroundTasks.length === 0 &&
+      // Another workspace may have a server of the same name.
+      (session.lastAdditionalServers?.userServerEntries[key]?.path ?? path) === path,
   );
+  const holders = [...idle.map((session) => session.agent), spareAgent.agent].filter((other) => {
+    if (!other || other === agent) return false;
+    const launched = other.getLaunchedMcpServers();
+    return key in (other.idleSince === undefined ? withoutProfileHolders(launched) : launched);
+  });
   await Promise.allSettled(holders.map((holder) => holder?.dropMcpServer(key)));
   return holders.length > 0;
 }
@@ -94,7 +104,7 @@ export function applySessionRuntimeSourceSnapshot(
       sessionId: session.id,
       agent,
       // Merely opening a chat takes nothing from another.
-      freeServer: session.agent === agent ? (key) => freeServer(context, agent, key) : undefined,
+      freeServer: session.agent === agent ? (server) => freeServer(context, agent, server) : undefined,
       ports: services,
       authProvider: services.authProvider,
       backendUrl: services.backendUrl,
