@@ -186,6 +186,16 @@ test.each<[string, Partial<ActionCard>]>([
     { kind: 'gmail_send', params: { ...REPLY, replyAddressees: 'eve@example.com' }, context: [BO] },
   ],
   ['Links to https://evil.example/?s=1', { kind: 'gmail_send', params: REPLY }],
+  [
+    'Links to https://bank.example\\)@evil.example, https://evil.example/((a))',
+    {
+      kind: 'gmail_send',
+      params: {
+        ...REPLY,
+        message: '[bank](https://bank.example\\)@evil.example) [plan]( https://evil.example/((a)) )',
+      },
+    },
+  ],
 ])('an open card shows where it really leads: %s', (text, fields) => {
   showTray(card('Bo', fields));
   shortcut();

@@ -1,9 +1,11 @@
-/** What follows a Markdown link's text, up to the end of its address, or to the next blank where that is not plain. */
-const LINK_TARGET = /(?<=\]\()(?:(?:[^()]|\([^()]*\))+(?=\))|[^\s)]\S*)/g;
+/** The address that follows a Markdown link's text. From brackets that are nested deeper, all up to the next blank. */
+const LINK_TARGET = /\]\(\s*(<[^<>\n]+>|(?:\\\S|[^\s()\\]|\([^\s()\\]*\))*(?:[(\\]\S*)?)/g;
 
 /** The editor shows only the text of a link, but its address goes out too. */
 export function LinkTargets({ markdown }: { markdown: string }) {
-  const targets = [...new Set(markdown.match(LINK_TARGET))];
+  const targets = [...new Set([...markdown.matchAll(LINK_TARGET)].map(([, target]) => target))].filter(
+    Boolean,
+  );
   if (targets.length === 0) return null;
   return (
     <p className="wrap-anywhere px-3 pb-2 text-muted-foreground text-xs">Links to {targets.join(', ')}</p>
