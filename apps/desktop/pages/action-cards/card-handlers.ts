@@ -11,6 +11,9 @@ import { describeSendError } from './describe-send-error';
 import { cardDrafts, getCardDraft } from './draft-store';
 import type { ActionCardRenderProps } from './render-props';
 
+/** Long enough to be read after a look at the card. */
+const UNRECORDED_TOAST_MS = 10_000;
+
 /** Each tells the user of its own failure, and answers whether it succeeded. */
 export interface ActionCardHandlers {
   /** Does nothing for a card that this page is sending or has sent. */
@@ -68,7 +71,10 @@ function createActionCardHandlers(workspaceId: string): ActionCardHandlers {
       const isSent = send?.outcome === 'executed';
       if (isSent && send.isUnrecorded) {
         appToast.warning('Sent, but not recorded yet', {
-          description: 'It went out, so do not send it again. Ostral keeps trying to mark the card as sent.',
+          // By now the next card is open, which must not be taken for the sent one.
+          description:
+            'Your last send went out, so do not repeat it. Ostral keeps trying to mark its card as sent.',
+          duration: UNRECORDED_TOAST_MS,
         });
       }
       cardDrafts.setSendResult(id, isSent ? 'succeeded' : 'failed');

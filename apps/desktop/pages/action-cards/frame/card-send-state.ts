@@ -7,9 +7,11 @@ export type CardSendState = ReturnType<typeof useCardSendState>;
 /** Where a card's send stands, by its stored status and by what this page has started. */
 export function useCardSendState(card: ActionCard) {
   const { pendingSend, sendResult, accountSwitch } = useCardDraft(card.id);
-  const inFlight = card.status === 'executing' || pendingSend;
   const succeeded = sendResult === 'succeeded';
-  const executed = card.status === 'executed';
+  // The backend can learn of a send much later than this page.
+  const isUnrecorded = succeeded && card.status === 'executing';
+  const inFlight = (card.status === 'executing' && !isUnrecorded) || pendingSend;
+  const executed = card.status === 'executed' || isUnrecorded;
   return {
     inFlight,
     succeeded,
