@@ -131,8 +131,8 @@ test('a click tells what it opened, and a stopped chat goes on in the page that 
   };
 
   await agent('navigate_page', { url: `${site.url}/shop` });
-  expect(await press('Order')).toContain(`${site.url}/ordered`);
-  expect(await press('Sign in')).toContain(`${site.url}/sign-in`);
+  expect(await press('Order')).toMatch(/new tab was opened.*\/ordered/);
+  expect(await press('Sign in')).toMatch(/new tab was opened.*\/sign-in/);
   expect((await press('Report')) + (await agent('list_pages'))).toMatch(/downloaded to \S+report/);
   await press('Name');
 

@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process';
 import { createInterface } from 'node:readline';
+import { sleep } from '@ostral/core/async/delay';
 import { withDeadline } from '@ostral/core/async/with-deadline';
 import { parseJsonObject } from '@ostral/core/json/parse-json-object';
 import { DEVTOOLS_MCP_ENV } from '@ostral/shared/chrome/lease-files';
@@ -15,6 +16,8 @@ import {
 import type { TabMemory } from './tab-memory';
 
 const HANDSHAKE_TIMEOUT_MS = 10_000;
+const LISTING_TIMEOUT_MS = 3000;
+const LISTING_POLL_MS = 100;
 
 export const CONNECTION_LOST = 'Chrome browser connection lost. Will retry on next tool call.';
 
@@ -122,6 +125,17 @@ export class DevtoolsServer {
     return adopted;
   }
 
+  /** The server lists a new tab only once it has taken it up, which takes a while on a busy machine. */
+  private async adoptOpened(tabIds: readonly string[]): Promise<Message[]> {
+    const deadline = Date.now() + LISTING_TIMEOUT_MS;
+    let opened = await this.adopt(tabIds);
+    while (opened.length < tabIds.length && !this.hasEnded && Date.now() < deadline) {
+      await sleep(LISTING_POLL_MS);
+      opened = await this.adopt(tabIds);
+    }
+    return opened;
+  }
+
   private async askForTab(pageId: number): Promise<void> {
     if (this.tabOfPage.has(pageId)) return;
     const { result } = await this.call(toolCall('get_tab_id', { pageId }));
@@ -191,7 +205,7 @@ export class DevtoolsServer {
   /** What the agent's last steps led to without its seeing it. */
   private async takeNews(): Promise<string[]> {
     const events = this.memory.takeEvents();
-    const opened = await this.adopt(events.flatMap(({ openedTabId }) => openedTabId ?? []));
+    const opened = await this.adoptOpened(events.flatMap(({ openedTabId }) => openedTabId ?? []));
     return [
       ...opened.map(
         ({ id, url }) =>

@@ -18,7 +18,7 @@ require('readline').createInterface({ input: process.stdin }).on('line', (line) 
   if (params?.name === 'wait_for') process.exit(1);
   if (params?.name === 'new_page') open.push(selected = open.length + 1);
   if (params?.name === 'select_page') selected = pageId;
-  if (params?.name === 'click') open = [1, 2, 3];
+  if (params?.name === 'click') setTimeout(() => (open = [1, 2, 3]), 300);
   const hasFailed = url === 'http://slow/';
   const result = method === 'tools/list'
     ? { tools: [{ name: 'take_heapsnapshot' }, { name: 'get_tab_id' }, { name: 'click', inputSchema: { properties: { pageId: {} }, required: ['pageId'] } }] }
