@@ -1,5 +1,4 @@
 import { join } from 'node:path';
-import { toErrorMessage } from '@ostral/core/errors/error-message';
 import type { Host } from '@ostral/host/host';
 import { type LocalBackend, startLocalBackend } from '@ostral/local-backend/server';
 import {
@@ -33,41 +32,25 @@ async function settlePorts(): Promise<{ port: number; appReturnPort: number }> {
  */
 export function withBackend(host: Host): { host: Host; getBackendConfig(): BackendConfig } {
   const { isPackaged } = host.app;
+  const chosenReturnPort = process.env.OSTRAL_APP_RETURN_PORT;
   let backend: LocalBackend | undefined;
   let ready: Promise<void> | undefined;
   let isSecondInstance = false;
 
   async function becomeReady(): Promise<void> {
     if (isSecondInstance || !usesLocalBackend({ isPackaged })) return host.app.whenReady();
-    try {
-      backend = await startLocalBackend({
-        dataDir: join(getConfigDir(), 'backend'),
-        resourcesDir: host.app.paths.resources,
-        ...(await settlePorts()),
-        appWorkspaces: getWorkspaces,
-        env: process.env,
-        testSecret: process.env.E2E_TEST_SECRET || undefined,
-      });
-    } catch (error) {
-      await explainWithoutTerminal(error);
-      throw error;
-    }
+    backend = await startLocalBackend({
+      dataDir: join(getConfigDir(), 'backend'),
+      resourcesDir: host.app.paths.resources,
+      ...(await settlePorts()),
+      appWorkspaces: getWorkspaces,
+      env: process.env,
+      testSecret: process.env.E2E_TEST_SECRET || undefined,
+    });
     // Until it is closed, the newest work is only in the database's journal, which a copy of the file would miss.
     const { db } = backend.context;
     process.once('exit', () => db.close());
     await host.app.whenReady();
-  }
-
-  async function explainWithoutTerminal(error: unknown): Promise<void> {
-    if (!isPackaged) return;
-    await host.app.whenReady();
-    const detail = toErrorMessage(error);
-    await host.dialogs.showMessageBox({
-      type: 'error',
-      message: 'Ostral could not start.',
-      detail,
-      buttons: ['OK'],
-    });
   }
 
   const readyHost: Host = {
@@ -79,8 +62,9 @@ export function withBackend(host: Host): { host: Host; getBackendConfig(): Backe
         return !isSecondInstance;
       },
       async releaseSingleInstanceLock() {
-        // The successor would find the port taken, and move to another for good.
+        // The successor would find the port taken, and move to another for good. It may inherit the environment too.
         await backend?.stop();
+        if (!chosenReturnPort) delete process.env.OSTRAL_APP_RETURN_PORT;
         await host.app.releaseSingleInstanceLock();
       },
       whenReady() {

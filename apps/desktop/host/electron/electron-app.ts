@@ -23,8 +23,10 @@ export function createElectronApp(options: HostOptions, onEnding: () => void): A
     .on('window-all-closed', () => events.emit('allWindowsClosed'))
     .on('activate', () => events.emit('activate'))
     .on('browser-window-created', (_event, window) => {
-      // Windows announces a log-off to the windows alone.
-      window.on('query-session-end', () => events.emit('sessionEnding')).on('session-end', () => app.quit());
+      // Windows announces a log-off to the windows alone. A quit would start the installer of a waiting update, and
+      // Windows would end that halfway, with the old version gone.
+      const announce = () => events.emit('sessionEnding');
+      window.on('query-session-end', announce).on('session-end', announce);
     })
     .on('second-instance', (_event, argv) => events.emit('secondInstance', argv));
 

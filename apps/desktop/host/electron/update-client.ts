@@ -15,33 +15,32 @@ export function adaptUpdateClient(client: AppUpdater): UpdatesFacet {
   let downloaded: { version: string; file: string } | undefined;
   let installsOnQuit = false;
 
-  // The client keeps naming an installer that has been deleted, and removes the running AppImage before it
-  // notices. So it may install at quit only while its download is the feed's current release.
-  function hold(download: typeof downloaded): void {
-    downloaded = download;
-    client.autoInstallOnAppQuit = installsOnQuit && download !== undefined;
-  }
-
   function getDownloadedVersion(): string | null {
-    if (downloaded && !existsSync(downloaded.file)) hold(undefined);
+    if (downloaded && !existsSync(downloaded.file)) downloaded = undefined;
     return downloaded?.version ?? null;
   }
+
+  // The client keeps naming an installer that has been deleted, and removes the running AppImage before it
+  // notices. So at quit it must find that its download is still there, and the feed's current release.
+  Object.defineProperty(client, 'autoInstallOnAppQuit', {
+    get: () => installsOnQuit && getDownloadedVersion() !== null,
+  });
 
   // A check would download an update that is already here once more, and have macOS prepare all of it again.
   client.autoDownload = false;
   client.on('checking-for-update', () => events.emit('checking'));
   client.on('update-available', (info) => {
     events.emit('available', toRelease(info));
-    if (getDownloadedVersion() !== info.version) hold(undefined);
+    if (getDownloadedVersion() !== info.version) downloaded = undefined;
   });
   client.on('update-not-available', (info) => {
-    hold(undefined);
+    downloaded = undefined;
     events.emit('notAvailable', toRelease(info));
   });
   client.on('download-progress', ({ percent }) => events.emit('progress', percent));
   client.on('error', (error) => events.emit('error', error));
   client.on('update-downloaded', (info) => {
-    hold({ version: info.version, file: info.downloadedFile });
+    downloaded = { version: info.version, file: info.downloadedFile };
     events.emit('downloaded', toRelease(info));
   });
 
@@ -51,7 +50,6 @@ export function adaptUpdateClient(client: AppUpdater): UpdatesFacet {
       // The channel first: setting it turns downgrades on.
       Object.assign(client, { channel }, settings);
       installsOnQuit = installOnQuit;
-      hold(downloaded);
     },
     async check() {
       const result = await client.checkForUpdates();

@@ -2,7 +2,7 @@ import type { Unsubscribe } from '@ostral/contract/bridge/transport';
 import type { CancellableEvent, Subscribable } from '../emitter';
 
 export interface AppEvents {
-  /** Windows: the user may be about to log off. It ends the process soon after `beforeQuit`, prevented or not. */
+  /** Windows: the user may be about to log off, which ends the process without `beforeQuit`. */
   sessionEnding: [];
   /** Someone asked to quit. Prevent it to clean up first, then call `quit` or `exit`. */
   beforeQuit: [event: CancellableEvent];

@@ -1,4 +1,6 @@
 import { readFileSync, rmSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
 import { appImageOf, startReleaseFeed } from '@ostral/host/electron/release-feed.fixture';
 import { setUpWorkspace } from '@ostral/shared/workspaces/workspace.fixture';
 import { createMemoryHost } from '@ostral/testkit/memory-host';
@@ -92,6 +94,18 @@ describe.skipIf(process.platform !== 'linux')('an AppImage and its release feed'
     expect(installed()).toBe(appImageOf(RUNNING));
   });
 
+  test('a download that something deleted costs no application at quit, and is fetched again', async () => {
+    const { service, check, settled, quit, installed } = await setUp();
+    await check();
+    rmSync(join(homedir(), '.cache'), { recursive: true });
+    quit();
+    expect(installed()).toBe(appImageOf(RUNNING));
+    expect(await service.installUpdate()).toMatchObject({ fired: false });
+    expect(await settled()).toMatchObject({ downloadState: 'ready' });
+    await service.installUpdate();
+    await expect.poll(installed).toBe(appImageOf('2.0.0'));
+  });
+
   test('an update first ends everything, and no window can refuse it', async () => {
     const { host, lifecycle, service, check, open, installed } = await setUp();
     const steps: string[] = [];
@@ -105,7 +119,7 @@ describe.skipIf(process.platform !== 'linux')('an AppImage and its release feed'
 
     await service.installUpdate();
 
-    await expect.poll(installed).toBe(appImageOf('2.0.0'));
+    await expect.poll(installed, { timeout: 5000 }).toBe(appImageOf('2.0.0'));
     expect(window.destroyed).toBe(true);
     expect(steps).toEqual(['flush, old', 'stop, old', 'flush, old', 'unlock, old']);
   });

@@ -79,10 +79,12 @@ export class UpdateService {
     const { downloadState, latestVersion: downloadedVersion } = this.info;
     if (downloadState !== 'ready') throw new Error('No update ready to install');
     await this.checkForUpdates({ autoDownload: false });
-    if (this.info.latestVersion !== downloadedVersion) {
+    // It also differs when something has deleted the download.
+    if (this.client.getDownloadedVersion() !== downloadedVersion) {
       mainLog.info(
-        `[auto-update] The download of v${downloadedVersion} is stale: the feed now names v${this.info.latestVersion}`,
+        `[auto-update] The download of v${downloadedVersion} is stale or gone: the feed names v${this.info.latestVersion}`,
       );
+      if (this.info.downloadState === 'ready') this.set({ downloadState: 'available', downloadProgress: 0 });
       void this.downloadUpdate();
       return { fired: false, reason: 'stale-manifest-redownload' };
     }

@@ -80,13 +80,14 @@ function prepareLaunch(host: Host): EarlyLaunch {
 export async function startApp(host: Host, getBackendConfig: () => BackendConfig): Promise<void> {
   const { app } = host;
   const earlyLaunch = prepareLaunch(host);
+  // It can name another configuration folder, and the lock is that folder's.
+  await loadShellEnv(app);
   if (!(await becomeOnlyInstance(earlyLaunch))) return;
 
   let services: Services | undefined;
   handleQuit(earlyLaunch, () => services);
   const started = Promise.withResolvers<void>();
   earlyLaunch.smoke.quitAfterBeacon(started.promise);
-  await loadShellEnv(app);
   followUserProxy();
   ensureOstralSdkProcessEnv();
   reapEnginesAfterCrash(app);

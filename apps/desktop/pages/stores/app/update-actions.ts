@@ -45,9 +45,7 @@ export async function installUpdate(): Promise<void> {
   try {
     const { fired } = await updates.installUpdate();
     if (fired) return;
-    appToast.info('A newer version has come out', {
-      description: 'It is being downloaded. Restart once it is ready.',
-    });
+    appToast.info('The update is being downloaded again', { description: 'Restart once it is ready.' });
   } catch (error) {
     showFailure('Install update failed', 'installUpdate', 'Failed to install update', error);
   }
