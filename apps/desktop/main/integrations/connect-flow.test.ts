@@ -51,15 +51,22 @@ test.each([
   ['connected', 'connected', { success: true }],
   ['surprising', 'failed', { success: false, error: 'Connection failed' }],
   ['pending', 'timeout', { success: false, error: 'Connection timed out' }],
-])('a sign-in whose status is %s ends once, as %s', async (status, ending, card) => {
-  const { backend, seen, connect } = setUp();
-  await connect();
-  expect(await connect()).toEqual({ ok: true, data: { status: 'pending', id: 'gmail' } });
-  backend.status = status;
-  await vi.runAllTimersAsync();
-  expect(seen).toMatchObject({ opened: [SIGN_IN.redirectUrl], endings: [ending], cards: [card] });
-  expect(backend.paths.includes('/api/v1/connect/cancel')).toBe(ending !== 'connected');
-});
+])(
+  'a sign-in whose status is %s ends once, as %s, and its page opens again on request',
+  async (status, ending, card) => {
+    const { backend, seen, connect } = setUp();
+    await connect();
+    expect(await connect()).toEqual({ ok: true, data: { status: 'pending', id: 'gmail' } });
+    backend.status = status;
+    await vi.runAllTimersAsync();
+    expect(seen).toMatchObject({
+      opened: [SIGN_IN.redirectUrl, SIGN_IN.redirectUrl],
+      endings: [ending],
+      cards: [card],
+    });
+    expect(backend.paths.includes('/api/v1/connect/cancel')).toBe(ending !== 'connected');
+  },
+);
 
 test.each([
   [false, ['cancelled', 'connected'], [['w', 'gmail', 1]]],

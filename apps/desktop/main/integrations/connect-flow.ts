@@ -47,6 +47,7 @@ interface PendingConnect extends Pick<ConnectIntegrationParams, 'workspaceId' | 
   sourceId?: string;
   /** Known once the sign-in page has been opened. */
   requestId?: string;
+  signInUrl?: string;
 }
 
 /** Takes each attempt to connect an app from the request to its one resolution. Nothing outlives the process. */
@@ -61,7 +62,13 @@ export class ConnectFlow {
 
   async connect(params: ConnectIntegrationParams): Promise<IpcResponse<ConnectIntegrationResult>> {
     const { id, workspaceId, sessionContext } = params;
-    if (this.attempts.has(id)) return ok({ status: 'pending', id });
+    const running = this.attempts.get(id);
+    if (running) {
+      // Whoever asks again has lost sight of the page.
+      if (running.signInUrl && running.workspaceId === getWorkspaceByNameOrId(workspaceId)?.id)
+        await this.deps.openUrl(running.signInUrl);
+      return ok({ status: 'pending', id });
+    }
     if ((this.cooldownUntil.get(id) ?? 0) > Date.now()) return TRANSIENT_CONNECT_FAILURE;
     this.cooldownUntil.delete(id);
     const workspace = getWorkspaceByNameOrId(workspaceId);
@@ -141,6 +148,7 @@ export class ConnectFlow {
       await this.cancelAtBackend(attempt, requestId);
     } else {
       await openUrl(redirectUrl);
+      attempt.signInUrl = redirectUrl;
       void this.follow(attempt, requestId);
     }
     return ok({ status: 'pending', id: slug, sourceId });

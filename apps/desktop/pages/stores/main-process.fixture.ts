@@ -20,6 +20,7 @@ export function installMainProcess(answers: Record<string, Answer> = {}, members
   const unsubscribed = () => () => {};
   installBridge({
     onResourceInvalidated: unsubscribed,
+    onIntegrationConnectResolved: unsubscribed,
     async ipc(request) {
       const name = request.type === 'rpc' ? request.method : `${request.resource}.${request.op}`;
       const params = isRecord(request.params) ? request.params : {};

@@ -203,5 +203,8 @@ test('a backend that stalls holds up one message, and the last known apps stay',
   await vi.advanceTimersByTimeAsync(200);
   expect(await load(0)).toBe(CATALOG);
   expect(build).toHaveBeenCalledTimes(2);
-  expect(await load(1600, { workspaceId: randomUUID() })).toContain('did not come in time');
+  const unknown = { workspaceId: randomUUID() };
+  expect(await load(4900, unknown)).toBe('still waiting');
+  await vi.advanceTimersByTimeAsync(200);
+  expect(await load(0, unknown)).toContain('did not come in time');
 });

@@ -4,6 +4,8 @@ import type { ManagedCatalogPort, ManagedCatalogRequest, ManagedMcpServers } fro
 const CATALOG_TTL_MS = 30_000;
 /** How long a message waits that a user has sent. */
 const USER_WAIT_MS = 1500;
+/** With nothing to go on with, the agent would take the user's apps for missing: at start, or just after a connect. */
+const FIRST_WAIT_MS = 5000;
 
 interface CacheEntry {
   jwt: string;
@@ -53,8 +55,12 @@ export async function getManagedCatalogSoon(
   const { workspaceId, jwt } = request;
   let failure = failuresByWorkspace.get(workspaceId);
   if (failure?.jwt !== jwt || now() - failure.failedAt >= CATALOG_TTL_MS) {
+    const isFirst = failure?.jwt !== jwt && lastKnownByWorkspace.get(workspaceId)?.jwt !== jwt;
     try {
-      const catalog = await withDeadline(getWorkspaceManagedCatalog(request, { build, now }), USER_WAIT_MS);
+      const catalog = await withDeadline(
+        getWorkspaceManagedCatalog(request, { build, now }),
+        isFirst ? FIRST_WAIT_MS : USER_WAIT_MS,
+      );
       if (catalog) return catalog;
       failure = { jwt, failedAt: now(), error: new Error('The app catalog did not come in time') };
     } catch (error) {

@@ -34,6 +34,10 @@ export async function completeAuthRequest(
   if (!card) return log.warn(`Cannot complete auth request - no pending elicitation for ${result.requestId}`);
   if (!result.success) return;
 
+  // An agent that asked more than once is woken once.
+  for (const twin of context.authRequests.listPendingBySource(session.workspace.id, card.sourceSlug))
+    if (twin.sessionId === session.id)
+      context.authRequests.completeAuthRequest(session, { ...result, requestId: twin.elicitationId });
   await syncManagedIntegrationMutation(context, session.workspace.id, result.sourceSlug ?? card.sourceSlug, {
     eagerSessionId: session.id,
   });
@@ -53,6 +57,7 @@ export async function completeAuthRequestsBySource(
   sourceSlug: string,
 ): Promise<void> {
   const cards = context.authRequests.listPendingBySource(workspaceId, sourceSlug);
-  for (const { sessionId, elicitationId: requestId } of cards)
+  const cardOfSession = new Map(cards.map((card) => [card.sessionId, card.elicitationId]));
+  for (const [sessionId, requestId] of cardOfSession)
     await completeAuthRequest(context, sessionId, { requestId, sourceSlug, success: true });
 }

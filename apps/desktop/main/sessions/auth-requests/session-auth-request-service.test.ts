@@ -57,7 +57,7 @@ test('a card is anchored to the running call, keeps its place when it ends, and 
 test('an app that was connected elsewhere ends its cards and wakes the chats that waited', async () => {
   const { open, manager, context, model } = await startSessionHandlers();
   const { session, sessionId } = await open();
-  for (const [requestId, sourceSlug] of Object.entries({ a: 'notion', b: 'slack' }))
+  for (const [requestId, sourceSlug] of Object.entries({ a: 'notion', b: 'slack', again: 'notion' }))
     context.authRequests.presentAuthRequest(session, {
       requestId,
       sourceSlug,
@@ -70,7 +70,9 @@ test('an app that was connected elsewhere ends its cards and wakes the chats tha
   expect(context.authRequests.listSessionAuthRequestViews(session).map(({ status }) => status)).toEqual([
     'completed',
     'pending',
+    'completed',
   ]);
   await eventually(() => expect(JSON.stringify(model.turns[0]?.body.messages)).toContain('app_connected'));
   await eventually(() => expect(session.sessionState).toBe('idle'));
+  expect(model.turns).toHaveLength(1);
 });

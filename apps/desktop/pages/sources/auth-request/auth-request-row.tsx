@@ -1,7 +1,9 @@
 import { delay } from '@ostral/core/async/delay';
+import { baseSlugOf } from '@ostral/core/integrations/display-slug';
 import type { AuthElicitationView } from '@ostral/core/sessions/session-runtime-projection';
 import { useEffect, useState } from 'react';
 import { getUserErrorMessage, IpcCallError } from '../../bridge-client/errors';
+import { ipcClient } from '../../bridge-client/ipc-client';
 import { rpc } from '../../bridge-client/requests';
 import { useDataStore } from '../../stores/data/data-state';
 import { rendererErrorReporter } from '../../telemetry/error-reporter';
@@ -34,6 +36,15 @@ function ConnectRequestRow({ request, sessionId, workspaceId, isInteractive = tr
   useEffect(
     () => (state === 'coolingDown' ? delay(() => setState('ready'), COOL_DOWN_MS) : undefined),
     [state],
+  );
+
+  // The attempt may be one that another screen started, whose failure this card does not show.
+  useEffect(
+    () =>
+      ipcClient.onIntegrationConnectResolved(({ integrationId }) => {
+        if (integrationId === baseSlugOf(sourceSlug)) setState('ready');
+      }),
+    [sourceSlug],
   );
 
   async function connect(): Promise<void> {
