@@ -1,12 +1,15 @@
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
+import { lenient } from '@ostral/core/json/lenient';
 import { findFreePort, isPortFree } from '@ostral/main/browser-return/loopback';
+import { MAX_TCP_PORT, MIN_EXPLICIT_PORT } from '@ostral/shared/auth/return-ports';
 import { getConfigDir } from '@ostral/shared/config/config-dir';
 import { atomicWriteJson } from '@ostral/shared/files/atomic-write';
 import { readJsonFile } from '@ostral/shared/files/read-json';
 import { z } from 'zod';
 
-const portsSchema = z.object({ backend: z.int().optional(), appReturn: z.int().optional() });
+const portNumber = lenient(z.int().min(MIN_EXPLICIT_PORT).max(MAX_TCP_PORT));
+const portsSchema = z.object({ backend: portNumber, appReturn: portNumber });
 
 type Purpose = keyof z.infer<typeof portsSchema>;
 

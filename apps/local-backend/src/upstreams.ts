@@ -1,5 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs';
 import type { BackendFeature } from '@ostral/core/backend/backend-features';
+import { safeJsonParse } from '@ostral/core/json/safe-json-parse';
 import { stripTrailingSlashes } from '@ostral/core/links/strip-trailing-slashes';
 import { z } from 'zod';
 import { ApiError } from './http/api-error';
@@ -66,7 +67,7 @@ export class Upstreams {
   private read(): z.output<typeof settingsSchema> {
     if (!existsSync(this.settingsFile)) return { upstreams: {} };
     try {
-      return settingsSchema.parse(JSON.parse(readFileSync(this.settingsFile, 'utf8')));
+      return settingsSchema.parse(safeJsonParse(readFileSync(this.settingsFile, 'utf8')));
     } catch (error) {
       const reason = error instanceof z.ZodError ? z.prettifyError(error) : 'It is not valid JSON.';
       throw notSetUp(`Mend ${this.settingsFile} and try again. ${reason}`);

@@ -1,4 +1,5 @@
 import { trace } from '@opentelemetry/api';
+import { getLlmConnections } from '@ostral/shared/config/llm-connections';
 import { updatePreferences } from '@ostral/shared/config/preferences';
 import { ensureBackendWorkspacesLocal } from '@ostral/shared/config/workspace-sync';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
@@ -7,6 +8,7 @@ import { setMainTelemetryContext } from '@ostral/shared/telemetry/main-context';
 import { jsonRequest } from '../backend/api-client';
 import type { BackendFetch } from '../backend/backend-fetch';
 import { type BackendWorkspace, fetchBackendWorkspaces, findOrgId } from '../backend/backend-workspaces';
+import { clearConnectionAuthFailed } from '../llm/auth-failed';
 import type { AccountServices } from './account-services';
 
 export interface AuthenticatedSessionArgs {
@@ -97,6 +99,9 @@ export async function completeAuthenticatedSession(
   // After an expired sign-in both still hold what the previous user could see.
   services.teamMemorySync?.stop();
   services.writingStyleSync?.stop();
+  // Whatever was refused, it was refused under the previous sign-in.
+  for (const { slug, authType } of getLlmConnections())
+    if (authType === 'managed') clearConnectionAuthFailed(slug);
   setMainTelemetryContext({ userEmail: email });
   if (name) await attempt('Failed to persist name to preferences', () => updatePreferences({ name }));
   void attempt('Timezone sync error', () => reportTimezone(services.backendFetch));

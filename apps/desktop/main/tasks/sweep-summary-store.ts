@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { lenient } from '@ostral/core/json/lenient';
 import type { TaskSweepSummary } from '@ostral/core/tasks/sweep-summary';
 import { getConfigDir } from '@ostral/shared/config/config-dir';
 import { atomicWriteJsonSync } from '@ostral/shared/files/atomic-write';
@@ -14,8 +15,20 @@ interface SweepReport extends Pick<TaskSweepSummary, 'workspaceId' | 'summary'> 
   scannedApps?: readonly string[];
 }
 
-/** Only this class writes the entries, so they are taken as they stand. */
-const summariesFile = z.object({ summaries: z.record(z.string(), z.custom<TaskSweepSummary>()) });
+const sweepSummary = z.object({
+  workspaceId: z.string(),
+  heartbeatSessionId: z.string().nullable(),
+  summary: z.string(),
+  counts: z.object({
+    created: z.number(),
+    updated: z.number(),
+    completed: z.number(),
+    dismissed: z.number(),
+  }),
+  scannedApps: z.array(z.string()),
+  updatedAt: z.string(),
+});
+const summariesFile = z.object({ summaries: z.record(z.string(), lenient(sweepSummary)) });
 
 const wholeCount = (count = 0) => (Number.isFinite(count) ? Math.max(0, Math.floor(count)) : 0);
 
@@ -58,7 +71,7 @@ export class TaskSweepSummaryStore {
     return record;
   }
 
-  private read(): Record<string, TaskSweepSummary> {
+  private read(): Record<string, TaskSweepSummary | undefined> {
     try {
       return summariesFile.parse(readJsonFileSync(this.filePath)).summaries;
     } catch {

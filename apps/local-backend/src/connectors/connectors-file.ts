@@ -1,6 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { parseDisplaySlug } from '@ostral/core/integrations/display-slug';
+import { safeJsonParse } from '@ostral/core/json/safe-json-parse';
 import { z } from 'zod';
 import { ApiError } from '../http/api-error';
 
@@ -40,7 +41,7 @@ export function readConnectors(dataDir: string): Connector[] {
   const path = join(dataDir, 'connectors.json');
   if (!existsSync(path)) return [];
   try {
-    return fileSchema.parse(JSON.parse(readFileSync(path, 'utf8'))).connectors;
+    return fileSchema.parse(safeJsonParse(readFileSync(path, 'utf8'))).connectors;
   } catch (error) {
     const reason = error instanceof z.ZodError ? z.prettifyError(error) : 'It is not valid JSON.';
     // Not a 5xx, which every turn would wait to try again.

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { tempDir } from '@ostral/testkit/temp-dir';
@@ -59,7 +59,9 @@ test('retired starters go, changed ones are renamed once, and a taken name is no
   const names = ['END OF DAY CHECK-IN', 'weekly memory review', 'morning briefing'];
   writeFiles(root, {
     [MARKER]: '["end-of-day-checkin","memory-review"]',
-    'automations.json': JSON.stringify({ automations: names.map((name) => ({ name, cron: '0 1 * * *' })) }),
+    'automations.json': JSON.stringify({
+      automations: names.map((name) => ({ id: name, name, cron: '0 1 * * *' })),
+    }),
   });
   seedStarterAutomations(root);
   expect(loadAutomations(root)).toMatchObject([
@@ -72,6 +74,21 @@ test('retired starters go, changed ones are renamed once, and a taken name is no
   saveAutomationConfig(root, own);
   seedStarterAutomations(root);
   expect(loadAutomations(root)).toEqual(own);
+});
+
+test('values of the wrong kind cost neither their automation nor the others, and are kept by the next save', () => {
+  const automations = [{ id: 'a', name: 5, model: 5, enabled: 'no' }, { id: 'b', name: 'B' }, { name: 'C' }];
+  const text = JSON.stringify({ automations });
+  writeFiles(root, { 'automations.json': text });
+  const loaded = loadAutomations(root);
+  expect(loaded).toMatchObject([
+    { id: 'a', name: 'Untitled', enabled: false },
+    { id: 'b', name: 'B' },
+  ]);
+  saveAutomationConfig(root, loaded);
+  saveAutomationConfig(root, loaded);
+  expect(readdirSync(root).map(read)).toContain(text);
+  expect(readdirSync(root)).toHaveLength(2);
 });
 
 test.each(['{ broken', '{"automations":"none"}'])('seeding leaves the broken file %s alone', (text) => {

@@ -5,10 +5,14 @@ import { AUTOMATIONS_CONFIG_VERSION } from '@ostral/core/automations/automation-
 import type { CronScheduleState } from '@ostral/core/automations/cron-reconciliation';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { isRecord } from '@ostral/core/json/is-record';
+import { lenient, lenientList } from '@ostral/core/json/lenient';
 import { safeJsonParse } from '@ostral/core/json/safe-json-parse';
+import { EFFORT_OPTIONS } from '@ostral/core/models/effort';
 import { normalizeModelSelectionId } from '@ostral/core/models/model-registry';
+import { z } from 'zod';
+import { isWhole } from '../config/settings-file';
 import { atomicWriteJsonSync } from '../files/atomic-write';
-import { setAside } from '../files/set-aside';
+import { keepCopy, setAside } from '../files/set-aside';
 import {
   getWorkspaceAutomationConfigPath,
   getWorkspaceAutomationSchedulerStatePath,
@@ -20,6 +24,36 @@ export interface AutomationSchedulerState extends CronScheduleState {
   automationId: string;
 }
 
+const optionalText = lenient(z.string());
+const optionalNumber = lenient(z.number());
+
+/** As far as it can be used: one bad value must neither hide the automation nor stop the others. */
+const automationSchema = z.looseObject({
+  id: z.string().min(1),
+  name: z.string().catch('Untitled'),
+  icon: optionalText,
+  description: optionalText,
+  prompt: z.string().catch(''),
+  cron: z.string().catch(''),
+  timezone: optionalText,
+  enabled: z.boolean().catch(false),
+  model: optionalText,
+  effort: lenient(z.enum(EFFORT_OPTIONS)),
+  workingDirectory: optionalText,
+  sourceOverrides: lenient(lenientList(z.string())),
+  labelId: optionalText,
+  sessionRetentionCount: lenient(z.number().nullable()),
+  createdAt: z.number().catch(0),
+  updatedAt: z.number().catch(0),
+});
+
+const schedulerStateSchema = z.object({
+  automationId: z.string(),
+  lastEvaluatedAt: z.number(),
+  lastScheduledFor: optionalNumber,
+  nextRunAt: optionalNumber,
+});
+
 function parseFile(path: string): unknown {
   const text = existsSync(path) ? readFileSync(path, 'utf8') : '';
   try {
@@ -29,13 +63,12 @@ function parseFile(path: string): unknown {
   }
 }
 
-/** Members are not validated: one bad value must neither hide the others nor be lost at the next write. */
-function readList<Entry>(path: string, key: string): Entry[] {
+function readList(path: string, key: string): unknown[] {
   const file = parseFile(path) ?? {};
   const list = isRecord(file) && (file[key] ?? []);
   if (!Array.isArray(list))
     throw new SyntaxError(`${basename(path)} has no list of ${key}. Fix or delete that file.`);
-  return list.filter(isRecord) as Entry[];
+  return list;
 }
 
 function normalizeAutomationModel(automation: Automation): Automation {
@@ -46,24 +79,26 @@ function normalizeAutomationModel(automation: Automation): Automation {
 
 /** Throws for a file that cannot be read, so that nothing is written over it. */
 export function loadAutomations(workspaceRoot: string): Automation[] {
-  return readList<Automation>(getWorkspaceAutomationConfigPath(workspaceRoot), 'automations').map(
-    normalizeAutomationModel,
-  );
+  const stored = readList(getWorkspaceAutomationConfigPath(workspaceRoot), 'automations');
+  return lenientList(automationSchema).parse(stored).map(normalizeAutomationModel);
 }
 
+/** A copy is kept of a file that could not be used in full. */
 export function saveAutomationConfig(workspaceRoot: string, automations: readonly Automation[]): void {
+  const path = getWorkspaceAutomationConfigPath(workspaceRoot);
+  if (!isWhole(lenientList(automationSchema), readList(path, 'automations'))) keepCopy(path);
   const file = {
     version: AUTOMATIONS_CONFIG_VERSION,
     automations: automations.map(normalizeAutomationModel),
   };
-  atomicWriteJsonSync(getWorkspaceAutomationConfigPath(workspaceRoot), file, { createParents: true });
+  atomicWriteJsonSync(path, file, { createParents: true });
 }
 
 /** A file that cannot be read is set aside. That costs at most a catch-up run, where keeping it would stop every schedule. */
 export function loadAutomationSchedulerState(workspaceRoot: string): AutomationSchedulerState[] {
   const path = getWorkspaceAutomationSchedulerStatePath(workspaceRoot);
   try {
-    return readList(path, 'states');
+    return lenientList(schedulerStateSchema).parse(readList(path, 'states'));
   } catch (error) {
     if (!(error instanceof SyntaxError)) throw error;
     setAside(path);

@@ -21,8 +21,7 @@ export function loadBlockedToolNamesFromFile(filePath: string): string[] {
       `[permissions] ${filePath} is not a valid permissions file; only the tool names that can be read from it are blocked`,
     );
   }
-  const listed = content?.disallowedTools;
-  return Array.isArray(listed) ? listed.filter((name) => typeof name === 'string') : [];
+  return [content?.disallowedTools].flat().filter((name) => typeof name === 'string');
 }
 
 /** The names blocked by the permissions file of each subfolder, in name order. */

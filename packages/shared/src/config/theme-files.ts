@@ -1,6 +1,6 @@
 import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs';
 import { basename, dirname, extname, join } from 'node:path';
-import { lenient } from '@ostral/core/json/lenient';
+import { lenient, lenientList } from '@ostral/core/json/lenient';
 import { ALL_COLOR_KEYS, type PresetTheme, type PresetThemeEntry } from '@ostral/core/themes/theme';
 import { z } from 'zod';
 import { atomicWriteFileSync } from '../files/atomic-write';
@@ -32,6 +32,7 @@ const themeSchema = z.looseObject({
   ...colors,
   name: optionalText,
   description: optionalText,
+  supportedModes: lenient(lenientList(z.enum(['light', 'dark']))),
   mode: lenient(z.enum(['solid', 'scenic'])),
   backgroundImage: optionalText,
   dark: lenient(z.looseObject(colors)),

@@ -79,7 +79,7 @@ test('malformed members of labels, workspaces and themes read as absent', () => 
   expect(setAsideCopies('ws/config.json')).toHaveLength(1);
   expect(JSON.parse(read('ws/config.json'))).toMatchObject({ defaults: { colorTheme: 'sand' }, future: 1 });
 
-  put('themes/odd.json', { name: {}, accent: 5, dark: { accent: [] }, info: '#00f' });
+  put('themes/odd.json', { name: {}, accent: 5, dark: { accent: [] }, info: '#00f', supportedModes: 5 });
   expect(loadPresetTheme('odd')?.theme).toEqual({ dark: {}, info: '#00f' });
 });
 
@@ -90,7 +90,9 @@ test('blocked tools come from every permissions file, even one with a mistake el
   put('ws/connectors/stray-file', '');
   put('ws/sources/x/permissions.json', { disallowedTools: ['Edit'] });
   put('ws/sources/y/permissions.json', 'not json');
-  expect(loadAggregatedBlockedToolNames(inConfigDir('ws'))).toEqual(['Bash', 'Write', 'WebFetch', 'Edit']);
+  put('ws/sources/z/permissions.json', { disallowedTools: 'Read' });
+  const blocked = loadAggregatedBlockedToolNames(inConfigDir('ws'));
+  expect(blocked).toEqual(['Bash', 'Write', 'WebFetch', 'Edit', 'Read']);
 });
 
 test('bundled themes and tool icons are seeded around the edits of the user', () => {

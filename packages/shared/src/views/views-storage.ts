@@ -16,11 +16,11 @@ interface ViewsConfig {
 
 const defaultConfig = (): ViewsConfig => ({ version: 1, views: getDefaultViews() });
 
-// Views are stored as the pages or the user wrote them; the pages cope with a malformed one.
-const isViewsConfig = (content: unknown): content is ViewsConfig =>
-  isRecord(content) && Array.isArray(content.views ?? []);
 const hasViewId = (view: unknown): view is SessionListView =>
   isRecord(view) && typeof view.id === 'string' && view.id !== '';
+// Views are stored as the pages or the user wrote them; the pages cope with a malformed member.
+const isViewsConfig = (content: unknown): content is ViewsConfig =>
+  isRecord(content) && Array.isArray(content.views ?? []);
 
 function saveViewsConfig(workspaceRootPath: string, config: ViewsConfig): void {
   try {
@@ -76,11 +76,12 @@ function loadViewsConfig(workspaceRootPath: string): ViewsConfig | null {
 }
 
 export function listViews(workspaceRootPath: string): SessionListView[] {
-  return (loadViewsConfig(workspaceRootPath) ?? defaultConfig()).views ?? [];
+  return (loadViewsConfig(workspaceRootPath) ?? defaultConfig()).views?.filter(hasViewId) ?? [];
 }
 
 export function saveViews(workspaceRootPath: string, views: SessionListView[]): void {
   const config = loadViewsConfig(workspaceRootPath);
-  if (!config) setAside(join(workspaceRootPath, VIEWS_FILE));
+  if (!config || config.views?.some((view) => !hasViewId(view)))
+    setAside(join(workspaceRootPath, VIEWS_FILE));
   saveViewsConfig(workspaceRootPath, { ...(config ?? defaultConfig()), views });
 }

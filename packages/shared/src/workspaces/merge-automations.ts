@@ -1,4 +1,5 @@
 import { appendFileSync, existsSync, readFileSync } from 'node:fs';
+import { lenient } from '@ostral/core/json/lenient';
 import { z } from 'zod';
 import { atomicWriteFileSync } from '../files/atomic-write';
 import { readJsonFileSync } from '../files/read-json';
@@ -7,8 +8,8 @@ import { getWorkspaceAutomationConfigPath, getWorkspaceAutomationRunsPath } from
 
 // Records are copied whole: only what decides the merge is looked at.
 const automationsFile = z.object({
-  version: z.number().optional(),
-  automations: z.array(z.looseObject({ id: z.string(), updatedAt: z.number().optional() })),
+  version: lenient(z.number()),
+  automations: z.array(z.looseObject({ id: z.string(), updatedAt: lenient(z.number()) })),
 });
 const runRecord = z.object({ id: z.string().min(1) });
 
