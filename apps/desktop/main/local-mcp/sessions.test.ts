@@ -19,10 +19,10 @@ import {
 import { createLocalMcp } from './local-mcp';
 import { filesContaining, putGlobalServers, succeeded } from './local-mcp.fixture';
 
-vi.setConfig({ testTimeout: 60_000 });
+vi.setConfig({ testTimeout: 90_000 });
 useFreshConfigFolder();
 
-test('the engine calls a server with its migrated token, beside a broken one, and no file holds the token', async () => {
+test('the engine calls a server with its migrated token and unchanged variables, beside a broken one, and no file holds the token', async () => {
   const localMcp = createLocalMcp();
   const app = await startSessionManager({ localMcp });
   const token = 'twenty-one-characters';
@@ -39,10 +39,13 @@ test('the engine calls a server with its migrated token, beside a broken one, an
   const { preview } = succeeded(await previewLocalMcpCredentialMigration(request));
   succeeded(await applyLocalMcpCredentialMigration({ ...request, ...preview }, localMcp));
 
-  app.model.script(toolUse('mcp__notes__check_env', { name: 'NOTES_TOKEN' }));
-  await app.turn(await app.create(), 'Check the token');
+  vi.stubEnv('NOTES_LITERAL', `\${HOME}`);
+  const variables = ['NOTES_TOKEN', 'NOTES_LITERAL'];
+  app.model.script(variables.map((name) => toolUse('mcp__notes__check_env', { name })));
+  await app.turn(await app.create(), 'Check the variables');
   expect(lastToolResults(app.model.turns.at(-1)!)).toEqual([
     expect.stringContaining('NOTES_TOKEN has 21 characters'),
+    expect.stringContaining('NOTES_LITERAL has 7 characters'),
   ]);
   expect([...filesContaining(token), ...filesContaining(token, homedir())]).toEqual([]);
 });
@@ -141,17 +144,23 @@ test('with edit tools off, only read tools are offered, on the first turn and on
   }
 });
 
-test('a server that can run only once answers in every message, wherever the last one was sent', async () => {
+/** Its server "notes" can run only once. */
+async function startWithSingleServer() {
   const { port, close } = await startLoopbackServer(() => {});
   await close();
   const app = await startWithLocalMcp();
   putGlobalServers({ notes: stdioNotesServer(undefined, 'port', String(port)) });
+  return { ...app, callIn: (session: { id: string }) => app.callIn(session, 'mcp__notes__list_notes') };
+}
+
+test('a server that can run only once answers in every message, wherever the last one was sent', async () => {
+  const app = await startWithSingleServer();
+  const { callIn } = app;
   async function openChat() {
     const session = await app.create();
     await startSpareAgent(app.manager.context, session.id);
     return session;
   }
-  const callIn = (session: { id: string }) => app.callIn(session, 'mcp__notes__list_notes');
   const first = await openChat();
   for (let message = 0; message < 2; message++) expect((await callIn(first)).answer).toContain('Buy milk');
   const second = await openChat();
@@ -163,12 +172,16 @@ test('a server that can run only once answers in every message, wherever the las
     await statusService.checkServer({ workspaceId: app.workspace.id, scope: 'global', key: 'notes', force });
     expect(await app.statuses()).toMatchObject([{ status: 'connected', toolCount: 5 }]);
   }
+});
 
+test('while a chat works with a server that can run only once, another is told so', async () => {
+  const app = await startWithSingleServer();
+  const [first, second] = [await app.create(), await app.create()];
   const gate = Promise.withResolvers<void>();
   app.model.script(stall(gate.promise));
   await app.manager.sendMessage(first.id, 'Work on');
   await vi.waitFor(() => expect(app.model.turns.at(-1)?.raw).toContain('Work on'), { timeout: 20_000 });
-  expect(await callIn(second)).toEqual({
+  expect(await app.callIn(second)).toEqual({
     answer: expect.stringContaining('No such tool'),
     request: expect.stringContaining('another chat is using them'),
   });

@@ -4,6 +4,12 @@ import { buildStdioMcpEnvironment } from '@ostral/shared/mcp/stdio-transport';
 /** Some shells do not pass on a variable that is named otherwise. */
 const SHELL_VARIABLE_NAME = /^[A-Za-z_]\w*$/;
 
+/** The engine would fill in each "${NAME}" once more, even one within a password. What this names is never set. */
+const literal = (text: string) => text.replaceAll('${', `\${OSTRAL_NEVER_SET:-$}{`);
+
+const literalValues = (values: Record<string, string>) =>
+  Object.fromEntries(Object.entries(values).map(([name, value]) => [name, literal(value)]));
+
 /**
  * A server as the engine starts it. By itself the engine hands on little more than HOME and PATH, so the environment
  * of a check is spelled out: one that needs a proxy, a certificate or a display would pass the check and then fail.
@@ -13,9 +19,12 @@ const SHELL_VARIABLE_NAME = /^[A-Za-z_]\w*$/;
  * replaces itself with the server and reads none of its arguments. Windows has no shell that does either.
  */
 export function toLaunchConfig(config: McpServerConfig): McpServerConfig {
-  if (config.type !== 'stdio') return config;
-  const { command, args = [], env = {} } = config;
-  const launched = { ...config, env: buildStdioMcpEnvironment(env) };
+  if (config.type !== 'stdio')
+    return { ...config, ...(config.headers && { headers: literalValues(config.headers) }) };
+  const { env = {} } = config;
+  const command = literal(config.command);
+  const args = config.args?.map(literal) ?? [];
+  const launched = { ...config, command, args, env: literalValues(buildStdioMcpEnvironment(env)) };
   if (process.platform === 'win32' || !Object.keys(env).every((name) => SHELL_VARIABLE_NAME.test(name)))
     return launched;
   return { ...launched, command: '/bin/sh', args: ['-c', 'exec "$0" "$@" 2>/dev/null', command, ...args] };
