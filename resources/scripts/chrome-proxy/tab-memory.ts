@@ -75,11 +75,12 @@ export class TabMemory {
       .split('\n')
       .slice(0, -1)
       .map((line) => {
-        const { tabId, openedTabId, downloadedFile } = parseJsonObject(line) ?? {};
+        const { tabId, openedTabId, downloadedFile, hasLostDialog } = parseJsonObject(line) ?? {};
         return {
           tabId: String(tabId),
           openedTabId: textOf(openedTabId),
           downloadedFile: textOf(downloadedFile),
+          hasLostDialog: hasLostDialog === true,
         };
       });
   }

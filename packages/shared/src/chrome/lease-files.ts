@@ -7,6 +7,8 @@ export interface SessionTabs {
   browserUrl: string;
   tabIds: string[];
   selectedTabId?: string;
+  /** The process of the session's server, which may have ended since. */
+  serverPid?: number;
   /** How many tab events the agent has been told of, or was not to be told of. */
   seenEvents: number;
 }
@@ -16,6 +18,7 @@ export interface TabEvent {
   tabId: string;
   openedTabId?: string;
   downloadedFile?: string;
+  hasLostDialog?: boolean;
 }
 
 export const tabEventsFileIn = (profileDir: string) => join(profileDir, '.ostral-tab-events');
