@@ -21,7 +21,8 @@ export const INJECTED_SCRIPT = `(() => {
     if (event.defaultPrevented || event.button !== 0) return;
     if (event.metaKey || event.ctrlKey || event.shiftKey || event.altKey) return;
     const anchor = event.target instanceof Element && event.target.closest('a[href]');
-    if (!anchor) return;
+    // Chrome saves these, and opens no tab.
+    if (!anchor || (anchor.hasAttribute('download') && anchor.origin === location.origin)) return;
     const target = anchor.getAttribute('target') || document.querySelector('base[target]')?.getAttribute('target');
     if (!openInBackground(anchor.getAttribute('href'), target)) return;
     event.preventDefault();
