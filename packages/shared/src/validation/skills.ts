@@ -7,8 +7,10 @@ import {
   warningIssue,
 } from '@ostral/core/config/validation-result';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
+import { isRecord } from '@ostral/core/json/is-record';
 import { INVALID_SLUG_MESSAGE, SLUG_PATTERN, STRICT_SLUG_PATTERN } from '@ostral/core/skills/skill-slug';
 import { slugify } from '@ostral/core/text/slugify';
+import { validateIconValue } from '../config/icon-values';
 import { schemaIssues, validateFileText } from '../config/json-validation';
 import { DOC_REFS } from '../docs/docs';
 import { type FrontMatterDocument, parseFrontMatter } from '../front-matter/front-matter';
@@ -62,6 +64,8 @@ export function validateSkill(workspaceRoot: string, slug: string): ConfigValida
 
   return validateFileText(skillPath, file, (text) => {
     const result = validateSkillContent(text, slug);
+    const data = result.valid && parseFrontMatter(text).data;
+    if (isRecord(data) && validateIconValue(data.icon, 'Skills')) return result;
     if (ICON_FILES.some((name) => existsSync(join(folder, name)))) return result;
     const suggestion = `Search for '${slug.replaceAll('-', ' ')} icon' on Lucide, Heroicons or Simple Icons. Save as icon.svg in the skill folder.`;
     return toValidationResult([

@@ -37,7 +37,12 @@ test.each([
 test('a check of everything names each file, and every skill without an icon once', async () => {
   const root = tempDir();
   const skill = '---\nname: Skill\ndescription: Works\n---\nDo it.';
-  writeFiles(root, { 'permissions.json': '{', 'skills/a/SKILL.md': skill, 'skills/b/SKILL.md': skill });
+  writeFiles(root, {
+    'permissions.json': '{',
+    'skills/a/SKILL.md': skill,
+    'skills/b/SKILL.md': skill,
+    'skills/c/SKILL.md': skill.replace('Works', 'Works\nicon: 🥡'),
+  });
   const tools = await connectToolServer(createSessionScopedTools('s', root, 'w'));
   const { text } = await tools.call('config_validate', { target: 'all' });
   expect(text).toContain('permissions.json: ');
