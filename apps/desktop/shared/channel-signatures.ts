@@ -120,7 +120,7 @@ interface Messages {
 /** What the main process pushes on each event channel. */
 interface Events {
   WINDOW_CONTEXT_CHANGED: [context: WindowContext];
-  WINDOW_CLOSE_REQUESTED: [];
+  WINDOW_CLOSE_REQUESTED: [isAppEnding: boolean];
   WINDOW_FOCUS_STATE: [focused: boolean];
   SYSTEM_THEME_CHANGED: [dark: boolean];
   BADGE_DRAW: [request: BadgeDrawRequest];

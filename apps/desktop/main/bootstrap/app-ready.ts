@@ -114,7 +114,8 @@ export async function onAppReady(
           throw error;
         } finally {
           host.app.on('activate', () => {
-            if (!services.introOverlay.isPlaying()) reopenLastWindow(services.windowManager);
+            if (launch.lifecycle.isQuitting || services.introOverlay.isPlaying()) return;
+            reopenLastWindow(services.windowManager);
           });
         }
       },

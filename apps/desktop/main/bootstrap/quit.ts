@@ -1,3 +1,4 @@
+import { withDeadline } from '@ostral/core/async/with-deadline';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { flushAnalytics, trackAppClose } from '../analytics/analytics';
@@ -5,6 +6,8 @@ import type { UpdateService } from '../auto-update/update-service';
 import { shutdownTelemetry } from '../telemetry/telemetry';
 import type { EarlyLaunch } from './launch';
 import type { Services } from './services';
+
+const WINDOWS_CLOSE_LIMIT_MS = 2000;
 
 type QuitServices = Pick<
   Services,
@@ -17,9 +20,10 @@ type QuitServices = Pick<
  *
  * 1. The request is held, and no later one starts a second quit.
  * 2. What the next start needs is written: the open windows, and that an update may be under way.
- * 3. Every service writes out what is pending and stops, each within a time limit.
- * 4. The process exits. For an update, the windows close without asking their pages, which could refuse. Then the
- *    instance lock goes, because the new version may start before this process has ended. Last, the installer starts.
+ * 3. The windows close, once their pages have saved what is being typed. None can refuse or take long.
+ * 4. Every service writes out what is pending and stops, each within a time limit.
+ * 5. The process exits. For an update, the instance lock goes first, because the new version may start before this
+ *    process has ended. Last, the installer starts.
  *
  * A log-off on Windows leaves little time for this, so what is pending is written out as soon as one is announced.
  */
@@ -47,6 +51,7 @@ export function handleQuit(
     // Without a window, the file already holds what the next start should open.
     if (services?.windowManager.hasWindows()) services.workspaceContextController.persistAllWindowContexts();
 
+    if (services) await withDeadline(services.windowManager.closeAll(), WINDOWS_CLOSE_LIMIT_MS);
     await lifecycle.shutDown();
     await Promise.allSettled([flushAnalytics(), shutdownTelemetry()]);
 

@@ -58,6 +58,7 @@ export class WindowManager {
   private readonly records = new Map<number, WindowRecord>();
   private readonly events = new Emitter<WindowManagerEvents>();
   private lastClosed: WindowRecord | undefined;
+  private isAppEnding = false;
 
   readonly on = this.events.on;
 
@@ -202,6 +203,17 @@ export class WindowManager {
     this.getWindow(id)?.destroy();
   }
 
+  /** At the end of the application. Each page saves what is being typed, and no dialog keeps its window open. */
+  async closeAll(): Promise<void> {
+    this.isAppEnding = true;
+    const closings = [...this.records.values()].map(({ window }) => {
+      const closed = new Promise<void>((resolve) => window.on('closed', resolve));
+      window.close();
+      return closed;
+    });
+    await Promise.all(closings);
+  }
+
   cancelClose(id: number): void {
     clearTimeout(this.records.get(id)?.closeFallback);
   }
@@ -236,7 +248,7 @@ export class WindowManager {
       clearTimeout(record.closeFallback);
       // A page that hangs must not keep its window open.
       record.closeFallback = setTimeout(() => window.destroy(), CLOSE_FALLBACK_MS);
-      window.send('WINDOW_CLOSE_REQUESTED');
+      window.send('WINDOW_CLOSE_REQUESTED', this.isAppEnding);
     });
     window.on('closed', () => {
       clearTimeout(record.closeFallback);

@@ -27,13 +27,13 @@ const FilePreviewOverlay = lazy(async () => ({
   default: (await import('./links/file-preview-overlay')).FilePreviewOverlay,
 }));
 
-/** A request to close the window closes the top dialog instead, while there is one. */
+/** A request to close the window closes the top dialog instead, while there is one and the application goes on. */
 function useWindowCloseHandling(): void {
   const modals = useModalRegistry();
   useEffect(() => {
     const { onCloseRequested, confirmCloseWindow, cancelCloseWindow } = platformServices.windowControls;
-    return onCloseRequested(() => {
-      if (modals.closeTopModal()) return void cancelCloseWindow();
+    return onCloseRequested((isAppEnding) => {
+      if (!isAppEnding && modals.closeTopModal()) return void cancelCloseWindow();
       saveTypedText();
       void confirmCloseWindow();
     });

@@ -1,6 +1,5 @@
 import { useEffect } from 'react';
 import { platformServices } from '../bridge-client/platform-services';
-import { saveTypedText } from '../stores/session/session-drafts';
 import { useThemeStore } from '../theme/theme-store';
 import { useLatest } from '../ui/use-latest';
 import { useActionRegistry, useRegisterAction } from './action-registry-provider';
@@ -58,10 +57,7 @@ export function useAppActionBindings(bindings: AppActionBindings): void {
   useRegisterAction('app.settings', bindings.openSettings);
   useRegisterAction('app.toggleTheme', toggleTheme);
   useRegisterAction('app.keyboardShortcuts', bindings.openKeyboardShortcuts);
-  useRegisterAction('app.quit', () => {
-    saveTypedText();
-    void platformServices.menu.quit();
-  });
+  useRegisterAction('app.quit', () => void platformServices.menu.quit());
   useRegisterAction('nav.focusSidebar', () => focusZone('sidebar', { intent: 'keyboard' }));
   useRegisterAction('nav.focusSessionList', () => focusZone('session-list', { intent: 'keyboard' }));
   useRegisterAction('nav.focusChat', () => focusZone('chat', { intent: 'keyboard' }));
