@@ -15,7 +15,7 @@ export type AccountTools = ReturnType<typeof accountTools>;
 
 /** Some servers word a failure in an answer that counts as a success. */
 function tellsOfFailure({ raw, error, ok: isOk, success }: Fields): boolean {
-  return /^\s*error\b/i.test(textOf(raw)) || Boolean(error) || isOk === false || success === false;
+  return /^\s*(error|failed)\b/i.test(textOf(raw)) || Boolean(error) || isOk === false || success === false;
 }
 
 /** The tools of one connected account. */
