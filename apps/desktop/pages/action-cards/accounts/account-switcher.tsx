@@ -1,4 +1,6 @@
-import type { AccountSlug, CardParams } from '@ostral/action-cards-core/action-card';
+import type { AccountSlug, ActionCard, CardParams } from '@ostral/action-cards-core/action-card';
+import { derivedFieldsForKind } from '@ostral/action-cards-core/manifest';
+import { textOf } from '@ostral/core/json/loose-values';
 import { invalidateResource } from '../../stores/data/data-store';
 import { cn } from '../../ui/cn';
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '../../ui/select';
@@ -6,6 +8,12 @@ import { type AccountSwitch, cardDrafts, getCardDraft, useCardDraft } from '../d
 import { FieldRow } from '../frame/field-row';
 import type { ActionCardRenderProps } from '../render-props';
 import { useAccountOptions } from './account-options';
+
+/** A mail that gets its sender's signature also bears their address, which may be another than the account's. */
+function aliasOf({ kind, params }: ActionCard, accountLabel = ''): string | undefined {
+  const sender = derivedFieldsForKind(kind).includes('signature') ? textOf(params.sender).trim() : '';
+  return sender.toLowerCase() === accountLabel.toLowerCase() ? undefined : sender || undefined;
+}
 
 /** The account that a mail leaves from. Where the app has only one, a folded header does without it. */
 export function AccountSwitcher({
@@ -30,11 +38,17 @@ export function AccountSwitcher({
     if (getCardDraft(card.id).accountSwitch === started) cardDrafts.setAccountSwitch(card.id, null);
   }
 
+  const alias = aliasOf(card, options.find(({ value }) => value === accountSlug)?.label);
+  // A switch of account drops it.
+  const aliasNote = alias && !accountSwitch && (
+    <span className="truncate text-muted-foreground">as {alias}</span>
+  );
   const [only] = options;
   if (only && options.length === 1) {
-    return isFolded ? null : (
+    return isFolded && !alias ? null : (
       <FieldRow label="From">
         <span className={cn('truncate', only.disconnected && 'text-muted-foreground')}>{only.label}</span>
+        {aliasNote}
       </FieldRow>
     );
   }
@@ -55,6 +69,7 @@ export function AccountSwitcher({
           ))}
         </SelectContent>
       </Select>
+      {aliasNote}
     </FieldRow>
   );
 }
