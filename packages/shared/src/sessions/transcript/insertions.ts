@@ -2,6 +2,7 @@ import { isRecord } from '@ostral/core/json/is-record';
 import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import type { SystemSubtype } from '@ostral/core/transcript/system-subtypes';
+import { isSetback } from '@ostral/core/transcript/turns';
 
 type Placement = 'before' | 'after';
 
@@ -9,8 +10,11 @@ type Placement = 'before' | 'after';
 export interface OstralTranscriptInsertion {
   /** Tool-use anchors come from the legacy migration only. */
   anchor: { uuid: string; placement: Placement } | { toolUseId: string; placement: Placement };
-  /** The engine's row that follows. The one before can be a reply cut short, to which the engine gives a new uuid. */
-  nextUuid?: string;
+  /**
+   * The engine's row that follows, or null at the end. The one before can be a reply cut short, to which the engine gives
+   * a new uuid. Absent in older sidecars.
+   */
+  nextUuid?: string | null;
   entry: SessionEntry;
 }
 
@@ -75,7 +79,7 @@ export function buildOstralTranscriptInsertions(
       anchor = { uuid: nextUuid, placement: 'after' };
     }
   }
-  insertions.push(...waiting);
+  insertions.push(...waiting.map((insertion) => ({ ...insertion, nextUuid: null })));
   return insertions.length > 0 ? insertions : undefined;
 }
 
@@ -86,27 +90,45 @@ export function applyOstralTranscriptInsertions(
 ): SessionEntry[] {
   if (!Array.isArray(insertions) || insertions.length === 0) return [...entries];
   const present = new Set(entries.map((entry) => entry.uuid).filter(Boolean));
+  const own = insertions.filter(isWellFormedInsertion);
   const groups = new Map<string, Record<Placement, SessionEntry[]>>();
   const orphans: SessionEntry[] = [];
   /** By anchor, a message that the engine has after all. What was put behind it stays there. */
   const taken = new Map<string | undefined, string>();
-  for (const { anchor, nextUuid, entry } of insertions.filter(isWellFormedInsertion)) {
+  /** The anchor behind which a turn was stopped or has failed. */
+  let stoppedAfter: string | undefined;
+
+  function place(entry: SessionEntry, uuid: string, placement: Placement): void {
+    const group = groups.get(uuid) ?? { before: [], after: [] };
+    groups.set(uuid, group);
+    group[placement].push(entry);
+  }
+
+  /** The engine may have finished a reply just as it was stopped, so the word of the stop goes ahead of what follows. */
+  function followerOf(index: number): string | null | undefined {
+    const nextUuid = own[index]?.nextUuid;
+    const message = own
+      .slice(index + 1)
+      .find((later) => later.nextUuid === nextUuid && present.has(later.entry.uuid));
+    return nextUuid === undefined ? undefined : (message?.entry.uuid ?? nextUuid);
+  }
+
+  for (const [index, { anchor, nextUuid, entry }] of own.entries()) {
     const ownAnchorUuid =
       'uuid' in anchor ? anchor.uuid : findSdkUuidByToolUseId(entries, anchor.toolUseId, anchor.placement);
     if (present.has(entry.uuid)) {
       if (anchor.placement === 'after') taken.set(ownAnchorUuid, entry.uuid);
+      stoppedAfter = undefined;
       continue;
     }
+    if (isSetback(entry)) stoppedAfter = ownAnchorUuid;
+    const follower = stoppedAfter && stoppedAfter === ownAnchorUuid ? followerOf(index) : undefined;
     const anchorUuid = taken.get(ownAnchorUuid) ?? ownAnchorUuid;
-    const isAnchored = anchorUuid !== undefined && present.has(anchorUuid);
-    const uuid = isAnchored ? anchorUuid : nextUuid;
-    if (!uuid || !present.has(uuid)) {
-      orphans.push(entry);
-      continue;
-    }
-    const group = groups.get(uuid) ?? { before: [], after: [] };
-    groups.set(uuid, group);
-    group[!isAnchored || anchor.placement === 'before' ? 'before' : 'after'].push(entry);
+    if (follower && present.has(follower)) place(entry, follower, 'before');
+    else if (follower !== null && anchorUuid && present.has(anchorUuid))
+      place(entry, anchorUuid, anchor.placement);
+    else if (nextUuid && present.has(nextUuid)) place(entry, nextUuid, 'before');
+    else orphans.push(entry);
   }
   const placed = entries.flatMap((entry) => {
     const group = groups.get(entry.uuid);

@@ -47,6 +47,23 @@ test('what followed a message that the engine took up unseen stays behind it', (
   expect(placed).toEqual([answer, message, noticeEntry('stopped')]);
 });
 
+test('a reply that the engine finished just as it was stopped stays above the word of the stop', () => {
+  const [first, second] = [userEntry('u1', 'Tell'), userEntry('u2', 'Go on')];
+  const stopped = (uuid: string) => ({
+    ...noticeEntry(uuid),
+    actions: [{ key: 'r', label: 'Retry', action: 'retry' }],
+  });
+  const late = (uuid: string) => assistantEntry(uuid, 'Done.');
+  const card = noticeEntry('card');
+  const stored = [first, late('a1'), second, late('a2')];
+  const expected = ['u1', 'a1', 'stop1', 'card', 'u2', 'a2', 'stop2'];
+  for (const isUnsent of [false, true]) {
+    const live = [first, stopped('stop1'), card, { ...second, isUnsent }, stopped('stop2')];
+    const insertions = structuredClone(buildOstralTranscriptInsertions(live));
+    expect(uuids(applyOstralTranscriptInsertions(stored, insertions))).toEqual(expected);
+  }
+});
+
 test('the hash is the one that stored sidecars hold', () => {
   expect(['abc', 'é', '[]'].map((text) => formatHash(fnv1a64(text)))).toEqual([
     'e71fa2190541574b',
