@@ -77,7 +77,9 @@ export class EngineProcess {
    * tabs of the managed browser do not.
    */
   hasUsedLocalServer = false;
-  private readonly haveStartupFilesChanged: () => boolean;
+  private readonly haveStartupFilesChanged: ReturnType<typeof rememberStartupFiles>;
+  /** When the engine was ready for its first message. */
+  private upSince?: number;
   private readonly queue = createMessageQueue();
   private readonly abortController = new AbortController();
   private readonly ending = Promise.withResolvers<void>();
@@ -106,6 +108,12 @@ export class EngineProcess {
         settings: { ...options.settings, ...buildAutoCompactSettings(autoCompactWindow) },
         abortController,
       }),
+    );
+    this.query.initializationResult().then(
+      () => {
+        this.upSince = Date.now();
+      },
+      () => undefined,
     );
     this.lostServers = new LostServers(this.query);
   }
@@ -139,7 +147,7 @@ export class EngineProcess {
         Object.fromEntries(Object.entries(mcpServers).filter(([key]) => key in ownServers)),
         ownServers,
       ) &&
-      !this.haveStartupFilesChanged() &&
+      !this.haveStartupFilesChanged(this.upSince) &&
       !(await this.hasGivenUpOnServer())
     );
   }

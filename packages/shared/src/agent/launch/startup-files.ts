@@ -9,8 +9,6 @@ import { getOstralSdkConfigDir } from './sdk-config';
 const IN_PROJECT = ['CLAUDE.md', 'CLAUDE.local.md', '.mcp.json'];
 const IN_SETTINGS = ['CLAUDE.md', 'settings.json', 'settings.local.json', 'rules', 'agents', 'commands'];
 const IN_PLUGIN = ['.mcp.json', 'agents', 'commands', join('hooks', 'hooks.json')];
-/** An engine that finds no index of the memory writes one as it starts, sooner than a user could edit it. */
-const OWN_WRITES_MS = 5000;
 
 const within = (folder: string, names: string[]) => names.map((name) => join(folder, name));
 
@@ -55,14 +53,16 @@ function stampStartupFiles({ cwd, plugins = [] }: Options, except?: string): str
     .join('\n');
 }
 
-/** Call as an engine starts. The result tells whether one started later would read anything else. */
-export function rememberStartupFiles(options: Options): () => boolean {
+/**
+ * Call as an engine starts. The result tells whether one started later would read anything else. An engine that finds no
+ * index of the memory writes one itself, before it is up.
+ */
+export function rememberStartupFiles(options: Options): (upSince: number | undefined) => boolean {
   const stamped = stampStartupFiles(options);
   const index = join(getMemoryDir(), MEMORY_INDEX_FILE);
   const hadIndex = existsSync(index);
-  const ownWritesEnd = Date.now() + OWN_WRITES_MS;
-  return () => {
-    const isOwnIndex = !hadIndex && existsSync(index) && statSync(index).mtimeMs < ownWritesEnd;
+  return (upSince = Number.POSITIVE_INFINITY) => {
+    const isOwnIndex = !hadIndex && existsSync(index) && statSync(index).mtimeMs <= upSince;
     return stampStartupFiles(options, isOwnIndex ? index : undefined) !== stamped;
   };
 }
