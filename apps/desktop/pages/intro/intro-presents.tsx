@@ -1,4 +1,4 @@
-import { motion, type Variants } from 'motion/react';
+import { motion, useReducedMotion, type Variants } from 'motion/react';
 import { useState } from 'react';
 import { AppLogoMark } from '../ui/app-logo-mark';
 import { IntroAppIcons } from './intro-app-icons';
@@ -20,6 +20,7 @@ function entrance(delay: number, rise: number): Variants {
 export function IntroPresents({ onEnd }: { onEnd: () => void }) {
   const [stage, setStage] = useState<'text' | 'logo' | 'icons' | 'done'>('text');
   const after = useSceneDelay();
+  const reducedMotion = useReducedMotion();
   const backdrop = { initial: 'waiting', animate: stage === 'text' || stage === 'logo' ? 'shown' : 'gone' };
 
   function finish() {
@@ -34,7 +35,7 @@ export function IntroPresents({ onEnd }: { onEnd: () => void }) {
       className="absolute inset-0 grid place-items-center text-center font-serif text-white"
     >
       <motion.div {...backdrop} variants={entrance(1.4, 0)} className="absolute inset-x-0 bottom-[9%] h-3/4">
-        <RunningTrackCanvas />
+        {!reducedMotion && <RunningTrackCanvas />}
       </motion.div>
       <motion.p
         {...backdrop}

@@ -1,3 +1,4 @@
+import { MotionConfig } from 'motion/react';
 import { createRoot } from 'react-dom/client';
 import { IntroOverlay } from './intro-overlay';
 import { readIntroParams } from './intro-params';
@@ -7,4 +8,8 @@ document.documentElement.classList.add(matchMedia('(prefers-color-scheme: dark)'
 
 const container = document.getElementById('root');
 if (!container) throw new Error('Root element #root not found');
-createRoot(container).render(<IntroOverlay params={readIntroParams(location.search)} />);
+createRoot(container).render(
+  <MotionConfig reducedMotion="user">
+    <IntroOverlay params={readIntroParams(location.search)} />
+  </MotionConfig>,
+);
