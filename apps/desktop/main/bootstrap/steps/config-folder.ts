@@ -2,6 +2,7 @@ import { getConfigFilePath } from '@ostral/shared/config/config-dir';
 import { loadStoredConfig, saveConfig } from '@ostral/shared/config/config-file';
 import { persistDeviceId } from '@ostral/shared/config/device-id';
 import { ensureConfigDir, ensureToolIcons, setAgentFileSteps } from '@ostral/shared/config/ensure-config-dir';
+import { addLlmConnection } from '@ostral/shared/config/llm-connections';
 import { ensurePresetThemes } from '@ostral/shared/config/theme-files';
 import { initializeChangelog } from '@ostral/shared/docs/changelog';
 import { initializeDocs } from '@ostral/shared/docs/docs';
@@ -11,6 +12,9 @@ import { ensurePromptTemplates } from '@ostral/shared/prompts/prompt-templates';
 import { renderConnectorSkills } from '@ostral/shared/skills/connector-skills';
 import type { BackendConfig } from '../../backend/backend-config';
 import { completeMemoryIndex } from '../../memory/memory-files';
+
+/** The connections that come with a sign-in. The settings can neither delete nor add them. */
+const MANAGED_CONNECTIONS = ['managed-claude', 'minimax'];
 
 /**
  * Refreshes the shipped content and makes sure of a configuration, without which a sign-in could adopt no
@@ -25,7 +29,11 @@ export function prepareConfigFolder({ proxyUrl }: BackendConfig): { unreadableCo
   renderConnectorSkills();
   ensureToolIcons();
   ensurePresetThemes();
-  if (loadStoredConfig()) return {};
+  if (loadStoredConfig()) {
+    // One is missing only where a hand edit has made it unusable. Those that are there stay as they are.
+    for (const slug of MANAGED_CONNECTIONS) addLlmConnection(createBuiltInConnection(slug, { proxyUrl }));
+    return {};
+  }
 
   const unreadableConfig = setAside(getConfigFilePath()) ?? undefined;
   saveConfig({
@@ -33,7 +41,7 @@ export function prepareConfigFolder({ proxyUrl }: BackendConfig): { unreadableCo
     defaultWorkspaceId: null,
     activeSessionId: null,
     onboardingStep: 'welcome',
-    llmConnections: ['managed-claude', 'minimax'].map((slug) => createBuiltInConnection(slug, { proxyUrl })),
+    llmConnections: MANAGED_CONNECTIONS.map((slug) => createBuiltInConnection(slug, { proxyUrl })),
     defaultLlmConnection: 'managed-claude',
   });
   persistDeviceId();
