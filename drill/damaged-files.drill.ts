@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { cpSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { join, matchesGlob, relative } from 'node:path';
+import { dirname, join, matchesGlob, relative } from 'node:path';
 import { isRecord } from '@ostral/core/json/is-record';
 import { tryParseJson } from '@ostral/core/json/try-parse-json';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
@@ -81,6 +81,26 @@ function holds(file: string, damaged: Buffer): boolean {
   return damaged.equals(file.endsWith('.jsonl') ? content.subarray(0, damaged.length) : content);
 }
 
+/** Draws the window anew, in the theme of the files. */
+const showTheme: Use = async ({ page }) => {
+  await page.reload();
+  await expect(page.getByRole('button').first()).toBeVisible();
+};
+
+/** What only a person writes: a theme of their own, changes to the chosen theme, and tools that the agent may not use. */
+function writeByHand(configDir: string, workspaceRoot: string): void {
+  const theme = {
+    name: 'Mine',
+    accent: '#112233',
+    dark: { accent: '#223344' },
+    supportedModes: ['light', 'dark'],
+  };
+  const write = (path: string, content: object) => writeFileSync(path, JSON.stringify(content));
+  write(join(configDir, 'themes/mine.json'), theme);
+  write(join(configDir, 'theme.json'), theme);
+  write(join(workspaceRoot, 'permissions.json'), { disallowedTools: ['WebFetch'] });
+}
+
 /**
  * Each file, under the configuration folder, with what makes the application write it: a damaged file is most
  * at risk when it is next saved. Free text such as notes and memory has no form that could be damaged.
@@ -89,6 +109,9 @@ const FILES: Record<string, Use> = {
   'config.json': (client) => client.resource('config', 'update', { key: 'vapiAssistantId', value: unique() }),
   'preferences.json': (client) => client.rpc('auth.capture-name', { name: unique() }),
   'credentials.enc': signInAgain,
+  'theme.json': showTheme,
+  'themes/mine.json': showTheme,
+  'tool-icons/tool-icons.json': (client) => client.rpc('config.getToolIcons', undefined),
   'drafts.json': (client, { sessionId }) => client.rpc('session.setDraft', { sessionId, text: unique() }),
   'mcp.json': addServer('global'),
   'backend/backend.sqlite': signInAgain,
@@ -96,6 +119,7 @@ const FILES: Record<string, Use> = {
   'workspaces/*/config.json': (client, { workspaceId }) =>
     client.resource('workspaces', 'update', { workspaceId, key: 'localMcpEnabled', value: true }),
   'workspaces/*/mcp.json': addServer('workspace'),
+  'workspaces/*/permissions.json': continueChat,
   'workspaces/*/automations.json': (client, { workspaceId }) =>
     client.resource('automations', 'create', {
       workspaceId,
@@ -113,22 +137,19 @@ const FILES: Record<string, Use> = {
   'sdk-config/projects/*/*.jsonl': continueChat,
 };
 
-/**
- * As a slip of the hand leaves it: still JSON, but with a word in place of every list and record. Nobody edits a chat's
- * metadata by hand.
- */
-function mistype(content: Buffer): Buffer | undefined {
+/** As a slip of the hand leaves it: still JSON, but with other values. Nobody edits a chat's metadata by hand. */
+const mistype = (change: (value: unknown) => unknown) => (content: Buffer) => {
   const file = tryParseJson(content.toString());
   if (!isRecord(file) || 'sidecarVersion' in file) return undefined;
-  const members = Object.entries(file).map(([key, value]) => [key, Object(value) === value ? 'oops' : value]);
-  const damaged = JSON.stringify(Object.fromEntries(members));
-  return damaged.includes('oops') ? Buffer.from(damaged) : undefined;
-}
+  const damaged = JSON.stringify(file, (key, value) => (key === '' ? value : change(value)));
+  return damaged === JSON.stringify(file) ? undefined : Buffer.from(damaged);
+};
 
 const DAMAGES: Record<string, (content: Buffer) => Buffer | undefined> = {
   truncated: (content) => content.subarray(0, Math.ceil(content.length / 2)),
   'filled with junk': (content) => randomBytes(content.length),
-  'with values of the wrong kind': mistype,
+  'with a word for each list and record': mistype((value) => (Object(value) === value ? 'oops' : value)),
+  'with a number for each text': mistype((value) => (typeof value === 'string' ? 5 : value)),
 };
 
 drill.use({ appEnv: { E2E_TEST_SECRET: unique() } });
@@ -141,6 +162,10 @@ for (const [damage, applyDamage] of Object.entries(DAMAGES)) {
     const firstClient = new BridgeClient(page);
     const place = { workspaceId, sessionId: await createChat(firstClient, workspaceId) };
     await chat(firstClient, place.sessionId, 'first');
+    const isSettingsOf = (file: string) => matchesGlob(relative(configDir, file), 'workspaces/*/config.json');
+    writeByHand(configDir, dirname(filesUnder(configDir).find(isSettingsOf) ?? configDir));
+    const preferences = { colorTheme: 'mine' };
+    await firstClient.resource('theme', 'update', { scope: 'app', preferences });
     for (const use of Object.values(FILES)) await use(firstClient, place);
     await firstRun.quit();
     const journals = filesUnder(configDir).filter((file) => file.endsWith('.sqlite-wal'));
@@ -148,10 +173,14 @@ for (const [damage, applyDamage] of Object.entries(DAMAGES)) {
     const intact = join(home, 'intact');
     cpSync(configDir, intact, { recursive: true });
 
+    const restore = () => {
+      rmSync(configDir, { recursive: true });
+      cpSync(intact, configDir, { recursive: true });
+    };
+
     for (const [pattern, use] of Object.entries(FILES)) {
       await ledger.try(pattern, async () => {
-        rmSync(configDir, { recursive: true });
-        cpSync(intact, configDir, { recursive: true });
+        restore();
         const path = filesUnder(configDir).find((file) => matchesGlob(relative(configDir, file), pattern));
         if (!path) throw new Error('The application never wrote this file');
         const damaged = applyDamage(readFileSync(path));
@@ -176,5 +205,29 @@ for (const [damage, applyDamage] of Object.entries(DAMAGES)) {
         return `starts, ${notice}${outcome}, ${keptIn === path ? 'kept in place' : 'set aside'}`;
       });
     }
+
+    // They hold nothing that the user would miss, so the application may begin them anew.
+    await ledger.try('all other files of state at once', async () => {
+      restore();
+      const isOther = (file: string) =>
+        [...Object.keys(FILES), 'docs/**', 'connector-skills/**'].every(
+          (pattern) => !matchesGlob(file, pattern),
+        );
+      const others = filesUnder(configDir)
+        .map((file) => relative(configDir, file))
+        .filter((file) => /\.json$|\/\.[\w-]+$/.test(file) && isOther(file));
+      for (const file of others) {
+        const path = join(configDir, file);
+        writeFileSync(path, applyDamage(readFileSync(path)) ?? readFileSync(path));
+      }
+      const app = driver.launch();
+      try {
+        const client = await openApp(app);
+        await continueChat(client, place);
+      } finally {
+        await app.quit();
+      }
+      return others.join(', ');
+    });
   });
 }
