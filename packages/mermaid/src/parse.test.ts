@@ -12,7 +12,10 @@ test.each([
   ['A ---> B;', { style: 'solid', hasArrowEnd: true }],
   ['A <--> B', { hasArrowStart: true, hasArrowEnd: true }],
   ['A === B', { style: 'thick', hasArrowEnd: false }],
+  ['A o--o B', { hasArrowStart: true, hasArrowEnd: true }],
+  ['A x-- no --x B', { label: 'no', hasArrowStart: true, hasArrowEnd: true }],
   ['A["f(x) [1]"]:::hot-->B', { hasArrowEnd: true }],
+  ['A[rows[0] of f(x)] --> B(f(x))', { hasArrowEnd: true }],
 ])('reads the edge %s', (line, edge) => {
   expect(flowchart(line).edges).toMatchObject([{ source: 'A', target: 'B', ...edge }]);
 });
@@ -27,6 +30,7 @@ test.each([
   ['Début --> Fin', ['Début', 'Fin']],
   ['开始 --> 结束', ['开始', '结束']],
   ['svc.api -.-> db.', ['svc.api', 'db']],
+  ['A ~~~ B', ['A', 'B']],
   ['A[/Read/] --> B[\\Write\\]', ['A', 'B']],
 ])('reads both nodes of %s', (line, ids) => {
   expect([...flowchart(line).nodes.keys()]).toEqual(ids);

@@ -12,9 +12,12 @@ export const NODE_ID = String.raw`(?:[\p{L}\p{M}\p{N}_]|\.(?=[\p{L}\p{N}_])|-(?!
 
 const ID_REGEX = new RegExp(`^${NODE_ID}`, 'u');
 const CLASS_SHORTHAND_REGEX = new RegExp(String.raw`^:::([\p{L}\p{N}_](?:${NODE_ID})?)`, 'u');
-const ARROW_REGEX = /^(<)?(-\.+->?|-{2,}>|={2,}>|-{2,}[ox](?=[\s|])|-{3,}|={3,}|-.->)(?:\s*\|([^|]*)\|)?/;
+/** A circle or a cross at an end is drawn as an arrowhead. */
+const ARROW_REGEX =
+  /^(<|[ox](?=[-=]))?((?:-\.+-|-{2,}|={2,})[ox](?=[\s|])|-\.+->?|-{2,}>|={2,}>|-{3,}|={3,}|-.->)(?:\s*\|([^|]*)\|)?/;
 /** The form that carries its label between two halves of the arrow. */
-const SPLIT_ARROW_REGEX = /^(<)?(--|-\.|==)(.+?)(-{2,}>|\.+->?|={2,}>|-{3,}|={3,})/;
+const SPLIT_ARROW_REGEX =
+  /^(<|[ox](?=[-=]))?(--|-\.|==)(.+?)((?:\.+-|-{2,}|={2,})[ox](?=\s)|-{2,}>|\.+->?|={2,}>|-{3,}|={3,})/;
 
 /** Longer openings come first, since each shorter one is their prefix. */
 const NODE_PATTERNS: ReadonlyArray<[open: string, close: string, shape: NodeShape]> = [
@@ -58,12 +61,27 @@ function consumeArrow(text: string): { arrow: Arrow; rest: string } | undefined 
   };
 }
 
+const OPENING_BRACKETS: Record<string, string> = { ']': '[', ')': '(', '}': '{' };
+
+/** A label may hold brackets in pairs. Where they do not pair up, the first closing one ends it. */
+function findLabelEnd(text: string, start: number, close: string): number {
+  const closing = close.slice(-1);
+  let depth = close.split(closing).length - 1;
+  for (let index = start; index < text.length && depth > 0; index++) {
+    if (text[index] === OPENING_BRACKETS[closing]) depth += 1;
+    if (text[index] === closing) depth -= 1;
+    const end = index + 1 - close.length;
+    if (depth === 0 && end > start && text.startsWith(close, end)) return end;
+  }
+  return text.indexOf(close, start + 1);
+}
+
 function consumeShape(text: string): { label: string; shape: NodeShape; rest: string } | undefined {
   for (const [open, close, shape] of NODE_PATTERNS) {
     if (!text.startsWith(open)) continue;
     // A closing bracket inside quotes is part of the label.
     const quoteEnd = text[open.length] === '"' ? text.indexOf(`"${close}`, open.length + 1) : -1;
-    const end = quoteEnd >= 0 ? quoteEnd + 1 : text.indexOf(close, open.length + 1);
+    const end = quoteEnd >= 0 ? quoteEnd + 1 : findLabelEnd(text, open.length, close);
     // A slash may also just begin a label, as in A[/etc/hosts]. The first bracket ends it either way.
     const isOtherNodes = /^[/\\]/.test(close) && quoteEnd < 0 && text.slice(0, end).includes(']');
     if (end >= 0 && !isOtherNodes)

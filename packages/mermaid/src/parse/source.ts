@@ -35,16 +35,16 @@ export function normalizeBrTags(label: string): string {
 
 /**
  * A semicolon ends a statement, but not within brackets, quotes, a "|label|" or an entity. Outside of those "#f96;" is a
- * colour.
+ * colour. So does "~~~", a link that is not drawn.
  */
 export function splitStatements(line: string): string[] {
-  const pieces = line.match(/"[^"]*"|\|[^|]*\||&(?:#\w+|[a-z]{2,});|[^;]|;/g) ?? [];
+  const pieces = line.match(/"[^"]*"|\|[^|]*\||&(?:#\w+|[a-z]{2,});|~{3,}|[^;]|;/g) ?? [];
   const statements = [''];
   let depth = 0;
   for (const piece of pieces) {
     if ('[({'.includes(piece)) depth += 1;
     if ('])}'.includes(piece)) depth = Math.max(0, depth - 1);
-    if (piece === ';' && depth === 0) statements.push('');
+    if (/^(;|~~~+)$/.test(piece) && depth === 0) statements.push('');
     else statements.push((statements.pop() ?? '') + piece);
   }
   return statements.map((statement) => statement.trim()).filter(Boolean);
