@@ -35,10 +35,15 @@ export const awaitedReplyWatcher = z.object({
 
 export type AwaitedReplyWatcher = z.infer<typeof awaitedReplyWatcher>;
 
-export function renderAwaitedReplyAgentNote(outcome: AwaitedReplyOutcome): string | null {
+export function renderAwaitedReplyAgentNote(
+  outcome: AwaitedReplyOutcome,
+  noticesReplies: boolean,
+): string | null {
   switch (outcome.status) {
     case 'armed':
-      return 'An awaited reply is armed on this thread — you will be continued automatically when a reply arrives or the window elapses.';
+      return noticesReplies
+        ? 'An awaited reply is armed on this thread — you will be continued automatically when a reply arrives or the window elapses.'
+        : 'An awaited reply is armed on this thread — you will be continued automatically when the window elapses, to look for a reply yourself. One that arrives before that is not noticed.';
     case 'degraded':
       return `An awaited reply could NOT be armed (${outcome.reason}) — you will NOT be auto-continued when a reply arrives, so follow up yourself.`;
     case 'not_applicable':

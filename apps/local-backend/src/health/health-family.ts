@@ -14,6 +14,7 @@ const HOSTED_ONLY: readonly BackendFeature[] = [
   'includedUsage',
   'support',
   'publicLinks',
+  'replyDetection',
 ];
 
 export const healthFamily: Family = {

@@ -16,6 +16,7 @@ export const BACKEND_FEATURES = [
   'includedUsage',
   'support',
   'publicLinks',
+  'replyDetection',
 ] as const;
 export type BackendFeature = (typeof BACKEND_FEATURES)[number];
 

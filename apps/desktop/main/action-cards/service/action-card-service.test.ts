@@ -4,8 +4,9 @@ import type { ActionCard } from '@ostral/action-cards-core/action-card';
 import { createIntegrationRegistry } from '@ostral/action-cards-core/registry';
 import { sleep } from '@ostral/core/async/delay';
 import { ActionCardId } from '@ostral/ids/kinds';
+import { setMissingBackendFeatures } from '@ostral/shared/backend/backend-offer';
 import { tempDir } from '@ostral/testkit/temp-dir';
-import { describe, expect, test, vi } from 'vitest';
+import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { toPickedFiles } from '../../files/picked-files';
 import { NEW_MAIL, REPLY, startActionCards } from '../action-cards.fixture';
 import { createAwaitedRepliesResource } from '../bridge/awaited-replies-resource';
@@ -363,11 +364,14 @@ test('a double dismissal tells the session once, without waking it', async () =>
   expect(cards.notices).toMatchObject([{ resolution: 'dismissed', wakesAgent: false }]);
 });
 
-test('a sent card is watched until the watch is cancelled', async () => {
+test('a sent card is watched until the watch is cancelled, and a backend that reads no inbox says so', async () => {
+  setMissingBackendFeatures(['replyDetection']);
+  onTestFinished(() => void setMissingBackendFeatures([]));
   const cards = await startActionCards();
   await cards.connect('gmail', SENDS);
   const card = await cards.draft('gmail_send', NEW_MAIL);
   await cards.run(card, { action: 'send' });
+  expect(cards.notices[0]?.awaitedReplyNote).toContain('not noticed');
   const watchers = () => createAwaitedRepliesResource(cards.deps).list(cards.fromWindow);
 
   expect(await watchers()).toMatchObject({

@@ -9,6 +9,7 @@ import type { ActionCardStatus } from '@ostral/action-cards-core/status';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import type { ActionCardId, WorkspaceId } from '@ostral/ids/kinds';
 import type { BackendFetch } from '@ostral/shared/backend/backend-fetch';
+import { isOfferedByBackend } from '@ostral/shared/backend/backend-offer';
 import { resolveAwaitingAuth } from './awaiting-auth';
 import { CardBackend, type Written } from './card-backend';
 import { type CreateCardInput, createCard } from './create-card';
@@ -178,7 +179,8 @@ export class ActionCardService {
     resolution: ResolutionNotice['resolution'],
     { awaitedReply, callId }: RecordedSend = {},
   ): Promise<void> {
-    const awaitedReplyNote = awaitedReply && renderAwaitedReplyAgentNote(awaitedReply);
+    const awaitedReplyNote =
+      awaitedReply && renderAwaitedReplyAgentNote(awaitedReply, isOfferedByBackend('replyDetection'));
     const changedByUser = this.context.userChanges.get(id);
     this.context.userChanges.delete(id);
     try {
