@@ -35,9 +35,9 @@ function heartbeatNotesName({ filename }: MemoryFileDescriptor): string | undefi
   return workspace ? `Heartbeat notes (${workspace.name})` : 'Heartbeat notes';
 }
 
-/** The agent tends to name a memory like its file: "writing-style". */
+/** The engine names a memory that the agent has written like a file: "writing-style". */
 function spellOut(name: string): string {
-  if (!/^[\p{Ll}\p{N}]+([-_][\p{Ll}\p{N}]+)+$/u.test(name)) return name;
+  if (!/^[\p{Ll}\p{N}]+([-_][\p{Ll}\p{N}]+)*$/u.test(name)) return name;
   const words = name.replace(/[-_]/g, ' ');
   return words.charAt(0).toUpperCase() + words.slice(1);
 }

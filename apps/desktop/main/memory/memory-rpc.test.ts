@@ -29,7 +29,7 @@ test('lists the index first, with names from the front matter', async () => {
         { name: 'Plan: Q3', icon: 'star' },
         { name: 'Writing style' },
         { name: expect.stringMatching(/^Heartbeat notes/) },
-        { name: 'log' },
+        { name: 'Log' },
       ],
     },
   });
