@@ -78,6 +78,26 @@ test('typed, pasted and dropped content reaches the model that was chosen', asyn
   await expect(inputOf(chat)).toHaveText('');
 });
 
+test('a new chat takes what is typed from the first key on, and the one before keeps its draft', async ({
+  chat,
+}) => {
+  const newSession = chat.getByRole('button', { name: 'New Session' });
+  await inputOf(chat).fill('For later');
+  for (const delay of [0, 5, 15, 30]) {
+    await newSession.click();
+    await chat.keyboard.type('and now for something new', { delay });
+    await expect(inputOf(chat)).toHaveText('And now for something new');
+  }
+  await newSession.click();
+  await newSession.click();
+  await inputOf(chat).fill('At once');
+  // The chat exists once its folder can be chosen.
+  await chat.getByText('Work in Folder').waitFor();
+  await expect(inputOf(chat)).toHaveText('At once');
+  await chat.locator('[data-session-id]').last().click();
+  await expect(inputOf(chat)).toHaveText('For later');
+});
+
 test('a file arrives byte for byte, whether it is picked, dropped or pasted', async ({
   chat,
   app,
@@ -144,6 +164,7 @@ test('a connected app is mentioned from the @ menu', async ({ signedIn: { page }
   await expect(page.getByText('Connected Notion')).toBeVisible();
 
   await page.getByRole('button', { name: 'New Session' }).first().click();
+  await page.getByText('Work in Folder').waitFor();
   await inputOf(page).pressSequentially('Ask @no');
   await expect(page.getByRole('listbox', { name: 'Connected apps' })).toBeVisible();
   await page.keyboard.press('Enter');

@@ -88,6 +88,8 @@ export interface FreeformInputProps extends ComposerOwnerProps {
   sessionId?: string;
   isProcessing?: boolean;
   isEmptySession?: boolean;
+  /** The chat does not exist yet, so its toolbar has nothing to act on. */
+  isOpening?: boolean;
   /** The container draws the frame. */
   unstyled?: boolean;
   inputRef?: RefObject<RichInputHandle | null>;

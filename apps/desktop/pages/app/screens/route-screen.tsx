@@ -3,7 +3,10 @@ import { type ComponentType, createElement, Suspense } from 'react';
 import { useLocation } from '../../routes/navigation';
 import { routeBoundary } from '../../routes/route-boundaries';
 import type { RouteScreenProps } from '../../routes/route-screen-props';
+import { OpeningChat } from '../../session-page/opening-chat';
+import { useOpeningChat } from '../../stores/session/open-new-chat';
 import { errorBoundaryReporter } from '../../telemetry/error-reporter';
+import { cn } from '../../ui/cn';
 import { PageColumn } from '../../ui/page-column';
 import { SectionErrorBoundary } from '../../ui/section-error-boundary';
 import { ROUTE_SCREENS } from './route-screens';
@@ -13,19 +16,23 @@ function screenOf<Kind extends WindowRouteMatch['kind']>(kind: Kind, props: Rout
   return createElement(Screen, props);
 }
 
-/** The routed screen. One that throws shows a card in its place, until Retry or the next route. */
+/** The routed screen, or a new chat that is on its way. A screen that throws shows a card in its place, until Retry or the next route. */
 export function RouteScreen({ match }: { match: WindowRouteMatch }) {
   const pathname = useLocation((location) => location.pathname);
+  const isOpening = useOpeningChat((chat) => chat.isOpening);
   const boundary = routeBoundary(match.kind);
   return (
-    <PageColumn>
-      <SectionErrorBoundary
-        {...boundary}
-        resetKeys={[pathname]}
-        onError={errorBoundaryReporter(boundary.boundaryId)}
-      >
-        <Suspense>{screenOf(match.kind, { match })}</Suspense>
-      </SectionErrorBoundary>
+    <PageColumn className="relative">
+      <div className={cn('contents', isOpening && 'invisible')}>
+        <SectionErrorBoundary
+          {...boundary}
+          resetKeys={[pathname]}
+          onError={errorBoundaryReporter(boundary.boundaryId)}
+        >
+          <Suspense>{screenOf(match.kind, { match })}</Suspense>
+        </SectionErrorBoundary>
+      </div>
+      {isOpening && <OpeningChat />}
     </PageColumn>
   );
 }

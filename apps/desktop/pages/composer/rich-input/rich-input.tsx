@@ -82,8 +82,10 @@ export function RichInput({
     if (!root || field.isComposing || (value === field.value && badgeSignature === field.badgeSignature))
       return;
     const hasFocus = document.activeElement === root;
+    const isAtEnd = field.caret === field.value.length;
     const caret = Math.min(
-      field.pendingCaret ?? field.caret + textPutInFront(field.value, value).length,
+      field.pendingCaret ??
+        (isAtEnd ? value.length : field.caret + textPutInFront(field.value, value).length),
       value.length,
     );
     renderRichInputContent(root, value, badges);

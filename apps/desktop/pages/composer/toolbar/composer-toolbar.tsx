@@ -67,7 +67,7 @@ export function ComposerToolbar({
   const diagnostics = composer.contextStatus?.debugDiagnostics;
 
   return (
-    <div className="@container relative flex items-center gap-1 p-2">
+    <div inert={composer.isOpening} className="@container relative flex items-center gap-1 p-2">
       <EscapeInterruptHint isVisible={isProcessing && showEscapeOverlay} />
       {!compactMode && (
         <div

@@ -10,6 +10,7 @@ import { appToast } from '../../ui/app-toast';
 import { useFlushOnLeave } from '../../ui/use-flush-on-leave';
 import { heldAnswer, installMainProcess, sessionRecord, settle } from '../main-process.fixture';
 import { workspaceStore } from '../workspace/workspace-store';
+import { changeOpeningDraft } from './open-new-chat';
 import { createSteadyReader, readSession, subscribeToSession } from './paced-session';
 import { hydrateWorkspace } from './session-loading';
 import { useSessionStore } from './session-state';
@@ -215,19 +216,24 @@ test('a refused send is a failure, and a chat that it was to start keeps the tex
 });
 
 test('what is typed while a new chat opens is in its composer, and presses no button', async () => {
-  await openWindow({ 'sessions.create': () => ok(sessionRecord('b')) });
+  const answers = [refuse(), ok(sessionRecord('b'))];
+  await openWindow({ 'sessions.create': () => answers.shift()! });
   const button = document.body.appendChild(document.createElement('button'));
   const field = document.body.appendChild(document.createElement('textarea'));
   onTestFinished(() => document.body.replaceChildren());
+  const failed = sessionStore.openNewChat();
+  changeOpeningDraft({ input: 'So ' });
+  await failed;
+  await sessionStore.openNewChat();
+  expect(state().drafts.get('b')?.input).toBe('So ');
+
   button.focus();
-  const opened = sessionStore.openNewChat();
   const press = (key: string) =>
     button.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
   expect([...'Hi y', 'Backspace'].map(press)).toEqual(Array(5).fill(false));
-  await opened;
   field.focus();
   await settle();
-  expect(state().drafts.get('b')?.input).toBe('Hi ');
+  expect(state().drafts.get('b')?.input).toBe('So Hi ');
   expect(press('x')).toBe(true);
 });
 
