@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { writeFileSync } from 'node:fs';
+import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
 import { BridgeClient, RefusedRequest } from '@ostral/testkit/app-driver/bridge-client';
@@ -57,8 +57,6 @@ drill("secrets of the sign-in form and the backend's upstreams", async ({ driver
   reciteTags(model);
   await using outside = await startOutsideServices(mark);
   const env = Object.fromEntries(Object.entries(keys).map(([name, key]) => [`KEY_${name}`, key]));
-  const { app, page, workspaceId } = await signIn(driver.launch({ env }), model.url);
-  const client = new BridgeClient(page);
   const upstreams = {
     speech: { url: `${outside.url}/transcribe`, keyVariable: 'KEY_speech' },
     minimax: { url: model.url, keyVariable: 'KEY_minimax' },
@@ -66,7 +64,11 @@ drill("secrets of the sign-in form and the backend's upstreams", async ({ driver
     research: { url: outside.url, keyVariable: 'KEY_research' },
     calls: { url: outside.url, keyVariable: 'KEY_calls' },
   };
+  // The application asks what the backend offers as it starts.
+  mkdirSync(join(driver.configDir, 'backend'), { recursive: true });
   writeFileSync(join(driver.configDir, 'backend/settings.json'), JSON.stringify({ upstreams }));
+  const { app, page, workspaceId } = await signIn(driver.launch({ env }), model.url);
+  const client = new BridgeClient(page);
   await chat(client, await createChat(client, workspaceId), 'hello');
 
   await ledger.try('dictating, answered and refused', async () => {
