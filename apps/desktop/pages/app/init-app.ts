@@ -1,6 +1,7 @@
 import { cardDrafts } from '../action-cards/draft-store';
 import { setRendererTelemetryContext } from '../bridge-client/telemetry-context';
 import { followHeartbeatState } from '../heartbeat/heartbeat-state';
+import { followHomeRoute } from '../sidebar/sidebar-navigation';
 import { initAuth } from '../stores/app/account-actions';
 import { initAnnouncements } from '../stores/app/announcement-store';
 import { useAppStore } from '../stores/app/app-store';
@@ -49,6 +50,7 @@ export function initApp(): Unsubscribe {
     useThemeStore.getState().init(),
     initRouteGuard(),
     initNavigationListener(),
+    followHomeRoute(),
     initAnnouncements(),
     initAutomationNotices(),
     initIntroTrigger(),

@@ -1,8 +1,9 @@
 import type { SettingsSubpage } from '@ostral/contract/routes/settings-pages';
-import { resolveHomeRoute } from '../routes/home-route';
-import { navigate } from '../routes/navigation';
+import { isHomeFamilyRoute, resolveHomeRoute } from '../routes/home-route';
+import { navigate, useLocation } from '../routes/navigation';
 import { storageKeys } from '../storage/storage-keys';
-import { readStoredValue } from '../storage/stored-value';
+import { readStoredValue, writeStoredValue } from '../storage/stored-value';
+import { type Unsubscribe, watch } from '../stores/subscriptions';
 import { getWorkspaceId } from '../stores/workspace/workspace-state';
 import { trackUiAnalyticsEvent } from '../telemetry/analytics';
 
@@ -14,6 +15,21 @@ function openPanel(panel: string, route = `/${panel}`): void {
       type: 'desktop_workbench_opened',
       properties: { workspace_id: workspaceId, panel },
     });
+}
+
+/**
+ * Remembers, for each workspace, the tasks screen that was shown last. By the route alone: while a window switches
+ * workspaces, the old screen is still drawn, and drawn anew.
+ */
+export function followHomeRoute(): Unsubscribe {
+  return watch(
+    useLocation,
+    ({ route }) => route,
+    (route) => {
+      if (isHomeFamilyRoute(route))
+        writeStoredValue(storageKeys.lastHomeRoute, route, getWorkspaceId() ?? undefined);
+    },
+  );
 }
 
 /** Where the sidebar's entries lead. */

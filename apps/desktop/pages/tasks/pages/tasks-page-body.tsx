@@ -1,9 +1,5 @@
-import { type ReactNode, useEffect } from 'react';
-import { useLocation } from '../../routes/navigation';
-import { storageKeys } from '../../storage/storage-keys';
-import { writeStoredValue } from '../../storage/stored-value';
+import type { ReactNode } from 'react';
 import { useResource } from '../../stores/data/data-hooks';
-import { getWorkspaceId } from '../../stores/workspace/workspace-state';
 import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
 import { ErrorState } from '../../ui/error-state';
@@ -55,11 +51,7 @@ function LoadState({ children }: { children: ReactNode }) {
  * for the agent's rail, and for the agent's cards while there are any.
  */
 export function TasksPageBody({ className, children }: { className?: string; children: ReactNode }) {
-  const route = useLocation((location) => location.route);
   const hasCards = useTaskStagingStore(({ staging }) => staging?.status === 'ready');
-  // The sidebar's entry leads back to the tasks screen that was shown last.
-  // Only when the route changes: a window that switches workspaces shows the old route a little longer.
-  useEffect(() => writeStoredValue(storageKeys.lastHomeRoute, route, getWorkspaceId() ?? undefined), [route]);
   return (
     <div
       className={cn(
