@@ -4,6 +4,7 @@ import type { ExecutionRequest } from '@ostral/core/tasks/prepared-delivery';
 import type { TodoTask } from '@ostral/core/tasks/task';
 import type { TaskRuntimePatch } from '@ostral/core/tasks/task-input';
 import { mainLog } from '@ostral/shared/logging/logger';
+import { unarchiveSession } from '../sessions/metadata/flag-and-archive';
 import { dataOrThrow } from './backend-answer';
 import { toContextBlocks } from './delivery-blocks';
 import type { TaskDeps } from './task-deps';
@@ -67,14 +68,14 @@ export class TaskRunner {
     return accepted;
   }
 
-  /** A finished task goes on in its own chat, if that is still there. */
+  /** A finished task goes on in its own chat, if that is still there. Marking it done in the chat has archived that. */
   async reopen(id: string): Promise<TodoTask> {
     const { sessionId } = await this.fetchTask(id);
-    const isThere = this.deps.sessionManager.getSessions().some((session) => session.id === sessionId);
-    return this.patchRuntime(
-      id,
-      isThere ? { status: 'in_progress', sessionId } : { status: 'todo', sessionId: null },
-    );
+    const { context } = this.deps.sessionManager;
+    if (!sessionId || !context.sessions.resolve(sessionId))
+      return this.patchRuntime(id, { status: 'todo', sessionId: null });
+    await unarchiveSession(context, sessionId);
+    return this.patchRuntime(id, { status: 'in_progress', sessionId });
   }
 
   patchRuntime(id: string, patch: TaskRuntimePatch): Promise<TodoTask> {
@@ -125,7 +126,14 @@ export class TaskRunner {
       // Without blocks, a start that the user asked for counts as their own message.
       const isProgrammatic = modelContextBlocks.length > 0 || intent === 'optimistic_start';
       const options = isProgrammatic ? { modelContextBlocks } : undefined;
-      await sessionManager.sendMessage(sessionId, humanText, undefined, undefined, options);
+      const { isUnsent, blockedReason } = await sessionManager.sendMessage(
+        sessionId,
+        humanText,
+        undefined,
+        undefined,
+        options,
+      );
+      if (isUnsent) throw new Error(blockedReason);
       return { sessionId, item };
     } catch (error) {
       mainLog.warn(

@@ -1,6 +1,7 @@
 import { dataOf } from '@ostral/testkit/response-data';
 import { lastToolResults, stall, toolUse } from '@ostral/testkit/scripted-model';
 import { expect, test, vi } from 'vitest';
+import { archiveSession } from '../sessions/metadata/flag-and-archive';
 import { eventually, transcriptOf } from '../sessions/session-manager.fixture';
 import { fromWindow, startTasks } from './tasks.fixture';
 
@@ -60,7 +61,7 @@ test.each(['attach', 'send'])(
     const app = await startTasks();
     const { id } = await app.addTask('Book the venue');
     if (step === 'attach') app.failOnce(/runtime$/);
-    else vi.spyOn(app.manager, 'sendMessage').mockRejectedValueOnce(new Error('Gone'));
+    else vi.spyOn(app.manager.context, 'ensureMessagesLoaded').mockRejectedValueOnce(new Error('Gone'));
 
     expect(await app.run({ action: 'start', id })).toMatchObject({ error: { category: 'internal' } });
     expect(await app.taskOf(id)).toMatchObject({ status: 'todo', sessionId: null });
@@ -133,10 +134,12 @@ test('a task that was finished by mistake gets its chat back, unless that was de
   await app.run({ action: 'restore', id, status: 'in_progress', sessionId: session.id });
   const finishAndRestore = async () => {
     await app.run({ action: 'complete', id });
+    await archiveSession(app.manager.context, session.id);
     await app.run({ action: 'restore', id });
     return app.taskOf(id);
   };
   expect(await finishAndRestore()).toMatchObject({ status: 'in_progress', sessionId: session.id });
+  expect(session.isArchived).toBe(false);
   await app.manager.deleteSession(session.id);
   expect(await finishAndRestore()).toMatchObject({ status: 'todo', sessionId: null });
 });
