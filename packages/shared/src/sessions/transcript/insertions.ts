@@ -1,8 +1,10 @@
+import { getLeadingSlashCommandName } from '@ostral/core/agent/slash-commands';
 import { isRecord } from '@ostral/core/json/is-record';
+import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
 import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import type { SystemSubtype } from '@ostral/core/transcript/system-subtypes';
-import { isSetback } from '@ostral/core/transcript/turns';
+import { isSetback, isUserMessage, readTurns } from '@ostral/core/transcript/turns';
 
 type Placement = 'before' | 'after';
 
@@ -60,10 +62,24 @@ function findSdkUuidByToolUseId(
   return (placement === 'before' ? entries.find(holdsCall) : entries.findLast(holdsCall))?.uuid;
 }
 
+/**
+ * The messages that the engine has taken up, but may not have written down when it was ended. Until one is answered, the
+ * application keeps it as well. The engine gives a command a row of its own making.
+ */
+function messagesAtRisk(entries: readonly SessionEntry[]): ReadonlySet<SessionEntry> {
+  const messages = readTurns(entries).flatMap(({ message, answer }) => (message && !answer ? message : []));
+  return new Set(
+    messages.filter(
+      (message) => isUserMessage(message) && !getLeadingSlashCommandName(visibleSessionEntryText(message)),
+    ),
+  );
+}
+
 /** Anchors each application row after the engine row before it, or else before the first engine row. */
 export function buildOstralTranscriptInsertions(
   entries: readonly SessionEntry[],
 ): OstralTranscriptInsertion[] | undefined {
+  const atRisk = messagesAtRisk(entries);
   const firstEngineRow = entries.find(isEngineRow);
   if (!firstEngineRow) return undefined;
   let anchor: OstralTranscriptInsertion['anchor'] = { uuid: firstEngineRow.uuid, placement: 'before' };
@@ -75,7 +91,8 @@ export function buildOstralTranscriptInsertions(
     } else if (isEngineRow(entry)) {
       const nextUuid = entry.uuid;
       insertions.push(...waiting.map((insertion) => ({ ...insertion, nextUuid })));
-      waiting = [];
+      waiting =
+        entry.type === 'user' && atRisk.has(entry) ? [{ anchor, entry: { ...entry, isUnsent: true } }] : [];
       anchor = { uuid: nextUuid, placement: 'after' };
     }
   }

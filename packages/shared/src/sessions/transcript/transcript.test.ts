@@ -47,6 +47,17 @@ test('what followed a message that the engine took up unseen stays behind it', (
   expect(placed).toEqual([answer, message, noticeEntry('stopped')]);
 });
 
+test('a message that the engine took up but never wrote down stays in its place', () => {
+  const [answered, cut, next] = ['u1', 'u2', 'u3'].map((uuid) => userEntry(uuid, 'Hi'));
+  const live = [answered!, assistantEntry('a1', 'Yes'), cut!, next!, assistantEntry('a3', 'Yes')];
+  for (const end of [live.length, 4]) {
+    const insertions = buildOstralTranscriptInsertions(live.slice(0, end));
+    const stored = live.slice(0, end).filter((entry) => entry !== cut);
+    const restored = applyOstralTranscriptInsertions(stored, insertions);
+    expect(restored).toEqual(live.slice(0, end).with(2, { ...cut!, isUnsent: true }));
+  }
+});
+
 test('a reply that the engine finished just as it was stopped stays above the word of the stop', () => {
   const [first, second] = [userEntry('u1', 'Tell'), userEntry('u2', 'Go on')];
   const stopped = (uuid: string) => ({
