@@ -5,6 +5,8 @@ import {
   startOfMinute,
 } from './cron-schedule';
 
+const DAY_MS = 24 * 60 * 60 * 1000;
+
 /** What one decision leaves for the next. All times are epoch milliseconds. */
 export interface CronScheduleState {
   /** The search for due slots begins after this minute. It moves only when a slot runs. */
@@ -33,9 +35,12 @@ export function reconcileCronSchedule({
   cron,
   timezone,
   now,
-  previousState,
+  ...input
 }: ReconcileInput): CronScheduleDecision {
   const minute = startOfMinute(now).getTime();
+  // A clock that was far ahead for a while must not keep the schedule still until that date.
+  const isFromAhead = (input.previousState?.lastEvaluatedAt ?? 0) > minute + DAY_MS;
+  const previousState = isFromAhead ? undefined : input.previousState;
   const nextRunAt = getNextAutomationRunDate(cron, timezone, minute).getTime();
   const searchFrom = previousState?.lastEvaluatedAt ?? minute - 1;
   const [first, second] = getScheduledDatesBetween(cron, timezone, searchFrom, minute, 2);

@@ -68,6 +68,7 @@ const state = (evaluated: string, scheduled: string | undefined, next: string): 
   nextRunAt: at(next),
 });
 const afterTen = state('10:00', '10:00', '11:00');
+const daysAhead = { ...afterTen, lastEvaluatedAt: Date.parse('2027-03-05T10:00Z') };
 
 test.each([
   ['a first look in the minute of a slot', null, '10:00:40', '10:00', afterTen],
@@ -77,6 +78,7 @@ test.each([
   ['three missed slots', afterTen, '13:30', '13:00', state('13:30', '13:00', '14:00')],
   ['missed slots up to this minute', afterTen, '13:00', '13:00', state('13:00', '13:00', '14:00')],
   ['a clock set back', afterTen, '08:30', undefined, state('10:00', '10:00', '09:00')],
+  ['a clock that was days ahead', daysAhead, '10:00', '10:00', afterTen],
 ])('an hourly schedule at %s', (_case, previousState, now, slot, nextState) => {
   expect(reconcileCronSchedule({ cron: '0 * * * *', timezone: 'UTC', now: at(now), previousState })).toEqual(
     slot ? { kind: 'run', scheduledFor: at(slot), nextState } : { kind: 'none', nextState },

@@ -43,7 +43,8 @@ function evaluateBackgroundExecutionReadiness(
 ): BackgroundExecutionReadiness {
   const settleMs = BACKGROUND_EXECUTION_STABLE_AWAKE_WINDOW_MS;
   const { observedAtMs, reason } = latestUnstableWakeSignal(state);
-  const awakeForMs = observedAtMs === undefined ? undefined : Math.max(0, now - observedAtMs);
+  // One from the future was seen before the clock was set back, and says nothing any more.
+  const awakeForMs = observedAtMs === undefined || observedAtMs > now ? undefined : now - observedAtMs;
   if (state.suspended) return { ok: false, reason: 'suspended', retryAfterMs: settleMs, awakeForMs };
   if (awakeForMs === undefined || awakeForMs >= settleMs) return { ok: true, awakeForMs };
   return { ok: false, reason, retryAfterMs: settleMs - awakeForMs, awakeForMs };

@@ -49,4 +49,11 @@ test('unattended work waits two minutes after a gap or a wake', () => {
   after(60_000);
   expect(after(59_999)).toMatchObject({ ok: false, retryAfterMs: 1 });
   expect(after(1).ok).toBe(true);
+
+  // A clock that was ahead for a moment looks like a sleep, which then lies in the future.
+  const now = Date.now();
+  vi.setSystemTime(now + 86_400_000);
+  expect(after(0).ok).toBe(false);
+  vi.setSystemTime(now);
+  expect(after(60_000).ok).toBe(true);
 });
