@@ -27,16 +27,17 @@ function fileStem(toolName: string, label: string): string {
 function breakLongJsonLines(content: string): string {
   return content
     .split('\n')
-    .map((line) => (line.length > MAX_LINE_LENGTH && isJson(line) ? indentJson(line) : line))
+    .map((line) => (line.length > MAX_LINE_LENGTH ? spreadJson(line) : line))
     .join('\n');
 }
 
-function isJson(text: string): boolean {
+function spreadJson(line: string): string {
   try {
-    JSON.parse(text);
-    return true;
+    JSON.parse(line);
+    return indentJson(line);
   } catch {
-    return false;
+    // No JSON, or a string with millions of escapes, on which the pattern runs out of memory.
+    return line;
   }
 }
 
