@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, test } from 'vitest';
 import { extractCommandNames } from './command-names';
-import { resolveToolIcon } from './tool-icons';
+import { createToolIconFinder } from './tool-icons';
 
 test.each([
   ['cd repo && sudo -E git status', ['cd', 'git']],
@@ -24,11 +24,11 @@ test('skips broken entries and oversized icons, and survives a broken file', () 
     join(dir, 'tool-icons.json'),
     JSON.stringify({ version: 1, tools: [{ id: 'bad' }, entry('cd'), entry('git')] }),
   );
-  expect(resolveToolIcon('cd repo && git status', dir)).toEqual({
+  expect(createToolIconFinder(dir)('cd repo && git status')).toEqual({
     id: 'git',
     displayName: 'GIT',
     iconDataUrl: 'data:image/svg+xml;base64,c3Zn',
   });
   writeFileSync(join(dir, 'tool-icons.json'), '{');
-  expect(resolveToolIcon('git status', dir)).toBeUndefined();
+  expect(createToolIconFinder(dir)('git status')).toBeUndefined();
 });

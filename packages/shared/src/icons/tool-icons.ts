@@ -36,13 +36,25 @@ export function loadToolIconConfig(toolIconsDir: string): ToolIconsConfig | unde
   }
 }
 
-/** The icon of the first program in a command line that has a usable one. Reads the mapping file each time. */
-export function resolveToolIcon(commandText: string, toolIconsDir: string): ResolvedToolIcon | undefined {
+/**
+ * Finds the icon of the first program in a command line that has a usable one. The files are read once for all command
+ * lines that it is asked about, so let it live no longer than one piece of work.
+ */
+export function createToolIconFinder(
+  toolIconsDir: string,
+): (commandText: string) => ResolvedToolIcon | undefined {
   const tools = loadToolIconConfig(toolIconsDir)?.tools ?? [];
-  for (const name of extractCommandNames(commandText)) {
-    const owner = tools.find(({ commands }) => commands.includes(name));
-    const iconDataUrl = owner && encodeIconToDataUrl(join(toolIconsDir, owner.icon));
-    if (owner && iconDataUrl) return { id: owner.id, displayName: owner.displayName, iconDataUrl };
+  const icons = new Map<string, string | undefined>();
+  function encode(icon: string): string | undefined {
+    if (!icons.has(icon)) icons.set(icon, encodeIconToDataUrl(join(toolIconsDir, icon)));
+    return icons.get(icon);
   }
-  return undefined;
+  return (commandText) => {
+    for (const name of extractCommandNames(commandText)) {
+      const owner = tools.find(({ commands }) => commands.includes(name));
+      const iconDataUrl = owner && encode(owner.icon);
+      if (owner && iconDataUrl) return { id: owner.id, displayName: owner.displayName, iconDataUrl };
+    }
+    return undefined;
+  };
 }

@@ -1,11 +1,12 @@
 import { getEmojiIcon } from '@ostral/core/icons/icon-values';
 import { isRecord } from '@ostral/core/json/is-record';
+import type { LoadedSkill } from '@ostral/core/skills/skill';
 import { parseQualifiedToolName } from '@ostral/core/tools/qualified-tool-name';
 import type { ContentBlock, ToolDisplayMeta } from '@ostral/core/transcript/content-block';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { getToolIconsDir } from '@ostral/shared/config/config-dir';
 import { encodeIconToDataUrl } from '@ostral/shared/icons/encode-icon';
-import { resolveToolIcon } from '@ostral/shared/icons/tool-icons';
+import { createToolIconFinder } from '@ostral/shared/icons/tool-icons';
 import { loadAllSkills } from '@ostral/shared/skills/skill-storage';
 import type { AccountLabels } from '../store/account-labels';
 import { resolveMcpToolDisplay } from './mcp-tool-display';
@@ -37,30 +38,47 @@ const NATIVE_TOOL_NAMES = new Map(
 
 type ToolInput = Record<string, unknown> | undefined;
 
-function resolveSkillToolDisplay(command: string, workspaceRootPath: string): ToolDisplayMeta | undefined {
-  const slug = command.slice(command.lastIndexOf(':') + 1);
-  const skill = loadAllSkills(workspaceRootPath).find((candidate) => candidate.slug === slug);
+/** What decorates tool calls. Each file is read when it is first needed, and once for a whole transcript. */
+function createDecorations(workspaceRootPath: string) {
+  let skills: LoadedSkill[] | undefined;
+  let findToolIcon: ReturnType<typeof createToolIconFinder> | undefined;
+  return {
+    findSkill(slug: string) {
+      skills ??= loadAllSkills(workspaceRootPath);
+      return skills.find((skill) => skill.slug === slug);
+    },
+    findToolIcon(command: string) {
+      findToolIcon ??= createToolIconFinder(getToolIconsDir());
+      return findToolIcon(command);
+    },
+  };
+}
+
+type Decorations = ReturnType<typeof createDecorations>;
+
+function resolveSkillToolDisplay(command: string, decorations: Decorations): ToolDisplayMeta | undefined {
+  const skill = decorations.findSkill(command.slice(command.lastIndexOf(':') + 1));
   if (!skill) return undefined;
   const { name, description, icon } = skill.metadata;
   const iconDataUrl = encodeIconToDataUrl(skill.iconPath) ?? getEmojiIcon(icon);
   return { displayName: name, iconDataUrl, description, category: 'skill' };
 }
 
-function resolveBashToolDisplay(command: string): ToolDisplayMeta | undefined {
-  const match = resolveToolIcon(command, getToolIconsDir());
+function resolveBashToolDisplay(command: string, decorations: Decorations): ToolDisplayMeta | undefined {
+  const match = decorations.findToolIcon(command);
   return match && { displayName: match.displayName, iconDataUrl: match.iconDataUrl, category: 'native' };
 }
 
 function resolveFromInput(
   toolName: string,
   input: ToolInput,
-  workspaceRootPath: string,
+  decorations: Decorations,
 ): ToolDisplayMeta | undefined {
   try {
     if (toolName === 'Skill' && typeof input?.skill === 'string')
-      return resolveSkillToolDisplay(input.skill, workspaceRootPath);
+      return resolveSkillToolDisplay(input.skill, decorations);
     if (toolName === 'Bash' && typeof input?.command === 'string')
-      return resolveBashToolDisplay(input.command);
+      return resolveBashToolDisplay(input.command, decorations);
   } catch {
     // A tool call is shown without its decoration rather than not at all.
   }
@@ -73,12 +91,13 @@ export function resolveToolDisplayMeta(
   input: ToolInput,
   workspaceRootPath: string,
   accountLabels: AccountLabels = {},
+  decorations = createDecorations(workspaceRootPath),
 ): ToolDisplayMeta | undefined {
   const mcpTool = parseQualifiedToolName(toolName);
   if (mcpTool) return resolveMcpToolDisplay(mcpTool, accountLabels);
   const displayName = NATIVE_TOOL_NAMES.get(toolName);
   return (
-    resolveFromInput(toolName, input, workspaceRootPath) ??
+    resolveFromInput(toolName, input, decorations) ??
     (displayName ? { displayName, category: 'native' } : undefined)
   );
 }
@@ -89,11 +108,18 @@ export function attachToolDisplayMetaToTranscriptEntries(
   workspaceRootPath: string,
   accountLabels: AccountLabels = {},
 ): SessionEntry[] {
+  const decorations = createDecorations(workspaceRootPath);
   // Rows come from a file that the engine wrote, so their shape is checked as they are read.
   const decorate = (block: ContentBlock): ContentBlock => {
     if (block?.type !== 'tool_use' || typeof block.name !== 'string' || block.toolDisplayMeta) return block;
     const input = isRecord(block.input) ? block.input : undefined;
-    const toolDisplayMeta = resolveToolDisplayMeta(block.name, input, workspaceRootPath, accountLabels);
+    const toolDisplayMeta = resolveToolDisplayMeta(
+      block.name,
+      input,
+      workspaceRootPath,
+      accountLabels,
+      decorations,
+    );
     return toolDisplayMeta ? { ...block, toolDisplayMeta } : block;
   };
   return entries.map((entry) => {
