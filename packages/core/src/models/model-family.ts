@@ -23,6 +23,16 @@ export function acceptsTemperature(modelId: string): boolean {
   return getClaudeModelFamily(modelId) !== 'opus';
 }
 
+const OPUS_WITH_THINKING_BUDGET = /^claude-opus-4(?:-(?:[015]\b|\d{8})|$)/;
+
+/** The newer Opus models only think adaptively, and refuse a request that sets a budget for it. */
+export function acceptsThinkingBudget(modelId: string): boolean {
+  return (
+    getClaudeModelFamily(modelId) !== 'opus' ||
+    OPUS_WITH_THINKING_BUDGET.test(claudeIdPieces(modelId).join('-'))
+  );
+}
+
 /** The registry's window, or one million for any other Claude 4 Opus or Sonnet. */
 export function getModelContextWindow(modelId: string): number | undefined {
   const known = getModelById(modelId)?.contextWindow;

@@ -1,10 +1,14 @@
 import type Anthropic from '@anthropic-ai/sdk';
 import { APIError } from '@anthropic-ai/sdk';
-import type { Message, MessageCreateParamsNonStreaming } from '@anthropic-ai/sdk/resources/messages';
+import type {
+  Message,
+  MessageCreateParamsNonStreaming,
+  ThinkingConfigParam,
+} from '@anthropic-ai/sdk/resources/messages';
 import type { Attributes, Span } from '@opentelemetry/api';
 import { sanitizeAnthropicJsonPayload } from '@ostral/claude-agent-sdk/payload-sanitizer';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
-import { acceptsTemperature } from '@ostral/core/models/model-family';
+import { acceptsTemperature, acceptsThinkingBudget } from '@ostral/core/models/model-family';
 import type { LlmQueryResult } from '../../llm/llm-query-request';
 import { withSpan } from '../../telemetry/spans';
 import type { SessionScopedToolCallbacks } from '../session-scoped-tool-callbacks';
@@ -43,6 +47,13 @@ function withLlmSubtaskSpan(
   return withSpan('llm.subtask', { ...common, ...attributes }, work);
 }
 
+/** What thinks only adaptively also leaves its thoughts out unless asked for them. */
+function thinkingConfig(model: string, budget: number): ThinkingConfigParam {
+  return acceptsThinkingBudget(model)
+    ? { type: 'enabled', budget_tokens: budget }
+    : { type: 'adaptive', display: 'summarized' };
+}
+
 function buildRequest({ input, model, schema, blocks }: Subtask): MessageCreateParamsNonStreaming {
   const {
     systemPrompt,
@@ -57,7 +68,7 @@ function buildRequest({ input, model, schema, blocks }: Subtask): MessageCreateP
     messages: [{ role: 'user', content: blocks }],
     ...(systemPrompt && { system: systemPrompt }),
     ...(temperature !== undefined && acceptsTemperature(model) && { temperature }),
-    ...(thinking && { thinking: { type: 'enabled', budget_tokens: thinkingBudget } }),
+    ...(thinking && { thinking: thinkingConfig(model, thinkingBudget) }),
     ...(schema && {
       tools: [
         {
