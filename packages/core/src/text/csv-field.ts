@@ -1,5 +1,5 @@
-/** A spreadsheet takes "+" and "-" for formulas as well, but "+1 (415) 555-1212" and "-5" are none. */
-const FORMULA = /^\s*(?:=|[+@-].*(?:[a-z]\(|[|!]))/is;
+/** A spreadsheet takes "+", "-" and "@" for formulas as well, but "+1 (415) 555-1212" and "- Great!" are none. */
+const FORMULA = /^\s*(?:=|[+@-].*(?:[a-z]\(|![$'"\p{L}\d_]))/isu;
 
 /**
  * Tables hold data, much of it from strangers, whose formula could send the rest of the sheet away. So none that we

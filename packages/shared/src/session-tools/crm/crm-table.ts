@@ -16,7 +16,7 @@ function findDedupKey(row: Row): string | undefined {
 }
 
 const asPlainData = (row: Row): Row =>
-  Object.fromEntries(Object.entries(row).map(([column, text]) => [column, withoutFormula(text)]));
+  Object.fromEntries(Object.entries(row).map((column) => column.map(withoutFormula)));
 
 /**
  * A row that is already there is overlaid with the new values; any other is appended. Formulas that the user has put
@@ -25,14 +25,15 @@ const asPlainData = (row: Row): Row =>
 export function mergeRows(table: CsvTable, incoming: Row[]): CsvTable & { added: number; updated: number } {
   const rows = [...table.rows];
   const positions = new Map(rows.map((row, position) => [findDedupKey(row), position]));
-  for (const row of incoming.map(asPlainData)) {
+  const plain = incoming.map(asPlainData);
+  for (const row of plain) {
     const key = findDedupKey(row);
     const position = (key === undefined ? undefined : positions.get(key)) ?? rows.length;
     rows[position] = { ...rows[position], ...row };
     positions.set(key, position);
   }
   const added = rows.length - table.rows.length;
-  const headers = [...new Set([...table.headers, ...incoming.flatMap(Object.keys)])];
+  const headers = [...new Set([...table.headers, ...plain.flatMap(Object.keys)])];
   return { headers, rows, added, updated: incoming.length - added };
 }
 

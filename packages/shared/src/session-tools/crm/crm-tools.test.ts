@@ -55,6 +55,14 @@ test.each([
   expect(saved).toEqual(Buffer.from(content));
 });
 
+test('a column has a name, which is no formula either', async () => {
+  const { call } = await openSession();
+  const save = (row: object) => call('save_to_crm', { collection: 'leads', rows: [row] });
+  expect((await save({ '': 'x' })).text).toBe('Error saving to CRM: Every column needs a name.');
+  await save({ '=WEBSERVICE(A1)': 'x' });
+  expect((await call('read_crm', { collection: 'leads' })).text).toContain("| '=WEBSERVICE(A1) |");
+});
+
 test('a file from a spreadsheet program keeps its byte-order mark and formulas, and gets no new ones', async () => {
   const { saved } = await openLeads('\uFEFFname,note\r\nRené,"=A1&""b"",c"\r\n', '=WEBSERVICE(A1)');
   expect(saved.toString()).toBe(`\uFEFFname,note\nRené,"=A1&""b"",c"\n'=WEBSERVICE(A1),`);

@@ -38,6 +38,7 @@ interface Collection {
 
 /** Synchronous from the read to the write, so that two saves never interleave. */
 function handleSaveToCrm({ name, dir, file }: Collection, incoming: CsvTable['rows']): string {
+  if (incoming.some((row) => Object.hasOwn(row, ''))) throw new Error('Every column needs a name.');
   mkdirSync(dir, { recursive: true });
   const text = existsSync(file) ? readRewritableCsv(file) : '';
   const { added, updated, ...table } = mergeRows(parseCsv(text), incoming);
