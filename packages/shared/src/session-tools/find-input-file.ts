@@ -1,4 +1,5 @@
 import { existsSync } from 'node:fs';
+import { readFile, stat } from 'node:fs/promises';
 import { pathStartsWith } from '../paths/compare-paths';
 import { expandPath } from '../paths/portable-path';
 import { getSessionPath } from '../sessions/session-paths';
@@ -23,4 +24,10 @@ export function findInputFile(
   const inside = places.filter((place) => folders.some((folder) => pathStartsWith(place, folder)));
   const isInside = inside.length > 0;
   return { path: (isInside ? inside : places).find((place) => existsSync(place)), isInside };
+}
+
+/** Reading a pipe would wait for its writer, and hold up all other work on files. */
+export async function readInputFile(path: string): Promise<Buffer<ArrayBuffer>> {
+  if (!(await stat(path)).isFile()) throw new Error('It is not a regular file');
+  return readFile(path);
 }

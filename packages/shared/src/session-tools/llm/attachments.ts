@@ -67,6 +67,8 @@ async function measure(file: AttachedFile): Promise<number> {
   });
   if (stats.isDirectory())
     throw new LlmCallError(`"${name}" is a directory, not a file. Use Glob to find files in directories.`);
+  // Reading a pipe waits for its writer, and holds up all other work on files.
+  if (!stats.isFile()) throw new LlmCallError(`"${name}" is not a regular file.`);
   return stats.size;
 }
 

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { writeFileSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { startScriptedModel } from '@ostral/testkit/scripted-model';
@@ -69,6 +70,17 @@ test('a long answer with thinking is streamed', async () => {
   expect(model.requests[0]?.body).toMatchObject({ stream: true, max_tokens: 74_000, temperature: 1 });
 });
 
+test('Opus thinks without a budget', async () => {
+  const model = await connectModel();
+  model.intercept(() => [thinking('Hm'), text('Yes')]);
+  const { call } = await openSession();
+  for (const name of ['anthropic/claude-opus-4.7', 'claude-opus-4-5']) {
+    updateLlmConnection('own', { models: [name] });
+    await call('call_llm', { prompt: 'a', model: name, thinking: true });
+  }
+  expect(model.requests.map(({ body }) => body.thinking?.type)).toEqual(['adaptive', 'enabled']);
+});
+
 test("the models are the connection's own", async () => {
   const model = await connectModel();
   updateLlmConnection('own', { models: ['big', { id: 'quick-1', name: 'Quick fast' }], defaultModel: 'big' });
@@ -98,6 +110,8 @@ test("without a key the session's connection is asked, with the schema as an ins
 });
 
 test('a call that cannot work is refused with the reason', async () => {
+  const pipe = join(tempDir(), 'pipe');
+  execFileSync('mkfifo', [pipe]);
   const { call } = await openSession({ queryFn: () => Promise.reject(new Error('down')) });
   for (const [args, reason] of [
     [{ thinking: true, outputFormat: 'summary', model: 'none' }, 'Cannot use thinking'],
@@ -108,6 +122,7 @@ test('a call that cannot work is refused with the reason', async () => {
       { attachments: [fileOf('ok'), fileOf('a\0')] },
       'Attachment 2: "a&amp;b.txt" appears to be a binary file',
     ],
+    [{ attachments: [pipe] }, 'not a regular file'],
     [{ attachments: [fileOf('import a\n'.repeat(2000))] }, '  Lines 1504-2001: imports'],
     [{ attachments: [{ path: fileOf('x'.repeat(2_000_001)), startLine: 1 }] }, 'exceeds 2MB'],
     [{}, 'call_llm failed: down'],

@@ -1,11 +1,10 @@
-import { existsSync } from 'node:fs';
-import { mkdir, readFile } from 'node:fs/promises';
-import { resolve } from 'node:path';
+import { mkdir } from 'node:fs/promises';
 import { tool } from '@ostral/claude-agent-sdk/tools';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { z } from 'zod';
 import { getSessionDataPath } from '../../sessions/session-paths';
 import { askEgressService, type EgressService, jsonPost } from '../egress-request';
+import { findInputFile, readInputFile } from '../find-input-file';
 import { getSessionImageModel } from '../session-image-model';
 import type { SessionToolScope } from '../tool-family';
 import { errorResult, type ToolResult, textResult } from '../tool-result';
@@ -162,11 +161,12 @@ async function handleEditImage(
   input: z.output<typeof editSchema>,
 ): Promise<ToolResult> {
   const { prompt, output_format = 'jpeg' } = input;
-  const sourcePath = resolve(input.source_image);
-  if (!existsSync(sourcePath)) return errorResult(`Error: Source image not found: ${sourcePath}`);
+  const { path: sourcePath } = findInputFile(scope, input.source_image);
+  if (!sourcePath) return errorResult(`Error: Source image not found: ${input.source_image}`);
   let source: string;
   try {
-    source = `data:image/${/\.png$/i.test(sourcePath) ? 'png' : 'jpeg'};base64,${await readFile(sourcePath, 'base64')}`;
+    const bytes = await readInputFile(sourcePath);
+    source = `data:image/${/\.png$/i.test(sourcePath) ? 'png' : 'jpeg'};base64,${bytes.toString('base64')}`;
   } catch (error) {
     return errorResult(`Error reading source image: ${toErrorMessage(error)}`);
   }

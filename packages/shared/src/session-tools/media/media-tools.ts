@@ -4,7 +4,7 @@ import { createTranscribeAudioTool } from './transcribe-audio-tool';
 
 export const transcriptionTool: SessionToolFamily = {
   gate: 'transcription',
-  createTools: ({ sessionId }) => [createTranscribeAudioTool(sessionId)],
+  createTools: (scope) => [createTranscribeAudioTool(scope)],
 };
 
 export const imageTools: SessionToolFamily = {

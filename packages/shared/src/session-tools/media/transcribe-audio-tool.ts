@@ -1,6 +1,3 @@
-import { existsSync } from 'node:fs';
-import { readFile } from 'node:fs/promises';
-import { resolve } from 'node:path';
 import { tool } from '@ostral/claude-agent-sdk/tools';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { isRecord } from '@ostral/core/json/is-record';
@@ -8,6 +5,8 @@ import { trimmedText } from '@ostral/core/text/trimmed-text';
 import { z } from 'zod';
 import { mimeFromPath } from '../audio-mime-types';
 import { askEgressService, type EgressService } from '../egress-request';
+import { findInputFile, readInputFile } from '../find-input-file';
+import type { SessionToolScope } from '../tool-family';
 import { errorResult, type ToolResult, textResult } from '../tool-result';
 
 const TRANSCRIPTION: EgressService = {
@@ -28,15 +27,16 @@ For voice notes of WhatsApp, Telegram, Instagram and LinkedIn, prefer that platf
 Give the absolute path, and optionally language_code to hint the main language.`;
 
 async function handleTranscribeAudio(
-  sessionId: string,
-  path: string,
+  scope: SessionToolScope,
+  name: string,
   languageCode?: string,
 ): Promise<ToolResult> {
-  if (!existsSync(path)) return errorResult(`File not found: ${path}`);
+  const { path } = findInputFile(scope, name);
+  if (!path) return errorResult(`File not found: ${name}`);
   const type = mimeFromPath(path);
   let audio: Blob;
   try {
-    audio = new Blob([await readFile(path)], { type });
+    audio = new Blob([await readInputFile(path)], { type });
   } catch (error) {
     return errorResult(`Failed to read audio file: ${toErrorMessage(error)}`);
   }
@@ -45,16 +45,21 @@ async function handleTranscribeAudio(
   const body = new FormData();
   body.set('file', audio, type.replace('/', '.'));
   if (languageCode) body.set('language_code', languageCode);
-  const answer = await askEgressService(TRANSCRIPTION, sessionId, '/api/v1/egress/dictation/transcribe', {
-    method: 'POST',
-    body,
-  });
+  const answer = await askEgressService(
+    TRANSCRIPTION,
+    scope.sessionId,
+    '/api/v1/egress/dictation/transcribe',
+    {
+      method: 'POST',
+      body,
+    },
+  );
   if (!answer.ok) return errorResult(answer.error);
   const transcript = isRecord(answer.data) && trimmedText(answer.data.text);
   return transcript ? textResult(transcript) : errorResult('No speech detected in the audio.');
 }
 
-export function createTranscribeAudioTool(sessionId: string) {
+export function createTranscribeAudioTool(scope: SessionToolScope) {
   return tool(
     'transcribe_audio',
     DESCRIPTION,
@@ -67,6 +72,6 @@ export function createTranscribeAudioTool(sessionId: string) {
         .optional()
         .describe('BCP-47 language hint, such as "en". Detected automatically when omitted.'),
     },
-    (input) => handleTranscribeAudio(sessionId, resolve(input.file_path), input.language_code),
+    (input) => handleTranscribeAudio(scope, input.file_path, input.language_code),
   );
 }
