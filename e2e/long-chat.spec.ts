@@ -30,7 +30,7 @@ test('a long chat opens at its end, holds every message once, and goes on', asyn
   await expect(messages.nth(1).getByRole('button', { name: 'Copy response' })).toBeInViewport();
 });
 
-test('a chat of long replies draws what is near the view, and find in page reaches the rest', async ({
+test('a chat of long replies draws what is near the view, and the rest can be read by ear and found', async ({
   driver,
   model,
 }) => {
@@ -42,6 +42,13 @@ test('a chat of long replies draws what is near the view, and find in page reach
   await expect(tables.last()).toBeInViewport();
   await expect(conversation(page)).toContainText(chat.firstWords);
   expect(await tables.count()).toBeLessThan(60);
+  await expect(conversation(page).getByRole('heading', { name: 'Part 7', exact: true })).toHaveCount(15);
+  await expect(conversation(page)).not.toContainText('|---|');
+
+  await conversation(page).getByText(chat.firstWords).scrollIntoViewIfNeeded();
+  await page.getByRole('button', { name: 'Jump to latest message' }).click();
+  await expect(tables.last()).toBeInViewport();
+  expect(await tables.count()).toBeLessThan(120);
 
   await page.keyboard.press('ControlOrMeta+f');
   await page.getByRole('textbox', { name: 'Find in page' }).fill('Draft 7');

@@ -1,5 +1,7 @@
 import type { FetchedSession, SessionHydrationPayload } from '@ostral/contract/resources/sessions';
 import type { SessionListItem, SessionSnapshot } from '@ostral/core/sessions/session-list-item';
+import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
+import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { getAllSessionDrafts } from '@ostral/shared/config/drafts';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
@@ -34,6 +36,18 @@ export async function getSession(
   return context.events.buildSessionSnapshot(session);
 }
 
+/** In characters. It fills a window several times, and crosses to the page within a frame. */
+const MAX_END_TEXT = 20_000;
+
+function newestOf(entries: SessionEntry[], maxEntries: number): SessionEntry[] {
+  let length = 0;
+  const first = entries.findLastIndex((entry) => {
+    length += visibleSessionEntryText(entry).length;
+    return length > MAX_END_TEXT;
+  });
+  return entries.slice(Math.max(first, entries.length - maxEntries, 0));
+}
+
 /** Like `getSession`, but a long transcript is cut to its end, and is not read any further than that. */
 export async function getSessionEnd(
   context: SessionContext,
@@ -46,8 +60,8 @@ export async function getSessionEnd(
   if (end.length === 0) await context.ensureMessagesLoaded(session);
   const snapshot = context.events.buildSessionSnapshot(session);
   if (end.length === 0 && snapshot.entries.length <= maxEntries) return snapshot;
-  const entries = end.length > 0 ? end : snapshot.entries;
-  return { ...snapshot, entries: entries.slice(-maxEntries), isCutShort: true };
+  const entries = newestOf(end.length > 0 ? end : snapshot.entries, maxEntries);
+  return { ...snapshot, entries, isCutShort: true };
 }
 
 /** Drops the entries in memory for those on disk, but keeps what is added during the read. */

@@ -16,14 +16,14 @@ import { entryCopyText } from './entry-copy-text';
 function AssistantTextBlock({
   text,
   isNested,
-  isLazy,
+  isArriving,
   onOpenUrl,
   onOpenFile,
-}: LinkHandlers & { text: string; isNested: boolean; isLazy: boolean }) {
+}: LinkHandlers & { text: string; isNested: boolean; isArriving: boolean }) {
   return (
     <MemoizedMarkdown
       className={cn('select-text text-base', isNested && 'ml-1.5 border-l pl-3')}
-      isLazy={isLazy}
+      farParts={isArriving ? 'skipped' : 'unparsed'}
       onUrlClick={onOpenUrl}
       onFileClick={onOpenFile}
     >
@@ -120,7 +120,7 @@ export function AssistantEntry({
           key={index}
           text={block.text}
           isNested={isNested}
-          isLazy={run !== undefined}
+          isArriving={run === undefined}
           onOpenUrl={onOpenUrl}
           onOpenFile={onOpenFile}
         />

@@ -5,6 +5,8 @@ const FOLLOW_DELAY_MS = 200;
 /** Without a limit, a stream that never pauses would never be followed. */
 const MAX_FOLLOW_DELAY_MS = 500;
 const INSTANT_WINDOW_MS = 500;
+/** In heights of the view. A scroll animation has everything drawn that it passes. */
+const MAX_ANIMATED_WAY = 3;
 
 const distanceFromBottom = ({ scrollHeight, scrollTop, clientHeight }: HTMLElement) =>
   scrollHeight - scrollTop - clientHeight;
@@ -61,7 +63,10 @@ export class ChatScroll {
   };
 
   #scrollToEnd(behavior: ScrollBehavior): void {
-    this.#viewport?.scrollTo({ top: this.#viewport.scrollHeight, behavior });
+    const viewport = this.#viewport;
+    if (!viewport) return;
+    const isFar = distanceFromBottom(viewport) > viewport.clientHeight * MAX_ANIMATED_WAY;
+    viewport.scrollTo({ top: viewport.scrollHeight, behavior: isFar ? 'instant' : behavior });
   }
 
   /** Only the user moves the view up and away from the end: a jump moves it down, and shrinking content brings it no further. */

@@ -2,7 +2,7 @@ function isSearchable({ parentElement: parent }: Node): boolean {
   // A match that cannot be seen would be counted and stepped onto. Text that is not drawn yet may lose its match.
   return (
     parent !== null &&
-    !parent.closest('[data-find-bar], [data-as-written], script, style, .sr-only') &&
+    !parent.closest('[data-find-bar], [data-plain-words], script, style, .sr-only') &&
     parent.checkVisibility?.() !== false
   );
 }

@@ -3,20 +3,26 @@ const MARGIN = 800;
 /** In characters, when find in page wants texts that are far away. */
 const DRAWN_PER_FRAME = 3000;
 
-/** The boxes of texts that are not drawn yet, in which each stands as it was written, and how to draw it. */
-const waiting = new Map<Element, () => void>();
+interface FarText {
+  /** As it was written. */
+  text: string;
+  draw: () => void;
+}
+
+/** The texts that are not drawn yet, by the boxes in which their words stand. */
+const waiting = new Map<Element, FarText>();
 
 let observer: IntersectionObserver | undefined;
 
 function draw(box: Element): void {
-  const run = waiting.get(box);
+  const farText = waiting.get(box);
   waiting.delete(box);
   observer?.unobserve(box);
-  run?.();
+  farText?.draw();
 }
 
 /** Answers how to give up. */
-export function drawWhenNear(box: Element, run: () => void): () => void {
+export function drawWhenNear(box: Element, farText: FarText): () => void {
   observer ??= new IntersectionObserver(
     (entries) => {
       for (const { isIntersecting, target } of entries) if (isIntersecting) draw(target);
@@ -24,7 +30,7 @@ export function drawWhenNear(box: Element, run: () => void): () => void {
     // The root margin alone does not reach into a scrolling pane, such as the transcript's.
     { rootMargin: `${MARGIN}px`, scrollMargin: `${MARGIN}px` },
   );
-  waiting.set(box, run);
+  waiting.set(box, farText);
   observer.observe(box);
   return () => {
     waiting.delete(box);
@@ -32,7 +38,7 @@ export function drawWhenNear(box: Element, run: () => void): () => void {
   };
 }
 
-/** For a layout effect: what is in view is drawn before anybody sees it as it was written. */
+/** For a layout effect: what is in view is drawn before anybody sees its bare words. */
 export function drawTextsInView(): void {
   const inView = [...waiting.keys()].filter((box) => {
     // Measuring what the browser skips would make it lay that out.
@@ -50,12 +56,12 @@ function mayShow(written: string, words: string): boolean {
 
 /** Draws every text that holds the words, a few in each frame. */
 export function drawTextsWith(words: string, onDone: () => void): () => void {
-  const wanted = [...waiting.keys()].filter((box) => mayShow(box.textContent ?? '', words.toLowerCase()));
+  const wanted = [...waiting].filter(([, { text }]) => mayShow(text, words.toLowerCase()));
   let frame = 0;
   function drawSome(): void {
     for (let length = 0; length < DRAWN_PER_FRAME && wanted.length > 0; ) {
-      const box = wanted.shift();
-      length += box?.textContent?.length ?? 0;
+      const [box, farText] = wanted.shift() ?? [];
+      length += farText?.text.length ?? 0;
       if (box) draw(box);
     }
     frame = requestAnimationFrame(wanted.length > 0 ? drawSome : onDone);

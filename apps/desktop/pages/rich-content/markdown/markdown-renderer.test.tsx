@@ -110,3 +110,11 @@ test('shows text that is nested too deeply to be parsed as it is', () => {
   const text = `Look:\n${'>'.repeat(3000)} deep`;
   expect(draw(text).textContent).toBe(text);
 });
+
+test('a part that is far from the view can be read by ear', () => {
+  const text = '## Plan\n| A | [B](/b) |\n|---|---|\n| **x** | `y` |\n```sh\n# a | b\n```\n- c[0]';
+  const { container } = render(<MarkdownRenderer farParts="unparsed">{text}</MarkdownRenderer>);
+  expect(screen.getByRole('heading', { level: 2 }).textContent).toBe('Plan');
+  const lines = container.textContent?.split('\n').map((line) => line.trim());
+  expect(lines?.filter(Boolean)).toEqual(['Plan', 'A  B', 'x  y', '# a | b', '- c[0]']);
+});

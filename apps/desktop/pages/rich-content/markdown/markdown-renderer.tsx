@@ -15,6 +15,7 @@ import type { MarkdownMode } from './markdown-mode';
 import { type MarkdownLinkOptions, MarkdownOptionsContext } from './markdown-options';
 import { CollapsibleMarkdownSection } from './markdown-section';
 import { withDollarMath } from './math-delimiters';
+import { PlainWords } from './plain-words';
 import { SAFE_HTML_SCHEMA, safeUrl, withLiteralUnknownTags } from './safe-html';
 import { splitMarkdown } from './split-markdown';
 import { withTextDirection } from './text-direction';
@@ -28,7 +29,9 @@ const REMARK_PLUGINS: Plugins = [
   withLiteralUnknownTags,
 ];
 const COLLAPSIBLE_REMARK_PLUGINS: Plugins = [...REMARK_PLUGINS, remarkCollapsibleSections];
-const REHYPE_PLUGINS: Plugins = [rehypeRaw, [rehypeSanitize, SAFE_HTML_SCHEMA], withTextDirection];
+const REHYPE_PLUGINS: Plugins = [[rehypeSanitize, SAFE_HTML_SCHEMA], withTextDirection];
+/** Reading HTML takes as long as all the rest, and most texts hold none. */
+const REHYPE_PLUGINS_WITH_HTML: Plugins = [rehypeRaw, ...REHYPE_PLUGINS];
 
 /** Nobody quotes so deeply, and the parser would take seconds, or overflow its stack. */
 const TOO_DEEP = /^(?: {0,3}>){100}/m;
@@ -56,7 +59,7 @@ const RICH_ELEMENTS: Components = {
   code: renderMarkdownCode,
   pre: ({ children }) => children,
   table: ({ children }) => (
-    <div className="my-3 overflow-x-auto rounded-lg border">
+    <div className="my-2 overflow-x-auto rounded-lg border">
       <table>{children}</table>
     </div>
   ),
@@ -69,8 +72,11 @@ interface MarkdownRendererProps extends MarkdownLinkOptions {
   /** Lets the reader fold the sections under headings. */
   collapsible?: boolean;
   hideFirstMermaidExpand?: boolean;
-  /** Leaves what is far from the view as it was written, until it comes near or find in page wants it. */
-  isLazy?: boolean;
+  /**
+   * For a text that may be long: what becomes of its parts that are far from the view. "skipped" ones are not laid out.
+   * "unparsed" ones stand as plain words until they come near or find in page wants them.
+   */
+  farParts?: 'skipped' | 'unparsed';
 }
 
 interface PartProps {
@@ -90,7 +96,7 @@ const MarkdownPart = memo(function MarkdownPart({ text, mode, collapsible }: Par
       ) : (
         <Markdown
           remarkPlugins={collapsible ? COLLAPSIBLE_REMARK_PLUGINS : REMARK_PLUGINS}
-          rehypePlugins={REHYPE_PLUGINS}
+          rehypePlugins={text.includes('<') ? REHYPE_PLUGINS_WITH_HTML : REHYPE_PLUGINS}
           urlTransform={safeUrl}
           components={mode === 'terminal' ? TERMINAL_ELEMENTS : RICH_ELEMENTS}
         >
@@ -106,18 +112,34 @@ function estimateHeight(text: string): number {
   return text.split('\n').reduce((height, line) => height + Math.ceil(line.length / 100) * 24, 0);
 }
 
-function LazyMarkdownPart({ isLazy, ...part }: PartProps & { isLazy: boolean }) {
-  const [isDrawn, setDrawn] = useState(!isLazy);
-  const watch = useCallback((box: HTMLDivElement) => drawWhenNear(box, () => setDrawn(true)), []);
-  if (isDrawn) return <MarkdownPart {...part} />;
+/** A part that the browser lays out only near the view, with room at its sides for what it would cut off there. */
+function SkippablePart({
+  isDrawnFar,
+  isOnly,
+  ...part
+}: PartProps & { isDrawnFar: boolean; isOnly: boolean }) {
+  const [isDrawn, setDrawn] = useState(isDrawnFar);
+  const { text } = part;
+  const [height] = useState(() => estimateHeight(text));
+  const watch = useCallback(
+    (box: HTMLDivElement) => (isDrawn ? undefined : drawWhenNear(box, { text, draw: () => setDrawn(true) })),
+    [isDrawn, text],
+  );
   return (
     <div
       ref={watch}
-      data-as-written
-      className="whitespace-pre-wrap [content-visibility:auto]"
-      style={{ containIntrinsicHeight: `${estimateHeight(part.text)}px` }}
+      data-part
+      data-plain-words={!isDrawn || undefined}
+      className={cn(
+        // The margins of two parts do not collapse, so the next one's stands for both.
+        '-mx-2 px-2 *:last:mb-0',
+        // A short text has its real height from when it is drawn, or the end of the chat would move.
+        !(isDrawn && isOnly) && '[content-visibility:auto]',
+        !isDrawn && 'whitespace-pre-wrap',
+      )}
+      style={{ containIntrinsicHeight: `auto ${height}px` }}
     >
-      {part.text}
+      {isDrawn ? <MarkdownPart {...part} /> : <PlainWords text={text} />}
     </div>
   );
 }
@@ -133,7 +155,7 @@ export function MarkdownRenderer({
   className,
   collapsible = false,
   hideFirstMermaidExpand = true,
-  isLazy = false,
+  farParts,
   onUrlClick,
   onFileClick,
   renderLink,
@@ -151,9 +173,19 @@ export function MarkdownRenderer({
   return (
     <div data-mode={mode} className={cn('markdown-content leading-relaxed', className)}>
       <MarkdownOptionsContext value={options}>
-        {parts.map((part, index) => (
-          <LazyMarkdownPart key={index} text={part} mode={mode} collapsible={collapsible} isLazy={isLazy} />
-        ))}
+        {parts.map((text, index) => {
+          const part = { text, mode, collapsible };
+          return farParts ? (
+            <SkippablePart
+              key={index}
+              {...part}
+              isDrawnFar={farParts === 'skipped'}
+              isOnly={parts.length === 1}
+            />
+          ) : (
+            <MarkdownPart key={index} {...part} />
+          );
+        })}
       </MarkdownOptionsContext>
     </div>
   );

@@ -1,7 +1,7 @@
 import { SAFE_HTML_SCHEMA } from './safe-html';
 
 /** In characters. The last part is parsed anew with every step of a text that streams. */
-const PART_LENGTH = 2000;
+const PART_LENGTH = 500;
 
 const SINGLE_TAGS = new Set(['br', 'hr', 'img', 'input']);
 const SPANNING_TAGS = (SAFE_HTML_SCHEMA.tagNames ?? []).filter((name) => !SINGLE_TAGS.has(name));
