@@ -3,6 +3,7 @@ import type { TodoTask } from '@ostral/core/tasks/task';
 import { countOf } from '@ostral/core/text/count-of';
 import { Activity, Inbox, Sparkles } from 'lucide-react';
 import { navigate } from '../../routes/navigation';
+import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
 import { taskActions } from '../actions/task-actions';
 import { ProjectIconButton } from '../icons/project-icon-button';
@@ -25,6 +26,8 @@ const LIST = 'relative pr-1 pl-9';
 export function TodayCard({ tasks }: { tasks: readonly TodoTask[] }) {
   const sectioning = useSectioning();
   const groups = sectionTasks(selectTodayTasks(tasks, sectioning), sectioning);
+  const rows = tasksIn(groups, ['today', 'inProgress']);
+  const openTodayPage = () => navigate({ kind: 'today' });
   const day = new Date(sectioning.now);
   return (
     <SummaryCard
@@ -41,7 +44,7 @@ export function TodayCard({ tasks }: { tasks: readonly TodoTask[] }) {
             <button
               type="button"
               className="focus-ring rounded-sm ring-inset hover:underline"
-              onClick={() => navigate({ kind: 'today' })}
+              onClick={openTodayPage}
             >
               Today
             </button>
@@ -50,7 +53,13 @@ export function TodayCard({ tasks }: { tasks: readonly TodoTask[] }) {
       }
     >
       <div className={LIST}>
-        <TaskList tasks={tasksIn(groups, ['today', 'inProgress']).slice(0, TODAY_ROWS)} />
+        <TaskList tasks={rows.slice(0, TODAY_ROWS)} />
+        {/* Overdue tasks come first, and without this one that is added here could seem to be lost. */}
+        {rows.length > TODAY_ROWS && (
+          <Button variant="ghost" size="xs" className="-ml-2 text-muted-foreground" onClick={openTodayPage}>
+            +{rows.length - TODAY_ROWS} more
+          </Button>
+        )}
         <AddTaskForm
           ariaLabel="Add a task"
           onAdd={(text) => taskActions.quickAdd(text, toIsoTime(defaultTodayTime()))}
