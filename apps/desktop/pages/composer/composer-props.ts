@@ -74,6 +74,8 @@ export interface ComposerOwnerProps extends ModelChoiceProps, WorkingDirectoryPr
   /** The composer keeps the draft and the attachments itself when these are absent. */
   inputValue?: string;
   onInputChange?: (text: string) => void;
+  /** Changes the draft as it stands once this composer has gone, when another may show it. */
+  onLateInput?: (change: (input: string) => string) => void;
   attachmentsValue?: readonly FileAttachment[];
   onAttachmentsChange?: (attachments: FileAttachment[]) => void;
   integrations?: readonly MentionableApp[];

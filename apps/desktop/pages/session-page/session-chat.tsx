@@ -53,6 +53,7 @@ function bindControls(sessionId: string, workspaceId: string) {
     // The store has told the user of a failure.
     onForkAssistantMessage: (uuid) => sessionStore.forkAtMessage(sessionId, uuid).catch(() => undefined),
     onInputChange: (text) => sessionStore.setInput(sessionId, text),
+    onLateInput: (change) => sessionStore.changeInput(sessionId, change),
     onAttachmentsChange: (attachments) => sessionStore.setAttachments(sessionId, attachments),
     onLabelChange: (labelId) => sessionStore.updateLabel(sessionId, labelId ?? null),
     onWorkingDirectoryChange: (dir) =>

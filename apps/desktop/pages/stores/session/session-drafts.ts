@@ -64,6 +64,12 @@ export function setInput(handle: string, text: string): void {
   else saveDraft(sessionId, text);
 }
 
+/** For a text that comes from outside of the composer. What is being typed is kept. */
+export function changeInput(handle: string, change: (input: string) => string): void {
+  flushTyping();
+  setInput(handle, change(useSessionStore.getState().drafts.get(sessionIdOf(handle))?.input ?? ''));
+}
+
 /** A message may have been sent from another window, which shows the same draft. */
 export function dropSentDraft(sessionId: string, message: string): void {
   const draft = useSessionStore.getState().drafts.get(sessionId);

@@ -249,6 +249,8 @@ test('a refused message goes in front of what is being typed, and one that is le
   renderHook(() => useFlushOnLeave(typeLastWords));
   sessionStore.returnToDraft('a', 'Refused', [file]);
   expect(state().drafts.get('a')).toEqual({ input: 'Refused\n\nTyped since', attachments: [file] });
+  sessionStore.changeInput('a', (input) => `${input}, then dictated`);
+  expect(state().drafts.get('a')?.input).toBe('Typed since, then dictated');
 });
 
 test('a send carries its badges, ultrathink once, and the attachments that could be stored', async () => {

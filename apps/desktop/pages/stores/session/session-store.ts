@@ -1,5 +1,5 @@
 import { openNewChat } from './open-new-chat';
-import { returnToDraft, setAttachments, setInput } from './session-drafts';
+import { changeInput, returnToDraft, setAttachments, setInput } from './session-drafts';
 import { initEventBridge } from './session-event-bridge';
 import { getSession, resolveSessionHandle } from './session-handles';
 import {
@@ -44,6 +44,7 @@ export const sessionStore = {
     persist(id, { type: 'setSchedule', scheduledAt }, 'Failed to set session schedule'),
 
   setInput,
+  changeInput,
   setAttachments,
   returnToDraft,
   updateOptions,
