@@ -1,4 +1,4 @@
-import { displayText, isEmpty, isTrue, toNumber } from './cell-value';
+import { displayText, isEmpty, isTrue, toExactNumber, toNumber } from './cell-value';
 import type { Alignment, ColumnType } from './data-table-spec';
 
 export type CellTone = 'plain' | 'muted' | 'success' | 'destructive';
@@ -42,7 +42,7 @@ export function formatCellValue(value: unknown, type: ColumnType, currency?: str
   const number = isQuantityType(type) ? toNumber(value) : undefined;
   if (number === undefined) return { text: displayText(value), tone: 'plain' };
   if (type === 'percent') return formatPercent(number);
-  const exact = typeof value === 'bigint' ? value : number;
+  const exact = toExactNumber(value) ?? number;
   const text = type === 'currency' ? formatMoney(exact, currency) : LOCALE_NUMBER.format(exact);
   return { text, tone: 'plain' };
 }

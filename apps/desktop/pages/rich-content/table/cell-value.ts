@@ -5,8 +5,8 @@ export function cellOf(row: DataTableRow, key: string): unknown {
   return Object.hasOwn(row, key) ? row[key] : undefined;
 }
 
-export function isEmpty(value: unknown): value is null | undefined | '' {
-  return value === null || value === undefined || value === '';
+export function isEmpty(value: unknown): boolean {
+  return value === null || value === undefined || (typeof value === 'string' && value.trim() === '');
 }
 
 export function displayText(value: unknown): string {
@@ -17,8 +17,15 @@ export function displayText(value: unknown): string {
 }
 
 export function toNumber(value: unknown): number | undefined {
-  const number = typeof value === 'object' ? Number.NaN : Number(value);
+  const number = isEmpty(value) || typeof value === 'object' ? Number.NaN : Number(value);
   return Number.isNaN(number) ? undefined : number;
+}
+
+/** Like `toNumber`, but a whole number that is too long for one keeps its digits. */
+export function toExactNumber(value: unknown): number | bigint | undefined {
+  const number = toNumber(value);
+  const isLong = /^\s*-?\d+\s*$/.test(String(value)) && !Number.isSafeInteger(number);
+  return isLong && number !== undefined ? BigInt(String(value)) : number;
 }
 
 const BARE_DATE = /^\d{4}(-\d{2}){0,2}$/;

@@ -25,6 +25,8 @@ test.each<[ColumnType, unknown, string]>([
   ['percent', 0, '0.0%'],
   ['number', null, '–'],
   ['currency', '', '–'],
+  ['currency', ' ', '–'],
+  ['number', '9007199254740993', '9,007,199,254,740,993'],
   ['boolean', 'False', 'No'],
   ['boolean', '0', 'No'],
   ['boolean', 'yes', 'Yes'],
@@ -45,6 +47,7 @@ test('long ids stay exact on the screen and in copies', () => {
   const rows = '[{"name": 9007199254740993, "share": "1234567890123456789", "paid": -1.5e3}]';
   const table = parseDataTableSpec(`{"columns": [], "rows": ${rows}}`)!;
   expect(formatCellValue(table.rows[0]?.name, 'number').text).toBe('9,007,199,254,740,993');
+  expect(formatGroupLabel(table.rows[0]?.name, 'number', 'exact')).toBe('9,007,199,254,740,993');
   expect(tableToCsv(COLUMNS, table.rows)).toMatch(/\n9007199254740993,1234567890123456789,-1500$/);
   const sheet = read(buildXlsx(COLUMNS, table.rows)).Sheets.Sheet1 ?? {};
   expect(sheet.A2.v).toBe('9007199254740993');
@@ -59,7 +62,7 @@ test('sorts empty cells last in both directions', () => {
 test.each<[ColumnType, unknown[], string[] | undefined]>([
   ['number', [0, 100], ['Exact', '50', '20', '10']],
   ['number', [3, null, 7], ['Exact', '2', '1', '0.50']],
-  ['number', [5, 5], undefined],
+  ['number', [5, 5, ''], undefined],
   ['percent', [-0.05, 0.12], ['Exact', '10%', '5%', '2%', '1%']],
   ['currency', [1200, 87_000], ['Exact', '$50K', '$20K', '$10K']],
   ['date', ['2024-01-01'], ['Hour', 'Day', 'Month', 'Year']],

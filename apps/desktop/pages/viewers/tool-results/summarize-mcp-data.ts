@@ -39,7 +39,8 @@ const IDENTIFIER_KEY = /(^|[_-])id$|[gu]uid/i;
 
 function fieldText(value: unknown): string | undefined {
   if (typeof value === 'boolean') return value ? 'yes' : 'no';
-  const text = asText(value)?.trim() ?? optionalNumber(value)?.toString();
+  const text =
+    typeof value === 'bigint' ? String(value) : (asText(value)?.trim() ?? optionalNumber(value)?.toString());
   return text && text.length > 80 ? `${text.slice(0, 77)}…` : text;
 }
 
