@@ -29,7 +29,9 @@ function CsvTable({ header, rows, truncated }: ParsedTable) {
           <tr className="*:whitespace-nowrap *:border-b *:px-3 *:py-2 *:font-medium">
             <th className="w-px text-right text-muted-foreground">#</th>
             {header.map((name, column) => (
-              <th key={column}>{name || `Column ${column + 1}`}</th>
+              <th key={column} dir="auto">
+                {name || `Column ${column + 1}`}
+              </th>
             ))}
           </tr>
         </thead>
@@ -38,7 +40,9 @@ function CsvTable({ header, rows, truncated }: ParsedTable) {
             <tr key={row} className="align-top *:whitespace-pre *:px-3 *:py-1.5 even:bg-foreground/2">
               <td className="select-none text-right text-muted-foreground">{row + 1}</td>
               {cells.map((cell, column) => (
-                <td key={column}>{cell}</td>
+                <td key={column} dir="auto">
+                  {cell}
+                </td>
               ))}
             </tr>
           ))}

@@ -81,7 +81,7 @@ export function SessionPendingInputsQueue({
             <motion.div key={id} className={cn(ROW, 'py-1.5 pr-2.5')} {...rowMotion}>
               <CornerDownRight className="size-3.5 shrink-0" />
               <div className="min-w-0 flex-1">
-                <p className="wrap-anywhere line-clamp-2 whitespace-pre-line">
+                <p dir="auto" className="wrap-anywhere line-clamp-2 whitespace-pre-line">
                   {content || '(empty message)'}
                 </p>
                 {attachmentCount > 0 && <p className="text-2xs">{countOf(attachmentCount, 'attachment')}</p>}

@@ -72,7 +72,7 @@ function OptionDescription({ text }: { text: string }) {
   return (
     <Tooltip>
       <TooltipTrigger asChild>
-        <span ref={ref} className="block truncate text-muted-foreground text-xs">
+        <span ref={ref} dir="auto" className="block truncate text-muted-foreground text-xs">
           {text}
         </span>
       </TooltipTrigger>
@@ -92,7 +92,9 @@ export function QuestionOptionRow({
 }: RowProps & { label: string; description: string }) {
   return (
     <RowButton {...row}>
-      <span className="wrap-anywhere block font-medium">{label}</span>
+      <span dir="auto" className="wrap-anywhere block font-medium">
+        {label}
+      </span>
       {description && <OptionDescription text={description} />}
     </RowButton>
   );

@@ -2,18 +2,18 @@ import type { ExtraProps } from 'react-markdown';
 
 type Element = NonNullable<ExtraProps['node']>;
 
-/** Items take the direction of their list, so that the markers stand on its side. */
 const BLOCKS = new Set(['p', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'ul', 'ol', 'td', 'th', 'summary']);
 
-function markBlocks(parent: Pick<Element, 'children'>): void {
+function markBlocks(parent: Pick<Element, 'children'>, isListItem = false): void {
   for (const node of parent.children) {
     if (node.type !== 'element') continue;
-    if (BLOCKS.has(node.tagName)) node.properties.dir ??= 'auto';
-    markBlocks(node);
+    // Items take the direction of their list, which stands on the text that has none of its own.
+    if (BLOCKS.has(node.tagName) && !(isListItem && node.tagName === 'p')) node.properties.dir ??= 'auto';
+    markBlocks(node, node.tagName === 'li');
   }
 }
 
 /** Lets each block run in the direction of its own script, whatever Latin names or amounts stand in it. */
 export function withTextDirection() {
-  return markBlocks;
+  return (root: Pick<Element, 'children'>) => markBlocks(root);
 }

@@ -11,6 +11,7 @@ const TEXT_TONES: Record<CellTone, string> = {
 export function CellContent({ text, tone, pill }: CellDisplay) {
   return (
     <span
+      dir="auto"
       className={cn(TEXT_TONES[tone], pill && 'rounded-md bg-current/10 px-1.5 py-0.5 font-medium text-xs')}
     >
       {text}
