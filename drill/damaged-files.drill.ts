@@ -145,7 +145,17 @@ const mistype = (change: (value: unknown) => unknown) => (content: Buffer) => {
   return damaged === JSON.stringify(file) ? undefined : Buffer.from(damaged);
 };
 
+const DATABASE_PAGE_BYTES = 4096;
+
+/** Such a database opens, and fails only when that page is read. */
+function damagePage(content: Buffer): Buffer | undefined {
+  if (!content.subarray(0, 6).equals(Buffer.from('SQLite'))) return undefined;
+  const [head, tail] = [content.subarray(0, DATABASE_PAGE_BYTES), content.subarray(2 * DATABASE_PAGE_BYTES)];
+  return Buffer.concat([head, randomBytes(DATABASE_PAGE_BYTES), tail]);
+}
+
 const DAMAGES: Record<string, (content: Buffer) => Buffer | undefined> = {
+  'in one page of a database': damagePage,
   truncated: (content) => content.subarray(0, Math.ceil(content.length / 2)),
   'filled with junk': (content) => randomBytes(content.length),
   'with a word for each list and record': mistype((value) => (Object(value) === value ? 'oops' : value)),

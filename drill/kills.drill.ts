@@ -8,6 +8,7 @@ import { toolUse } from '@ostral/testkit/scripted-model';
 import { expect } from '../e2e/fixtures';
 import { signIn } from '../e2e/sign-in';
 import { chat, createChat, holdsReply, messageFor, readChat, reciteTags, tagOf, textOf } from './chats';
+import { type Counter, countersOf } from './counters';
 import { drill } from './ledger';
 import { requireNoProcessLeft } from './leftover-processes';
 import { writeMcpConfig } from './mcp-config';
@@ -17,44 +18,6 @@ const HOMES = 2;
 const KILLS_PER_HOME = 25;
 const LATEST_KILL_MS = 6000;
 const LONG_COMMAND = 'longcommand';
-
-/** A value that is saved over and over with a rising number. After a crash it must not have gone back. */
-interface Counter {
-  name: string;
-  save(client: BridgeClient, value: string): Promise<unknown>;
-  read(client: BridgeClient): Promise<string | null | undefined>;
-}
-
-function countersOf(workspaceId: string, sessionId: string): Counter[] {
-  return [
-    {
-      name: "a chat's name",
-      save: (client, name) =>
-        client.resource('sessions', 'update', { sessionId, command: { type: 'rename', name } }),
-      read: async (client) => (await readChat(client, sessionId)).name,
-    },
-    {
-      name: "a chat's notes",
-      save: (client, content) => client.rpc('session.setNotes', { sessionId, content }),
-      read: (client) => client.rpc('session.getNotes', { sessionId }),
-    },
-    {
-      name: 'a setting',
-      save: (client, value) => client.resource('config', 'update', { key: 'vapiAssistantId', value }),
-      read: async (client) => (await client.resource('config', 'get', undefined)).vapiAssistantId,
-    },
-    {
-      name: 'the preferences',
-      save: (client, name) => client.rpc('config.writePreferences', { name }),
-      read: async (client) => (await client.rpc('config.readPreferences', undefined)).name,
-    },
-    {
-      name: "the workspace's name",
-      save: (client, value) => client.resource('workspaces', 'update', { workspaceId, key: 'name', value }),
-      read: async (client) => (await client.resource('workspaces', 'get', { workspaceId })).name,
-    },
-  ];
-}
 
 /** Keeps the application busy, and remembers what it acknowledged. */
 class Workload {
