@@ -1,4 +1,4 @@
-import { existsSync, readdirSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { z } from 'zod';
 import { mainLog } from '../logging/logger';
@@ -12,6 +12,13 @@ export const PermissionsConfigSchema = z.object({
   disallowedTools: z.array(z.string()).optional(),
 });
 
+/** The texts in the list of a file that a slip of the hand has left as no JSON. */
+function findToolNames(filePath: string): string[] {
+  const text = readFileSync(filePath, 'utf8');
+  const [, list = ''] = /"disallowedTools"\s*:([^\]}]*)/.exec(text) ?? [];
+  return [...list.matchAll(/"([^"\n]+)"/g)].map(([, name = '']) => name);
+}
+
 /** A mistake elsewhere in the file must not unblock tools, so every name that can be read counts. */
 export function loadBlockedToolNamesFromFile(filePath: string): string[] {
   if (!existsSync(filePath)) return [];
@@ -21,7 +28,8 @@ export function loadBlockedToolNamesFromFile(filePath: string): string[] {
       `[permissions] ${filePath} is not a valid permissions file; only the tool names that can be read from it are blocked`,
     );
   }
-  return [content?.disallowedTools].flat().filter((name) => typeof name === 'string');
+  if (!content) return findToolNames(filePath);
+  return [content.disallowedTools].flat().filter((name) => typeof name === 'string');
 }
 
 /** The names blocked by the permissions file of each subfolder, in name order. */

@@ -89,10 +89,10 @@ test('blocked tools come from every permissions file, even one with a mistake el
   put('ws/connectors/a/permissions.json', { disallowedTools: ['Write'] });
   put('ws/connectors/stray-file', '');
   put('ws/sources/x/permissions.json', { disallowedTools: ['Edit'] });
-  put('ws/sources/y/permissions.json', 'not json');
+  put('ws/sources/y/permissions.json', '{ "version": "1", "disallowedTools": ["Glob", "Grep",], }');
   put('ws/sources/z/permissions.json', { disallowedTools: 'Read' });
   const blocked = loadAggregatedBlockedToolNames(inConfigDir('ws'));
-  expect(blocked).toEqual(['Bash', 'Write', 'WebFetch', 'Edit', 'Read']);
+  expect(blocked).toEqual(['Bash', 'Write', 'WebFetch', 'Edit', 'Glob', 'Grep', 'Read']);
 });
 
 test('bundled themes and tool icons are seeded around the edits of the user', () => {

@@ -54,15 +54,15 @@ function writeConfigSafe(path: string, content: string): void {
   }
 }
 
-function readSettings(path: string): Record<string, unknown> {
+function readOrSetAside(path: string): Record<string, unknown> {
   if (!existsSync(path)) return {};
   try {
-    const settings = readJsonFileSync(path);
-    if (isRecord(settings)) return settings;
+    const content = readJsonFileSync(path);
+    if (isRecord(content)) return content;
   } catch (error) {
-    debug('[options] Could not read SDK settings.json:', error);
+    debug(`[options] Could not read ${path}:`, error);
   }
-  debug('[options] SDK settings.json is corrupted, resetting');
+  debug(`[options] ${path} is corrupted, resetting`);
   setAside(path);
   return {};
 }
@@ -85,7 +85,9 @@ export function ensureSdkConfig(): void {
   if (mkdirSync(dir, { recursive: true })) debug(`[options] Created SDK config dir: ${dir}`);
   deleteUnsentReports(join(dir, 'telemetry'));
   const settingsPath = join(dir, 'settings.json');
-  const settings = readSettings(settingsPath);
+  const settings = readOrSetAside(settingsPath);
+  // The engine's record of itself, which it begins anew, but without which it refuses to start when damaged.
+  readOrSetAside(join(dir, '.claude.json'));
   const autoMemoryDirectory = getMemoryDir();
   if (settings.autoMemoryDirectory !== autoMemoryDirectory || settings.cleanupPeriodDays === undefined) {
     const wanted = { cleanupPeriodDays: TRANSCRIPT_RETENTION_DAYS, ...settings, autoMemoryDirectory };
