@@ -34,6 +34,8 @@ test('an MCP client finds the matching section of the documentation', async () =
 test('finds the answers to what users ask, and says when there is none', () => {
   const search = indexDocs(fileURLToPath(new URL('../../../../resources/docs', import.meta.url)));
   const answers = {
+    'What can Ostral do?': /^What Ostral can do/,
+    'what features are there': /^What Ostral can do/,
     'how do I change my API key': /^API key/,
     'where are my chats stored': /^Where data is stored/,
     'where is my data': /^Where data is stored/,

@@ -41,6 +41,8 @@ export function indexDocs(docsDir: string): (query: string) => DocSection[] {
   index.addAll(sections.map((section, id) => ({ ...section, id })));
   return (query) => {
     const words = new Set(query.split(/[^\p{L}\p{N}]+/u).flatMap((word) => processTerm(word) || []));
+    // "What can Ostral do?" names no subject, and is answered by how the guide begins.
+    if (words.size === 0) return sections.filter(({ file }) => file === USER_GUIDE).slice(0, 1);
     const hits = index.search(query, {
       prefix: (term) => term.length > 3,
       // A short word is another one as soon as a letter changes.
