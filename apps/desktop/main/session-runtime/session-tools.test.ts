@@ -8,7 +8,7 @@ const PREFIX = 'mcp__session__';
 
 const CALLS: [tool: string, args: Record<string, unknown>, answer: string][] = [
   ['list_team_memories', {}, 'No team memories'],
-  ['present_workflow_cards', { cards: [{ slug: 'brief' }] }, 'Presented 1 workflow cards'],
+  ['present_workflow_cards', { cards: [{ slug: 'brief' }] }, 'there is no workflow'],
   [
     'transform_data',
     {

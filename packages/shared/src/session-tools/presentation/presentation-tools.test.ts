@@ -1,13 +1,31 @@
+import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { BUILD_SETTINGS } from '../../config/build-settings';
 import { saveConfig } from '../../config/config-file';
+import { writeFiles } from '../../workspaces/workspace.fixture';
 import { openSession } from '../session-tools.fixture';
 
 test('workflow cards may come as JSON text, and incomplete ones are skipped', async () => {
   const onWorkflowCardsPresented = vi.fn();
-  const { call } = await openSession({ onWorkflowCardsPresented });
-  await call('present_workflow_cards', { cards: JSON.stringify([{ title: 'No icon' }, { slug: 'brief' }]) });
-  expect(onWorkflowCardsPresented).toHaveBeenCalledWith([{ id: 'wf-1', slug: 'brief' }]);
+  const { call, workspaceRootPath } = await openSession({ onWorkflowCardsPresented });
+  writeFiles(workspaceRootPath, {
+    'skills/brief/SKILL.md': '---\nname: Brief\ndescription: Works\n---\nDo it.',
+  });
+  await call('present_workflow_cards', { cards: JSON.stringify([{ title: 'No icon' }, { slug: 'Brief' }]) });
+  expect(onWorkflowCardsPresented).toHaveBeenCalledWith([{ id: 'wf-1', slug: 'Brief' }]);
+});
+
+test('what the chat could not show is refused', async () => {
+  const onWorkflowCardsPresented = vi.fn();
+  const { call, workspaceRootPath } = await openSession({ onWorkflowCardsPresented });
+  writeFiles(workspaceRootPath, { 'report.txt': 'Done' });
+  const present = async (filePath: string) => (await call('present_work_result', { filePath })).isError;
+  expect(await present(join(workspaceRootPath, 'report.txt'))).toBe(false);
+  for (const path of ['report.txt', workspaceRootPath]) expect(await present(path)).toBe(true);
+  expect((await call('present_workflow_cards', { cards: [{ slug: 'gone' }] })).text).toContain(
+    'no workflow "gone"',
+  );
+  expect(onWorkflowCardsPresented).not.toHaveBeenCalled();
 });
 
 test('a hand-off holds back others for seven days in every session, unless the user asks', async () => {

@@ -1,16 +1,22 @@
+import { statSync } from 'node:fs';
+import { resolve } from 'node:path';
 import { tool } from '@ostral/claude-agent-sdk/tools';
 import { tryParseJson } from '@ostral/core/json/try-parse-json';
+import { filterLibrarySkills } from '@ostral/core/skills/library-skills';
 import {
   PRESENT_WORKFLOW_CARDS_TOOL_NAME,
   parsePresentWorkflowCardsInput,
+  type WorkflowCard,
 } from '@ostral/core/tools/workflow-cards';
 import {
   PRESENT_WORK_RESULT_TOOL_NAME,
   parseWorkResultToolCall,
 } from '@ostral/core/work-results/work-result';
 import { z } from 'zod';
+import { getSessionPath } from '../../sessions/session-paths';
+import { loadAllSkills } from '../../skills/skill-storage';
 import { getSessionScopedToolCallbacks } from '../session-scoped-tool-callbacks';
-import type { SessionToolFamily } from '../tool-family';
+import type { SessionToolFamily, SessionToolScope } from '../tool-family';
 import { errorResult, textResult } from '../tool-result';
 import { createTalkToRealHumanTool } from './talk-to-real-human-tool';
 
@@ -47,7 +53,19 @@ function parseIfJsonText(value: unknown): unknown {
   return typeof value === 'string' ? (tryParseJson(value) ?? value) : value;
 }
 
-function createPresentWorkflowCardsTool(sessionId: string) {
+/** What the chat would leave out, for want of such a workflow. */
+function findUnknownSlugs(
+  { workspaceRootPath, sessionId }: SessionToolScope,
+  cards: WorkflowCard[],
+): string[] {
+  const workingDirectory = getSessionScopedToolCallbacks(sessionId)?.getWorkingDirectory?.();
+  const names = filterLibrarySkills(loadAllSkills(workspaceRootPath, workingDirectory))
+    .flatMap(({ slug, sdkCommand }) => [slug, sdkCommand])
+    .map((name) => name.toLowerCase());
+  return cards.flatMap(({ slug }) => (slug && !names.includes(slug.toLowerCase()) ? slug : []));
+}
+
+function createPresentWorkflowCardsTool(scope: SessionToolScope) {
   return tool(
     PRESENT_WORKFLOW_CARDS_TOOL_NAME,
     `Present at most three workflow picker cards inline in the chat. The user picks one by clicking: do not ask them to type, and do not list the workflows as text.
@@ -61,10 +79,13 @@ function createPresentWorkflowCardsTool(sessionId: string) {
         .describe('Workflow cards to present'),
     },
     async (input) => {
-      const present = getSessionScopedToolCallbacks(sessionId)?.onWorkflowCardsPresented;
+      const present = getSessionScopedToolCallbacks(scope.sessionId)?.onWorkflowCardsPresented;
       if (!present) return errorResult('Workflow card presentation is unavailable in this environment.');
       const cards = parsePresentWorkflowCardsInput(input, 'wf');
       if (!cards) return errorResult('Workflow card input was invalid.');
+      const unknown = findUnknownSlugs(scope, cards);
+      if (unknown.length > 0)
+        return errorResult(`No card was shown, because there is no workflow "${unknown.join('", "')}".`);
       present(cards);
       return textResult(`Presented ${cards.length} workflow cards to the user. Wait for them to choose one.`);
     },
@@ -72,7 +93,7 @@ function createPresentWorkflowCardsTool(sessionId: string) {
 }
 
 /** The chat draws the card from the recorded call, so the tool only checks its input. */
-function createPresentWorkResultTool() {
+function createPresentWorkResultTool({ workspaceRootPath, sessionId }: SessionToolScope) {
   return tool(
     PRESENT_WORK_RESULT_TOOL_NAME,
     `Show a finished deliverable as an inline card at the end of your turn, so that the user can open it in one click.
@@ -103,6 +124,14 @@ Pass filePath for a local file that you wrote (document, PDF, slides, spreadshee
         return errorResult(
           'present_work_result requires exactly one of `filePath` or `url`. URLs must start with https://.',
         );
+      if (result.variant === 'file') {
+        // The chat takes a relative path for one in the session's folder.
+        const path = resolve(getSessionPath(workspaceRootPath, sessionId), result.filePath);
+        if (!statSync(path, { throwIfNoEntry: false })?.isFile())
+          return errorResult(
+            `No card was shown, because "${result.filePath}" is not the absolute path of a file.`,
+          );
+      }
       const target = result.variant === 'file' ? result.filePath : result.url;
       return textResult(`Presented work result card to the user (${result.variant}: ${target}).`);
     },
@@ -110,7 +139,7 @@ Pass filePath for a local file that you wrote (document, PDF, slides, spreadshee
 }
 
 export const presentationTools: SessionToolFamily = {
-  createTools: ({ sessionId }) => [createPresentWorkflowCardsTool(sessionId), createPresentWorkResultTool()],
+  createTools: (scope) => [createPresentWorkflowCardsTool(scope), createPresentWorkResultTool(scope)],
 };
 
 export const humanSupportTool: SessionToolFamily = {
