@@ -1,10 +1,13 @@
+import { stripBom } from '@ostral/core/json/safe-json-parse';
+
 // The agent writes these blocks freehand ("description: Note: call first"), which YAML would refuse. So they
 // are read and edited line by line, and every other line stays exactly as it was.
 
 const BLOCK = /^---[\r\n]+(?:---|([\s\S]*?)[\r\n]+---)[\r\n]*/;
 
 /** `block` includes the line breaks after it, and is empty when the text has no front matter. */
-function split(text: string): { block: string; lines: string[]; body: string } {
+function split(file: string): { block: string; lines: string[]; body: string } {
+  const text = stripBom(file);
   const [block = '', inner] = BLOCK.exec(text) ?? [];
   return { block, lines: inner?.split(/\r?\n/) ?? [], body: text.slice(block.length) };
 }

@@ -36,7 +36,9 @@ test('lists the index first, with names from the front matter', async () => {
 });
 
 test('text and fields are edited without disturbing each other', async () => {
-  const { dir, read } = setUp({ 'a.md': '---\r\ndescription: Note: odd\r\nicon: star\r\n---\r\n\r\nOld' });
+  const { dir, read } = setUp({
+    'a.md': '\uFEFF---\r\ndescription: Note: odd\r\nicon: star\r\n---\r\n\r\nOld',
+  });
   const path = join(dir, 'a.md');
   expect(await rpcs['memory.read']({ path })).toEqual({ ok: true, data: { content: 'Old' } });
   await rpcs['memory.write']({ path, content: 'New' });
