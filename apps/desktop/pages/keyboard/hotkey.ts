@@ -1,6 +1,6 @@
 import { isMac } from '../platform/is-mac';
 
-/** Keys that are matched by their place on the keyboard, whatever the layout makes of it. */
+/** The places of the keys that are neither a letter nor a digit. */
 const PHYSICAL_KEYS: Record<string, string> = {
   '[': 'BracketLeft',
   ']': 'BracketRight',
@@ -25,16 +25,21 @@ const MAC_KEY_CAPS: Record<string, string> = { ...KEY_CAPS, mod: '⌘', shift: '
 
 type KeyPress = Pick<KeyboardEvent, 'key' | 'code' | 'metaKey' | 'ctrlKey' | 'shiftKey' | 'altKey'>;
 
+/**
+ * A key is what it types. Its place counts only when it types no Latin letter: on a French keyboard "a" lies where
+ * others have "q", and must not quit.
+ */
+function matchesKey(event: KeyPress, key: string): boolean {
+  if (event.key.toLowerCase() === key) return true;
+  const places = [PHYSICAL_KEYS[key], `Key${key.toUpperCase()}`, `Digit${key}`];
+  return !/^[a-z]$/i.test(event.key) && places.includes(event.code);
+}
+
 /** A hotkey is written like "mod+shift+a", where "mod" is Command on macOS and Control elsewhere. */
 export function matchesHotkey(event: KeyPress, hotkey: string): boolean {
   const parts = hotkey.toLowerCase().split('+');
-  const key = parts.at(-1) ?? '';
-  const code = PHYSICAL_KEYS[key];
-  const keyMatches = code
-    ? event.code === code
-    : event.key.toLowerCase() === key || event.code.toLowerCase() === `key${key}`;
   return (
-    keyMatches &&
+    matchesKey(event, parts.at(-1) ?? '') &&
     (isMac() ? event.metaKey : event.ctrlKey) === parts.includes('mod') &&
     event.shiftKey === parts.includes('shift') &&
     event.altKey === parts.includes('alt')

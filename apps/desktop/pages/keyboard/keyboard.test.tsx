@@ -4,7 +4,7 @@ import { ownsEscape } from '../ui/owns-escape';
 import { render } from '../ui/render.fixture';
 import { ActionRegistryProvider, useRegisterAction } from './action-registry-provider';
 import { FocusProvider, type FocusZoneId, useFocusContext, useFocusZone } from './focus-zones';
-import { formatHotkey } from './hotkey';
+import { formatHotkey, matchesHotkey } from './hotkey';
 import type { ActionId } from './keyboard-actions';
 import { useListboxNavigation } from './use-listbox-navigation';
 
@@ -15,6 +15,19 @@ test.each([
   const spy = vi.spyOn(navigator, 'platform', 'get').mockReturnValue(platform);
   expect(formatHotkey('Mod+Shift+a')).toBe(text);
   spy.mockRestore();
+});
+
+test.each([
+  ['French', 'a', 'KeyQ', 'mod+q', false],
+  ['French', 'q', 'KeyA', 'mod+q', true],
+  ['French', '&', 'Digit1', 'mod+1', true],
+  ['French', ',', 'KeyM', 'mod+,', true],
+  ['French', 'Dead', 'BracketLeft', 'mod+[', true],
+  ['Dvorak', 'w', 'Comma', 'mod+,', false],
+  ['Russian', 'т', 'KeyN', 'mod+n', true],
+])('on a %s keyboard, "%s" at %s with Control is %s: %s', (_layout, key, code, hotkey, expected) => {
+  const press = new KeyboardEvent('keydown', { key, code, ctrlKey: true });
+  expect(matchesHotkey(press, hotkey)).toBe(expected);
 });
 
 test.each([
