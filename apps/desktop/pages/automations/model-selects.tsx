@@ -1,3 +1,4 @@
+import { resolveModelOn } from '@ostral/core/llm-connections/connection-models';
 import {
   EFFORT_OPTIONS,
   type EffortLevel,
@@ -19,14 +20,19 @@ interface AutomationModelSelectProps {
 /** Offers the models of the default connection, which is the one that runs use. */
 export function AutomationModelSelect({ model, onModelChange, onOpen }: AutomationModelSelectProps) {
   const { llmConnections } = useLlmConnections();
-  const { availableModels } = deriveModelControlState(undefined, undefined, llmConnections);
+  const { connection, availableModels } = deriveModelControlState(undefined, undefined, llmConnections);
   const names = new Map(availableModels.map(({ id, name }) => [normalizeModelSelectionId(id), name]));
-  if (model && !names.has(model)) names.set(model, getModelDisplayName(model));
+  // A model that the connection does not list runs as one that it does.
+  const shown =
+    model && !names.has(model)
+      ? normalizeModelSelectionId(resolveModelOn(connection, model) ?? model)
+      : model;
+  if (shown && !names.has(shown)) names.set(shown, getModelDisplayName(shown));
   return (
     <ChoiceSelect
       label="Automation model"
       className="w-42"
-      value={model}
+      value={shown}
       choices={[
         { value: null, label: 'Default model' },
         ...[...names].map(([value, label]) => ({ value, label })),

@@ -1,4 +1,5 @@
 import { DEFAULT_HEARTBEAT_MODEL } from '@ostral/core/heartbeat/resolve-settings';
+import { resolveModelOn } from '@ostral/core/llm-connections/connection-models';
 import { connectionModelOptions } from '../../settings/connections/model-options';
 import { useLlmConnections } from '../../stores/data/data-hooks';
 import { SettingsSelect } from '../../ui/settings/settings-row';
@@ -10,6 +11,9 @@ export function ModelSection({ model }: { model: string | null | undefined }) {
   const connection = llmConnections.find(({ isDefault }) => isDefault) ?? llmConnections[0];
   const options = connection ? connectionModelOptions(connection) : [];
   if (options.length === 0) return null;
+  const chosen = model ?? DEFAULT_HEARTBEAT_MODEL;
+  // A model that the connection does not list runs as one that it does.
+  const shown = options.some(({ value }) => value === chosen) ? chosen : resolveModelOn(connection, chosen);
   return (
     <SettingsSection
       title="Model"
@@ -20,9 +24,9 @@ export function ModelSection({ model }: { model: string | null | undefined }) {
           label="Heartbeat model"
           description="Used for scheduled and newly enabled Heartbeat runs"
           searchable
-          value={model ?? DEFAULT_HEARTBEAT_MODEL}
+          value={shown ?? chosen}
           options={options}
-          onValueChange={(chosen) => updateHeartbeatSettings(setGlobal({ model: chosen }))}
+          onValueChange={(value) => updateHeartbeatSettings(setGlobal({ model: value }))}
         />
       </SettingsCard>
     </SettingsSection>
