@@ -1,15 +1,16 @@
 import { appendFileSync, existsSync, readFileSync } from 'node:fs';
-import { lenient } from '@ostral/core/json/lenient';
+import { lenient, lenientList } from '@ostral/core/json/lenient';
 import { z } from 'zod';
+import { isWhole } from '../config/settings-file';
 import { atomicWriteFileSync } from '../files/atomic-write';
 import { readJsonFileSync } from '../files/read-json';
-import { setAside } from '../files/set-aside';
+import { keepCopy, setAside } from '../files/set-aside';
 import { getWorkspaceAutomationConfigPath, getWorkspaceAutomationRunsPath } from './workspace-paths';
 
-// Records are copied whole: only what decides the merge is looked at.
+// Records are copied whole: only what decides the merge is looked at. One without an id costs no other its place.
 const automationsFile = z.object({
   version: lenient(z.number()),
-  automations: z.array(z.looseObject({ id: z.string(), updatedAt: lenient(z.number()) })),
+  automations: lenientList(z.looseObject({ id: z.string(), updatedAt: lenient(z.number()) })),
 });
 const runRecord = z.object({ id: z.string().min(1) });
 
@@ -29,6 +30,7 @@ export function mergeAutomations(sourceRoot: string, targetRoot: string): number
   const targetPath = getWorkspaceAutomationConfigPath(targetRoot);
   const target = readAutomations(targetPath);
   if (!target) setAside(targetPath);
+  else if (!isWhole(automationsFile, readJsonFileSync(targetPath))) keepCopy(targetPath);
 
   const byId = new Map(target?.automations.map((automation) => [automation.id, automation]));
   let merged = 0;

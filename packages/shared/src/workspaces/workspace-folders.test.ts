@@ -69,7 +69,11 @@ test('folders with one id merge into the fullest, and the other is kept out of d
     'sessions/both/session.ostral.json': '{"lastUsedAt":5}',
     'connectors/crm/config.json': '{"createdAt":2}',
     'skills/prep/SKILL.md': 'original',
-    'automations.json': automations({ id: 'a', updatedAt: 1 }, { id: 'b', updatedAt: 1 }),
+    'automations.json': automations(
+      { id: 'a', updatedAt: 1 },
+      { id: 'b', updatedAt: 1 },
+      { name: 'Without an id' },
+    ),
     'automation-runs.jsonl': '{"id":"r1"}',
   });
 
