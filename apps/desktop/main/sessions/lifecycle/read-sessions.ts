@@ -59,9 +59,10 @@ export async function getSessionEnd(
   const end = session.messagesLoaded ? [] : await context.store.readTranscriptEnd(session);
   if (end.length === 0) await context.ensureMessagesLoaded(session);
   const snapshot = context.events.buildSessionSnapshot(session);
-  if (end.length === 0 && snapshot.entries.length <= maxEntries) return snapshot;
   const entries = newestOf(end.length > 0 ? end : snapshot.entries, maxEntries);
-  return { ...snapshot, entries, isCutShort: true };
+  return end.length === 0 && entries.length === snapshot.entries.length
+    ? snapshot
+    : { ...snapshot, entries, isCutShort: true };
 }
 
 /** Drops the entries in memory for those on disk, but keeps what is added during the read. */
