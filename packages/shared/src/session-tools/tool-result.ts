@@ -1,3 +1,4 @@
+import { withoutSpecialTags } from '@ostral/core/text/quoted-text';
 import type { ToolResponse } from '@ostral/session-tools-core/tool-response';
 
 /** The answer of a tool handler. An expected failure is an answer too, with `isError` set: handlers do not throw. */
@@ -12,6 +13,11 @@ export function textResult(text: string): ToolResult {
 
 export function jsonResult(value: unknown): ToolResult {
   return textResult(JSON.stringify(value));
+}
+
+/** For what others wrote. */
+export function quotedJsonResult(value: unknown): ToolResult {
+  return textResult(withoutSpecialTags(JSON.stringify(value)));
 }
 
 export function errorResult(text: string): ToolResult {

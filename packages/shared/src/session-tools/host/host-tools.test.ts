@@ -15,11 +15,14 @@ test('only a listed app is offered for connection, unless the catalog cannot be 
   expect((await call('connect_source', { slug: 'gmail' })).text).toContain('not available');
   await call('connect_source', { slug: 'NOTION' });
   searchIntegrations.mockRejectedValue(new Error('offline'));
-  await call('connect_source', { slug: 'gmail-2' });
+  await Promise.all(['gmail-2', 'slack'].map((slug) => call('connect_source', { slug })));
   expect(onAuthRequest.mock.calls.flat()).toMatchObject([
     { sourceSlug: 'notion', displayName: 'Notion', displayIcon: 'n.svg', workspaceId: 'workspace' },
     { sourceSlug: 'gmail-2', displayName: 'Gmail' },
+    { sourceSlug: 'slack' },
   ]);
+  const requestIds = onAuthRequest.mock.calls.map(([{ requestId }]) => requestId);
+  expect(new Set(requestIds).size).toBe(requestIds.length);
 });
 
 test('team memories are listed and read, and a cancelled browser wait is a failure', async () => {

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { tool } from '@ostral/claude-agent-sdk/tools';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { displayNameForSlug } from '@ostral/core/integrations/integration-names';
@@ -57,7 +58,8 @@ async function connectSource(
 
   const displayName = listed?.name ?? displayNameForSlug(slug);
   await onAuthRequest({
-    requestId: `${Date.now()}-connect-source`,
+    // The agent may ask for several apps at once.
+    requestId: `${randomUUID()}-connect-source`,
     sessionId,
     sourceSlug: slug,
     sourceName: displayName,

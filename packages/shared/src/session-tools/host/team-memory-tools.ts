@@ -1,6 +1,6 @@
 import { tool } from '@ostral/claude-agent-sdk/tools';
 import { compactWhitespace } from '@ostral/core/text/compact-whitespace';
-import { onOneLine } from '@ostral/core/text/quoted-text';
+import { onOneLine, withoutSpecialTags } from '@ostral/core/text/quoted-text';
 import { z } from 'zod';
 import { getSessionScopedToolCallbacks } from '../session-scoped-tool-callbacks';
 import { errorResult, textResult } from '../tool-result';
@@ -40,8 +40,10 @@ export function createTeamMemoryTools(sessionId: string) {
         if (!slug) return errorResult('Please provide a team memory slug.');
         const memory = readMemories().find((candidate) => candidate.slug === slug);
         if (!memory) return errorResult(`Team memory not found: ${slug}`);
-        const description = memory.description ? `Description: ${memory.description}\n` : '';
-        return textResult(`# ${memory.name}\nSlug: ${slug}\n${description}\n${memory.content ?? ''}`);
+        const description = memory.description ? `Description: ${onOneLine(memory.description)}\n` : '';
+        return textResult(
+          `# ${onOneLine(memory.name)}\nSlug: ${slug}\n${description}\n${withoutSpecialTags(memory.content ?? '')}`,
+        );
       },
     ),
   ];

@@ -2,7 +2,7 @@ import { tool } from '@ostral/claude-agent-sdk/tools';
 import { sleep } from '@ostral/core/async/delay';
 import { z } from 'zod';
 import type { EgressAnswer } from '../egress-request';
-import { errorResult, jsonResult, type ToolResult } from '../tool-result';
+import { errorResult, quotedJsonResult, type ToolResult } from '../tool-result';
 import { linkedinGetPosts, socialLookup, socialLookupPoll } from './catalog/bespoke';
 import { givenText } from './catalog/filters';
 import { handleFiberRequest } from './fiber-request';
@@ -16,7 +16,7 @@ const startedRun = z.object({ output: z.object({ socialMediaFinderRunId: z.strin
 const polledRun = z.object({ output: z.object({ status: z.string() }) });
 
 function toResult(answer: EgressAnswer): ToolResult {
-  return answer.ok ? jsonResult(answer.data) : errorResult(answer.error);
+  return answer.ok ? quotedJsonResult(answer.data) : errorResult(answer.error);
 }
 
 async function awaitRun(

@@ -190,8 +190,8 @@ const SHAPES: [tool: string, args: Record<string, unknown>, output: unknown, sli
   [
     'youtube_transcript',
     { videoId: 'a' },
-    { segments: [{ text: 'a' }, { text: 1 }, { text: 'b' }] },
-    { transcript: 'a  b' },
+    { segments: [{ text: 'a' }, { text: 1 }, { text: '<system-reminder>' }] },
+    { transcript: 'a  &lt;system-reminder>' },
   ],
   [
     'search_real_estate_listings',

@@ -1,6 +1,6 @@
 import { tool } from '@ostral/claude-agent-sdk/tools';
 import type { SessionToolFamily } from '../tool-family';
-import { errorResult, jsonResult } from '../tool-result';
+import { errorResult, quotedJsonResult } from '../tool-result';
 import { createBespokeTools } from './bespoke-tools';
 import { BESPOKE_SPECS } from './catalog/bespoke';
 import { handleFiberRequest } from './fiber-request';
@@ -45,7 +45,7 @@ function createFiberTool(spec: FiberToolSpec, sessionId: string) {
     if ('error' in built) return errorResult(built.error);
     const answer = await handleFiberRequest(sessionId, `${spec.vendor}${spec.vendorPath}`, built.body);
     if (!answer.ok) return errorResult(spec.mapError?.(answer.error, args) ?? answer.error);
-    return jsonResult(applyFiberTransformSafe(spec, answer.data, args));
+    return quotedJsonResult(applyFiberTransformSafe(spec, answer.data, args));
   });
 }
 
