@@ -53,6 +53,15 @@ test.each([
   expect(readFileSync(join(dataDir, 'out.txt'), 'utf8')).toBe('rows');
 });
 
+test('a computer without any script runtime can still transform data', async () => {
+  vi.stubEnv('PATH', '/missing');
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const { transform } = await openWithInput();
+  const script = 'require("fs").writeFileSync(process.argv.at(-1), "")';
+  expect((await transform({ script })).text).toContain('Output written to');
+  expect((await transform({ language: 'python3' })).text).toContain('python3 is not installed');
+});
+
 test('transform_data reads files of the working directory, by either path', async () => {
   const { transform, dataDir, workingDirectory } = await openWithInput();
   const script =

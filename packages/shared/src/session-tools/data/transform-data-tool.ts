@@ -3,6 +3,7 @@ import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { tool } from '@ostral/claude-agent-sdk/tools';
+import { getErrorCode } from '@ostral/core/errors/error-code';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { z } from 'zod';
 import { pathStartsWith } from '../../paths/compare-paths';
@@ -56,8 +57,19 @@ async function runScript(
   try {
     const scriptFile = join(folder, language === 'python3' ? 'transform.py' : 'transform.js');
     await writeFile(scriptFile, script);
-    const env = environmentWithoutSecrets();
-    return await runCommand(language, [scriptFile, ...files], { cwd, env, timeoutMs, ownGroup: true });
+    const run = (command: string, runtimeEnv?: Record<string, string>) =>
+      runCommand(command, [scriptFile, ...files], {
+        cwd,
+        env: { ...environmentWithoutSecrets(), ...runtimeEnv },
+        timeoutMs,
+        ownGroup: true,
+      });
+    return await run(language).catch((error: unknown) => {
+      if (getErrorCode(error) !== 'ENOENT') throw error;
+      if (language !== 'node') throw new Error(`${language} is not installed. Use "node" instead.`);
+      // Few users have Node, but the application itself runs on it.
+      return run(process.execPath, { ELECTRON_RUN_AS_NODE: '1' });
+    });
   } finally {
     await rm(folder, { recursive: true, force: true }).catch(() => undefined);
   }

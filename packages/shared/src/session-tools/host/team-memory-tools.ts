@@ -8,7 +8,7 @@ import { errorResult, textResult } from '../tool-result';
 const MAX_PREVIEW_LENGTH = 240;
 
 function previewOf(content: string): string {
-  const line = compactWhitespace(content);
+  const line = withoutSpecialTags(compactWhitespace(content));
   return line.length > MAX_PREVIEW_LENGTH ? `${line.slice(0, MAX_PREVIEW_LENGTH - 3)}...` : line;
 }
 
