@@ -13,6 +13,7 @@ test.each([
     { id: 'a4', source: 'agent_id' },
   ],
   ['shell_id: s1\n  agentId: a-1 \r\nmore', { id: 'a-1', source: 'agent_id' }],
+  ['Monitor started (task b5, expires in 1m). You will be notified.', { id: 'b5' }],
   ['x {"backgroundTaskId": "b2"} y', { id: 'b2', source: 'background_task_id' }],
 ])('recognises %j', (text, receipt) => {
   expect(parseBackgroundTaskReceiptText(text)).toMatchObject(receipt);

@@ -24,6 +24,7 @@ const RECEIPT_PATTERNS: (Omit<BackgroundTaskReceipt, 'id'> & { pattern: RegExp }
     displayLabel: 'Task ID',
     pattern: /^Command .{0,80}(?:backgrounded by user with|moved to the background) \(?ID: ([\w-]+)/m,
   },
+  { source: 'background_task_id', displayLabel: 'Task ID', pattern: /^Monitor started \(task ([\w-]+)/ },
   { source: 'background_task_id', displayLabel: 'Task ID', pattern: /"backgroundTaskId":\s*"([\w-]+)"/ },
 ];
 

@@ -84,19 +84,33 @@ describe('a conversation', () => {
     ]);
   });
 
-  test('reports shells and sub-agents that move to the background', async () => {
-    const { model, turn } = await startAgent();
+  test('reports what moves to the background, and is not idle meanwhile', async () => {
+    const { agent, model, turn } = await startAgent();
     model.script([
       toolUse('Bash', { command: 'true', description: 'Wait', run_in_background: true }),
       toolUse('Agent', { description: 'Research', prompt: 'Look', run_in_background: true }),
+      toolUse('Monitor', {
+        description: 'Watch',
+        command: 'sleep 60',
+        timeout_ms: 60_000,
+        persistent: false,
+      }),
     ]);
     const events = await turn('Go');
-    expect(ofType(events, 'shell_backgrounded')).toMatchObject([{ intent: 'Wait', command: 'true' }]);
+    const shells = ofType(events, 'shell_backgrounded');
+    expect(shells).toMatchObject([
+      { intent: 'Wait', command: 'true' },
+      { intent: 'Watch', command: 'sleep 60' },
+    ]);
     expect(ofType(events, 'task_backgrounded')).toMatchObject([{ intent: 'Research' }]);
     expect(ofType(events, 'tool_result').map(({ result }) => isBackgroundTaskReceiptText(result))).toEqual([
       true,
       true,
+      true,
     ]);
+    expect(agent.idleSince).toBeUndefined();
+    await agent.stopTask(shells[1]?.shellId ?? '');
+    await vi.waitFor(() => expect(agent.idleSince).toBeDefined(), 10_000);
   });
 
   test('a turn does not end when the engine turns idle between its context and its message', async () => {

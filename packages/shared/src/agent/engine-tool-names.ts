@@ -7,3 +7,8 @@ export function isSubagentTool(toolName: string | undefined): boolean {
 export function isKillShellTool(toolName: string): boolean {
   return toolName === 'KillShell' || toolName === 'TaskStop';
 }
+
+/** "Monitor" runs its command in the background, and reports what that prints. */
+export function isShellTool(toolName: string): boolean {
+  return toolName === 'Bash' || toolName === 'Monitor';
+}

@@ -7,7 +7,7 @@ import {
   parseBackgroundTaskReceiptText,
 } from '@ostral/core/transcript/background-task-receipt';
 import { debug } from '../../logging/debug';
-import { isKillShellTool, isSubagentTool } from '../engine-tool-names';
+import { isKillShellTool, isShellTool, isSubagentTool } from '../engine-tool-names';
 import { hasKeys, type ToolEntry, type ToolIndex } from './tool-index';
 
 interface ToolUseBlock {
@@ -66,10 +66,11 @@ function findReceipt(
   resultText: string,
   structured: unknown,
 ): Pick<BackgroundTaskReceipt, 'id' | 'source'> | null {
-  const { agentId, backgroundTaskId, status }: Record<string, unknown> = isRecord(structured)
+  const { agentId, backgroundTaskId, taskId, status }: Record<string, unknown> = isRecord(structured)
     ? structured
     : {};
-  if (typeof backgroundTaskId === 'string') return { id: backgroundTaskId, source: 'background_task_id' };
+  const shellId = backgroundTaskId ?? taskId;
+  if (typeof shellId === 'string') return { id: shellId, source: 'background_task_id' };
   if (typeof agentId === 'string')
     return status === 'async_launched' ? { id: agentId, source: 'agent_id' } : null;
   return parseBackgroundTaskReceiptText(resultText);
@@ -84,14 +85,14 @@ function detectBackgroundEvents(
     const shellId = trimmedText(input.shell_id) ?? trimmedText(input.task_id);
     return shellId ? [{ type: 'shell_killed', shellId }] : [];
   }
-  if (result.isError || !(name === 'Bash' || isSubagentTool(name))) return [];
+  if (result.isError || !(isShellTool(name) || isSubagentTool(name))) return [];
 
   const receipt = findReceipt(result.result, structured);
   const call = { toolUseId: result.toolUseId, intent: trimmedText(input.description) };
   if (isSubagentTool(name) && receipt?.source === 'agent_id') {
     return [withoutUndefined({ type: 'task_backgrounded', ...call, taskId: receipt.id })];
   }
-  if (name === 'Bash' && (receipt?.source === 'shell_id' || receipt?.source === 'background_task_id')) {
+  if (isShellTool(name) && (receipt?.source === 'shell_id' || receipt?.source === 'background_task_id')) {
     return [
       withoutUndefined({
         type: 'shell_backgrounded',

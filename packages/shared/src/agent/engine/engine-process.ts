@@ -67,7 +67,7 @@ const variableOptions = (options: Options) =>
 /** One engine process, with its input queue and the settings it currently runs on. */
 export class EngineProcess {
   readonly query: Query;
-  readonly lostServers: LostServers;
+  private readonly lostServers: LostServers;
   /** True until it is given its first turn. */
   isSpare = true;
   /** True once a setting has changed that it only reads as it starts. */
@@ -77,6 +77,8 @@ export class EngineProcess {
    * tabs of the managed browser do not.
    */
   hasUsedLocalServer = false;
+  /** True while a shell, a watch or a sub-agent goes on, which can outlast the turn and ends with the process. */
+  hasBackgroundWork = false;
   private readonly haveStartupFilesChanged: ReturnType<typeof rememberStartupFiles>;
   /** When the engine was ready for its first message. */
   private upSince?: number;
@@ -176,6 +178,12 @@ export class EngineProcess {
     const isIdle =
       message.type === 'system' && message.subtype === 'session_state_changed' && message.state === 'idle';
     return isIdle && this.waitingMessageUuid !== undefined;
+  }
+
+  observeMessage(message: EngineMessage): void {
+    this.lostServers.observeMessage(message);
+    if (message.type === 'system' && message.subtype === 'background_tasks_changed')
+      this.hasBackgroundWork = message.tasks.some(({ ambient }) => !ambient);
   }
 
   observeEvent(event: AgentEvent): void {

@@ -159,7 +159,8 @@ export class EngineSession {
       this.live?.hasUsedLocalServer &&
       !this.deps.isUnattended() &&
       Date.now() - (lastHeardAt ?? 0) < SERVER_STATE_MS;
-    const isInUse = this.turnOpen || holdsState || this.deps.isWaitingForUserInput();
+    const isInUse =
+      this.turnOpen || this.live?.hasBackgroundWork || holdsState || this.deps.isWaitingForUserInput();
     return this.live && !isInUse ? lastHeardAt : undefined;
   }
 
@@ -247,7 +248,7 @@ export class EngineSession {
       this.deps.config.onSdkSessionIdUpdate?.(message.session_id);
     }
 
-    engine.lostServers.observeMessage(message);
+    engine.observeMessage(message);
     if (engine.isIdleBeforeTurn(message)) return;
     for (const adapted of this.adapter.adapt(message)) {
       engine.observeEvent(adapted);

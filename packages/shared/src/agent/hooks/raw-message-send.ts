@@ -1,3 +1,5 @@
+import { isShellTool } from '../engine-tool-names';
+
 const SCRIPTING_TOOL = /\b(osascript|osacompile)\b/;
 // The quote may be escaped, as it is inside a double-quoted shell argument.
 const MESSAGES_APP =
@@ -9,7 +11,7 @@ const REASON =
 
 /** The reason to refuse a shell command that would send a text message without the user's approval. */
 export function checkRawMessageSend(toolName: string, input: Record<string, unknown>): string | undefined {
-  if (toolName !== 'Bash' || typeof input.command !== 'string') return undefined;
+  if (!isShellTool(toolName) || typeof input.command !== 'string') return undefined;
   const command = input.command.toLowerCase();
   return [SCRIPTING_TOOL, MESSAGES_APP, SEND].every((pattern) => pattern.test(command)) ? REASON : undefined;
 }
