@@ -6,8 +6,6 @@ import { getCredentialManager } from '@ostral/shared/credentials/manager';
 import { isConnectionAuthFailed } from './auth-failed';
 import { hydrateModels } from './model-metadata';
 
-const EXPIRED = 'Authentication expired. Please reconnect.';
-
 function getMissingCredentialError({ authType }: LlmConnection): string {
   if (authType === 'oauth') return 'Authentication required. Please reconnect.';
   if (authType === 'managed') return 'Managed authentication unavailable. Sign in again.';
@@ -17,12 +15,13 @@ function getMissingCredentialError({ authType }: LlmConnection): string {
 /** Why the connection cannot be used now; nothing when it can. */
 async function findAuthError(connection: LlmConnection): Promise<string | undefined> {
   const { slug, authType } = connection;
-  const credentials = getCredentialManager();
-  if (!(await credentials.hasLlmCredentials(slug, authType))) return getMissingCredentialError(connection);
-  if (isConnectionAuthFailed(slug))
-    return authType === 'oauth' ? EXPIRED : 'API key rejected. Reconnect to update credentials.';
-  const expiresAt = authType === 'oauth' ? (await credentials.getLlmOAuth(slug))?.expiresAt : undefined;
-  return expiresAt !== undefined && Date.now() >= expiresAt ? EXPIRED : undefined;
+  // A token that has expired counts as long as it can be refreshed, which the next message does.
+  if (!(await getCredentialManager().hasLlmCredentials(slug, authType)))
+    return getMissingCredentialError(connection);
+  if (!isConnectionAuthFailed(slug)) return undefined;
+  return authType === 'oauth'
+    ? 'Authentication expired. Please reconnect.'
+    : 'API key rejected. Reconnect to update credentials.';
 }
 
 /** The second managed connection stands in every configuration, whether or not the backend has its upstream. */

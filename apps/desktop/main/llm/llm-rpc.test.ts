@@ -159,6 +159,16 @@ test('a rejected key is remembered until the next setup', async () => {
   expect(existsSync(inConfigDir('auth-failed.json'))).toBe(false);
 });
 
+test('a sign-in counts for as long as its token can be refreshed', async () => {
+  const { setup, list } = await start();
+  await setup({ slug: 'claude-max', models: [], credential: 'token' });
+  const expiresAt = Date.now() - 1000;
+  for (const refreshToken of ['refresh', undefined]) {
+    await getCredentialManager().setLlmOAuth('claude-max', { accessToken: 'token', expiresAt, refreshToken });
+    expect(await list()).toMatchObject([{ isAuthenticated: Boolean(refreshToken) }]);
+  }
+});
+
 test('deleting takes the key along, and spares a managed connection', async () => {
   const { resource, setup, setupCustom } = await start();
   await setupCustom();
