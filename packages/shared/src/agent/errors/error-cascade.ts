@@ -53,6 +53,8 @@ const processExited = any('exited with code', 'process exited');
 const CASCADE: [ErrorCode, Test][] = [
   ['data_policy_error', any('data policy', 'privacy')],
   ['context_window_exceeded', isContextWindowExceeded],
+  // The fault of one tool, as "input_schema does not support oneOf", says nothing of the model.
+  ['invalid_request', any('input_schema')],
   ['model_no_tool_support', lacksToolSupport],
   ['invalid_model', any('is not a valid model', 'model not found', 'invalid model')],
   ['invalid_api_key', awsRejectedCredentials],

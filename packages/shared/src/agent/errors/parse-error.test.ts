@@ -12,6 +12,8 @@ test.each([
   ['{"status":402}', 'billing_error'],
   ['Request rejected (429)', 'rate_limited'],
   ['ThrottlingException', 'rate_limited'],
+  ['API Error: 400 tools.9.custom.input_schema: input_schema does not support oneOf', 'invalid_request'],
+  ['404 No endpoints found that support tool use', 'model_no_tool_support'],
   ['image dimensions exceed the limit', 'image_too_large'],
   ['Cannot find module feature-flags', 'subprocess_bootstrap_failed'],
   ['API Error: 400 request req_011C402x401', 'invalid_request'],
