@@ -105,6 +105,9 @@ test('personal and team memories are created, edited and deleted', async ({ sign
     .poll(() => page.evaluate(() => window.ostral.teamMemoryRead('brand-voice')))
     .toMatchObject({ name: 'Tone', content: expect.stringContaining('Plain words.') });
   await expect(editor).toHaveText('Plain words.');
+  await editor.press('Escape');
+  await page.keyboard.press('Escape');
+  await expect(editor).toBeHidden();
 });
 
 test('what was just typed into a memory is saved when the window closes', async ({

@@ -1,5 +1,6 @@
 import { EditorContent, useEditor } from '@tiptap/react';
 import { type KeyboardEvent, useRef, useState } from 'react';
+import { ownsEscape } from '../ui/owns-escape';
 import { useLatest } from '../ui/use-latest';
 import { createEditorExtensions } from './editor-extensions';
 import { MarkdownExporter } from './markdown-exporter';
@@ -51,7 +52,7 @@ export function MarkdownEditorView({
 
   return (
     <>
-      <EditorContent editor={editor} className={className} onKeyDown={leaveByKey} />
+      <EditorContent {...ownsEscape} editor={editor} className={className} onKeyDown={leaveByKey} />
       <span ref={end} tabIndex={-1} className="absolute outline-none" />
     </>
   );

@@ -5,7 +5,6 @@ import { MarkdownEditor } from '../markdown-editor/markdown-editor';
 import { useSidebarMemoryFiles } from '../sidebar/pins/memory-files';
 import { unsubscribeAll } from '../stores/subscriptions';
 import { ErrorState } from '../ui/error-state';
-import { ownsEscape } from '../ui/owns-escape';
 import { PageBody } from '../ui/page-column';
 import { useFlushOnLeave } from '../ui/use-flush-on-leave';
 import type { MemoryDraft } from './memory-draft';
@@ -40,7 +39,7 @@ export function MemoryBody({ draft, readOnly }: { draft: MemoryDraft; readOnly?:
         </pre>
       ) : (
         // A window that is about to close takes the focus away first.
-        <div {...ownsEscape} className="contents" onBlurCapture={() => draft.flush()}>
+        <div className="contents" onBlurCapture={() => draft.flush()}>
           <MarkdownEditor
             key={version}
             className="text-base"

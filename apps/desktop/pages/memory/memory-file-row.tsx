@@ -36,6 +36,7 @@ export function MemoryFileRow({ name, icon, selected, menuItems, onSelect, onRen
               aria-current={selected}
               className="min-w-0 flex-1 truncate text-left outline-none after:absolute after:inset-0 after:rounded-md after:ring-ring after:ring-inset focus-visible:after:ring-1"
               onClick={onSelect}
+              onKeyDown={(event) => event.key === 'F2' && onRename && rename.startEdit()}
               {...(onRename && rename.triggerProps)}
             >
               {name}

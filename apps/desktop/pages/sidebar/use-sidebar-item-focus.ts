@@ -14,7 +14,7 @@ const KEYBOARD_ORDER = [
 
 export type GetSidebarItemProps = ReturnType<typeof useSidebarItemFocus>;
 
-/** The sidebar's keyboard zone: the Tools entries and the Settings button are one tab stop, with arrows inside it. */
+/** The sidebar's keyboard zone: the arrow keys move between the Tools entries and the Settings button, as Tab does. */
 export function useSidebarItemFocus() {
   const workspaceId = useActiveWorkspaceId();
   const [elements] = useState(() => new Map<string, HTMLElement>());
@@ -42,8 +42,6 @@ export function useSidebarItemFocus() {
   }
 
   return (id: string) => ({
-    // The Settings button is always there, so it lets Tab in until an item has had the focus.
-    tabIndex: id === (focusedId ?? 'nav:settings') ? 0 : -1,
     'data-focused': id === focusedId,
     ref(element: HTMLElement | null): void {
       if (element) elements.set(id, element);
