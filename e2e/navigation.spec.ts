@@ -152,6 +152,8 @@ test('at 200% the sidebar folds away and opens over the page until it has led so
   await button('Hide sidebar').waitFor();
   await zoom(2);
   await button('Show sidebar').press('Enter');
+  await button('Settings').press('Tab');
+  await button('Show sidebar').press('Enter');
   await button(/^Memory/).press('Enter');
   await expect(page.getByRole('heading', { name: 'Memory' })).toBeVisible();
   await button('Show sidebar').waitFor();

@@ -46,6 +46,8 @@ export function AppLayout({ isFocusedMode, children }: { isFocusedMode: boolean;
         <div
           className={cn('flex min-w-0 flex-1 flex-col bg-paper', isCovered && 'isolate')}
           onPointerDownCapture={isCovered ? toggleSidebar : undefined}
+          // What Tab reaches next must not lie hidden.
+          onFocusCapture={isCovered ? toggleSidebar : undefined}
         >
           <div className={cn(isCornerTaken && (isMac() ? 'pl-28' : 'pl-11'))}>
             <ApiOutageBanner />

@@ -22,7 +22,7 @@ function ErrorActions({ entry }: SystemRowProps<'ostral_error'>) {
         <Button
           variant="outline"
           size="sm"
-          onClick={() => navigate({ kind: 'settings-subpage', subpage: 'app' })}
+          onClick={() => navigate({ kind: 'settings-subpage', subpage: 'app', section: 'connections' })}
         >
           {settings.label}
         </Button>

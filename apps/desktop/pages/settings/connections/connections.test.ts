@@ -58,8 +58,9 @@ test('a key entered for a managed connection makes a new one, away from the prox
 });
 
 test('a Sail key is tested with one model and saved with all', () => {
-  const state = setupReducer(initialSetupState(undefined), { type: 'set-method', method: 'sail' });
-  expect(keyTestOf(state)).toMatchObject({ baseUrl: SAIL_BASE_URL, models: [SAIL_DEFAULT_MODEL] });
+  const typed = { ...initialSetupState(undefined), apiKey: 'sk-ant' };
+  const state = setupReducer(typed, { type: 'set-method', method: 'sail' });
+  expect(keyTestOf(state)).toEqual({ apiKey: '', baseUrl: SAIL_BASE_URL, models: [SAIL_DEFAULT_MODEL] });
   expect(keySetupOf(state)).toMatchObject({
     name: 'Sail',
     models: SAIL_MODELS,

@@ -56,10 +56,10 @@ export function initialSetupState(connection: LlmConnection | undefined): LlmCon
 export function setupReducer(state: LlmConnectionSetupState, action: SetupAction): LlmConnectionSetupState {
   switch (action.type) {
     case 'set-method': {
-      // What stands for Sail would send another provider's key there.
+      // What was typed for one provider would send its key to the other.
       const preset =
-        (action.method === 'sail' && { name: 'Sail', baseUrl: SAIL_BASE_URL }) ||
-        (state.method === 'sail' && { name: '', baseUrl: '' });
+        (action.method === 'sail' && { name: 'Sail', baseUrl: SAIL_BASE_URL, apiKey: '' }) ||
+        (state.method === 'sail' && { name: '', baseUrl: '', apiKey: '' });
       return { ...state, ...AT_REST, ...preset, method: action.method, oauthWaitingForCode: false };
     }
     case 'set-api-key':
