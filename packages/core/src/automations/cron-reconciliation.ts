@@ -28,6 +28,14 @@ interface ReconcileInput {
 }
 
 /**
+ * The next run was still to come, so the schedule has moved: it follows the machine's zone. After a journey west the
+ * local time of the last run comes once more.
+ */
+function isRepeatedByZone(slot: Date, minute: number, { lastEvaluatedAt, nextRunAt = 0 }: CronScheduleState) {
+  return nextRunAt > minute && slot.getTime() - lastEvaluatedAt < DAY_MS / 2;
+}
+
+/**
  * Whether a slot has come due since the previous decision. Any number of missed slots run once, as the latest of
  * them; a first evaluation catches up nothing. Save `nextState` before starting the run, so that it never repeats.
  */
@@ -45,6 +53,8 @@ export function reconcileCronSchedule({
   const searchFrom = previousState?.lastEvaluatedAt ?? minute - 1;
   const [first, second] = getScheduledDatesBetween(cron, timezone, searchFrom, minute, 2);
 
+  if (first && previousState && isRepeatedByZone(first, minute, previousState))
+    return { kind: 'none', nextState: { ...previousState, lastEvaluatedAt: minute, nextRunAt } };
   if (first) {
     const scheduledFor = (second ? getMostRecentScheduledDate(cron, timezone, minute + 1) : first).getTime();
     return {

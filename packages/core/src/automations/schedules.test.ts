@@ -86,6 +86,26 @@ test.each([
 });
 
 test.each([
+  [
+    'west, where the time of the last run comes once more',
+    'America/New_York',
+    '2026-03-04T10:00Z',
+    undefined,
+  ],
+  [
+    'east, where the next run was due on the way',
+    'Asia/Tokyo',
+    '2026-03-09T05:00Z',
+    '2026-03-09T00:00:00.000Z',
+  ],
+])('a weekly schedule that follows its user %s', (_case, timezone, now, slot) => {
+  const weekly = { cron: '0 9 * * 1', now: Date.parse('2026-03-02T08:00Z') };
+  const { nextState: previousState } = reconcileCronSchedule({ ...weekly, timezone: 'Europe/Paris' });
+  const decision = reconcileCronSchedule({ ...weekly, timezone, now: Date.parse(now), previousState });
+  expect(decision.kind === 'run' ? new Date(decision.scheduledFor).toISOString() : undefined).toBe(slot);
+});
+
+test.each([
   ['15 */2 * * *', 'every 2 hours at :15'],
   ['0 * * * *', 'every hour'],
   ['0 9 * * 1-5', '9am on weekdays'],
