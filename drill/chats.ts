@@ -10,10 +10,15 @@ export const messageFor = (tag: string) => `recite-${tag}`;
 /** The deltas of the reply to a tagged message. Each says whose it is and where it belongs. */
 export const replyFor = (tag: string) => Array.from({ length: 40 }, (_, index) => `${tag}.${index} `);
 
-/** The tag of the newest message, if the request is a step of a turn. */
-export function tagOf({ body }: ModelRequest): string | undefined {
-  if (!body.tools?.length) return undefined;
-  return [...JSON.stringify(body.messages).matchAll(TAGGED_MESSAGE)].at(-1)?.[1];
+/** What the model has not answered yet, if the request is a step of a turn. */
+export function unansweredText({ body: { tools, messages } }: ModelRequest): string {
+  const lastAnswer = messages.findLastIndex(({ role }) => role === 'assistant');
+  return tools?.length ? JSON.stringify(messages.slice(lastAnswer + 1)) : '';
+}
+
+/** The tag of the newest message, if that is what the model is to answer. */
+export function tagOf(request: ModelRequest): string | undefined {
+  return [...unansweredText(request).matchAll(TAGGED_MESSAGE)].at(-1)?.[1];
 }
 
 /** Has the model answer every tagged message with its reply, once `ready` has settled. */

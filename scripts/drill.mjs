@@ -1,5 +1,5 @@
-// Mistreats the real application and reports what it lost. `npm run drill -- kills` runs one drill. The random chats
-// name the seed of their first: `SEED=7 npm run drill -- random-chat` runs those again.
+// Mistreats the real application and reports what it lost. `npm run drill -- kills` runs one drill. Those that act at
+// random name their seed: `SEED=7 npm run drill -- random-use`, or `random-chat`, does the same again.
 import { prepareTestRunner } from './test-runner.mjs';
 
 const runTests = prepareTestRunner();

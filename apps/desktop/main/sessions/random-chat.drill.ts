@@ -2,6 +2,7 @@ import { setTimeout as delay } from 'node:timers/promises';
 import type { ContentBlockParam } from '@anthropic-ai/sdk/resources/messages';
 import { isSystemSubtypeEntry } from '@ostral/core/transcript/entry-predicates';
 import { isFinalAnswer, readTurns } from '@ostral/core/transcript/turns';
+import { createDice, type Dice } from '@ostral/testkit/dice';
 import { apiError, type ModelRequest, type Reply, text, toolUse } from '@ostral/testkit/scripted-model';
 import { expect, inject, test } from 'vitest';
 import {
@@ -23,22 +24,6 @@ const STEPS = 80;
 const WORD = /^\s*(word\d+)\s*$/;
 const QUIET_LOOKS = 12;
 const MAX_REST_MS = 60_000;
-
-/** The same draws for the same seed, though the engine still takes its own time. */
-function createDice(seed: number) {
-  let state = seed;
-  const roll = () => {
-    // Mulberry32.
-    state = (state + 0x6d2b79f5) | 0;
-    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
-  };
-  return {
-    chance: (share: number) => roll() < share,
-    pick: <T>(options: readonly T[]) => options[Math.floor(roll() * options.length)]!,
-  };
-}
 
 /** Every answer has words of its own. */
 function replyTo(request: ModelRequest, number: number, seed: number): Reply | undefined {
@@ -162,7 +147,6 @@ async function chatAtRandom(seed: number): Promise<void> {
     await app.manager.cancelProcessing(id);
   }
 
-  type Dice = ReturnType<typeof createDice>;
   const actions: Record<string, [share: number, act: (dice: Dice) => unknown]> = {
     send: [30, () => send()],
     'send at once': [12, () => send({ priority: 'now' })],
