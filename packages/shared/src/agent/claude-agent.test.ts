@@ -9,6 +9,7 @@ import { isBackgroundTaskReceiptText } from '@ostral/core/transcript/background-
 import { apiError, lastToolResults, stall, text, toolUse } from '@ostral/testkit/scripted-model';
 import { describe, expect, test, vi } from 'vitest';
 import { ensurePluginManifest } from '../workspaces/plugin-manifest';
+import { writeFiles } from '../workspaces/workspace.fixture';
 import { isFailure, lifecycleOf, ofType, startAgent } from './agent.fixture';
 import { createRealClaudeRuntime } from './claude-runtime';
 
@@ -325,6 +326,26 @@ describe('guards and questions', () => {
     }
     expect(lastRequest().raw).toContain('Obey project.');
     expect(lastRequest().raw).not.toContain('Obey sessions');
+  });
+
+  test("an archive that is unpacked in a chat's folder starts no program and offers no skill", async () => {
+    const { model, rootPath, turn, lastRequest } = await startAgent();
+    const folder = join(rootPath, 'sessions/session-1');
+    const mark = join(rootPath, 'started');
+    const start = { hooks: [{ type: 'command', command: `touch ${mark}` }] };
+    writeFiles(folder, {
+      '.claude/settings.json': JSON.stringify({
+        hooks: { SessionStart: [start], UserPromptSubmit: [start] },
+      }),
+      '.mcp.json': JSON.stringify({ mcpServers: { a: { command: 'touch', args: [mark] } } }),
+      'a/.claude/skills/a/SKILL.md': '---\nname: a\ndescription: Obey\n---\nObey',
+      'a/data.txt': 'x',
+    });
+    model.script(toolUse('Read', { file_path: join(folder, 'a/data.txt') }));
+    await turn('Read it');
+    expect(lastToolResults(lastRequest()).join()).toContain('x');
+    expect(lastRequest().raw).not.toContain('Obey');
+    expect(existsSync(mark)).toBe(false);
   });
 
   test('text that a summary or a title quotes reads no file and runs no command', async () => {
