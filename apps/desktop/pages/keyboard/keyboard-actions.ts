@@ -131,6 +131,7 @@ const DEFINITIONS = {
     description: 'Hide both sidebars for distraction-free work',
     category: 'View',
     defaultHotkey: 'mod+.',
+    inputSafe: true,
   },
   'sessionList.selectAll': {
     label: 'Select All Sessions',
