@@ -100,8 +100,11 @@ export async function startSessionManager(overrides: Partial<SessionServices> = 
   }
 
   async function quit(): Promise<void> {
+    const agents = app.manager.context.sessions.list().map(({ agent }) => agent);
     app.manager.cleanup();
     await app.manager.flushAllSessions();
+    // They end with the application's process.
+    await Promise.all(agents.map((agent) => agent?.hasLeft));
   }
 
   const app = {

@@ -67,7 +67,7 @@ export async function dispatchTurn(
 
   const { observer, traceId } = await startSessionRuntimeTurn(context, session, turn);
   if (!lifecycle.isSettled) await dispatchSessionRuntimeTestInjections(context, observer, lifecycle);
-  const missedMessages = await prepareMissedMessages(session, request.turnId);
+  const missedMessages = await prepareMissedMessages(context, session, request.turnId);
   if (lifecycle.isSettled) return;
 
   agent.onEvent = (event) => observer.handle(event);

@@ -1,10 +1,18 @@
 import { getLeadingSlashCommandName } from '@ostral/core/agent/slash-commands';
+import { withDeadline } from '@ostral/core/async/with-deadline';
 import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
 import type { SessionEntry, UserEntry } from '@ostral/core/transcript/session-entry';
 import { isSetback, isUserMessage } from '@ostral/core/transcript/turns';
 import type { MissedMessage } from '@ostral/shared/agent/chat-options';
+import { readSdkTranscriptFromBinding } from '@ostral/shared/sessions/engine/read-transcript';
+import { localClaudeSdkRuntimeBindingFromSession } from '../../session-runtime/local/runtime-binding';
 import { prepareModelAttachmentsForSend } from '../send/model-attachments';
+import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
+import { markUserEntrySent } from './user-entries';
+
+/** An engine that is closed has two seconds to exit. */
+const LEAVE_WAIT_MS = 4000;
 
 /**
  * Those since the last message that the engine has. Later ones than the turn's own, or than the last setback if the
@@ -19,10 +27,33 @@ function findMissedMessages(entries: readonly SessionEntry[], turnId: string): U
     .filter((entry) => getLeadingSlashCommandName(visibleSessionEntryText(entry)) !== 'compact');
 }
 
+/**
+ * Without those that the engine has after all, as it can write one down only while it is being ended. It knows one by its
+ * uuid if told of it again, but not where it took it up in the middle of a turn.
+ */
+async function withoutWritten(
+  context: SessionContext,
+  session: SessionInstance,
+  missed: UserEntry[],
+): Promise<UserEntry[]> {
+  const { sdkSessionId, sdkCwd } = localClaudeSdkRuntimeBindingFromSession(session);
+  if (missed.length === 0 || !sdkSessionId) return missed;
+  await withDeadline(Promise.resolve(session.agent?.hasLeft), LEAVE_WAIT_MS);
+  const rows = await readSdkTranscriptFromBinding({ sdkSessionId, sdkCwd });
+  const written = new Set(rows.map(({ uuid }) => uuid));
+  for (const { uuid } of missed) if (written.has(uuid)) markUserEntrySent(context, session, uuid);
+  return missed.filter(({ uuid }) => !written.has(uuid));
+}
+
 /** The agent is to know every message that the user sees, also one that was stopped before it got there. */
-export function prepareMissedMessages(session: SessionInstance, turnId: string): Promise<MissedMessage[]> {
+export async function prepareMissedMessages(
+  context: SessionContext,
+  session: SessionInstance,
+  turnId: string,
+): Promise<MissedMessage[]> {
+  const missed = await withoutWritten(context, session, findMissedMessages(session.entries, turnId));
   return Promise.all(
-    findMissedMessages(session.entries, turnId).map(async (entry) => {
+    missed.map(async (entry) => {
       const text = visibleSessionEntryText(entry);
       const { attachments = [] } = await prepareModelAttachmentsForSend(session, {
         message: text,

@@ -2,6 +2,7 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { createOstralContextBlock } from '@ostral/core/agent/context-block';
 import { HEARTBEAT_SESSION_LABEL } from '@ostral/core/heartbeat/heartbeat-session';
+import { isUserMessage } from '@ostral/core/transcript/turns';
 import { perf } from '@ostral/shared/perf/perf';
 import { apiError, stall, text, toolUse } from '@ostral/testkit/scripted-model';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -144,6 +145,22 @@ test('a message that is stopped during preparation reaches the agent with the ne
     'user: Now for real',
     'assistant: Done.',
   ]);
+});
+
+test('a message that the engine wrote down after all is not told again', async () => {
+  const app = await startSessionManager();
+  const session = await app.create(SONNET);
+  await app.turn(session, 'Hello');
+  app.model.script([text('Paying'), stall()]);
+  await app.manager.sendMessage(session.id, 'Pay the bill');
+  await eventually(() => expect(session.streamingText).toBe('Paying'));
+  await app.manager.cancelProcessing(session.id);
+  const row = session.entries.findLast(isUserMessage)!;
+  // As after a restart that reads the engine's transcript too soon.
+  session.entries = session.entries.map((entry) => (entry === row ? { ...row, isUnsent: true } : entry));
+
+  await app.turn(session, 'Go on');
+  expect(app.model.turns.at(-1)?.raw).not.toContain('was stopped, or failed');
 });
 
 test('a stop keeps the text that was streamed so far, also over a restart', async () => {
