@@ -1,6 +1,5 @@
 import { isDeepStrictEqual } from 'node:util';
 import type Anthropic from '@anthropic-ai/sdk';
-import { withDeadline } from '@ostral/core/async/with-deadline';
 import type { LlmConnection } from '@ostral/core/llm-connections/llm-connection';
 import { type ModelSelectionOption, normalizeModelId } from '@ostral/core/models/model-registry';
 import { resolveAnthropicConnectionAuth } from '@ostral/shared/auth/connection-auth';
@@ -15,8 +14,8 @@ import { failureMessage } from '../ipc/failure-message';
 export type ModelMetadata = Map<string, number | undefined>;
 
 const NATIVE_ANTHROPIC_MODEL_METADATA_CACHE_TTL_MS = 30 * 60_000;
-/** For each step. The list of connections waits for it, and does well enough without an answer. */
-const HYDRATION_WAIT_MS = 3000;
+/** The list of connections waits for this request, and does well enough without its answer. */
+const HYDRATION_REQUEST_OPTIONS = { timeout: 3000, maxRetries: 0 };
 
 const hydratedAt = new Map<string, number>();
 
@@ -73,15 +72,11 @@ export async function hydrateModels(
 ): Promise<ModelSelectionOption[] | undefined> {
   if (!nativeAnthropicModelsNeedHydration(connection)) return connection.models;
   try {
-    const auth = await withDeadline(
-      resolveAnthropicConnectionAuth(connection, getCredentialManager()),
-      HYDRATION_WAIT_MS,
-    );
+    const auth = await resolveAnthropicConnectionAuth(connection, getCredentialManager());
     if (!auth) return connection.models;
-    const client = createAnthropicClient(auth, resolveConnectionBaseUrl(connection, proxyUrl)).withOptions({
-      timeout: HYDRATION_WAIT_MS,
-      maxRetries: 0,
-    });
+    const client = createAnthropicClient(auth, resolveConnectionBaseUrl(connection, proxyUrl)).withOptions(
+      HYDRATION_REQUEST_OPTIONS,
+    );
     return persistNativeAnthropicContextWindows(
       connection.slug,
       await collectAnthropicModelMetadata(client, auth),
