@@ -44,6 +44,7 @@ test.each([
   [' . .', 'unnamed'],
   ['a\u0000<b>.txt', 'a_b_.txt'],
   [`${'報'.repeat(90)}.pdf`, `${'報'.repeat(70)}.pdf`],
+  [`${'a'.repeat(240)}.pdf`, `${'a'.repeat(211)}.pdf`],
 ])('%j is stored as %j', (name, stored) => {
   expect(sanitizeSessionAttachmentFilename(name)).toBe(stored);
 });

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
+import { rm } from 'node:fs/promises';
 import { extname, join, parse } from 'node:path';
 import { getErrorCode } from '@ostral/core/errors/error-code';
 import { toStorableFileName } from '@ostral/core/files/storable-file-name';
 
-const MAX_NAME_LENGTH = 200;
 const NUMBERED_CANDIDATES = 100;
 
 const PREVIEW_MIME_TYPES = new Map([
@@ -49,7 +49,7 @@ export function sanitizeSessionAttachmentFilename(name: string): string {
     .replace(/[/\\<>:"|?*]/g, '_')
     .replace(/\.{2,}/g, '.')
     .replace(/^[.\s]+|[.\s]+$/g, '');
-  return toStorableFileName(safe.slice(0, MAX_NAME_LENGTH)) || 'unnamed';
+  return toStorableFileName(safe) || 'unnamed';
 }
 
 /**
@@ -69,7 +69,10 @@ export async function createUnderFreeName(
       await create(path);
       return path;
     } catch (error) {
-      if (getErrorCode(error) !== 'EEXIST') throw error;
+      const code = getErrorCode(error);
+      // Half a file on a full disk is of no use, and takes the last room.
+      if (code === 'ENOSPC') await rm(path, { force: true });
+      if (code !== 'EEXIST') throw error;
     }
   }
 }
