@@ -33,8 +33,10 @@ async function prepareRun(
     promptTemplate: resolved.prompt,
     connectedApps,
     maxSessions: resolved.maxSessions,
-    readTranscript: async (input) =>
-      (await sessionManager.context.store.readHydratedProductTranscript(input)).entries,
+    readTranscript: async (input) => {
+      const { store } = sessionManager.context;
+      return (await store.readHydratedProductTranscript({ ...input, withoutToolDisplay: true })).entries;
+    },
     backendFetch,
     lastRunAt: loadHeartbeatSchedulerState().get(workspace.id)?.lastCompletedRunAt,
   });
