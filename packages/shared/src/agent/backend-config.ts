@@ -51,6 +51,8 @@ export interface BackendConfig
   debugMode?: { enabled: boolean; logFilePath?: string };
   systemPromptPreset?: 'default' | 'mini';
   onSdkSessionIdUpdate?: (sdkSessionId: string) => void;
+  /** Whether the engine was ended after it had named its session, but before it wrote anything to resume. */
+  isSessionUnwritten?: () => Promise<boolean>;
   /** The engine's process has crashed or was ended, and will report nothing more. */
   onEngineClosed?: () => void;
   miniModel?: string;

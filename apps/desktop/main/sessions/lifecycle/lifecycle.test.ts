@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path';
 import { getOstralSdkConfigDir } from '@ostral/shared/agent/launch/sdk-config';
 import { stall } from '@ostral/testkit/scripted-model';
 import { expect, onTestFinished, test } from 'vitest';
+import { resolveLocalClaudeSdkTranscriptPath } from '../../session-runtime/local/runtime-binding';
 import { eventually, startSessionManager, transcriptOf } from '../session-manager.fixture';
 
 test('a session is answered, titled, forked, reopened and deleted in mid-turn', async () => {
@@ -45,6 +46,24 @@ test('a session is answered, titled, forked, reopened and deleted in mid-turn', 
   expect(transcripts()).toHaveLength(1);
   await app.manager.closeWorkspace(app.workspace);
   expect(transcripts()).toEqual([]);
+});
+
+test('a chat goes on after a stop that came before the engine had written anything', async () => {
+  const app = await startSessionManager();
+  const session = await app.create();
+  const answer = app.model.intercept(({ body }) => (body.tools?.length ? [stall()] : undefined));
+  await app.manager.sendMessage(session.id, 'First question');
+  const transcript = await eventually(async () => {
+    const path = await resolveLocalClaudeSdkTranscriptPath(session);
+    if (!path) throw new Error('Not written yet');
+    return path;
+  });
+  await app.manager.cancelProcessing(session.id);
+  await session.agent?.hasLeft;
+  rmSync(transcript);
+  answer();
+  await app.turn(session, 'Second question');
+  expect(transcriptOf(session).at(-1)).toBe('assistant: Done.');
 });
 
 test('a reload keeps live sessions and drops those whose folder is gone', async () => {

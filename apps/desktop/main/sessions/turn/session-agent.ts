@@ -11,7 +11,10 @@ import {
   type SessionRuntimeLaunch,
 } from '../../session-runtime/launch/prepare-launch';
 import { composeInitialSessionRuntimePolicy } from '../../session-runtime/launch/runtime-policy';
-import { localClaudeSdkRuntimeBindingFromSession } from '../../session-runtime/local/runtime-binding';
+import {
+  localClaudeSdkRuntimeBindingFromSession,
+  resolveLocalClaudeSdkTranscriptPath,
+} from '../../session-runtime/local/runtime-binding';
 import { searchCatalogIntegrations } from '../../session-runtime/mcp/catalog-search';
 import type { LocalMcpObserverDeps } from '../../session-runtime/mcp/local-mcp-observer';
 import type {
@@ -63,6 +66,12 @@ function resolveLaunch(
   );
 }
 
+/** A chat that holds an answer, or that could not be read, has had a transcript. It must not go on without. */
+async function isSessionUnwritten(session: SessionInstance): Promise<boolean> {
+  const mayBeNew = session.messagesLoaded && session.entries.every(({ type }) => type !== 'assistant');
+  return mayBeNew && !(await resolveLocalClaudeSdkTranscriptPath(session));
+}
+
 /** The application's tool servers are not given here: every send builds its own. */
 function buildAgentInput(
   context: SessionContext,
@@ -86,6 +95,7 @@ function buildAgentInput(
     writingStyles: services.writingStyleSync.stylesFor(session.workspace.id),
     onboardingNextStepsHint: session.onboardingNextStepsHint,
     onSdkSessionIdUpdate: launch.sdkSessionIdCallbacks.onSdkSessionIdUpdate,
+    isSessionUnwritten: () => isSessionUnwritten(session),
     onEngineClosed: () => removeAllBackgroundTasks(context, session),
     oauthTokenRefresh: launch.oauthTokenRefresh,
     ...createBrowserRuntimeCallbacks(context, session),

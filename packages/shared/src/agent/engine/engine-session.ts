@@ -100,6 +100,8 @@ export class EngineSession {
     const reused = isReusable && this.live === candidate;
     // A process that was stopped still writes to the transcript that the next one resumes.
     if (!reused) await withDeadline(this.endTurnOfLive(), LEAVE_WAIT_MS);
+    if (!reused && this.sessionId && (await this.deps.config.isSessionUnwritten?.()))
+      this.sessionId = undefined;
     // A stop that came during the live changes was meant for this turn.
     if (this.stopCount !== stopsBefore) return;
 
