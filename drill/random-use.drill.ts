@@ -4,7 +4,7 @@ import { BridgeClient } from '@ostral/testkit/app-driver/bridge-client';
 import { startLoopbackApp } from '@ostral/testkit/connected-app';
 import { createDice } from '@ostral/testkit/dice';
 import { toolUse } from '@ostral/testkit/scripted-model';
-import type { Page } from '@playwright/test';
+import { expect, type Page } from '@playwright/test';
 import { signIn } from '../e2e/sign-in';
 import { messageFor, reciteTags, unansweredText } from './chats';
 import { drill } from './ledger';
@@ -89,9 +89,15 @@ drill('random use', async ({ driver, model, ledger }) => {
     'crash and start again': [
       2,
       async () => {
-        // By then what was typed is saved. A message that was sent has to be at once.
+        // By then what was typed is saved.
         await check();
-        if (user.dice.chance(0.5)) await chats.withChat((id) => chats.say(id, messageFor));
+        if (user.dice.chance(0.5)) {
+          await chats.withChat(async (id) => {
+            const word = await chats.say(id, messageFor);
+            const isAsked = () => model.turns.some(({ raw }) => raw.includes(word));
+            await expect.poll(isAsked, `The model is asked for ${word}`).toBe(true);
+          });
+        }
         await restart(() => app.kill());
       },
     ],
