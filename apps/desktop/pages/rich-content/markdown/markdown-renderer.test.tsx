@@ -106,8 +106,8 @@ test('reads math in every form that models write, but not in code', () => {
   expect(withDollarMath(text.join('\n\n'))).toBe(read.join('\n\n'));
 });
 
-test('shows text that is nested too deeply to be parsed as it is', () => {
-  const text = `Look:\n${'>'.repeat(3000)} deep`;
+test.each(['>', '- ', '1. > '])('shows text that is nested too deeply to be parsed as it is: %s', (mark) => {
+  const text = `Look:\n${mark.repeat(3000)} deep`;
   expect(draw(text).textContent).toBe(text);
 });
 

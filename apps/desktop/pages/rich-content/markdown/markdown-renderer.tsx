@@ -33,8 +33,11 @@ const REHYPE_PLUGINS: Plugins = [[rehypeSanitize, SAFE_HTML_SCHEMA], withTextDir
 /** Reading HTML takes as long as all the rest, and most texts hold none. */
 const REHYPE_PLUGINS_WITH_HTML: Plugins = [rehypeRaw, ...REHYPE_PLUGINS];
 
-/** Nobody quotes so deeply, and the parser would take seconds, or overflow its stack. */
-const TOO_DEEP = /^(?: {0,3}>){100}/m;
+/**
+ * Quotes and lists, one inside the other on a single line. Nobody writes so many, and the parser would take a minute, or
+ * overflow its stack. A rule can look like that too.
+ */
+const TOO_DEEP = /^(?:[ \t]*(?:>|(?:[-*+]|\d{1,9}[.)])(?=[ \t]))){100}(?![-* \t]*$)/m;
 
 function MarkdownDiv({ node, ...props }: ComponentProps<'div'> & ExtraProps) {
   const { collapsible } = useContext(MarkdownOptionsContext);
