@@ -63,6 +63,8 @@ export interface SessionFields {
   progressNext?: string;
   lastProgressAt?: number;
   scheduledAt?: number;
+  /** Of the sessions that it was forked from. Its first messages name files there. */
+  originalFolders?: string[];
 }
 
 export type SessionField = keyof SessionFields;
@@ -113,6 +115,7 @@ const SESSION_FIELDS = {
   progressNext: { owner: 'session', clearable: false, forked: false, shared: false },
   lastProgressAt: { owner: 'session', clearable: false, forked: false, shared: false },
   scheduledAt: { owner: 'session', clearable: true, forked: false, shared: false },
+  originalFolders: { owner: 'session', clearable: false, forked: true, shared: false },
 } as const satisfies Record<SessionField, FieldDecision>;
 
 export const SESSION_PERSISTENT_FIELDS = Object.keys(SESSION_FIELDS) as SessionField[];

@@ -30,14 +30,18 @@ export function releaseSession(context: SessionContext, session: SessionInstance
   dropAgent(session);
 }
 
-/** A fork goes on in the folder where its original worked, which may be the original's own. */
-function isWorkedIn({ sessions }: SessionContext, folder: string): boolean {
+/** A fork needs its original's folder: its messages name files there, and it may go on working there. */
+function foldersOf(session: SessionInstance): string[] {
+  const { sdkCwd } = localClaudeSdkRuntimeBindingFromSession(session);
+  return [sdkCwd, session.workingDirectory, ...(session.originalFolders ?? [])].filter(
+    (path) => path !== undefined,
+  );
+}
+
+function isNeeded({ sessions }: SessionContext, folder: string): boolean {
   return sessions
     .list()
-    .flatMap((session) => [
-      localClaudeSdkRuntimeBindingFromSession(session).sdkCwd ?? '',
-      session.workingDirectory ?? '',
-    ])
+    .flatMap(foldersOf)
     .some((path) => pathStartsWith(path, folder));
 }
 
@@ -79,7 +83,7 @@ export async function evictSessionInstance(
       workspaceRootPath: rootPath,
       sessionId: session.id,
       deleteFromDisk,
-      keepFiles: isWorkedIn(context, getSessionPath(rootPath, session.id)),
+      keepFiles: isNeeded(context, getSessionPath(rootPath, session.id)),
     });
   } catch (error) {
     sessions.set(session.id, session);
@@ -87,8 +91,8 @@ export async function evictSessionInstance(
     throw error;
   }
   if (deleteFromDisk) {
-    const { sdkCwd } = localClaudeSdkRuntimeBindingFromSession(session);
-    if (sdkCwd && !isWorkedIn(context, sdkCwd)) deleteLeftFolder(rootPath, sdkCwd);
+    for (const folder of foldersOf(session))
+      if (!isNeeded(context, folder)) deleteLeftFolder(rootPath, folder);
   }
   await deleteTranscripts(transcripts);
   // An engine that was in the middle of a turn writes its last rows as it exits.

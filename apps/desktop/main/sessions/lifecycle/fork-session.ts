@@ -37,12 +37,14 @@ export async function forkSessionAtMessage(
 
   bindForkedSessionRuntime(fork, runtime);
   Object.assign(fork, pick(source, FORKED_SESSION_FIELDS));
+  const sourceFolder = getSessionPath(source.workspace.rootPath, source.id);
+  fork.originalFolders = [...(source.originalFolders ?? []), sourceFolder];
   // The load finds the engine's copy through the sidecar.
   context.persistSession(fork);
   await reloadAuthoritativeSession(context, fork);
   fork.entries = await copyForkedFiles(
     hydrateForkedTranscript(fork.entries, source.entries),
-    getSessionPath(source.workspace.rootPath, source.id),
+    sourceFolder,
     getSessionPath(fork.workspace.rootPath, fork.id),
   );
   context.persistSession(fork);

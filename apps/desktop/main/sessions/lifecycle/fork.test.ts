@@ -44,6 +44,8 @@ test.each([
   writeFileSync(join(workFolder, 'work.txt'), 'In progress');
 
   const folders = [original, fork].map(({ id }) => app.manager.getSessionPath(id)!);
+  const picture = join(folders[0]!, 'data/picture.png');
+  writeFileSync(picture, 'Named in a tool result');
   const transcripts = await Promise.all(
     [original, fork].map((session) =>
       findSdkSessionStoreFilePath(localClaudeSdkRuntimeBindingFromSession(session).sdkSessionId!),
@@ -59,6 +61,7 @@ test.each([
   );
   expect(stored.map(({ storedPath }) => readFileSync(storedPath, 'utf8'))).toEqual(['Hello']);
   expect(readFileSync(join(workFolder, 'work.txt'), 'utf8')).toBe('In progress');
+  expect(existsSync(picture)).toBe(true);
 
   await app.manager.deleteSession(fork.id);
   expect([...folders, ...transcripts].filter((path) => existsSync(path!))).toEqual([]);
