@@ -150,6 +150,10 @@ test('a missing transcript gives the retry notice and keeps the counts', async (
     messagesLoaded: false,
     entries: [{ message: expect.stringContaining('expected 2 entries') }],
   });
+  const sentMeanwhile = userEntry('v', 'Hello?');
+  reopened.entries.push(sentMeanwhile);
+  await service.ensureMessagesLoaded(reopened);
+  expect(reopened.entries).toContain(sentMeanwhile);
   service.persistSidecar(reopened);
   service.persistSidecar({ ...reopened, messagesLoaded: true, entries: [] });
   expect((await restart(session)).messageCount).toBe(2);

@@ -181,6 +181,8 @@ export class SessionPersistenceService {
     const result = await this.loader.hydrate(loadInputOf(session));
     // A caller that shared this load may have applied it, and added rows since.
     if (session.messagesLoaded) return;
+    // What was sent since the first attempt is in no file.
+    if (!result.messagesLoaded && session.entries.length > 0) return;
     if (result.messagesLoaded && session.entries.length === 0)
       this.checkSignatureLater(session, result.transcript.entries);
     applyLoadedSessionState(session, result);
