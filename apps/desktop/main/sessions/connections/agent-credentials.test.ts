@@ -1,5 +1,5 @@
 import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
-import { stall, text } from '@ostral/testkit/scripted-model';
+import { stall, text, toolUse } from '@ostral/testkit/scripted-model';
 import { expect, test } from 'vitest';
 import { startSessionHandlers } from '../rpc/session-rpc.fixture';
 import { eventually } from '../session-manager.fixture';
@@ -36,4 +36,24 @@ test('signing out stops a running turn on the managed connection and keeps its c
   expect(session).toMatchObject({ agent: null, envOverrides: undefined });
   expect(session.runtimeBinding).toHaveProperty('sdkSessionId');
   expect(patches().findLast(({ kind }) => kind === 'session_state')).toMatchObject({ state: 'idle' });
+});
+
+test('a credential that will run out replaces the agent, but not while it has a background task', async () => {
+  const { open, model } = await startSessionHandlers();
+  const { session, send } = await open();
+  model.script(toolUse('Bash', { command: 'sleep 600', run_in_background: true }), 'One', 'Two', 'Three');
+  await send('Start it');
+  await eventually(() => expect(session).toMatchObject({ description: 'One', sessionState: 'idle' }));
+  const { agent, backgroundTasks } = session;
+  expect(backgroundTasks).toHaveLength(1);
+  session.agentCredentialSnapshot!.expiresAt = Date.now() + 60_000;
+
+  await send('How far is it?');
+  await eventually(() => expect(session).toMatchObject({ description: 'Two', sessionState: 'idle' }));
+  expect(session).toMatchObject({ agent, backgroundTasks });
+
+  session.backgroundTasks = [];
+  await send('And now?');
+  await eventually(() => expect(session.description).toBe('Three'));
+  expect(session.agent).not.toBe(agent);
 });

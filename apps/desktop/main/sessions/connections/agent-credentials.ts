@@ -79,13 +79,17 @@ export function invalidateAgentsForConnection(
   }
 }
 
+/** For an agent with background tasks, which would end with it. Its engine can renew a token that is refused. */
+const UNTIL_EXPIRY = { minValidityMs: 0, opaqueCredentialTtlMs: Number.POSITIVE_INFINITY };
+
 /** True when the agent was dropped, and the next launch has to force a credential refresh. */
 export function refreshIdleAgentCredentialsBeforeSend(
   context: SessionContext,
   session: SessionInstance,
 ): boolean {
   if (!session.agent || isSessionActive(session)) return false;
-  if (!shouldRefreshAgentCredentialsForSend(session.agentCredentialSnapshot)) return false;
+  const validity = session.backgroundTasks.length > 0 ? UNTIL_EXPIRY : undefined;
+  if (!shouldRefreshAgentCredentialsForSend(session.agentCredentialSnapshot, validity)) return false;
   context.log.info(
     `[Auth] Recreating agent for ${session.id} before send because credential snapshot is stale`,
   );
