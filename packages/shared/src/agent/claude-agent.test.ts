@@ -103,12 +103,20 @@ describe('a conversation', () => {
       { intent: 'Wait', command: 'true' },
       { intent: 'Watch', command: 'sleep 60' },
     ]);
-    expect(ofType(events, 'task_backgrounded')).toMatchObject([{ intent: 'Research' }]);
+    const [agentTask] = ofType(events, 'task_backgrounded');
+    expect(agentTask).toMatchObject({ intent: 'Research' });
     expect(ofType(events, 'tool_result').map(({ result }) => isBackgroundTaskReceiptText(result))).toEqual([
       true,
       true,
       true,
     ]);
+    model.script(
+      toolUse('SendMessage', { to: agentTask?.taskId, message: 'Look again', summary: 'Look again' }),
+    );
+    expect(ofType(await turn('Once more'), 'task_backgrounded')).toMatchObject([
+      { taskId: agentTask?.taskId },
+    ]);
+
     expect(agent.idleSince).toBeUndefined();
     await agent.stopTask(shells[1]?.shellId ?? '');
     await vi.waitFor(() => expect(agent.idleSince).toBeDefined(), 10_000);

@@ -171,6 +171,8 @@ export class SessionTurnLifecycleController implements TurnHandle {
   }
 
   private settleQuietTurn(): void {
+    // The engine turns idle only once these have reported back, and the agent then goes on with the turn.
+    if (this.session.backgroundTasks.some(({ type }) => type === 'agent')) return;
     this.context.log.warn(
       `Settling turn for session ${this.session.id} via quiet-window backstop (no SDK idle event for ${QUIET_WINDOW_FAST_BACKSTOP_MS}ms after final output)`,
     );

@@ -8,7 +8,7 @@ import { apiError, stall, text, toolUse } from '@ostral/testkit/scripted-model';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { reloadAuthoritativeSession } from '../lifecycle/read-sessions';
 import { eventually, shownRows, startSessionManager, transcriptOf } from '../session-manager.fixture';
-
+import { QUIET_WINDOW_FAST_BACKSTOP_MS } from './quiet-window';
 import { emitOstralNotice } from './transcript-rows';
 
 const SONNET = { model: 'claude-sonnet-4-6' };
@@ -294,6 +294,25 @@ test('work that the engine starts by itself ends idle too', async () => {
     ]),
   );
   expect(app.outcomes).toHaveLength(1);
+});
+
+test('a turn goes on while a sub-agent works in silence, and ends with the answer', async () => {
+  const app = await startSessionManager();
+  const session = await app.create();
+  const found = Promise.withResolvers<string>();
+  app.model.intercept(({ raw }) =>
+    raw.includes('Search high and low') && !raw.includes('toolu_') ? found.promise : undefined,
+  );
+  app.model.script(
+    toolUse('Agent', { description: 'Search', prompt: 'Search high and low' }),
+    () => {
+      setTimeout(found.resolve, QUIET_WINDOW_FAST_BACKSTOP_MS + 1000, 'In the cellar.');
+      return 'Somebody is looking.';
+    },
+    'It is in the cellar.',
+  );
+  await app.turn(session, 'Find it');
+  expect(transcriptOf(session).at(-1)).toBe('assistant: It is in the cellar.');
 });
 
 test('without its catalog an unattended send is declined, while the user and the heartbeat can go on', async () => {

@@ -66,11 +66,14 @@ function findReceipt(
   resultText: string,
   structured: unknown,
 ): Pick<BackgroundTaskReceipt, 'id' | 'source'> | null {
-  const { agentId, backgroundTaskId, taskId, status }: Record<string, unknown> = isRecord(structured)
+  const { agentId, resumedAgentId, backgroundTaskId, taskId, status }: Record<string, unknown> = isRecord(
+    structured,
+  )
     ? structured
     : {};
   const shellId = backgroundTaskId ?? taskId;
   if (typeof shellId === 'string') return { id: shellId, source: 'background_task_id' };
+  if (typeof resumedAgentId === 'string') return { id: resumedAgentId, source: 'agent_id' };
   if (typeof agentId === 'string')
     return status === 'async_launched' ? { id: agentId, source: 'agent_id' } : null;
   return parseBackgroundTaskReceiptText(resultText);
@@ -85,11 +88,13 @@ function detectBackgroundEvents(
     const shellId = trimmedText(input.shell_id) ?? trimmedText(input.task_id);
     return shellId ? [{ type: 'shell_killed', shellId }] : [];
   }
-  if (result.isError || !(isShellTool(name) || isSubagentTool(name))) return [];
+  // A message to a sub-agent that has finished sets it to work again.
+  const isForAgent = isSubagentTool(name) || name === 'SendMessage';
+  if (result.isError || !(isShellTool(name) || isForAgent)) return [];
 
   const receipt = findReceipt(result.result, structured);
   const call = { toolUseId: result.toolUseId, intent: trimmedText(input.description) };
-  if (isSubagentTool(name) && receipt?.source === 'agent_id') {
+  if (isForAgent && receipt?.source === 'agent_id') {
     return [withoutUndefined({ type: 'task_backgrounded', ...call, taskId: receipt.id })];
   }
   if (isShellTool(name) && (receipt?.source === 'shell_id' || receipt?.source === 'background_task_id')) {
