@@ -80,6 +80,7 @@ test('typed, pasted and dropped content reaches the model that was chosen', asyn
 
 test('a new chat takes what is typed from the first key on, and the one before keeps its draft', async ({
   chat,
+  model,
 }) => {
   const newSession = chat.getByRole('button', { name: 'New Session' });
   await inputOf(chat).fill('For later');
@@ -96,6 +97,14 @@ test('a new chat takes what is typed from the first key on, and the one before k
   await expect(inputOf(chat)).toHaveText('At once');
   await chat.locator('[data-session-id]').last().click();
   await expect(inputOf(chat)).toHaveText('For later');
+
+  for (const reply of ['Done at once.', 'Done again.']) {
+    model.script(text(reply));
+    await newSession.click();
+    await chat.keyboard.type('do it');
+    await chat.keyboard.press('Enter');
+    await expect(chat.getByText(reply)).toBeVisible();
+  }
 });
 
 test('a file arrives byte for byte, whether it is picked, dropped or pasted', async ({

@@ -1,16 +1,22 @@
 import { useLayoutEffect, useRef } from 'react';
+import type { ComposerSubmitHandler } from '../composer/composer-props';
 import { ComposerDock } from '../composer/dock/composer-dock';
 import { InputContainer } from '../composer/input-container';
 import type { RichInputHandle } from '../composer/rich-input/rich-input-handle';
-import { changeOpeningDraft, useOpeningChat } from '../stores/session/open-new-chat';
+import { useIntegrations, useResource } from '../stores/data/data-hooks';
+import { changeOpeningDraft, sendOnceOpen, useOpeningChat } from '../stores/session/open-new-chat';
 import { getSessionDisplayTitle } from '../stores/session/session-display-title';
 import { PageHeader } from '../ui/page-header';
 
 const changeInput = (input: string) => changeOpeningDraft({ input });
+const submit: ComposerSubmitHandler = (text, attachments, skillSlugs, options, badges) =>
+  sendOnceOpen(text, { attachments, skillSlugs, badges, ...options });
 
 /** A new chat until it exists: a composer in which the user can begin. */
 export function OpeningChat() {
   const { input, attachments } = useOpeningChat(({ draft }) => draft);
+  const { data: skills } = useResource('skills');
+  const { data: integrations } = useIntegrations();
   const inputRef = useRef<RichInputHandle>(null);
   useLayoutEffect(() => inputRef.current?.focus(), []);
   return (
@@ -25,8 +31,10 @@ export function OpeningChat() {
             attachmentsValue={attachments}
             onAttachmentsChange={(files) => changeOpeningDraft({ attachments: files })}
             isEmptySession
+            skills={skills}
+            integrations={integrations}
+            onSubmit={submit}
             isOpening
-            disableSend
           />
         </ComposerDock>
       </div>

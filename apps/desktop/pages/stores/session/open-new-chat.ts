@@ -6,7 +6,7 @@ import { getWorkspaceId } from '../workspace/workspace-state';
 import { returnToDraft, setAttachments, setInput } from './session-drafts';
 import { showFailure } from './session-failures';
 import { createSession } from './session-lifecycle';
-import { sendMessage } from './session-messaging';
+import { type MessageExtras, sendMessage } from './session-messaging';
 import { EMPTY_DRAFT, type SessionDraft } from './session-state';
 
 interface NewChatRequest {
@@ -18,16 +18,41 @@ interface NewChatRequest {
   input?: string;
 }
 
+interface EarlyMessage {
+  text: string;
+  extras: MessageExtras;
+}
+
 interface OpeningChat {
   isOpening: boolean;
   /** What is typed until the chat exists. If it cannot be created, the next one gets it. */
   draft: SessionDraft;
+  /** Sent by the user before the chat exists, so they wait for it. */
+  messages: EarlyMessage[];
 }
 
-export const useOpeningChat = create<OpeningChat>(() => ({ isOpening: false, draft: EMPTY_DRAFT }));
+export const useOpeningChat = create<OpeningChat>(() => ({
+  isOpening: false,
+  draft: EMPTY_DRAFT,
+  messages: [],
+}));
 
 export function changeOpeningDraft(change: Partial<SessionDraft>): void {
   useOpeningChat.setState(({ draft }) => ({ draft: { ...draft, ...change } }));
+}
+
+export function sendOnceOpen(text: string, extras: MessageExtras): void {
+  useOpeningChat.setState(({ messages }) => ({ messages: [...messages, { text, extras }] }));
+}
+
+function takeMessages(): EarlyMessage[] {
+  const { messages } = useOpeningChat.getState();
+  useOpeningChat.setState({ messages: [] });
+  return messages;
+}
+
+async function sendOrReturn(sessionId: string, { text, extras }: EarlyMessage): Promise<void> {
+  if (!(await sendMessage(sessionId, text, extras))) returnToDraft(sessionId, text, extras.attachments);
 }
 
 /** Gives the chat what was typed so far, and what is typed until its own composer has the focus. */
@@ -64,10 +89,19 @@ export async function openNewChat({
     handOverDraft(id);
     navigateToSession(id);
     useOpeningChat.setState({ isOpening: false });
-    if (initialMessage && !(await sendMessage(id, initialMessage))) returnToDraft(id, initialMessage);
+    if (initialMessage) await sendOrReturn(id, { text: initialMessage, extras: {} });
+    for (const message of takeMessages()) await sendOrReturn(id, message);
   } catch (error) {
     showFailure('Failed to create chat', error);
   } finally {
+    // The next new chat gets what this one could not send.
+    for (const { text, extras } of takeMessages().reverse()) {
+      const { input, attachments } = useOpeningChat.getState().draft;
+      changeOpeningDraft({
+        input: [text, input].filter(Boolean).join('\n\n'),
+        attachments: [...(extras.attachments ?? []), ...attachments],
+      });
+    }
     useOpeningChat.setState({ isOpening: false });
   }
 }
