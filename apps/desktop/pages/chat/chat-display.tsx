@@ -81,6 +81,7 @@ function Transcript({
         <div data-agent={isRunning ? 'running' : 'idle'}>
           <TranscriptView
             projection={projection}
+            onOlderRowsDrawn={scroll.stayAtEnd}
             sessionId={sessionId}
             toolCallsExpandedByDefault={toolCallsExpandedByDefault}
             onOpenUrl={actions.onOpenUrl}

@@ -46,6 +46,13 @@ export class ChatScroll {
     this.#scrollToEnd('instant');
   }
 
+  /** For older rows that have been drawn above. They are no news, which the view would move to slowly. */
+  readonly stayAtEnd = (): void => {
+    if (!this.stickToBottom.getState()) return;
+    this.showEnd();
+    this.keepThroughRedraw();
+  };
+
   /** Items that are drawn anew can be shorter for a moment. The view moves up with them, which is not the user's doing. */
   keepThroughRedraw(): void {
     if (this.#viewport) this.#lastPosition.top = this.#viewport.scrollTop;

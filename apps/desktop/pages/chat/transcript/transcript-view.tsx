@@ -1,4 +1,4 @@
-import { memo, useEffect, useMemo, useState } from 'react';
+import { memo, useEffect, useLayoutEffect, useMemo, useState } from 'react';
 import { shallow } from 'zustand/shallow';
 import { AssistantEntry } from '../messages/assistant-entry';
 import { UserMessageEntry } from '../messages/user-message-entry';
@@ -88,18 +88,21 @@ function useFirstDrawnChunk(chunkCount: number): number {
   return first;
 }
 
+interface TranscriptViewProps extends ItemOptions {
+  projection: TranscriptProjection;
+  onOlderRowsDrawn?: () => void;
+}
+
 /**
  * The message column. Every item ends up in the document, where find in page reaches it, but the browser lays out
  * older chunks only while they are near the view. It checks on every frame which ones are, so they lie in sections
  * that it can pass over whole.
  */
-export function TranscriptView({
-  projection,
-  ...options
-}: ItemOptions & { projection: TranscriptProjection }) {
+export function TranscriptView({ projection, onOlderRowsDrawn, ...options }: TranscriptViewProps) {
   const { renderItems, taskContractPresentation } = projection;
   const chunks = useMemo(() => chunkItems(renderItems), [renderItems]);
   const firstDrawn = useFirstDrawnChunk(chunks.length);
+  useLayoutEffect(() => onOlderRowsDrawn?.(), [onOlderRowsDrawn, firstDrawn]);
   const isLive = ({ number }: ItemChunk) => number >= chunks.length - LIVE_CHUNKS;
   return (
     <TaskContractContext value={taskContractPresentation}>
