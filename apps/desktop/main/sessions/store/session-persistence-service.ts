@@ -1,3 +1,4 @@
+import { setImmediate as nextTask } from 'node:timers/promises';
 import type { Workspace } from '@ostral/core/config/stored-config';
 import { pick } from '@ostral/core/records/pick';
 import type { SessionBinding } from '@ostral/core/sessions/session-binding';
@@ -38,6 +39,9 @@ import { type PersistedSessionProjection, persistedProjectionFromSidecar } from 
 import { rebuildSidecar } from './rebuild-sidecar';
 import { type PersistOutcome, type SessionAddress, SidecarStore } from './sidecar-store';
 import { type ToolDisplayDeps, TranscriptLoader, type TranscriptLoadInput } from './transcript-loader';
+
+/** Some ten milliseconds of hashing. */
+const ENTRIES_PER_HASH_STEP = 100;
 
 interface SessionPersistenceDeps extends ToolDisplayDeps {
   getWorkspaces?(): Workspace[];
@@ -184,26 +188,33 @@ export class SessionPersistenceService {
     // What was sent since the first attempt is in no file.
     if (!result.messagesLoaded && session.entries.length > 0) return;
     if (result.messagesLoaded && session.entries.length === 0)
-      this.checkSignatureLater(session, result.transcript.entries);
+      void this.checkSignatureLater(session, result.transcript.entries);
     applyLoadedSessionState(session, result);
   }
 
   /**
    * For a session that is opened from disk. Entries in memory were built from a turn's events and never equal the
    * engine's rows, so a read that is to replace them is not checked. Hashing costs more than reading and only feeds
-   * a log line, so the transcript does not wait for it.
+   * a log line, so the transcript does not wait for it, and nor does anything else for long: each step goes on from
+   * the hash of the last.
    */
-  private checkSignatureLater({ id, workspace }: SessionInstance, entries: readonly SessionEntry[]): void {
+  private async checkSignatureLater(
+    { id, workspace }: SessionInstance,
+    entries: readonly SessionEntry[],
+  ): Promise<void> {
     const expected = this.readSessionSidecar(workspace.rootPath, id)?.runtimeTranscriptSignature;
     if (!expected) return;
-    setImmediate(() => {
-      const actual = buildLocalSdkTranscriptConvergenceSignature(entries);
-      const difference = compareLocalSdkTranscriptConvergenceSignatures(expected, actual);
-      if (!difference) return;
-      this.log.warn('Reloaded transcript product signature differs from last runtime signature', {
-        sessionId: id,
-        ...difference,
-      });
+    for (let end = ENTRIES_PER_HASH_STEP; end < entries.length; end += ENTRIES_PER_HASH_STEP) {
+      await nextTask();
+      buildLocalSdkTranscriptConvergenceSignature(entries.slice(0, end));
+    }
+    await nextTask();
+    const actual = buildLocalSdkTranscriptConvergenceSignature(entries);
+    const difference = compareLocalSdkTranscriptConvergenceSignatures(expected, actual);
+    if (!difference) return;
+    this.log.warn('Reloaded transcript product signature differs from last runtime signature', {
+      sessionId: id,
+      ...difference,
     });
   }
 
