@@ -80,6 +80,8 @@ export interface SessionRuntimeAgent {
   getLaunchedMcpServers(): McpServerMap;
   /** Ends one of them until the next send. */
   dropMcpServer(key: string): Promise<void>;
+  /** Whether background work, or a page that a local server holds, would end with the live engine. */
+  readonly holdsWork?: boolean;
   /** Since when the live engine has had nothing to do. Absent without one, and while its end would lose something. */
   readonly idleSince?: number;
   /** Settles once no engine that was closed during a turn writes to the transcript any more. */

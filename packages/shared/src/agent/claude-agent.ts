@@ -267,7 +267,7 @@ export class ClaudeAgent {
     this.config.contextWindowBeforeCompaction = clampCompactionWindow(this.config.model, value);
     // A live process can be given another window, but not be relieved of one.
     if (autoCompactWindowOf(this.config) === undefined && this.engine.live?.autoCompactWindow !== undefined)
-      this.engine.replaceAtNextSend();
+      this.replaceUnlessHoldingWork();
   }
 
   /** `labels` names the account behind each server key. */
@@ -295,12 +295,10 @@ export class ClaudeAgent {
 
   prepareModelSwitch(model: string, effort?: EffortLevel): void {
     const { config } = this;
-    this.engine.replaceAtNextSend();
+    this.replaceUnlessHoldingWork();
     config.model = resolveRuntimeModelId(model);
     config.effort = effort ?? config.effort;
-    debug(
-      `[prepareModelSwitch] Next turn starts a process with model=${config.model}, effort=${config.effort}`,
-    );
+    debug(`[prepareModelSwitch] Next turn runs with model=${config.model}, effort=${config.effort}`);
   }
 
   setAdvisorModel(model: string | undefined): void {
@@ -325,6 +323,11 @@ export class ClaudeAgent {
   }
 
   // Reads and controls of the live process. None of them starts one.
+
+  /** Whether background work, or a page that a local server holds, would end with the live process. */
+  get holdsWork(): boolean {
+    return this.engine.holdsWork;
+  }
 
   /** Absent without a live process, and while its end would lose more than the time to start the next. */
   get idleSince(): number | undefined {
@@ -395,6 +398,11 @@ export class ClaudeAgent {
 
   private replaceOnChange<Value>(previous: Value, next: Value): void {
     if (!isDeepStrictEqual(previous, next)) this.engine.replaceAtNextSend();
+  }
+
+  /** For a change that can wait, or that a live process takes in nearly as well. */
+  private replaceUnlessHoldingWork(): void {
+    if (!this.engine.holdsWork) this.engine.replaceAtNextSend();
   }
 
   private liveSettings(tools: SessionTools): LiveSettings {

@@ -87,6 +87,10 @@ export class LocalClaudeAgentRuntime implements SessionRuntimeAgent {
     return this.driver.dropMcpServer(key);
   }
 
+  get holdsWork(): boolean {
+    return this.driver.holdsWork;
+  }
+
   get idleSince(): number | undefined {
     return this.driver.idleSince;
   }

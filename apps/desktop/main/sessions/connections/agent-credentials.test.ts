@@ -41,19 +41,17 @@ test('signing out stops a running turn on the managed connection and keeps its c
 test('a credential that will run out replaces the agent, but not while it has a background task', async () => {
   const { open, model } = await startSessionHandlers();
   const { session, send } = await open();
-  model.script(toolUse('Bash', { command: 'sleep 600', run_in_background: true }), 'One', 'Two', 'Three');
-  await send('Start it');
-  await eventually(() => expect(session).toMatchObject({ description: 'One', sessionState: 'idle' }));
-  const { agent, backgroundTasks } = session;
-  expect(backgroundTasks).toHaveLength(1);
-  session.agentCredentialSnapshot!.expiresAt = Date.now() + 60_000;
+  model.script('One', toolUse('Bash', { command: 'sleep 600', run_in_background: true }), 'Two', 'Three');
+  const ask = async (answer: string) => {
+    await send('Go on');
+    await eventually(() => expect(session).toMatchObject({ description: answer, sessionState: 'idle' }));
+    session.agentCredentialSnapshot!.expiresAt = Date.now() + 60_000;
+    return session.agent;
+  };
 
-  await send('How far is it?');
-  await eventually(() => expect(session).toMatchObject({ description: 'Two', sessionState: 'idle' }));
-  expect(session).toMatchObject({ agent, backgroundTasks });
-
-  session.backgroundTasks = [];
-  await send('And now?');
-  await eventually(() => expect(session.description).toBe('Three'));
-  expect(session.agent).not.toBe(agent);
+  const first = await ask('One');
+  const second = await ask('Two');
+  expect(second).not.toBe(first);
+  expect(await ask('Three')).toBe(second);
+  expect(session.backgroundTasks).toHaveLength(1);
 });

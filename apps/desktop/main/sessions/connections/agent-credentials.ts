@@ -79,7 +79,7 @@ export function invalidateAgentsForConnection(
   }
 }
 
-/** For an agent with background tasks, which would end with it. Its engine can renew a token that is refused. */
+/** For an agent whose engine holds work that would end with it. That engine can renew a token that is refused. */
 const UNTIL_EXPIRY = { minValidityMs: 0, opaqueCredentialTtlMs: Number.POSITIVE_INFINITY };
 
 /** True when the agent was dropped, and the next launch has to force a credential refresh. */
@@ -88,7 +88,7 @@ export function refreshIdleAgentCredentialsBeforeSend(
   session: SessionInstance,
 ): boolean {
   if (!session.agent || isSessionActive(session)) return false;
-  const validity = session.backgroundTasks.length > 0 ? UNTIL_EXPIRY : undefined;
+  const validity = session.agent.holdsWork ? UNTIL_EXPIRY : undefined;
   if (!shouldRefreshAgentCredentialsForSend(session.agentCredentialSnapshot, validity)) return false;
   context.log.info(
     `[Auth] Recreating agent for ${session.id} before send because credential snapshot is stale`,

@@ -1,6 +1,7 @@
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { connection } from '@ostral/shared/config/config-folder.fixture';
 import { userEntry } from '@ostral/shared/sessions/entries.fixture';
+import { toolUse } from '@ostral/testkit/scripted-model';
 import { expect, test, vi } from 'vitest';
 import type { BackendFetch } from '../../backend/backend-fetch';
 import { eventually, startSessionManager, transcriptOf } from '../session-manager.fixture';
@@ -114,6 +115,19 @@ test('Auto moves one turn to Sonnet and the next back to Opus, with the history 
   expect(
     session.entries.flatMap((entry) => (entry.type === 'user' ? entry.ostral?.modelRouting?.action : [])),
   ).toEqual(['route_to_sonnet', 'use_base']);
+});
+
+test('a switch of the model leaves a background task alone', async () => {
+  const { app, session } = await startWithFirstRouting(answering(TO_SONNET));
+  app.model.script(toolUse('Bash', { command: 'sleep 600', run_in_background: true }), 'Started', 'Not yet');
+  await app.turn(session, 'Start it');
+  await app.turn(session, 'Is it done?');
+  expect(session.backgroundTasks).toHaveLength(1);
+  expect(app.model.turns.map(({ body }) => body.model)).toEqual([
+    'claude-sonnet-4-6',
+    'claude-sonnet-4-6',
+    'claude-opus-4-7',
+  ]);
 });
 
 test('a message sent "now" while the router is awaited gets its answer', async () => {

@@ -154,16 +154,20 @@ export class EngineSession {
     this.deps.onProcessClosed();
   }
 
+  /** Whether background work or a server's state would end with the live process. */
+  get holdsWork(): boolean {
+    const { live, evidence } = this;
+    const holdsState =
+      live?.hasUsedLocalServer &&
+      !this.deps.isUnattended() &&
+      Date.now() - (evidence.lastHeardAt ?? 0) < SERVER_STATE_MS;
+    return Boolean(live?.hasBackgroundWork || holdsState);
+  }
+
   /** Since when the live process has had nothing to do. Absent while its end would lose something. */
   get idleSince(): number | undefined {
-    const { lastHeardAt } = this.evidence;
-    const holdsState =
-      this.live?.hasUsedLocalServer &&
-      !this.deps.isUnattended() &&
-      Date.now() - (lastHeardAt ?? 0) < SERVER_STATE_MS;
-    const isInUse =
-      this.turnOpen || this.live?.hasBackgroundWork || holdsState || this.deps.isWaitingForUserInput();
-    return this.live && !isInUse ? lastHeardAt : undefined;
+    const isInUse = this.turnOpen || this.holdsWork || this.deps.isWaitingForUserInput();
+    return this.live && !isInUse ? this.evidence.lastHeardAt : undefined;
   }
 
   /** Between turns silence is normal, so the watchdog runs only while a turn is open. */
