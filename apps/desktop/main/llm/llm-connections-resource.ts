@@ -18,6 +18,9 @@ import { listConnectionsWithStatus } from './connection-status';
 import type { LlmDeps } from './llm-deps';
 import { invalidateNativeAnthropicModelsHydration } from './model-metadata';
 
+/** A chat's agent follows these without a new engine, whose start would end its background tasks. */
+const FOLLOWED_LIVE = new Set(['name', 'defaultModel', 'lastUsedAt']);
+
 export function createLlmConnectionsHandler({
   sessionManager,
   proxyUrl,
@@ -55,7 +58,8 @@ export function createLlmConnectionsHandler({
         ipcLog.info(`llmConnections.update: Updated connection: ${slug}`);
         invalidateNativeAnthropicModelsHydration(slug);
         if (slug === getDefaultLlmConnection()) await adoptConnection({ sessionManager });
-        await sessionManager.invalidateAgentsForConnection(slug, 'llm_connection_update');
+        if (Object.keys(updates).some((field) => !FOLLOWED_LIVE.has(field)))
+          await sessionManager.invalidateAgentsForConnection(slug, 'llm_connection_update');
         announceChange();
         return null;
       });

@@ -119,6 +119,17 @@ test('what was stored is reported as stored, even while the key is missing', asy
   expect(getLlmConnection('custom')?.name).toBe('Renamed');
 });
 
+test('a new name or default model ends no agent, which may have background tasks', async () => {
+  const { resource, setupCustom, sessionManager } = await start();
+  await setupCustom();
+  sessionManager.invalidateAgentsForConnection.mockClear();
+  const update = (changes: object) => data(resource.update({ ...fromWindow, slug: 'custom', ...changes }));
+  await update({ name: 'Renamed', defaultModel: 'b' });
+  expect(sessionManager.invalidateAgentsForConnection).not.toHaveBeenCalled();
+  await update({ models: ['b'] });
+  expect(sessionManager.invalidateAgentsForConnection).toHaveBeenCalled();
+});
+
 test('the test of a compatible connection stops at the first model that fails', async () => {
   const { model, rpc, setupCustom } = await start();
   await setupCustom();
