@@ -72,8 +72,11 @@ export class SessionPersistenceQueue {
     if (failure) throw failure;
   }
 
-  async flush(sessionId: string, workspaceRootPath?: string): Promise<void> {
-    await Promise.all(this.slotsOf(sessionId, workspaceRootPath).map((slot) => this.flushSlot(slot)));
+  /** Resolves with the failure, if there was one. */
+  async flush(sessionId: string, workspaceRootPath?: string): Promise<Error | undefined> {
+    const slots = this.slotsOf(sessionId, workspaceRootPath);
+    const failures = await Promise.all(slots.map((slot) => this.flushSlot(slot)));
+    return failures.find((failure) => failure !== undefined);
   }
 
   async flushAll(): Promise<void> {

@@ -17,6 +17,7 @@ import {
   setSessionSchedule,
   updateWorkingDirectory,
 } from '../metadata/session-settings';
+import type { SessionContext } from '../session-context';
 import type { SessionManager } from '../session-manager';
 import { revokeShare, shareToViewer, updateShare } from '../sharing/share-session';
 import { refreshDescription } from '../titles/description';
@@ -29,6 +30,16 @@ export interface SessionCommandDeps {
 
 type Outcome = SessionCommandResult | void;
 
+/** What the user changed is on disk before they are told that it is saved. */
+async function saved(
+  { sessions, store }: SessionContext,
+  sessionId: string,
+  change: Promise<void> | void,
+): Promise<void> {
+  await change;
+  await store.requireSaved(sessions.resolve(sessionId)?.id ?? sessionId);
+}
+
 export function handleSessionCommand(
   { sessionManager, showItemInFolder }: SessionCommandDeps,
   sessionId: string,
@@ -37,17 +48,15 @@ export function handleSessionCommand(
   const { context } = sessionManager;
   switch (command.type) {
     case 'flag':
-      return flagSession(context, sessionId);
+      return saved(context, sessionId, flagSession(context, sessionId));
     case 'unflag':
-      return unflagSession(context, sessionId);
+      return saved(context, sessionId, unflagSession(context, sessionId));
     case 'archive':
-      return archiveSession(context, sessionId);
+      return saved(context, sessionId, archiveSession(context, sessionId));
     case 'unarchive':
-      return unarchiveSession(context, sessionId);
+      return saved(context, sessionId, unarchiveSession(context, sessionId));
     case 'rename':
-      renameSession(context, sessionId, command.name);
-      // What the user typed is on disk before they are told that it is saved.
-      return context.flushSession(context.sessions.resolve(sessionId)?.id ?? sessionId);
+      return saved(context, sessionId, renameSession(context, sessionId, command.name));
     case 'markRead':
       return markSessionRead(context, sessionId);
     case 'markUnread':

@@ -1,4 +1,5 @@
-import { getSessionPath } from '@ostral/shared/sessions/session-paths';
+import { mkdirSync } from 'node:fs';
+import { getSessionPath, ostralSidecarPath } from '@ostral/shared/sessions/session-paths';
 import { readSidecarInFolder } from '@ostral/shared/sessions/sidecar';
 import { dataOf } from '@ostral/testkit/response-data';
 import { stall } from '@ostral/testkit/scripted-model';
@@ -43,6 +44,15 @@ test('flags and the archive apply to all runs of an automation, and archiving st
     readSidecarInFolder(getSessionPath(second.session.workspace.rootPath, second.sessionId)),
   ).toMatchObject(archived);
   expect(other.session.isFlagged || other.session.isArchived).toBeFalsy();
+});
+
+test('a change that cannot be written is not answered as saved', async () => {
+  const { open, context } = await startSessionHandlers();
+  const { command, session, sessionId } = await open();
+  await context.flushSession(sessionId);
+  mkdirSync(`${ostralSidecarPath(session.workspace.rootPath, sessionId)}.tmp`);
+  for (const change of [{ type: 'rename', name: 'New' }, { type: 'archive' }, { type: 'flag' }])
+    expect(await command(change)).toMatchObject({ ok: false });
 });
 
 test('a rename that is not written yet survives both the watcher and a patch; an outside edit is taken over', async () => {

@@ -160,8 +160,15 @@ export class SessionPersistenceService {
     }
   }
 
-  flushSession(sessionId: string): Promise<void> {
-    return this.queue.flush(sessionId);
+  /** Does not reject: a sidecar that could not be written waits for the next write. */
+  async flushSession(sessionId: string): Promise<void> {
+    await this.queue.flush(sessionId);
+  }
+
+  /** For an answer to the user that tells of a change as saved. */
+  async requireSaved(sessionId: string): Promise<void> {
+    const failure = await this.queue.flush(sessionId);
+    if (failure) throw failure;
   }
 
   flushAllSessions(): Promise<void> {
