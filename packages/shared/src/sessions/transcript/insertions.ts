@@ -100,7 +100,7 @@ export function buildOstralTranscriptInsertions(
   return insertions.length > 0 ? insertions : undefined;
 }
 
-/** Places the application's rows. One whose neighbours are both gone goes to the end; none is shown twice. */
+/** Places the application's rows. One whose neighbours are both gone goes to the nearer end; none is shown twice. */
 export function applyOstralTranscriptInsertions(
   entries: readonly SessionEntry[],
   insertions: readonly OstralTranscriptInsertion[] | undefined,
@@ -110,6 +110,8 @@ export function applyOstralTranscriptInsertions(
   const own = insertions.filter(isWellFormedInsertion);
   const groups = new Map<string, Record<Placement, SessionEntry[]>>();
   const orphans: SessionEntry[] = [];
+  /** Those that stood ahead of everything. */
+  const firstOrphans: SessionEntry[] = [];
   /** By anchor, a message that the engine has after all. What was put behind it stays there. */
   const taken = new Map<string | undefined, string>();
   /** The anchor behind which a turn was stopped or has failed. */
@@ -145,7 +147,7 @@ export function applyOstralTranscriptInsertions(
     else if (follower !== null && anchorUuid && present.has(anchorUuid))
       place(entry, anchorUuid, anchor.placement);
     else if (nextUuid && present.has(nextUuid)) place(entry, nextUuid, 'before');
-    else orphans.push(entry);
+    else (ownAnchorUuid && anchor.placement === 'before' ? firstOrphans : orphans).push(entry);
   }
   const placed = entries.flatMap((entry) => {
     const group = groups.get(entry.uuid);
@@ -153,7 +155,7 @@ export function applyOstralTranscriptInsertions(
     groups.delete(entry.uuid);
     return group ? [...group.before, entry, ...group.after] : entry;
   });
-  return [...placed, ...orphans];
+  return [...firstOrphans, ...placed, ...orphans];
 }
 
 /** For a part of a transcript: the insertions that are anchored in it. Any other would land at its end. */

@@ -58,6 +58,12 @@ test('a message that the engine took up but never wrote down stays in its place'
   }
 });
 
+test('a row that stood ahead of everything stays there when its neighbour is gone', () => {
+  const [command, next] = [{ ...userEntry('u1', '/compact'), isUnsent: true }, userEntry('u2', 'Hi')];
+  const insertions = buildOstralTranscriptInsertions([command, assistantEntry('a1', 'Nothing to do')]);
+  expect(applyOstralTranscriptInsertions([next], insertions)).toEqual([command, next]);
+});
+
 test('a reply that the engine finished just as it was stopped stays above the word of the stop', () => {
   const [first, second] = [userEntry('u1', 'Tell'), userEntry('u2', 'Go on')];
   const stopped = (uuid: string) => ({
