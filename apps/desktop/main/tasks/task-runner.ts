@@ -28,7 +28,10 @@ export class TaskRunner {
       const task = await this.fetchTask(id);
       if (!task.sessionId) return this.launch(task, request);
       this.keepTodoSessionHidden(task);
-      if (instruction) await this.deps.sessionManager.sendMessage(task.sessionId, instruction);
+      if (instruction) {
+        const sent = await this.deps.sessionManager.sendMessage(task.sessionId, instruction);
+        if (sent.isUnsent) throw new Error(sent.blockedReason);
+      }
       return { sessionId: task.sessionId, item: task };
     });
   }

@@ -26,10 +26,11 @@ async function resumeTask(
       'resolved_events',
       `<resolved_events>\n${withoutSpecialTags(JSON.stringify(event, null, 2))}\n</resolved_events>`,
     );
-    await context.sendMessage(session.id, message, undefined, undefined, {
+    const { isUnsent, blockedReason } = await context.sendMessage(session.id, message, undefined, undefined, {
       internalCaller: true,
       modelContextBlocks: [block],
     });
+    if (isUnsent) throw new Error(blockedReason);
     return true;
   } catch (error) {
     context.log.warn(`Failed to resume ${kind} request ${prompt.requestId}:`, error);
