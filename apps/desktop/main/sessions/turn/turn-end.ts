@@ -98,12 +98,13 @@ function startFollowUps(
   { reason, drainQueue }: TurnEnd,
   answeredAt?: number,
 ): void {
-  const wantsWake = session.pendingWakeAfterTurn;
-  session.pendingWakeAfterTurn = false;
+  // The next message takes the events along, unless it is a command. So the wish for a wake outlives its turn.
   if (drainQueue && session.pendingInputs.length > 0) {
     processNextPendingInput(context, session);
     return;
   }
+  const wantsWake = session.pendingWakeAfterTurn;
+  session.pendingWakeAfterTurn = false;
   finishIdleState(context, session, reason, answeredAt);
   if (wantsWake && reason === 'complete') context.requestAgentWake(session);
 }
