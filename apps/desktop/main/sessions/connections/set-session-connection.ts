@@ -31,6 +31,8 @@ export async function setSessionConnection(
   if (!getLlmConnection(slug)) throw refusal(`LLM connection "${slug}" not found`);
 
   session.connectionBinding = { kind: 'preferred', slug };
+  // An agent that runs on the one before is replaced at the next send.
+  session.agentCredentialSnapshot = undefined;
   session.sessionSchemaVersion = CURRENT_SESSION_SCHEMA_VERSION;
   context.persistSession(session);
   await context.flushSession(session.id);

@@ -64,6 +64,8 @@ export async function updateSessionModel(
     if (isSessionConnectionBound(session.connectionBinding) && staysOnConnection(session))
       throw new Error('This chat stays on its connection. Start a new chat to use a model of another one.');
     session.connectionBinding = { kind: 'preferred', slug: connectionSlug };
+    // An agent that runs on the one before is replaced at the next send.
+    session.agentCredentialSnapshot = undefined;
     session.sessionSchemaVersion = CURRENT_SESSION_SCHEMA_VERSION;
   }
   // Auto is stored as itself, so that each turn is routed.
