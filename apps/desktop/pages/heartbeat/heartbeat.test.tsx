@@ -12,7 +12,7 @@ import { buildHeartbeatBrief } from './brief/heartbeat-brief';
 import { HeartbeatBriefCard } from './brief/heartbeat-brief-card';
 import { COMPANION_SPRITES } from './companion/companion-sprites';
 import { deriveEntryState } from './sidebar/entry-state';
-import { setGlobal, updateHeartbeatSettings } from './write-settings';
+import { fieldWriter, flushFieldWriters, setGlobal, updateHeartbeatSettings } from './write-settings';
 
 MotionGlobalConfig.skipAnimations = true;
 
@@ -61,7 +61,8 @@ test('a second write waits for the first and builds on its result', async () => 
   });
   useDataStore.setState({ heartbeatSettings: settings });
   updateHeartbeatSettings(setGlobal({ spriteId: 'fox_1' }));
-  updateHeartbeatSettings(setGlobal({ spriteName: 'Kale' }));
+  fieldWriter('spriteName').afterPause(setGlobal({ spriteName: 'Kale' }));
+  flushFieldWriters();
   await settle();
   expect(main.sent('heartbeatSettings.update')[1]).toMatchObject({
     global: { spriteId: 'fox_1', spriteName: 'Kale' },

@@ -12,8 +12,8 @@ const TYPING_PAUSE_MS = 500;
 export type SettingsChange = (settings: HeartbeatSettings) => HeartbeatSettings;
 
 let lastWrite: Promise<unknown> = Promise.resolve();
-/** They outlive the settings page, so that leaving it loses no edit. */
-const timers = new Map<string, ReturnType<typeof setTimeout>>();
+/** The edits that still wait for a pause in typing, by field. */
+const waiting = new Map<string, { timer: ReturnType<typeof setTimeout>; change: SettingsChange }>();
 
 async function write(change: SettingsChange): Promise<void> {
   const held = useDataStore.getState().heartbeatSettings;
@@ -37,8 +37,8 @@ export function updateHeartbeatSettings(change: SettingsChange): void {
 /** The writes of one text field. Each replaces the one that still waits under the same key. */
 export function fieldWriter(key: string) {
   function cancel(): void {
-    clearTimeout(timers.get(key));
-    timers.delete(key);
+    clearTimeout(waiting.get(key)?.timer);
+    waiting.delete(key);
   }
   function now(change: SettingsChange): void {
     cancel();
@@ -46,12 +46,13 @@ export function fieldWriter(key: string) {
   }
   function afterPause(change: SettingsChange): void {
     cancel();
-    timers.set(
-      key,
-      setTimeout(() => now(change), TYPING_PAUSE_MS),
-    );
+    waiting.set(key, { timer: setTimeout(() => now(change), TYPING_PAUSE_MS), change });
   }
   return { cancel, now, afterPause };
+}
+
+export function flushFieldWriters(): void {
+  for (const [key, { change }] of waiting) fieldWriter(key).now(change);
 }
 
 export function setGlobal(fields: HeartbeatSettings['global']): SettingsChange {

@@ -3,6 +3,8 @@ import { SettingsPageFrame } from '../../settings/settings-page-frame';
 import { useFeatureGate, useResource } from '../../stores/data/data-hooks';
 import { Button } from '../../ui/button';
 import { SettingsCard, SettingsSection } from '../../ui/settings/settings-section';
+import { useFlushOnLeave } from '../../ui/use-flush-on-leave';
+import { flushFieldWriters } from '../write-settings';
 import { FollowFocusedAppCard } from './follow-focused-app-card';
 import { ModelSection } from './model-section';
 import { HeartbeatResetRow } from './reset-row';
@@ -15,6 +17,7 @@ export function HeartbeatSettingsPage() {
   const hasFloatingCompanion = useFeatureGate('tasksAlpha');
   // Another device may have changed the record, and nothing announces that.
   useEffect(() => void refetch(), [refetch]);
+  useFlushOnLeave(flushFieldWriters);
 
   if (!settings)
     return (
