@@ -4,7 +4,7 @@ import type { HeartbeatChoices } from '@ostral/core/heartbeat/heartbeat-settings
 import { HEARTBEAT_SCHEDULE_PRESETS } from '@ostral/core/heartbeat/schedule-presets';
 import { getMemoryDir } from '@ostral/shared/config/config-dir';
 import { loadStoredConfig, withConfig } from '@ostral/shared/config/config-file';
-import { stall, text, toolUse } from '@ostral/testkit/scripted-model';
+import { apiError, stall, text, toolUse } from '@ostral/testkit/scripted-model';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { eventually, startSessionManager, transcriptOf } from '../sessions/session-manager.fixture';
 import { buildSlackWorkspacesBlock, formatHeartbeatCatalogItem } from './context/connected-apps';
@@ -66,6 +66,9 @@ test('turning a workspace on runs it with a digest of its chats, and a reset kee
   const bystanders = ['notes.md', 'heartbeat.md'].map((name) => join(getMemoryDir(), name));
   for (const file of bystanders) writeFileSync(file, '---\nname: Heartbeat\n---\nMine');
   const ownChat = await app.create({ label: 'heartbeat' });
+  withConfig((config) => {
+    config.heartbeatSessionIds = { [app.workspace.id]: ownChat.id };
+  });
   await write({
     global: { spriteId: 'fox_1', model: 'other' },
     workspaceIds: [app.workspace.id, '/../notes'],
@@ -90,12 +93,35 @@ test('an attempt that left no trace is repeated and its session deleted', async 
 
 test('an attempt that used a tool is not repeated', async () => {
   const { app, enable, sessions, completedAt } = await startHeartbeat();
-  app.model.script(toolUse('Bash', { command: 'true' }), stall());
+  app.model.script(toolUse('Bash', { command: 'true' }));
+  app.model.intercept(({ raw }) =>
+    raw.includes('"tool_result"') ? apiError(400, 'invalid_request_error', 'Refused') : undefined,
+  );
+  await enable();
+  expect([sessions().length, completedAt()]).toEqual([1, undefined]);
+});
+
+test('a run that the user stops does not start again', async () => {
+  const { app, enable, sessions } = await startHeartbeat();
+  app.model.script(stall());
   const run = enable();
-  await eventually(() => expect(app.model.turns).toHaveLength(2));
+  await eventually(() => expect(app.model.turns).toHaveLength(1));
   await app.manager.cancelProcessing(sessions()[0]!.id);
   await run;
-  expect([sessions().length, completedAt()]).toEqual([1, undefined]);
+  expect(sessions()).toHaveLength(1);
+});
+
+test('where the chats leave no room for the rest of the prompt, the oldest are left out', async () => {
+  const { app, enable, write } = await startHeartbeat();
+  for (const name of ['Older', 'Newer']) {
+    await app.turn(await app.create({ name }), 'word '.repeat(300));
+    await app.manager.flushAllSessions();
+  }
+  await write({ global: { prompt: `{sessionTranscripts}\n${'x'.repeat(77_500)}\nThe last step.` } });
+  await enable();
+  const sent = app.model.turns.at(-1)?.raw;
+  for (const part of ['Newer', 'The last step.']) expect(sent).toContain(part);
+  expect(sent).not.toContain('Older');
 });
 
 test('a run that waits for the user does not hold up the queue', async () => {

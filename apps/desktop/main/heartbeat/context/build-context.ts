@@ -1,3 +1,4 @@
+import { fitsContextLimit, OSTRAL_CONTEXT_BLOCK_LIMITS } from '@ostral/core/agent/context-block';
 import { renderHeartbeatPromptTemplate } from '@ostral/core/heartbeat/prompt-template';
 import type { BackendFetch } from '@ostral/shared/backend/backend-fetch';
 import { getContactsFilePath } from '@ostral/shared/prompts/contacts-file';
@@ -35,16 +36,23 @@ export async function buildHeartbeatContext(
   ensureHeartbeatMemoryFile(memoryPath);
   const pendingCount = await fetchMobileLogPendingCount(input.backendFetch, workspace.id);
 
-  const context = renderHeartbeatPromptTemplate(input.promptTemplate, {
-    workspaceId: workspace.id,
-    memoryPath,
-    contactsPath: getContactsFilePath(),
-    sessionTranscripts: digest.join('\n\n'),
-    connectedApps: connectedApps.join('\n'),
-    slackDiscoveryRules: hasConnectedSlackApp(connectedApps) ? 'present' : '',
-    slackWorkspacesBlock: buildSlackWorkspacesBlock(connectedApps),
-    mobileLogPendingCount: pendingCount > 0 ? String(pendingCount) : '',
-    lastRun: formatLastRun(input.lastRunAt),
-  });
+  const render = () =>
+    renderHeartbeatPromptTemplate(input.promptTemplate, {
+      workspaceId: workspace.id,
+      memoryPath,
+      contactsPath: getContactsFilePath(),
+      sessionTranscripts: digest.join('\n\n'),
+      connectedApps: connectedApps.join('\n'),
+      slackDiscoveryRules: hasConnectedSlackApp(connectedApps) ? 'present' : '',
+      slackWorkspacesBlock: buildSlackWorkspacesBlock(connectedApps),
+      mobileLogPendingCount: pendingCount > 0 ? String(pendingCount) : '',
+      lastRun: formatLastRun(input.lastRunAt),
+    });
+  let context = render();
+  // A text that is too long is cut at its end, where the instructions are. The oldest chats go instead.
+  while (digest.length > 0 && !fitsContextLimit(context, OSTRAL_CONTEXT_BLOCK_LIMITS.heartbeat)) {
+    digest.pop();
+    context = render();
+  }
   return { context, sessionCount: digest.length };
 }

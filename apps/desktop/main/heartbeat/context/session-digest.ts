@@ -1,5 +1,5 @@
 import type { Workspace } from '@ostral/core/config/stored-config';
-import { withoutSpecialTags } from '@ostral/core/text/quoted-text';
+import { onOneLine, withoutSpecialTags } from '@ostral/core/text/quoted-text';
 import { truncate } from '@ostral/core/text/truncate';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { extractConversationText } from '@ostral/shared/search/transcript-text';
@@ -41,7 +41,7 @@ export async function buildSessionDigest({
       await readTranscript({ workspaceRootPath: workspace.rootPath, sessionId: id, sdkSessionId, sdkCwd }),
     );
     if (text.length < MEANINGFUL_TRANSCRIPT_MIN_CHARS) continue;
-    const link = `["${name || 'Untitled'}"](ostral://${workspace.id}/sessions/${id})`;
+    const link = `["${onOneLine(name || 'Untitled')}"](ostral://${workspace.id}/sessions/${id})`;
     entries.push(
       `## ${link} [id: ${id}] (${formatTimeAgo(lastActiveAt(session))})\n${withoutSpecialTags(truncate(text, TRANSCRIPT_TRUNCATION_LIMIT))}`,
     );

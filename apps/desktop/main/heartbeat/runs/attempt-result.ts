@@ -33,12 +33,14 @@ export function heartbeatAttemptSucceeded({ outcome }: HeartbeatAttemptResult): 
   return outcome.reason === 'complete' && outcome.producedFinalAssistant;
 }
 
-/** Null for an attempt that left no trace, which is the only kind that is safe to repeat. */
+/** Null for an attempt that failed without a trace, which is the only kind that is safe to repeat. */
 export function retryBlockedReason({
   outcome,
   toolUseStarted,
   sideEffects,
 }: HeartbeatAttemptResult): string | null {
+  // The user's stop must not start it again.
+  if (outcome.reason === 'interrupted') return 'interrupted';
   if (outcome.producedFinalAssistant) return 'assistant_output';
   if (toolUseStarted) return 'tool_use_started';
   return sideEffects.length > 0 ? 'durable_side_effect' : null;

@@ -57,8 +57,13 @@ async function removeLocalTraces(
 ): Promise<void> {
   const legacyIds = getAllHeartbeatSessionIds();
   const sessions = sessionManager.getSessions().filter(isHeartbeatSession);
+  // The user may have gone on in a session of an older version.
+  const isOwn = (id: string) => {
+    const session = sessionManager.context.sessions.get(id);
+    return !session || isHeartbeatSession(session);
+  };
   const sessionIds = new Set(
-    [legacySessionId ?? [], Object.values(legacyIds), sessions.map(({ id }) => id)].flat(),
+    [legacySessionId ?? [], Object.values(legacyIds), sessions.map(({ id }) => id)].flat().filter(isOwn),
   );
   const workspaceIds = new Set([
     ...Object.keys(legacyIds),
