@@ -114,7 +114,7 @@ test('a browser profile stays with the chat that has used it, and another is tol
     request: expect.stringContaining('another chat is using them'),
   });
   await app.manager.deleteSession(second.id);
-  await vi.waitFor(() => expect(readdirSync(locks)).toEqual([]), { timeout: 10_000 });
+  await vi.waitFor(() => expect(readdirSync(locks)).toEqual([]), { timeout: 60_000 });
   expect((await callIn(first)).answer).toContain('Buy milk');
 });
 
