@@ -34,11 +34,15 @@ function without(headers: IncomingHttpHeaders, withheld: RegExp): IncomingHttpHe
 
 /** A socket's own time-out cannot tell a stalled TLS handshake from a model that is thinking. */
 function limitConnecting(call: ClientRequest): void {
-  call.once('socket', (socket) => {
-    if (!socket.connecting) return;
-    const timer = setTimeout(() => call.destroy(), CONNECT_LIMIT_MS);
-    const stop = () => clearTimeout(timer);
-    socket.once(socket instanceof TLSSocket ? 'secureConnect' : 'connect', stop).once('close', stop);
+  const timer = setTimeout(() => {
+    call.destroy();
+    // Until a proxy has let it through, a request has no socket, and does not report its own end.
+    if (!call.socket) call.emit('error', new Error('The proxy did not answer'));
+  }, CONNECT_LIMIT_MS);
+  const stop = () => clearTimeout(timer);
+  call.once('close', stop).once('socket', (socket) => {
+    if (socket.connecting) socket.once(socket instanceof TLSSocket ? 'secureConnect' : 'connect', stop);
+    else stop();
   });
 }
 

@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import type { RequestListener } from 'node:http';
+import { type RequestListener, setGlobalProxyFromEnv } from 'node:http';
 import { type AddressInfo, createServer } from 'node:net';
 import { gzipSync } from 'node:zlib';
 import { startSignedInBackend } from '@ostral/testkit/local-backend';
@@ -85,21 +85,29 @@ test.each([
   expect([answer.status, answer.headers.get('location')]).toEqual([502, null]);
 });
 
-test('an upstream that stalls in the TLS handshake is given up within seconds', async () => {
-  const upstream = createServer().listen(0, '127.0.0.1');
-  onTestFinished(() => void upstream.close());
-  await once(upstream, 'listening');
-  const baseUrl = `https://127.0.0.1:${(upstream.address() as AddressInfo).port}`;
-  const backend = await startSignedInBackend({ model: { baseUrl, apiKey: SCRIPTED_API_KEY } });
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  onTestFinished(() => void vi.useRealTimers());
+test.each(['an upstream that stalls in the TLS handshake', 'a proxy that does not answer'])(
+  '%s is given up within seconds',
+  async (stalled) => {
+    const server = createServer().listen(0, '127.0.0.1');
+    onTestFinished(() => void server.close());
+    await once(server, 'listening');
+    const address = `127.0.0.1:${(server.address() as AddressInfo).port}`;
+    let baseUrl = `https://${address}`;
+    if (stalled.startsWith('a proxy')) {
+      baseUrl = 'https://provider.example';
+      onTestFinished(setGlobalProxyFromEnv({ https_proxy: `http://${address}`, no_proxy: '127.0.0.1' }));
+    }
+    const backend = await startSignedInBackend({ model: { baseUrl, apiKey: SCRIPTED_API_KEY } });
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    onTestFinished(() => void vi.useRealTimers());
 
-  const answer = backend.send('POST', '/v1/messages', STEP);
-  await once(upstream, 'connection');
-  vi.advanceTimersByTime(10_000);
-  vi.useRealTimers();
-  expect((await answer).status).toBe(502);
-});
+    const answer = backend.send('POST', '/v1/messages', STEP);
+    await once(server, 'connection');
+    vi.advanceTimersByTime(10_000);
+    vi.useRealTimers();
+    expect((await answer).status).toBe(502);
+  },
+);
 
 test.each([
   ['/v1/messages', /sign-in page/],
