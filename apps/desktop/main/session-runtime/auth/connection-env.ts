@@ -24,6 +24,8 @@ export interface ConnectionAuthDeps {
 
 export interface CredentialOptions {
   forceRefresh?: boolean;
+  /** When an OAuth token cannot be refreshed, go on with the stored one while it is good. */
+  fallbackToCachedOnRefreshFailure?: boolean;
 }
 
 export const CREDENTIAL_VARIABLES = [

@@ -56,7 +56,11 @@ async function oauthEnv(
   deps: EnvOverridesDeps,
   options: CredentialOptions,
 ): Promise<EngineEnv> {
-  const refreshed = await reinitializeAuth(slug, deps, options);
+  // The refresh comes ahead of time, and some tokens have none.
+  const refreshed = await reinitializeAuth(slug, deps, {
+    ...options,
+    fallbackToCachedOnRefreshFailure: true,
+  });
   const token =
     providerType === 'anthropic' ? refreshed : (await getCredentialManager().getLlmOAuth(slug))?.accessToken;
   return token ? { CLAUDE_CODE_OAUTH_TOKEN: token } : {};

@@ -1,10 +1,14 @@
 import { FACTORY_DEFAULT_MODEL } from '@ostral/core/models/model-registry';
 import { putConfig, useFreshConfigFolder } from '@ostral/shared/config/config-folder.fixture';
+import { getLlmConnection } from '@ostral/shared/config/llm-connections';
+import { getCredentialManager } from '@ostral/shared/credentials/manager';
+import { sessionLog } from '@ostral/shared/logging/logger';
 import { setMainTelemetryContext } from '@ostral/shared/telemetry/main-context';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { CredentialResolution } from '../../auth/auth-provider';
 import { addConnection, launch, newSession } from '../runtime.fixture';
 import { shouldRefreshAgentCredentialsForSend } from './credential-snapshot';
+import { resolveSessionEnvOverrides } from './env-overrides';
 
 const DAY = 24 * 60 * 60_000;
 const answering = (result: CredentialResolution) => ({
@@ -60,6 +64,16 @@ test.each([
   vi.stubEnv('ANTHROPIC_API_KEY', 'ambient');
   await addConnection('own', members, key);
   expect((await launch(newSession())).launchContext.envOverrides).toMatchObject(expected);
+});
+
+test('an OAuth token that cannot be refreshed ahead of time is used as it is', async () => {
+  await addConnection('max', { providerType: 'anthropic', authType: 'oauth' });
+  await getCredentialManager().setLlmOAuth('max', { accessToken: 'long-lived' });
+  const deps = { proxyUrl: '', log: sessionLog, sessionId: 's' };
+  const { envOverrides } = await resolveSessionEnvOverrides(getLlmConnection('max'), deps, {
+    forceRefresh: true,
+  });
+  expect(envOverrides.CLAUDE_CODE_OAUTH_TOKEN).toBe('long-lived');
 });
 
 test('a connection that needs a key fails without one', async () => {
