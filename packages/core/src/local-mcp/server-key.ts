@@ -1,6 +1,21 @@
 /** The built-in browser server of every session. */
 export const CHROME_BROWSER_SERVER_KEY = 'chrome-browser';
 
+/** Of the application's own servers. An agent would lose the tools of one that shares its key with a user's server. */
+const PRODUCT_SERVER_KEYS = [
+  CHROME_BROWSER_SERVER_KEY,
+  'tarnovels-docs',
+  'preferences',
+  'session',
+  'connectors',
+  'automations',
+  'tasks',
+  'mobile_log',
+  'mobile_log_read',
+  'files',
+  'action_cards',
+];
+
 /** The helper script that holds the lease of a Playwright server's browser profile. */
 export const PLAYWRIGHT_PROFILE_PROXY = 'playwright-mcp-profile-proxy.js';
 
@@ -22,7 +37,7 @@ function normalizeMcpServerKeyPart(label: string): string {
 }
 
 export function generateMcpServerKey(label: string, existingKeys: Iterable<string>): string {
-  const taken = new Set(existingKeys);
+  const taken = new Set([...PRODUCT_SERVER_KEYS, ...existingKeys]);
   const base = normalizeMcpServerKeyPart(label) || 'mcp-server';
   let key = base;
   for (let suffix = 1; taken.has(key); suffix++) key = `${base}-${suffix}`;

@@ -118,7 +118,8 @@ test('a generated key is the first free one', () => {
   expect([
     generateMcpServerKey(' My  Notes! ', ['my-notes', 'my-notes-1']),
     generateMcpServerKey('?', []),
-  ]).toEqual(['my-notes-2', 'mcp-server']);
+    generateMcpServerKey('Files', []),
+  ]).toEqual(['my-notes-2', 'mcp-server', 'files-1']);
 });
 
 test("a renewed token keeps the refresh token, but not the old token's expiry", () => {
