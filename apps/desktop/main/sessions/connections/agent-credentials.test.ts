@@ -3,7 +3,7 @@ import { stall, text, toolUse } from '@ostral/testkit/scripted-model';
 import { expect, test } from 'vitest';
 import { startSessionHandlers } from '../rpc/session-rpc.fixture';
 import { eventually } from '../session-manager.fixture';
-import { invalidateAgentsForConnection } from './agent-credentials';
+import { handleConnectionAuthInterrupted, invalidateAgentsForConnection } from './agent-credentials';
 
 test('a changed connection lets the running turn finish, and the next one gets a new agent', async () => {
   const { open, model, context } = await startSessionHandlers();
@@ -39,7 +39,7 @@ test('signing out stops a running turn on the managed connection and keeps its c
 });
 
 test('a credential that will run out replaces the agent, but not while it has a background task', async () => {
-  const { open, model } = await startSessionHandlers();
+  const { open, model, context } = await startSessionHandlers();
   const { session, send } = await open();
   model.script('One', toolUse('Bash', { command: 'sleep 600', run_in_background: true }), 'Two', 'Three');
   const ask = async (answer: string) => {
@@ -53,5 +53,8 @@ test('a credential that will run out replaces the agent, but not while it has a 
   const second = await ask('Two');
   expect(second).not.toBe(first);
   expect(await ask('Three')).toBe(second);
+  // In another chat.
+  handleConnectionAuthInterrupted(context, getSelectedSessionConnectionSlug(session.connectionBinding)!);
+  expect(session.agent).toBe(second);
   expect(session.backgroundTasks).toHaveLength(1);
 });

@@ -66,8 +66,10 @@ export function invalidateAgentsForConnection(
   context: SessionContext,
   connectionSlug: string,
   reason = 'llm_connection_changed',
+  { sparesWork = false } = {},
 ): void {
   for (const session of sessionsOn(context, connectionSlug)) {
+    if (sparesWork && !isSessionActive(session) && session.agent?.holdsWork) continue;
     forgetLaunchState(session);
     if (!session.agent) continue;
     if (isSessionActive(session)) {
@@ -122,9 +124,12 @@ export function handleConnectionAuthInterrupted(context: SessionContext, connect
   }
   connectionAuthRecoveryAttempts.add(connectionSlug);
   log.info(`[Auth] Refreshing credentials after Claude Max interruption for connection ${connectionSlug}`);
-  invalidateAgentsForConnection(context, connectionSlug, 'claude_max_auth_interrupted');
+  // The engines of other chats renew their token themselves.
+  const invalidate = (reason: string) =>
+    invalidateAgentsForConnection(context, connectionSlug, reason, { sparesWork: true });
+  invalidate('claude_max_auth_interrupted');
   reinitializeAuth(context, connectionSlug, { forceRefresh: true })
-    .then(() => invalidateAgentsForConnection(context, connectionSlug, 'claude_max_auth_refreshed'))
+    .then(() => invalidate('claude_max_auth_refreshed'))
     .catch((error: unknown) =>
       log.warn(`[Auth] Failed to refresh credentials for ${connectionSlug}: ${toErrorMessage(error)}`),
     );
