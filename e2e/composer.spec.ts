@@ -6,6 +6,7 @@ import { lastToolResults, stall, text, toolUse } from '@ostral/testkit/scripted-
 import type { Page } from '@playwright/test';
 import sharp from 'sharp';
 import { audit } from './accessibility-audit';
+import { turnEnded } from './chat-steps';
 import { test as base, expect } from './fixtures';
 import { signIn } from './sign-in';
 
@@ -159,6 +160,9 @@ test('a file arrives byte for byte, whether it is picked, dropped or pasted', as
     expect(stored).toHaveLength(3);
     for (const path of stored) expect(readFileSync(path).equals(bytes)).toBe(true);
   }
+  await turnEnded(chat);
+  // The local backend routes nothing, so it has nothing to say about why this message was not routed.
+  await expect(chat.locator('[data-model-routing-badge]')).toHaveCount(0);
 });
 
 test('a connected app is mentioned from the @ menu', async ({ signedIn: { page }, driver, model }) => {

@@ -3,6 +3,7 @@ import { trimmedText } from '@ostral/core/text/trimmed-text';
 import type { ContentBlock } from '@ostral/core/transcript/content-block';
 import type { UserEntry } from '@ostral/core/transcript/session-entry';
 import { FileText, Image } from 'lucide-react';
+import { useIsOffered } from '../../stores/data/data-hooks';
 import { StatusBadge } from '../../ui/status-badge';
 import type { LinkHandlers } from '../transcript/transcript-handlers';
 import { UserMessageBubble } from './user-message-bubble';
@@ -29,8 +30,9 @@ export function UserMessageEntry({
   onOpenFile,
 }: LinkHandlers & { entry: UserEntry; blocks: ContentBlock[] }) {
   const { attachments, badges, modelRouting: routing } = entry.ostral ?? {};
-  // A backend without a router answers this for every message. It is no news, and reads like a fault of the user's key.
-  const modelRouting = routing?.reason === 'missing_api_key' ? undefined : routing;
+  // Where no message can be routed, a note about it is no news, and "missing_api_key" reads like a fault of the user's.
+  const canRoute = useIsOffered('modelRouting') && routing?.reason !== 'missing_api_key';
+  const modelRouting = canRoute ? routing : undefined;
   const content = blocks.flatMap((block) => (block.type === 'text' ? block.text : [])).join('\n');
   // Where the attachments are known, their tiles stand for these blocks.
   const media = attachments?.length
