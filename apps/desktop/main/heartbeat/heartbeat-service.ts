@@ -54,7 +54,7 @@ export class HeartbeatService {
   start(userEmail: string | null): void {
     mainLog.info('HeartbeatService: starting scheduler');
     this.userEmail = userEmail;
-    void this.loadSettings();
+    if (userEmail !== null) void this.loadSettings();
     this.ticker.start();
   }
 
