@@ -8,8 +8,8 @@ export function answerSignInForm(c: Context, form: SignInForm, hasStoredKey: boo
   const body = html`
     <p>Your account lives on this computer. Ostral reaches Claude with your own API key.</p>
     <form method="post">
-      <label>Your name<input name="name" value="${form.name}" maxlength="100" autocomplete="name" required autofocus /></label>
-      <label>Anthropic API key<input name="apiKey" type="password" autocomplete="off" placeholder="sk-ant-…" aria-describedby="key-hint" ${hasStoredKey ? '' : 'required'} /></label>
+      <label>Your name<input name="name" value="${form.name}" maxlength="100" autocomplete="name" required ${form.name ? '' : 'autofocus'} /></label>
+      <label>Anthropic API key<input name="apiKey" type="password" autocomplete="off" placeholder="sk-ant-…" aria-describedby="key-hint" ${hasStoredKey ? '' : 'required'} ${form.name ? 'autofocus' : ''} /></label>
       <small id="key-hint">${hasStoredKey ? 'Leave it empty to keep the key you gave before.' : 'It is tested now and stored encrypted on this computer.'}</small>
       <details ${baseUrl ? 'open' : ''}>
         <summary>Use another endpoint</summary>
