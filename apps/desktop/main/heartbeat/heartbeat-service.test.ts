@@ -101,14 +101,25 @@ test('an attempt that used a tool is not repeated', async () => {
   expect([sessions().length, completedAt()]).toEqual([1, undefined]);
 });
 
-test('a run that the user stops does not start again', async () => {
+test.each([
+  ['at work', 1],
+  ['before the agent has begun', 0],
+])('a run that is stopped %s starts again only when the user retries it', async (_when, steps) => {
   const { app, enable, sessions } = await startHeartbeat();
   app.model.script(stall());
   const run = enable();
-  await eventually(() => expect(app.model.turns).toHaveLength(1));
-  await app.manager.cancelProcessing(sessions()[0]!.id);
+  const session = await eventually(() => app.manager.context.sessions.require(sessions()[0]!.id));
+  await eventually(() => expect(session.entries).toHaveLength(1));
+  if (steps > 0) await eventually(() => expect(app.model.turns).toHaveLength(steps));
+  await app.manager.cancelProcessing(session.id);
   await run;
-  expect(sessions()).toHaveLength(1);
+  expect([sessions().length, app.model.turns.length]).toEqual([1, steps]);
+
+  app.model.script('All quiet.');
+  await app.manager.retryLastMessage(session.id);
+  await eventually(() => expect(app.model.turns).toHaveLength(steps + 1));
+  for (const part of ['You are running the heartbeat', 'mark_mobile_log_swept'])
+    expect(app.model.turns.at(-1)?.raw).toContain(part);
 });
 
 test('where the chats leave no room for the rest of the prompt, the oldest are left out', async () => {

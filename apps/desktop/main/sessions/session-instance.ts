@@ -1,4 +1,5 @@
 import type { SpanContext } from '@opentelemetry/api';
+import type { OstralContextBlock } from '@ostral/core/agent/context-block';
 import type { StopCause } from '@ostral/core/agent/stop-cause';
 import type { Workspace } from '@ostral/core/config/stored-config';
 import type { PendingInput } from '@ostral/core/sessions/pending-input';
@@ -80,6 +81,8 @@ export interface SessionInstance extends SessionStoredState, SessionRuntimeState
   isQueueMoving?: boolean;
   /** The send that a skill's unmet precondition stopped, until the user runs it anyway or dismisses it. */
   heldBackSend?: OutgoingMessage;
+  /** What the newest message came with. Its retry repeats that if the agent never got the message. */
+  newestContext?: { messageUuid: string; blocks: OstralContextBlock[] };
   /** The reply that a steered-in message cut short, until the engine has reported the rest of it. */
   overtakenReply?: { uuid: string; text: string };
   /** The name that was cut from the first message, which a generated title may replace. */

@@ -21,6 +21,12 @@ async function startRetry(context: SessionContext, session: SessionInstance): Pr
   }
 
   const { message, storedAttachments, recoveryBlock } = deriveRetryInput(session.entries, turn.message);
+  const { newestContext } = session;
+  const isUntold = turn.message.isUnsent && newestContext?.messageUuid === turn.message.uuid;
+  const modelContextBlocks = [
+    ...(isUntold ? newestContext.blocks : []),
+    ...(recoveryBlock ? [recoveryBlock] : []),
+  ];
   return startSend(context, session, {
     message,
     storedAttachments,
@@ -29,7 +35,8 @@ async function startRetry(context: SessionContext, session: SessionInstance): Pr
       ultrathinkEnabled: false,
       badges: turn.message.ostral?.badges,
       isFromUser: turn.message.ostral?.mayNameFiles,
-      ...(recoveryBlock && { attachmentRecoveryAttempt: true, modelContextBlocks: [recoveryBlock] }),
+      ...(recoveryBlock && { attachmentRecoveryAttempt: true }),
+      ...(modelContextBlocks.length > 0 && { modelContextBlocks }),
     },
   });
 }

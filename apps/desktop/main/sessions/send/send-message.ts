@@ -64,7 +64,10 @@ function buildTurnRequest(
     ...turnMessage,
     turnId,
     contextMessageUuid: turnMessage.takesContext ? randomUUID() : undefined,
-    isHeartbeatSweep: sessionKind(session) === 'heartbeat' && blocks.some(({ kind }) => kind === 'heartbeat'),
+    // A retry repeats the heartbeat's prompt, whose context the conversation still has.
+    isHeartbeatSweep:
+      sessionKind(session) === 'heartbeat' &&
+      (options.isRetry === true || blocks.some(({ kind }) => kind === 'heartbeat')),
     isUnattended: options.unattended === true,
     hasUserRow: true,
     telemetry: new TurnTelemetryRecord(turnId, {
@@ -135,6 +138,7 @@ async function acceptMessage(
   }
 
   const turn = buildTurnRequest(session, { ...outgoing, attachments }, skills);
+  session.newestContext = modelContextBlocks && { messageUuid: turn.turnId, blocks: modelContextBlocks };
   overtakeStreamingText(context, session);
   applySessionTurnUserEntries(context, session, turn);
   for (const name of unreadableNames) {
