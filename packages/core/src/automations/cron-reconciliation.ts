@@ -2,8 +2,10 @@ import {
   getMostRecentScheduledDate,
   getNextAutomationRunDate,
   getScheduledDatesBetween,
+  resolveAutomationTimezone,
   startOfMinute,
 } from './cron-schedule';
+import { getZoneOffset } from './zone-offset';
 
 const DAY_MS = 24 * 60 * 60 * 1000;
 
@@ -12,6 +14,8 @@ export interface CronScheduleState {
   /** The search for due slots begins after this minute. It moves only when a slot runs. */
   lastEvaluatedAt: number;
   lastScheduledFor?: number;
+  /** What the clocks showed at the last slot, written as if it were UTC. */
+  lastLocalTime?: number;
   nextRunAt?: number;
 }
 
@@ -29,10 +33,14 @@ interface ReconcileInput {
 
 /**
  * The next run was still to come, so the schedule has moved: it follows the machine's zone. After a journey west the
- * local time of the last run comes once more.
+ * local time of the last run comes once more, where one east brings a new slot sooner.
  */
-function isRepeatedByZone(slot: Date, minute: number, { lastEvaluatedAt, nextRunAt = 0 }: CronScheduleState) {
-  return nextRunAt > minute && slot.getTime() - lastEvaluatedAt < DAY_MS / 2;
+function isRepeatedByZone(
+  localTime: number,
+  minute: number,
+  { lastLocalTime, nextRunAt = 0 }: CronScheduleState,
+) {
+  return nextRunAt > minute && lastLocalTime !== undefined && localTime <= lastLocalTime;
 }
 
 /**
@@ -53,18 +61,19 @@ export function reconcileCronSchedule({
   const searchFrom = previousState?.lastEvaluatedAt ?? minute - 1;
   const [first, second] = getScheduledDatesBetween(cron, timezone, searchFrom, minute, 2);
 
-  if (first && previousState && isRepeatedByZone(first, minute, previousState))
-    return { kind: 'none', nextState: { ...previousState, lastEvaluatedAt: minute, nextRunAt } };
   if (first) {
     const scheduledFor = (second ? getMostRecentScheduledDate(cron, timezone, minute + 1) : first).getTime();
+    const lastLocalTime = scheduledFor + getZoneOffset(resolveAutomationTimezone(timezone), scheduledFor);
+    if (previousState && isRepeatedByZone(lastLocalTime, minute, previousState))
+      return { kind: 'none', nextState: { ...previousState, lastEvaluatedAt: minute, nextRunAt } };
     return {
       kind: 'run',
       scheduledFor,
-      nextState: { lastEvaluatedAt: minute, lastScheduledFor: scheduledFor, nextRunAt },
+      nextState: { lastEvaluatedAt: minute, lastScheduledFor: scheduledFor, lastLocalTime, nextRunAt },
     };
   }
   if (!previousState) return { kind: 'none', nextState: { lastEvaluatedAt: minute, nextRunAt } };
   if (previousState.nextRunAt === nextRunAt) return { kind: 'none' };
-  const { lastEvaluatedAt, lastScheduledFor } = previousState;
-  return { kind: 'none', nextState: { lastEvaluatedAt, lastScheduledFor, nextRunAt } };
+  const { lastEvaluatedAt, lastScheduledFor, lastLocalTime } = previousState;
+  return { kind: 'none', nextState: { lastEvaluatedAt, lastScheduledFor, lastLocalTime, nextRunAt } };
 }

@@ -65,6 +65,7 @@ const at = (time: string) => Date.parse(`2026-03-05T${time}Z`);
 const state = (evaluated: string, scheduled: string | undefined, next: string): CronScheduleState => ({
   lastEvaluatedAt: at(evaluated),
   lastScheduledFor: scheduled === undefined ? undefined : at(scheduled),
+  lastLocalTime: scheduled === undefined ? undefined : at(scheduled),
   nextRunAt: at(next),
 });
 const afterTen = state('10:00', '10:00', '11:00');
@@ -85,24 +86,45 @@ test.each([
   );
 });
 
+const MONDAY_9 = '0 9 * * 1';
 test.each([
+  ['repeats no weekly run', MONDAY_9, 'Europe/Paris', '02T08:00', 'America/New_York', '04T10:00', undefined],
+  ['repeats no weekly run', MONDAY_9, 'Asia/Tokyo', '02T00:00', 'America/Los_Angeles', '02T18:00', undefined],
+  ['catches up a weekly run', MONDAY_9, 'Europe/Paris', '02T08:00', 'Asia/Tokyo', '09T05:00', '09T00:00'],
   [
-    'west, where the time of the last run comes once more',
-    'America/New_York',
-    '2026-03-04T10:00Z',
-    undefined,
-  ],
-  [
-    'east, where the next run was due on the way',
+    'catches up a daily run',
+    '0 9 * * *',
+    'America/Los_Angeles',
+    '02T17:00',
     'Asia/Tokyo',
-    '2026-03-09T05:00Z',
-    '2026-03-09T00:00:00.000Z',
+    '03T05:00',
+    '03T00:00',
   ],
-])('a weekly schedule that follows its user %s', (_case, timezone, now, slot) => {
-  const weekly = { cron: '0 9 * * 1', now: Date.parse('2026-03-02T08:00Z') };
-  const { nextState: previousState } = reconcileCronSchedule({ ...weekly, timezone: 'Europe/Paris' });
-  const decision = reconcileCronSchedule({ ...weekly, timezone, now: Date.parse(now), previousState });
-  expect(decision.kind === 'run' ? new Date(decision.scheduledFor).toISOString() : undefined).toBe(slot);
+  [
+    'catches up the second run',
+    '0 9,17 * * *',
+    'Europe/Paris',
+    '02T08:00',
+    'Asia/Kolkata',
+    '02T12:00',
+    '02T11:30',
+  ],
+  [
+    'loses no hourly run',
+    '0 * * * *',
+    'Europe/Paris',
+    '02T08:00',
+    'America/New_York',
+    '02T09:00',
+    '02T09:00',
+  ],
+])('a journey %s: %j from %s on %s to %s on %s', (_case, cron, home, lastRun, away, arrival, slot) => {
+  const instant = (time: string) => Date.parse(`2026-03-${time}Z`);
+  const { nextState } = reconcileCronSchedule({ cron, timezone: home, now: instant(lastRun) });
+  const trip = { cron, timezone: away, now: instant(arrival), previousState: nextState };
+  expect(reconcileCronSchedule(trip)).toMatchObject(
+    slot ? { kind: 'run', scheduledFor: instant(slot) } : { kind: 'none' },
+  );
 });
 
 test.each([

@@ -51,6 +51,7 @@ const schedulerStateSchema = z.object({
   automationId: z.string(),
   lastEvaluatedAt: z.number(),
   lastScheduledFor: optionalNumber,
+  lastLocalTime: optionalNumber,
   nextRunAt: optionalNumber,
 });
 
