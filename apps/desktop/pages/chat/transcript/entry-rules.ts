@@ -19,6 +19,14 @@ export function findTurnEnds(turns: readonly Turn[], isRunning: boolean): Set<Se
   return new Set(ended.flatMap(({ rows }) => rows.findLast(isTopLevelMessage) ?? []));
 }
 
+/** The rows whose calls may be at work. The agent hears a message that steers it only once those before it have ended. */
+export function findRunningRows(turns: readonly Turn[]): SessionEntry[] {
+  const [newest, previous] = turns.slice(-2).reverse();
+  const isUnheard = newest?.rows.every(({ type }) => type !== 'assistant');
+  const isSteered = isUnheard && previous && !previous.answer && !previous.setback;
+  return [...(isSteered ? previous.rows : []), ...(newest?.rows ?? [])];
+}
+
 /** Whether a running turn has nothing else to show for itself: no tool at work, and no closing words. */
 export function isAwaitingModelOutput(turn: Turn | undefined): boolean {
   const blocks = turn?.rows.filter(isTopLevelMessage).flatMap(blocksOf) ?? [];

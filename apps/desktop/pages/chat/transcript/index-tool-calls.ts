@@ -11,12 +11,12 @@ export interface RunningWork {
 }
 
 /**
- * Joins every tool call with its result, and with the background task that it started. `newestRows` are those of the
- * newest turn.
+ * Joins every tool call with its result, and with the background task that it started. Only the calls in `runningRows`
+ * can be at work.
  */
 export function indexToolCalls(
   entries: readonly SessionEntry[],
-  newestRows: readonly SessionEntry[],
+  runningRows: readonly SessionEntry[],
   { isRunning, backgroundTasks }: RunningWork,
 ) {
   const uses = new Map<string, ToolUseBlock>();
@@ -25,14 +25,14 @@ export function indexToolCalls(
     if (block.type === 'tool_result') results.set(block.tool_use_id, block);
     if (block.type === 'tool_use') uses.set(block.id, block);
   }
-  const newestCalls = new Set(
-    newestRows.flatMap(blocksOf).flatMap((block) => (block.type === 'tool_use' ? block.id : [])),
+  const runningCalls = new Set(
+    runningRows.flatMap(blocksOf).flatMap((block) => (block.type === 'tool_use' ? block.id : [])),
   );
 
   function statusOf(callId: string): ToolRowStatus {
     const result = results.get(callId);
     // A call whose turn was stopped never gets a result, and must not spin for ever.
-    if (!result) return isRunning && newestCalls.has(callId) ? 'running' : 'done';
+    if (!result) return isRunning && runningCalls.has(callId) ? 'running' : 'done';
     if (result.is_error) return 'error';
     return backgroundTasks.some(({ sourceCallId }) => sourceCallId === callId) ? 'backgrounded' : 'done';
   }

@@ -2,7 +2,7 @@ import type { ContentBlock, ToolResultBlock, ToolUseBlock } from '@ostral/core/t
 import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import type { AssistantEntry, SessionEntry, UserEntry } from '@ostral/core/transcript/session-entry';
 import { isFinalAnswer, isFromUser, type Turn } from '@ostral/core/transcript/turns';
-import { findTurnEnds, hasUserExtras, isShownAssistantBlock } from './entry-rules';
+import { findRunningRows, findTurnEnds, hasUserExtras, isShownAssistantBlock } from './entry-rules';
 import { indexToolCalls, type RunningWork } from './index-tool-calls';
 import type { StateRenderingItem, UngroupedItem } from './render-item';
 import { selectToolPresentation } from './tool-presentation';
@@ -14,7 +14,7 @@ export function projectTranscriptItems(
   work: RunningWork,
   stateRenderingItems: readonly StateRenderingItem[],
 ): UngroupedItem[] {
-  const calls = indexToolCalls(entries, turns.at(-1)?.rows ?? [], work);
+  const calls = indexToolCalls(entries, findRunningRows(turns), work);
   const turnEnds = findTurnEnds(turns, work.isRunning);
   const items: UngroupedItem[] = [];
   const cardsAtResult = new Map<string, Extract<UngroupedItem, { kind: 'card' }>>();

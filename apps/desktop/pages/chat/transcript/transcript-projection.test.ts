@@ -91,8 +91,15 @@ test('a running turn shows exactly one sign of life', () => {
     't=done',
     'thinking',
   ]);
-  // The call of a turn that was stopped does not come back to life with the next one.
-  expect(outline([assistant('a', call('t')), ask], running)).toEqual(['t=done', 'u:user:0', 'thinking']);
+  // The call of a turn that was stopped does not come back to life with the next one, but one that is steered goes on.
+  const stop = system('s', 'ostral_notice', {
+    level: 'info',
+    message: 'Response interrupted',
+    actions: [{ key: 'r', label: 'Retry', action: 'retry' }],
+  });
+  expect(outline([assistant('a', call('t')), stop, ask], running)[0]).toBe('t=done');
+  expect(outline([assistant('a', call('t')), ask], running)[0]).toBe('t=running');
+  expect(outline([assistant('a', call('t')), ask, assistant('b', text('x'))], running)[0]).toBe('t=done');
   // An agent that was woken after its answer is at work again.
   const answer = assistant('a', text('Sent?'));
   answer.message.stop_reason = 'end_turn';
