@@ -4,7 +4,12 @@ import { ComposerDock } from '../composer/dock/composer-dock';
 import { InputContainer } from '../composer/input-container';
 import type { RichInputHandle } from '../composer/rich-input/rich-input-handle';
 import { useIntegrations, useResource } from '../stores/data/data-hooks';
-import { changeOpeningDraft, sendOnceOpen, useOpeningChat } from '../stores/session/open-new-chat';
+import {
+  changeOpeningAttachments,
+  changeOpeningDraft,
+  sendOnceOpen,
+  useOpeningChat,
+} from '../stores/session/open-new-chat';
 import { getSessionDisplayTitle } from '../stores/session/session-display-title';
 import { PageHeader } from '../ui/page-header';
 
@@ -29,7 +34,7 @@ export function OpeningChat() {
             inputValue={input}
             onInputChange={changeInput}
             attachmentsValue={attachments}
-            onAttachmentsChange={(files) => changeOpeningDraft({ attachments: files })}
+            onAttachmentsChange={changeOpeningAttachments}
             isEmptySession
             skills={skills}
             integrations={integrations}

@@ -3,18 +3,22 @@ const MAX_HOLD_MS = 10_000;
 const isTextField = (target: EventTarget | null) =>
   target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'));
 
-function typeKey(text: string, { key, shiftKey }: KeyboardEvent): string | undefined {
+function typeKey(text: string, { key, repeat }: KeyboardEvent): string | undefined {
   if (key.length === 1) return text + key;
   if (key === 'Backspace') return text.slice(0, -1);
-  if (key === 'Enter') return shiftKey ? `${text}\n` : text;
+  // The Enter that pressed a button may still be held.
+  if (key === 'Enter') return repeat ? text : `${text}\n`;
   return undefined;
 }
 
 /**
  * Keeps what is typed from now on, until a text field gets the focus or it is released. For a screen that is about to
- * show its own field.
+ * show its own field. `onEnter` takes what was kept until an Enter; without it, Enter is a line break.
  */
-export function holdTyping(): { typed: Promise<string>; release: () => void } {
+export function holdTyping(onEnter?: (text: string) => void): {
+  typed: Promise<string>;
+  release: () => void;
+} {
   const { promise: typed, resolve } = Promise.withResolvers<string>();
   const listening = new AbortController();
   const options = { capture: true, signal: listening.signal };
@@ -30,7 +34,9 @@ export function holdTyping(): { typed: Promise<string>; release: () => void } {
     // A space must not press the button that has just been clicked, nor a letter land in the screen that is left.
     event.preventDefault();
     event.stopPropagation();
-    text = next;
+    const isEntered = onEnter && event.key === 'Enter' && !event.shiftKey && !event.repeat;
+    if (isEntered) onEnter(text);
+    text = isEntered ? '' : next;
   }
   window.addEventListener('keydown', hold, options);
   window.addEventListener('focusin', ({ target }) => isTextField(target) && release(), options);

@@ -1,13 +1,15 @@
+import type { FileAttachment } from '@ostral/core/files/file-attachment';
 import { create } from 'zustand';
 import { navigateToSession } from '../../routes/navigation';
 import { holdTyping } from '../../ui/hold-typing';
 import { flushTyping } from '../../ui/use-flush-on-leave';
+import { useDataStore } from '../data/data-state';
 import { getWorkspaceId } from '../workspace/workspace-state';
 import { returnToDraft, setAttachments, setInput } from './session-drafts';
 import { showFailure } from './session-failures';
 import { createSession } from './session-lifecycle';
 import { type MessageExtras, sendMessage } from './session-messaging';
-import { EMPTY_DRAFT, type SessionDraft } from './session-state';
+import { EMPTY_DRAFT, type SessionDraft, useSessionStore } from './session-state';
 
 interface NewChatRequest {
   name?: string;
@@ -37,8 +39,24 @@ export const useOpeningChat = create<OpeningChat>(() => ({
   messages: [],
 }));
 
+const draftOf = (sessionId: string) => useSessionStore.getState().drafts.get(sessionId) ?? EMPTY_DRAFT;
+
 export function changeOpeningDraft(change: Partial<SessionDraft>): void {
   useOpeningChat.setState(({ draft }) => ({ draft: { ...draft, ...change } }));
+}
+
+/** The chat that has opened, for a file that was still being read. Unset while one is on its way, or failed. */
+let opened: { sessionId: string; files: readonly FileAttachment[] } | undefined;
+
+export function changeOpeningAttachments(files: readonly FileAttachment[]): void {
+  if (!opened) {
+    changeOpeningDraft({ attachments: files });
+    return;
+  }
+  const { sessionId, files: handedOver } = opened;
+  opened = { sessionId, files };
+  const late = files.filter((file) => !handedOver.includes(file));
+  setAttachments(sessionId, [...draftOf(sessionId).attachments, ...late]);
 }
 
 export function sendOnceOpen(text: string, extras: MessageExtras): void {
@@ -51,21 +69,51 @@ function takeMessages(): EarlyMessage[] {
   return messages;
 }
 
+/** The next new chat gets what this one could not send. */
+function returnToOpeningDraft(messages: readonly EarlyMessage[]): void {
+  flushTyping();
+  const { draft } = useOpeningChat.getState();
+  changeOpeningDraft({
+    input: [...messages.map(({ text }) => text), draft.input].filter(Boolean).join('\n\n'),
+    attachments: [...messages.flatMap(({ extras }) => extras.attachments ?? []), ...draft.attachments],
+  });
+}
+
 async function sendOrReturn(sessionId: string, { text, extras }: EarlyMessage): Promise<void> {
   if (!(await sendMessage(sessionId, text, extras))) returnToDraft(sessionId, text, extras.attachments);
 }
 
+/** Sends the draft of a chat whose composer is not there yet to do it. */
+function sendDraft(sessionId: string): void {
+  const { input, attachments } = draftOf(sessionId);
+  const text = input.trim();
+  if (text === '' && attachments.length === 0) return;
+  setInput(sessionId, '');
+  setAttachments(sessionId);
+  void sendOrReturn(sessionId, { text, extras: { attachments } });
+}
+
 /** Gives the chat what was typed so far, and what is typed until its own composer has the focus. */
 function handOverDraft(sessionId: string): void {
-  const typing = holdTyping();
+  const add = (text: string) => text && setInput(sessionId, draftOf(sessionId).input + text);
+  const sendsOnEnter = (useDataStore.getState().config?.sendMessageKey ?? 'enter') === 'enter';
+  const typing = holdTyping(
+    sendsOnEnter
+      ? (text) => {
+          add(text);
+          sendDraft(sessionId);
+        }
+      : undefined,
+  );
   // An input method writes down its last word when the field loses the focus.
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
   flushTyping();
   const { input, attachments } = useOpeningChat.getState().draft;
   useOpeningChat.setState({ draft: EMPTY_DRAFT });
+  opened = { sessionId, files: attachments };
   if (input) setInput(sessionId, input);
   if (attachments.length > 0) setAttachments(sessionId, attachments);
-  void typing.typed.then((text) => text && setInput(sessionId, input + text));
+  void typing.typed.then(add);
 }
 
 /** Creates a chat and shows it. Never rejects: a failure is shown to the user. A call during another does nothing. */
@@ -82,26 +130,21 @@ export async function openNewChat({
   }
   if (useOpeningChat.getState().isOpening) return;
   useOpeningChat.setState({ isOpening: true });
+  opened = undefined;
   if (input && !initialMessage) changeOpeningDraft({ input });
-  try {
-    const { id } = await createSession(workspaceId, { name, label });
-    if (workspaceId !== getWorkspaceId()) return;
+  const id = await createSession(workspaceId, { name, label }).then(
+    (session) => (workspaceId === getWorkspaceId() ? session.id : undefined),
+    (error) => void showFailure('Failed to create chat', error),
+  );
+  if (id) {
     handOverDraft(id);
     navigateToSession(id);
-    useOpeningChat.setState({ isOpening: false });
-    if (initialMessage) await sendOrReturn(id, { text: initialMessage, extras: {} });
-    for (const message of takeMessages()) await sendOrReturn(id, message);
-  } catch (error) {
-    showFailure('Failed to create chat', error);
-  } finally {
-    // The next new chat gets what this one could not send.
-    for (const { text, extras } of takeMessages().reverse()) {
-      const { input, attachments } = useOpeningChat.getState().draft;
-      changeOpeningDraft({
-        input: [text, input].filter(Boolean).join('\n\n'),
-        attachments: [...(extras.attachments ?? []), ...attachments],
-      });
-    }
-    useOpeningChat.setState({ isOpening: false });
   }
+  // From here on another new chat may open, which has messages of its own.
+  const messages = takeMessages();
+  if (!id) returnToOpeningDraft(messages);
+  useOpeningChat.setState({ isOpening: false });
+  if (!id) return;
+  if (initialMessage) await sendOrReturn(id, { text: initialMessage, extras: {} });
+  for (const message of messages) await sendOrReturn(id, message);
 }

@@ -10,7 +10,7 @@ import { appToast } from '../../ui/app-toast';
 import { useFlushOnLeave } from '../../ui/use-flush-on-leave';
 import { heldAnswer, installMainProcess, sessionRecord, settle } from '../main-process.fixture';
 import { workspaceStore } from '../workspace/workspace-store';
-import { changeOpeningDraft } from './open-new-chat';
+import { changeOpeningAttachments, changeOpeningDraft, sendOnceOpen, useOpeningChat } from './open-new-chat';
 import { createSteadyReader, readSession, subscribeToSession } from './paced-session';
 import { hydrateWorkspace } from './session-loading';
 import { useSessionStore } from './session-state';
@@ -217,7 +217,7 @@ test('a refused send is a failure, and a chat that it was to start keeps the tex
 
 test('what is typed while a new chat opens is in its composer, and presses no button', async () => {
   const answers = [refuse(), ok(sessionRecord('b'))];
-  await openWindow({ 'sessions.create': () => answers.shift()! });
+  const main = await openWindow({ 'sessions.create': () => answers.shift()! });
   const button = document.body.appendChild(document.createElement('button'));
   const field = document.body.appendChild(document.createElement('textarea'));
   onTestFinished(() => document.body.replaceChildren());
@@ -235,6 +235,49 @@ test('what is typed while a new chat opens is in its composer, and presses no bu
   await settle();
   expect(state().drafts.get('b')?.input).toBe('So Hi ');
   expect(press('x')).toBe(true);
+
+  answers.push(ok(sessionRecord('c')));
+  changeOpeningDraft({ input: 'Do ' });
+  await sessionStore.openNewChat();
+  for (const key of ['i', 't', 'Enter', '!']) press(key);
+  field.blur();
+  field.focus();
+  await settle();
+  expect(main.sent('session.sendMessage')).toMatchObject([{ sessionId: 'c', message: 'Do it' }]);
+  const file = { type: 'text', name: 'a.txt', path: 'a.txt', mimeType: 'text/plain', size: 1 } as const;
+  changeOpeningAttachments([file]);
+  expect(state().drafts.get('c')).toEqual({ input: '!', attachments: [file] });
+});
+
+test('a message for a new chat reaches it while the first one of the chat before is still being sent', async () => {
+  const ids = ['b', 'c'];
+  const [create, send] = [heldAnswer(), heldAnswer()];
+  const main = await openWindow({ 'sessions.create': create.answer, 'session.sendMessage': send.answer });
+  for (const id of ids) {
+    void sessionStore.openNewChat();
+    sendOnceOpen(`For ${id}`, {});
+    if (id === 'c') await send.release(ok(undefined));
+    expect(useOpeningChat.getState().isOpening).toBe(true);
+    await create.release(ok(sessionRecord(id)));
+  }
+  expect(main.sent('session.sendMessage')).toMatchObject(
+    ids.map((id) => ({ sessionId: id, message: `For ${id}` })),
+  );
+});
+
+test("a message that is held back gives way to another chat's, and is in its own draft again", async () => {
+  const main = await openWindow({ 'session.dismissPreconditionFailure': () => ok({ message: 'Held back' }) });
+  const missing = { skillSlugs: ['s'], missingSlugs: ['gmail'], missingCapabilities: [] };
+  for (const sessionId of ['a', 'b'])
+    main.push({
+      type: 'ostral_update',
+      sessionId,
+      patch: { kind: 'skill_precondition_failed', ...missing },
+    });
+  await settle();
+  expect(main.sent('session.dismissPreconditionFailure')).toMatchObject([{ sessionId: 'a' }]);
+  expect(state().drafts.get('a')?.input).toContain('Held back');
+  expect(state().preconditionFailure?.sessionId).toBe('b');
 });
 
 test('a refused message goes in front of what is being typed, and one that is left without content is refused', async () => {
