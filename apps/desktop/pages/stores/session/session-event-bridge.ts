@@ -18,6 +18,7 @@ import { dropSentDraft, flushDraftSavesBeforeUnload } from './session-drafts';
 import { reportFailure } from './session-failures';
 import { getSession, sessionIdOf } from './session-handles';
 import { hydrateWorkspace, reloadSession, removeSessionLocally, setSession } from './session-loading';
+import { dismissPreconditionFailure } from './session-prompts';
 import { useSessionStore } from './session-state';
 
 /** A window event whose detail is `{ sessionId }`. */
@@ -90,6 +91,9 @@ function handleSessionEvent(event: SessionEvent, notify: Notify): void {
     : undefined;
   if (patch?.kind === 'skill_precondition_failed') {
     const { kind: _kind, ...missing } = patch;
+    // There is one dialog. Another chat's message gives way to this one, and goes back into its own draft.
+    const asked = useSessionStore.getState().preconditionFailure;
+    if (asked && asked.sessionId !== sessionId) void dismissPreconditionFailure();
     useSessionStore.setState({ preconditionFailure: { id: ++preconditionFailures, sessionId, ...missing } });
   } else if (!session || isOutOfStep(session, patch)) {
     // The snapshot holds whatever this event changed.
