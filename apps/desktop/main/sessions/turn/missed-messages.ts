@@ -2,7 +2,7 @@ import { getLeadingSlashCommandName } from '@ostral/core/agent/slash-commands';
 import { withDeadline } from '@ostral/core/async/with-deadline';
 import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
 import type { SessionEntry, UserEntry } from '@ostral/core/transcript/session-entry';
-import { isSetback, isUserMessage } from '@ostral/core/transcript/turns';
+import { isSetback, isUserMessage, readTurns } from '@ostral/core/transcript/turns';
 import type { MissedMessage } from '@ostral/shared/agent/chat-options';
 import { readSdkTranscriptFromBinding } from '@ostral/shared/sessions/engine/read-transcript';
 import { localClaudeSdkRuntimeBindingFromSession } from '../../session-runtime/local/runtime-binding';
@@ -14,17 +14,26 @@ import { markUserEntrySent } from './user-entries';
 /** An engine that is closed has two seconds to exit. */
 const LEAVE_WAIT_MS = 4000;
 
+const commandOf = (entry: UserEntry) => getLeadingSlashCommandName(visibleSessionEntryText(entry));
+
 /**
- * Those since the last message that the engine has. Later ones than the turn's own, or than the last setback if the
- * agent was woken, are still on their way. A compaction that was stopped is not made up for.
+ * Those since the last message that the engine surely has: it can have taken up one that was stopped, but not written it
+ * down. Later ones than the turn's own, or than the last setback if the agent was woken, are still on their way. A
+ * compaction that was stopped is not made up for.
  */
 function findMissedMessages(entries: readonly SessionEntry[], turnId: string): UserEntry[] {
   const own = entries.findIndex(({ uuid }) => uuid === turnId);
   const end = own < 0 ? entries.findLastIndex(isSetback) : own;
-  const messages = entries.slice(0, Math.max(0, end)).filter(isUserMessage);
+  const earlier = entries.slice(0, Math.max(0, end));
+  const stopped = new Set(
+    readTurns(earlier).flatMap(({ message, answer, setback }) =>
+      message && !answer && setback?.subtype === 'ostral_notice' && !commandOf(message) ? message : [],
+    ),
+  );
+  const messages = earlier.filter(isUserMessage);
   return messages
-    .slice(messages.findLastIndex(({ isUnsent }) => !isUnsent) + 1)
-    .filter((entry) => getLeadingSlashCommandName(visibleSessionEntryText(entry)) !== 'compact');
+    .slice(messages.findLastIndex((message) => !message.isUnsent && !stopped.has(message)) + 1)
+    .filter((entry) => commandOf(entry) !== 'compact');
 }
 
 /**
@@ -42,7 +51,8 @@ async function withoutWritten(
   const rows = await readSdkTranscriptFromBinding({ sdkSessionId, sdkCwd });
   const written = new Set(rows.map(({ uuid }) => uuid));
   for (const { uuid } of missed) if (written.has(uuid)) markUserEntrySent(context, session, uuid);
-  return missed.filter(({ uuid }) => !written.has(uuid));
+  // One that is written down has brought those before it along.
+  return missed.slice(missed.findLastIndex(({ uuid }) => written.has(uuid)) + 1);
 }
 
 /** The agent is to know every message that the user sees, also one that was stopped before it got there. */

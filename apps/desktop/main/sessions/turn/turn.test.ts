@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { createOstralContextBlock } from '@ostral/core/agent/context-block';
 import { HEARTBEAT_SESSION_LABEL } from '@ostral/core/heartbeat/heartbeat-session';
@@ -6,6 +6,7 @@ import { isUserMessage } from '@ostral/core/transcript/turns';
 import { perf } from '@ostral/shared/perf/perf';
 import { apiError, stall, text, toolUse } from '@ostral/testkit/scripted-model';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { resolveLocalClaudeSdkTranscriptPath } from '../../session-runtime/local/runtime-binding';
 import { reloadAuthoritativeSession } from '../lifecycle/read-sessions';
 import { eventually, shownRows, startSessionManager, transcriptOf } from '../session-manager.fixture';
 import { QUIET_WINDOW_FAST_BACKSTOP_MS } from './quiet-window';
@@ -161,6 +162,23 @@ test('a message that the engine wrote down after all is not told again', async (
 
   await app.turn(session, 'Go on');
   expect(app.model.turns.at(-1)?.raw).not.toContain('was stopped, or failed');
+});
+
+test('a message that the engine took up but never wrote down is told with the next', async () => {
+  const app = await startSessionManager();
+  const session = await app.create(SONNET);
+  await app.turn(session, 'Hello');
+  const transcript = (await resolveLocalClaudeSdkTranscriptPath(session))!;
+  const written = readFileSync(transcript);
+  app.model.script([text('Paying'), stall()]);
+  await app.manager.sendMessage(session.id, 'Pay the bill');
+  await eventually(() => expect(session.streamingText).toBe('Paying'));
+  await app.manager.cancelProcessing(session.id);
+  await session.agent?.hasLeft;
+  writeFileSync(transcript, written);
+
+  await app.turn(session, 'Go on');
+  expect(app.model.turns.at(-1)?.raw).toContain('Pay the bill');
 });
 
 test('a stop keeps the text that was streamed so far, also over a restart', async () => {
