@@ -11,8 +11,8 @@ import { info, warn } from './service-log';
 const RECONCILE_HEADROOM_MS = 60_000;
 
 const RECORD_AGAIN_MS = 5000;
-/** Signed out, late, or too many requests: another try may do. */
-const PASSING_STATUSES = [401, 408, 429];
+/** Signed out, held back by a proxy, late, or too many requests: another try may do. */
+const PASSING_STATUSES = [401, 403, 408, 429];
 
 export type RecordedSend = Pick<SendEnding, 'callId'> & { awaitedReply?: AwaitedReplyOutcome };
 
@@ -71,7 +71,7 @@ export class RepairPass {
     const { backend, unrecorded } = this.context;
     for (const [id, { card, ending }] of unrecorded) {
       const written = await sendWithRetry(() => backend.postStatus(card, ending.payload));
-      if (!written.ok && !isRefusal(written.error)) return this.recordSoon();
+      if (!written.ok && !isRefusal(written.error)) continue;
       // Not before: the sweep would take the card for a stranded one.
       unrecorded.delete(id);
       if (written.ok) {
@@ -80,6 +80,7 @@ export class RepairPass {
           this.onSendRecorded(current, { awaitedReply, callId: ending.callId });
       } else warn('the ending of a send was refused', { id, status: ending.payload.status });
     }
+    if (unrecorded.size > 0) this.recordSoon();
   }
 
   private async sweep(workspaceId: WorkspaceId): Promise<boolean> {
