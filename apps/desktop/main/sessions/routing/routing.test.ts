@@ -141,5 +141,6 @@ test('a message sent "now" while the router is awaited gets its answer', async (
 
   expect(await app.settled(1)).toMatchObject({ reason: 'complete' });
   expect(transcriptOf(session).slice(-2)).toEqual(['user: Urgent', 'assistant: Done.']);
-  expect(app.model.turns.map(({ body }) => body.model)).toEqual(['claude-opus-4-7']);
+  // The engine can have asked for the first message before the second one reached it.
+  expect(new Set(app.model.turns.map(({ body }) => body.model))).toEqual(new Set(['claude-opus-4-7']));
 });
