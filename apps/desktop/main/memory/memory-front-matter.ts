@@ -43,6 +43,8 @@ export function stripFrontmatter(text: string): string {
 /** The text's front matter followed by a new body. */
 export function replaceBody(text: string, body: string): string {
   const { block } = split(text);
+  // A text that begins with a rule and has another would be taken for front matter, unless there already is one.
+  if (!block && split(body).block) return `---\n---\n\n${body}`;
   return block.endsWith('---') ? `${block}\n${body}` : block + body;
 }
 

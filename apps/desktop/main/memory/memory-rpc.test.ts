@@ -55,6 +55,15 @@ test('clearing the only field does not swallow the text up to its next rule', as
   expect(await rpcs['memory.read']({ path })).toMatchObject({ data: { content: 'One\n---\nTwo' } });
 });
 
+test('a text between two rules at the head of a memory without front matter stays text', async () => {
+  const { dir } = setUp({ 'MEMORY.md': 'Old' });
+  const path = join(dir, 'MEMORY.md');
+  for (const content of ['---\n\nOne\n\n---\n\nTwo', '---\n\nOne\n\n---\n\nThree']) {
+    await rpcs['memory.write']({ path, content });
+    expect(await rpcs['memory.read']({ path })).toEqual({ ok: true, data: { content } });
+  }
+});
+
 test('an edit of a text that has changed meanwhile is refused', async () => {
   const { dir, read } = setUp({ 'a.md': '---\nname: A\n---\n\nOld\n' });
   const path = join(dir, 'a.md');

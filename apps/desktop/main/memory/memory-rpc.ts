@@ -93,7 +93,7 @@ export function createMemoryRpcs(): Handlers<MemoryRpc> {
         const current = isNew ? '' : orRefuse('internal', message, () => readFileSync(file.path, 'utf8'));
         if (previous !== undefined && stripFrontmatter(current) !== previous)
           throw new Refusal('conflict', 'This memory has changed since you opened it.');
-        const text = replaceBody(current, content);
+        const text = isNew ? content : replaceBody(current, content);
         orRefuse('internal', message, () => atomicWriteFileSync(file.path, text));
         if (isNew && file.filename !== MEMORY_INDEX_FILE) listInIndex(describeMemory(file));
         return { content: stripFrontmatter(text) };
