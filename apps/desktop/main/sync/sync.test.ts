@@ -27,7 +27,11 @@ function writeFiles(dir: string, files: Record<string, string>): void {
 test("another client's team memory appears and vanishes, whatever this computer's clock says", async () => {
   const { backend, backendFetch } = await startSignedInAccount();
   const onChange = vi.fn();
-  const sync = new TeamMemorySync(backendFetch, onChange);
+  let isOffline = false;
+  const sync = new TeamMemorySync(async (...request) => {
+    if (isOffline) throw new Error('offline');
+    return backendFetch(...request);
+  }, onChange);
   onTestFinished(() => sync.stop());
   await sync.start(backend.account.orgId);
   const other = new TeamMemorySync(backendFetch, vi.fn());
@@ -48,6 +52,9 @@ test("another client's team memory appears and vanishes, whatever this computer'
   await rpcs['teamMemory.write']({ slug: 'a/b c', name: 'Plan', content: 'Ship it' });
   const read = createTeamMemoryRpcs({ teamMemorySync: sync })['teamMemory.read'];
   expect(await read({ slug: 'a/b c' })).toMatchObject({ data: { content: 'Ship' } });
+  isOffline = true;
+  await expect(read({ slug: 'a/b c', latest: true })).rejects.toThrow('latest version');
+  isOffline = false;
   expect(await read({ slug: 'a/b c', latest: true })).toMatchObject({ data: { content: 'Ship it' } });
   await rpcs['teamMemory.delete']({ slug: 'a/b c' });
   await focusLater();

@@ -6,6 +6,7 @@ import { z } from 'zod';
 import { type ApiClient, createApiClient } from '../backend/api-client';
 import { INVALID_RESPONSE_CODE } from '../backend/backend-envelope';
 import type { BackendFetch } from '../backend/backend-fetch';
+import { RETRY, Refusal } from '../ipc/refusal';
 
 const BASE_POLL_MS = 5 * 60_000;
 const MAX_POLL_MS = 30 * 60_000;
@@ -93,7 +94,12 @@ export class TeamMemorySync {
   /** For a change that is based on the memory, which a colleague may have changed since the last fetch. */
   async readLatest(slug: string): Promise<TeamMemory | null> {
     if (this.binding) this.binding.lastSyncAt = undefined;
-    await this.sync();
+    if (!(await this.sync()))
+      throw new Refusal(
+        'provider_unavailable',
+        'The latest version could not be read. Check your connection and try again.',
+        RETRY,
+      );
     return this.read(slug);
   }
 

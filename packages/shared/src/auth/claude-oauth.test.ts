@@ -8,11 +8,12 @@ import { getValidClaudeOAuthToken } from './claude-token';
 
 vi.mock('../process/open-url', () => ({ openUrl: async () => {} }));
 
-async function startProvider(...replies: [status: number, body: object][]) {
+async function startProvider(...replies: [status: number, body: object, meanwhile?: () => unknown][]) {
   const grants: Record<string, string>[] = [];
   const server = await startLoopbackServer(async (request, response) => {
     grants.push(JSON.parse(String(await readBody(request))));
-    const [status, body] = replies.shift()!;
+    const [status, body, meanwhile] = replies.shift()!;
+    await meanwhile?.();
     response.writeHead(status).end(JSON.stringify(body));
   });
   vi.stubEnv('OSTRAL_CONFIG_DIR', tempDir());
@@ -91,3 +92,15 @@ test.each([
     expect(await getCredentialManager().hasLlmOAuthCredential('max')).toBe(kept);
   },
 );
+
+test.each([
+  { status: 400, body: rejected },
+  { status: 200, body: { access_token: 'of the previous account' } },
+])('a refresh answered with $status does not undo a newer sign-in', async ({ status, body }) => {
+  const signInAnew = () =>
+    getCredentialManager().setLlmOAuth('max', { accessToken: 'new', refreshToken: 'r2' });
+  await startProvider([status, body, signInAnew]);
+  await storeToken(0);
+  expect(await getValidClaudeOAuthToken('max')).toEqual({ accessToken: 'new' });
+  expect(await getCredentialManager().getLlmOAuth('max')).toMatchObject({ accessToken: 'new' });
+});

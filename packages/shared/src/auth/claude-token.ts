@@ -46,6 +46,15 @@ function shouldRefreshStoredClaudeOAuthToken(
   );
 }
 
+/** The token that a new sign-in has stored while the provider was answering, or nothing when that was deleted. */
+async function findReplacement(
+  slug: string,
+  refreshToken: string,
+): Promise<LlmTokenRefreshResult | undefined> {
+  const stored = await getCredentialManager().getLlmOAuth(slug);
+  return stored?.refreshToken === refreshToken ? undefined : { accessToken: stored?.accessToken || null };
+}
+
 function performTokenRefresh(
   slug: string,
   refreshToken: string,
@@ -55,6 +64,8 @@ function performTokenRefresh(
   return traced('oauth.refreshToken', { 'oauth.connection_slug': slug }, async (span) => {
     try {
       const tokens = await refreshClaudeToken(refreshToken);
+      const replacement = await findReplacement(slug, refreshToken);
+      if (replacement) return replacement;
       await manager.setLlmOAuth(slug, tokens);
       span.setAttributes({
         'oauth.refresh.result': 'success',
@@ -67,6 +78,8 @@ function performTokenRefresh(
       debug('[auth] Token refresh failed:', message);
       span.setAttributes({ 'oauth.refresh.result': 'failed', 'oauth.refresh.error': message });
       if (!REJECTED_REFRESH_TOKEN.test(message)) return { accessToken: null };
+      const replacement = await findReplacement(slug, refreshToken);
+      if (replacement) return replacement;
 
       span.setAttribute('oauth.refresh.credentials_cleared', clearIncompatibleCredentials);
       if (!clearIncompatibleCredentials) {
