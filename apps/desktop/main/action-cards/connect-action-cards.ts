@@ -6,11 +6,17 @@ import { type ActionCardDeps, createActionCardService } from './create-action-ca
 import { createActionCardMcpServer } from './tools/action-card-server';
 
 /** Builds the service between the sessions and the cards: agents get its tools, and hear what became of their drafts. */
-export function connectActionCards(sessionManager: SessionManager, deps: ActionCardDeps) {
+export function connectActionCards(
+  sessionManager: SessionManager,
+  { waitForSessions, ...deps }: ActionCardDeps & { waitForSessions(): Promise<void> },
+) {
   const service = createActionCardService({
     ...deps,
     async dispatchActionCardResolution({ sessionId, ...notice }) {
-      if (sessionId) await sessionManager.dispatchSystemEvent({ sessionId, ...notice });
+      if (!sessionId) return;
+      // The last run may have left a send to be recorded, which happens as soon as a window asks for its cards.
+      await waitForSessions();
+      await sessionManager.dispatchSystemEvent({ sessionId, ...notice });
     },
   });
   const port: SessionRuntimePorts['actionCardService'] = {

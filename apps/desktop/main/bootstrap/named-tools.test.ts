@@ -39,6 +39,7 @@ test('what each kind of chat is told names only tools that are offered there', a
     backendFetch,
     authProvider,
     broadcastInvalidation,
+    waitForSessions: async () => {},
   });
   manager.connect({
     filesService: new FilesService(backendFetch),

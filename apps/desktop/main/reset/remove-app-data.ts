@@ -16,6 +16,7 @@ const APP_DATA = [
   'sync-to-web-state.json',
   'task-sweep-summaries.json',
   'theme.json',
+  'unrecorded-sends.json',
   'window-state.json',
   'workspaces',
 ];

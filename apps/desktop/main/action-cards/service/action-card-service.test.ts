@@ -9,6 +9,7 @@ import { tempDir } from '@ostral/testkit/temp-dir';
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { toPickedFiles } from '../../files/picked-files';
 import { NEW_MAIL, REPLY, startActionCards } from '../action-cards.fixture';
+import { createActionCardsResource } from '../bridge/action-cards-resource';
 import { createAwaitedRepliesResource } from '../bridge/awaited-replies-resource';
 import { createActionCardRpcs } from '../bridge/stage-attachment';
 import { createActionCardService } from '../create-action-card-service';
@@ -178,34 +179,79 @@ describe('sending', () => {
     expect(cards.notices).toEqual([]);
   });
 
-  test('a send that the backend could not be told of counts as sent, and is told as soon as that works', async () => {
-    const cards = await startActionCards();
-    const gmail = await cards.connect('gmail', SENDS);
-    const card = await cards.draft('gmail_send', NEW_MAIL);
-    let isDown = true;
-    const service = createActionCardService({
-      ...cards.deps,
-      // By now the card looks like one that a crash has left behind.
-      clock: () => new Date(Date.now() + 120_000),
-      async backendFetch(path, init) {
-        if (!String(init?.body).includes('"executed"')) return cards.deps.backendFetch(path, init);
-        if (isDown) return new Response(null, { status: 503 });
-        await sleep(100);
-        return cards.deps.backendFetch(path, init);
-      },
-    });
-    expect(await service.execute(card.id, cards.workspaceId)).toMatchObject({
-      value: { outcome: 'executed', isRecorded: false },
-    });
-    expect([service.isSending(), cards.notices]).toEqual([true, []]);
-    expect(await service.execute(card.id, cards.workspaceId)).toMatchObject({ error: 'already_in_flight' });
+  describe('whose ending the backend could not be told', () => {
+    /** A run of the application. By its clock, a card that is on its way looks like one that a crash has left behind. */
+    const startRun = (cards: Cards, isDown: (path: string, init?: RequestInit) => boolean) =>
+      createActionCardService({
+        ...cards.deps,
+        clock: () => new Date(Date.now() + 120_000),
+        async backendFetch(path, init) {
+          if (isDown(path, init)) return new Response(null, { status: 503 });
+          if (String(init?.body).includes('"executed"')) await sleep(100);
+          return cards.deps.backendFetch(path, init);
+        },
+      });
 
-    isDown = false;
-    const reconcile = () => service.ensureReconciled(cards.workspaceId);
-    await Promise.all([reconcile(), reconcile()]);
-    expect([service.isSending(), (await cards.reread(card))?.status]).toEqual([false, 'executed']);
-    expect(cards.notices).toMatchObject([{ cardId: card.id, resolution: 'executed' }]);
-    expect(gmail.argsOf('gmail_send_message')).toHaveLength(1);
+    test('is shown as it ended, and told after a restart, once', async () => {
+      const cards = await startActionCards();
+      const gmail = await cards.connect('gmail', SENDS);
+      const card = await cards.draft('gmail_send', NEW_MAIL);
+      const other = await cards.draft('gmail_send', NEW_MAIL);
+      let isOut = false;
+      const first = startRun(cards, (_, init) => {
+        // The outage begins with the news of the send.
+        isOut ||= String(init?.body).includes('"executed"');
+        return isOut;
+      });
+      await first.listOpen(cards.workspaceId);
+      expect(await first.execute(card.id, cards.workspaceId)).toMatchObject({
+        value: { outcome: 'executed', isRecorded: false },
+      });
+      const left = { value: [{ id: other.id }] };
+      expect(await first.listOpen(cards.workspaceId)).toMatchObject(left);
+      expect(await first.execute(card.id, cards.workspaceId)).toMatchObject({ ok: false });
+
+      let refusal = true;
+      const second = startRun(cards, (_, init) => refusal && init?.method === 'POST');
+      const reconcile = () => second.ensureReconciled(cards.workspaceId);
+      await reconcile();
+      expect([await second.listOpen(cards.workspaceId), cards.notices]).toMatchObject([left, []]);
+      refusal = false;
+      await Promise.all([reconcile(), reconcile()]);
+      expect((await cards.reread(card))?.status).toBe('executed');
+      expect(cards.notices).toMatchObject([{ cardId: card.id, resolution: 'executed' }]);
+
+      await startRun(cards, () => false).ensureReconciled(cards.workspaceId);
+      expect([cards.notices.length, gmail.argsOf('gmail_send_message').length]).toEqual([1, 1]);
+    });
+
+    test('can be sent again when it failed, after the backend has caught up', async () => {
+      const cards = await startActionCards();
+      let isFailing = true;
+      const gmail = await cards.connect('gmail', {
+        tools: { gmail_send_message: () => (isFailing ? Promise.reject(new Error('Quota')) : { id: 'm2' }) },
+      });
+      const card = await cards.draft('gmail_send', NEW_MAIL);
+      const service = startRun(cards, (_, init) => isFailing && String(init?.body).includes('"failed"'));
+      const resource = createActionCardsResource({ actionCardService: service });
+      const send = () =>
+        resource.run({
+          ...cards.fromWindow,
+          id: card.id,
+          action: 'send',
+          params: { ...NEW_MAIL, message: 'Two?' },
+        });
+      expect(await send()).toMatchObject({ data: { outcome: 'failed' } });
+      expect(await resource.list(cards.fromWindow)).toMatchObject({
+        data: [{ status: 'failed', sendError: { class: 'vendor_rejected' } }],
+      });
+      isFailing = false;
+      expect(await send()).toMatchObject({ data: { outcome: 'executed' } });
+      expect([(await cards.reread(card))?.status, gmail.argsOf('gmail_send_message').length]).toEqual([
+        'executed',
+        2,
+      ]);
+    });
   });
 
   test('a send counts although its answer breaks the schema that its tool declares', async () => {

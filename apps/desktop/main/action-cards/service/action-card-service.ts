@@ -5,7 +5,7 @@ import type { ParamChange } from '@ostral/action-cards-core/integration';
 import type { AttachmentRef } from '@ostral/action-cards-core/params/attachments';
 import type { IntegrationRegistry } from '@ostral/action-cards-core/registry';
 import { err, ok, type Result } from '@ostral/action-cards-core/result';
-import type { ActionCardStatus } from '@ostral/action-cards-core/status';
+import { type ActionCardStatus, OPEN_STATUSES } from '@ostral/action-cards-core/status';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import type { ActionCardId, WorkspaceId } from '@ostral/ids/kinds';
 import type { BackendFetch } from '@ostral/shared/backend/backend-fetch';
@@ -17,6 +17,7 @@ import { type AgentRevision, type EditedCard, editCard, saveApproval, updatePara
 import { type ExecuteOutcome, runExecute } from './execute-card';
 import { OrderedWork, SharedWork } from './keyed-work';
 import { type RecordedSend, RepairPass } from './repair-pass';
+import { SendEndings } from './send-endings';
 import type { HookContexts, ResolutionNotice, ServiceContext } from './service-context';
 import { warn } from './service-log';
 
@@ -42,6 +43,7 @@ export class ActionCardService {
   private readonly context: ServiceContext;
   private readonly repairPass: RepairPass;
   private readonly executing = new Set<ActionCardId>();
+  private readonly lastOpen = new Map<WorkspaceId, ActionCard[]>();
   private readonly inflightDismiss = new SharedWork<WrittenCard>();
 
   constructor(private readonly deps: ActionCardServiceDeps) {
@@ -62,7 +64,7 @@ export class ActionCardService {
       buildCreateContext,
       buildExecuteContext,
       paramsWrites: new OrderedWork(),
-      unrecorded: new Map(),
+      endings: new SendEndings(),
       userChanges: new Map(),
     };
     this.repairPass = new RepairPass(this.context, this.executing, clock, (card, result) =>
@@ -72,15 +74,37 @@ export class ActionCardService {
 
   /** A card whose send is cut off would end as unconfirmed. */
   isSending(): boolean {
-    return this.executing.size > 0 || this.context.unrecorded.size > 0;
+    return this.executing.size > 0;
   }
 
   create(input: CreateCardInput) {
     return createCard(this.context, input);
   }
 
-  list({ workspaceId, statuses = [] }: { workspaceId: WorkspaceId; statuses?: readonly ActionCardStatus[] }) {
-    return this.context.backend.list(workspaceId, statuses);
+  async list({
+    workspaceId,
+    statuses = [],
+  }: {
+    workspaceId: WorkspaceId;
+    statuses?: readonly ActionCardStatus[];
+  }): Promise<Result<ActionCard[], 'backend_failed'>> {
+    const { backend, endings } = this.context;
+    // To the backend, a card whose ending it does not know is still on its way.
+    const wanted = statuses.length > 0 && !endings.isEmpty() ? [...statuses, 'executing' as const] : statuses;
+    const listed = await backend.list(workspaceId, [...new Set(wanted)]);
+    return listed.ok ? ok(endings.applyTo(listed.value, statuses)) : listed;
+  }
+
+  /** The cards that every page shows. */
+  async listOpen(workspaceId: WorkspaceId): Promise<Result<ActionCard[], 'backend_failed'>> {
+    const { endings } = this.context;
+    const listed = await this.list({ workspaceId, statuses: OPEN_STATUSES });
+    if (listed.ok) this.lastOpen.set(workspaceId, listed.value);
+    const last = this.lastOpen.get(workspaceId);
+    // In an outage too, no page may go on showing a card as unsent or on its way when it has gone out.
+    return !listed.ok && last?.some(({ id }) => endings.has(id))
+      ? ok(endings.applyTo(last, OPEN_STATUSES))
+      : listed;
   }
 
   /** Nothing goes out if the card differs from `approved` by the time it is claimed. That defaults to the card as it is now. */
@@ -90,6 +114,8 @@ export class ActionCardService {
     approved?: ActionCard,
   ): Promise<Result<ExecuteOutcome, ActionCardExecuteError>> {
     if (this.executing.has(id)) return err('already_in_flight');
+    // The ending of the card's last send would be taken for that of this one.
+    if (this.context.endings.has(id)) return err('backend_failed');
     this.executing.add(id);
     const result = await runExecute(this.context, { id, workspaceId }, approved).finally(() =>
       this.executing.delete(id),
@@ -98,10 +124,16 @@ export class ActionCardService {
       if (result.error === 'backend_failed') void this.repairPass.repeat(workspaceId);
     } else if (!result.value.isRecorded) {
       this.repairPass.recordSoon();
+      this.deps.broadcastInvalidation('actionCards');
     } else if (result.value.outcome === 'executed') {
       void this.notifyResolution(result.value.current, 'executed', result.value);
     }
     return result;
+  }
+
+  /** Lets the backend catch up with the card's last send, without which it takes no change of the card. */
+  async settleLastSend(id: ActionCardId): Promise<void> {
+    if (this.context.endings.has(id) && !this.executing.has(id)) await this.repairPass.recordEndings();
   }
 
   /** Saves the user's edits, and answers the card as they saw it, for `execute`. */

@@ -2,7 +2,6 @@ import { isDeepStrictEqual } from 'node:util';
 import type { ActionCard, ActionKind } from '@ostral/action-cards-core/action-card';
 import type { AwaitedReplyOutcome } from '@ostral/action-cards-core/awaited-reply';
 import type { ActionCardExecuteError } from '@ostral/action-cards-core/card-errors';
-import type { StatusChangedPayload } from '@ostral/action-cards-core/events';
 import type { ActionCardIntegration, ExecuteReceipt } from '@ostral/action-cards-core/integration';
 import { manifestForKind } from '@ostral/action-cards-core/manifest';
 import { existingChatDestinationSchema } from '@ostral/action-cards-core/params/messaging-destination';
@@ -13,17 +12,13 @@ import { isReadyToSend } from '@ostral/action-cards-core/status';
 import { delay } from '@ostral/core/async/delay';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { type CardRef, sendWithRetry } from './card-backend';
+import type { SendEnding } from './send-endings';
 import type { ServiceContext } from './service-context';
 import { warn } from './service-log';
 
 const DEFAULT_TIMEOUT_MS = 30_000;
 
-/** How a send ended. Only this process knows it until the backend has been told. */
-export interface SendEnding {
-  payload: StatusChangedPayload;
-  /** By which the agent can follow a call that was placed. */
-  callId?: string;
-}
+type Outcome = Pick<SendEnding, 'payload' | 'callId'>;
 
 /** `isRecorded` is false while the backend could not be told. */
 export type ExecuteOutcome = { current: ActionCard; isRecorded: boolean } & (
@@ -48,13 +43,13 @@ export function isAsApproved(card: ActionCard, approved: ActionCard): boolean {
   return isDeepStrictEqual(approvedPart(card), approvedPart(approved));
 }
 
-function failed(sendError: SendError): SendEnding {
+function failed(sendError: SendError): Outcome {
   return { payload: { status: 'failed', sendError } };
 }
 
 const rejected = (reason: string) => failed({ class: 'validation_rejected', reason });
 
-function executed(kind: ActionKind, { threadId, messageId, vendorId }: ExecuteReceipt): SendEnding {
+function executed(kind: ActionKind, { threadId, messageId, vendorId }: ExecuteReceipt): Outcome {
   const sendResult = { ...(threadId && { threadId }), ...(messageId && { messageId }) };
   return {
     payload: { status: 'executed', ...(Object.keys(sendResult).length > 0 && { sendResult }) },
@@ -77,7 +72,7 @@ async function dispatch(
   integration: ActionCardIntegration,
   claimed: ActionCard,
   approved: ActionCard,
-): Promise<SendEnding> {
+): Promise<Outcome> {
   const { id, kind } = claimed;
   const params = integration.paramsSchema.safeParse(claimed.params);
   if (!params.success) {
@@ -120,7 +115,7 @@ export async function runExecute(
   ref: CardRef,
   approved?: ActionCard,
 ): Promise<Result<ExecuteOutcome, ActionCardExecuteError>> {
-  const { backend, integrations } = context;
+  const { backend, integrations, endings } = context;
   const found = await backend.findOpen(ref);
   if (!found.ok) return found;
   const { id, kind, status, params } = found.value;
@@ -134,14 +129,17 @@ export async function runExecute(
 
   const claim = await sendWithRetry(() => backend.postStatus(ref, { status: 'executing' }));
   if (!claim.ok) return err('backend_failed');
-  const ending = await dispatch(context, integration, claim.value.current, approved ?? found.value);
-  const { payload, callId } = ending;
+  const { payload, callId } = await dispatch(
+    context,
+    integration,
+    claim.value.current,
+    approved ?? found.value,
+  );
+  endings.keep({ ...ref, payload, callId });
   const settled = await sendWithRetry(() => backend.postStatus(ref, payload));
+  if (settled.ok) endings.forget(id);
+  else warn('terminal status POST failed after retries', { id });
   const { current, awaitedReply } = settled.ok ? settled.value : claim.value;
-  if (!settled.ok) {
-    warn('terminal status POST failed after retries', { id });
-    context.unrecorded.set(id, { card: current, ending });
-  }
   return ok(
     payload.status === 'executed'
       ? { outcome: 'executed', current, awaitedReply, callId, isRecorded: settled.ok }

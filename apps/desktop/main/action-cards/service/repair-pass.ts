@@ -3,14 +3,17 @@ import type { AwaitedReplyOutcome } from '@ostral/action-cards-core/awaited-repl
 import type { ActionCardId, WorkspaceId } from '@ostral/ids/kinds';
 import { resolveAwaitingAuth } from './awaiting-auth';
 import { sendWithRetry } from './card-backend';
-import { type SendEnding, sendBudgetMs, timeoutError } from './execute-card';
+import { sendBudgetMs, timeoutError } from './execute-card';
 import { SharedWork } from './keyed-work';
+import type { SendEnding } from './send-endings';
 import type { ServiceContext } from './service-context';
 import { info, warn } from './service-log';
 
 const RECONCILE_HEADROOM_MS = 60_000;
 
 const RECORD_AGAIN_MS = 5000;
+/** While nobody is signed in, the next try can be days away. */
+const RECORD_AGAIN_MAX_MS = 5 * 60_000;
 /** Signed out, held back by a proxy, late, or too many requests: another try may do. */
 const PASSING_STATUSES = [401, 403, 408, 429];
 
@@ -27,6 +30,7 @@ export class RepairPass {
   private readonly reconcileInFlight = new SharedWork<void>();
   private endingsWrite: Promise<void> | undefined;
   private recordTimer: NodeJS.Timeout | undefined;
+  private recordAgainMs = RECORD_AGAIN_MS;
 
   constructor(
     private readonly context: ServiceContext,
@@ -55,11 +59,11 @@ export class RepairPass {
 
   recordSoon(): void {
     clearTimeout(this.recordTimer);
-    this.recordTimer = setTimeout(() => void this.recordEndings(), RECORD_AGAIN_MS).unref();
+    this.recordTimer = setTimeout(() => void this.recordEndings(), this.recordAgainMs).unref();
   }
 
   /** One run at a time, as a second would tell the session twice. */
-  private recordEndings(): Promise<void> {
+  recordEndings(): Promise<void> {
     this.endingsWrite ??= this.writeEndings().finally(() => {
       this.endingsWrite = undefined;
     });
@@ -68,19 +72,25 @@ export class RepairPass {
 
   /** Writes the endings that the backend could not be told of, until it has taken them. */
   private async writeEndings(): Promise<void> {
-    const { backend, unrecorded } = this.context;
-    for (const [id, { card, ending }] of unrecorded) {
-      const written = await sendWithRetry(() => backend.postStatus(card, ending.payload));
-      if (!written.ok && !isRefusal(written.error)) continue;
+    const { backend, endings } = this.context;
+    let isLeft = false;
+    for (const { id, workspaceId, payload, callId } of endings.list()) {
+      // The send still writes it itself.
+      if (this.executing.has(id)) continue;
+      const written = await sendWithRetry(() => backend.postStatus({ id, workspaceId }, payload));
+      if (!written.ok && !isRefusal(written.error)) {
+        isLeft = true;
+        continue;
+      }
       // Not before: the sweep would take the card for a stranded one.
-      unrecorded.delete(id);
+      endings.forget(id);
       if (written.ok) {
         const { current, awaitedReply } = written.value;
-        if (current.status === 'executed')
-          this.onSendRecorded(current, { awaitedReply, callId: ending.callId });
-      } else warn('the ending of a send was refused', { id, status: ending.payload.status });
+        if (current.status === 'executed') this.onSendRecorded(current, { awaitedReply, callId });
+      } else warn('the ending of a send was refused', { id, status: payload.status });
     }
-    if (unrecorded.size > 0) this.recordSoon();
+    this.recordAgainMs = isLeft ? Math.min(this.recordAgainMs * 2, RECORD_AGAIN_MAX_MS) : RECORD_AGAIN_MS;
+    if (isLeft) this.recordSoon();
   }
 
   private async sweep(workspaceId: WorkspaceId): Promise<boolean> {
@@ -92,7 +102,7 @@ export class RepairPass {
     for (const card of cards.value) {
       const { id } = card;
       const integration = integrations.get(card.kind);
-      if (!integration || this.executing.has(id) || this.context.unrecorded.has(id)) continue;
+      if (!integration || this.executing.has(id) || this.context.endings.has(id)) continue;
       const ageMs = now - card.latestEventCreatedAt.getTime();
       const cap = sendBudgetMs(integration) + RECONCILE_HEADROOM_MS;
       if (ageMs <= cap) {

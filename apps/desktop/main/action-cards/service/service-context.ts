@@ -3,8 +3,8 @@ import type { CreateContext, ExecuteContext } from '@ostral/action-cards-core/ho
 import type { IntegrationRegistry } from '@ostral/action-cards-core/registry';
 import type { ActionCardId, WorkspaceId } from '@ostral/ids/kinds';
 import type { CardBackend } from './card-backend';
-import type { SendEnding } from './execute-card';
 import type { OrderedWork } from './keyed-work';
+import type { SendEndings } from './send-endings';
 
 /** What became of a card, for the session that drafted it. */
 export interface ResolutionNotice {
@@ -32,8 +32,7 @@ export interface ServiceContext extends HookContexts {
   backend: CardBackend;
   /** By card. Every write replaces the whole params, so none may fall between another's read and its write. */
   paramsWrites: OrderedWork;
-  /** The endings that could not be written yet. */
-  unrecorded: Map<ActionCardId, { card: ActionCard; ending: SendEnding }>;
+  endings: SendEndings;
   /** The fields of each card that the user has changed since it was drafted, as far as this run knows. */
   userChanges: Map<ActionCardId, Set<string>>;
 }

@@ -98,6 +98,7 @@ test('the real engine drafts a card, and is woken when the user has sent it', as
     backendFetch: app.backendFetch,
     authProvider,
     broadcastInvalidation: () => {},
+    waitForSessions: async () => {},
   });
   app.model.script(
     toolUse('mcp__action_cards__create_action_card', { kind: 'gmail_send', params: NEW_MAIL }),

@@ -14,6 +14,7 @@ export function createActionCardServices(services: CoreServices & SessionGroup &
     authProvider,
     backendFetch,
     broadcastInvalidation,
+    waitForSessions: () => services.startupReadiness.waitFor('sessionRuntime'),
   });
   services.integrationService.onConnected('Resuming action cards', async (workspaceId) => {
     await actionCardService.resolveAwaitingAuth(WorkspaceId.fromUuid(workspaceId));
