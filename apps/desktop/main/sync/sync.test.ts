@@ -55,6 +55,8 @@ test("another client's team memory appears and vanishes, whatever this computer'
   isOffline = true;
   await expect(read({ slug: 'a/b c', latest: true })).rejects.toThrow('latest version');
   isOffline = false;
+  const listed = await createTeamMemoryRpcs({ teamMemorySync: sync })['teamMemory.list']({ latest: true });
+  expect(listed).toMatchObject({ data: { memories: [{ content: 'Ship it' }] } });
   expect(await read({ slug: 'a/b c', latest: true })).toMatchObject({ data: { content: 'Ship it' } });
   await rpcs['teamMemory.delete']({ slug: 'a/b c' });
   await focusLater();

@@ -4,8 +4,10 @@ import { z } from 'zod';
 import type { Handlers } from '../ipc/handlers';
 import type { TeamMemorySync } from './team-memory-sync';
 
+const latest = z.boolean().optional();
+const listParams = z.object({ latest });
 const slugParams = z.object({ slug: z.string().min(1) });
-const readParams = slugParams.extend({ latest: z.boolean().optional() });
+const readParams = slugParams.extend({ latest });
 const writeParams = slugParams.extend({
   name: z.string().min(1).max(256),
   description: z.string().nullable().default(null),
@@ -21,12 +23,16 @@ export function createTeamMemoryRpcs({
   teamMemorySync?: TeamMemorySync;
 }): Handlers<TeamMemoryRpc> {
   return {
-    'teamMemory.list': async () => ok({ enabled: sync?.enabled ?? false, memories: sync?.list() ?? [] }),
+    'teamMemory.list': async (params) => {
+      if (listParams.parse(params).latest) await sync?.refresh();
+      return ok({ enabled: sync?.enabled ?? false, memories: sync?.list() ?? [] });
+    },
 
     'teamMemory.read': async (params) => {
       const { slug, latest } = readParams.parse(params);
       if (!sync) return NOT_INITIALIZED;
-      const memory = latest ? await sync.readLatest(slug) : sync.read(slug);
+      if (latest) await sync.refresh();
+      const memory = sync.read(slug);
       return memory ? ok(memory) : fail('resource_not_found', `Team memory not found: ${slug}`);
     },
 

@@ -91,8 +91,8 @@ export class TeamMemorySync {
     return this.binding?.cache.get(slug) ?? null;
   }
 
-  /** For a change that is based on the memory, which a colleague may have changed since the last fetch. */
-  async readLatest(slug: string): Promise<TeamMemory | null> {
+  /** For a change that is based on what is stored: a colleague may have changed that since the last fetch. */
+  async refresh(): Promise<void> {
     if (this.binding) this.binding.lastSyncAt = undefined;
     if (!(await this.sync()))
       throw new Refusal(
@@ -100,7 +100,6 @@ export class TeamMemorySync {
         'The latest version could not be read. Check your connection and try again.',
         RETRY,
       );
-    return this.read(slug);
   }
 
   /** False only when a fetch was made and failed. Never rejects. */

@@ -1,7 +1,8 @@
 import type { TeamMemory } from '@ostral/core/account/team-memory';
 
 export interface TeamMemoryRpc {
-  'teamMemory.list': { params: void; result: { enabled: boolean; memories: TeamMemory[] } };
+  /** `latest` asks the backend first, and fails when it cannot. */
+  'teamMemory.list': { params: { latest?: boolean }; result: { enabled: boolean; memories: TeamMemory[] } };
   'teamMemory.read': { params: { slug: string; latest?: boolean }; result: TeamMemory };
   'teamMemory.write': {
     params: {

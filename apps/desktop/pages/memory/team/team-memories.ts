@@ -1,6 +1,20 @@
 import type { TeamMemoryInput } from '@ostral/core/account/team-memory';
 import { rpc } from '../../bridge-client/requests';
+import type { NewMemory } from '../create-memory-popover';
 import { MemoryConflict, type MemoryDraft, memoryDraftFor } from '../memory-draft';
+import { numberIfTaken } from '../memory-items';
+
+/** Answers the new memory's slug. */
+export async function createTeamMemory(memory: NewMemory): Promise<string> {
+  // Listed afresh: the write would replace a memory that a colleague has added since the last fetch.
+  const { memories } = await rpc('teamMemory.list', { latest: true });
+  const created = await rpc('teamMemory.write', {
+    ...numberIfTaken(memory, memories),
+    type: null,
+    content: '',
+  });
+  return created.slug;
+}
 
 /**
  * A write replaces the whole memory, so the other fields are read just before it: a colleague may have changed them.

@@ -13,11 +13,10 @@ import { PageHeader } from '../../ui/page-header';
 import { CreateMemoryPopover, type NewMemory } from '../create-memory-popover';
 import { MemoryFileList } from '../memory-file-list';
 import { MemoryFileRow } from '../memory-file-row';
-import { numberIfTaken } from '../memory-items';
 import { MemoryLayout } from '../memory-layout';
 import { TwoStepDeleteItem } from '../memory-menu';
 import { useMemoryChanges } from '../use-memory-changes';
-import { teamDraft, updateTeamMemory } from './team-memories';
+import { createTeamMemory, teamDraft, updateTeamMemory } from './team-memories';
 import { TeamMemoryEditor } from './team-memory-editor';
 
 const TEAM_INDEX_SLUG = 'TEAM_MEMORY';
@@ -64,13 +63,9 @@ export function TeamMemoryView({ memories, reload, tabs, selectedSlug }: TeamMem
   const selected = items.find(({ slug }) => slug === selectedSlug);
 
   async function create(memory: NewMemory): Promise<void> {
-    const created = await rpc('teamMemory.write', {
-      ...numberIfTaken(memory, memories),
-      type: null,
-      content: '',
-    });
+    const slug = await createTeamMemory(memory);
     await reload();
-    select(created.slug);
+    select(slug);
   }
 
   function controlsOf(slug: string) {
