@@ -15,7 +15,6 @@ import { type LargeResponseResult, TOKEN_LIMIT } from '../large-responses/handle
 import type { LargeResponseContext } from '../large-responses/summarization-prompt';
 import type { LlmQueryRequest, LlmQueryResult } from '../llm/llm-query-request';
 import { debug } from '../logging/debug';
-import { pathStartsWith } from '../paths/compare-paths';
 import { expandPath } from '../paths/portable-path';
 import {
   getSessionScopedToolCallbacks,
@@ -25,7 +24,6 @@ import {
 } from '../session-tools/session-scoped-tool-callbacks';
 import { getSessionPath } from '../sessions/session-paths';
 import { renderConnectorSkills } from '../skills/connector-skills';
-import { getWorkspaceSessionsPath } from '../workspaces/workspace-paths';
 import {
   type BackendConfig,
   type ClaudeAgentInput,
@@ -429,10 +427,8 @@ export class ClaudeAgent {
     return {
       ...buildSpawnOptions(config, pinnedPreferencesPrompt),
       cwd: sdkCwd,
-      // What strangers sent is unpacked in a chat's own folder, and project settings can start programs.
-      ...(pathStartsWith(sdkCwd, getWorkspaceSessionsPath(config.workspace.rootPath)) && {
-        settingSources: ['user'],
-      }),
+      // The settings of a project can start programs. Only its instructions are read from the working folder.
+      projectConfigRoot: config.workspace.rootPath,
       additionalDirectories: [...this.serverFolders],
       canUseTool: buildCanUseTool(this.requests, {
         sessionId: this.modeSessionId,

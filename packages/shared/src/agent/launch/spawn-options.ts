@@ -7,6 +7,7 @@ import { getSystemPrompt } from '../../prompts/system-prompt';
 import { FIBER_TOOL_SPECS } from '../../session-tools/research/fiber-tool-specs';
 import { readSessionToolGates } from '../../session-tools/tool-gates';
 import { getConnectorSkillsDir } from '../../skills/connector-skills';
+import { renderProjectSkills } from '../../skills/project-skills';
 import { SHARED_PLUGIN_FOLDERS } from '../../skills/skill-roots';
 import { type BackendConfig, sessionWorkingDirectory } from '../backend-config';
 import { getDefaultOptions } from './default-options';
@@ -38,15 +39,15 @@ export function sessionDisallowedTools({
 /** These must stay the folders from which the skill loader names skills. */
 export function uniqueLocalPlugins(config: BackendConfig): SdkPluginConfig[] {
   if (config.mcpMode === 'none') return [];
-  const parents = [sessionWorkingDirectory(config), process.env.HOME || homedir()];
-  const shared = parents.flatMap((parent) =>
-    parent ? SHARED_PLUGIN_FOLDERS.map((folder) => join(parent, folder)) : [],
-  );
-  const paths = [
-    config.workspace.rootPath,
-    ...[getConnectorSkillsDir(), ...shared].filter((path) => existsSync(path)),
+  const home = process.env.HOME || homedir();
+  const project = sessionWorkingDirectory(config);
+  const optional = [
+    getConnectorSkillsDir(),
+    ...(project && project !== home ? renderProjectSkills(project) : []),
+    ...SHARED_PLUGIN_FOLDERS.map((folder) => join(home, folder)),
   ];
-  return [...new Set(paths)].map((path) => ({ type: 'local', path }));
+  const paths = [config.workspace.rootPath, ...optional.filter((path) => existsSync(path))];
+  return paths.map((path) => ({ type: 'local', path }));
 }
 
 // The engine would otherwise record a conversation's first prompt and ignore the one given at a respawn.

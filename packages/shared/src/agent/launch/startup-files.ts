@@ -39,8 +39,9 @@ export function stampSkills(plugins: SdkPluginConfig[]): string {
 }
 
 /** Changes with the files that an engine reads only as it starts: the memory, instructions, settings and agents. */
-function stampStartupFiles({ cwd, plugins = [] }: Options, except?: string): string {
-  const projects = cwd ? withAncestors(cwd) : [];
+function stampStartupFiles({ cwd, projectConfigRoot, plugins = [] }: Options, except?: string): string {
+  const roots = [cwd, projectConfigRoot].flatMap((folder) => (folder ? withAncestors(folder) : []));
+  const projects = [...new Set(roots)];
   const settings = [getOstralSdkConfigDir(), ...projects.map((folder) => join(folder, '.claude'))];
   return [
     ...within(getMemoryDir(), globSync('*.md', { cwd: getMemoryDir() })),
