@@ -2,7 +2,7 @@ import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-
 import { stall, text, toolUse } from '@ostral/testkit/scripted-model';
 import { expect, test } from 'vitest';
 import { startSessionHandlers } from '../rpc/session-rpc.fixture';
-import { eventually } from '../session-manager.fixture';
+import { eventually, transcriptOf } from '../session-manager.fixture';
 import { handleConnectionAuthInterrupted, invalidateAgentsForConnection } from './agent-credentials';
 
 test('a changed connection lets the running turn finish, and the next one gets a new agent', async () => {
@@ -24,7 +24,7 @@ test('a changed connection lets the running turn finish, and the next one gets a
   expect(session.agent).not.toBe(agent);
 });
 
-test('signing out stops a running turn on the managed connection and keeps its conversation', async () => {
+test('signing out interrupts a running turn on the managed connection and keeps its conversation', async () => {
   const { open, model, manager } = await startSessionHandlers();
   const { session, send, patches } = await open();
   model.script(stall());
@@ -35,6 +35,7 @@ test('signing out stops a running turn on the managed connection and keeps its c
   await model.turns[0]?.closed;
   expect(session).toMatchObject({ agent: null, envOverrides: undefined });
   expect(session.runtimeBinding).toHaveProperty('sdkSessionId');
+  expect(transcriptOf(session)).toEqual(['user: One', 'ostral_notice: Response interrupted']);
   expect(patches().findLast(({ kind }) => kind === 'session_state')).toMatchObject({ state: 'idle' });
 });
 

@@ -19,6 +19,7 @@ import {
   isOstralTranscriptInsertionEntry,
 } from '@ostral/shared/sessions/transcript/insertions';
 import { localClaudeSdkSidecarBindingFields } from '../../session-runtime/local/runtime-binding';
+import { isSessionActive } from '../session-activity';
 import type { SessionInstance } from '../session-instance';
 
 type StoredFields = Partial<OstralSidecar>;
@@ -38,7 +39,16 @@ function unansweredEntriesOf({ entries }: SessionInstance): SessionEntry[] | und
   return own.length > 0 ? own : [...entries];
 }
 
-function buildSidecarTranscriptMetadataFromLoadedMessages(session: SessionInstance): StoredFields {
+/** From the moment at which a message is shown, since a crash can come before its turn begins. */
+function isTurnUnderWay(session: SessionInstance): boolean {
+  const newest = session.entries.at(-1);
+  return isSessionActive(session) || (newest?.type === 'user' && newest.isUnsent === true);
+}
+
+function buildSidecarTranscriptMetadataFromLoadedMessages(
+  session: SessionInstance,
+  run: string,
+): StoredFields {
   const { entries } = session;
   return {
     customTitle: session.name,
@@ -53,6 +63,7 @@ function buildSidecarTranscriptMetadataFromLoadedMessages(session: SessionInstan
     entryExtensionsByUuid: buildOstralTranscriptExtensions(entries, session.entryExtensionsByUuid),
     ostralTranscriptInsertions: buildOstralTranscriptInsertions(entries),
     unsentEntries: unansweredEntriesOf(session),
+    turnOfRun: isTurnUnderWay(session) ? run : undefined,
     sessionFileRefsByToolUseId: buildSessionFileRefOverrides(entries),
     runtimeTranscriptSignature: buildLocalSdkTranscriptConvergenceSignature(entries),
   };
@@ -79,6 +90,7 @@ function preserveSidecarTranscriptMetadataWithoutLoadedMessages(
       'entryExtensionsByUuid',
       'ostralTranscriptInsertions',
       'unsentEntries',
+      'turnOfRun',
       'sessionFileRefsByToolUseId',
       'runtimeTranscriptSignature',
     ]),
@@ -103,11 +115,11 @@ function formerSdkSessionIds(stored: StoredFields, current: string | undefined):
 export function rebuildSidecar(
   session: SessionInstance,
   stored: StoredFields,
-  hasTranscript: boolean,
+  { run, hasTranscript }: { run: string; hasTranscript: boolean },
 ): OstralSidecar {
   const now = Date.now();
   const transcriptFields = hasTranscript
-    ? buildSidecarTranscriptMetadataFromLoadedMessages(session)
+    ? buildSidecarTranscriptMetadataFromLoadedMessages(session, run)
     : preserveSidecarTranscriptMetadataWithoutLoadedMessages(session, stored);
   return {
     sidecarVersion: OSTRAL_SIDECAR_VERSION,

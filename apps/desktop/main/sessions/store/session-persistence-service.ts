@@ -2,6 +2,7 @@ import { setImmediate as nextTask } from 'node:timers/promises';
 import type { Workspace } from '@ostral/core/config/stored-config';
 import { pick } from '@ostral/core/records/pick';
 import type { SessionBinding } from '@ostral/core/sessions/session-binding';
+import { generateMessageId } from '@ostral/core/transcript/message-id';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import { setAside } from '@ostral/shared/files/set-aside';
@@ -65,6 +66,8 @@ function loadInputOf(session: SessionInstance): TranscriptLoadInput {
  * A method that waits for its write rejects when the write fails.
  */
 export class SessionPersistenceService {
+  /** Names this run of the application. */
+  private readonly run = generateMessageId();
   private readonly workspaces: () => Workspace[];
   private readonly queue: SessionPersistenceQueue;
   private readonly log: Pick<Logger, 'debug' | 'warn'>;
@@ -78,6 +81,7 @@ export class SessionPersistenceService {
     this.sidecars = new SidecarStore(this.queue);
     this.loader = new TranscriptLoader({
       ...deps,
+      run: this.run,
       sidecars: this.sidecars,
       resolveWorkspace: (rootPath) => this.resolveWorkspace(rootPath),
       log: this.log,
@@ -107,7 +111,10 @@ export class SessionPersistenceService {
         expectedEntryCount,
       });
     }
-    const sidecar = rebuildSidecar(session, stored ?? {}, session.messagesLoaded && !isLoadedEmpty);
+    const sidecar = rebuildSidecar(session, stored ?? {}, {
+      run: this.run,
+      hasTranscript: session.messagesLoaded && !isLoadedEmpty,
+    });
 
     session.name = sidecar.customTitle;
     Object.assign(

@@ -20,6 +20,7 @@ import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { expectedTranscriptEntryCount, type OstralSidecar } from '@ostral/shared/sessions/sidecar';
 import { hydrateOstralTranscript } from '@ostral/shared/sessions/transcript/hydrate-transcript';
 import { insertionsAnchoredIn } from '@ostral/shared/sessions/transcript/insertions';
+import { withInterruption } from '@ostral/shared/sessions/transcript/interruption';
 import { loadAllSkills } from '@ostral/shared/skills/skill-storage';
 import {
   type LocalClaudeSdkBindingFields,
@@ -53,6 +54,8 @@ export interface ToolDisplayDeps {
 }
 
 interface TranscriptLoaderDeps extends ToolDisplayDeps {
+  /** Names this run of the application. */
+  run: string;
   sidecars: SidecarStore;
   resolveWorkspace(workspaceRootPath: string): Workspace | null;
   log: Pick<Logger, 'debug' | 'warn'>;
@@ -107,7 +110,7 @@ export class TranscriptLoader {
       { skills: loadSkillReferences(workspaceRootPath, workingDirectory) },
     );
     const ostralTranscriptInsertions = insertionsAnchoredIn(rows, sidecar.ostralTranscriptInsertions);
-    const entries = hydrateOstralTranscript(rows, { ...sidecar, ostralTranscriptInsertions });
+    const entries = this.hydrateRows(rows, { ...sidecar, ostralTranscriptInsertions }, sdkSessionId);
     // Account labels would have to be waited for; they come with the whole transcript.
     return this.attachToolDisplay(entries, { ...input, accountLabels: input.accountLabels ?? {} });
   }
@@ -150,10 +153,24 @@ export class TranscriptLoader {
       });
     }
 
-    const displayed = await this.attachToolDisplay(hydrateOstralTranscript(rows, sidecar), input);
+    const displayed = await this.attachToolDisplay(
+      this.hydrateRows(rows, sidecar, sdkSessionId ?? sessionId),
+      input,
+    );
     const entries = await this.appendLegacyDraftsNotice(displayed, input, sdkSessionId ?? sessionId);
     log.debug(`Lazy-loaded ${rows.length} entries for session ${sessionId}`);
     return this.buildResult(input, binding, entries, true);
+  }
+
+  private hydrateRows(
+    rows: readonly SessionEntry[],
+    sidecar: OstralSidecar | null,
+    sessionIdForEntry: string,
+  ): SessionEntry[] {
+    const entries = hydrateOstralTranscript(rows, sidecar);
+    const run = sidecar?.turnOfRun;
+    if (!run || run === this.deps.run) return entries;
+    return withInterruption(entries, { uuid: run, session_id: sessionIdForEntry });
   }
 
   private async resolveBinding(

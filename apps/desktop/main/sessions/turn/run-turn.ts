@@ -55,6 +55,11 @@ export async function runTurn(
   startSessionTurnProcessing(context, session);
   const lifecycle = new SessionTurnLifecycleController(context, session, request.telemetry);
   session.currentTurn = lifecycle;
+  // A crash must not hide that the agent was woken. A message has told of its turn already.
+  if (!request.hasUserRow) {
+    context.persistSession(session);
+    void context.flushSession(session.id);
+  }
   request.telemetry?.recordTurnPhase('session_running_emitted');
 
   let errorSource: SendErrorSource = 'chat-startup';

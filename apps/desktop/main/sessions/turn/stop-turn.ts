@@ -1,3 +1,4 @@
+import { INTERRUPTION_NOTICE } from '@ostral/shared/sessions/transcript/interruption';
 import { keepStreamedText } from '../agent-events/text-events';
 import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
@@ -17,13 +18,8 @@ export async function stopSessionTurnProcessing(
   session.stopCause = silent ? 'silent_stop' : 'user_stop';
   session.agent?.forceAbort(session.stopCause);
   keepStreamedText(context, session);
-  if (!silent) {
-    emitOstralNotice(context, session, {
-      message: 'Response interrupted',
-      level: 'info',
-      actions: [{ key: 'r', label: 'Retry', action: 'retry' }],
-    });
-  }
+  // Also for a chat that is put away: it can be taken out again.
+  if (!drainQueue) emitOstralNotice(context, session, INTERRUPTION_NOTICE);
   await Promise.all([
     session.currentTurn?.finalize('interrupted', drainQueue),
     // Does something only for a session that is active without a turn of its own.

@@ -200,6 +200,36 @@ test('a stop keeps the text that was streamed so far, also over a restart', asyn
   ]);
 });
 
+test('a turn that is cut short by the end of the application says so after it, and can be retried', async () => {
+  const app = await startSessionManager();
+  const [done, atWork, accepted] = [
+    await app.create(SONNET),
+    await app.create(SONNET),
+    await app.create(SONNET),
+  ];
+  await app.turn(done, 'Hello');
+  app.model.script([text('Let me look.'), toolUse('Bash', { command: 'tail -f /dev/null' })]);
+  await app.manager.sendMessage(atWork.id, 'Look around');
+  await eventually(() => expect(transcriptOf(atWork)).toContain('tool_use: Bash'));
+  void app.manager.sendMessage(accepted.id, 'Anybody there?');
+  await eventually(() => expect(transcriptOf(accepted)).toEqual(['user: Anybody there?']));
+  await app.restart();
+
+  const shown = async ({ id }: { id: string }) => transcriptOf((await app.manager.getSession(id))!);
+  expect(await shown(done)).toEqual(['user: Hello', 'assistant: Done.']);
+  expect(await shown(accepted)).toEqual(['user: Anybody there?', 'ostral_notice: Response interrupted']);
+  expect((await shown(atWork)).at(-1)).toBe('ostral_notice: Response interrupted');
+  await app.restart();
+  expect((await shown(atWork)).filter((row) => row.startsWith('ostral_notice'))).toHaveLength(1);
+
+  await app.manager.retryLastMessage(atWork.id);
+  await eventually(async () =>
+    expect(await shown(atWork)).toEqual(['user: Look around', 'assistant: Done.']),
+  );
+  await app.restart();
+  expect(await shown(atWork)).toEqual(['user: Look around', 'assistant: Done.']);
+});
+
 test('a reply that is steered away stays above the new message, once', async () => {
   const app = await startSessionManager();
   const session = await app.create(SONNET);
