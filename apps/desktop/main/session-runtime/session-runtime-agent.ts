@@ -84,6 +84,8 @@ export interface SessionRuntimeAgent {
   readonly holdsWork?: boolean;
   /** Since when the live engine has had nothing to do. Absent without one, and while its end would lose something. */
   readonly idleSince?: number;
+  /** Whether the engine that has had the messages so far is alive, and so knows them all. */
+  readonly isEngineAlive?: boolean;
   /** Settles once no engine that was closed during a turn writes to the transcript any more. */
   readonly hasLeft?: Promise<void>;
   /** Ends it between turns. The next send starts another, which goes on with the conversation. */

@@ -332,6 +332,10 @@ export class ClaudeAgent {
     return this.engine.idleSince;
   }
 
+  get isEngineAlive(): boolean {
+    return this.engine.live !== undefined;
+  }
+
   /** Settles once no process that was closed during a turn writes to the transcript any more. */
   get hasLeft(): Promise<void> {
     return this.engine.left;

@@ -95,6 +95,10 @@ export class LocalClaudeAgentRuntime implements SessionRuntimeAgent {
     return this.driver.idleSince;
   }
 
+  get isEngineAlive(): boolean {
+    return this.driver.isEngineAlive;
+  }
+
   get hasLeft(): Promise<void> {
     return this.driver.hasLeft;
   }

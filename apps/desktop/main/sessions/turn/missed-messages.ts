@@ -1,10 +1,11 @@
 import { getLeadingSlashCommandName } from '@ostral/core/agent/slash-commands';
 import { withDeadline } from '@ostral/core/async/with-deadline';
 import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
-import type { SessionEntry, UserEntry } from '@ostral/core/transcript/session-entry';
-import { isSetback, isUserMessage, readTurns } from '@ostral/core/transcript/turns';
+import type { UserEntry } from '@ostral/core/transcript/session-entry';
+import { isSetback, isUserMessage } from '@ostral/core/transcript/turns';
 import type { MissedMessage } from '@ostral/shared/agent/chat-options';
 import { readSdkTranscriptFromBinding } from '@ostral/shared/sessions/engine/read-transcript';
+import { messagesAtRisk } from '@ostral/shared/sessions/transcript/insertions';
 import { localClaudeSdkRuntimeBindingFromSession } from '../../session-runtime/local/runtime-binding';
 import { prepareModelAttachmentsForSend } from '../send/model-attachments';
 import type { SessionContext } from '../session-context';
@@ -14,26 +15,20 @@ import { markUserEntrySent } from './user-entries';
 /** An engine that is closed has two seconds to exit. */
 const LEAVE_WAIT_MS = 4000;
 
-const commandOf = (entry: UserEntry) => getLeadingSlashCommandName(visibleSessionEntryText(entry));
-
 /**
- * Those since the last message that the engine surely has: it can have taken up one that was stopped, but not written it
- * down. Later ones than the turn's own, or than the last setback if the agent was woken, are still on their way. A
- * compaction that was stopped is not made up for.
+ * Those since the last message that the engine surely has: one that was stopped or has crashed can have taken up a message,
+ * but not written it down. Later ones than the turn's own, or than the last setback if the agent was woken, are still on
+ * their way. A compaction that was stopped is not made up for.
  */
-function findMissedMessages(entries: readonly SessionEntry[], turnId: string): UserEntry[] {
+function findMissedMessages({ entries, agent }: SessionInstance, turnId: string): UserEntry[] {
   const own = entries.findIndex(({ uuid }) => uuid === turnId);
   const end = own < 0 ? entries.findLastIndex(isSetback) : own;
   const earlier = entries.slice(0, Math.max(0, end));
-  const stopped = new Set(
-    readTurns(earlier).flatMap(({ message, answer, setback }) =>
-      message && !answer && setback?.subtype === 'ostral_notice' && !commandOf(message) ? message : [],
-    ),
-  );
+  const atRisk = agent?.isEngineAlive ? undefined : messagesAtRisk(earlier);
   const messages = earlier.filter(isUserMessage);
   return messages
-    .slice(messages.findLastIndex((message) => !message.isUnsent && !stopped.has(message)) + 1)
-    .filter((entry) => commandOf(entry) !== 'compact');
+    .slice(messages.findLastIndex((message) => !message.isUnsent && !atRisk?.has(message)) + 1)
+    .filter((entry) => getLeadingSlashCommandName(visibleSessionEntryText(entry)) !== 'compact');
 }
 
 /**
@@ -61,7 +56,7 @@ export async function prepareMissedMessages(
   session: SessionInstance,
   turnId: string,
 ): Promise<MissedMessage[]> {
-  const missed = await withoutWritten(context, session, findMissedMessages(session.entries, turnId));
+  const missed = await withoutWritten(context, session, findMissedMessages(session, turnId));
   return Promise.all(
     missed.map(async (entry) => {
       const text = visibleSessionEntryText(entry);

@@ -164,22 +164,30 @@ test('a message that the engine wrote down after all is not told again', async (
   expect(app.model.turns.at(-1)?.raw).not.toContain('was stopped, or failed');
 });
 
-test('a message that the engine took up but never wrote down is told with the next', async () => {
-  const app = await startSessionManager();
-  const session = await app.create(SONNET);
-  await app.turn(session, 'Hello');
-  const transcript = (await resolveLocalClaudeSdkTranscriptPath(session))!;
-  const written = readFileSync(transcript);
-  app.model.script([text('Paying'), stall()]);
-  await app.manager.sendMessage(session.id, 'Pay the bill');
-  await eventually(() => expect(session.streamingText).toBe('Paying'));
-  await app.manager.cancelProcessing(session.id);
-  await session.agent?.hasLeft;
-  writeFileSync(transcript, written);
+test.skipIf(process.platform === 'win32').each(['stop', 'crash'])(
+  'after a %s, a message that the engine took up but never wrote down is told with the next',
+  async (end) => {
+    const app = await startSessionManager();
+    const session = await app.create(SONNET);
+    await app.turn(session, 'Hello');
+    const transcript = (await resolveLocalClaudeSdkTranscriptPath(session))!;
+    const written = readFileSync(transcript);
+    const pidFile = join(app.manager.getSessionPath(session.id)!, 'pid');
+    app.model.script(
+      toolUse('Bash', { command: `echo $PPID > ${pidFile}; while kill -0 $PPID; do sleep 0.1; done` }),
+    );
+    await app.manager.sendMessage(session.id, 'Pay the bill');
+    const pid = await eventually(() => Number(/^\d+(?=\n)/.exec(readFileSync(pidFile, 'utf8'))![0]));
+    if (end === 'stop') await app.manager.cancelProcessing(session.id);
+    else process.kill(pid, 'SIGKILL');
+    await app.settled(2);
+    await session.agent?.hasLeft;
+    writeFileSync(transcript, written);
 
-  await app.turn(session, 'Go on');
-  expect(app.model.turns.at(-1)?.raw).toContain('Pay the bill');
-});
+    await app.turn(session, 'Go on');
+    expect(app.model.turns.at(-1)?.raw.match(/Pay the bill/g)).toHaveLength(1);
+  },
+);
 
 test('a stop keeps the text that was streamed so far, also over a restart', async () => {
   const app = await startSessionManager();

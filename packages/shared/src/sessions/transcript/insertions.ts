@@ -63,10 +63,10 @@ function findSdkUuidByToolUseId(
 }
 
 /**
- * The messages that the engine has taken up, but may not have written down when it was ended. Until one is answered, the
+ * The messages that the engine has taken up, but may not have written down when it ended. Until one is answered, the
  * application keeps it as well. The engine gives a command a row of its own making.
  */
-function messagesAtRisk(entries: readonly SessionEntry[]): ReadonlySet<SessionEntry> {
+export function messagesAtRisk(entries: readonly SessionEntry[]): ReadonlySet<SessionEntry> {
   const messages = readTurns(entries).flatMap(({ message, answer }) => (message && !answer ? message : []));
   return new Set(
     messages.filter(
