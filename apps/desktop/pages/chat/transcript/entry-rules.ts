@@ -19,12 +19,13 @@ export function findTurnEnds(turns: readonly Turn[], isRunning: boolean): Set<Se
   return new Set(ended.flatMap(({ rows }) => rows.findLast(isTopLevelMessage) ?? []));
 }
 
-/** The rows whose calls may be at work. The agent hears a message that steers it only once those before it have ended. */
+/** The rows whose calls may be at work. The agent hears messages that steer it only once those before them have ended. */
 export function findRunningRows(turns: readonly Turn[]): SessionEntry[] {
-  const [newest, previous] = turns.slice(-2).reverse();
-  const isUnheard = newest?.rows.every(({ type }) => type !== 'assistant');
-  const isSteered = isUnheard && previous && !previous.answer && !previous.setback;
-  return [...(isSteered ? previous.rows : []), ...(newest?.rows ?? [])];
+  const isHeard = ({ rows }: Turn) =>
+    rows.some((entry) => entry.type === 'assistant' && isTopLevelMessage(entry));
+  const open = turns.slice(Math.max(turns.findLastIndex(isHeard), 0));
+  const isSteered = open.slice(0, -1).every(({ answer, setback }) => !answer && !setback);
+  return (isSteered ? open : turns.slice(-1)).flatMap(({ rows }) => rows);
 }
 
 /** Whether a running turn has nothing else to show for itself: no tool at work, and no closing words. */

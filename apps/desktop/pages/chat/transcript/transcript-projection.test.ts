@@ -99,6 +99,8 @@ test('a running turn shows exactly one sign of life', () => {
   });
   expect(outline([assistant('a', call('t')), stop, ask], running)[0]).toBe('t=done');
   expect(outline([assistant('a', call('t')), ask], running)[0]).toBe('t=running');
+  const helper = { ...assistant('h', text('x')), parent_tool_use_id: 't' };
+  expect(outline([assistant('a', call('t')), ask, helper, user('again', 'y')], running)[0]).toBe('t=running');
   expect(outline([assistant('a', call('t')), ask, assistant('b', text('x'))], running)[0]).toBe('t=done');
   // An agent that was woken after its answer is at work again.
   const answer = assistant('a', text('Sent?'));
