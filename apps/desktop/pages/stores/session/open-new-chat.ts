@@ -145,6 +145,7 @@ export async function openNewChat({
   if (!id) returnToOpeningDraft(messages);
   useOpeningChat.setState({ isOpening: false });
   if (!id) return;
-  if (initialMessage) await sendOrReturn(id, { text: initialMessage, extras: {} });
-  for (const message of messages) await sendOrReturn(id, message);
+  // At once, or what the user enters next in the chat's own composer would overtake them.
+  const first = initialMessage ? [{ text: initialMessage, extras: {} }] : [];
+  await Promise.all([...first, ...messages].map((message) => sendOrReturn(id, message)));
 }

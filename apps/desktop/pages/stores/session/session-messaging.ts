@@ -27,6 +27,17 @@ export function takeSentAttachments(sessionId: string, message: string): readonl
   return sent?.message === message ? sent.attachments : [];
 }
 
+/** By session, settles once the files of the newest message are stored, which no later message may overtake. */
+const storedFiles = new Map<string, Promise<unknown>>();
+
+async function storeInOrder(
+  earlier: Promise<unknown> | undefined,
+  ...[sessionId, attachments, message]: Parameters<typeof storeAttachments>
+) {
+  await earlier?.catch(() => undefined);
+  return attachments.length > 0 ? storeAttachments(sessionId, attachments, message) : undefined;
+}
+
 /** Hands a message to the main process, and rejects when it is refused. What comes of it arrives as session events. */
 export async function deliverMessage(
   handle: string,
@@ -42,7 +53,9 @@ export async function deliverMessage(
   if (attachments?.length) sentWithFiles.set(sessionId, { message, attachments });
   else sentWithFiles.delete(sessionId);
   const badges = buildMessageBadges(message, callerBadges, useDataStore.getState().skills);
-  const files = attachments?.length ? await storeAttachments(sessionId, attachments, message) : undefined;
+  const stored = storeInOrder(storedFiles.get(sessionId), sessionId, attachments ?? [], message);
+  storedFiles.set(sessionId, stored);
+  const files = await stored;
   const options = { ...sendOptions, ultrathinkEnabled, ...(badges.length > 0 && { badges }) };
   logTurnTiming('renderer.ipc-out-start', sessionId);
   await rpc('session.sendMessage', { sessionId, workspaceId, message, ...files, options });

@@ -2,6 +2,7 @@ import { fail, ok } from '@ostral/contract/envelope';
 import type { SessionEvent } from '@ostral/core/sessions/session-event';
 import { describeEntriesChange } from '@ostral/core/transcript/entries-change';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
+import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
 import { renderHook } from '@testing-library/react';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { user } from '../../chat/transcript/transcript.fixture';
@@ -263,6 +264,29 @@ test('a message for a new chat reaches it while the first one of the chat before
   expect(main.sent('session.sendMessage')).toMatchObject(
     ids.map((id) => ({ sessionId: id, message: `For ${id}` })),
   );
+});
+
+test('no message overtakes an earlier one, whose files may still be on their way', async () => {
+  const stored = Promise.withResolvers<StoredAttachment>();
+  const main = await openWindow(
+    { 'sessions.create': () => ok(sessionRecord('b')), 'session.sendMessage': heldAnswer().answer },
+    { storeAttachment: () => stored.promise },
+  );
+  const file = { type: 'text', name: 'a.txt', path: 'a.txt', mimeType: 'text/plain', size: 1 } as const;
+  void sessionStore.openNewChat();
+  sendOnceOpen('First', { attachments: [file] });
+  sendOnceOpen('Second', {});
+  await settle();
+  void sessionStore.sendMessage('b', 'Third');
+  await settle();
+  expect(main.sent('session.sendMessage')).toEqual([]);
+  stored.resolve({ ...file, id: 'f', storedPath: '/a.txt', wasResized: false });
+  await settle();
+  expect(main.sent('session.sendMessage').map(({ message }) => message)).toEqual([
+    'First',
+    'Second',
+    'Third',
+  ]);
 });
 
 test("a message that is held back gives way to another chat's, and is in its own draft again", async () => {
