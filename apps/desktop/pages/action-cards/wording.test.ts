@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { describeRecurrenceRule, formatEventTimeRange } from './calendar/event-wording';
 import { formatRelativeTimeAgo } from './review-queue/card-items';
 import { formatWatcherExpiry } from './watchers/format-watcher-expiry';
@@ -20,14 +20,19 @@ test.each([
 test.each([
   ['RRULE:FREQ=WEEKLY;INTERVAL=0;COUNT=1', 'Repeats weekly, 1 time'],
   ['freq=DAILY;INTERVAL=2;COUNT=3', 'Repeats every 2 days, 3 times'],
+  ['FREQ=WEEKLY;BYDAY=MO,FR;COUNT=3', 'Repeats weekly on Monday, Friday, 3 times'],
+  ['FREQ=MONTHLY;BYDAY=3FR', 'Repeats monthly (BYDAY=3FR)'],
   ['COUNT=3', 'COUNT=3'],
 ])('describes the rule %s', (rule, words) => {
   expect(describeRecurrenceRule(rule)).toBe(words);
 });
 
-test("an event's times are those of the zone that its card names", () => {
+test("an event's times are those of the zone that its card names, with the year where that is another", () => {
+  vi.setSystemTime(NOW);
+  onTestFinished(() => void vi.useRealTimers());
   expect(formatEventTimeRange('2026-05-04T14:00:00Z', '2026-05-04T16:00:00Z', 'Asia/Tokyo')).toMatch(
     /^Monday, May 4, 11:00\sPM - Tuesday, May 5, 1:00\sAM$/,
   );
+  expect(formatEventTimeRange('2025-05-04T14:00', '2025-05-04T15:00')).toMatch(/^Sunday, May 4, 2025, 2:00/);
   expect(formatEventTimeRange('2026-05-04T14:00', 'later')).toBe('2026-05-04T14:00 - later');
 });

@@ -5,6 +5,7 @@ const FREQUENCY_WORDS = new Map([
   ['MONTHLY', ['monthly', 'months']],
   ['YEARLY', ['yearly', 'years']],
 ]);
+const WEEKDAYS = ['SU', 'MO', 'TU', 'WE', 'TH', 'FR', 'SA'];
 const HAS_OFFSET = /(?:Z|T.*[+-]\d\d:?\d\d)$/i;
 
 function isTimeZone(timeZone: string): boolean {
@@ -20,9 +21,17 @@ function wallClock(text: string, eventZone: string) {
   const date = new Date(/^\d{4}-\d\d-\d\d$/.test(text) ? `${text}T00:00` : text);
   if (Number.isNaN(date.getTime())) return null;
   const timeZone = HAS_OFFSET.test(text) && isTimeZone(eventZone) ? eventZone : undefined;
+  // A wrong year is a mistake that models make, and one that nobody would see otherwise.
+  const year = date.getFullYear() === new Date().getFullYear() ? undefined : 'numeric';
   return {
     date: date.toLocaleDateString(undefined, { timeZone }),
-    day: date.toLocaleDateString(undefined, { timeZone, weekday: 'long', month: 'long', day: 'numeric' }),
+    day: date.toLocaleDateString(undefined, {
+      timeZone,
+      weekday: 'long',
+      month: 'long',
+      day: 'numeric',
+      year,
+    }),
     time: date.toLocaleTimeString(undefined, { timeZone, hour: 'numeric', minute: '2-digit' }),
   };
 }
@@ -43,6 +52,21 @@ function formatUntil(until: string): string {
   });
 }
 
+function weekdayName(code: string): string {
+  const aSunday = new Date(2023, 0, 1);
+  aSunday.setDate(1 + WEEKDAYS.indexOf(code));
+  return aSunday.toLocaleDateString(undefined, { weekday: 'long' });
+}
+
+/** Limits other than weekdays, such as a month's third Friday, stand as they are: without them the rule would name other days. */
+function describeLimits(parts: Map<string, string>): string {
+  const days = parts.get('BYDAY')?.toUpperCase().split(',') ?? [];
+  const arePlain = days.every((code) => WEEKDAYS.includes(code));
+  const others = [...parts].filter(([key]) => key.startsWith('BY') && !(arePlain && key === 'BYDAY'));
+  const named = arePlain && days.length > 0 ? ` on ${days.map(weekdayName).join(', ')}` : '';
+  return others.length > 0 ? `${named} (${others.map((part) => part.join('=')).join('; ')})` : named;
+}
+
 export function describeRecurrenceRule(rule: string): string {
   const parts = new Map<string, string>();
   for (const part of rule.replace(/^RRULE:/, '').split(';')) {
@@ -56,7 +80,7 @@ export function describeRecurrenceRule(rule: string): string {
   const count = Number(parts.get('COUNT'));
   const until = parts.get('UNTIL');
   return [
-    `Repeats ${interval > 1 ? `every ${interval} ${units}` : adverb}`,
+    `Repeats ${interval > 1 ? `every ${interval} ${units}` : adverb}${describeLimits(parts)}`,
     count > 0 && `${count} ${count === 1 ? 'time' : 'times'}`,
     until && `until ${formatUntil(until)}`,
   ]
