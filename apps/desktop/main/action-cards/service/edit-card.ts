@@ -13,7 +13,7 @@ import { err, ok, type Result } from '@ostral/action-cards-core/result';
 import { z } from 'zod';
 import { type CardRef, sendWithRetry } from './card-backend';
 import { isAsApproved } from './execute-card';
-import { startFollowUps } from './follow-ups';
+import { isSameConversation, startFollowUps } from './follow-ups';
 import type { ServiceContext } from './service-context';
 import { warn } from './service-log';
 
@@ -109,8 +109,7 @@ class CardEdit {
   /** The old conversation goes before a new destination comes, so that the card never shows the two together. */
   private async dropOldConversation(): Promise<boolean> {
     const { card } = this;
-    if (!card.context || isDeepStrictEqual(card.params.destination, this.outcome.params.destination))
-      return true;
+    if (!card.context || isSameConversation(card.params, this.outcome.params)) return true;
     return (await sendWithRetry(() => this.context.backend.postContext(card, []))).ok;
   }
 
@@ -171,6 +170,8 @@ export function updateParams(
     if (changes.length === 0 && !accountSlug) return ok(edit.card);
 
     const routing = changes.filter(([field]) => routingFields.includes(field));
+    // A thread is one of the conversation's, so that has to be settled first.
+    routing.sort(([one], [other]) => Number(one === 'threadTs') - Number(other === 'threadTs'));
     if (accountSlug) routing.unshift(['accountSlug', accountSlug]);
     for (const [field, value] of routing) {
       const error = await edit.route({ field, value });

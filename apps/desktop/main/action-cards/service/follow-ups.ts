@@ -24,6 +24,11 @@ async function applyDeferredParams(
   });
 }
 
+/** Whether both go to the same place, so that what is shown of the one holds for the other. */
+export function isSameConversation(one: CardParams, other: CardParams): boolean {
+  return isDeepStrictEqual([one.destination, one.threadTs], [other.destination, other.threadTs]);
+}
+
 async function attachContext(
   { backend, paramsWrites }: ServiceContext,
   card: ActionCard,
@@ -32,7 +37,7 @@ async function attachContext(
   await paramsWrites.run(card.id, async () => {
     const latest = await backend.findOpen(card);
     // A slow read must not put one recipient's name and messages on a card that now goes to another.
-    if (latest.ok && isDeepStrictEqual(latest.value.params.destination, card.params.destination))
+    if (latest.ok && isSameConversation(latest.value.params, card.params))
       await backend.postContext(card, thread);
   });
 }

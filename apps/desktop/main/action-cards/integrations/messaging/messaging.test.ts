@@ -129,7 +129,7 @@ test('a Slack reply shows its older thread, and loses thread, messages and name 
   const cards = await start('slack_send', {
     slack_get_conversation: ({ thread_ts }) =>
       thread_ts
-        ? { messages: [1, 2].map(message), totalReplyCount: 4 }
+        ? { messages: [Number(thread_ts), 2].map(message), totalReplyCount: 4 }
         : { messages: [9, 8].map(message), conversationLabel: '#launch' },
   });
   const card = await cards.draft('slack_send', { destination: chat('C1'), threadTs: '1' });
@@ -138,6 +138,14 @@ test('a Slack reply shows its older thread, and loses thread, messages and name 
     context: {
       messages: [{ replyCount: 4, threadReplies: [{ body: 'at 2' }] }, { body: 'at 8' }, { body: 'at 9' }],
     },
+  });
+
+  const revise = (params: Record<string, unknown>) =>
+    cards.service.updateParams(card.id, cards.workspaceId, { params });
+  await revise({ threadTs: '8', destination: chat('C1') });
+  await cards.becomes(card, {
+    params: { threadTs: '8' },
+    context: { messages: [{ threadReplies: [{ body: 'at 2' }] }, { body: 'at 9' }] },
   });
 
   await cards.run(card, { action: 'edit', field: 'destination', value: people('U1'), current: card.params });

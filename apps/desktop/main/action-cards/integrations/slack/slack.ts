@@ -78,10 +78,26 @@ async function changeDestination(
   });
 }
 
+/** The card has to show the thread that it goes to. A blank takes it out of its thread. */
+function changeThread(value: unknown, current: CardParams, context: EditContext): EditResult {
+  const destination = messagingDestination.safeParse(current.destination).data;
+  if (typeof value !== 'string') return validationFailed('threadTs must be a string');
+  if (destination?.mode !== 'existing_chat')
+    return validationFailed('threadTs needs an existing_chat destination, whose thread it is.');
+  const threadTs = trimmedText(value);
+  const { accountSlug } = context;
+  return ok({
+    params: { ...current, threadTs },
+    contextFetcher: accountSlug
+      ? makeSlackContextFetcher(context, accountSlug, destination, threadTs)
+      : undefined,
+  });
+}
+
 export const slackSendIntegration = defineIntegration({
   ...chatSettings(KIND),
   paramsSchema: slackSendParamsSchema,
-  routingFields: ['destination'],
+  routingFields: ['destination', 'threadTs'],
 
   async onCreate(input, context) {
     const { accounts, accountSlug } = context;
@@ -105,6 +121,7 @@ export const slackSendIntegration = defineIntegration({
 
   async onEdit({ field, value }, current, context) {
     if (field === 'accountSlug') return switchAccount(value, current, context);
+    if (field === 'threadTs') return changeThread(value, current, context);
     return field === 'destination' ? changeDestination(value, current, context) : unhandledEdit(KIND, field);
   },
 
