@@ -8,6 +8,8 @@ import { extractErrorCode, extractHttpStatus } from '@ostral/shared/mcp/error-ch
 const TIMEOUT_CODES = ['ETIMEDOUT', 'UND_ERR_CONNECT_TIMEOUT'];
 const UNREACHED_CODES = ['ECONNREFUSED', 'EAI_AGAIN', 'ENOTFOUND'];
 const NOT_IMPLEMENTED = 501;
+/** How a tool words it when it gave up on its vendor, who may have acted all the same. */
+const LOST_ANSWER = /\btimed?[ -]?out|\bETIMEDOUT\b|\bECONNRESET\b|socket hang up|deadline exceeded/i;
 const REFUSAL_CODES: number[] = [
   ErrorCode.ParseError,
   ErrorCode.InvalidRequest,
@@ -17,6 +19,7 @@ const REFUSAL_CODES: number[] = [
 
 export function classifyResult(result: CallToolResult): Result<unknown, McpDispatchError> {
   const text = result.content.find((item) => item.type === 'text')?.text ?? '';
+  if (result.isError && LOST_ANSWER.test(text)) return err({ class: 'timeout' });
   if (result.isError) return err({ class: 'vendor_rejected', message: text || 'vendor returned isError' });
   if (!text) return ok(result);
   const parsed = tryParseJson(text);

@@ -1,4 +1,7 @@
-import { awaitWindowHoursSchema } from '@ostral/action-cards-core/awaited-reply';
+import {
+  AWAIT_REPLY_MAX_TIMEOUT_HOURS,
+  awaitWindowHoursSchema,
+} from '@ostral/action-cards-core/awaited-reply';
 import { agentFacingSchema } from '@ostral/action-cards-core/integration';
 import type { IntegrationRegistry } from '@ostral/action-cards-core/registry';
 import { ACTION_CARD_STATUS_VALUES } from '@ostral/action-cards-core/status';
@@ -41,7 +44,7 @@ export function buildCreateInputShape(branches: AgentFacingBranches) {
     awaitWindowHours: awaitWindowHoursSchema
       .optional()
       .describe(
-        `Optional override (hours, max $AWAIT_REPLY_MAX_TIMEOUT_HOURS) for the awaited-reply window. An awaited reply arms automatically when a reply-capable card is sent — you are woken when the window lapses, or earlier when a reply is noticed. Set this only when you already know the recipient needs more or less than the ~12h default.`,
+        `Optional override (hours, max ${AWAIT_REPLY_MAX_TIMEOUT_HOURS}) for the awaited-reply window. An awaited reply arms automatically when a reply-capable card is sent — you are woken when the window lapses, or earlier when a reply is noticed. Set this only when you already know the recipient needs more or less than the ~12h default.`,
       ),
   };
 }
