@@ -8,11 +8,11 @@ import { expect, test } from './fixtures';
 
 const SLOW = { timeout: 30_000 };
 
-/** The processes whose command line has all of these in it. */
-function findPids(...parts: string[]): number[] {
-  return execFileSync('ps', ['-Aww', '-o', 'pid=,command='], { encoding: 'utf8' })
+/** The processes whose line, which has their parent before the command, has this in it. */
+function findPids(part: string): number[] {
+  return execFileSync('ps', ['-Aww', '-o', 'pid=,ppid=,command='], { encoding: 'utf8' })
     .split('\n')
-    .filter((line) => parts.every((part) => line.includes(part)))
+    .filter((line) => line.includes(part))
     .map((line) => Number.parseInt(line, 10));
 }
 
@@ -82,7 +82,7 @@ test('two chats share one browser but not their tabs, through crashes and a wait
   expect(await waiting).toContain('User confirmed');
 
   const serverPids = () =>
-    findPids(`--userDataDir=${profile}`).filter((pid) => !findPids('chrome-mcp-proxy').includes(pid));
+    findPids(`--userDataDir=${profile}`).flatMap((proxy) => findPids(` ${proxy} ${process.execPath}`));
   for (const pid of serverPids()) process.kill(pid, 'SIGKILL');
   await expect.poll(serverPids).toEqual([]);
   await visit(first, '/again');
@@ -138,10 +138,34 @@ test('a click tells what it opened, and a stopped chat goes on in the page that 
 
   await page.getByRole('button', { name: 'Stop', exact: true }).click();
   await expect(page.getByRole('button', { name: 'Stop', exact: true })).toBeHidden(SLOW);
-  const server = `--userDataDir=${join(driver.configDir, 'chrome-profile')}`;
-  await expect.poll(() => findPids(server), SLOW).toEqual([]);
+  const proxy = `--userDataDir=${join(driver.configDir, 'chrome-profile')}`;
+  await expect.poll(() => findPids(proxy), SLOW).toEqual([]);
   await agent.say('Go on');
   expect(await agent('take_snapshot')).toMatch(/"name":"Name".*Ada/);
   expect(await agent('list_pages')).toContain('/ordered');
+  await site.close();
+});
+
+test("a chat's browser works beside the stuck pages of another, and leaves them as they are", async ({
+  signedIn: { page },
+  model,
+}) => {
+  test.setTimeout(240_000);
+  let answers = 0;
+  const site = await startLoopbackServer((request, response) => {
+    if (request.url === '/answered') answers++;
+    const script = {
+      '/asks': "setTimeout(() => { confirm('Sure?'); fetch('/answered'); }, 500)",
+      '/hangs': 'setTimeout(() => { for (;;); }, 500)',
+    }[request.url ?? ''];
+    response.setHeader('content-type', 'text/html').end(`<h1>${request.url}</h1><script>${script}</script>`);
+  });
+  const first = await startAgent(page, model, 'Agent one');
+  await first('navigate_page', { url: `${site.url}/asks` });
+  await first('new_page', { url: `${site.url}/hangs` });
+  const second = await startAgent(page, model, 'Agent two');
+  expect(await second('navigate_page', { url: `${site.url}/two` })).toContain('/two');
+  expect(await second('new_page', { url: `${site.url}/three` })).toContain('/three');
+  expect(answers).toBe(0);
   await site.close();
 });

@@ -215,11 +215,7 @@ export class DevtoolsServer {
       ...events.flatMap(({ downloadedFile }) =>
         downloadedFile ? [`A file was downloaded to ${downloadedFile}`] : [],
       ),
-      ...(events.some(({ hasLostDialog }) => hasLostDialog)
-        ? [
-            "A dialog that was left open in this chat's pages has been cancelled, because it held up the browser. If it still matters, repeat the step that opened it.",
-          ]
-        : []),
+      ...events.flatMap(({ notice }) => notice ?? []),
     ];
   }
 

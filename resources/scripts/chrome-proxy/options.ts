@@ -1,3 +1,4 @@
+import { dirname } from 'node:path';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { tabEventsFileIn } from '@ostral/shared/chrome/lease-files';
 import { readJsonFileSync } from '@ostral/shared/files/read-json';
@@ -38,6 +39,6 @@ export function readProxyOptions([entry, ...rest]: string[]) {
     mainModule,
     serverVersion: own.serverVersion ?? 'unknown',
     cachedTools: readCachedTools(cacheFile),
-    serverArgs: [mainModule ?? entry, ...serverFlags, `--userDataDir=${userDataDir}`],
+    serverArgs: [mainModule ?? entry, ...serverFlags, `--userDataDir=${dirname(browserUrlFile)}`],
   };
 }

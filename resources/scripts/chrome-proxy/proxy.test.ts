@@ -138,13 +138,13 @@ test('a click says which tab it opened and where a file went, once and only for 
     { tabId: 'tab-1', downloadedFile: '/theirs' },
     { tabId: 'tab-2', openedTabId: 'tab-3' },
     { tabId: 'tab-3', downloadedFile: '/ours' },
-    { tabId: 'tab-2', hasLostDialog: true },
+    { tabId: 'tab-2', notice: 'Stopped' },
   ];
   writeFileSync(tabEventsFileIn(folder), `${events.map((event) => JSON.stringify(event)).join('\n')}\n`);
   const texts = JSON.stringify(await ask(toolCall('click', {})));
   expect(texts).toContain("opened from this chat's pages: 3: u3");
   expect(texts).toContain('downloaded to /ours');
-  expect(texts).toContain('repeat the step that opened it');
+  expect(texts).toContain('Stopped');
   expect(texts).not.toContain('/theirs');
   expect(await ask(toolCall('click', { pageId: 3 }))).toHaveProperty('result.content.length', 1);
 });

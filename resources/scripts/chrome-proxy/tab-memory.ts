@@ -75,12 +75,12 @@ export class TabMemory {
       .split('\n')
       .slice(0, -1)
       .map((line) => {
-        const { tabId, openedTabId, downloadedFile, hasLostDialog } = parseJsonObject(line) ?? {};
+        const { tabId, openedTabId, downloadedFile, notice } = parseJsonObject(line) ?? {};
         return {
           tabId: String(tabId),
           openedTabId: textOf(openedTabId),
           downloadedFile: textOf(downloadedFile),
-          hasLostDialog: hasLostDialog === true,
+          notice: textOf(notice),
         };
       });
   }

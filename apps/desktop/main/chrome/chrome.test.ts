@@ -117,7 +117,7 @@ test.each([
 
 test('a lease holds one reference, and its tabs are there from the first call until the session goes', async () => {
   let references = 0;
-  const tabs = { focus: vi.fn(), capture: vi.fn(), close: vi.fn(), cancelLeftDialogs: vi.fn() };
+  const tabs = { focus: vi.fn(), capture: vi.fn(), close: vi.fn(), freeStuck: vi.fn() };
   const broker = new ChromeMcpBroker(
     { acquireChrome: async () => `ws://run-${++references}`, releaseChrome: () => references--, tabs },
     () => ({ command: 'proxy' }),
@@ -126,15 +126,15 @@ test('a lease holds one reference, and its tabs are there from the first call un
   await Promise.all([broker.ensureSessionChromeReady('../s'), broker.ensureSessionChromeReady('../s')]);
   await broker.ensureSessionChromeReady('../s');
   expect([references, readFileSync(browserUrlFile, 'utf8')]).toEqual([1, 'ws://run-2']);
-  // The server that is about to start would wait for each page.
-  expect(tabs.cancelLeftDialogs).toHaveBeenCalled();
   expect(statSync(dirname(bootstrapLockFile)).mode & 0o777).toBe(0o700);
   expect(await broker.focusSessionChrome('../s')).toEqual({ ok: false, reason: 'tab_missing' });
 
-  tabs.cancelLeftDialogs.mockClear();
   writeFileSync(tabsFile, JSON.stringify({ tabIds: ['a', 'b'], selectedTabId: 'a', serverPid: process.pid }));
   await broker.ensureSessionChromeReady('../s');
-  expect(tabs.cancelLeftDialogs).not.toHaveBeenCalled();
+  expect(tabs.freeStuck).not.toHaveBeenCalledWith(['a', 'b']);
+  writeFileSync(tabsFile, JSON.stringify({ tabIds: ['a', 'b'], selectedTabId: 'a' }));
+  await broker.ensureSessionChromeReady('../s');
+  expect(tabs.freeStuck).toHaveBeenCalledWith(['a', 'b']);
   await broker.releaseSessionChrome('../s');
   expect([references, await broker.focusSessionChrome('../s')]).toEqual([0, { ok: true }]);
   expect(tabs.focus).toHaveBeenCalledWith('a');

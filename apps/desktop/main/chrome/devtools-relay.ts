@@ -9,6 +9,17 @@ interface Client {
   socket: WebSocket;
   /** The client's own session with the browser, which it does not know of. */
   rootSessionId: string;
+  /** Unless it sees every tab. */
+  view?: TabView;
+}
+
+/** What one session's programs see of the browser. */
+interface TabView {
+  tabIds: Set<unknown>;
+  /** How many new tabs it is waiting for. */
+  opening: number;
+  /** The announcements of the tabs that it does not see, by tab. */
+  withheld: Map<unknown, { client: Client; message: Message }>;
 }
 
 type Message = Record<string, unknown>;
@@ -16,11 +27,14 @@ type Message = Record<string, unknown>;
 /**
  * Serves a browser's debugging pipe to several programs, each of which finds the browser as if it were alone with it.
  * A debugging port of the browser's own would let in every user of the machine. This address is a secret.
+ * With "?session=" in it, it shows only the tabs that were opened through it and those that they open. A server that
+ * starts waits for each page it sees, and one that is busy or shows a dialog never answers.
  */
 export class DevtoolsRelay {
   readonly webSocketUrl: URL;
   private readonly calls = new Map<number, (answer: Message) => void>();
   private readonly clientOfSession = new Map<unknown, Client>();
+  private readonly views = new Map<string, TabView>();
   private readonly unfinished: string[] = [];
   private lastId = 0;
 
@@ -33,7 +47,9 @@ export class DevtoolsRelay {
     const address = server.address();
     const port = isRecord(address) ? address.port : undefined;
     this.webSocketUrl = new URL(`ws://127.0.0.1:${port}${path}`);
-    server.on('connection', (socket) => this.admit(socket));
+    server.on('connection', (socket, { url = '' }) =>
+      this.admit(socket, new URL(url, this.webSocketUrl).searchParams.get('session')),
+    );
     input.setEncoding('utf8').on('data', (text: string) => this.read(text));
     // Nothing reaches the browser any more, and the clients must hear of it.
     input.on('close', () => this.close());
@@ -52,6 +68,17 @@ export class DevtoolsRelay {
     await this.call({ method: 'Browser.getVersion' });
   }
 
+  /** To whoever sees the tab that opened it. */
+  showOpened(tabId: string, openerTabId: string): void {
+    for (const { tabIds, withheld } of this.views.values()) {
+      if (!tabIds.has(openerTabId)) continue;
+      tabIds.add(tabId);
+      const announcement = withheld.get(tabId);
+      withheld.delete(tabId);
+      if (announcement) this.send(announcement.client, announcement.message);
+    }
+  }
+
   close(): void {
     this.server.close();
     for (const socket of this.server.clients) socket.terminate();
@@ -67,11 +94,18 @@ export class DevtoolsRelay {
     return new Promise((resolve) => this.post(message, resolve));
   }
 
-  private admit(socket: WebSocket): void {
+  private viewOf(session: string): TabView {
+    const view = this.views.get(session) ?? { tabIds: new Set(), opening: 0, withheld: new Map() };
+    this.views.set(session, view);
+    return view;
+  }
+
+  private admit(socket: WebSocket, session: string | null): void {
     const client = this.call({ method: 'Target.attachToBrowserTarget' }).then(({ result }) => {
       const rootSessionId = String(isRecord(result) && result.sessionId);
-      this.clientOfSession.set(rootSessionId, { socket, rootSessionId });
-      return { socket, rootSessionId };
+      const admitted = { socket, rootSessionId, ...(session && { view: this.viewOf(session) }) };
+      this.clientOfSession.set(rootSessionId, admitted);
+      return admitted;
     });
     // An error is followed by the close.
     socket.on('error', () => undefined);
@@ -87,9 +121,12 @@ export class DevtoolsRelay {
   /** The answer goes out at once, so that it keeps its place among the events. */
   private forward(client: Client, message: Message | undefined): void {
     if (!message) return;
-    this.post({ ...message, sessionId: message.sessionId ?? client.rootSessionId }, (answer) =>
-      this.send(client, { ...answer, id: message.id }),
-    );
+    const viewOfNewTab = message.method === 'Target.createTarget' ? client.view : undefined;
+    if (viewOfNewTab) viewOfNewTab.opening++;
+    this.post({ ...message, sessionId: message.sessionId ?? client.rootSessionId }, (answer) => {
+      if (viewOfNewTab) viewOfNewTab.opening--;
+      this.send(client, { ...answer, id: message.id });
+    });
   }
 
   private send({ socket, rootSessionId }: Client, message: Message): void {
@@ -118,8 +155,24 @@ export class DevtoolsRelay {
     const client = this.clientOfSession.get(sessionId);
     if (!client) return;
     const child = isRecord(params) ? params.sessionId : undefined;
-    if (method === 'Target.attachedToTarget') this.clientOfSession.set(child, client);
+    if (method === 'Target.attachedToTarget') {
+      this.clientOfSession.set(child, client);
+      if (this.withhold(client, message)) return;
+    }
     if (method === 'Target.detachedFromTarget') this.clientOfSession.delete(child);
     this.send(client, message);
+  }
+
+  private withhold(client: Client, message: Message): boolean {
+    const { view } = client;
+    const { targetInfo, sessionId } = isRecord(message.params) ? message.params : {};
+    if (!view || !isRecord(targetInfo) || targetInfo.type !== 'tab') return false;
+    const { targetId } = targetInfo;
+    if (view.opening > 0) view.tabIds.add(targetId);
+    if (view.tabIds.has(targetId)) return false;
+    view.withheld.set(targetId, { client, message });
+    // A new tab waits for everybody who was told of it.
+    void this.call({ method: 'Runtime.runIfWaitingForDebugger', sessionId });
+    return true;
   }
 }

@@ -18,7 +18,8 @@ export interface TabEvent {
   tabId: string;
   openedTabId?: string;
   downloadedFile?: string;
-  hasLostDialog?: boolean;
+  /** What else the agent must know. */
+  notice?: string;
 }
 
 export const tabEventsFileIn = (profileDir: string) => join(profileDir, '.ostral-tab-events');
