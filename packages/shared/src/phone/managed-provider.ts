@@ -48,8 +48,8 @@ async function callManagedBackend(
         ? vapiTimeout(operation)
         : vapiFailure('network', `Network error calling Vapi backend egress: ${outcome.message}`);
     case 'refused':
-      // The backend broke off, or got no answer from the service, which may have placed the call all the same.
-      if (operation === 'call' && [500, 503, 504].includes(outcome.status))
+      // The answer broke off, or the backend got none from the service, which may have placed the call all the same.
+      if (operation === 'call' && [200, 500, 503, 504].includes(outcome.status))
         return vapiLostAnswer(`The backend answered ${outcome.status}.`);
       return vapiFailure('upstream', `Gateway error (${outcome.status}): ${outcome.message}`);
   }

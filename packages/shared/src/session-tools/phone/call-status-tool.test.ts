@@ -6,7 +6,7 @@ import { createLocalVapiProvider } from '../../phone/local-vapi-provider';
 import { createConfiguredProvider } from '../../phone/providers';
 import { setStoredVapiApiKey } from '../../phone/vapi-api-key';
 import { getSessionBackendFetch } from '../session-scoped-tool-callbacks';
-import { openEgressSession, openSession, startUpstream } from '../session-tools.fixture';
+import { openEgressSession, startUpstream } from '../session-tools.fixture';
 
 const REQUEST = { phoneNumber: '+14155550123', task: 'Book a table' };
 
@@ -34,7 +34,10 @@ test('a managed call is placed and followed through the backend', async () => {
 });
 
 test('a managed call whose connection breaks, before or behind the backend, may have been placed', async () => {
-  const broken = await startLoopbackServer((request) => void request.socket.destroy());
+  const broken = await startLoopbackServer((request, response) => {
+    if (!request.url?.startsWith('/half')) return void request.socket.destroy();
+    response.writeHead(200, { 'Content-Length': '100' }).write('{"ok":true,', () => request.socket.destroy());
+  });
   onTestFinished(broken.close);
   const behind = await openEgressSession();
   behind.backend.setUpstreams({ calls: { url: broken.url } });
@@ -44,12 +47,10 @@ test('a managed call whose connection breaks, before or behind the backend, may 
     code: 'timeout',
   });
 
-  const before = await openSession({ backendFetch: (path, init) => fetch(broken.url + path, init) });
-  expect(
-    await createConfiguredProvider(getSessionBackendFetch(before.sessionId)).placeCall(REQUEST),
-  ).toMatchObject({
-    code: 'timeout',
-  });
+  for (const base of [broken.url, `${broken.url}/half`]) {
+    const provider = createConfiguredProvider((path, init) => fetch(base + path, init));
+    expect(await provider.placeCall(REQUEST)).toMatchObject({ code: 'timeout' });
+  }
 });
 
 test("a call on the user's own account needs its setup, and is never repeated", async () => {
