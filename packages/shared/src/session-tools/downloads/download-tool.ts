@@ -7,6 +7,7 @@ import { createBrotliDecompress, createGunzip, createInflate } from 'node:zlib';
 import { tool } from '@ostral/claude-agent-sdk/tools';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { percentDecode } from '@ostral/core/links/percent-decode';
+import { onOneLine } from '@ostral/core/text/quoted-text';
 import { z } from 'zod';
 import { getSessionDownloadsPath } from '../../sessions/session-paths';
 import type { SessionToolScope } from '../tool-family';
@@ -111,7 +112,7 @@ export async function saveRemoteFileToSessionDownloads(
   const { statusCode = 0, headers } = response;
   if (statusCode < 200 || statusCode > 299)
     return errorResult(
-      `Remote download failed (${statusCode}): ${await readExcerpt(response).catch(() => 'Unknown error')}`,
+      `Remote download failed (${statusCode}): ${onOneLine(await readExcerpt(response).catch(() => 'Unknown error'))}`,
     );
 
   const name =
@@ -127,7 +128,7 @@ export async function saveRemoteFileToSessionDownloads(
         `Local path: ${path}`,
         `Session path: downloads/${basename(path)}`,
         `Filename: ${basename(path)}`,
-        `MIME type: ${headers['content-type'] ?? 'application/octet-stream'}`,
+        `MIME type: ${onOneLine(headers['content-type'] ?? 'application/octet-stream')}`,
         `Size: ${size} bytes`,
       ].join('\n'),
     );

@@ -1,3 +1,4 @@
+import { setGlobalProxyFromEnv } from 'node:http';
 import { basename } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { startLoopbackServer } from '@ostral/testkit/loopback-server';
@@ -36,6 +37,17 @@ test('follows redirects, and judges the address behind each', async () => {
   expect(await text((await via('/report.pdf')).response)).toBe('file');
   await expect(via(server.url)).rejects.toThrow('must not point to localhost');
   await expect(via('http://intranet.test')).rejects.toThrow('private/internal networks');
+});
+
+test("goes through the user's proxy, which may know names that the machine does not", async () => {
+  const proxy = await startLoopbackServer(({ url }, response) => response.end(`proxied ${url}`));
+  onTestFinished(proxy.close);
+  await expect(fetchPublicUrl('http://files.invalid/a')).rejects.toThrow('no address for files.invalid');
+  onTestFinished(setGlobalProxyFromEnv({ http_proxy: proxy.url }));
+  expect(await text((await fetchPublicUrl('http://files.invalid/a')).response)).toBe(
+    'proxied http://files.invalid/a',
+  );
+  await expect(fetchPublicUrl(proxy.url)).rejects.toThrow('must not point to localhost');
 });
 
 test('parallel files of one name each get their own', async () => {

@@ -1,5 +1,4 @@
-import type { LookupAddress } from 'node:dns';
-import { lookup } from 'node:dns/promises';
+import dns, { type LookupAddress } from 'node:dns';
 import { get as httpGet, type IncomingMessage } from 'node:http';
 import { get as httpsGet } from 'node:https';
 import type { LookupFunction } from 'node:net';
@@ -10,6 +9,7 @@ const MAX_REDIRECTS = 20;
 const REDIRECT_STATUSES = new Set<number | undefined>([301, 302, 303, 307, 308]);
 
 export interface DownloadNetwork {
+  /** No address for an unknown name: behind a proxy, only the proxy may know it. */
   resolve(host: string): Promise<LookupAddress[]>;
   /**
    * One GET, which follows no redirect and connects to none but the given addresses. It fails, and so does reading
@@ -19,12 +19,22 @@ export interface DownloadNetwork {
 }
 
 export const SYSTEM_NETWORK: DownloadNetwork = {
-  resolve: (host) => lookup(host, { all: true }),
+  resolve: (host) => dns.promises.lookup(host, { all: true }).catch(() => []),
   get(url, addresses, silenceMs) {
+    const target = bareHost(url);
     // Resolving the name again could give another address than the ones that were checked.
-    const pinned: LookupFunction = (_host, _options, answer) => answer(null, addresses);
-    const headers = { accept: '*/*', 'accept-encoding': 'identity', 'user-agent': `Ostral/${APP_VERSION}` };
-    const options = { lookup: pinned, autoSelectFamily: true, agent: false, headers, timeout: silenceMs };
+    const pinned: LookupFunction = (host, options, answer) => {
+      const isProxy = host !== target;
+      if (isProxy) dns.lookup(host, options, answer);
+      else answer(addresses.length > 0 ? null : new Error(`There is no address for ${host}`), addresses);
+    };
+    const headers = {
+      accept: '*/*',
+      'accept-encoding': 'identity',
+      connection: 'close',
+      'user-agent': `Ostral/${APP_VERSION}`,
+    };
+    const options = { lookup: pinned, autoSelectFamily: true, headers, timeout: silenceMs };
     const get = url.protocol === 'https:' ? httpsGet : httpGet;
     return new Promise((resolve, reject) => {
       let response: IncomingMessage | undefined;
