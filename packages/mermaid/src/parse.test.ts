@@ -14,6 +14,8 @@ test.each([
   ['A === B', { style: 'thick', hasArrowEnd: false }],
   ['A o--o B', { hasArrowStart: true, hasArrowEnd: true }],
   ['A x-- no --x B', { label: 'no', hasArrowStart: true, hasArrowEnd: true }],
+  ['A--oB', { hasArrowEnd: true }],
+  ['A--or-->B', { label: 'or' }],
   ['A["f(x) [1]"]:::hot-->B', { hasArrowEnd: true }],
   ['A[rows[0] of f(x)] --> B(f(x))', { hasArrowEnd: true }],
 ])('reads the edge %s', (line, edge) => {

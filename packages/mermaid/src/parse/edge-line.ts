@@ -12,12 +12,14 @@ export const NODE_ID = String.raw`(?:[\p{L}\p{M}\p{N}_]|\.(?=[\p{L}\p{N}_])|-(?!
 
 const ID_REGEX = new RegExp(`^${NODE_ID}`, 'u');
 const CLASS_SHORTHAND_REGEX = new RegExp(String.raw`^:::([\p{L}\p{N}_](?:${NODE_ID})?)`, 'u');
-/** A circle or a cross at an end is drawn as an arrowhead. */
+/** A circle or a cross at an end is drawn as an arrowhead. Before a small letter, "o" and "x" begin a name. */
 const ARROW_REGEX =
-  /^(<|[ox](?=[-=]))?((?:-\.+-|-{2,}|={2,})[ox](?=[\s|])|-\.+->?|-{2,}>|={2,}>|-{3,}|={3,}|-.->)(?:\s*\|([^|]*)\|)?/;
+  /^(<|[ox](?=[-=]))?((?:-\.+-|-{2,}|={2,})[ox](?=[\s|\p{Lu}])|-\.+->?|-{2,}>|={2,}>|-{3,}|={3,}|-.->)(?:\s*\|([^|]*)\|)?/u;
 /** The form that carries its label between two halves of the arrow. */
 const SPLIT_ARROW_REGEX =
-  /^(<|[ox](?=[-=]))?(--|-\.|==)(.+?)((?:\.+-|-{2,}|={2,})[ox](?=\s)|-{2,}>|\.+->?|={2,}>|-{3,}|={3,})/;
+  /^(<|[ox](?=[-=]))?(--|-\.|==)(.+?)((?:\.+-|-{2,}|={2,})[ox](?=[\s\p{Lu}])|-{2,}>|\.+->?|={2,}>|-{3,}|={3,})/u;
+/** As in `a--ob`, where the line alone would be no arrow. */
+const MARKED_END_REGEX = /^(<|[ox](?=[-=]))?((?:--|==)[ox])/;
 
 /** Longer openings come first, since each shorter one is their prefix. */
 const NODE_PATTERNS: ReadonlyArray<[open: string, close: string, shape: NodeShape]> = [
@@ -45,8 +47,7 @@ function arrowStyleFromOp(op: string): MermaidEdge['style'] {
 }
 
 function consumeArrow(text: string): { arrow: Arrow; rest: string } | undefined {
-  const whole = ARROW_REGEX.exec(text);
-  const match = whole ?? SPLIT_ARROW_REGEX.exec(text);
+  const match = ARROW_REGEX.exec(text) ?? SPLIT_ARROW_REGEX.exec(text) ?? MARKED_END_REGEX.exec(text);
   if (!match) return undefined;
   const [matched, start, opening = '', label, closing = ''] = match;
   const op = opening + closing;
