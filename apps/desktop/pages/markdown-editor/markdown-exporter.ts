@@ -14,16 +14,37 @@ const STAND_IN = /[\ufdd0-\ufdd9]/g;
 const HARMLESS =
   /https?:\/\/\S+|(?<=[a-z\d])_(?=[a-z\d])|&(?!#?\w+;)|(?<=[^\n])[<>]|~(?=\d)|(?<= )\*(?= )|(?<=.)\[[^\]]*\](?![(:[])/gi;
 
+/** Where a backslash keeps a line from being read as a heading, a list item or a rule. */
+const BLOCK_MARKUP =
+  /(?<=^ {0,3})(?=(?:#{1,6}|[-+])(?:\s|$)|(?:-{2,}|=+)[ \t]*$)|(?<=^ {0,3}\d{1,9})(?=[.)](?:\s|$))/gm;
+
 function disguise(text: string): string {
   return text.replace(ESCAPED_CHARACTER, (character) =>
     String.fromCharCode(FIRST_STAND_IN + ESCAPED.indexOf(character)),
   );
 }
 
+/** Keeps the lines of a paragraph from becoming blocks of their own. */
+function escapeBlockMarkup(children: JSONContent[]): JSONContent[] {
+  return children.map((child, index) => {
+    // Marked text begins with its mark.
+    if (child.text === undefined || child.marks?.length) return child;
+    const startsLine = index === 0 || children[index - 1]?.type === 'hardBreak';
+    const text = child.text.replace(BLOCK_MARKUP, (_nothing, position: number, whole: string) =>
+      startsLine || whole.lastIndexOf('\n', position) >= 0 ? disguise('\\') : '',
+    );
+    return { ...child, text };
+  });
+}
+
 function prepare(node: JSONContent, unescaped: RegExp): JSONContent {
   if (node.type === 'codeBlock') return node;
-  const { text, marks, content } = node;
-  if (text === undefined) return { ...node, content: content?.map((child) => prepare(child, unescaped)) };
+  const { type, text, marks, content } = node;
+  if (text === undefined) {
+    const children =
+      type === 'paragraph' && unescaped === HARMLESS ? escapeBlockMarkup(content ?? []) : content;
+    return { ...node, content: children?.map((child) => prepare(child, unescaped)) };
+  }
   // An address that was written bare is saved bare.
   const kept = marks?.filter(
     ({ type, attrs }) => type !== 'link' || ![text, `mailto:${text}`, `http://${text}`].includes(attrs?.href),
