@@ -156,6 +156,8 @@ test('at 200% the sidebar folds away and opens over the page until it has led so
   await button('Show sidebar').press('Enter');
   await button(/^Memory/).press('Enter');
   await expect(page.getByRole('heading', { name: 'Memory' })).toBeVisible();
+  await button('Show sidebar').press('Enter');
+  await button(/^Memory/).press('Enter');
   await button('Show sidebar').waitFor();
   await zoom(1);
   await button('Hide sidebar').waitFor();

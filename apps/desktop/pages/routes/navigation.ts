@@ -32,10 +32,14 @@ export const useLocation = create<RouteLocation>(() => ({
   origin: {},
 }));
 
+/** Counts the calls of `navigate`, also those that lead to the screen which is shown already. */
+export const useNavigations = create(() => ({ count: 0 }));
+
 /** Shows a screen, given as a match or as a route text. A text that names no screen leads to the default route. */
 export function navigate(target: WindowRouteMatch | string, origin: RouteOrigin = {}): void {
   const route = normalizeWindowRoute(typeof target === 'string' ? target : serializeWindowRouteMatch(target));
   const current = useLocation.getState();
+  useNavigations.setState(({ count }) => ({ count: count + 1 }));
   if (route === current.route && shallow(origin, current.origin)) return;
   useLocation.setState({
     route,

@@ -1,6 +1,6 @@
 import { ipcClient } from '../../bridge-client/ipc-client';
 import { platformServices } from '../../bridge-client/platform-services';
-import { navigate, routedSessionId, useLocation } from '../../routes/navigation';
+import { navigate, routedSessionId, useLocation, useNavigations } from '../../routes/navigation';
 import { appActions } from '../../stores/app/app-actions';
 import { useAppStore } from '../../stores/app/app-store';
 import { checkForUpdates } from '../../stores/app/update-actions';
@@ -41,7 +41,7 @@ export function initNarrowWindow(): Unsubscribe {
   query.addEventListener('change', follow);
   return unsubscribeAll(
     () => query.removeEventListener('change', follow),
-    useLocation.subscribe(() => {
+    useNavigations.subscribe(() => {
       if (useAppStore.getState().isWindowNarrow) follow();
     }),
   );
