@@ -66,7 +66,12 @@ async function applyWorkspaceContext(
   if (useLocation.getState().route !== target) navigate(target);
 }
 
+let reportedFailure: unknown;
+
 function reportSwitchFailure(error: unknown): void {
+  // The user's own switch and the context that it pushes wait for the same list.
+  if (error === reportedFailure) return;
+  reportedFailure = error;
   toastFailure('Could not open the workspace', error);
 }
 
