@@ -8,7 +8,8 @@ export interface BackendHealth {
   reachable: boolean;
   compatible: boolean;
   version: string | null;
-  missingFeatures: BackendFeature[];
+  /** Undefined while the backend, or a gateway in front of it, answers nothing but failures. */
+  missingFeatures?: BackendFeature[];
 }
 
 /** A backend that names no proper version gets the benefit of the doubt. */
@@ -21,9 +22,10 @@ export async function checkBackendHealth(backendUrl: string): Promise<BackendHea
   try {
     const response = await fetch(`${backendUrl}/_health`, { signal: AbortSignal.timeout(PROBE_TIMEOUT_MS) });
     const version = response.headers.get('X-API-Version');
-    const missingFeatures = readMissingFeatures(await response.json().catch(() => null));
+    const answer: unknown = await response.json().catch(() => null);
+    const missingFeatures = response.status < 500 ? readMissingFeatures(answer) : undefined;
     return { reachable: true, compatible: isBackendApiVersionCompatible(version), version, missingFeatures };
   } catch {
-    return { reachable: false, compatible: true, version: null, missingFeatures: [] };
+    return { reachable: false, compatible: true, version: null };
   }
 }

@@ -12,7 +12,7 @@ test('tools come and go with what the backend offers, without a restart', async 
   const local = await startEmptyBackend({ dataDir });
   const onChange = vi.fn();
   const offer = new BackendOffer(local.url, onChange);
-  await offer.refresh();
+  await offer.start();
   expect(readSessionToolGates()).toMatchObject({ research: false, images: false, transcription: false });
 
   const upstreams = { research: { url: 'https://research.example' } };
@@ -23,6 +23,22 @@ test('tools come and go with what the backend offers, without a restart', async 
   expect(onChange).toHaveBeenCalledTimes(2);
 
   const hosted = await startLoopbackServer((_request, response) => void response.end('{"ok":true}'));
-  await new BackendOffer(hosted.url, onChange).refresh();
+  await new BackendOffer(hosted.url, onChange).start();
   expect(readSessionToolGates()).toMatchObject({ research: true, images: true, transcription: true });
+});
+
+test('a backend that is down at the start is asked again', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  const onChange = vi.fn();
+  let isUp = false;
+  const backend = await startLoopbackServer((_request, response) => {
+    response.statusCode = isUp ? 200 : 502;
+    response.end(isUp ? '{"notOffered":["research"]}' : 'Bad gateway');
+  });
+  await new BackendOffer(backend.url, onChange).start();
+  expect(onChange).not.toHaveBeenCalled();
+  isUp = true;
+  await vi.runOnlyPendingTimersAsync();
+  await vi.waitFor(() => expect(onChange).toHaveBeenCalledOnce());
+  expect(readSessionToolGates()).toMatchObject({ research: false, images: true });
 });

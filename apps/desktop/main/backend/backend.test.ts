@@ -36,7 +36,6 @@ test('the health probe tells a running backend from a stopped one', async () => 
     reachable: false,
     compatible: true,
     version: null,
-    missingFeatures: [],
   });
   expect(['latest', '1.0.0-rc.1', '2.1.0'].map(isBackendApiVersionCompatible)).toEqual([true, false, true]);
 });

@@ -49,7 +49,7 @@ export function createCoreServices(launch: Launch) {
     broadcastInvalidation('config');
     broadcastInvalidation('llmConnections');
   });
-  void backendOffer.refresh();
+  void backendOffer.start();
   windowManager.on('focusChanged', (_windowId, focused) => {
     if (focused) void backendOffer.refreshOnReturn();
   });
