@@ -1,5 +1,9 @@
 import type { Attributes } from '@opentelemetry/api';
-import type { UpdateInfo, UpdateInstallOutcome } from '@ostral/contract/update-info';
+import {
+  CANNOT_UPDATE_MESSAGE,
+  type UpdateInfo,
+  type UpdateInstallOutcome,
+} from '@ostral/contract/update-info';
 import { isTransientNetworkError } from '@ostral/core/errors/transient-network';
 import { Emitter } from '@ostral/host/emitter';
 import type { Release, UpdatesFacet } from '@ostral/host/facets/updates';
@@ -18,8 +22,6 @@ interface UpdateServiceEvents {
   latestVersionChanged: [previous: string, next: string];
   ready: [];
 }
-
-const NO_FEED_MESSAGE = 'This build does not update itself. Install a newer version to update.';
 
 /**
  * The state of the application's update. It becomes "ready" only on the client's word, because the client
@@ -42,6 +44,7 @@ export class UpdateService {
       downloadProgress: 0,
     };
     if (host.updates) this.follow(host.updates);
+    else this.info.cannotUpdateItself = true;
   }
 
   getUpdateInfo(): UpdateInfo {
@@ -130,22 +133,29 @@ export class UpdateService {
   }
 
   private get client(): UpdatesFacet {
-    if (!this.host.updates) throw new Error(NO_FEED_MESSAGE);
+    if (!this.host.updates) throw new Error(CANNOT_UPDATE_MESSAGE);
     return this.host.updates;
   }
 
   private async check(autoDownload: boolean): Promise<UpdateInfo> {
-    const client = this.host.updates;
-    // Only the caller hears of this: it is no failure that every window should show.
-    if (!client) return { ...this.info, downloadState: 'error', error: NO_FEED_MESSAGE };
     try {
       // A copy that was unpacked by hand has a feed, but no way to replace itself.
-      if (!(await client.check())) return { ...this.info, downloadState: 'error', error: NO_FEED_MESSAGE };
+      if (!(await this.host.updates?.check())) return this.refuse();
     } catch (error) {
       this.fail(error, 'Check failed', 'update_check_failed');
     }
     if (autoDownload && this.info.downloadState === 'available') void this.downloadUpdate();
     return this.getUpdateInfo();
+  }
+
+  /** Only the caller hears of this: it is no failure that every window should show. */
+  private refuse(): UpdateInfo {
+    return {
+      ...this.info,
+      downloadState: 'error',
+      error: CANNOT_UPDATE_MESSAGE,
+      cannotUpdateItself: true,
+    };
   }
 
   private quitToInstall(silent: boolean): void {

@@ -45,12 +45,16 @@ function installUpdate({ host, updateService }: MenuDeps, logPrefix: string): vo
 }
 
 function appMenu(deps: MenuDeps): MenuItem[] {
-  const { available, downloadState, latestVersion } = deps.updateService.getUpdateInfo();
+  const { available, downloadState, latestVersion, cannotUpdateItself } = deps.updateService.getUpdateInfo();
   return [
     { role: 'about', label: 'About Ostral' },
     available && downloadState === 'ready'
       ? { label: `Install Update…\t【${latestVersion}】`, click: () => installUpdate(deps, '[menu]') }
-      : { label: 'Check for Updates…', click: pushing(deps, 'MENU_CHECK_FOR_UPDATES') },
+      : {
+          label: 'Check for Updates…',
+          enabled: !cannotUpdateItself,
+          click: pushing(deps, 'MENU_CHECK_FOR_UPDATES'),
+        },
     SEPARATOR,
     { label: 'Settings...', accelerator: 'CmdOrCtrl+,', click: pushing(deps, 'MENU_OPEN_SETTINGS') },
     SEPARATOR,

@@ -1,3 +1,4 @@
+import { CANNOT_UPDATE_MESSAGE } from '@ostral/contract/update-info';
 import { useAppStore } from '../../stores/app/app-store';
 import { checkForUpdates, downloadUpdate, installUpdate } from '../../stores/app/update-actions';
 import { useAsyncAction } from '../../telemetry/use-async-action';
@@ -8,6 +9,8 @@ import { deriveUpdateState, type UpdateState } from './update-state';
 
 function describe(state: UpdateState): string | undefined {
   switch (state.kind) {
+    case 'manual':
+      return CANNOT_UPDATE_MESSAGE;
     case 'error':
       return state.message;
     case 'downloading':
@@ -23,6 +26,8 @@ function describe(state: UpdateState): string | undefined {
 
 function UpdateControl({ state, onCheck }: { state: UpdateState; onCheck: () => void }) {
   switch (state.kind) {
+    case 'manual':
+      return null;
     case 'downloading':
       return <ProgressBar aria-label="Download progress" className="w-32" value={state.progress} />;
     case 'available':

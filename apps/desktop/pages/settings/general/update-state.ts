@@ -1,7 +1,7 @@
 import type { UpdateInfo } from '@ostral/contract/update-info';
 
 export type UpdateState =
-  | { kind: 'idle' | 'checking' }
+  | { kind: 'idle' | 'checking' | 'manual' }
   | { kind: 'error'; message: string }
   | { kind: 'downloading'; latestVersion: string | null; progress: number }
   | { kind: 'available' | 'ready'; latestVersion: string };
@@ -10,6 +10,7 @@ export function deriveUpdateState(info: UpdateInfo | null, isChecking: boolean):
   if (isChecking) return { kind: 'checking' };
   if (!info) return { kind: 'idle' };
   const { downloadState: kind, latestVersion } = info;
+  if (info.cannotUpdateItself && !info.available) return { kind: 'manual' };
   if (kind === 'error') return { kind, message: info.error || 'Update failed' };
   if (kind === 'downloading') return { kind, latestVersion, progress: info.downloadProgress };
   return (kind === 'available' || kind === 'ready') && latestVersion
