@@ -26,6 +26,7 @@ test.each([
   '<details>\n<summary>More</summary>\n</details>\n\n<!-- note -->',
   '- [[wiki]] in C:\\Users\\ada, ~/notes and *.ts\n- _private',
   'See [the docs][1].\n\n[1]: https://example.com "Docs"',
+  'See [the docs][1].\n\n[1]:\n  https://example.com',
 ])('writes %j as it was read', (markdown) => {
   expect(new MarkdownExporter('').export(load(markdown))).toBe(markdown);
 });

@@ -21,6 +21,9 @@ function blockAsText(markdownTokenName: string) {
   });
 }
 
+/** One or more. The address may stand on the next line. */
+const LINK_DEFINITIONS = /^(?: {0,3}\[(?:\\[\s\S]|[^[\]\\])+\]:[^\S\n]*\n?[^\S\n]*\S.*(?:\n|$))+/;
+
 /** Taken before the parser sees it, so that the links which refer to it stay as they were written too. */
 const LinkDefinition = blockAsText('linkDefinition').extend({
   markdownTokenizer: {
@@ -28,7 +31,7 @@ const LinkDefinition = blockAsText('linkDefinition').extend({
     level: 'block',
     start: () => -1,
     tokenize(source: string) {
-      const raw = /^(?: {0,3}\[[^\]\n]+\]:.+(?:\n|$))+/.exec(source)?.[0];
+      const raw = LINK_DEFINITIONS.exec(source)?.[0];
       return raw === undefined ? undefined : { type: 'linkDefinition', raw };
     },
   },
