@@ -42,7 +42,7 @@ export function DeleteWorkspaceAction({
         open={open}
         onOpenChange={setOpen}
         title="Delete Workspace"
-        description={`Delete “${workspaceName}”? This removes the workspace from Ostral and deletes its local app data for sessions, plans, and cache. This cannot be undone.`}
+        description={`Delete “${workspaceName}”? This removes the workspace from Ostral and deletes its chats, workflows, automations, tasks and connected apps. This cannot be undone.`}
         confirmLabel={pending ? 'Deleting...' : 'Delete'}
         destructive
         pending={pending}

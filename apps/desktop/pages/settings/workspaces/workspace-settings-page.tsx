@@ -41,7 +41,7 @@ function WorkspaceSettingsView({
         description={
           isOnlyOne
             ? 'Your only workspace cannot be deleted.'
-            : 'Remove this workspace from Ostral and delete its local app data.'
+            : 'Remove this workspace from Ostral and delete all that belongs to it.'
         }
       >
         <DeleteWorkspaceAction workspaceId={workspaceId} workspaceName={name} />
