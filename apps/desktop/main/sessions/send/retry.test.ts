@@ -39,6 +39,18 @@ test('a retry takes the place of the failed attempt, and leaves the rest of the 
   expect(restored?.entries[0]).toMatchObject({ ostral: { badges } });
 });
 
+test('a goal that failed at once is retried', async () => {
+  const app = await startSessionManager();
+  const session = await app.create({ model: 'claude-sonnet-4-6' });
+  const allowRequests = app.model.intercept(refused);
+  await app.turn(session, '/goal ship it');
+  expect(transcriptOf(session)).toEqual(['user: /goal ship it', expect.stringMatching(/^ostral_error/)]);
+  allowRequests();
+  await app.manager.retryLastMessage(session.id);
+  await app.settled(2);
+  expect(transcriptOf(session)).toEqual(['goal_status', 'user: /goal ship it', 'assistant: Done.']);
+});
+
 test('a retry right after a stop finds what the engine is still writing', async () => {
   const app = await startSessionManager();
   const session = await app.create({ model: 'claude-sonnet-4-6' });

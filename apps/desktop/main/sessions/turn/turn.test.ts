@@ -414,9 +414,10 @@ test('an armed outage fails one turn without reaching the engine', async () => {
   expect(await app.turn(session, 'Hello')).toMatchObject({ reason: 'complete' });
 });
 
-test('a compaction is counted and shown, and keeps the earlier rows', async () => {
+test('a compaction is counted and shown, keeps the earlier rows, and says so when there is nothing to do', async () => {
   const app = await startSessionManager();
   const session = await app.create(SONNET);
+  await app.turn(session, '/compact');
   await app.turn(session, 'One');
   await app.turn(session, 'Two');
   expect(await app.turn(session, '/compact')).toMatchObject({ reason: 'complete' });
@@ -426,9 +427,15 @@ test('a compaction is counted and shown, and keeps the earlier rows', async () =
   await reload;
   expect(transcriptOf(session).at(-1)).toBe('ostral_notice: Meanwhile');
   await app.turn(session, 'Three');
-  expect(transcriptOf(session)).toEqual(
-    expect.arrayContaining(['user: One', 'compact_boundary', 'user: Three']),
-  );
+  expect(transcriptOf(session).filter((row) => !row.startsWith('assistant'))).toEqual([
+    'user: /compact',
+    'ostral_notice: No messages to compact',
+    'user: One',
+    'user: Two',
+    'compact_boundary',
+    'ostral_notice: Meanwhile',
+    'user: Three',
+  ]);
 });
 
 test('only our own commands reach the engine as commands; any other "/word" is text, and the chat goes on', async () => {

@@ -7,6 +7,7 @@ import { buildWindowsSkillsDirError } from '../errors/windows-skills-dir-error';
 import { logTurnStep } from '../turn-timing';
 import type { AssistantMessage, EngineMessage, EngineMessageOf } from './engine-message';
 import {
+  commandAnswerEvents,
   compactBoundaryEvent,
   goalStatusEvents,
   removedMediaEvent,
@@ -136,6 +137,8 @@ export class ClaudeEventAdapter {
     if (reply.api_error === 'media_removed' && !parentId) return [removedMediaEvent(reply)];
     if (reply.error)
       return parentId ? [] : [this.classifyErrorReply(reply.error, extractSdkErrorText(reply))];
+
+    if (reply.local_command_source) return commandAnswerEvents(reply);
 
     const { content, usage } = reply.message;
     const events: AgentEvent[] = [];

@@ -8,6 +8,8 @@ export type AssistantMessage = SDKAssistantMessage & {
   api_error_status?: number;
   api_error?: string;
   api_error_params?: { media?: string };
+  /** Present when the engine itself answers a command, such as "/compact". */
+  local_command_source?: string;
 };
 
 export interface AttachmentMessage {

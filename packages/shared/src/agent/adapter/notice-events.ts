@@ -50,6 +50,14 @@ export function removedMediaEvent({ api_error_params: params }: AssistantMessage
   };
 }
 
+/** The engine's transcript does not show these words of its own, so they are the application's to keep. */
+export function commandAnswerEvents({ message: { content } }: AssistantMessage): AgentEvent[] {
+  const answer = content.map((block) => (block.type === 'text' ? block.text : '')).join('');
+  const message = answer.replace(/^Error: /, '').trim();
+  // A goal that was set has a row of its own.
+  return message && !message.startsWith('Goal set:') ? [{ type: 'info', message }] : [];
+}
+
 export function taskNotificationEvent(message: SDKTaskNotificationMessage): AgentEvent {
   const { usage } = message;
   return withoutUndefined({
