@@ -7,7 +7,7 @@ import { setLocalClaudeSdkRuntimeBinding } from '../../session-runtime/local/run
 import { SessionEvents } from '../session-events';
 import { SessionRegistry } from '../session-registry';
 import { setUpStore, writeEngineTranscript } from '../store/store.fixture';
-import { revokeShare, shareToViewer, updateShare } from './share-session';
+import { revokeShare, shareToViewer, updateShare, withdrawShare } from './share-session';
 
 async function setUp() {
   const { backendFetch } = await startSignedInAccount();
@@ -74,4 +74,15 @@ test('a share that the backend has lost is forgotten at the next update', async 
     error: 'Shared session no longer exists',
   });
   expect(await revokeShare(context, session.id)).toEqual({ success: false, error: 'Session not shared' });
+});
+
+test('a session is not deleted before its link is dead', async () => {
+  const { context, session, converse } = await setUp();
+  converse();
+  await shareToViewer(context, session.id);
+  const offline = { ...context, services: { backendFetch: () => Promise.reject(new Error('offline')) } };
+  await expect(withdrawShare(offline, session.id)).rejects.toThrow('could not be taken down (offline)');
+  await withdrawShare(context, session.id);
+  expect((await fetch(session.sharedUrl!)).status).toBe(404);
+  await withdrawShare(context, session.id);
 });

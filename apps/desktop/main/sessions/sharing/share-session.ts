@@ -115,6 +115,19 @@ const revoke: ShareOperation = async (context, session, backendFetch) => {
   return { success: true };
 };
 
+const withdraw: ShareOperation = async (_context, session, backendFetch) => {
+  const response = await backendFetch(sharePath(session.sharedId ?? ''), { method: 'DELETE' });
+  return response.ok || response.status === 404 ? { success: true } : refuse(`HTTP ${response.status}`);
+};
+
+/** Before a session is deleted, since nobody could take its link down afterwards. */
+export async function withdrawShare(context: Context, sessionId: string): Promise<void> {
+  if (!context.sessions.resolve(sessionId)?.sharedId) return;
+  const result = await withShareOperation(context, sessionId, withdraw);
+  if (!result.success)
+    throw new Error(`Its shared link could not be taken down (${result.error}). Please try again.`);
+}
+
 /** A session that is shared already keeps its link and gets a fresh copy behind it. */
 export function shareToViewer(context: Context, sessionId: string): Promise<ShareResult> {
   return withShareOperation(context, sessionId, async (_, session, backendFetch) => {
