@@ -6,13 +6,14 @@ import {
   toValidationResult,
   warningIssue,
 } from '@ostral/core/config/validation-result';
-import { LABEL_CONFIG_FILE } from '@ostral/core/labels/label-config';
+import { LABEL_CONFIG_FILE, LABEL_CONFIG_VERSION } from '@ostral/core/labels/label-config';
 import { STRICT_SLUG_PATTERN } from '@ostral/core/skills/skill-slug';
 import { z } from 'zod';
 import { validateFileText, validateJsonText } from '../config/json-validation';
 
 const labelFile = z.object({
-  version: z.int().min(1),
+  // The labels of an older file are discarded when it is next read.
+  version: z.int().min(LABEL_CONFIG_VERSION, `Version must be ${LABEL_CONFIG_VERSION}`),
   labels: z.array(
     z.object({
       id: z
