@@ -11,6 +11,7 @@ export interface AccountServices {
     /** Forgets the cached MCP server sets, which carry the previous user's token. */
     invalidateUserScopedCaches(): void;
     reloadSessions(): void | Promise<void>;
+    invalidateAgentsForConnection(connectionSlug: string, reason: string): void;
     destroyManagedAgents(): void | Promise<void>;
     clearAuthFlowRuntime(): void | Promise<void>;
   };

@@ -16,6 +16,7 @@ test("a sign-in never leaves the previous user's team memories, also when it fin
       sessionManager: {
         invalidateUserScopedCaches: vi.fn(),
         reloadSessions: vi.fn(),
+        invalidateAgentsForConnection: vi.fn(),
         destroyManagedAgents: vi.fn(),
         clearAuthFlowRuntime: vi.fn(),
       },

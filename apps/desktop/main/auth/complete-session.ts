@@ -99,9 +99,12 @@ export async function completeAuthenticatedSession(
   // After an expired sign-in both still hold what the previous user could see.
   services.teamMemorySync?.stop();
   services.writingStyleSync?.stop();
-  // Whatever was refused, it was refused under the previous sign-in.
-  for (const { slug, authType } of getLlmConnections())
-    if (authType === 'managed') clearConnectionAuthFailed(slug);
+  for (const { slug, authType } of getLlmConnections()) {
+    if (authType !== 'managed') continue;
+    // Whatever was refused, it was refused under the previous sign-in, whose token its agents keep.
+    clearConnectionAuthFailed(slug);
+    services.sessionManager.invalidateAgentsForConnection(slug, 'signed_in');
+  }
   setMainTelemetryContext({ userEmail: email });
   if (name) await attempt('Failed to persist name to preferences', () => updatePreferences({ name }));
   void attempt('Timezone sync error', () => reportTimezone(services.backendFetch));

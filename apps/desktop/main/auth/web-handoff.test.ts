@@ -30,6 +30,7 @@ async function startApp() {
     sessionManager: {
       invalidateUserScopedCaches: vi.fn(),
       reloadSessions: vi.fn(),
+      invalidateAgentsForConnection: vi.fn(),
       destroyManagedAgents: vi.fn(),
       clearAuthFlowRuntime: vi.fn(),
     },

@@ -1,7 +1,7 @@
 import type { ErrorCode, TypedError } from '@ostral/core/agent/typed-error';
 import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
 import { markConnectionAuthFailed } from '../../llm/auth-failed';
-import { handleConnectionAuthInterrupted } from '../connections/agent-credentials';
+import { forgetLaunchState, handleConnectionAuthInterrupted } from '../connections/agent-credentials';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { emitOstralError } from '../turn/transcript-rows';
@@ -28,8 +28,11 @@ function markConnection(
   else if (
     REFUSED_CREDENTIAL_CODES.includes(code) ||
     /authentication|invalid or expired token/i.test(message)
-  )
+  ) {
     markConnectionAuthFailed(slug);
+    // The engine keeps the refused credential, so only a new agent can do better at the next message.
+    forgetLaunchState(session);
+  }
 }
 
 export function processError(context: SessionContext, session: SessionInstance, message: string): void {

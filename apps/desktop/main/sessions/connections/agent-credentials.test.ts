@@ -1,8 +1,9 @@
 import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
 import { stall, text, toolUse } from '@ostral/testkit/scripted-model';
 import { expect, test } from 'vitest';
+import { completeAuthenticatedSession } from '../../auth/complete-session';
 import { startSessionHandlers } from '../rpc/session-rpc.fixture';
-import { eventually, transcriptOf } from '../session-manager.fixture';
+import { eventually, startSessionManager, transcriptOf } from '../session-manager.fixture';
 import { handleConnectionAuthInterrupted, invalidateAgentsForConnection } from './agent-credentials';
 
 test('a changed connection lets the running turn finish, and the next one gets a new agent', async () => {
@@ -58,4 +59,41 @@ test('a credential that will run out replaces the agent, but not while it has a 
   handleConnectionAuthInterrupted(context, getSelectedSessionConnectionSlug(session.connectionBinding)!);
   expect(session.agent).toBe(second);
   expect(session.backgroundTasks).toHaveLength(1);
+});
+
+test('a chat goes on with the next token after its own was refused, and after a new sign-in', async () => {
+  const { manager, model, backend, backendFetch, create, turn } = await startSessionManager();
+  const { tokens, db } = backend.context;
+  const session = await create();
+  await turn(session, 'One');
+  const verify = tokens.verify.bind(tokens);
+  tokens.verify = async (token) => token !== backend.tokens.access_token && verify(token);
+  await turn(session, 'Two');
+  model.script('With a new token');
+  await turn(session, 'Three');
+
+  db.run('DELETE FROM sign_ins');
+  const { access_token: accessToken, refresh_token: refreshToken } = await tokens.issue(backend.account);
+  await completeAuthenticatedSession(
+    {
+      authProvider: manager.context.services.authProvider!,
+      backendFetch,
+      sessionManager: manager,
+      workspaceContextController: { reconcileInvalidWindowContexts() {} },
+      broadcastInvalidation() {},
+    },
+    { accessToken, refreshToken, email: backend.account.email, authMethod: 'web_handoff' },
+  );
+  model.script('After a new sign-in');
+  await turn(session, 'Four');
+  expect(transcriptOf(session)).toEqual([
+    'user: One',
+    'assistant: Done.',
+    'user: Two',
+    expect.stringMatching(/^ostral_error/),
+    'user: Three',
+    'assistant: With a new token',
+    'user: Four',
+    'assistant: After a new sign-in',
+  ]);
 });

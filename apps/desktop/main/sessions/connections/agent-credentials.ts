@@ -21,7 +21,7 @@ function sessionsOn({ sessions }: SessionContext, connectionSlug: string): Sessi
 }
 
 /** A missing snapshot counts as stale, so an agent that stays for its running turn is replaced before the next. */
-function forgetLaunchState(session: SessionInstance): void {
+export function forgetLaunchState(session: SessionInstance): void {
   session.envOverrides = undefined;
   session.agentCredentialSnapshot = undefined;
   session.lastAdditionalServers = undefined;
