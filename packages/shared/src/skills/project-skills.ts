@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { existsSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { isRecord } from '@ostral/core/json/is-record';
 import { pickDefined } from '@ostral/core/records/pick';
@@ -43,6 +43,8 @@ function writeIfChanged(path: string, text: string): void {
 }
 
 function renderPlugin(source: string, target: string): void {
+  // A running engine finds the first skill, too, only in a folder that was there as it started.
+  if (existsSync(source)) mkdirSync(join(target, 'skills'), { recursive: true });
   const slugs = listSubfolders(join(source, 'skills'));
   const skills = new Map(slugs.map((slug) => [slug, referTo(join(source, 'skills', slug))]));
   for (const slug of listSubfolders(join(target, 'skills')))
