@@ -58,14 +58,16 @@ export function createSkillsRpcs({
       const { workspaceId, skillSlug, skillName = skillSlug } = exportParams.parse(params);
       return answer('Failed to export workflow', 'retry', async () => {
         const token = packSkill(requireWorkspace(workspaceId).rootPath, skillSlug);
-        const path = await dialogs.saveFile({
+        const chosen = await dialogs.saveFile({
           parentId: getFocusedWindowId(),
           title: 'Save Workflow Token',
           // A slash in the name would point the dialog at another folder.
           defaultPath: `${skillName.replace(/[/\\]/g, '-')}.png`,
           filters: [{ name: 'PNG Image', extensions: ['png'] }],
         });
-        if (!path) return { saved: false };
+        if (!chosen) return { saved: false };
+        // Not every save dialog adds the ending, and the library accepts no token without it.
+        const path = /\.png$/i.test(chosen) || existsSync(`${chosen}.png`) ? chosen : `${chosen}.png`;
         writeFileSync(path, token);
         if (platform === 'darwin') await hideFileExtension(run, path);
         return { saved: true, path };
