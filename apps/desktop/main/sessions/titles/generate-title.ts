@@ -78,12 +78,15 @@ export async function refreshTitle(context: SessionContext, sessionId: string): 
     return refuse('No user messages to generate title from');
   }
 
+  const nameBefore = session.name;
   const loan = await borrowTitleAgent(context, session);
   if (!loan) return refuse('No agent available');
   return withAsyncOperation(context, session, async (): Promise<TitleResult> => {
     try {
       const title = await loan.agent.regenerateTitle(userTexts, lastAssistantText(session.entries));
       if (!title) return refuse('Failed to generate title');
+      // A name that the user gave it meanwhile wins.
+      if (session.name && session.name !== nameBefore) return { success: true, title: session.name };
       renameSession(context, session.id, title);
       log.info(`Refreshed title for session ${session.id}: "${title}"`);
       return { success: true, title };
