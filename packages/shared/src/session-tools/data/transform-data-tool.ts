@@ -1,4 +1,4 @@
-import { existsSync, statSync } from 'node:fs';
+import { statSync } from 'node:fs';
 import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
@@ -77,9 +77,8 @@ async function runScript(
 
 /** Changes whenever the file is written or replaced. */
 function versionOf(path: string): string | undefined {
-  if (!existsSync(path)) return undefined;
-  const { ino, size, ctimeNs } = statSync(path, { bigint: true });
-  return `${ino}:${size}:${ctimeNs}`;
+  const stats = statSync(path, { bigint: true, throwIfNoEntry: false });
+  return stats?.isFile() ? `${stats.ino}:${stats.size}:${stats.ctimeNs}` : undefined;
 }
 
 export async function handleTransformData(
