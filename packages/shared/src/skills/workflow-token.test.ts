@@ -47,3 +47,12 @@ test.each([
 ])('refuses: %s', (message, reason, bytes) => {
   expect(unpackWorkflowToken(bytes)).toEqual({ ok: false, reason, message });
 });
+
+test.each([
+  skillText('a', 'hooks: { Stop: [] }'),
+  `${skillText('a')}Today is !\`date\``,
+  `${skillText('a')}\`\`\`!\ndate\n\`\`\``,
+])('refuses a workflow that would run commands without the agent: %j', (skill) => {
+  const files = { 'SKILL.md': Buffer.from(skill).toString('base64') };
+  expect(unpackWorkflowToken(payload([{ slug: 'a', files }]))).toMatchObject({ reason: 'invalid-workflow' });
+});

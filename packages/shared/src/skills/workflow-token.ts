@@ -1,6 +1,7 @@
 import { gunzipSync, gzipSync } from 'node:zlib';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { isRecord } from '@ostral/core/json/is-record';
+import { parseFrontMatter } from '../front-matter/front-matter';
 import { buildChunk, PNG_SIGNATURE, walkChunks } from './png-chunks';
 import { findSkillFaults } from './strict-skill-check';
 
@@ -88,6 +89,15 @@ function findTokenChunk(png: Buffer): Buffer {
   throw new Refusal('This image is not a Ostral workflow token', 'not-a-token');
 }
 
+/**
+ * Whether the engine would run commands of this skill by itself, without the agent, which could see what they do and
+ * refuse.
+ */
+function startsPrograms(skill: string): boolean {
+  const { data } = parseFrontMatter(skill);
+  return JSON.stringify(data).includes('"hooks":') || /(?:^|\s)!`|```!/.test(skill);
+}
+
 function decodeWorkflow(entry: unknown): TokenWorkflow {
   if (!isRecord(entry) || typeof entry.slug !== 'string' || !isRecord(entry.files)) {
     throw new Refusal('Workflow entry has wrong shape');
@@ -101,8 +111,14 @@ function decodeWorkflow(entry: unknown): TokenWorkflow {
 
   const skillFile = files.get('SKILL.md');
   if (!skillFile) throw new Refusal(`Workflow '${slug}' is missing SKILL.md`, 'invalid-workflow');
-  const [fault] = findSkillFaults(skillFile.toString('utf8'), slug);
+  const skill = skillFile.toString('utf8');
+  const [fault] = findSkillFaults(skill, slug);
   if (fault) throw new Refusal(`Workflow '${slug}' failed validation: ${fault.message}`, 'invalid-workflow');
+  if (startsPrograms(skill))
+    throw new Refusal(
+      `Workflow '${slug}' would run commands without the agent. Ask its author to leave out hooks and commands behind "!"`,
+      'invalid-workflow',
+    );
   return { slug, files };
 }
 
