@@ -46,7 +46,13 @@ describe('sending', () => {
     const card = await cards.draft('gmail_send', NEW_MAIL);
     const ref = await attach(cards, card);
 
-    const command = { action: 'send', params: { ...NEW_MAIL, message: 'One?', attachments: [ref] } };
+    const params = {
+      ...NEW_MAIL,
+      cc: 'cy@example.com; <di@example.com>',
+      message: 'One?',
+      attachments: [ref],
+    };
+    const command = { action: 'send', params };
     const executed = { ok: true, data: { outcome: 'executed' } };
     expect(await Promise.all([cards.run(card, command), cards.run(card, command)])).toEqual([
       executed,
@@ -55,6 +61,7 @@ describe('sending', () => {
     expect(gmail.argsOf('gmail_send_message')).toEqual([
       {
         to: 'bo@example.com',
+        cc: 'cy@example.com, di@example.com',
         subject: 'Lunch',
         body: 'One?',
         actionCardId: card.id,
@@ -65,7 +72,7 @@ describe('sending', () => {
       {
         cardId: card.id,
         title: 'bo@example.com - Lunch',
-        changedByUser: ['message'],
+        changedByUser: ['cc', 'message'],
         wakesAgent: true,
         awaitedReplyNote: expect.stringContaining('is armed'),
       },
@@ -181,7 +188,7 @@ describe('sending', () => {
     expect(cards.notices).toEqual([]);
   });
 
-  describe('whose ending the backend could not be told', () => {
+  describe('whose ending is still to be told', () => {
     /** A run of the application. By its clock, a card that is on its way looks like one that a crash has left behind. */
     const startRun = (cards: Cards, isDown: (path: string, init?: RequestInit) => boolean) =>
       createActionCardService({
@@ -225,6 +232,21 @@ describe('sending', () => {
 
       await startRun(cards, () => false).ensureReconciled(cards.workspaceId);
       expect([cards.notices.length, gmail.argsOf('gmail_send_message').length]).toEqual([1, 1]);
+    });
+
+    test('is waited for by a quit, and told by the next run', async () => {
+      const cards = await startActionCards();
+      await cards.connect('gmail', SENDS);
+      const card = await cards.draft('gmail_send', NEW_MAIL);
+      const quitting = createActionCardService({
+        ...cards.deps,
+        dispatchActionCardResolution: () => new Promise(() => {}),
+      });
+      void quitting.execute(card.id, cards.workspaceId);
+      await quitting.finishSends();
+      expect((await cards.reread(card))?.status).toBe('executed');
+      await startRun(cards, () => false).ensureReconciled(cards.workspaceId);
+      expect(cards.notices).toMatchObject([{ cardId: card.id, resolution: 'executed' }]);
     });
 
     test('can be sent again when it failed, after the backend has caught up', async () => {

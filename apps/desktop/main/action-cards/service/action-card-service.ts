@@ -42,7 +42,7 @@ export class ActionCardService {
   readonly integrations: IntegrationRegistry;
   private readonly context: ServiceContext;
   private readonly repairPass: RepairPass;
-  private readonly executing = new Set<ActionCardId>();
+  private readonly executing = new Map<ActionCardId, Promise<unknown>>();
   private readonly lastOpen = new Map<WorkspaceId, ActionCard[]>();
   private readonly inflightDismiss = new SharedWork<WrittenCard>();
 
@@ -75,6 +75,11 @@ export class ActionCardService {
   /** A card whose send is cut off would end as unconfirmed. */
   isSending(): boolean {
     return this.executing.size > 0;
+  }
+
+  /** For a quit, which would otherwise leave open whether the messages have gone out. */
+  async finishSends(): Promise<void> {
+    await Promise.allSettled(this.executing.values());
   }
 
   create(input: CreateCardInput) {
@@ -116,17 +121,24 @@ export class ActionCardService {
     if (this.executing.has(id)) return err('already_in_flight');
     // The ending of the card's last send would be taken for that of this one.
     if (this.context.endings.has(id)) return err('backend_failed');
-    this.executing.add(id);
-    const result = await runExecute(this.context, { id, workspaceId }, approved).finally(() =>
-      this.executing.delete(id),
-    );
+    const send = runExecute(this.context, { id, workspaceId }, approved);
+    this.executing.set(id, send);
+    const release = () => void this.executing.delete(id);
+    const result = await send.catch((error) => {
+      release();
+      throw error;
+    });
+    if (result.ok && result.value.outcome === 'executed' && result.value.isRecorded) {
+      // Until then the repair pass must not tell the session too.
+      void this.notifyResolution(result.value.current, 'executed', result.value).then(release);
+      return result;
+    }
+    release();
     if (!result.ok) {
       if (result.error === 'backend_failed') void this.repairPass.repeat(workspaceId);
     } else if (!result.value.isRecorded) {
       this.repairPass.recordSoon();
       this.deps.broadcastInvalidation('actionCards');
-    } else if (result.value.outcome === 'executed') {
-      void this.notifyResolution(result.value.current, 'executed', result.value);
     }
     return result;
   }
@@ -234,5 +246,7 @@ export class ActionCardService {
         message: toErrorMessage(error),
       });
     }
+    // Not before: after a quit, the next run has to tell the session.
+    this.context.endings.forget(id);
   }
 }

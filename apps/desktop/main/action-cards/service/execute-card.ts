@@ -137,8 +137,9 @@ export async function runExecute(
   );
   endings.keep({ ...ref, payload, callId });
   const settled = await sendWithRetry(() => backend.postStatus(ref, payload));
-  if (settled.ok) endings.forget(id);
-  else warn('terminal status POST failed after retries', { id });
+  if (!settled.ok) warn('terminal status POST failed after retries', { id });
+  // A send that succeeded is kept until its session has been told.
+  else if (payload.status === 'failed') endings.forget(id);
   const { current, awaitedReply } = settled.ok ? settled.value : claim.value;
   return ok(
     payload.status === 'executed'

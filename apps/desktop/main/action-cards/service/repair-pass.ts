@@ -34,9 +34,9 @@ export class RepairPass {
 
   constructor(
     private readonly context: ServiceContext,
-    private readonly executing: ReadonlySet<ActionCardId>,
+    private readonly executing: ReadonlyMap<ActionCardId, unknown>,
     private readonly clock: () => Date,
-    private readonly onSendRecorded: (card: ActionCard, send: RecordedSend) => void,
+    private readonly onSendRecorded: (card: ActionCard, send: RecordedSend) => Promise<void>,
   ) {}
 
   /** Once for each workspace. A pass that fails is run again by the next call. */
@@ -82,12 +82,13 @@ export class RepairPass {
         isLeft = true;
         continue;
       }
+      if (!written.ok) warn('the ending of a send was refused', { id, status: payload.status });
+      else if (payload.status === 'executed') {
+        const { current, awaitedReply } = written.value;
+        await this.onSendRecorded(current, { awaitedReply, callId });
+      }
       // Not before: the sweep would take the card for a stranded one.
       endings.forget(id);
-      if (written.ok) {
-        const { current, awaitedReply } = written.value;
-        if (current.status === 'executed') this.onSendRecorded(current, { awaitedReply, callId });
-      } else warn('the ending of a send was refused', { id, status: payload.status });
     }
     this.recordAgainMs = isLeft ? Math.min(this.recordAgainMs * 2, RECORD_AGAIN_MAX_MS) : RECORD_AGAIN_MS;
     if (isLeft) this.recordSoon();

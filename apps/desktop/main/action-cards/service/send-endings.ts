@@ -25,8 +25,8 @@ const endingsFile = z.object({ endings: lenientList(sendEnding) });
 export type SendEnding = z.output<typeof sendEnding>;
 
 /**
- * How sends ended, until the backend has taken that. Kept on disk, since after a restart nobody else could tell whether
- * a message has gone out.
+ * How sends ended, until the backend and the session know. Kept on disk, since after a restart nobody else could tell
+ * whether a message has gone out.
  */
 export class SendEndings {
   private readonly path = join(getConfigDir(), 'unrecorded-sends.json');

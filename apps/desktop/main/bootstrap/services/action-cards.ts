@@ -14,11 +14,19 @@ export function createActionCardServices(services: CoreServices & SessionGroup &
     authProvider,
     backendFetch,
     broadcastInvalidation,
-    waitForSessions: () => services.startupReadiness.waitFor('sessionRuntime'),
+    async waitForSessions() {
+      await services.startupReadiness.waitFor('sessionRuntime');
+      // The chats are being closed, and an agent that is woken now would be cut off. The next run tells them.
+      if (lifecycle.isQuitting) await new Promise(() => {});
+    },
   });
   services.integrationService.onConnected('Resuming action cards', async (workspaceId) => {
     await actionCardService.resolveAwaitingAuth(WorkspaceId.fromUuid(workspaceId));
   });
-  lifecycle.add({ name: 'action cards', isBusy: () => actionCardService.isSending() });
+  lifecycle.add({
+    name: 'action cards',
+    stop: () => actionCardService.finishSends(),
+    isBusy: () => actionCardService.isSending(),
+  });
   return { actionCardService };
 }

@@ -200,10 +200,9 @@ export function emailHooks(provider: EmailProvider) {
 }
 
 /** The arguments that the send tools of both services take. A reply's recipient and subject follow from its message. */
-export function emailSendArguments(
-  { message, cc, bcc, destination, attachments }: EmailParams,
-  { actionCardId }: EditContext,
-) {
+export function emailSendArguments(approved: EmailParams, { actionCardId }: EditContext) {
+  // The shortcut sends recipients as they are being typed.
+  const { message, cc, bcc, destination, attachments } = normalizeEmailParams(approved);
   const { to, subject } = emailDestinationView(destination);
   return {
     body: message,
