@@ -417,8 +417,8 @@ export class ClaudeAgent {
     const { config } = this;
     const sessionPath = getSessionPath(config.workspace.rootPath, this.modeSessionId);
     const sdkCwd = config.session?.sdkCwd ?? sessionPath;
-    // The SDK reports a missing working folder as a missing executable.
-    mkdirSync(sdkCwd, { recursive: true });
+    // The SDK reports a missing working folder as a missing executable, and the engine needs the workspace's, too.
+    for (const folder of [sdkCwd, config.workspace.rootPath]) mkdirSync(folder, { recursive: true });
 
     const hookContext = () => ({
       workspaceRootPath: config.workspace.rootPath,
