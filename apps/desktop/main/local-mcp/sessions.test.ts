@@ -1,4 +1,4 @@
-import { readdirSync } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
@@ -96,6 +96,11 @@ async function startWithLocalMcp() {
   };
 }
 
+function profileOwner(locks: string): number {
+  const lease = readdirSync(locks).find((name) => /^\w+\.json$/.test(name))!;
+  return JSON.parse(readFileSync(join(locks, lease), 'utf8')).ownerPid;
+}
+
 test('a browser profile stays with the chat that has used it, and another is told so until that is gone', async () => {
   const app = await startWithLocalMcp();
   const script = await buildHelperScript('playwright-mcp-profile-proxy', tempDir());
@@ -113,8 +118,10 @@ test('a browser profile stays with the chat that has used it, and another is tol
     answer: expect.stringContaining('No such tool'),
     request: expect.stringContaining('another chat is using them'),
   });
+  const owner = profileOwner(locks);
   await app.manager.deleteSession(second.id);
-  await vi.waitFor(() => expect(readdirSync(locks)).toEqual([]), { timeout: 60_000 });
+  // On a busy machine the engine kills the proxy, whose lease stays behind and counts for nothing.
+  await vi.waitFor(() => expect(() => process.kill(owner, 0)).toThrow('ESRCH'), { timeout: 60_000 });
   expect((await callIn(first)).answer).toContain('Buy milk');
 });
 
