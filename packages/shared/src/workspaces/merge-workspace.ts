@@ -43,7 +43,7 @@ const sessionTime = recordedTime((sessionDir) => {
     migrateLegacySessionJsonl(root, sessionId, { sessionDir });
     sidecar = readOstralSidecar(root, sessionId);
   }
-  return sidecar?.lastUsedAt ?? sidecar?.createdAt;
+  return sidecar?.lastMessageAt ?? sidecar?.lastUsedAt ?? sidecar?.createdAt;
 });
 
 const connectorTimes = z.object({ updatedAt: z.number().optional(), createdAt: z.number().optional() });

@@ -53,7 +53,7 @@ test('folders with one id merge into the fullest, and the other is kept out of d
   const automations = (...records: object[]) => JSON.stringify({ version: 1, automations: records });
   writeFiles(loser, {
     'sessions/only/notes.md': 'only here',
-    'sessions/both/session.ostral.json': '{"lastUsedAt":9}',
+    'sessions/both/session.ostral.json': '{"lastUsedAt":1,"lastMessageAt":9}',
     'connectors/crm/config.json': '{"updatedAt":1}',
     'skills/prep/SKILL.md': 'edited',
     'automations.json': automations(
@@ -66,7 +66,7 @@ test('folders with one id merge into the fullest, and the other is kept out of d
   writeFiles(winner, {
     'sessions/x/notes.md': '',
     'sessions/y/notes.md': '',
-    'sessions/both/session.ostral.json': '{"lastUsedAt":5}',
+    'sessions/both/session.ostral.json': '{"lastUsedAt":1,"lastMessageAt":5}',
     'connectors/crm/config.json': '{"createdAt":2}',
     'skills/prep/SKILL.md': 'original',
     'automations.json': automations(
@@ -83,7 +83,7 @@ test('folders with one id merge into the fullest, and the other is kept out of d
 
   const read = (path: string) => readFileSync(join(winner, path), 'utf8');
   expect(read('sessions/only/notes.md')).toBe('only here');
-  expect(read('sessions/both/session.ostral.json')).toBe('{"lastUsedAt":9}');
+  expect(read('sessions/both/session.ostral.json')).toBe('{"lastUsedAt":1,"lastMessageAt":9}');
   expect(read('connectors/crm/config.json')).toBe('{"createdAt":2}');
   expect(read('skills/prep/SKILL.md')).toBe('original');
   expect(JSON.parse(read('automations.json')).automations).toEqual([
