@@ -3,6 +3,7 @@ import { MINIMAX_CONNECTION_SLUG } from '@ostral/core/llm-connections/provider-p
 import { isOfferedByBackend } from '@ostral/shared/backend/backend-offer';
 import { getDefaultLlmConnection, getLlmConnections } from '@ostral/shared/config/llm-connections';
 import { getCredentialManager } from '@ostral/shared/credentials/manager';
+import { describeRefusedManagedAccess } from '@ostral/shared/llm/refused-managed-access';
 import { isConnectionAuthFailed } from './auth-failed';
 import { hydrateModels } from './model-metadata';
 
@@ -19,6 +20,7 @@ async function findAuthError(connection: LlmConnection): Promise<string | undefi
   if (!(await getCredentialManager().hasLlmCredentials(slug, authType)))
     return getMissingCredentialError(connection);
   if (!isConnectionAuthFailed(slug)) return undefined;
+  if (authType === 'managed') return describeRefusedManagedAccess();
   return authType === 'oauth'
     ? 'Authentication expired. Please reconnect.'
     : 'API key rejected. Reconnect to update credentials.';

@@ -1,8 +1,9 @@
 import type { AgentEvent } from '@ostral/core/agent/agent-event';
-import { createTypedError } from '@ostral/core/agent/error-definitions';
+import { createTypedError, RETRY_ACTION } from '@ostral/core/agent/error-definitions';
 import type { TypedError } from '@ostral/core/agent/typed-error';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
 import { truncate } from '@ostral/core/text/truncate';
+import { describeRefusedManagedAccess } from '../../llm/refused-managed-access';
 
 export interface ConnectionKind {
   providerType?: string;
@@ -49,10 +50,22 @@ export function buildClaudeMaxAuthInterruptionError(base?: TypedError, sdkErrorT
   );
 }
 
-/** Rewords rate-limit and credential errors for a Claude Max sign-in, which has no API key to mend. */
+function buildManagedAccessError(base: TypedError): TypedError {
+  return {
+    ...base,
+    message: describeRefusedManagedAccess(),
+    details: base.details?.filter((line) => !line.endsWith('in settings')),
+    actions: [RETRY_ACTION],
+  };
+}
+
+/** Rewords rate-limit and credential errors for a sign-in, which has no API key to mend in the settings. */
 export function specializeConnectionError(event: AgentEvent, connection: ConnectionKind): AgentEvent {
-  if (event.type !== 'typed_error' || !isClaudeMaxOAuthConnection(connection)) return event;
+  if (event.type !== 'typed_error') return event;
   const { error } = event;
+  if (connection.authType === 'managed' && error.code === 'invalid_api_key')
+    return { ...event, error: buildManagedAccessError(error) };
+  if (!isClaudeMaxOAuthConnection(connection)) return event;
   switch (error.code) {
     case 'rate_limited':
     case 'claude_max_rate_limited':

@@ -51,6 +51,13 @@ test('a Claude Max limit names its reset time, however often it is specialised',
   expect(specializeConnectionError(event, { ...max, authType: 'api_key' })).toBe(event);
 });
 
+test('a refused managed connection leads to the sign-in, since the settings hold no key for it', () => {
+  const event = { type: 'typed_error', error: parseError('API Error: 401 invalid x-api-key') } as const;
+  expect(specializeConnectionError(event, { authType: 'managed' })).toMatchObject({
+    error: { message: expect.stringContaining('sign in again'), actions: [{ action: 'retry' }] },
+  });
+});
+
 test.each([
   ['.claude.json is corrupted', { message: expect.stringContaining('Repaired') }],
   [
