@@ -62,21 +62,25 @@ export function handleSessionCommand(
     case 'markUnread':
       return markSessionUnread(context, sessionId);
     case 'setEffort':
-      return setSessionEffort(context, sessionId, command.effort);
+      return saved(context, sessionId, setSessionEffort(context, sessionId, command.effort));
     case 'setContextWindowBeforeCompaction':
-      return setSessionContextWindowBeforeCompaction(context, sessionId, command.value ?? undefined);
+      return saved(
+        context,
+        sessionId,
+        setSessionContextWindowBeforeCompaction(context, sessionId, command.value ?? undefined),
+      );
     case 'setImageModel':
-      return setSessionImageModel(context, sessionId, command.model);
+      return saved(context, sessionId, setSessionImageModel(context, sessionId, command.model));
     case 'updateWorkingDirectory':
-      return updateWorkingDirectory(context, sessionId, command.dir);
+      return saved(context, sessionId, updateWorkingDirectory(context, sessionId, command.dir));
     case 'setLabel':
-      return setSessionLabel(context, sessionId, command.label || undefined);
+      return saved(context, sessionId, setSessionLabel(context, sessionId, command.label || undefined));
     case 'setProject':
-      return setSessionProject(context, sessionId, command.projectId || undefined);
+      return saved(context, sessionId, setSessionProject(context, sessionId, command.projectId || undefined));
     case 'setHidden':
       return setSessionHidden(context, sessionId, command.hidden);
     case 'setSchedule':
-      return setSessionSchedule(context, sessionId, command.scheduledAt);
+      return saved(context, sessionId, setSessionSchedule(context, sessionId, command.scheduledAt));
     case 'pendingInputPromoteNow':
       return sessionManager.pendingInputPromoteNow(sessionId, command.pendingInputId);
     case 'pendingInputDelete':

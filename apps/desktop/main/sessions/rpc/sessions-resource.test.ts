@@ -51,7 +51,13 @@ test('a change that cannot be written is not answered as saved', async () => {
   const { command, session, sessionId } = await open();
   await context.flushSession(sessionId);
   mkdirSync(`${ostralSidecarPath(session.workspace.rootPath, sessionId)}.tmp`);
-  for (const change of [{ type: 'rename', name: 'New' }, { type: 'archive' }, { type: 'flag' }])
+  for (const change of [
+    { type: 'rename', name: 'New' },
+    { type: 'archive' },
+    { type: 'flag' },
+    { type: 'setProject', projectId: 'p' },
+    { type: 'setEffort', effort: 'low' },
+  ])
     expect(await command(change)).toMatchObject({ ok: false });
 });
 

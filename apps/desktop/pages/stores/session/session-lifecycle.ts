@@ -23,13 +23,17 @@ export async function runCommand<Command extends SessionCommand>(
   return result as SessionCommandResult<Command['type']>;
 }
 
-/** Changes nothing here: the main process answers with a session event. */
+/** Changes nothing here: the main process answers with a session event. It answers a failure when nothing was saved. */
 export function persist(
   handle: string,
   command: SessionCommand,
   failure = `Failed to persist ${command.type}`,
 ): void {
-  runCommand(handle, command).catch((error: unknown) => reportFailure(failure, error));
+  runCommand(handle, command).catch((error: unknown) => {
+    // Looking at a chat marks it as read, which nobody asked for.
+    if (command.type === 'markRead') reportFailure(failure, error);
+    else showFailure(failure, error, 'Could not save the change to this chat');
+  });
 }
 
 function adopt(record: SessionSnapshot): ClientSession {
