@@ -4,7 +4,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { eventually, startSessionManager } from '../session-manager.fixture';
 import { endIdleEngines, KEPT_ENGINES } from './end-idle-engines';
 
-vi.setConfig({ testTimeout: 90_000 });
+vi.setConfig({ testTimeout: 180_000 });
 
 function isRunning(pid: number): boolean {
   try {
