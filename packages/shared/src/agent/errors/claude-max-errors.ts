@@ -1,5 +1,5 @@
 import type { AgentEvent } from '@ostral/core/agent/agent-event';
-import { createTypedError, RETRY_ACTION } from '@ostral/core/agent/error-definitions';
+import { createTypedError, RETRY_ACTION, settingsAction } from '@ostral/core/agent/error-definitions';
 import type { TypedError } from '@ostral/core/agent/typed-error';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
 import { truncate } from '@ostral/core/text/truncate';
@@ -55,7 +55,8 @@ function buildManagedAccessError(base: TypedError): TypedError {
     ...base,
     message: describeRefusedManagedAccess(),
     details: base.details?.filter((line) => !line.endsWith('in settings')),
-    actions: [RETRY_ACTION],
+    // The button to sign out is there too.
+    actions: [settingsAction('Settings'), RETRY_ACTION],
   };
 }
 

@@ -54,7 +54,10 @@ test('a Claude Max limit names its reset time, however often it is specialised',
 test('a refused managed connection leads to the sign-in, since the settings hold no key for it', () => {
   const event = { type: 'typed_error', error: parseError('API Error: 401 invalid x-api-key') } as const;
   expect(specializeConnectionError(event, { authType: 'managed' })).toMatchObject({
-    error: { message: expect.stringContaining('sign in again'), actions: [{ action: 'retry' }] },
+    error: {
+      message: expect.stringContaining('sign in again'),
+      actions: [{ action: 'settings' }, { action: 'retry' }],
+    },
   });
 });
 
