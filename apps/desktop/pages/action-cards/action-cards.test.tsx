@@ -145,6 +145,16 @@ const REPLY = {
 
 test.each<[string, Partial<ActionCard>]>([
   ['C1 #all-company', { context: { messages: [], conversationLabel: '#all-company' } }],
+  [
+    'C1 #launchIn reply to Bo: Hi',
+    {
+      params: { destination: { mode: 'existing_chat', chatId: 'C1' }, threadTs: '1.5' },
+      context: {
+        messages: [BO, { ...BO, timestamp: '1970-01-01T00:00:01.500Z' }],
+        conversationLabel: '#launch',
+      },
+    },
+  ],
   ['C1 Bo (unverified)', {}],
   ['C1 Bo (unverified)Last messages from Bo', { context: { messages: [BO], conversationLabel: null } }],
   [

@@ -3,10 +3,12 @@ import {
   conversationLabel,
   describeLastSenders,
 } from '@ostral/action-cards-core/action-card';
+import { findThreadParent } from '@ostral/action-cards-core/slack-thread';
 import { readableHandle } from '@ostral/action-cards-core/target-label';
 import { isRecord } from '@ostral/core/json/is-record';
 import { textOf } from '@ostral/core/json/loose-values';
 import { FieldRow } from '../frame/field-row';
+import { senderLabel } from '../thread/context-message-view';
 
 /** Every id that the send names, each with the name that the draft gives it. */
 function draftedRecipients({ params }: ActionCard): { id: string; name: string }[] {
@@ -17,12 +19,19 @@ function draftedRecipients({ params }: ActionCard): { id: string; name: string }
     .map(({ id, displayName }) => ({ id: textOf(id), name: textOf(displayName) }));
 }
 
+function describeThread(card: ActionCard): string | undefined {
+  if (!card.params.threadTs) return undefined;
+  const parent = findThreadParent(card);
+  return parent ? `In reply to ${senderLabel(parent)}: ${parent.body}` : 'In a thread that is not shown';
+}
+
 /** Where a message really goes. The title may be only the agent's word, so this goes by the ids and by the service. */
 export function MessageRecipients({ card }: { card: ActionCard }) {
   const recipients = draftedRecipients(card);
   const { context } = card;
   const conversation = recipients.length === 1 ? conversationLabel(context) : null;
   const confirmedNames = new Map(Object.entries((!Array.isArray(context) && context?.recipientNames) || {}));
+  const thread = describeThread(card);
   const lastSenders = conversation ? undefined : describeLastSenders(context);
   return (
     <FieldRow label="To">
@@ -37,6 +46,7 @@ export function MessageRecipients({ card }: { card: ActionCard }) {
               : name && <span className="text-muted-foreground">{` ${name} (unverified)`}</span>}
           </li>
         ))}
+        {thread && <li className="line-clamp-2 text-muted-foreground text-xs">{thread}</li>}
         {lastSenders && <li className="text-muted-foreground text-xs">{lastSenders}</li>}
       </ul>
     </FieldRow>

@@ -15,7 +15,7 @@ function attachmentLabel({ filename, type, mimetype = '' }: Attachment): string 
   return filename ?? ATTACHMENT_NOUNS.get(type) ?? ATTACHMENT_NOUNS.get(family) ?? 'Attachment';
 }
 
-function senderLabel({ fromSelf, senderName, senderId }: ContextMessage): string {
+export function senderLabel({ fromSelf, senderName, senderId }: ContextMessage): string {
   return fromSelf ? 'You' : senderName || senderId || 'Unknown';
 }
 

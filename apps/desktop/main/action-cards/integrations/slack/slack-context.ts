@@ -2,6 +2,7 @@ import type { ContextMessage } from '@ostral/action-cards-core/context-message';
 import type { CreateContext } from '@ostral/action-cards-core/hook-contexts';
 import type { ContextFetcher } from '@ostral/action-cards-core/integration';
 import type { MessagingDestination } from '@ostral/action-cards-core/params/messaging-destination';
+import { slackMessageTime } from '@ostral/action-cards-core/slack-thread';
 import { isRecord } from '@ostral/core/json/is-record';
 import { fieldsOf, listOf, textOf } from '@ostral/core/json/loose-values';
 import { trimmedText } from '@ostral/core/text/trimmed-text';
@@ -32,11 +33,6 @@ function slackAttachments(files: unknown): NonNullable<ContextMessage['attachmen
     }));
 }
 
-function isoTime(ts: string): string {
-  const time = new Date(Number.parseFloat(ts) * 1000);
-  return Number.isNaN(time.getTime()) ? ts : time.toISOString();
-}
-
 function withReplies(message: ContextMessage, replyCount: unknown, replies: SlackMessage[]): ContextMessage {
   return {
     ...message,
@@ -56,7 +52,7 @@ function normalizeSlackMessages(items: unknown): SlackMessage[] {
       senderId: textOf(item.senderId) || null,
       senderName: textOf(item.senderName) || null,
       body,
-      timestamp: isoTime(ts),
+      timestamp: slackMessageTime(ts),
       ...(item.fromSelf === true && { fromSelf: true }),
       ...(attachments.length > 0 && { attachments }),
     };
