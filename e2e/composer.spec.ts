@@ -256,7 +256,11 @@ test('holding the shortcut dictates at the caret, once a speech service is set u
   driver,
   model,
 }) => {
-  const speech = await startLoopbackServer((_request, response) => response.end('{"text":"the bank"}'));
+  let isDown = true;
+  const speech = await startLoopbackServer((_request, response) => {
+    if (isDown) response.statusCode = 503;
+    response.end('{"text":"the bank"}');
+  });
   mkdirSync(join(driver.configDir, 'backend'), { recursive: true });
   writeFileSync(
     join(driver.configDir, 'backend', 'settings.json'),
@@ -272,6 +276,9 @@ test('holding the shortcut dictates at the caret, once a speech service is set u
   await expect(page.getByRole('timer')).toHaveText('0:01');
   await page.keyboard.up('m');
   await page.keyboard.up('Control');
+  await page.getByText('What you said is kept').waitFor();
+  isDown = false;
+  await page.getByRole('button', { name: 'Retry' }).click();
   await expect(inputOf(page)).toHaveText('Call the bank.');
   await speech.close();
 });

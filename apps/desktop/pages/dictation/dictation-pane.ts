@@ -1,3 +1,4 @@
+import { NO_SPEECH_DETECTED_ERROR } from '@ostral/core/dictation/no-speech';
 import { createStore } from 'zustand';
 import { isBridgeAvailable } from '../bridge-client/ipc-client';
 import { resource } from '../bridge-client/requests';
@@ -27,6 +28,8 @@ export interface DictationOptions {
 interface Attempt {
   stopRecorder?: () => void;
   shouldSend?: boolean;
+  /** Nobody should have to say it all again because the transcription failed. */
+  audio?: Blob;
 }
 
 /** The dictation of one composer: from opening the microphone to handing over the text. */
@@ -46,13 +49,10 @@ export class DictationPane {
   start(): void {
     if (this.phase !== 'idle' || !this.options().isEnabled) return;
     const attempt: Attempt = {};
-    this.attempt = attempt;
-    this.enter('starting');
-    this.options().onStart();
-    void this.dictate(attempt).then((failure) => {
-      if (this.attempt !== attempt) return;
-      this.cancel();
-      if (failure) appToast.error(failure);
+    this.run(attempt, () => {
+      this.enter('starting');
+      this.options().onStart();
+      return this.dictate(attempt);
     });
   }
 
@@ -78,6 +78,32 @@ export class DictationPane {
   leave(): void {
     this.stop();
     if (this.attempt) this.attempt.shouldSend = false;
+  }
+
+  private run(attempt: Attempt, work: () => Promise<string | undefined>): void {
+    this.attempt = attempt;
+    void work().then((failure) => {
+      if (this.attempt !== attempt) return;
+      this.cancel();
+      if (failure) this.reportFailure(failure, attempt);
+    });
+  }
+
+  private reportFailure(failure: string, { audio }: Attempt): void {
+    if (!audio || failure === NO_SPEECH_DETECTED_ERROR) return void appToast.error(failure);
+    appToast.error(failure, {
+      description: 'What you said is kept until you close this.',
+      duration: Number.POSITIVE_INFINITY,
+      closeButton: true,
+      action: {
+        label: 'Retry',
+        onClick: (event) => {
+          const attempt: Attempt = {};
+          if (this.phase === 'idle') this.run(attempt, () => this.transcribe(attempt, audio));
+          else event.preventDefault();
+        },
+      },
+    });
   }
 
   private enter(phase: DictationPhase): void {
@@ -120,6 +146,7 @@ export class DictationPane {
   }
 
   private async transcribe(attempt: Attempt, audio: Blob): Promise<string | undefined> {
+    attempt.audio = audio;
     this.enter('transcribing');
     const stoppedAt = performance.now();
     const result = await transcribeRecording(audio);
