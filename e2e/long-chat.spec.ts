@@ -1,5 +1,5 @@
 import { text, toolUse } from '@ostral/testkit/scripted-model';
-import { chatRow } from '../bench/paint-timing';
+import { chatRow, openChat } from '../bench/paint-timing';
 import { RICH_CHAT, storeChats } from '../bench/stored-chats';
 import { conversation, send } from './chat-steps';
 import { expect, test } from './fixtures';
@@ -28,6 +28,27 @@ test('a long chat opens at its end, holds every message once, and goes on', asyn
 
   await conversation(page).getByText(chat.firstWords).scrollIntoViewIfNeeded();
   await expect(messages.nth(1).getByRole('button', { name: 'Copy response' })).toBeInViewport();
+});
+
+test('a long chat that is still arriving leaves the view where the user scrolls it', async ({
+  driver,
+  model,
+}) => {
+  const chats = await storeChats(driver, model.url, [{ rows: 3000 }, { rows: 3000 }]);
+  const page = await driver.launch().window();
+  const messages = page.locator('[data-entry-type]');
+  // A little up, and to the top of what is there.
+  for (const [index, way] of [600, 100_000].entries()) {
+    const chat = chats[index];
+    if (!chat) throw new Error('The chat was not stored');
+    await openChat(page, chat);
+    await page.mouse.move(700, 300);
+    await page.mouse.wheel(0, -way);
+    await expect(messages).toHaveCount(3000);
+    await expect(page.getByRole('button', { name: 'Jump to latest message' })).toBeVisible();
+    await expect(messages.last()).not.toBeInViewport();
+    await expect(messages.first()).not.toBeInViewport();
+  }
 });
 
 test('a chat of long replies draws what is near the view, and the rest can be read by ear and found', async ({

@@ -1,6 +1,6 @@
 import { isAgentActive } from '@ostral/core/transcript/agent-state';
 import { findRetryableTurn } from '@ostral/core/transcript/turns';
-import { memo, useLayoutEffect, useMemo } from 'react';
+import { memo, useLayoutEffect, useMemo, useState } from 'react';
 import { PlatformActionsProvider, usePlatformActionsContext } from '../platform/platform-actions';
 import { drawTextsInView } from '../rich-content/markdown/far-text';
 import { useConfig } from '../stores/data/data-hooks';
@@ -71,6 +71,10 @@ function Transcript({
   const actions = useMemo(() => withSessionFileActions(windowActions, sessionId), [windowActions, sessionId]);
   const toolCallsExpandedByDefault = useConfig().data?.toolCallsExpandedByDefault;
 
+  const isEnd = session.newestEntries !== undefined;
+  const [endLength] = useState(isEnd ? projection.renderItems.length : 0);
+  const mayBeReadingEnd = !isEnd && !scroll.stickToBottom.getState();
+
   useLayoutEffect(() => scroll.showEnd(), [scroll]);
   useLayoutEffect(() => scroll.keepThroughRedraw(), [scroll, projection]);
   useLayoutEffect(drawTextsInView, [projection]);
@@ -80,8 +84,12 @@ function Transcript({
       <SlotContext value={slotContext}>
         <div data-agent={isRunning ? 'running' : 'idle'}>
           <TranscriptView
+            // The whole transcript starts afresh from its end, or all its older rows would be drawn at once.
+            key={isEnd ? 'end' : 'whole'}
             projection={projection}
-            onOlderRowsDrawn={scroll.stayAtEnd}
+            drawnAtOnce={mayBeReadingEnd ? endLength : 0}
+            onOlderRowsDrawn={scroll.stayInPlace}
+            onLeave={isEnd ? scroll.holdPlace : undefined}
             sessionId={sessionId}
             toolCallsExpandedByDefault={toolCallsExpandedByDefault}
             onOpenUrl={actions.onOpenUrl}
@@ -134,8 +142,7 @@ export const ChatDisplay = memo(function ChatDisplay(props: ChatDisplayProps) {
                 <Spinner />
               </div>
             ) : (
-              // The whole transcript starts afresh from its end, or all its older rows would be drawn at once.
-              <Transcript key={`${session.id}:${session.newestEntries ? 'end' : 'whole'}`} {...props} />
+              <Transcript key={session.id} {...props} />
             )}
             <div style={{ height: coveredHeight }} />
           </section>

@@ -5,8 +5,11 @@ const FOLLOW_DELAY_MS = 200;
 /** Without a limit, a stream that never pauses would never be followed. */
 const MAX_FOLLOW_DELAY_MS = 500;
 const INSTANT_WINDOW_MS = 500;
-/** In heights of the view. A scroll animation has everything drawn that it passes. */
+/** In heights of the view. An animation has everything drawn that it passes, so from further away only its end is shown. */
 const MAX_ANIMATED_WAY = 3;
+
+/** The rows of a transcript, and the parts of its replies. */
+const PLACES = '[data-entry-type], [data-part]';
 
 const distanceFromBottom = ({ scrollHeight, scrollTop, clientHeight }: HTMLElement) =>
   scrollHeight - scrollTop - clientHeight;
@@ -19,6 +22,8 @@ export class ChatScroll {
   #viewport: HTMLElement | null = null;
   #instantUntil = 0;
   #lastPosition = { top: 0, distance: 0 };
+  /** What the user is reading while the rows are drawn afresh: the place at the view's top, counted from the end. */
+  #heldPlace: { index: number; top: number } | undefined;
   #follow: { timer: ReturnType<typeof setTimeout>; deadline: number } | undefined;
 
   /** The ref of the scrolling element, which may come and go. */
@@ -46,10 +51,36 @@ export class ChatScroll {
     this.#scrollToEnd('instant');
   }
 
+  /** For rows that are about to give way to the same rows with older ones above. */
+  readonly holdPlace = (): void => {
+    const viewport = this.#viewport;
+    if (!viewport || this.stickToBottom.getState()) return;
+    const places = [...viewport.querySelectorAll(PLACES)];
+    const viewTop = viewport.getBoundingClientRect().top;
+    const index = places.findLastIndex(
+      // Measuring what the browser skips would make it lay that out.
+      (place) =>
+        place.checkVisibility({ contentVisibilityAuto: true }) &&
+        place.getBoundingClientRect().top <= viewTop,
+    );
+    const top = places[Math.max(0, index)]?.getBoundingClientRect().top;
+    if (top !== undefined) this.#heldPlace = { index: Math.max(0, index) - places.length, top };
+  };
+
   /** For older rows that have been drawn above. They are no news, which the view would move to slowly. */
-  readonly stayAtEnd = (): void => {
-    if (!this.stickToBottom.getState()) return;
-    this.showEnd();
+  readonly stayInPlace = (): void => {
+    const viewport = this.#viewport;
+    const held = this.#heldPlace;
+    this.#heldPlace = undefined;
+    if (!viewport) return;
+    if (this.stickToBottom.getState()) this.showEnd();
+    else if (held) {
+      const place = [...viewport.querySelectorAll(PLACES)].at(held.index);
+      if (place) viewport.scrollTop += place.getBoundingClientRect().top - held.top;
+    } else if (viewport.scrollTop === 0) {
+      // The browser itself keeps every view in its place but one at the very top.
+      viewport.scrollTop = distanceFromBottom(viewport) - this.#lastPosition.distance;
+    }
     this.keepThroughRedraw();
   };
 
@@ -72,8 +103,10 @@ export class ChatScroll {
   #scrollToEnd(behavior: ScrollBehavior): void {
     const viewport = this.#viewport;
     if (!viewport) return;
-    const isFar = distanceFromBottom(viewport) > viewport.clientHeight * MAX_ANIMATED_WAY;
-    viewport.scrollTo({ top: viewport.scrollHeight, behavior: isFar ? 'instant' : behavior });
+    const { clientHeight, scrollHeight } = viewport;
+    if (behavior === 'smooth' && distanceFromBottom(viewport) > clientHeight * MAX_ANIMATED_WAY)
+      viewport.scrollTop = scrollHeight - 2 * clientHeight;
+    viewport.scrollTo({ top: scrollHeight, behavior });
   }
 
   /** Only the user moves the view up and away from the end: a jump moves it down, and shrinking content brings it no further. */

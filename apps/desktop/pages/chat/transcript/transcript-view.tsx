@@ -77,9 +77,16 @@ const MemoizedChunk = memo(
     before.items === after.items && before.isLive === after.isLive && shallow(before.options, after.options),
 );
 
+function findFirstChunk(chunks: readonly ItemChunk[], itemCount: number): number {
+  const countFrom = (first: number) => chunks.slice(first).flatMap(({ items }) => items).length;
+  let first = Math.max(0, chunks.length - LIVE_CHUNKS);
+  while (first > 0 && countFrom(first) < itemCount) first -= 1;
+  return first;
+}
+
 /** The first chunk to draw. It moves back a little each frame, so that opening a long chat never blocks the page. */
-function useFirstDrawnChunk(chunkCount: number): number {
-  const [first, setFirst] = useState(Math.max(0, chunkCount - LIVE_CHUNKS));
+function useFirstDrawnChunk(chunks: readonly ItemChunk[], drawnAtOnce: number): number {
+  const [first, setFirst] = useState(() => findFirstChunk(chunks, drawnAtOnce));
   useEffect(() => {
     if (first === 0) return;
     const frame = requestAnimationFrame(() => setFirst(Math.max(0, first - CHUNKS_PER_FRAME)));
@@ -90,7 +97,11 @@ function useFirstDrawnChunk(chunkCount: number): number {
 
 interface TranscriptViewProps extends ItemOptions {
   projection: TranscriptProjection;
+  /** How many of the newest items must be there from the start. */
+  drawnAtOnce?: number;
   onOlderRowsDrawn?: () => void;
+  /** Called while the rows still stand. */
+  onLeave?: () => void;
 }
 
 /**
@@ -98,11 +109,18 @@ interface TranscriptViewProps extends ItemOptions {
  * older chunks only while they are near the view. It checks on every frame which ones are, so they lie in sections
  * that it can pass over whole.
  */
-export function TranscriptView({ projection, onOlderRowsDrawn, ...options }: TranscriptViewProps) {
+export function TranscriptView({
+  projection,
+  drawnAtOnce = 0,
+  onOlderRowsDrawn,
+  onLeave,
+  ...options
+}: TranscriptViewProps) {
   const { renderItems, taskContractPresentation } = projection;
   const chunks = useMemo(() => chunkItems(renderItems), [renderItems]);
-  const firstDrawn = useFirstDrawnChunk(chunks.length);
+  const firstDrawn = useFirstDrawnChunk(chunks, drawnAtOnce);
   useLayoutEffect(() => onOlderRowsDrawn?.(), [onOlderRowsDrawn, firstDrawn]);
+  useLayoutEffect(() => onLeave, [onLeave]);
   const isLive = ({ number }: ItemChunk) => number >= chunks.length - LIVE_CHUNKS;
   return (
     <TaskContractContext value={taskContractPresentation}>
