@@ -168,7 +168,9 @@ test('a server that can run only once answers in every message, wherever the las
     await startSpareAgent(app.manager.context, session.id);
     return session;
   }
-  const first = await openChat();
+  // The first message is written before the spare agent is ready.
+  const first = await app.create();
+  void startSpareAgent(app.manager.context, first.id);
   for (let message = 0; message < 2; message++) expect((await callIn(first)).answer).toContain('Buy milk');
   const second = await openChat();
   for (const session of [second, second, first]) expect((await callIn(session)).answer).toContain('Buy milk');

@@ -34,6 +34,19 @@ export interface CheckedServer {
   isInUse?: true;
 }
 
+const programChecks = new Map<string, Promise<Finding>>();
+
+/** Joins a check of the same program that is under way: a second process may want a port that the first one holds. */
+function checkOnce(...[stored, config, options]: Parameters<typeof checkConfig>): Promise<Finding> {
+  if (config.type !== 'stdio') return checkConfig(stored, config, options);
+  const program = JSON.stringify([stored, config]);
+  const check =
+    programChecks.get(program) ??
+    checkConfig(stored, config, options).finally(() => programChecks.delete(program));
+  programChecks.set(program, check);
+  return check;
+}
+
 /** Fills in a server's credentials, checks it and stores its status. `config` is what the check ran with. */
 export async function checkResolvedServer(
   { credentialService, cache, runtime = {}, isRunningInChat }: CheckDeps,
@@ -99,7 +112,7 @@ export async function checkResolvedServer(
 
   const secrets = await credentialService.listSecretValues(credentialTarget);
   const finding = redactDiagnostic(
-    await checkConfig(stored, config, { timeoutMs, authProvider }),
+    await checkOnce(stored, config, { timeoutMs, authProvider }),
     stored,
     secrets,
   );
