@@ -27,8 +27,8 @@ beforeEach(() => {
     CREATE TABLE ZABCDPHONENUMBER (ZOWNER, ZFULLNUMBER);
     CREATE TABLE ZABCDEMAILADDRESS (ZOWNER, ZADDRESS);
     INSERT INTO ZABCDRECORD VALUES (1, 'ada', 'Lovelace', NULL, NULL), (2, 'Ada', 'Yonath', 'Lab', 'Chemist | Chair'),
-      (3, NULL, NULL, 'Pizzeria', NULL), (4, 'Unreachable', NULL, NULL, NULL);
-    INSERT INTO ZABCDPHONENUMBER VALUES (1, '+1 1'), (1, '+1 2'), (3, '+1 3');
+      (3, NULL, NULL, 'Pizzeria', NULL), (4, 'Unreachable', NULL, NULL, NULL), (5, 'Ada', 'Yonath', NULL, NULL);
+    INSERT INTO ZABCDPHONENUMBER VALUES (1, '+1 1'), (1, '+1 2'), (3, '+1 3'), (5, '+1 5');
     INSERT INTO ZABCDEMAILADDRESS VALUES (2, 'Yonath@Example.com');`);
 });
 
@@ -51,7 +51,7 @@ test('a sync adds people and numbers, and loses nothing that only the file knew'
   expect(readContactsTable().rows).toMatchObject([
     { mention: 'Ada', phone: '+1 1, +1 2', email: 'ada@example.com', relationship: 'Friend' },
     { mention: 'Bo', relationship: 'x | y', context: '' },
-    { mention: 'Ada Yonath', phone: '', email: 'yonath@example.com', context: 'Lab — Chemist | Chair' },
+    { mention: 'Ada Yonath', phone: '+1 5', email: 'yonath@example.com', context: 'Lab — Chemist | Chair' },
   ]);
 });
 

@@ -5,6 +5,20 @@ import type { AddressBookContact } from './address-book';
 
 const keyOf = (name: string) => name.trim().toLowerCase();
 
+/** An address book often has several cards for one person, each with other numbers. */
+function joinCards(cards: readonly AddressBookContact[]): Iterable<AddressBookContact> {
+  const people = new Map<string, AddressBookContact>();
+  for (const card of cards) {
+    const known = people.get(keyOf(card.name)) ?? card;
+    people.set(keyOf(card.name), {
+      ...(known.org ? known : card),
+      phones: [...new Set([...known.phones, ...card.phones])],
+      emails: [...new Set([...known.emails, ...card.emails])],
+    });
+  }
+  return people.values();
+}
+
 function mergeContactsIntoTable(
   existing: readonly ContactsRow[],
   contacts: readonly AddressBookContact[],
@@ -13,7 +27,7 @@ function mergeContactsIntoTable(
   // Reversed, so that the earlier of two equal names is the one kept.
   const byName = new Map(rows.toReversed().map((row) => [keyOf(row.canonicalName), row]));
   const mentions = new Set(rows.map(({ mention }) => keyOf(mention)));
-  for (const { name, org, title, phones, emails } of contacts) {
+  for (const { name, org, title, phones, emails } of joinCards(contacts)) {
     const phone = phones.join(', ');
     const email = emails.join(', ');
     const known = byName.get(keyOf(name));
