@@ -49,7 +49,7 @@ interface ToolPlanInput {
   session: ToolPlanSession;
   traceId: string;
   availableServices: Record<'automations' | 'tasks' | 'backend' | 'files' | 'actionCards', boolean>;
-  featureGates: Record<'tasks' | 'connectors', boolean>;
+  featureGates: Record<'tasks' | 'connectors' | 'mobileCompanion', boolean>;
   tasksContext: TasksServerContext;
   actionCardToolMode: ActionCardToolMode;
   includeMobileLog: boolean;
@@ -82,16 +82,18 @@ export function buildSessionRuntimeProductToolPlan(input: ToolPlanInput): Produc
         binding: { kind: 'tasks', contextKind: tasksContext.kind, ...ids, ...task },
       },
     has.backend &&
+      gates.mobileCompanion &&
       input.includeMobileLog && {
         key: 'mobile_log',
         owner: 'backend-control-plane',
         binding: { kind: 'heartbeat', workspaceId },
       },
-    has.backend && {
-      key: 'mobile_log_read',
-      owner: 'backend-control-plane',
-      binding: { kind: 'workspace', workspaceId },
-    },
+    has.backend &&
+      gates.mobileCompanion && {
+        key: 'mobile_log_read',
+        owner: 'backend-control-plane',
+        binding: { kind: 'workspace', workspaceId },
+      },
     has.files && { key: 'files', owner: 'desktop-host', binding: { kind: 'desktop-filesystem' } },
     has.actionCards && {
       key: 'action_cards',

@@ -1,6 +1,7 @@
 import { createSdkMcpServer } from '@ostral/claude-agent-sdk/tools';
+import { setMissingBackendFeatures } from '@ostral/shared/backend/backend-offer';
 import { putConfig, useFreshConfigFolder } from '@ostral/shared/config/config-folder.fixture';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { ActionCardServerContext } from '../ports';
 import { newSession } from '../runtime.fixture';
 import type { RuntimeTools } from '../session-runtime-agent';
@@ -57,7 +58,9 @@ test('a channel needs its service and its gate', () => {
   expect(all.actionCardService.createMcpServer).toHaveBeenLastCalledWith(
     expect.objectContaining({ mode: 'list-only' }),
   );
-  channels(all, false);
+  setMissingBackendFeatures(['mobileCompanion']);
+  onTestFinished(() => void setMissingBackendFeatures([]));
+  expect(channels(all, false)).toBe('preferences session automations connectors tasks files action_cards');
   expect(all.tasksService.createMcpServer.mock.calls).toMatchObject([
     [{ kind: 'heartbeat', heartbeatSessionId: session.id }],
     [{ kind: 'taskAttached', taskId: 'task' }],

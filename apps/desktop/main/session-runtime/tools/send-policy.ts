@@ -1,4 +1,5 @@
 import type { BackendFetch } from '@ostral/shared/backend/backend-fetch';
+import { isOfferedByBackend } from '@ostral/shared/backend/backend-offer';
 import { getLocalMcpServerFeatureGateEnabled } from '@ostral/shared/config/feature-gates';
 import { listCodeModeHiddenToolNames } from '@ostral/shared/session-tools/session-scoped-tools';
 import {
@@ -57,7 +58,11 @@ export function composeSessionRuntimeSendPolicy({
         files: Boolean(services.filesService),
         actionCards: Boolean(services.actionCardService),
       },
-      featureGates: { tasks: getLocalMcpServerFeatureGateEnabled('tasks'), connectors: codeModeEnabled },
+      featureGates: {
+        tasks: getLocalMcpServerFeatureGateEnabled('tasks'),
+        connectors: codeModeEnabled,
+        mobileCompanion: isOfferedByBackend('mobileCompanion'),
+      },
       tasksContext: resolveTasksServerContext({
         isHeartbeatSweep,
         todoTaskId,

@@ -1,8 +1,8 @@
-import { requiredAppsOf, workflowsForPersona } from '@ostral/core/skills/persona-workflows';
+import { requiredAppsOf } from '@ostral/core/skills/persona-workflows';
 import { ArrowLeft } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { navigate } from '../../routes/navigation';
-import { useIsOffered, useResource } from '../../stores/data/data-hooks';
+import { useResource } from '../../stores/data/data-hooks';
 import { useActiveWorkspaceId } from '../../stores/workspace/workspace-state';
 import { Button } from '../../ui/button';
 import { OnboardingButton, OnboardingFrame, OnboardingHeading } from '../onboarding-frame';
@@ -10,13 +10,14 @@ import { goToStep } from '../onboarding-step';
 import { runFirstWorkflow } from './first-chat';
 import { OnboardingAppConnectRow } from './onboarding-app-connect-row';
 import { useCurrentPersona, useOnboardingStore } from './onboarding-store';
+import { usePersonaWorkflows } from './use-persona-workflows';
 import { refreshWorkflowsAndApps, useRequiredApps } from './use-required-apps';
 
 export function OnboardingConnectPage() {
   const workspaceId = useActiveWorkspaceId();
   const persona = useCurrentPersona();
   const slug = useOnboardingStore((state) => state.selectedSkillSlug);
-  const offersResearch = useIsOffered('research');
+  const workflows = usePersonaWorkflows(persona);
   const { data: skills, loaded, loading } = useResource('skills');
   const workflow = skills.find((skill) => skill.slug === slug);
   const apps = useRequiredApps(workflow ? requiredAppsOf(workflow) : []);
@@ -37,7 +38,6 @@ export function OnboardingConnectPage() {
   const run = async () => {
     if (!workspaceId) return;
     setBusy(true);
-    const workflows = persona ? workflowsForPersona(persona, skills, offersResearch) : [];
     if (!(await runFirstWorkflow(workspaceId, workflow, workflows))) setBusy(false);
   };
 

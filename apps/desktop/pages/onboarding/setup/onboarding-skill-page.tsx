@@ -1,8 +1,7 @@
-import { requiredAppsOf, workflowsForPersona } from '@ostral/core/skills/persona-workflows';
+import { requiredAppsOf } from '@ostral/core/skills/persona-workflows';
 import type { LoadedSkill } from '@ostral/core/skills/skill';
 import { useEffect, useState } from 'react';
 import { navigate } from '../../routes/navigation';
-import { useIsOffered, useResource } from '../../stores/data/data-hooks';
 import { useActiveWorkspaceId } from '../../stores/workspace/workspace-state';
 import { trackUiAnalyticsEvent } from '../../telemetry/analytics';
 import { Button } from '../../ui/button';
@@ -12,6 +11,7 @@ import { skipToFirstChat } from './first-chat';
 import { useCurrentPersona, useOnboardingStore } from './onboarding-store';
 import { PersonaSwitcher } from './persona-switcher';
 import { RequiredAppLogo } from './required-app-logo';
+import { usePersonaWorkflows } from './use-persona-workflows';
 import { refreshWorkflowsAndApps } from './use-required-apps';
 
 function WorkflowChoice({
@@ -47,8 +47,7 @@ function WorkflowChoice({
 export function OnboardingSkillPage() {
   const workspaceId = useActiveWorkspaceId();
   const persona = useCurrentPersona();
-  const offersResearch = useIsOffered('research');
-  const { data: skills } = useResource('skills');
+  const workflows = usePersonaWorkflows(persona);
   const [busy, setBusy] = useState(false);
 
   useEffect(() => {
@@ -65,7 +64,6 @@ export function OnboardingSkillPage() {
   }, [persona, busy]);
 
   if (!persona) return <OnboardingFrame />;
-  const workflows = workflowsForPersona(persona, skills, offersResearch);
 
   const pick = async (slug: string) => {
     setBusy(true);
