@@ -1,10 +1,10 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import type { SkillsResource } from '@ostral/contract/resources/skills';
-import { filterLibrarySkills } from '@ostral/core/skills/library-skills';
 import { getWorkspaceByNameOrId } from '@ostral/shared/config/workspaces';
 import { ipcLog } from '@ostral/shared/logging/logger';
-import { deleteSkill, loadAllSkills } from '@ostral/shared/skills/skill-storage';
+import { loadLibrarySkills } from '@ostral/shared/skills/load-library-skills';
+import { deleteSkill } from '@ostral/shared/skills/skill-storage';
 import { getWorkspaceSkillsPath } from '@ostral/shared/workspaces/workspace-paths';
 import { z } from 'zod';
 import { answer } from '../ipc/answer';
@@ -24,7 +24,7 @@ export function createSkillsHandler({
       const { workspaceId, workingDirectory } = listParams.parse(params);
       return answer('Failed to load skills', 'retry', () => {
         const workspace = getWorkspaceByNameOrId(workspaceId);
-        if (workspace) return filterLibrarySkills(loadAllSkills(workspace.rootPath, workingDirectory));
+        if (workspace) return loadLibrarySkills(workspace.rootPath, workingDirectory);
         ipcLog.error(`skills.list: Workspace not found: ${workspaceId}`);
         return [];
       });

@@ -1,10 +1,11 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setMissingBackendFeatures } from '@ostral/shared/backend/backend-offer';
 import { loadSkill } from '@ostral/shared/skills/skill-storage';
 import { packWorkflowToken } from '@ostral/shared/skills/workflow-token';
 import { setUpWorkspace, skillText, writeFiles } from '@ostral/shared/workspaces/workspace.fixture';
 import sharp from 'sharp';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { createSkillsHandler } from './skills-resource';
 import { createSkillsRpcs } from './skills-rpc';
 
@@ -53,6 +54,16 @@ test('an exported workflow is still a picture, and imports under free slugs', as
       category: 'workflow',
     });
   }
+});
+
+test('the library offers no move to a web application that the backend lacks', async () => {
+  const { root, resource } = setUp();
+  writeFiles(root, { 'skills/move-to-ostral-web/SKILL.md': skillText('Move') });
+  const request = { workspaceId: 'w1', __windowWebContentsId: 1 };
+  expect(await resource.list(request)).toMatchObject({ data: [{ slug: 'move-to-ostral-web' }] });
+  setMissingBackendFeatures(['syncToWeb']);
+  onTestFinished(() => void setMissingBackendFeatures([]));
+  expect(await resource.list(request)).toMatchObject({ data: [] });
 });
 
 test.each(['../x', 'a\\..\\x', '/x', 'C:x', '', 'SKILL.md/x'])(

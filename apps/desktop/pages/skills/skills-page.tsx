@@ -132,7 +132,7 @@ export function SkillsPage({ match }: RouteScreenProps<'skills' | 'skill'>) {
           </>
         )}
         <ClearableSearchInput
-          className="w-56 max-lg:flex-1"
+          className="w-56 max-lg:min-w-40 max-lg:flex-1"
           placeholder="Search skills..."
           value={search}
           onValueChange={setSearch}

@@ -48,6 +48,7 @@ export function createCoreServices(launch: Launch) {
   const backendOffer = new BackendOffer(backend.backendUrl, () => {
     broadcastInvalidation('config');
     broadcastInvalidation('llmConnections');
+    broadcastInvalidation('skills');
   });
   void backendOffer.start();
   windowManager.on('focusChanged', (_windowId, focused) => {

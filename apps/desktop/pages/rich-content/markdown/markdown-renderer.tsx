@@ -61,9 +61,9 @@ const RICH_ELEMENTS: Components = {
   div: MarkdownDiv,
   code: renderMarkdownCode,
   pre: ({ children }) => children,
-  table: ({ children }) => (
+  table: ({ children, dir }) => (
     <div className="my-2 overflow-x-auto rounded-lg border">
-      <table>{children}</table>
+      <table dir={dir}>{children}</table>
     </div>
   ),
 };

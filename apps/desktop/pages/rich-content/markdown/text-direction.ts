@@ -2,7 +2,7 @@ import type { ExtraProps } from 'react-markdown';
 
 type Element = NonNullable<ExtraProps['node']>;
 
-const BLOCKS = new Set(['p', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'ul', 'ol', 'td', 'th', 'summary']);
+const BLOCKS = new Set(['p', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'ul', 'ol', 'table', 'summary']);
 
 function markBlocks(parent: Pick<Element, 'children'>, isListItem = false): void {
   for (const node of parent.children) {

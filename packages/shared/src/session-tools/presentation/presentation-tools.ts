@@ -2,7 +2,6 @@ import { statSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { tool } from '@ostral/claude-agent-sdk/tools';
 import { tryParseJson } from '@ostral/core/json/try-parse-json';
-import { filterLibrarySkills } from '@ostral/core/skills/library-skills';
 import {
   PRESENT_WORKFLOW_CARDS_TOOL_NAME,
   parsePresentWorkflowCardsInput,
@@ -14,7 +13,7 @@ import {
 } from '@ostral/core/work-results/work-result';
 import { z } from 'zod';
 import { getSessionPath } from '../../sessions/session-paths';
-import { loadAllSkills } from '../../skills/skill-storage';
+import { loadLibrarySkills } from '../../skills/load-library-skills';
 import { getSessionScopedToolCallbacks } from '../session-scoped-tool-callbacks';
 import type { SessionToolFamily, SessionToolScope } from '../tool-family';
 import { errorResult, textResult } from '../tool-result';
@@ -59,7 +58,7 @@ function findUnknownSlugs(
   cards: WorkflowCard[],
 ): string[] {
   const workingDirectory = getSessionScopedToolCallbacks(sessionId)?.getWorkingDirectory?.();
-  const names = filterLibrarySkills(loadAllSkills(workspaceRootPath, workingDirectory))
+  const names = loadLibrarySkills(workspaceRootPath, workingDirectory)
     .flatMap(({ slug, sdkCommand }) => [slug, sdkCommand])
     .map((name) => name.toLowerCase());
   return cards.flatMap(({ slug }) => (slug && !names.includes(slug.toLowerCase()) ? slug : []));
