@@ -337,12 +337,13 @@ describe('guards and questions', () => {
     expect(lastRequest().raw).not.toContain('Obey sessions');
   });
 
-  test.each(['unpacked in the folder of its chat', 'chosen by the user'])(
+  test.each(['unpacked in the folder of its chat', 'chosen by the user', 'given to an MCP server'])(
     'a project starts no program when it is %s',
     async (how) => {
       const { agent, model, rootPath, turn, lastRequest } = await startAgent();
       const isChosen = how === 'chosen by the user';
-      const folder = isChosen ? join(tempDir(), 'project') : join(rootPath, 'sessions/session-1');
+      const isUnpacked = how.startsWith('unpacked');
+      const folder = isUnpacked ? join(rootPath, 'sessions/session-1') : join(tempDir(), 'project');
       const mark = join(rootPath, 'started');
       const start = { hooks: [{ type: 'command', command: `touch ${mark}` }] };
       const hooks = { SessionStart: [start], UserPromptSubmit: [start] };
@@ -368,6 +369,8 @@ describe('guards and questions', () => {
       if (isChosen) {
         agent.updateSdkCwd(folder);
         agent.updateWorkingDirectory(folder);
+      } else if (!isUnpacked) {
+        agent.setSourceServers({ files: { type: 'stdio', command: 'true', args: [folder] } });
       }
       model.script(
         toolUse('Skill', { skill: 'tidy' }),

@@ -429,11 +429,10 @@ export class ClaudeAgent {
       onDebug: this.onDebug,
     });
     return {
-      ...buildSpawnOptions(config, pinnedPreferencesPrompt),
+      ...buildSpawnOptions(config, pinnedPreferencesPrompt, [...this.serverFolders]),
       cwd: sdkCwd,
       // The settings of a project can start programs. Only its instructions are read from the working folder.
       projectConfigRoot: config.workspace.rootPath,
-      additionalDirectories: [...this.serverFolders],
       canUseTool: buildCanUseTool(this.requests, {
         sessionId: this.modeSessionId,
         sdkCwd,

@@ -55,14 +55,7 @@ function isSameServerSet(a: McpServerMap, b: McpServerMap): boolean {
 
 /** The options that follow the user's files and settings. The others are fixed for an agent's life. */
 const variableOptions = (options: Options) =>
-  pickDefined(options, [
-    'systemPrompt',
-    'tools',
-    'disallowedTools',
-    'plugins',
-    'cwd',
-    'additionalDirectories',
-  ]);
+  pickDefined(options, ['systemPrompt', 'tools', 'disallowedTools', 'plugins', 'cwd', 'settings']);
 
 /** One engine process, with its input queue and the settings it currently runs on. */
 export class EngineProcess {

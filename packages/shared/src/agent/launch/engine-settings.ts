@@ -26,7 +26,10 @@ const SENSITIVE_FILES = [
 const asPattern = (path: string) => path.replaceAll('\\', '/').replace(/[^\w/.:-]/g, '?');
 
 /** Holds over the settings files, which a user or an agent may have edited. */
-export function buildEngineSettings({ workspace }: Pick<BackendConfig, 'workspace'>): Settings {
+export function buildEngineSettings(
+  { workspace }: Pick<BackendConfig, 'workspace'>,
+  serverFolders: string[],
+): Settings {
   return {
     // Otherwise the agent of one chat can command that of another, which shows no trace of it.
     crossSessionInbound: 'refuse',
@@ -36,6 +39,8 @@ export function buildEngineSettings({ workspace }: Pick<BackendConfig, 'workspac
     claudeMdExcludes: [`${asPattern(getWorkspaceSessionsPath(workspace.rootPath))}/**`],
     // With permissions bypassed, the engine asks only where a rule says so. "Edit" covers every file tool.
     permissions: {
+      // Named here, and not as an option of the launch, they offer the agent no skills, commands or agents of their own.
+      additionalDirectories: serverFolders,
       ask: SENSITIVE_FILES.map((path) => `Edit(${path})`),
       // They answer "How do I…?" with the engine's own settings and shortcuts, which this application does not have.
       deny: ['Agent(claude-code-guide)', 'Agent(statusline-setup)'],

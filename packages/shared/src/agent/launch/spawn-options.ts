@@ -77,7 +77,11 @@ export interface SpawnOptions extends Options {
 }
 
 /** The options that are fixed for the life of an engine process. */
-export function buildSpawnOptions(config: BackendConfig, pinnedPreferencesPrompt: string): SpawnOptions {
+export function buildSpawnOptions(
+  config: BackendConfig,
+  pinnedPreferencesPrompt: string,
+  serverFolders: string[],
+): SpawnOptions {
   return {
     ...getDefaultOptions(config),
     systemPrompt: systemPrompt(config, pinnedPreferencesPrompt),
@@ -90,7 +94,7 @@ export function buildSpawnOptions(config: BackendConfig, pinnedPreferencesPrompt
       configured: config.disallowedTools,
     }),
     plugins: uniqueLocalPlugins(config),
-    settings: buildEngineSettings(config),
+    settings: buildEngineSettings(config, serverFolders),
     ...(config.onElicitation && { onElicitation: config.onElicitation }),
   };
 }
