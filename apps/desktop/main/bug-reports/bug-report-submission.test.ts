@@ -63,3 +63,10 @@ test('a busy backend is asked again, a refusal is not, and the report goes throu
   });
   expect(steps).toEqual(['bug-reports', 'sessionArchive', 'sessionArchive', 'finalize']);
 });
+
+test('a report that the backend has lost is sent anew at the next try', async () => {
+  const lost = [new Response(null, { status: 404 })];
+  const { submit, steps } = await setUp((path) => (path.endsWith('finalize') ? lost.pop() : undefined));
+  expect([(await submit()).ok, (await submit()).ok]).toEqual([false, true]);
+  expect(steps.filter((step) => step === 'bug-reports')).toHaveLength(2);
+});

@@ -193,6 +193,8 @@ export class BugReportSubmission {
       { log: this.log, phase: 'finalize', timeoutMs: BUG_REPORT_FINALIZE_TIMEOUT_MS },
       (signal) => this.backend.backendFetch(path, { ...request, signal }),
     );
+    // Nothing can be resumed of a report that the backend has lost.
+    if (response.status === 404) deletePendingBugReportUpload(this.report.sessionDir);
     if (!response.ok) return this.refusal('finalize', response);
 
     deletePendingBugReportUpload(this.report.sessionDir);
