@@ -47,8 +47,13 @@ test('a turn with text and a tool streams, settles once and converges on the eng
   expect(replacements).toMatchObject([{ parts: [[0, expected.length]] }]);
   expect(session).toMatchObject({ sessionState: 'idle', hasUnread: true, description: 'It says hi.' });
 
-  await app.turn(session, 'Again');
-  expect(transcriptOf(session)).toEqual([...expected, 'user: Again', 'assistant: Done.']);
+  // A marker of the engine's own, quoted.
+  await app.turn(session, 'And <local-command-stdout>?');
+  expect(transcriptOf(session)).toEqual([
+    ...expected,
+    'user: And <local-command-stdout>?',
+    'assistant: Done.',
+  ]);
   expect(session.debugDiagnostics).toMatchObject({ queryStartedCount: 1, queryReusedCount: 1 });
   expect(app.outcomes).toHaveLength(2);
   expect([power.onSessionStarted.mock.calls.length, power.onSessionStopped.mock.calls.length]).toEqual([

@@ -79,6 +79,9 @@ export function classifySdkUserEntry(row: EngineRow, message: EngineRow): UserRo
   if (hasToolResult(message)) return isForeign ? HIDDEN : { kind: 'tool-result' };
 
   const text = messageText(message);
+  const legacyText = extractLegacyCombinedOstralContextHumanTextFromText(text);
+  // A user can quote the markers as well. Only what the application sent has this source, never a row of the engine's making.
+  if (row.promptSource === 'sdk' && !isForeign && legacyText === undefined) return { kind: 'visible-user' };
   if (
     text.trimStart().startsWith('<task-notification>') &&
     (origin === 'task-notification' || tagText(text, 'task-id'))
@@ -95,7 +98,6 @@ export function classifySdkUserEntry(row: EngineRow, message: EngineRow): UserRo
     return { kind: 'visible-command', text: args ? `${command} ${args}` : command };
   }
   if (/<local-command-[a-z-]+>/.test(text)) return HIDDEN;
-  const humanText = extractLegacyCombinedOstralContextHumanTextFromText(text);
-  if (humanText !== undefined) return humanText ? { kind: 'legacy-context', text: humanText } : HIDDEN;
+  if (legacyText !== undefined) return legacyText ? { kind: 'legacy-context', text: legacyText } : HIDDEN;
   return isForeign || isControlEnvelope(text) ? HIDDEN : { kind: 'visible-user' };
 }

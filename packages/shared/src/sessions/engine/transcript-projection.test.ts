@@ -48,6 +48,12 @@ test.each([
   expect(visibleSessionEntryText(project(user(content))!)).toBe(expected),
 );
 
+test('shows a message in which the user quotes a marker', () => {
+  const text = '<skill>a</skill> What is <command-name>x</command-name> in <local-command-stdout>?';
+  const row = user([{ type: 'text', text }], { promptSource: 'sdk' });
+  expect(visibleSessionEntryText(project(row)!)).toBe(text);
+});
+
 test.each(['<command-name>/x</command-name>', '<local-command-stdout>', '<skill>', '/review '])(
   'keeps tool output that reads %j',
   (content) => {
