@@ -99,6 +99,18 @@ export interface ContactsTable {
   rows: ContactsRow[];
   /** Table lines that fit no layout, for the user to mend. */
   unreadable: string[];
+  /** What the user or the agent has written beside the table. */
+  notes: string;
+}
+
+export const isLegacyContactsTable = (content: string) =>
+  /\bCanonical Name\b\W+(?:Role|Relationship)\b/i.test(content);
+
+/** In an older file this is the application's own text about the table. */
+function readNotes(text: string): string {
+  if (isLegacyContactsTable(text)) return '';
+  const lines = text.split('\n').filter((line) => !line.trim().startsWith('|'));
+  return lines.join('\n').trim();
 }
 
 export function parseContactsTable(content: string): ContactsTable {
@@ -124,17 +136,17 @@ export function parseContactsTable(content: string): ContactsTable {
     frontMatter: block && !block.endsWith('\n') ? `${block}\n` : block,
     rows: [...byMention.values()].sort((a, b) => b.updated.localeCompare(a.updated)),
     unreadable,
+    notes: readNotes(content.slice(block?.length)),
   };
 }
 
-/** The file as data only: its front matter and the table. */
+/** The whole file: its front matter, the table, and the notes below it. */
 export function formatContactsTable({
   frontMatter = DEFAULT_CONTACTS_FRONT_MATTER,
   rows,
   unreadable,
+  notes,
 }: ContactsTable): string {
-  return frontMatter + TABLE_HEAD + [...rows.map(formatContactsRow), ...unreadable, ''].join('\n');
+  const lines = [...rows.map(formatContactsRow), ...unreadable, ...(notes ? ['', notes] : []), ''];
+  return frontMatter + TABLE_HEAD + lines.join('\n');
 }
-
-export const isLegacyContactsTable = (content: string) =>
-  /\bCanonical Name\b\W+(?:Role|Relationship)\b/i.test(content);

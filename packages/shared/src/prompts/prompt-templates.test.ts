@@ -34,6 +34,18 @@ test('a legacy contacts file is moved and healed into the current table', () => 
   expect(row?.context).toBe('a|b c');
 });
 
+test('what the user writes beside the contacts stays', () => {
+  const { configDir } = setUpWorkspace();
+  const notes = '# Family\n\nAsk before texting Tom.\n\n    - never on Sundays';
+  writeFiles(configDir, {
+    'memory/contacts.md': `---\nname: People\n---\n\n${notes}\n\n| Mention | Canonical Name |\n|---|---|\n| Tom | Tom Oak |\n`,
+  });
+  const text = readPromptTemplate('relationship');
+  expect(text).toMatch(/\| Tom \| Tom Oak \|.*\n\n# Family/);
+  expect(text.endsWith(`${notes}\n`)).toBe(true);
+  expect(formatContactsTable(parseContactsTable(text))).toBe(text);
+});
+
 test('a new release updates only the default memories that the user left alone', () => {
   const { configDir, resources } = setUpWorkspace();
   const memory = join(configDir, 'memory');
