@@ -309,13 +309,14 @@ export class EngineSession {
     // Between turns nothing was lost: the next send resumes in a new process.
     if (!wasMidTurn || error instanceof AbortError) return;
 
+    const stopsBefore = this.stopCount;
     const event = await classifyStreamFailure(error, {
       stderrTail: this.evidence.stderrTail,
       runtimeSessionId: this.sessionId,
       diagnose: this.deps.diagnose,
     });
-    // The diagnosis takes seconds, and must not fail a turn that has started since.
-    if (!this.live) this.deps.emit(event);
+    // The diagnosis takes seconds, and must not fail a turn that has started or is being prepared since.
+    if (!this.live && this.stopCount === stopsBefore) this.deps.emit(event);
   }
 
   private handleIdleTimeout(classification: IdleTimeoutClassification, evidence: IdleTimeoutEvidence): void {
