@@ -28,7 +28,7 @@ export function forgetLaunchState(session: SessionInstance): void {
 }
 
 async function destroyAgentAtLogout(context: SessionContext, session: SessionInstance): Promise<void> {
-  const { log, services } = context;
+  const { log } = context;
   log.info(`[Auth] Destroying agent for session ${session.id} (logout)`);
   session.pendingBrowserWait?.reject(new Error('Session destroyed'));
   session.pendingBrowserWait = null;
@@ -39,9 +39,6 @@ async function destroyAgentAtLogout(context: SessionContext, session: SessionIns
     recordError(error, { 'error.type': 'agent_abort_on_logout' });
   }
   dropAgent(session);
-  services.chromeBroker
-    ?.invalidateSessionChrome(session.id, 'logout')
-    .catch((error: unknown) => log.warn(`[chrome] Failed to end the lease of session ${session.id}:`, error));
   context.stopGoalConvergenceWatch(session.id);
   // The engine's session id stays: it is the only link to the conversation, and holds no credential.
   forgetLaunchState(session);
@@ -52,8 +49,16 @@ async function destroyAgentAtLogout(context: SessionContext, session: SessionIns
 export async function destroyManagedAgents(context: SessionContext): Promise<void> {
   context.spareAgent.clear();
   const managed = getLlmConnections().filter(({ authType }) => authType === 'managed');
-  const launched = managed.flatMap(({ slug }) => sessionsOn(context, slug)).filter(({ agent }) => agent);
+  const sessions = managed.flatMap(({ slug }) => sessionsOn(context, slug));
+  const launched = sessions.filter(({ agent }) => agent);
   await Promise.all(launched.map((session) => destroyAgentAtLogout(context, session)));
+  // A session whose agent has gone may still have its tabs.
+  for (const { id } of sessions)
+    context.services.chromeBroker
+      ?.invalidateSessionChrome(id, 'logout')
+      .catch((error: unknown) =>
+        context.log.warn(`[chrome] Failed to end the lease of session ${id}:`, error),
+      );
 }
 
 /** The server sets carry the previous user's token. */
