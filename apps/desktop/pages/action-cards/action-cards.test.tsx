@@ -76,6 +76,7 @@ test('the shortcut opens a card and moves into it, and only there sends what it 
   shortcut({ afterMs: 100, repeat: true });
   shortcut({ afterMs: 100 });
   fireEvent.click(button('Send'), { detail: 2 });
+  fireEvent.click(button('Send'));
   shortcut();
   expect(screen.getByDisplayValue('To two')).toBeTruthy();
 
@@ -272,7 +273,7 @@ test('a file that is too large is never uploaded, and one whose commit throws is
 });
 
 test('the review queue keeps the card on show while others come and go', () => {
-  installMainProcess();
+  const { sent } = installMainProcess();
   const [one, two] = [card('one', { sessionId: 'a' }), card('two', { sessionId: 'b' })];
   const newer = card('newer', { sessionId: 'b', latestEventCreatedAt: new Date(2000) });
   list(one, two);
@@ -283,6 +284,8 @@ test('the review queue keeps the card on show while others come and go', () => {
   expect(screen.getByDisplayValue('To two')).toBeTruthy();
   list(newer);
   expect(screen.getByDisplayValue('To newer')).toBeTruthy();
+  fireEvent.click(button('Send'));
+  expect(sent('actionCards.run')).toEqual([]);
   list();
   expect(screen.queryByText('Needs review')).toBeNull();
 });

@@ -1,6 +1,7 @@
 import type { ActionCard, CardParams } from '@ostral/action-cards-core/action-card';
 import { memo, useEffect, useRef, useState } from 'react';
 import { bindCardHandlers, forgetSentCard, isSendStarted, useActionCardHandlers } from '../card-handlers';
+import { isDoublePress } from '../double-press';
 import { renderActionCard } from '../render-action-card';
 import { useSessionActionCards } from '../use-session-action-cards';
 import { ActionCardTrayLayout } from './action-card-tray-layout';
@@ -27,6 +28,7 @@ export const ActionCardTray = memo(function ActionCardTray({
   /** Held from the start of a send, since the list can lose the card before the send answers. */
   const [leaving, setLeaving] = useState<ActionCard[]>([]);
   const onShortcutSendRegister = useTrayShortcut(cards, expandedId, setExpandedId);
+  const nextOpenedAt = useRef(Number.NEGATIVE_INFINITY);
   const isShown = useRef(false);
   useEffect(() => {
     isShown.current = true;
@@ -36,8 +38,12 @@ export const ActionCardTray = memo(function ActionCardTray({
   }, []);
 
   async function send(card: ActionCard, overrides: CardParams): Promise<void> {
-    if (isSendStarted(card.id)) return;
-    if (card.id === expandedId) setExpandedId(nextSendableCardId(cards, card.id));
+    // An impatient second press would land on the card that has just taken the sent one's place, unread.
+    if (isSendStarted(card.id) || isDoublePress(nextOpenedAt.current)) return;
+    if (card.id === expandedId) {
+      setExpandedId(nextSendableCardId(cards, card.id));
+      nextOpenedAt.current = performance.now();
+    }
     setLeaving((held) => [...held, card]);
     const release = () => setLeaving((held) => held.filter(({ id }) => id !== card.id));
     if (!(await handlers.onSend(card, overrides))) return release();

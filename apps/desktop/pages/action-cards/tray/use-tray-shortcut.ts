@@ -4,12 +4,10 @@ import { flushSync } from 'react-dom';
 import { isOverlayOpen } from '../../keyboard/is-overlay-open';
 import { isTypingTarget } from '../../keyboard/typing';
 import { useLatest } from '../../ui/use-latest';
+import { isDoublePress } from '../double-press';
 import { getCardDraft } from '../draft-store';
 import type { SendNow } from '../render-props';
 import { focusedActionCardId, resolveTrayShortcutTarget } from './tray-targets';
-
-/** A press this soon after one that opened or sent a card is a double press, and not an approval of what is shown now. */
-const DOUBLE_PRESS_MS = 700;
 
 /** Its body scrolls with the arrow keys, so that the card can be read before the next press. The browser would show no ring after a shortcut. */
 function focusCard(cardId: string): void {
@@ -38,7 +36,7 @@ export function useTrayShortcut(
     // A card behind a dialog is not being looked at.
     if (!target || isOverlayOpen()) return false;
     // A held key would open and send one card after another, unread.
-    if (repeat || performance.now() - lastPress.current < DOUBLE_PRESS_MS) return true;
+    if (repeat || isDoublePress(lastPress.current)) return true;
     const { action, cardId } = target;
     if (action === 'open') {
       flushSync(() => expand(cardId));
