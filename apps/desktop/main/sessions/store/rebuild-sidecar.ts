@@ -15,6 +15,7 @@ import { buildLocalSdkTranscriptConvergenceSignature } from '@ostral/shared/sess
 import { buildOstralTranscriptExtensions } from '@ostral/shared/sessions/transcript/entry-extensions';
 import { buildSessionFileRefOverrides } from '@ostral/shared/sessions/transcript/file-ref-overrides';
 import {
+  addMessagesAtEnd,
   buildOstralTranscriptInsertions,
   isOstralTranscriptInsertionEntry,
 } from '@ostral/shared/sessions/transcript/insertions';
@@ -85,10 +86,10 @@ function preserveSidecarTranscriptMetadataWithoutLoadedMessages(
     sdkCwd: binding.sdkCwd ?? stored.sdkCwd,
     lastMessageRole: stored.lastMessageRole,
     tokenUsage: session.tokenUsage ?? stored.tokenUsage,
+    ostralTranscriptInsertions: addMessagesAtEnd(stored.ostralTranscriptInsertions, session.entries),
     ...pickDefined(stored, [
       'lastFinalMessageId',
       'entryExtensionsByUuid',
-      'ostralTranscriptInsertions',
       'unsentEntries',
       'turnOfRun',
       'sessionFileRefsByToolUseId',

@@ -1,7 +1,7 @@
-import { existsSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
-import { deriveSessionPreview } from '@ostral/core/sessions/session-preview';
+import { deriveSessionPreview, visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
 import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
 import { sessionLog } from '@ostral/shared/logging/logger';
 import type { CreateStoredSessionOptions } from '@ostral/shared/sessions/create-session';
@@ -141,9 +141,11 @@ test('a change made during a load is not undone by it', async () => {
   expect(reopened.name).toBe('Meanwhile');
 });
 
-test('a missing transcript gives the retry notice and keeps the counts', async () => {
+test('a missing transcript gives the retry notice, and keeps the counts and what is sent meanwhile', async () => {
   const { service, session, restart } = await storedConversation();
-  rmSync((await resolveLocalClaudeSdkTranscriptPath(session))!);
+  const transcriptPath = (await resolveLocalClaudeSdkTranscriptPath(session))!;
+  const transcript = readFileSync(transcriptPath);
+  rmSync(transcriptPath);
   const reopened = await restart(session);
   await service.ensureMessagesLoaded(reopened);
   expect(reopened).toMatchObject({
@@ -156,7 +158,15 @@ test('a missing transcript gives the retry notice and keeps the counts', async (
   expect(reopened.entries).toContain(sentMeanwhile);
   service.persistSidecar(reopened);
   service.persistSidecar({ ...reopened, messagesLoaded: true, entries: [] });
-  expect((await restart(session)).messageCount).toBe(2);
+  const again = await restart(session);
+  expect(again.messageCount).toBe(2);
+  await service.ensureMessagesLoaded(again);
+  expect(again.entries.map(visibleSessionEntryText)).toEqual(['', 'Hello?']);
+
+  writeFileSync(transcriptPath, transcript);
+  const found = await restart(again);
+  await service.ensureMessagesLoaded(found);
+  expect(found.entries).toEqual([...conversation, { ...sentMeanwhile, isUnsent: true }]);
 });
 
 describe('recovery', () => {

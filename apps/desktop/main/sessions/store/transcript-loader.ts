@@ -19,7 +19,10 @@ import { expandStoredPath } from '@ostral/shared/sessions/session-metadata';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { expectedTranscriptEntryCount, type OstralSidecar } from '@ostral/shared/sessions/sidecar';
 import { hydrateOstralTranscript } from '@ostral/shared/sessions/transcript/hydrate-transcript';
-import { insertionsAnchoredIn } from '@ostral/shared/sessions/transcript/insertions';
+import {
+  applyOstralTranscriptInsertions,
+  insertionsAnchoredIn,
+} from '@ostral/shared/sessions/transcript/insertions';
 import { withInterruption } from '@ostral/shared/sessions/transcript/interruption';
 import { loadAllSkills } from '@ostral/shared/skills/skill-storage';
 import {
@@ -70,6 +73,16 @@ function buildTranscriptMissingNotice(sessionId: string, expectedEntryCount: num
     uuid: generateMessageId(),
     session_id: sessionId,
   };
+}
+
+/** What the engine never took up is not lost with its transcript. */
+function withUnsentMessages(notice: SessionEntry, sidecar: OstralSidecar | null): SessionEntry[] {
+  const insertions = sidecar?.ostralTranscriptInsertions;
+  if (!Array.isArray(insertions)) return [notice];
+  return applyOstralTranscriptInsertions(
+    [notice],
+    insertions.filter(({ entry }) => entry?.type === 'user'),
+  );
 }
 
 const hasToolCall = (entry: SessionEntry) => blocksOf(entry).some(({ type }) => type === 'tool_use');
@@ -143,7 +156,7 @@ export class TranscriptLoader {
       if (!fallback) {
         log.warn('Refusing to mark expected transcript as loaded empty', details);
         const notice = buildTranscriptMissingNotice(sdkSessionId ?? sessionId, expectedEntryCount);
-        return this.buildResult(input, binding, [notice], false);
+        return this.buildResult(input, binding, withUnsentMessages(notice, sidecar), false);
       }
       rows = fallback.entries;
       log.warn(LEGACY_TRANSCRIPT_DISPLAY_FALLBACK_EVENT, {

@@ -100,6 +100,31 @@ export function buildOstralTranscriptInsertions(
   return insertions.length > 0 ? insertions : undefined;
 }
 
+/**
+ * For a transcript that cannot be read just now: what is stored of it, and the messages sent since. Of the chat, `entries`
+ * holds only the user's messages that are in no transcript, or nothing yet.
+ */
+export function addMessagesAtEnd(
+  insertions: readonly OstralTranscriptInsertion[] | undefined,
+  entries: readonly SessionEntry[],
+): OstralTranscriptInsertion[] | undefined {
+  const shown = new Set(entries.map(({ uuid }) => uuid));
+  // A retry takes the place of the message that it repeats.
+  const stored = (Array.isArray(insertions) ? insertions : [])
+    .filter(isWellFormedInsertion)
+    .filter(({ entry }) => entry.type !== 'user' || shown.size === 0 || shown.has(entry.uuid));
+  const known = new Set(stored.map(({ entry }) => entry.uuid));
+  const sent = entries
+    .filter(isUserMessage)
+    .filter(({ uuid }) => !known.has(uuid))
+    .map((entry): OstralTranscriptInsertion => {
+      // Without a neighbour, it goes to the end.
+      const anchor = { uuid: '', placement: 'after' } as const;
+      return { anchor, nextUuid: null, entry: { ...entry, isUnsent: true } };
+    });
+  return stored.length + sent.length > 0 ? [...stored, ...sent] : undefined;
+}
+
 /** Places the application's rows. One whose neighbours are both gone goes to the nearer end; none is shown twice. */
 export function applyOstralTranscriptInsertions(
   entries: readonly SessionEntry[],
