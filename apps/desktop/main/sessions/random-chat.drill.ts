@@ -33,7 +33,8 @@ function replyTo(request: ModelRequest, number: number, seed: number): Reply | u
   if (chance(0.05)) return apiError(400, 'invalid_request_error', `Refused ${number}`);
   if (chance(0.5) || JSON.stringify(request.body.messages.at(-1)).includes('tool_result'))
     return text(words, pick([0, 5, 20]));
-  const call = toolUse('Bash', { command: `sleep ${pick(['0', '0.1', '0.3'])}; echo ${number}` });
+  const crash = chance(0.1) ? '; kill -9 $PPID' : '';
+  const call = toolUse('Bash', { command: `sleep ${pick(['0', '0.1', '0.3'])}; echo ${number}${crash}` });
   return chance(0.5)
     ? [text(`before${number}`), call]
     : [text(`one${number}`), text(`two${number}`), call, call];
