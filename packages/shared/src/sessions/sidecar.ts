@@ -44,9 +44,7 @@ export interface OstralSidecar extends SessionFields {
   ostralTranscriptInsertions?: OstralTranscriptInsertion[];
   /** The whole chat, for as long as the agent has said nothing in it. */
   unsentEntries?: SessionEntry[];
-  /**
-   * Present while a turn is under way. It names the run of the application, whose end cuts the turn short.
-   */
+  /** Present while a turn is under way: the run of the application whose end would cut it short. */
   turnOfRun?: string;
   sessionFileRefsByToolUseId?: SessionFileRefOverrides;
   runtimeTranscriptSignature?: TranscriptConvergenceSignature;

@@ -216,8 +216,10 @@ export class SessionPersistenceService {
     { id, workspace }: SessionInstance,
     entries: readonly SessionEntry[],
   ): Promise<void> {
-    const expected = this.readSessionSidecar(workspace.rootPath, id)?.runtimeTranscriptSignature;
-    if (!expected) return;
+    const sidecar = this.readSessionSidecar(workspace.rootPath, id);
+    const expected = sidecar?.runtimeTranscriptSignature;
+    // A turn that was cut short has other rows by now.
+    if (!expected || sidecar.turnOfRun) return;
     for (let end = ENTRIES_PER_HASH_STEP; end < entries.length; end += ENTRIES_PER_HASH_STEP) {
       await nextTask();
       buildLocalSdkTranscriptConvergenceSignature(entries.slice(0, end));
