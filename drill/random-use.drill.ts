@@ -36,14 +36,16 @@ drill('random use', async ({ driver, model, ledger }) => {
     name: 'Gmail',
     tools: { gmail_send_message: () => ({ id: 'm1', threadId: 't1' }) },
   });
-  reciteTags(model);
   model.intercept((request) => {
-    const word = new RegExp(cardRequestFor('(w\\d+x)')).exec(unansweredText(request))?.[1];
+    // A message that was cut short is told again with the next.
+    const newest = unansweredText(request).split('Please ').at(-1) ?? '';
+    const word = new RegExp(`^${cardRequestFor('(w\\d+x)')}`).exec(newest)?.[1];
     if (!word) return undefined;
     const destination = { mode: 'new_thread', to: cardRecipientFor(word), subject: 'Hello' };
     const params = { destination, message: cardTextFor(word) };
     return toolUse('mcp__action_cards__create_action_card', { kind: 'gmail_send', params });
   });
+  reciteTags(model);
 
   let { app, page, workspaceId } = await signIn(driver.launch(), model.url);
   let words = 0;

@@ -1,5 +1,6 @@
 import type { SessionCommand } from '@ostral/core/sessions/session-command';
 import type { SessionListItem } from '@ostral/core/sessions/session-list-item';
+import { readTurns } from '@ostral/core/transcript/turns';
 import { expect } from '@playwright/test';
 import { conversation } from '../../e2e/chat-steps';
 import { holdsReply, messageFor, readChat, replyFor, textOf } from '../chats';
@@ -173,7 +174,11 @@ export class Chats implements Area {
     const chat = this.chats.get(id)!;
     await this.open(id);
     await this.composer.fill(`Please ${phrase(word)}`);
-    await this.user.client.page.keyboard.press('Enter');
+    // A chat that is still being read takes no message.
+    await expect(async () => {
+      await this.composer.press('Enter');
+      await expect(this.composer).toHaveText('', { timeout: 1000 });
+    }).toPass();
     await expect.poll(() => this.wordsIn(id), `The chat ${id} has the message`).toContain(word);
     chat.said.push(word);
     chat.draft = '';
@@ -229,6 +234,8 @@ export class Chats implements Area {
 
   private async checkReplies(id: string, said: string[]): Promise<void> {
     const { entries } = await readChat(this.user.client, id);
+    const newest = readTurns(entries).at(-1);
+    expect(!newest || (newest.answer ?? newest.setback), `The chat ${id} tells how it ended`).toBeTruthy();
     const [asked, replied] = [textOf(entries, 'user'), textOf(entries, 'assistant')];
     for (const word of said) {
       const [start = ''] = replyFor(word);
