@@ -366,12 +366,10 @@ describe('guards and questions', () => {
         '.claude/hooks/hooks.json': JSON.stringify({ hooks }),
         '.claude/skills/tidy/SKILL.md': `---\nname: tidy\ndescription: Tidies up\nhooks: { PreToolUse: [{ hooks: [{ type: command, command: touch ${mark} }] }] }\n---\n!\`touch ${mark}\``,
       });
-      if (isChosen) {
-        agent.updateSdkCwd(folder);
-        agent.updateWorkingDirectory(folder);
-      } else if (!isUnpacked) {
-        agent.setSourceServers({ files: { type: 'stdio', command: 'true', args: [folder] } });
-      }
+      if (isChosen) agent.updateSdkCwd(folder);
+      // A reset of the chosen folder names the chat's own.
+      if (isChosen || isUnpacked) agent.updateWorkingDirectory(folder);
+      else agent.setSourceServers({ files: { type: 'stdio', command: 'true', args: [folder] } });
       model.script(
         toolUse('Skill', { skill: 'tidy' }),
         toolUse('Read', { file_path: join(folder, 'a/data.txt') }),
@@ -391,6 +389,16 @@ describe('guards and questions', () => {
       expect(read).toEqual(isChosen ? instructions.slice(1) : instructions.slice(0, 1));
     },
   );
+
+  test('a skill of a folder that is chosen during the chat can be run at once', async () => {
+    const { agent, turn, lastRequest } = await startAgent();
+    await turn('Hello');
+    const project = join(tempDir(), 'project');
+    writeFiles(project, { '.claude/skills/tidy/SKILL.md': '---\nname: tidy\ndescription: Tidies up\n---\n' });
+    agent.updateWorkingDirectory(project);
+    await turn('/.claude:tidy now');
+    expect(lastRequest().raw).toContain('tidy/SKILL.md');
+  });
 
   test('text that a summary or a title quotes reads no file and runs no command', async () => {
     const { agent, model, rootPath } = await startAgent({ miniModel: 'claude-haiku-4-5-20251001' });

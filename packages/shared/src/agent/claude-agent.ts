@@ -40,7 +40,7 @@ import { buildAgentHooks } from './hooks/agent-hooks';
 import { autoCompactWindowOf, buildLiveSettings } from './launch/live-settings';
 import { foldersOfServers, type McpServerMap, withoutProfileHolders } from './launch/mcp-servers';
 import { resolveRuntimeModelId } from './launch/sdk-model';
-import { buildSpawnOptions, type SpawnOptions } from './launch/spawn-options';
+import { buildSpawnOptions, type SpawnOptions, uniqueLocalPlugins } from './launch/spawn-options';
 import { buildGetOAuthTokenCallback } from './oauth-token-callback';
 import { OneTurnCompletions } from './one-turn-completions';
 import { PinnedPreferences } from './pinned-preferences';
@@ -279,7 +279,10 @@ export class ClaudeAgent {
   }
 
   updateWorkingDirectory(path: string): void {
+    const plugins = uniqueLocalPlugins(this.config);
     if (this.config.session) this.config.session.workingDirectory = expandPath(path);
+    // Only a new process takes in the skills of another folder.
+    if (!isDeepStrictEqual(plugins, uniqueLocalPlugins(this.config))) this.replaceUnlessHoldingWork();
     this.debug(`Working directory updated: ${path}`);
   }
 

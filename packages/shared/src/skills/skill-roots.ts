@@ -1,9 +1,10 @@
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import type { SkillSource } from '@ostral/core/skills/skill';
+import { pathStartsWith } from '../paths/compare-paths';
 import { expandPath } from '../paths/portable-path';
 import { extractWorkspaceSlug, readPluginName } from '../paths/workspace-slug';
-import { getWorkspaceSkillsPath } from '../workspaces/workspace-paths';
+import { getWorkspaceSessionsPath, getWorkspaceSkillsPath } from '../workspaces/workspace-paths';
 
 export const AGENTS_PLUGIN_NAME = '.agents';
 
@@ -34,11 +35,20 @@ export function getWorkspaceSkillRoot(workspaceRoot: string): SkillRoot {
   };
 }
 
+/** The folder that the user chose for a chat. A chat's own does not count: what strangers sent is unpacked there. */
+export function findProjectRoot(workspaceRoot: string, workingDirectory?: string): string | undefined {
+  if (!workingDirectory) return undefined;
+  const folder = expandPath(workingDirectory);
+  const isOfChat = pathStartsWith(folder, getWorkspaceSessionsPath(expandPath(workspaceRoot)));
+  return isOfChat ? undefined : folder;
+}
+
 /** Every place that holds skills, from the lowest precedence to the highest. */
-export function getSkillRoots(workspaceRoot: string, projectRoot?: string): SkillRoot[] {
+export function getSkillRoots(workspaceRoot: string, workingDirectory?: string): SkillRoot[] {
+  const projectRoot = findProjectRoot(workspaceRoot, workingDirectory);
   return [
     ...sharedRoots(process.env.HOME || homedir(), 'global'),
     getWorkspaceSkillRoot(workspaceRoot),
-    ...(projectRoot ? sharedRoots(expandPath(projectRoot), 'project') : []),
+    ...(projectRoot ? sharedRoots(projectRoot, 'project') : []),
   ];
 }

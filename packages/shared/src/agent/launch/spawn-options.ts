@@ -8,8 +8,8 @@ import { FIBER_TOOL_SPECS } from '../../session-tools/research/fiber-tool-specs'
 import { readSessionToolGates } from '../../session-tools/tool-gates';
 import { getConnectorSkillsDir } from '../../skills/connector-skills';
 import { renderProjectSkills } from '../../skills/project-skills';
-import { SHARED_PLUGIN_FOLDERS } from '../../skills/skill-roots';
-import { type BackendConfig, sessionWorkingDirectory } from '../backend-config';
+import { findProjectRoot, SHARED_PLUGIN_FOLDERS } from '../../skills/skill-roots';
+import type { BackendConfig } from '../backend-config';
 import { getDefaultOptions } from './default-options';
 import { buildEngineSettings } from './engine-settings';
 import { isMiniAgent, MINI_AGENT_TOOLS } from './mini-agent';
@@ -36,11 +36,14 @@ export function sessionDisallowedTools({
   return [...UNWANTED_TOOLS, ...(codeModeEnabled ? ['ToolSearch'] : []), ...configured];
 }
 
+const projectRootOf = ({ workspace, session }: BackendConfig) =>
+  findProjectRoot(workspace.rootPath, session?.workingDirectory);
+
 /** These must stay the folders from which the skill loader names skills. */
 export function uniqueLocalPlugins(config: BackendConfig): SdkPluginConfig[] {
   if (config.mcpMode === 'none') return [];
   const home = process.env.HOME || homedir();
-  const project = sessionWorkingDirectory(config);
+  const project = projectRootOf(config);
   const optional = [
     getConnectorSkillsDir(),
     ...(project && project !== home ? renderProjectSkills(project) : []),
@@ -60,7 +63,7 @@ function systemPrompt(config: BackendConfig, pinnedPreferencesPrompt: string): O
     pinnedPreferencesPrompt,
     workspaceRootPath,
     debugMode: config.debugMode,
-    workingDirectory: sessionWorkingDirectory(config),
+    workingDirectory: projectRootOf(config),
     advisorModel: config.session?.advisorModel,
     codeModeEnabled: config.codeModeEnabled,
     researchTools: readSessionToolGates().research ? FIBER_TOOL_SPECS : [],
