@@ -1,4 +1,5 @@
 import { useEffect } from 'react';
+import { isMac } from '../../platform/is-mac';
 import { SettingsPageFrame } from '../../settings/settings-page-frame';
 import { useFeatureGate, useResource } from '../../stores/data/data-hooks';
 import { Button } from '../../ui/button';
@@ -14,7 +15,7 @@ import { HeartbeatWorkspaceRow } from './workspace-row';
 export function HeartbeatSettingsPage() {
   const { data: settings, error, loading, refetch } = useResource('heartbeatSettings');
   const { data: workspaces } = useResource('workspaces');
-  const hasFloatingCompanion = useFeatureGate('tasksAlpha');
+  const followsApps = useFeatureGate('tasksAlpha') && isMac();
   // Another device may have changed the record, and nothing announces that.
   useEffect(() => void refetch(), [refetch]);
   useFlushOnLeave(flushFieldWriters);
@@ -55,7 +56,7 @@ export function HeartbeatSettingsPage() {
           </SettingsCard>
         </SettingsSection>
       )}
-      {hasFloatingCompanion && (
+      {followsApps && (
         <>
           <SettingsSection
             title="Follow across apps (macOS)"
