@@ -25,8 +25,16 @@ export function putGlobalServers(mcpServers: Record<string, unknown>): void {
 }
 
 export function filesContaining(text: string, folder = getConfigDir()): string[] {
+  function contains(path: string): boolean {
+    try {
+      return readFileSync(path).includes(text);
+    } catch {
+      // A running engine removes files of its own.
+      return false;
+    }
+  }
   return readdirSync(folder, { recursive: true, withFileTypes: true })
-    .filter((entry) => entry.isFile() && readFileSync(join(entry.parentPath, entry.name)).includes(text))
+    .filter((entry) => entry.isFile() && contains(join(entry.parentPath, entry.name)))
     .map(({ name }) => name);
 }
 

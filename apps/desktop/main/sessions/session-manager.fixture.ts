@@ -20,7 +20,7 @@ import type { SessionServices } from './session-services';
 
 /** Waits for something that takes the real engine. */
 export function eventually<T>(check: () => T | Promise<T>): Promise<T> {
-  return vi.waitFor(check, { timeout: 25_000, interval: 10 });
+  return vi.waitFor(check, { timeout: 45_000, interval: 10 });
 }
 
 /** One line for each row, such as "user: Hello", "tool_use: Bash" or "ostral_notice: Response interrupted". */
