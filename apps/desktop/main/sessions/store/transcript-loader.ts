@@ -77,12 +77,8 @@ function buildTranscriptMissingNotice(sessionId: string, expectedEntryCount: num
 
 /** What the engine never took up is not lost with its transcript. */
 function withUnsentMessages(notice: SessionEntry, sidecar: OstralSidecar | null): SessionEntry[] {
-  const insertions = sidecar?.ostralTranscriptInsertions;
-  if (!Array.isArray(insertions)) return [notice];
-  return applyOstralTranscriptInsertions(
-    [notice],
-    insertions.filter(({ entry }) => entry?.type === 'user'),
-  );
+  const own = applyOstralTranscriptInsertions([], sidecar?.ostralTranscriptInsertions);
+  return [notice, ...own.filter(({ type }) => type === 'user')];
 }
 
 const hasToolCall = (entry: SessionEntry) => blocksOf(entry).some(({ type }) => type === 'tool_use');
