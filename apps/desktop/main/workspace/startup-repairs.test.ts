@@ -1,4 +1,4 @@
-import { readdirSync } from 'node:fs';
+import { readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { listLabels, saveLabelConfig } from '@ostral/shared/config/labels';
 import { removeWorkspace } from '@ostral/shared/config/remove-workspace';
@@ -24,7 +24,7 @@ test('a workspace without chats keeps its own folder when another claims its id,
 });
 
 test('sessions of a workspace folder that is no longer listed are brought over, once', () => {
-  setUpWorkspace();
+  const { root } = setUpWorkspace();
   const orphaned = join(getDefaultWorkspacesDir(), 'old');
   writeFiles(orphaned, {
     'config.json': '{"id":"gone","name":"Old"}',
@@ -32,6 +32,9 @@ test('sessions of a workspace folder that is no longer listed are brought over, 
     'sessions/junk/notes.md': 'not a session',
   });
 
+  writeFiles(root, { 'sessions/kept': 'in the way' });
+  recoverOrphanedSessions();
+  rmSync(join(root, 'sessions', 'kept'));
   recoverOrphanedSessions();
   writeFiles(orphaned, { 'sessions/later/session.ostral.json': '{}' });
   recoverOrphanedSessions();

@@ -53,10 +53,13 @@ export function recoverOrphanedSessions(): void {
   };
   const span = getTracer().startSpan('startup.orphan_recovery', { attributes }, ROOT_CONTEXT);
   const target = config.workspaces.find(({ id }) => id === config.defaultWorkspaceId);
+  let isDone = true;
   if (target && recoveries.length > 0) {
     const recovered = recoveries.filter((session) =>
       copySession(getWorkspaceSessionsPath(target.rootPath), session),
     );
+    // On a full disk, for example. The next start tries the others again.
+    isDone = recovered.length === recoveries.length;
     mainLog.info(
       `[Startup] Recovered ${recovered.length} orphaned session(s) from ${orphanedWorkspacePaths.length} old workspace(s)`,
     );
@@ -64,7 +67,7 @@ export function recoverOrphanedSessions(): void {
   if (skippedDuplicates.length > 0)
     mainLog.info(`[Startup] Skipped ${skippedDuplicates.length} duplicate session(s) during recovery`);
   span.end();
-  setConfigValue('orphanedSessionsRecovered', true);
+  if (isDone) setConfigValue('orphanedSessionsRecovered', true);
 }
 
 /** Once per configuration: points each workspace at the folder that really holds its data. */
