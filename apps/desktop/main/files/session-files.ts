@@ -12,8 +12,9 @@ import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { parseSessionFileRef, type SessionFileRef } from '@ostral/core/transcript/session-file-ref';
 import { parseWorkResultToolCall, type WorkResultArtifact } from '@ostral/core/work-results/work-result';
 import { recognizeWorkResultLink } from '@ostral/core/work-results/work-result-link';
+import { readLatestSidecar } from '@ostral/shared/sessions/latest-sidecar';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
-import { type OstralSidecar, readOstralSidecar } from '@ostral/shared/sessions/sidecar';
+import type { OstralSidecar } from '@ostral/shared/sessions/sidecar';
 import { hydrateOstralTranscript } from '@ostral/shared/sessions/transcript/hydrate-transcript';
 import { readSdkTranscript } from '../sessions/store/recovery/recover-binding';
 
@@ -142,7 +143,7 @@ export async function collectSessionFiles(
 ): Promise<SessionFile[]> {
   const source = { sessionId, sessionPath: getSessionPath(workspaceRootPath, sessionId), stamp };
   const engineEntries = await readSdkTranscript(source.sessionPath).catch(() => []);
-  const sidecar = readOstralSidecar(workspaceRootPath, sessionId);
+  const sidecar = readLatestSidecar(workspaceRootPath, sessionId);
   return [
     ...collectAttachedFiles(sidecar, source),
     ...collectAgentFiles(hydrateOstralTranscript(engineEntries, sidecar), source),

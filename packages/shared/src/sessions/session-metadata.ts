@@ -4,8 +4,8 @@ import { pickDefined } from '@ostral/core/records/pick';
 import { CURRENT_SESSION_SCHEMA_VERSION } from '@ostral/core/sessions/session-binding';
 import { pickSessionFields, type SessionFields } from '@ostral/core/sessions/session-fields';
 import { expandPath } from '../paths/portable-path';
+import { readLatestSidecar } from './latest-sidecar';
 import { isSuccessfulLegacyMigration, migrateLegacySessionJsonl } from './legacy/jsonl-migration';
-import { migrateLegacyRecordToOstralSidecar } from './legacy/record-migration';
 import { getSessionPath, getSessionPlansPath } from './session-paths';
 import { type OstralSidecar, readSidecarInFolder } from './sidecar';
 
@@ -99,8 +99,7 @@ export function readStoredSessionMetadata(
   sessionId: string,
   sessionDir = getSessionPath(workspaceRootPath, sessionId),
 ): SessionMetadata | null {
-  let sidecar =
-    readSidecarInFolder(sessionDir) ?? migrateLegacyRecordToOstralSidecar(workspaceRootPath, sessionId);
+  let sidecar = readLatestSidecar(workspaceRootPath, sessionId);
   if (
     !sidecar &&
     isSuccessfulLegacyMigration(migrateLegacySessionJsonl(workspaceRootPath, sessionId, { sessionDir }))

@@ -4,6 +4,7 @@ import { getOstralSdkConfigDir } from '@ostral/shared/agent/launch/sdk-config';
 import { stall } from '@ostral/testkit/scripted-model';
 import { expect, onTestFinished, test } from 'vitest';
 import { resolveLocalClaudeSdkTranscriptPath } from '../../session-runtime/local/runtime-binding';
+import { renameSession } from '../metadata/session-settings';
 import { eventually, startSessionManager, transcriptOf } from '../session-manager.fixture';
 
 test('a session is answered, titled, forked, reopened and deleted in mid-turn', async () => {
@@ -71,8 +72,12 @@ test('a reload keeps live sessions and drops those whose folder is gone', async 
   const [kept, gone] = [await app.create({ llmConnection: 'ostral' }), await app.create()];
   await app.manager.flushAllSessions();
   rmSync(app.manager.getSessionPath(gone.id)!, { recursive: true });
-  await app.manager.reloadSessions();
+  renameSession(app.manager.context, kept.id, 'Before');
+  const reload = app.manager.reloadSessions();
+  renameSession(app.manager.context, kept.id, 'Meanwhile');
+  await reload;
   expect(app.manager.context.sessions.list()).toEqual([kept]);
+  expect(kept.name).toBe('Meanwhile');
   expect(kept.connectionBinding).toEqual({ kind: 'preferred', slug: 'ostral' });
 });
 
