@@ -16,6 +16,7 @@ export interface CronScheduleState {
   lastScheduledFor?: number;
   /** What the clocks showed at the last slot, written as if it were UTC. */
   lastLocalTime?: number;
+  /** The slot that was to follow, in the zone of that time. */
   nextRunAt?: number;
 }
 
@@ -65,15 +66,14 @@ export function reconcileCronSchedule({
     const scheduledFor = (second ? getMostRecentScheduledDate(cron, timezone, minute + 1) : first).getTime();
     const lastLocalTime = scheduledFor + getZoneOffset(resolveAutomationTimezone(timezone), scheduledFor);
     if (previousState && isRepeatedByZone(lastLocalTime, minute, previousState))
-      return { kind: 'none', nextState: { ...previousState, lastEvaluatedAt: minute, nextRunAt } };
+      return { kind: 'none', nextState: { ...previousState, lastEvaluatedAt: minute } };
     return {
       kind: 'run',
       scheduledFor,
       nextState: { lastEvaluatedAt: minute, lastScheduledFor: scheduledFor, lastLocalTime, nextRunAt },
     };
   }
-  if (!previousState) return { kind: 'none', nextState: { lastEvaluatedAt: minute, nextRunAt } };
-  if (previousState.nextRunAt === nextRunAt) return { kind: 'none' };
-  const { lastEvaluatedAt, lastScheduledFor, lastLocalTime } = previousState;
-  return { kind: 'none', nextState: { lastEvaluatedAt, lastScheduledFor, lastLocalTime, nextRunAt } };
+  return previousState
+    ? { kind: 'none' }
+    : { kind: 'none', nextState: { lastEvaluatedAt: minute, nextRunAt } };
 }

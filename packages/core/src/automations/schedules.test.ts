@@ -78,7 +78,7 @@ test.each([
   ['one slot', afterTen, '11:02', '11:00', state('11:02', '11:00', '12:00')],
   ['three missed slots', afterTen, '13:30', '13:00', state('13:30', '13:00', '14:00')],
   ['missed slots up to this minute', afterTen, '13:00', '13:00', state('13:00', '13:00', '14:00')],
-  ['a clock set back', afterTen, '08:30', undefined, state('10:00', '10:00', '09:00')],
+  ['a clock set back', afterTen, '08:30', undefined, undefined],
   ['a clock that was days ahead', daysAhead, '10:00', '10:00', afterTen],
 ])('an hourly schedule at %s', (_case, previousState, now, slot, nextState) => {
   expect(reconcileCronSchedule({ cron: '0 * * * *', timezone: 'UTC', now: at(now), previousState })).toEqual(
@@ -125,6 +125,21 @@ test.each([
   expect(reconcileCronSchedule(trip)).toMatchObject(
     slot ? { kind: 'run', scheduledFor: instant(slot) } : { kind: 'none' },
   );
+});
+
+test.each([
+  [MONDAY_9, 'America/New_York', '02T08:00', '09T13:00'],
+  ['0 9,17 * * *', 'Pacific/Honolulu', '02T16:00', '03T19:00'],
+])('a computer that stays awake on a journey west repeats no run of %j', (cron, away, lastRun, nextRun) => {
+  const instant = (time: string) => Date.parse(`2026-03-${time}Z`);
+  let { nextState } = reconcileCronSchedule({ cron, timezone: 'Europe/Paris', now: instant(lastRun) });
+  const runs: number[] = [];
+  for (let now = instant(lastRun); now <= instant(nextRun); now += 3_600_000) {
+    const decision = reconcileCronSchedule({ cron, timezone: away, now, previousState: nextState });
+    nextState = decision.nextState ?? nextState;
+    if (decision.kind === 'run') runs.push(decision.scheduledFor);
+  }
+  expect(runs).toEqual([instant(nextRun)]);
 });
 
 test.each([
