@@ -390,14 +390,19 @@ describe('guards and questions', () => {
     },
   );
 
-  test('a skill of a folder that is chosen during the chat can be run at once', async () => {
+  test('a skill of a folder that is chosen during the chat can be run at once, and a new one too', async () => {
     const { agent, turn, lastRequest } = await startAgent();
     await turn('Hello');
-    const project = join(tempDir(), 'project');
-    writeFiles(project, { '.claude/skills/tidy/SKILL.md': '---\nname: tidy\ndescription: Tidies up\n---\n' });
+    const project = tempDir();
+    const addSkill = (path: string) =>
+      writeFiles(project, { [path]: '---\nname: a\ndescription: Tidies up\n---\n' });
+    addSkill('.claude/skills/tidy/SKILL.md');
     agent.updateWorkingDirectory(project);
     await turn('/.claude:tidy now');
     expect(lastRequest().raw).toContain('tidy/SKILL.md');
+    addSkill('.agents/skills/wash/SKILL.md');
+    await turn('/.agents:wash now');
+    expect(lastRequest().raw).toContain('wash/SKILL.md');
   });
 
   test('text that a summary or a title quotes reads no file and runs no command', async () => {

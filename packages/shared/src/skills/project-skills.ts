@@ -44,15 +44,14 @@ function writeIfChanged(path: string, text: string): void {
 
 function renderPlugin(source: string, target: string): void {
   // A running engine finds the first skill, too, only in a folder that was there as it started.
-  if (existsSync(source)) mkdirSync(join(target, 'skills'), { recursive: true });
+  mkdirSync(join(target, 'skills'), { recursive: true });
   const slugs = listSubfolders(join(source, 'skills'));
   const skills = new Map(slugs.map((slug) => [slug, referTo(join(source, 'skills', slug))]));
   for (const slug of listSubfolders(join(target, 'skills')))
     if (!skills.get(slug)) rmSync(join(target, 'skills', slug), { recursive: true });
   for (const [slug, text] of skills) if (text) writeIfChanged(join(target, 'skills', slug, 'SKILL.md'), text);
   const name = readPluginName(source);
-  if (name && existsSync(target))
-    writeIfChanged(join(target, '.claude-plugin/plugin.json'), JSON.stringify({ name }));
+  if (name) writeIfChanged(join(target, '.claude-plugin/plugin.json'), JSON.stringify({ name }));
 }
 
 /**
