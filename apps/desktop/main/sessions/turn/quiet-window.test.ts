@@ -6,12 +6,14 @@ import { TurnOutputTracker } from './terminal-state';
 const answer: AgentEvent = { type: 'text_complete', text: 'Done.' };
 const call: AgentEvent = { type: 'tool_start', toolName: 'Bash', toolUseId: 'a', input: {} };
 const result: AgentEvent = { type: 'tool_result', toolUseId: 'a', result: '', isError: false };
+const end: AgentEvent = { type: 'usage_update', usage: { inputTokens: 1 } };
 
 test.each<[string, AgentEvent[], number]>([
-  ['a final answer', [call, result, answer], 1],
-  ['an intermediate text', [{ ...answer, isIntermediate: true }], 0],
-  ['an answer while a tool runs', [call, answer], 0],
-  ['a tool result that follows an answer', [answer, call, result], 0],
+  ['a final answer', [call, result, answer, end], 1],
+  ['an answer that a stop hook still checks', [call, result, end, answer], 0],
+  ['an intermediate text', [{ ...answer, isIntermediate: true }, end], 0],
+  ['an answer while a tool runs', [call, answer, end], 0],
+  ['a tool result that follows an answer', [answer, end, call, result], 0],
 ])('silence after %s', (_name, events, settledCount) => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());

@@ -14,7 +14,7 @@ const TURN_OUTPUT_EVENTS: ReadonlySet<AgentEvent['type']> = new Set([
   'typed_error',
 ]);
 
-export function isTurnOutputEvent(event: AgentEvent): boolean {
+function isTurnOutputEvent(event: AgentEvent): boolean {
   return TURN_OUTPUT_EVENTS.has(event.type);
 }
 
@@ -49,11 +49,16 @@ export function interruptedByFromStopCause(
 export class TurnOutputTracker {
   private sawOutput = false;
   private endsInFinalText = false;
+  private hasReportedEnd = false;
   private readonly pendingToolStarts = new Set<string>();
 
   observe(event: AgentEvent): void {
+    // The engine gives the usage once more when it has ended its work. Until then its stop hooks may be running, such as
+    // the check of a goal, and they can send the agent back to work.
+    if (event.type === 'usage_update') this.hasReportedEnd = this.endsInFinalText;
     if (!isTurnOutputEvent(event)) return;
     this.sawOutput = true;
+    this.hasReportedEnd = false;
     // Any output after a final text shows that the model went on, and it may then think for long in silence.
     this.endsInFinalText = event.type === 'text_complete' && !event.isIntermediate && !event.parentToolUseId;
     if (event.type === 'tool_start') this.pendingToolStarts.add(event.toolUseId);
@@ -65,6 +70,6 @@ export class TurnOutputTracker {
   }
 
   isLikelyComplete(): boolean {
-    return this.endsInFinalText && this.pendingToolStarts.size === 0;
+    return this.hasReportedEnd && this.pendingToolStarts.size === 0;
   }
 }

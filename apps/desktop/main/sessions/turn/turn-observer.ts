@@ -15,12 +15,7 @@ import type { SessionInstance } from '../session-instance';
 import type { RuntimeChatTrace } from '../telemetry/chat-trace';
 import { isSdkQueryEvent } from '../telemetry/turn-telemetry';
 import { localMcpRuntimeObserverDeps } from './session-agent';
-import {
-  getTerminalTurnReason,
-  isAbortLikeAgentError,
-  isTurnOutputEvent,
-  TurnOutputTracker,
-} from './terminal-state';
+import { getTerminalTurnReason, isAbortLikeAgentError, TurnOutputTracker } from './terminal-state';
 import type { TurnFindings } from './turn-findings';
 import type { SessionTurnLifecycleController } from './turn-lifecycle';
 import type { SessionTurnRequest } from './turn-request';
@@ -65,7 +60,7 @@ export class RuntimeTurnEventObserver {
     if (this.session.stopCause || this.isAbortOfReplacedTurn(event)) return;
 
     this.output.observe(event);
-    if (isTurnOutputEvent(event)) this.turn.lifecycle.armQuietWindowBackstop(this.output);
+    this.turn.lifecycle.armQuietWindowBackstop(this.output);
     // A command such as "/clear" is taken up and finished without any output.
     const reason = getTerminalTurnReason(event, this.accepted || this.output.hasOutput());
     void this.dispatchSerializedRuntimeEvent(event).then(() => {

@@ -225,8 +225,8 @@ export class ClaudeEventAdapter {
     if (result.subtype === 'success' && result.num_turns === 0) return this.flushPendingText(false);
 
     const events = [
-      usageEventFromAssistantUsage(this.lastAssistantUsage ?? result.usage),
       ...this.flushPendingText(false),
+      usageEventFromAssistantUsage(this.lastAssistantUsage ?? result.usage),
     ];
     if (result.subtype === 'success') return events;
 
