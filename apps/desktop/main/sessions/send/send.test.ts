@@ -129,7 +129,11 @@ test('a message that never reached the engine stays in its place, with its attac
   await eventually(() => expect(session.sessionState).toBe('running'));
   await app.manager.cancelProcessing(session.id);
   await sending;
-  const stopped = ['user: Never mind', 'ostral_notice: Response interrupted'];
+  const stopped = [
+    'user: Never mind',
+    'ostral_notice: Response interrupted',
+    'ostral_notice: Not enough messages to compact.',
+  ];
   await app.turn(session, '/compact');
   await app.restart();
   expect(transcriptOf((await app.manager.getSession(session.id))!)).toEqual(stopped);
