@@ -98,6 +98,18 @@ function describeServersInUse(
   return [createOstralContextBlock('servers_in_use', text)];
 }
 
+/** Without it, the agent would take the user's apps for missing, and offer to connect them. */
+function describeLostApps({ additional }: SessionRuntimeSourceSnapshot): OstralContextBlock[] {
+  const { managedCatalogStatus: status, managedCatalogLoadFailure: failure } = additional;
+  if (status !== 'load_failed' && status !== 'refresh_failed') return [];
+  const remedy =
+    failure === 'permanent'
+      ? 'that signing in to Ostral again may help'
+      : 'that it may work again in a few minutes';
+  const text = `The apps that the user has connected could not be loaded for this message, so their tools are missing. If the request needs one, tell the user so, and ${remedy}. Do not offer to connect it: it may well be connected.`;
+  return [createOstralContextBlock('apps_unavailable', text)];
+}
+
 /** Readies the agent, its model and its servers. Gives nothing when the turn was stopped, replaced or declined. */
 export async function prepareTurn(
   context: SessionContext,
@@ -134,8 +146,11 @@ export async function prepareTurn(
   telemetry?.recordTurnPhase('servers_applied', servers.telemetryAttributes);
 
   const decline = resolveUnattendedCatalogDecline(request, servers.additional);
-  const serversInUse = request.takesContext && !codeModeEnabled ? describeServersInUse(session, servers) : [];
-  const contextBlocks = [...turn.contextBlocks, ...serversInUse];
+  const missingServers =
+    request.takesContext && !codeModeEnabled
+      ? [...describeServersInUse(session, servers), ...describeLostApps(servers)]
+      : [];
+  const contextBlocks = [...turn.contextBlocks, ...missingServers];
   if (!decline) return { ...turn, contextBlocks, agent, servers, codeModeEnabled };
   request.blockedReason = decline.notice.message;
   emitOstralNotice(context, session, decline.notice);

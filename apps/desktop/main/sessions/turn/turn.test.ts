@@ -393,6 +393,7 @@ test('without its catalog an unattended send is declined, while the user and the
   expect([session.sessionState, app.outcomes, app.model.turns]).toEqual(['idle', [], []]);
 
   expect(await app.turn(session, 'Hello')).toMatchObject({ reason: 'complete' });
+  expect(app.model.turns.at(-1)?.raw).toContain('could not be loaded for this message');
 
   const heartbeat = await app.create({ ...SONNET, label: HEARTBEAT_SESSION_LABEL, hidden: true });
   await app.manager.sendMessage(heartbeat.id, 'Run heartbeat check', undefined, undefined, {
