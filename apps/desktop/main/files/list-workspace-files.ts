@@ -1,7 +1,7 @@
 import type { WorkspaceFileItem } from '@ostral/core/files/workspace-file-item';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
 import { readStoredSessionMetadata, type SessionMetadata } from '@ostral/shared/sessions/session-metadata';
-import { listSessions } from '@ostral/shared/sessions/storage';
+import { listSessionsInSteps } from '@ostral/shared/sessions/storage';
 import { collectSessionFiles, type SessionFile } from './session-files';
 
 type SessionCache = Map<string, { stamp: number; files: SessionFile[] }>;
@@ -52,7 +52,7 @@ async function listFilesOf(
 
 /** Every file that was attached to or produced in the workspace's visible sessions, newest first. */
 export async function listWorkspaceFiles(workspaceRootPath: string): Promise<WorkspaceFileItem[]> {
-  const sessions = listSessions(workspaceRootPath);
+  const sessions = await listSessionsInSteps(workspaceRootPath);
   const cache = takeCache(workspaceRootPath);
   const listed = new Set(sessions.map(({ id }) => id));
   for (const id of cache.keys()) if (!listed.has(id)) cache.delete(id);
