@@ -23,6 +23,7 @@ export function SessionListEmptyState({ currentFilter }: { currentFilter: Sessio
     default:
       return (
         <EmptyMessage
+          className="py-1"
           icon={<MessageSquare />}
           title="No sessions yet"
           description="Sessions with your agent appear here. Start one to get going."

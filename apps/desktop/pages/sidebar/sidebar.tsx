@@ -71,6 +71,8 @@ export function Sidebar({ isShown, sessions, onFocusChatInput }: SidebarProps) {
             />
           ) : hydrationFailed ? (
             <ErrorState
+              // The companion's card leaves little room above it.
+              className="py-1"
               title="Could not load your sessions"
               onRetry={() => workspaceId && void workspaceStore.select(workspaceId)}
             />

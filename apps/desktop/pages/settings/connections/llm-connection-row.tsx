@@ -2,6 +2,7 @@ import type { LlmConnectionWithStatus } from '@ostral/core/llm-connections/llm-c
 import { CircleCheck, Ellipsis, Pencil, RefreshCw, Star, Trash2, TriangleAlert } from 'lucide-react';
 import { useState } from 'react';
 import { LlmConnectionIcon } from '../../composer/model/llm-connection-icon';
+import { cn } from '../../ui/cn';
 import { ColorPill } from '../../ui/color-pill';
 import {
   DropdownItem,
@@ -52,7 +53,7 @@ export function LlmConnectionRow({ connection, isLastConnection, onReauthenticat
         </span>
       }
       description={
-        <span role="status" title={statusLine}>
+        <span role="status" title={statusLine} className={cn(issue && 'whitespace-normal')}>
           {statusLine}
         </span>
       }

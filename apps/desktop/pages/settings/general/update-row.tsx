@@ -56,7 +56,10 @@ export function UpdateRow() {
   const check = useAsyncAction(checkForUpdates);
   const state = deriveUpdateState(info, check.pending);
   return (
-    <SettingsRow label={`Version ${info?.currentVersion ?? ''}`} description={describe(state)}>
+    <SettingsRow
+      label={`Version ${info?.currentVersion ?? ''}`}
+      description={<span className="whitespace-normal">{describe(state)}</span>}
+    >
       <UpdateControl state={state} onCheck={() => void check.trigger()} />
     </SettingsRow>
   );
