@@ -7,7 +7,9 @@ import { ActionCardId, AttachmentId, WorkspaceId } from '@ostral/ids/kinds';
 import { act, fireEvent, screen, waitFor } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { useDataStore } from '../stores/data/data-state';
-import { heldAnswer, installMainProcess, settle } from '../stores/main-process.fixture';
+import { heldAnswer, installMainProcess, sessionRecord, settle } from '../stores/main-process.fixture';
+import { buildSessionMaps } from '../stores/session/session-maps';
+import { NO_SESSIONS, useSessionStore } from '../stores/session/session-state';
 import { render } from '../ui/render.fixture';
 import { cardDrafts, getCardDraft } from './draft-store';
 import { ReviewQueueSection } from './review-queue/review-queue-section';
@@ -85,6 +87,15 @@ test('the shortcut opens a card and moves into it, and only there sends what it 
   expect(runs()).toMatchObject([{ id: first.id, params: { ...first.params, message: 'Edited' } }]);
   expect(screen.getByRole('img', { name: 'Sent' })).toBeTruthy();
   expect(screen.queryByText('elsewhere')).toBeNull();
+});
+
+test('the chat of a heartbeat run also shows the drafts of earlier runs', () => {
+  const run = { label: 'heartbeat', hidden: true };
+  const sessions = [sessionRecord('s', run), sessionRecord('earlier', run), sessionRecord('own')];
+  useSessionStore.setState(buildSessionMaps(sessions, {}, NO_SESSIONS));
+  showTray(card('one'), card('two', { sessionId: 'earlier' }), card('three', { sessionId: 'own' }));
+  const isShown = (label: string) => screen.queryByText(label) !== null;
+  expect(['one', 'two', 'three'].map(isShown)).toEqual([true, true, false]);
 });
 
 test('a send that may have gone out is repeated only after a confirmation, and as it was when asked for', async () => {

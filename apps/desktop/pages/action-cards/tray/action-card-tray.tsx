@@ -3,7 +3,7 @@ import { memo, useEffect, useRef, useState } from 'react';
 import { bindCardHandlers, forgetSentCard, isSendStarted, useActionCardHandlers } from '../card-handlers';
 import { isDoublePress } from '../double-press';
 import { renderActionCard } from '../render-action-card';
-import { useSessionActionCards } from '../use-session-action-cards';
+import { useCardSessionIds, useSessionActionCards } from '../use-session-action-cards';
 import { ActionCardTrayLayout } from './action-card-tray-layout';
 import { nextSendableCardId } from './tray-targets';
 import { useTrayShortcut } from './use-tray-shortcut';
@@ -24,6 +24,7 @@ export const ActionCardTray = memo(function ActionCardTray({
 }: ActionCardTrayProps) {
   const handlers = useActionCardHandlers(workspaceId);
   const cards = useSessionActionCards(sessionId);
+  const cardSessionIds = useCardSessionIds(sessionId);
   const [expandedId, setExpandedId] = useState<string | null>(null);
   /** Held from the start of a send, since the list can lose the card before the send answers. */
   const [leaving, setLeaving] = useState<ActionCard[]>([]);
@@ -56,7 +57,9 @@ export const ActionCardTray = memo(function ActionCardTray({
 
   const shown = [
     ...cards,
-    ...leaving.filter((card) => card.sessionId === sessionId && !cards.some(({ id }) => id === card.id)),
+    ...leaving.filter(
+      (card) => cardSessionIds.includes(card.sessionId ?? '') && !cards.some(({ id }) => id === card.id),
+    ),
   ];
   return (
     <ActionCardTrayLayout
