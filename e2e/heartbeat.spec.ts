@@ -44,7 +44,6 @@ test('a workspace that is switched on runs, shows as unread, and is cleared by a
   await openHeartbeatSettings();
   await page.getByRole('button', { name: 'Reset', exact: true }).click();
   await expect(page.getByText('Heartbeat reset')).toBeVisible();
-  await expect(entry.getByRole('button', { name: 'Set up Heartbeat' })).toBeDisabled();
-  await expect(entry.getByText('Rusty', { exact: true })).toBeVisible();
+  await expect(entry.getByRole('button', { name: 'Rusty', exact: true })).toBeDisabled();
   expect(existsSync(memory)).toBe(false);
 });

@@ -76,6 +76,7 @@ test('turning a workspace on runs it with a digest of its chats, and a reset kee
   await service.reset();
   expect(await read()).toMatchObject({ workspaceIds: [], introSeen: true });
   expect((await read()).global).toEqual({ spriteId: 'fox_1' });
+  expect(await service.activateHeartbeatForConnectedIntegration(app.workspace.id, 'gmail')).toBe(false);
   expect(sessions().map(({ id }) => id)).toEqual([ownChat.id]);
   expect([memory, ...bystanders].map((file) => existsSync(file))).toEqual([false, true, true]);
 });

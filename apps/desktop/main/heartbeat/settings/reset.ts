@@ -2,6 +2,7 @@ import { existsSync, readFileSync, rmSync } from 'node:fs';
 import type { Attributes } from '@opentelemetry/api';
 import { isHeartbeatSession } from '@ostral/core/heartbeat/heartbeat-session';
 import type { HeartbeatChoices, HeartbeatSettings } from '@ostral/core/heartbeat/heartbeat-settings';
+import { shouldAutoActivateHeartbeatWorkspace } from '@ostral/core/heartbeat/workspace-activation';
 import { loadStoredConfig } from '@ostral/shared/config/config-file';
 import {
   clearAllHeartbeatSessionIds,
@@ -35,11 +36,15 @@ function describeReset(cached: HeartbeatSettings | null, migratedAt = ''): Attri
   };
 }
 
-function onlyTheCompanion({ global: { spriteId, spriteName } }: HeartbeatSettings): HeartbeatChoices {
+/** Every workspace stays off until the user turns it on: otherwise the next look at its apps would. */
+function onlyTheCompanion(settings: HeartbeatSettings): HeartbeatChoices {
+  const { global, workspaceIds, workspaceOverrides } = settings;
+  const known = [...workspaceIds, ...Object.keys(workspaceOverrides)];
+  const off = known.filter((id) => !shouldAutoActivateHeartbeatWorkspace(settings, id));
   return {
-    global: { spriteId: spriteId ?? undefined, spriteName: spriteName ?? undefined },
+    global: { spriteId: global.spriteId ?? undefined, spriteName: global.spriteName ?? undefined },
     workspaceIds: [],
-    workspaceOverrides: {},
+    workspaceOverrides: Object.fromEntries(off.map((id) => [id, { explicitlyDisabled: true }])),
     introSeen: true,
   };
 }
