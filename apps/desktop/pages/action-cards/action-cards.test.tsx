@@ -89,13 +89,16 @@ test('the shortcut opens a card and moves into it, and only there sends what it 
   expect(screen.queryByText('elsewhere')).toBeNull();
 });
 
-test('the chat of a heartbeat run also shows the drafts of earlier runs', () => {
+test('the chat of a heartbeat run also shows the drafts of earlier runs, deleted ones included', () => {
   const run = { label: 'heartbeat', hidden: true };
   const sessions = [sessionRecord('s', run), sessionRecord('earlier', run), sessionRecord('own')];
   useSessionStore.setState(buildSessionMaps(sessions, {}, NO_SESSIONS));
-  showTray(card('one'), card('two', { sessionId: 'earlier' }), card('three', { sessionId: 'own' }));
-  const isShown = (label: string) => screen.queryByText(label) !== null;
-  expect(['one', 'two', 'three'].map(isShown)).toEqual([true, true, false]);
+  showTray(...['s', 'earlier', 'deleted', 'own'].map((sessionId) => card(`by ${sessionId}`, { sessionId })));
+  expect(screen.getAllByText(/^by /).map(({ textContent }) => textContent)).toEqual([
+    'by s',
+    'by earlier',
+    'by deleted',
+  ]);
 });
 
 test('a send that may have gone out is repeated only after a confirmation, and as it was when asked for', async () => {

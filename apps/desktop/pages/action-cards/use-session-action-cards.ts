@@ -6,27 +6,26 @@ import { useShallow } from 'zustand/shallow';
 import { useResource } from '../stores/data/data-hooks';
 import { type SessionState, useSessionStore } from '../stores/session/session-state';
 
-/** Each heartbeat run has a session of its own, and only the newest is offered, so that one shows the drafts of all. */
-function cardSessionIds({ meta }: SessionState, sessionId: string): string[] {
+/**
+ * Each heartbeat run has a session of its own, of which only the newest is offered, and a clean-up deletes the old ones.
+ * So that one also shows the drafts of earlier runs and those whose session is gone.
+ */
+function isShownIn({ meta }: SessionState, sessionId: string, card: ActionCard): boolean {
+  if (card.sessionId === sessionId) return true;
   const session = meta.get(sessionId);
-  if (!session || !isHeartbeatSession(session)) return [sessionId];
-  return [...meta.values()]
-    .filter((other) => other.workspaceId === session.workspaceId && isHeartbeatSession(other))
-    .map(({ id }) => id);
+  if (!session || !isHeartbeatSession(session)) return false;
+  const drafter = meta.get(card.sessionId ?? '');
+  return !drafter || isHeartbeatSession(drafter);
 }
 
-/** The sessions whose cards are shown in this one. */
-export function useCardSessionIds(sessionId: string): string[] {
-  return useSessionStore(useShallow((state) => cardSessionIds(state, sessionId)));
+/** Those of the workspace's cards that the session shows. */
+export function useCardsShownIn(sessionId: string, cards: readonly ActionCard[]): ActionCard[] {
+  return useSessionStore(useShallow((state) => cards.filter((card) => isShownIn(state, sessionId, card))));
 }
 
 /** The session's cards that are neither sent nor dismissed. */
 export function useSessionActionCards(sessionId: string): ActionCard[] {
   const { data } = useResource('actionCards');
-  const sessionIds = useCardSessionIds(sessionId);
-  return useMemo(
-    () =>
-      data.filter((card) => sessionIds.includes(card.sessionId ?? '') && OPEN_STATUSES.includes(card.status)),
-    [data, sessionIds],
-  );
+  const open = useMemo(() => data.filter(({ status }) => OPEN_STATUSES.includes(status)), [data]);
+  return useCardsShownIn(sessionId, open);
 }

@@ -3,7 +3,7 @@ import { memo, useEffect, useRef, useState } from 'react';
 import { bindCardHandlers, forgetSentCard, isSendStarted, useActionCardHandlers } from '../card-handlers';
 import { isDoublePress } from '../double-press';
 import { renderActionCard } from '../render-action-card';
-import { useCardSessionIds, useSessionActionCards } from '../use-session-action-cards';
+import { useCardsShownIn, useSessionActionCards } from '../use-session-action-cards';
 import { ActionCardTrayLayout } from './action-card-tray-layout';
 import { nextSendableCardId } from './tray-targets';
 import { useTrayShortcut } from './use-tray-shortcut';
@@ -24,10 +24,10 @@ export const ActionCardTray = memo(function ActionCardTray({
 }: ActionCardTrayProps) {
   const handlers = useActionCardHandlers(workspaceId);
   const cards = useSessionActionCards(sessionId);
-  const cardSessionIds = useCardSessionIds(sessionId);
   const [expandedId, setExpandedId] = useState<string | null>(null);
   /** Held from the start of a send, since the list can lose the card before the send answers. */
   const [leaving, setLeaving] = useState<ActionCard[]>([]);
+  const leavingHere = useCardsShownIn(sessionId, leaving);
   const onShortcutSendRegister = useTrayShortcut(cards, expandedId, setExpandedId);
   const nextOpenedAt = useRef(Number.NEGATIVE_INFINITY);
   const isShown = useRef(false);
@@ -55,12 +55,7 @@ export const ActionCardTray = memo(function ActionCardTray({
     }, SENT_CARD_LINGER_MS);
   }
 
-  const shown = [
-    ...cards,
-    ...leaving.filter(
-      (card) => cardSessionIds.includes(card.sessionId ?? '') && !cards.some(({ id }) => id === card.id),
-    ),
-  ];
+  const shown = [...cards, ...leavingHere.filter((card) => !cards.some(({ id }) => id === card.id))];
   return (
     <ActionCardTrayLayout
       expanded={shown.find(({ id }) => id === expandedId)}
