@@ -31,6 +31,7 @@ function buildSessionRuntimeSendOptions(input: SendOptionsInput): RuntimeSendOpt
       'missedMessages',
       'userMessageUuid',
       'contextMessageUuid',
+      'mayCallModel',
       'priority',
       'isFromUser',
       'isUnattended',

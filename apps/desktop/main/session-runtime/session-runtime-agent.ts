@@ -40,6 +40,8 @@ export interface RuntimeTurnOptions {
   /** The id of the turn. */
   userMessageUuid: string;
   contextMessageUuid?: string;
+  /** What must have ended before the turn calls the model. It must not fail. */
+  mayCallModel?: Promise<unknown>;
   priority?: SendPriority;
   /** The text is the user's own, in which "@path" includes a file. */
   isFromUser?: boolean;

@@ -151,6 +151,24 @@ describe('a conversation', () => {
     expect(ofType(await turn('Hello'), 'text_complete')).toMatchObject([{ text: 'Done.' }]);
   });
 
+  test('a stop takes back a message that may not call the model yet, when its context has gone ahead', async () => {
+    const { agent, model, turn, eventsUntil, lastRequest } = await startAgent();
+    await turn('First');
+    for (const cause of ['silent_stop', 'user_stop'] as const) {
+      const { promise: mayCallModel, resolve } = Promise.withResolvers<void>();
+      const isHandedOver = eventsUntil(({ type }) => type === 'sdk_lifecycle');
+      const contextMessageUuid = randomUUID();
+      const sending = agent.send('Too late', [], { contextMessageUuid, mayCallModel });
+      await isHandedOver;
+      agent.forceAbort(cause);
+      resolve();
+      await sending;
+    }
+    expect(ofType(await turn('Second'), 'text_complete')).toMatchObject([{ text: 'Done.' }]);
+    expect(model.turns).toHaveLength(2);
+    expect(lastRequest().raw).not.toContain('Too late');
+  });
+
   test('a message that interrupts a running turn reaches the model with its context', async () => {
     const { model, turn, lastRequest } = await startAgent();
     model.script([text('Half'), stall()]);

@@ -155,6 +155,7 @@ export class ClaudeAgent {
       ),
       settings: this.liveSettings(options),
       spawnOptions: () => this.spawnOptions(preferences.prompt),
+      mayCallModel: options.mayCallModel,
       idleTimeoutMs: options.idleTimeoutMs,
     });
     this.ultrathinkOverride = false;

@@ -36,6 +36,7 @@ export class CloudClaudeAgentRuntime implements SessionRuntimeAgent {
     const { backendFetch } = this;
     if (!backendFetch)
       return this.emit({ type: 'error', message: 'thin-cloud runtime: no backendFetch configured' });
+    await options?.mayCallModel;
     if (this.disposed) return this.emit({ type: 'error', message: 'thin-cloud runtime: disposed' });
 
     const turn = new AbortController();

@@ -25,7 +25,8 @@ async function register(
   if (!response.ok) throw new Error(`${failure}: ${response.status}`);
 }
 
-async function upsertSession(
+/** Never fails. */
+export async function syncDesktopSessionRegistryForSessionInstance(
   { services: { backendFetch }, log }: SessionContext,
   session: SessionInstance,
 ): Promise<void> {
@@ -47,14 +48,20 @@ async function upsertSession(
   }
 }
 
+interface TurnTrace {
+  userMessageUuid: string;
+  otelTraceId: string;
+  /** The backend is to know the session first. */
+  sessionRegistered: Promise<void>;
+}
+
 async function registerTrace(
   context: SessionContext,
   session: SessionInstance,
-  userMessageUuid: string,
-  otelTraceId: string,
+  { userMessageUuid, otelTraceId, sessionRegistered }: TurnTrace,
 ): Promise<boolean> {
   const { backendFetch } = context.services;
-  await upsertSession(context, session);
+  await sessionRegistered;
   const body = { otelTraceId, userMessageUuid, workspaceId: session.workspace.id, sessionId: session.id };
   try {
     await register(
@@ -70,25 +77,13 @@ async function registerTrace(
   }
 }
 
-/** Never fails. */
-export function syncDesktopSessionRegistryForSessionInstance(
-  context: SessionContext,
-  session: SessionInstance,
-): Promise<void> {
-  return withDeadline(upsertSession(context, session), REGISTRATION_WAIT_MS);
-}
-
 /** Lets the backend attribute the turn's model calls to its message. False unless it has accepted that in time. */
 export async function registerModelCallUserMessageTraceForTurn(
   context: SessionContext,
   session: SessionInstance,
-  userMessageUuid: string,
-  traceId: string,
+  trace: TurnTrace,
 ): Promise<boolean> {
-  return (
-    (await withDeadline(registerTrace(context, session, userMessageUuid, traceId), REGISTRATION_WAIT_MS)) ??
-    false
-  );
+  return (await withDeadline(registerTrace(context, session, trace), REGISTRATION_WAIT_MS)) ?? false;
 }
 
 export function registerCompletedTurn(

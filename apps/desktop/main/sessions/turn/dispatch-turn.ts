@@ -13,10 +13,10 @@ import { RuntimeTurnEventObserver } from './turn-observer';
 import { buildTurnPolicyContext } from './turn-policy-context';
 
 /** Opens the turn's trace and makes its observer, which does not hear the agent yet. */
-async function startSessionRuntimeTurn(
+function startSessionRuntimeTurn(
   context: SessionContext,
   session: SessionInstance,
-  { request, lifecycle, agent, servers, eventUuids }: PreparedTurn,
+  { request, lifecycle, agent, servers, eventUuids, sessionRegistered }: PreparedTurn,
 ) {
   const { turnId, telemetry } = request;
   const model = agent.getModel();
@@ -46,11 +46,16 @@ async function startSessionRuntimeTurn(
   telemetry?.recordTurnPhase('chat_span_started');
 
   const traceId = trace.traceId();
-  const isRegistered = await registerModelCallUserMessageTraceForTurn(context, session, turnId, traceId);
-  telemetry?.recordTurnPhase('model_call_user_message_trace_registered', {
-    'model_call_user_message_trace.registered': isRegistered,
-  });
-  return { observer, traceId };
+  const traceRegistered = registerModelCallUserMessageTraceForTurn(context, session, {
+    userMessageUuid: turnId,
+    otelTraceId: traceId,
+    sessionRegistered,
+  }).then((isRegistered) =>
+    telemetry?.recordTurnPhase('model_call_user_message_trace_registered', {
+      'model_call_user_message_trace.registered': isRegistered,
+    }),
+  );
+  return { observer, traceId, traceRegistered };
 }
 
 /** Hands the turn to the agent, whose events end it later. It goes no further once the turn has ended. */
@@ -65,7 +70,7 @@ export async function dispatchTurn(
   if (request.hasUserRow) await applySessionTurnInitialTitle(context, session, request);
   if (lifecycle.isSettled) return;
 
-  const { observer, traceId } = await startSessionRuntimeTurn(context, session, turn);
+  const { observer, traceId, traceRegistered } = startSessionRuntimeTurn(context, session, turn);
   if (!lifecycle.isSettled) await dispatchSessionRuntimeTestInjections(context, observer, lifecycle);
   const missedMessages = await prepareMissedMessages(context, session, request.turnId);
   if (lifecycle.isSettled) return;
@@ -83,6 +88,7 @@ export async function dispatchTurn(
     missedMessages,
     userMessageUuid: request.turnId,
     contextMessageUuid: request.contextMessageUuid,
+    mayCallModel: traceRegistered,
     priority: request.options.priority,
     isFromUser: request.options.isFromUser,
     isUnattended: request.isUnattended,

@@ -13,6 +13,7 @@ import {
 } from '../routing/turn-routing';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
+import { syncDesktopSessionRegistryForSessionInstance } from './backend-registrations';
 import { getOrCreateAgent } from './session-agent';
 import type { SessionRuntimeSourceSnapshot } from './source-snapshot';
 import { emitOstralNotice } from './transcript-rows';
@@ -35,6 +36,8 @@ export interface PreparedTurn extends StartedTurn {
   agent: SessionRuntimeAgent;
   servers: SessionRuntimeSourceSnapshot;
   codeModeEnabled: boolean;
+  /** Settles once the backend knows the session, or has failed to take it in. */
+  sessionRegistered: Promise<void>;
 }
 
 function startRouting(
@@ -119,6 +122,7 @@ export async function prepareTurn(
   const { request, lifecycle, forceCredentialRefresh } = turn;
   const { turnId, telemetry } = request;
   const routing = startRouting(context, session, turn);
+  const sessionRegistered = syncDesktopSessionRegistryForSessionInstance(context, session);
 
   const agent = await getOrCreateAgent(context, session, { forceCredentialRefresh, turnId });
   if (lifecycle.isSettled) return undefined;
@@ -151,7 +155,7 @@ export async function prepareTurn(
       ? [...describeServersInUse(session, servers), ...describeLostApps(servers)]
       : [];
   const contextBlocks = [...turn.contextBlocks, ...missingServers];
-  if (!decline) return { ...turn, contextBlocks, agent, servers, codeModeEnabled };
+  if (!decline) return { ...turn, contextBlocks, agent, servers, codeModeEnabled, sessionRegistered };
   request.blockedReason = decline.notice.message;
   emitOstralNotice(context, session, decline.notice);
   await lifecycle.decline(decline.gate, decline.telemetry);

@@ -154,10 +154,16 @@ export class EngineProcess {
     this.settings = { ...this.settings, mcpServers };
   }
 
-  push(messages: SDKUserMessage[]): void {
+  /**
+   * The last message alone calls the model. It follows once `mayCallModel` holds, and the engine takes up what goes ahead
+   * of it meanwhile.
+   */
+  async push(messages: SDKUserMessage[], mayCallModel: Promise<boolean>): Promise<void> {
     this.isSpare = false;
-    for (const message of messages) this.queue.push(message);
     this.waitingMessageUuid = messages.at(-1)?.uuid;
+    for (const message of messages.slice(0, -1)) this.queue.push(message);
+    if (await mayCallModel) for (const message of messages.slice(-1)) this.queue.push(message);
+    else this.waitingMessageUuid = undefined;
   }
 
   /**

@@ -50,6 +50,8 @@ interface EngineLaunch {
 
 interface EngineTurn extends EngineLaunch {
   messages: SDKUserMessage[];
+  /** Settles once the message that calls the model may follow those ahead of it. */
+  mayCallModel?: Promise<unknown>;
   idleTimeoutMs?: number;
 }
 
@@ -90,6 +92,8 @@ export class EngineSession {
   /** Hands a turn to the live process, or to a new one. It returns once the messages are queued. */
   async deliver(turn: EngineTurn): Promise<void> {
     const stopsBefore = this.stopCount;
+    // An engine at work could take up what goes ahead of the message without it.
+    if (this.turnOpen) await turn.mayCallModel;
     const candidate = this.live;
     const wasSpare = candidate?.isSpare;
     const isReusable =
@@ -108,14 +112,16 @@ export class EngineSession {
     // To the turn, a spare is a process of its own: it explains a failed start, and counts as started.
     const isFresh = !reused || wasSpare;
     if (!(reused && wasSpare)) this.evidence.forgetStderr();
-    (reused ? candidate : this.spawn(turn)).push(turn.messages);
-    if (reused) logTurnStep('agent.queue-pushed', this.appSessionId, { path: wasSpare ? 'spare' : 'reuse' });
+    const mayCallModel = Promise.resolve(turn.mayCallModel).then(() => this.stopCount === stopsBefore);
+    const pushed = (reused ? candidate : this.spawn(turn)).push(turn.messages, mayCallModel);
 
     this.turnOpen = true;
     this.awaitingFirstSdkMessage = true;
     this.watchdog.idleTimeoutMs = turn.idleTimeoutMs;
     this.armIdleWatchdog();
     this.emitLifecycle(isFresh ? 'query_started' : 'query_reused');
+    await pushed;
+    if (reused) logTurnStep('agent.queue-pushed', this.appSessionId, { path: wasSpare ? 'spare' : 'reuse' });
   }
 
   /** For a change that a running process cannot take in. A turn that is open goes on to its end. */
