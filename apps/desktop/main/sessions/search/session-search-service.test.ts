@@ -29,19 +29,20 @@ test('finds stored and live text in its own workspace, however many hits the oth
   }));
   const sessions = new SessionRegistry([stored, live, ...foreign].map((session) => [session.id, session]));
   const search = new SessionSearchService(service, sessions);
-  const found = (query: string) => search.search(query, 'w').map(({ sessionId }) => sessionId);
+  const found = async (query: string) => (await search.search(query, 'w')).map(({ sessionId }) => sessionId);
   search.indexAllHeaders(sessions.values());
 
-  expect(found('zeppelin')).toEqual([]);
-  await search.startBackgroundContentIndex();
-  expect(found('zeppelin')).toEqual([stored.id]);
+  expect(await found('zeppelin')).toEqual([stored.id]);
   expect(stored.messagesLoaded).toBe(false);
   expect(fetchIntegrationsCatalog).not.toHaveBeenCalled();
 
   live.entries = [assistantEntry('a', 'The submarine is ready')];
   search.updateForSession(live);
-  expect(found('submarine')).toEqual([live.id]);
-  live.isArchived = true;
-  search.updateForSession(live);
-  expect(found('submarine')).toEqual([]);
+  expect(await found('submarine')).toEqual([live.id]);
+
+  for (const isArchived of [true, false]) {
+    stored.isArchived = isArchived;
+    search.updateForSession(stored);
+    expect(await found('zeppelin')).toEqual(isArchived ? [] : [stored.id]);
+  }
 });

@@ -27,8 +27,8 @@ export class SessionSearchService {
   private readonly index = new SessionSearchIndex();
   /** A turn writes its session many times, so indexing its whole text is put off until somebody searches. */
   private readonly changed = new Map<string, SearchedSession>();
-  private contentIndexGeneration = 0;
-  private indexedGeneration: number | undefined;
+  /** Those whose text is indexed. One that comes out of the archive is not among them. */
+  private readonly readSessionIds = new Set<string>();
   private pass: Promise<void> | undefined;
 
   constructor(
@@ -39,7 +39,7 @@ export class SessionSearchService {
   indexAllHeaders(sessions: Iterable<SearchedSession>): void {
     const headers = [...sessions].filter(isSearchEligible).map(headerOf);
     this.index.indexAllHeaders(headers);
-    this.contentIndexGeneration += 1;
+    this.readSessionIds.clear();
     searchLog.info(`Search index: indexed ${headers.length} session headers`);
   }
 
@@ -50,12 +50,20 @@ export class SessionSearchService {
 
   removeSession(sessionId: string): void {
     this.changed.delete(sessionId);
+    this.readSessionIds.delete(sessionId);
     this.index.removeSession(sessionId);
   }
 
-  /** Answers from what is indexed so far. */
-  search(query: string, workspaceId: string): SessionSearchResult[] {
-    void this.startBackgroundContentIndex();
+  /** Answers from what is indexed so far, but finds nothing only once all texts have been read. */
+  async search(query: string, workspaceId: string): Promise<SessionSearchResult[]> {
+    const pass = this.startBackgroundContentIndex();
+    const results = this.searchIndex(query, workspaceId);
+    if (results.length > 0) return results;
+    await pass;
+    return this.searchIndex(query, workspaceId);
+  }
+
+  private searchIndex(query: string, workspaceId: string): SessionSearchResult[] {
     for (const session of this.changed.values()) this.indexFromMemory(session);
     this.changed.clear();
     return this.index.search(query, MAX_RESULTS, (id) => {
@@ -64,14 +72,17 @@ export class SessionSearchService {
     });
   }
 
-  /** Resolves when the pass is over, and never rejects. After a failure the next search starts it anew. */
-  async startBackgroundContentIndex(): Promise<void> {
-    if (this.indexedGeneration === this.contentIndexGeneration) return;
-    this.pass ??= this.indexContents()
-      .catch((error: unknown) => searchLog.warn('Search index: lazy content indexing failed', error))
-      .finally(() => {
-        this.pass = undefined;
-      });
+  /** Resolves when the pass is over, and never rejects. After a failure the next search goes on behind that session. */
+  private async startBackgroundContentIndex(): Promise<void> {
+    const unread = this.sessions
+      .list()
+      .filter((session) => isSearchEligible(session) && !this.readSessionIds.has(session.id));
+    if (unread.length > 0)
+      this.pass ??= this.indexContents(unread)
+        .catch((error: unknown) => searchLog.warn('Search index: lazy content indexing failed', error))
+        .finally(() => {
+          this.pass = undefined;
+        });
     await this.pass;
   }
 
@@ -82,10 +93,9 @@ export class SessionSearchService {
     else this.index.updateMetadata(session.id, header);
   }
 
-  private async indexContents(): Promise<void> {
-    const generation = this.contentIndexGeneration;
-    const sessions = this.sessions.list().filter(isSearchEligible);
+  private async indexContents(sessions: readonly SessionInstance[]): Promise<void> {
     for (const [position, session] of sessions.entries()) {
+      this.readSessionIds.add(session.id);
       const stored = session.messagesLoaded
         ? undefined
         : await readStoredTranscript(this.store, session, { withoutToolDisplay: true });
@@ -97,6 +107,5 @@ export class SessionSearchService {
     }
     searchLog.info(`Search index: indexed the content of ${sessions.length} sessions`);
     await this.index.vacuum();
-    this.indexedGeneration = generation;
   }
 }

@@ -42,7 +42,7 @@ export interface TranscriptLoadInput extends SessionAddress, LocalClaudeSdkBindi
   workspaceId?: string;
   workingDirectory?: string;
   accountLabels?: AccountLabels;
-  /** For a reader of the text alone: how tool calls are shown takes a request to the backend. */
+  /** For a reader of the text alone: the rest takes a request to the backend and all files of the skills. */
   withoutToolDisplay?: boolean;
 }
 
@@ -136,7 +136,9 @@ export class TranscriptLoader {
     let rows = sdkSessionId
       ? await readSdkTranscriptFromBinding(
           { sdkSessionId, sdkCwd },
-          { skills: loadSkillReferences(workspaceRootPath, workingDirectory) },
+          {
+            skills: input.withoutToolDisplay ? [] : loadSkillReferences(workspaceRootPath, workingDirectory),
+          },
         )
       : [];
 
