@@ -15,6 +15,7 @@ import {
   XAxis,
   YAxis,
 } from 'recharts';
+import { formatNumber } from '../table/cell-format';
 import type { ChartSeries, ChartSpec } from './chart-spec';
 import { formatChartTick, formatPercentage, PERCENT_UNIT } from './format-chart-tick';
 
@@ -41,7 +42,7 @@ function ChartTooltip({ active, label, payload, unit }: TooltipContentProps & { 
   if (!active || payload.length === 0) return null;
   const format = (value: unknown) => {
     if (typeof value !== 'number') return String(value);
-    return unit === PERCENT_UNIT ? formatPercentage(value) : value.toLocaleString();
+    return unit === PERCENT_UNIT ? formatPercentage(value) : formatNumber(value);
   };
   return (
     <div className="flex min-w-32 flex-col gap-1 rounded-lg bg-popover-solid px-2.5 py-2 text-xs shadow-medium">

@@ -49,6 +49,12 @@ test.each([
   expect(opened).toEqual(kind === 'nothing' ? [] : [[kind, target]]);
 });
 
+test('a single tilde strikes nothing out', () => {
+  expect(draw('It takes 5~10 minutes and 20~30 ~~more~~.').innerHTML).toContain(
+    'It takes 5~10 minutes and 20~30 <del>more</del>.',
+  );
+});
+
 test('only links to files take blanks, and code stays as it is written', () => {
   const page = draw('[a](/b "title") and `[x](/a b)`\n\n```\n[x](/a b)\n```');
   expect(page.querySelector('a')?.title).toBe('title');

@@ -22,9 +22,9 @@ import { withTextDirection } from './text-direction';
 
 type Plugins = NonNullable<Options['remarkPlugins']>;
 
-// A single dollar sign is money, not math.
+// A single dollar sign is money, not math, and a single tilde stands in a range such as "5~10".
 const REMARK_PLUGINS: Plugins = [
-  remarkGfm,
+  [remarkGfm, { singleTilde: false }],
   [remarkMath, { singleDollarTextMath: false }],
   withLiteralUnknownTags,
 ];

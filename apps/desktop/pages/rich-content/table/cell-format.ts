@@ -9,7 +9,13 @@ export interface CellDisplay {
   pill?: boolean;
 }
 
-export const LOCALE_NUMBER = new Intl.NumberFormat();
+const LOCALE_NUMBER = new Intl.NumberFormat();
+const SMALL_NUMBER = new Intl.NumberFormat(undefined, { maximumSignificantDigits: 3 });
+
+/** With three decimals at most, a rate of 0.0004 would read as 0. */
+export function formatNumber(value: number | bigint): string {
+  return (value > -1 && value < 1 ? SMALL_NUMBER : LOCALE_NUMBER).format(value);
+}
 
 /** Cents are shown where there are some. */
 function formatMoney(amount: number | bigint, currency = 'USD'): string {
@@ -43,7 +49,7 @@ export function formatCellValue(value: unknown, type: ColumnType, currency?: str
   if (number === undefined) return { text: displayText(value), tone: 'plain' };
   if (type === 'percent') return formatPercent(number);
   const exact = toExactNumber(value) ?? number;
-  const text = type === 'currency' ? formatMoney(exact, currency) : LOCALE_NUMBER.format(exact);
+  const text = type === 'currency' ? formatMoney(exact, currency) : formatNumber(exact);
   return { text, tone: 'plain' };
 }
 

@@ -1,5 +1,5 @@
 import { localDateFormat } from '../../ui/local-date-format';
-import { isQuantityType, LOCALE_NUMBER } from './cell-format';
+import { formatNumber, isQuantityType } from './cell-format';
 import { cellOf, displayText, isEmpty, toDate, toExactNumber, toNumber } from './cell-value';
 import type { ColumnType, DataTableColumn, DataTableData, DataTableRow } from './data-table-spec';
 import { bucketWidths, formatBucket, formatBucketWidth } from './number-buckets';
@@ -100,7 +100,7 @@ export function formatGroupLabel(value: unknown, type: ColumnType, granularity: 
   if (granularity !== 'exact')
     return Number(granularity) > 0 ? formatBucket(number, Number(granularity), type) : String(number);
   if (type === 'percent') return `${(number * 100).toFixed(1)}%`;
-  return `${type === 'currency' ? '$' : ''}${LOCALE_NUMBER.format(toExactNumber(value) ?? number)}`;
+  return `${type === 'currency' ? '$' : ''}${formatNumber(toExactNumber(value) ?? number)}`;
 }
 
 /** Groups stand in the order of their first rows. Undefined when the table is not grouped. */

@@ -24,6 +24,8 @@ test.each<[ColumnType, unknown, string]>([
   ['percent', 0.125, '+12.5%'],
   ['percent', 0, '0.0%'],
   ['number', null, '–'],
+  ['number', 0.00042, '0.00042'],
+  ['number', 1234.5678, '1,234.568'],
   ['currency', '', '–'],
   ['currency', ' ', '–'],
   ['number', '9007199254740993', '9,007,199,254,740,993'],
@@ -122,6 +124,8 @@ test('writes a workbook that another reader opens with the same values', () => {
     { Paid: 'Yes' },
   ]);
   expect(sheet.B2.w).toBe('25.0%');
+  const half: DataTableColumn = { key: 'half', label: 'Half', type: 'number' };
+  expect(read(buildXlsx([half], [{ half: 0.5 }])).Sheets.Sheet1?.A2.w).toBe('0.5');
   const texts = [{ name: 'x'.repeat(40_000) }, { name: '  two blanks' }];
   const long = read(buildXlsx(COLUMNS, texts)).Sheets.Sheet1 ?? {};
   expect([long.A2.v.length, long.A3.v]).toEqual([32_767, '  two blanks']);

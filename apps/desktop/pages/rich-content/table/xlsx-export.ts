@@ -30,7 +30,8 @@ function xlsxCellStyle({ type, currency = 'USD' }: DataTableColumn, value: unkno
     }
     case 'number':
     case 'formula':
-      return XLSX_STYLE.NUMBER;
+      // The number format shows no decimals.
+      return typeof value === 'number' && !Number.isInteger(value) ? XLSX_STYLE.DEFAULT : XLSX_STYLE.NUMBER;
     case 'boolean':
       return isTrue(value) ? XLSX_STYLE.BOOL_YES : XLSX_STYLE.BOOL_NO;
     case 'badge':
