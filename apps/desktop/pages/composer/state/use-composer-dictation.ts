@@ -59,7 +59,9 @@ export function useComposerDictation({
         return composer.onLateInput(
           (input) => insertDictatedText(input, transcript, input.length)?.text ?? input,
         );
-      const inserted = insertDictatedText(draft.currentInputValueRef.current, transcript, caret());
+      const text = draft.currentInputValueRef.current;
+      // The start has put the caret where the words belong. A click elsewhere, as on "Retry", does not move it.
+      const inserted = insertDictatedText(text, transcript, inputRef.current?.selectionStart ?? text.length);
       if (!inserted) return;
       editInput(inserted.text, inserted.cursor);
       draft.flushInput();
