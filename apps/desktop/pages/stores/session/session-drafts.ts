@@ -15,12 +15,29 @@ export function cancelDraftSave(sessionId: string): void {
   pendingSaves.delete(sessionId);
 }
 
-function saveDraft(sessionId: string, text: string): void {
+/** The messages that have left the composer, but not yet the page. */
+const waiting = new Set<{ sessionId: string; message: string }>();
+
+function saveDraft(sessionId: string, typed: string): void {
   cancelDraftSave(sessionId);
+  const messages = [...waiting].flatMap((one) => (one.sessionId === sessionId ? one.message : []));
+  const text = [...messages, typed].filter(Boolean).join('\n\n');
   const saved = text
     ? rpc('session.setDraft', { sessionId, text })
     : rpc('session.deleteDraft', { sessionId });
   saved.catch((error: unknown) => reportFailure('Failed to persist draft', error));
+}
+
+/** For a message that has to wait before it can be sent, so that it outlives the page. Answers how to end that. */
+export function keepInSavedDraft(sessionId: string, message: string): () => void {
+  const kept = { sessionId, message };
+  const save = () => saveDraft(sessionId, useSessionStore.getState().drafts.get(sessionId)?.input ?? '');
+  waiting.add(kept);
+  save();
+  return () => {
+    waiting.delete(kept);
+    save();
+  };
 }
 
 /** Saves now what was typed in the last moments, before the page or the workspace goes away. */

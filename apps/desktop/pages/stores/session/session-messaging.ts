@@ -7,6 +7,7 @@ import { countSentMessage } from '../app/live-chat-invite-store';
 import { useDataStore } from '../data/data-state';
 import { getWorkspaceId } from '../workspace/workspace-state';
 import { buildMessageBadges } from './message-badges';
+import { keepInSavedDraft } from './session-drafts';
 import { showFailure } from './session-failures';
 import { getSession, sessionIdOf } from './session-handles';
 import { updateOptions } from './session-lifecycle';
@@ -28,14 +29,22 @@ export function takeSentAttachments(sessionId: string, message: string): readonl
 }
 
 /** By session, settles once the files of the newest message are stored, which no later message may overtake. */
-const storedFiles = new Map<string, Promise<unknown>>();
+const filesOnTheirWay = new Map<string, Promise<void>>();
 
-async function storeInOrder(
-  earlier: Promise<unknown> | undefined,
-  ...[sessionId, attachments, message]: Parameters<typeof storeAttachments>
-) {
-  await earlier?.catch(() => undefined);
-  return attachments.length > 0 ? storeAttachments(sessionId, attachments, message) : undefined;
+async function storeInOrder(...[sessionId, attachments, message]: Parameters<typeof storeAttachments>) {
+  const earlier = filesOnTheirWay.get(sessionId);
+  if (!earlier && attachments.length === 0) return undefined;
+  const own = Promise.withResolvers<void>();
+  filesOnTheirWay.set(sessionId, own.promise);
+  const letGo = keepInSavedDraft(sessionId, message);
+  try {
+    await earlier;
+    return attachments.length > 0 ? await storeAttachments(sessionId, attachments, message) : undefined;
+  } finally {
+    letGo();
+    own.resolve();
+    if (filesOnTheirWay.get(sessionId) === own.promise) filesOnTheirWay.delete(sessionId);
+  }
 }
 
 /** Hands a message to the main process, and rejects when it is refused. What comes of it arrives as session events. */
@@ -53,9 +62,7 @@ export async function deliverMessage(
   if (attachments?.length) sentWithFiles.set(sessionId, { message, attachments });
   else sentWithFiles.delete(sessionId);
   const badges = buildMessageBadges(message, callerBadges, useDataStore.getState().skills);
-  const stored = storeInOrder(storedFiles.get(sessionId), sessionId, attachments ?? [], message);
-  storedFiles.set(sessionId, stored);
-  const files = await stored;
+  const files = await storeInOrder(sessionId, attachments ?? [], message);
   const options = { ...sendOptions, ultrathinkEnabled, ...(badges.length > 0 && { badges }) };
   logTurnTiming('renderer.ipc-out-start', sessionId);
   await rpc('session.sendMessage', { sessionId, workspaceId, message, ...files, options });

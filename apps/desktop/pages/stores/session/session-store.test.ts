@@ -280,6 +280,8 @@ test('no message overtakes an earlier one, whose files may still be on their way
   void sessionStore.sendMessage('b', 'Third');
   await settle();
   expect(main.sent('session.sendMessage')).toEqual([]);
+  // The page may end before they are sent.
+  expect(main.sent('session.setDraft').at(-1)).toMatchObject({ text: 'First\n\nSecond\n\nThird' });
   stored.resolve({ ...file, id: 'f', storedPath: '/a.txt', wasResized: false });
   await settle();
   expect(main.sent('session.sendMessage').map(({ message }) => message)).toEqual([
@@ -287,6 +289,7 @@ test('no message overtakes an earlier one, whose files may still be on their way
     'Second',
     'Third',
   ]);
+  expect(main.sent('session.deleteDraft')).toHaveLength(1);
 });
 
 test("a message that is held back gives way to another chat's, and is in its own draft again", async () => {
