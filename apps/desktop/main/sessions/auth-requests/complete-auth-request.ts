@@ -1,9 +1,21 @@
 import { createOstralContextBlock } from '@ostral/core/agent/context-block';
+import { isHeartbeatSession } from '@ostral/core/heartbeat/heartbeat-session';
 import type { AuthRequestResult } from '@ostral/core/sessions/auth-request';
 import { syncManagedIntegrationMutation } from '../connections/integration-changes';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import type { PendingElicitationEntry } from './pending-elicitation-registry';
+
+/** What started the session, if that was an automation or the heartbeat and the user has not joined in. */
+function starterOf(session: SessionInstance): string | undefined {
+  return isHeartbeatSession(session) ? 'heartbeat' : session.triggeredBy?.automationId;
+}
+
+/** The same for all runs of an automation, or of the heartbeat: each would do the others' work again. */
+function workOf({ sessions }: SessionContext, sessionId: string): string {
+  const session = sessions.get(sessionId);
+  return (session && starterOf(session)) ?? sessionId;
+}
 
 /** The agent ended its turn to wait for the sign-in. A running turn is told when it has ended. */
 async function resumeAfterSignIn(
@@ -17,6 +29,7 @@ async function resumeAfterSignIn(
   await context.sendMessage(session.id, `${sourceName} is connected.`, undefined, undefined, {
     internalCaller: true,
     modelContextBlocks: [createOstralContextBlock('resolved_events', text)],
+    unattended: starterOf(session) !== undefined,
   });
 }
 
@@ -34,9 +47,9 @@ export async function completeAuthRequest(
   if (!card) return log.warn(`Cannot complete auth request - no pending elicitation for ${result.requestId}`);
   if (!result.success) return;
 
-  // An agent that asked more than once is woken once.
+  // An agent that asked more than once is woken once, and of the runs that asked only this one goes on.
   for (const twin of context.authRequests.listPendingBySource(session.workspace.id, card.sourceSlug))
-    if (twin.sessionId === session.id)
+    if (workOf(context, twin.sessionId) === workOf(context, session.id))
       context.authRequests.completeAuthRequest(session, { ...result, requestId: twin.elicitationId });
   await syncManagedIntegrationMutation(context, session.workspace.id, result.sourceSlug ?? card.sourceSlug, {
     eagerSessionId: session.id,
@@ -57,7 +70,7 @@ export async function completeAuthRequestsBySource(
   sourceSlug: string,
 ): Promise<void> {
   const cards = context.authRequests.listPendingBySource(workspaceId, sourceSlug);
-  const cardOfSession = new Map(cards.map((card) => [card.sessionId, card.elicitationId]));
-  for (const [sessionId, requestId] of cardOfSession)
+  const latest = new Map(cards.map((card) => [workOf(context, card.sessionId), card]));
+  for (const { sessionId, elicitationId: requestId } of latest.values())
     await completeAuthRequest(context, sessionId, { requestId, sourceSlug, success: true });
 }

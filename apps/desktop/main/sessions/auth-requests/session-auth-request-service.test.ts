@@ -76,3 +76,25 @@ test('an app that was connected elsewhere ends its cards and wakes the chats tha
   await eventually(() => expect(session.sessionState).toBe('idle'));
   expect(model.turns).toHaveLength(1);
 });
+
+test('of the runs of an automation that waited for an app, only the latest goes on', async () => {
+  const { open, manager, context, model } = await startSessionHandlers();
+  const runs = [(await open()).session, (await open()).session];
+  for (const session of runs) {
+    session.triggeredBy = { automationId: 'digest' };
+    context.authRequests.presentAuthRequest(session, {
+      requestId: session.id,
+      sourceSlug: 'gmail',
+      sourceName: 'Gmail',
+      displayName: 'Gmail',
+      sessionId: session.id,
+      workspaceId: session.workspace.id,
+    });
+  }
+  await manager.completeAuthRequestsBySource(runs[0]!.workspace.id, 'gmail');
+  expect(context.authRequests.listPendingBySource(runs[0]!.workspace.id, 'gmail')).toEqual([]);
+  await eventually(() => expect(model.turns).toHaveLength(1));
+  await eventually(() => expect(runs.map(({ sessionState }) => sessionState)).toEqual(['idle', 'idle']));
+  expect(runs.map(({ entries }) => entries.length > 0)).toEqual([false, true]);
+  expect(model.turns).toMatchObject([{ raw: expect.stringContaining('Nobody is watching') }]);
+});
