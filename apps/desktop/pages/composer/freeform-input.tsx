@@ -79,6 +79,9 @@ export function FreeformInput(props: FreeformInputProps) {
     onInsertText: (text) => editInput(text, text.length),
     onFocusInput: focusInput,
     onPasteFiles: (pasted) => files.attachFiles(pasted, 'windowPaste').then(focusInput),
+    // The menu that was open over it is offered again.
+    onDraftTakenOver: () =>
+      menus.handleInputChange(draft.input, inputRef.current?.selectionStart ?? draft.input.length),
   });
 
   function handleChange(typed: string, typedCaret: number): void {

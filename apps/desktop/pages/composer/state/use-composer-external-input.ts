@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 import { PASTE_FILES_EVENT } from '../../keyboard/forward-pasted-files';
+import { DRAFT_TAKEN_OVER_EVENT } from '../../stores/session/open-new-chat';
 import { useLatest } from '../../ui/use-latest';
 import { FOCUS_INPUT_EVENT, INSERT_TEXT_EVENT } from '../composer-events';
 
@@ -7,6 +8,7 @@ interface ExternalInputHandlers {
   onInsertText: (text: string) => void;
   onFocusInput: () => void;
   onPasteFiles: (files: File[]) => void;
+  onDraftTakenOver: () => void;
 }
 
 export function useComposerExternalInput(handlers: ExternalInputHandlers): void {
@@ -21,6 +23,7 @@ export function useComposerExternalInput(handlers: ExternalInputHandlers): void 
     window.addEventListener(PASTE_FILES_EVENT, ({ detail }) => latest.current.onPasteFiles(detail.files), {
       signal,
     });
+    window.addEventListener(DRAFT_TAKEN_OVER_EVENT, () => latest.current.onDraftTakenOver(), { signal });
     return () => stop.abort();
   }, [latest]);
 }

@@ -39,6 +39,9 @@ export const useOpeningChat = create<OpeningChat>(() => ({
   messages: [],
 }));
 
+/** Fired at the window once a new chat's own composer has the focus and all that was typed before. */
+export const DRAFT_TAKEN_OVER_EVENT = 'tarnovel:draft-taken-over';
+
 const draftOf = (sessionId: string) => useSessionStore.getState().drafts.get(sessionId) ?? EMPTY_DRAFT;
 
 export function changeOpeningDraft(change: Partial<SessionDraft>): void {
@@ -113,7 +116,7 @@ function handOverDraft(sessionId: string): void {
   opened = { sessionId, files: attachments };
   if (input) setInput(sessionId, input);
   if (attachments.length > 0) setAttachments(sessionId, attachments);
-  void typing.typed.then(add);
+  void typing.typed.then(add).then(() => window.dispatchEvent(new Event(DRAFT_TAKEN_OVER_EVENT)));
 }
 
 /** Creates a chat and shows it. Never rejects: a failure is shown to the user. A call during another does nothing. */
