@@ -2,14 +2,17 @@ import { setTimeout as delay } from 'node:timers/promises';
 import type { ContentBlockParam } from '@anthropic-ai/sdk/resources/messages';
 import { isSystemSubtypeEntry } from '@ostral/core/transcript/entry-predicates';
 import { isFinalAnswer, readTurns } from '@ostral/core/transcript/turns';
+import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { createDice, type Dice } from '@ostral/testkit/dice';
 import { apiError, type ModelRequest, type Reply, text, toolUse } from '@ostral/testkit/scripted-model';
+import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, inject, test } from 'vitest';
 import {
   setSessionContextWindowBeforeCompaction,
   setSessionEffort,
   updateSessionModel,
 } from './metadata/model-settings';
+import { updateWorkingDirectory } from './metadata/session-settings';
 import { eventually, shownRows, startSessionManager, transcriptOf } from './session-manager.fixture';
 
 declare module 'vitest' {
@@ -59,6 +62,7 @@ async function chatAtRandom(seed: number): Promise<void> {
   let replies = 0;
   app.model.intercept((request) => replyTo(request, ++replies, seed));
 
+  const folders = [tempDir(), tempDir(), getSessionPath(chat().workspace.rootPath, id)];
   const sent: string[] = [];
   const cards: string[] = [];
   /** Messages that the user has moved ahead, or that waited when he stopped the agent. */
@@ -202,6 +206,7 @@ async function chatAtRandom(seed: number): Promise<void> {
         return updateSessionModel(context, id, pick(['claude-opus-4-8', 'claude-sonnet-4-6']));
       },
     ],
+    folder: [3, ({ pick }) => updateWorkingDirectory(app.manager.context, id, pick(folders))],
     fork: [
       3,
       async ({ pick }) => {
