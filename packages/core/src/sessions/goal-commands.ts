@@ -1,6 +1,9 @@
 import type { GoalStatus } from '../agent/agent-event';
 import { pickDefined } from '../records/pick';
+import { isSystemSubtypeEntry } from '../transcript/entry-predicates';
 import type { SessionEntry } from '../transcript/session-entry';
+import { isUserMessage } from '../transcript/turns';
+import { visibleSessionEntryText } from './session-preview';
 
 /** The arguments of "/goal" that end a goal rather than set one. */
 const GOAL_TERMINAL_ARGS = ['clear', 'cancel', 'end'];
@@ -12,6 +15,16 @@ export function parseGoalCommand(text: string): GoalCommand {
   if (!condition) return { kind: 'none' };
   const arg = firstWord.toLowerCase();
   return GOAL_TERMINAL_ARGS.includes(arg) ? { kind: 'terminal', arg } : { kind: 'set', condition };
+}
+
+/** Whether the agent is still to work towards a goal, which can send it on after its closing words. */
+export function hasOpenGoal(entries: readonly SessionEntry[]): boolean {
+  for (const entry of entries.toReversed()) {
+    if (isSystemSubtypeEntry(entry, 'goal_status')) return entry.goalKind !== 'complete';
+    const command = isUserMessage(entry) && parseGoalCommand(visibleSessionEntryText(entry));
+    if (command && command.kind !== 'none') return command.kind === 'set';
+  }
+  return false;
 }
 
 interface GoalReport extends GoalStatus {

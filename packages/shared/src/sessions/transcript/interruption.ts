@@ -1,3 +1,4 @@
+import { hasOpenGoal } from '@ostral/core/sessions/goal-commands';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import type { SystemEntryFields } from '@ostral/core/transcript/system-subtypes';
 import { readTurns } from '@ostral/core/transcript/turns';
@@ -15,6 +16,6 @@ export function withInterruption(
   ids: Pick<SessionEntry, 'uuid' | 'session_id'>,
 ): SessionEntry[] {
   const turn = readTurns(entries, true).at(-1);
-  if (!turn || turn.answer || turn.setback) return [...entries];
+  if (!turn || turn.setback || (turn.answer && !hasOpenGoal(entries))) return [...entries];
   return [...entries, { type: 'system', subtype: 'ostral_notice', ...INTERRUPTION_NOTICE, ...ids }];
 }
