@@ -25,6 +25,7 @@ test.each([
   'Greet with "Hi <name>," and <b>never</b> <br> List<T>',
   '<details>\n<summary>More</summary>\n</details>\n\n<!-- note -->',
   '- [[wiki]] in C:\\Users\\ada, ~/notes and *.ts\n- _private',
+  '1. Run\n   ```sh\n   npm test\n   ```\n2. Read\n   | a | b |\n   | --- | --- |\n   | 1 | 2 |',
   'See [the docs][1].\n\n[1]: https://example.com "Docs"',
   'See [the docs][1].\n\n[1]:\n  https://example.com',
 ])('writes %j as it was read', (markdown) => {
@@ -43,6 +44,13 @@ test('an edit keeps the line ends, and a code block whose fence is indented', ()
   editor.view.dispatch(editor.state.tr.insertText('Not so ', 1));
   expect(new MarkdownExporter('Old\r\n').export(editor)).toBe('Not so Old\r\n\r\n```js\r\na\r\nb\r\n```');
 });
+
+test.each(['- a\n  1. b\n\n     **c** d', '- a\n  - [ ] b\n\n    **c** d'])(
+  'reads the marks below the first line of an item in %j',
+  (markdown) => {
+    expect(load(markdown).getHTML()).toContain('<strong>c</strong> d');
+  },
+);
 
 test('a table has as many cells in a row as its header, and at least two columns', () => {
   expect(load('|a|b|\n|---|---|\n|1|2|3|\n|4|\nAfter').getMarkdown()).toBe(

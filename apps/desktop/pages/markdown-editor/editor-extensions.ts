@@ -1,5 +1,5 @@
-import { type Extensions, Node } from '@tiptap/core';
-import { TaskItem, TaskList } from '@tiptap/extension-list';
+import { type Extensions, type MarkdownToken, Node } from '@tiptap/core';
+import { OrderedList, TaskItem, TaskList } from '@tiptap/extension-list';
 import { TableCell, TableHeader, TableRow } from '@tiptap/extension-table';
 import { Placeholder } from '@tiptap/extensions';
 import { Markdown } from '@tiptap/markdown';
@@ -22,6 +22,26 @@ const ImageSource = Node.create({
   renderMarkdown: ({ attrs }) => attrs?.source,
 });
 
+/**
+ * The library reads numbered lists with a parser of its own, which loses marks, and adds to the indentation of what an
+ * item holds with each edit. This reads them like the others.
+ */
+const NumberedList = OrderedList.extend({
+  markdownTokenizer: { name: 'orderedList', level: 'block', start: () => -1, tokenize: () => undefined },
+  parseMarkdown: ({ ordered, start, items = [] }, { parseChildren }) =>
+    ordered ? { type: 'orderedList', attrs: { start }, content: parseChildren(items) } : [],
+});
+
+/** The library drops the marks of what stands below a task's first line. */
+const Task = TaskItem.extend({
+  parseMarkdown({ nestedTokens, ...token }, helpers) {
+    const blocks = nestedTokens?.map((nested: MarkdownToken) =>
+      nested.type === 'text' ? { ...nested, type: 'paragraph' } : nested,
+    );
+    return this.parent?.({ ...token, nestedTokens: blocks }, helpers) ?? [];
+  },
+});
+
 export function createEditorExtensions({
   placeholder,
   autoLink,
@@ -35,10 +55,12 @@ export function createEditorExtensions({
       underline: false,
       trailingNode: false,
       codeBlock: false,
+      orderedList: false,
       link: { autolink: false, linkOnPaste: false, openOnClick: false, shouldAutoLink: () => false },
     }),
+    NumberedList,
     TaskList,
-    TaskItem.configure({ nested: true }),
+    Task.configure({ nested: true }),
     MarkdownTable,
     TableRow,
     TableHeader,
