@@ -91,14 +91,17 @@ test('the shortcut opens a card and moves into it, and only there sends what it 
 
 test('the chat of a heartbeat run also shows the drafts of earlier runs, deleted ones included', () => {
   const run = { label: 'heartbeat', hidden: true };
-  const sessions = [sessionRecord('s', run), sessionRecord('earlier', run), sessionRecord('own')];
-  useSessionStore.setState(buildSessionMaps(sessions, {}, NO_SESSIONS));
+  const show = (shown: object) => {
+    const sessions = [sessionRecord('s', shown), sessionRecord('earlier', run), sessionRecord('own')];
+    useSessionStore.setState(buildSessionMaps(sessions, {}, NO_SESSIONS));
+  };
+  const labels = () => screen.getAllByText(/^by /).map(({ textContent }) => textContent);
+  show(run);
   showTray(...['s', 'earlier', 'deleted', 'own'].map((sessionId) => card(`by ${sessionId}`, { sessionId })));
-  expect(screen.getAllByText(/^by /).map(({ textContent }) => textContent)).toEqual([
-    'by s',
-    'by earlier',
-    'by deleted',
-  ]);
+  expect(labels()).toEqual(['by s', 'by earlier', 'by deleted']);
+  // The user replies.
+  act(() => show({}));
+  expect(labels()).toEqual(['by s', 'by earlier', 'by deleted']);
 });
 
 test('a send that may have gone out is repeated only after a confirmation, and as it was when asked for', async () => {
