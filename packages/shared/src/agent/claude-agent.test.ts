@@ -524,6 +524,13 @@ describe('failures', () => {
     expect(ofType(events, 'text_complete')[0]).toMatchObject({ text: 'Done without it.' });
   });
 
+  test('a folder whose disk is gone is named to the user', async () => {
+    const { agent, rootPath, turn } = await startAgent();
+    writeFileSync(join(rootPath, 'disk'), '');
+    agent.updateSdkCwd(join(rootPath, 'disk/project'));
+    await expect(turn('Hello')).rejects.toThrow(/disk\/project", which cannot be found/);
+  });
+
   test('a stalled stream times out, and the next send gets a new process', async () => {
     const { model, turn } = await startAgent();
     await turn('Warm up');

@@ -1,4 +1,3 @@
-import { mkdirSync } from 'node:fs';
 import { isDeepStrictEqual } from 'node:util';
 import type { McpServerStatus, Options } from '@anthropic-ai/claude-agent-sdk';
 import type { GetOAuthToken, QueryInput } from '@ostral/claude-agent-sdk/query';
@@ -41,6 +40,7 @@ import { autoCompactWindowOf, buildLiveSettings } from './launch/live-settings';
 import { foldersOfServers, type McpServerMap, withoutProfileHolders } from './launch/mcp-servers';
 import { resolveRuntimeModelId } from './launch/sdk-model';
 import { buildSpawnOptions, type SpawnOptions, uniqueLocalPlugins } from './launch/spawn-options';
+import { makeWorkingFolder } from './launch/working-folder';
 import { buildGetOAuthTokenCallback } from './oauth-token-callback';
 import { OneTurnCompletions } from './one-turn-completions';
 import { PinnedPreferences } from './pinned-preferences';
@@ -421,8 +421,8 @@ export class ClaudeAgent {
     const { config } = this;
     const sessionPath = getSessionPath(config.workspace.rootPath, this.modeSessionId);
     const sdkCwd = config.session?.sdkCwd ?? sessionPath;
-    // The SDK reports a missing working folder as a missing executable, and the engine needs the workspace's, too.
-    for (const folder of [sdkCwd, config.workspace.rootPath]) mkdirSync(folder, { recursive: true });
+    // The engine needs the workspace's, too.
+    for (const folder of [sdkCwd, config.workspace.rootPath]) makeWorkingFolder(folder);
 
     const hookContext = () => ({
       workspaceRootPath: config.workspace.rootPath,

@@ -1,6 +1,7 @@
-import { existsSync, mkdirSync } from 'node:fs';
+import { existsSync } from 'node:fs';
 import type { Workspace } from '@ostral/core/config/stored-config';
 import { toError } from '@ostral/core/errors/error-message';
+import { makeWorkingFolder } from '@ostral/shared/agent/launch/working-folder';
 import type { Logger } from '@ostral/shared/logging/logger';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { updateSessionMetadata } from '@ostral/shared/sessions/storage';
@@ -24,8 +25,7 @@ function ensureSdkCwdIntegrity(
   const sdkCwd = input.sdkCwd ?? input.defaultSdkCwd;
   if (existsSync(sdkCwd)) return { status: 'present', sdkCwd };
   try {
-    mkdirSync(sdkCwd, { recursive: true });
-    if (!existsSync(sdkCwd)) throw new Error(`SDK cwd still missing after mkdir: ${sdkCwd}`);
+    makeWorkingFolder(sdkCwd);
     return { status: 'created', sdkCwd };
   } catch (error) {
     return { status: 'failed', sdkCwd, cause: toError(error) };
@@ -54,9 +54,7 @@ export async function ensureLocalClaudeSdkCwdBinding(
       'sdk.session_id': binding.sdkSessionId,
       'sdk.cwd': sdkCwd,
     });
-    throw new Error(`SDK cwd is missing and could not be repaired for session ${session.id}: ${sdkCwd}`, {
-      cause,
-    });
+    throw cause;
   }
   if (integrity.status === 'created')
     log.warn(`Recreated missing SDK cwd for session ${session.id}: ${sdkCwd}`);
