@@ -50,6 +50,18 @@ export function formatAttachmentContext(attachment: AttachmentContextDescriptor)
   return lines.map(([label, value]) => `[${label}: ${onOneLine(value)}]`).join('\n');
 }
 
+const FILES_ONLY_START = '[Attached files: ';
+const FILES_ONLY_END = ' — use the session refs or paths in the context message above]';
+
+/** What the model gets for the words of a message that is nothing but files. */
+export function formatFilesOnlyText(names: readonly string[]): string {
+  return `${FILES_ONLY_START}${names.map(onOneLine).join(', ')}${FILES_ONLY_END}`;
+}
+
+export function isFilesOnlyText(text: string): boolean {
+  return text.startsWith(FILES_ONLY_START) && text.endsWith(FILES_ONLY_END);
+}
+
 export function stripLeadingAttachmentContext(text: string): string {
   let rest = text;
   while (SDK_ATTACHMENT_CONTEXT_BLOCK_STRIP_PATTERN.test(rest)) {

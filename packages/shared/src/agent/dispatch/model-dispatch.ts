@@ -1,8 +1,7 @@
 import type { SDKUserMessage } from '@anthropic-ai/claude-agent-sdk';
 import type { ContentBlockParam, TextBlockParam } from '@anthropic-ai/sdk/resources/messages';
 import { assertContextBlocksWithinBudget, type OstralContextBlock } from '@ostral/core/agent/context-block';
-import { formatAttachmentContext } from '@ostral/core/sessions/attachment-context';
-import { onOneLine } from '@ostral/core/text/quoted-text';
+import { formatAttachmentContext, formatFilesOnlyText } from '@ostral/core/sessions/attachment-context';
 import { stripLoneSurrogates } from '@ostral/core/text/strip-lone-surrogates';
 import {
   type DispatchAttachment,
@@ -79,10 +78,7 @@ function compileHumanContentBlocks({
     ...humanTextBlocks(text),
   ];
   if (blocks.length > 0 || attachments.length === 0) return blocks;
-  const names = attachments.map(({ name }) => onOneLine(name)).join(', ');
-  return [
-    textBlock(`[Attached files: ${names} — use the session refs or paths in the context message above]`),
-  ];
+  return [textBlock(formatFilesOnlyText(attachments.map(({ name }) => name)))];
 }
 
 function compileContextAndAttachmentParts({ human, context }: ModelDispatchInput): string[] {

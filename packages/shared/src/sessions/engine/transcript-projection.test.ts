@@ -1,3 +1,4 @@
+import { formatFilesOnlyText } from '@ostral/core/sessions/attachment-context';
 import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
 import { expect, test } from 'vitest';
 import { sdkProjectKeyFromCwd } from './sdk-session-store';
@@ -47,6 +48,11 @@ test.each([
 ])('shows %j as %j', (content, expected) =>
   expect(visibleSessionEntryText(project(user(content))!)).toBe(expected),
 );
+
+test('shows no words for a message that is nothing but files', () => {
+  const row = user([{ type: 'text', text: formatFilesOnlyText(['a [1].txt', 'b.png']) }]);
+  expect(project(row)).toMatchObject({ message: { content: [] } });
+});
 
 test('shows a message in which the user quotes a marker', () => {
   const text = '<skill>a</skill> What is <command-name>x</command-name> in <local-command-stdout>?';

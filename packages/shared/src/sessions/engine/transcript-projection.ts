@@ -6,6 +6,7 @@ import {
 import { isRecord } from '@ostral/core/json/is-record';
 import { optionalNumber, optionalString } from '@ostral/core/json/loose-values';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
+import { isFilesOnlyText } from '@ostral/core/sessions/attachment-context';
 import { buildGoalStatusEntry } from '@ostral/core/sessions/goal-commands';
 import { mergeContentBadges } from '@ostral/core/transcript/content-badge';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
@@ -94,18 +95,20 @@ function applyProjectedUserBadges(row: EngineRow, text: string, { skills }: Proj
   return { ...row, ostral: { ...ostral, badges: mergeContentBadges(ostral.badges ?? [], badges) } };
 }
 
-/** The engine's file has the text as it was sent, with a blank before a "/" that starts no command. */
+/**
+ * The engine's file has the text as it was sent, with a blank before a "/" that starts no command, and with words for a
+ * message that has none.
+ */
 function asTyped(message: EngineRow): EngineRow {
   const { content } = message;
   if (typeof content === 'string') return { ...message, content: unguardLeadingSlash(content) };
   if (!Array.isArray(content)) return message;
   return {
     ...message,
-    content: content.map((block) =>
-      isRecord(block) && typeof block.text === 'string'
-        ? { ...block, text: unguardLeadingSlash(block.text) }
-        : block,
-    ),
+    content: content.flatMap((block) => {
+      if (!isRecord(block) || typeof block.text !== 'string') return block;
+      return isFilesOnlyText(block.text) ? [] : { ...block, text: unguardLeadingSlash(block.text) };
+    }),
   };
 }
 
