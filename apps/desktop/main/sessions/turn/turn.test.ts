@@ -357,6 +357,26 @@ test('work that the engine starts by itself ends idle too', async () => {
   expect(app.outcomes).toHaveLength(1);
 });
 
+test('an agent that goes on after a failed turn, as its helper has finished, can be stopped', async () => {
+  const app = await startSessionManager();
+  const session = await app.create(SONNET);
+  const found = Promise.withResolvers<string>();
+  app.model.intercept(({ raw }) =>
+    raw.includes('Search high and low') && !raw.includes('toolu_') ? found.promise : undefined,
+  );
+  const helper = { description: 'Search', prompt: 'Search high and low', run_in_background: true };
+  app.model.script(toolUse('Agent', helper), () => apiError(529, 'overloaded_error', 'Overloaded'), [
+    text('So I will'),
+    stall(),
+  ]);
+  expect(await app.turn(session, 'Find it')).toMatchObject({ reason: 'error' });
+  found.resolve('In the cellar.');
+  await eventually(() => expect(session.streamingText).toBe('So I will'));
+  expect(session.sessionState).toBe('running');
+  await app.manager.cancelProcessing(session.id);
+  await app.model.turns.at(-1)?.closed;
+});
+
 test('a turn goes on while a sub-agent works in silence, and ends with the answer', async () => {
   const app = await startSessionManager();
   const session = await app.create();

@@ -262,6 +262,9 @@ export class EngineSession {
 
     engine.observeMessage(message);
     if (engine.isIdleBeforeTurn(message)) return;
+    // After a failed turn the engine does not turn idle while a sub-agent works on, so it does not say that it goes on.
+    if (!this.turnOpen && message.type === 'system' && message.subtype === 'init')
+      this.publish({ type: 'session_state', state: 'running' });
     for (const adapted of this.adapter.adapt(message)) {
       engine.observeEvent(adapted);
       const enriched = await this.attachContextMaxTokens(adapted, engine);
