@@ -45,6 +45,9 @@ test('a turn with tools streams in, opens its viewers, and is the same after a r
   await expect(await openCall(page, 'mcp')).toContainText('View raw response');
   await page.keyboard.press('Escape');
   await (await openCall(page, 'edit')).getByRole('button', { name: 'Switch to split view' }).click();
+  // The first Escape would go to the button's tooltip.
+  await page.mouse.move(0, 0);
+  await expect(page.getByRole('tooltip')).toHaveCount(0);
   await page.keyboard.press('Escape');
   const reply = page.getByRole('article', { name: 'Ostral' }).last();
   await expect(reply).toContainText('The greeting is changed.');
