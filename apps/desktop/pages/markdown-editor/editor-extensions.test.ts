@@ -33,7 +33,7 @@ test.each([
 });
 
 test('an edit leaves the other blocks as they were written', () => {
-  const rest = '\n\nTitle\n=====\n\n* one &amp; __two__\n\n| a | b |\n|:--|--:|\n| 1 | 2 |\n\n- [x] done';
+  const rest = '\n\nTitle\n=====\n\n* one &amp; __two__\n\n| a | b |\n|:--|--:|\n| 1 | 2 |\n\n- [x] done\n';
   const editor = load(`Old${rest}`);
   editor.view.dispatch(editor.state.tr.insertText('Not *new* <yet>, ', 1));
   expect(new MarkdownExporter(`Old${rest}`).export(editor)).toBe(`Not \\*new\\* <yet>, Old${rest}`);
@@ -42,7 +42,7 @@ test('an edit leaves the other blocks as they were written', () => {
 test('an edit keeps the line ends, and a code block whose fence is indented', () => {
   const editor = load('Old\r\n\r\n  ```js\r\n  a\r\n  b\r\n  ```');
   editor.view.dispatch(editor.state.tr.insertText('Not so ', 1));
-  expect(new MarkdownExporter('Old\r\n').export(editor)).toBe('Not so Old\r\n\r\n```js\r\na\r\nb\r\n```');
+  expect(new MarkdownExporter('Old\r\n').export(editor)).toBe('Not so Old\r\n\r\n```js\r\na\r\nb\r\n```\r\n');
 });
 
 test.each(['- a\n  1. b\n\n     **c** d', '- a\n  - [ ] b\n\n    **c** d'])(

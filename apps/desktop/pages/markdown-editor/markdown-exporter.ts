@@ -82,7 +82,9 @@ export class MarkdownExporter {
       this.#written.set(block, markdown);
       return markdown;
     });
-    const markdown = blocks.join('\n\n').trimEnd();
+    const text = blocks.join('\n\n').trimEnd();
+    // Without its last line break, a line that a program appends would continue the text.
+    const markdown = text && this.#source.endsWith('\n') ? `${text}\n` : text;
     return this.#source.includes('\r\n') ? markdown.replaceAll('\n', '\r\n') : markdown;
   }
 
