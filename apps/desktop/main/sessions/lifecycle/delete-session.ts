@@ -12,6 +12,7 @@ import {
 } from '../../session-runtime/local/runtime-binding';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
+import { withdrawShare } from '../sharing/share-session';
 import { abandonTurn } from '../turn/abandon-turn';
 import { dropAgent } from '../turn/drop-agent';
 
@@ -105,6 +106,7 @@ export async function evictSessionInstance(
 }
 
 export async function deleteSession(context: SessionContext, sessionId: string): Promise<void> {
+  await withdrawShare(context, sessionId);
   const session = context.sessions.resolve(sessionId);
   if (!session) {
     context.log.warn(`Cannot delete session: ${sessionId} not found`);

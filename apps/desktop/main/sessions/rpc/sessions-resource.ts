@@ -3,7 +3,6 @@ import { ipcLog } from '@ostral/shared/logging/logger';
 import { z } from 'zod';
 import { answer } from '../../ipc/answer';
 import type { ResourceHandlers } from '../../ipc/handlers';
-import { withdrawShare } from '../sharing/share-session';
 import { startSpareAgent } from '../turn/start-spare-agent';
 import { rendererCreateSessionOptionsSchema, sanitizeRendererCreateSessionOptions } from './renderer-options';
 import { parseSessionCommand } from './session-command-schema';
@@ -57,7 +56,6 @@ export function createSessionsHandler(deps: SessionsDeps): ResourceHandlers<Sess
     delete: async (params) => {
       const { sessionId } = sessionParams.parse(params);
       return answer('Failed to delete session', 'final', async () => {
-        await withdrawShare(sessionManager.context, sessionId);
         await sessionManager.deleteSession(sessionId);
         ipcLog.info(`sessions.delete: Deleted session ${sessionId}`);
         broadcastInvalidation('sessions');

@@ -76,10 +76,10 @@ test('a share that the backend has lost is forgotten at the next update', async 
   expect(await revokeShare(context, session.id)).toEqual({ success: false, error: 'Session not shared' });
 });
 
-test('a session is not deleted before its link is dead', async () => {
+test('a session is not deleted before its link is dead, also one that is just being made', async () => {
   const { context, session, converse } = await setUp();
   converse();
-  await shareToViewer(context, session.id);
+  void shareToViewer(context, session.id);
   const offline = { ...context, services: { backendFetch: () => Promise.reject(new Error('offline')) } };
   await expect(withdrawShare(offline, session.id)).rejects.toThrow('could not be taken down (offline)');
   await withdrawShare(context, session.id);

@@ -122,7 +122,10 @@ const withdraw: ShareOperation = async (_context, session, backendFetch) => {
 
 /** Before a session is deleted, since nobody could take its link down afterwards. */
 export async function withdrawShare(context: Context, sessionId: string): Promise<void> {
-  if (!context.sessions.resolve(sessionId)?.sharedId) return;
+  const session = context.sessions.resolve(sessionId);
+  // The link of a share that is still under way is not known yet.
+  await (session && lastOperations.get(session));
+  if (!session?.sharedId) return;
   const result = await withShareOperation(context, sessionId, withdraw);
   if (!result.success)
     throw new Error(`Its shared link could not be taken down (${result.error}). Please try again.`);
