@@ -1,7 +1,9 @@
+import { searchKey } from '@ostral/core/text/search-key';
+
 /** How well a row's text matches the query, from 0 (not at all) to 1. Every word of the query has to occur in it. */
 function scoreText(text: string, query: string): number {
-  const haystack = text.toLowerCase();
-  const needle = query.trim().toLowerCase();
+  const haystack = searchKey(text);
+  const needle = searchKey(query.trim());
   if (haystack.startsWith(needle)) return 1;
   if (haystack.includes(` ${needle}`)) return 0.8;
   return needle.split(/\s+/).every((word) => haystack.includes(word)) ? 0.5 : 0;

@@ -17,6 +17,7 @@ async function submitBugReport(report: { sessionId: string; description: string 
     // The dialog has closed, so the toast is what still holds the text.
     appToast.error('Could not send your report', {
       description: getUserErrorMessage(error),
+      duration: Number.POSITIVE_INFINITY,
       action: { label: 'Retry', onClick: () => void submitBugReport(report) },
     });
     return false;

@@ -1,4 +1,5 @@
 import type { LoadedSkill } from '@ostral/core/skills/skill';
+import { searchKey } from '@ostral/core/text/search-key';
 import { PERSONAS, type Persona } from '@ostral/core/transcript/personas';
 
 export const SOURCE_FILTERS = [
@@ -50,9 +51,9 @@ export function filterSkills(
   selection: LibrarySelection,
   search: string,
 ): LoadedSkill[] {
-  const wanted = search.trim().toLowerCase();
+  const wanted = searchKey(search.trim());
   return skillsOf(skills, selection).filter(({ metadata: { name, description } }) =>
-    [name, description].some((text) => text.toLowerCase().includes(wanted)),
+    [name, description].some((text) => searchKey(text).includes(wanted)),
   );
 }
 

@@ -1,4 +1,5 @@
 import type { WorkflowCard } from '@ostral/core/tools/workflow-cards';
+import type { MouseEvent } from 'react';
 import { Button } from '../../../ui/button';
 import { IntegrationSlugIcon } from '../integration-slug-icon';
 import type { WorkflowPickAction } from './workflow-pick-message';
@@ -13,6 +14,11 @@ export function WorkflowPickerCard({
   onPick,
 }: WorkflowPickerCardProps) {
   const apps = proposal ? [] : [...new Set(requiredApps)];
+  /** The second press of a double click would run the workflow twice. */
+  const pick =
+    (action: WorkflowPickAction) =>
+    ({ detail: clicks }: MouseEvent) =>
+      clicks < 2 && onPick(action);
   return (
     <li className="row-span-2 mb-2 grid min-w-0 grid-cols-1 grid-rows-subgrid only:max-w-72">
       <div className="relative flex flex-col gap-1.5 rounded-xl bg-card p-3.5 shadow-minimal">
@@ -27,15 +33,15 @@ export function WorkflowPickerCard({
         <div className="mt-auto flex flex-wrap gap-1.5 pt-2 *:flex-1 *:px-2">
           {proposal ? (
             <>
-              <Button size="sm" onClick={() => onPick('create_workflow')}>
+              <Button size="sm" onClick={pick('create_workflow')}>
                 Run now
               </Button>
-              <Button size="sm" variant="outline" onClick={() => onPick('create_automation')}>
+              <Button size="sm" variant="outline" onClick={pick('create_automation')}>
                 Make recurring
               </Button>
             </>
           ) : (
-            <Button size="sm" variant="outline" onClick={() => onPick('select')}>
+            <Button size="sm" variant="outline" onClick={pick('select')}>
               Choose this workflow
             </Button>
           )}
