@@ -1,15 +1,10 @@
 import { createOstralContextBlock } from '@ostral/core/agent/context-block';
-import { isHeartbeatSession } from '@ostral/core/heartbeat/heartbeat-session';
 import type { AuthRequestResult } from '@ostral/core/sessions/auth-request';
 import { syncManagedIntegrationMutation } from '../connections/integration-changes';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
+import { starterOf } from '../session-kind';
 import type { PendingElicitationEntry } from './pending-elicitation-registry';
-
-/** What started the session, if that was an automation or the heartbeat and the user has not joined in. */
-function starterOf(session: SessionInstance): string | undefined {
-  return isHeartbeatSession(session) ? 'heartbeat' : session.triggeredBy?.automationId;
-}
 
 /** The same for all runs of an automation, or of the heartbeat: each would do the others' work again. */
 function workOf({ sessions }: SessionContext, sessionId: string): string {

@@ -149,7 +149,10 @@ export async function prepareTurn(
   lifecycle.span.mark('servers.applied');
   telemetry?.recordTurnPhase('servers_applied', servers.telemetryAttributes);
 
-  const decline = resolveUnattendedCatalogDecline(request, servers.additional);
+  // A wake is not repeated, so what it has to tell would be lost.
+  const decline = request.hasUserRow
+    ? resolveUnattendedCatalogDecline(request, servers.additional)
+    : undefined;
   const missingServers =
     request.takesContext && !codeModeEnabled
       ? [...describeServersInUse(session, servers), ...describeLostApps(servers)]

@@ -299,6 +299,18 @@ test('an event during a turn wakes the agent after it, without a user row', asyn
     'assistant: Sent, then.',
   ]);
   expect(session.entries[1]).toHaveProperty('deliveredAt');
+  expect(app.model.turns[1]?.raw).toContain('AskUserQuestion');
+});
+
+test('an agent that an automation started is woken without the means to ask', async () => {
+  const app = await startSessionManager();
+  const session = await app.create({ ...SONNET, triggeredBy: { automationId: 'digest' } });
+  await app.turn(session, 'Draft it', { unattended: true });
+  const card = { cardId: 'card', actionKind: 'email' };
+  await app.manager.dispatchAwaitedReplyResolution({ sessionId: session.id, ...card, outcome: 'timeout' });
+  await app.settled(2);
+  expect(app.model.turns[1]?.raw).toContain('Nobody is watching');
+  expect(app.model.turns[1]?.raw).not.toContain('AskUserQuestion');
 });
 
 test("a card that is resolved while a tool runs keeps its place in the agent's work", async () => {

@@ -3,11 +3,12 @@ import { synthesizeUndeliveredEvents } from '@ostral/shared/prompts/resolved-eve
 import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
+import { starterOf } from '../session-kind';
 import { admit } from './admission';
 import { runTurn } from './run-turn';
 
 /** For a caller that has been admitted. */
-export function startWake(context: SessionContext, session: SessionInstance): void {
+export function startWake(context: SessionContext, session: SessionInstance, isUnattended = false): void {
   if (isSessionActive(session)) {
     session.pendingWakeAfterTurn = true;
     return;
@@ -25,12 +26,13 @@ export function startWake(context: SessionContext, session: SessionInstance): vo
     isSlashInvocation: false,
     takesContext: true,
     isHeartbeatSweep: false,
-    isUnattended: false,
+    isUnattended,
     hasUserRow: false,
   });
 }
 
 /** Tells the agent of the events it has not heard of: now, or when the running turn has completed. */
 export function requestAgentWake(context: SessionContext, session: SessionInstance): void {
-  void admit(session, () => startWake(context, session));
+  // The user who sends a card of such a chat elsewhere would not see a question there.
+  void admit(session, () => startWake(context, session, starterOf(session) !== undefined));
 }
