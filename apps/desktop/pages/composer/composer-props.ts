@@ -78,6 +78,8 @@ export interface ComposerOwnerProps extends ModelChoiceProps, WorkingDirectoryPr
   onLateInput?: (change: (input: string) => string) => void;
   attachmentsValue?: readonly FileAttachment[];
   onAttachmentsChange?: (attachments: FileAttachment[]) => void;
+  /** Adds a file that was still being read as this composer went. */
+  onLateAttachment?: (attachment: FileAttachment) => void;
   integrations?: readonly MentionableApp[];
   skills?: readonly LoadedSkill[];
   labels?: readonly LabelConfig[];

@@ -28,7 +28,7 @@ export function FreeformInput(props: FreeformInputProps) {
   const placeholder = useStablePlaceholder(props.placeholder);
   const settings = useComposerSettings(props.workspaceId);
   const draft = useComposerState(props);
-  const files = useComposerAttachments(disabled, draft);
+  const files = useComposerAttachments(disabled, draft, props.sessionId);
   const appItems = useMemo(() => buildAppMentionItems(integrations ?? []), [integrations]);
   const [labelPopover, setLabelPopover] = useState({ open: false, defaultValue: '' });
   const { workspaceRootPath, sendMessageKey } = settings;

@@ -55,6 +55,7 @@ function bindControls(sessionId: string, workspaceId: string) {
     onInputChange: (text) => sessionStore.setInput(sessionId, text),
     onLateInput: (change) => sessionStore.changeInput(sessionId, change),
     onAttachmentsChange: (attachments) => sessionStore.setAttachments(sessionId, attachments),
+    onLateAttachment: (attachment) => sessionStore.addAttachment(sessionId, attachment),
     onLabelChange: (labelId) => sessionStore.updateLabel(sessionId, labelId ?? null),
     onWorkingDirectoryChange: (dir) =>
       sessionStore

@@ -1,5 +1,6 @@
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
 import { type DragEvent, useRef, useState } from 'react';
+import { create } from 'zustand';
 import { getUserErrorMessage } from '../../bridge-client/errors';
 import { platformServices } from '../../bridge-client/platform-services';
 import { rendererErrorReporter } from '../../telemetry/error-reporter';
@@ -25,16 +26,30 @@ function showAttachFailure(description = 'Ostral could not read this file.'): vo
   appToast.error('Could not attach file', { description });
 }
 
+/**
+ * How many files are still being read, by session. The count outlives the composer: the next one for that chat must not
+ * send without them. A chat that is still opening has no id.
+ */
+const useLoadingFiles = create<Record<string, number>>(() => ({}));
+
 export function useComposerAttachments(
   disabled: boolean,
-  { attachmentsRef, commitAttachments }: Pick<ComposerState, 'attachmentsRef' | 'commitAttachments'>,
+  {
+    attachmentsRef,
+    commitAttachments,
+    addAttachment,
+  }: Pick<ComposerState, 'attachmentsRef' | 'commitAttachments' | 'addAttachment'>,
+  sessionId = '',
 ) {
-  const [loadingCount, setLoadingCount] = useState(0);
+  const loadingCount = useLoadingFiles(
+    ({ [sessionId]: own = 0, '': opening = 0 }) => own + (sessionId ? opening : 0),
+  );
   const [isDraggingOver, setDraggingOver] = useState(false);
   // Crossing into a child fires an enter before the leave.
   const dragDepth = useRef(0);
 
-  const append = (attachment: FileAttachment) => commitAttachments((current) => [...current, attachment]);
+  const countLoading = (change: number) =>
+    useLoadingFiles.setState((counts) => ({ [sessionId]: (counts[sessionId] ?? 0) + change }));
 
   function reportFailure(road: keyof typeof READ_FAILURES, error: unknown): void {
     const [message, errorType] = READ_FAILURES[road];
@@ -47,16 +62,16 @@ export function useComposerAttachments(
     road: keyof typeof READ_FAILURES,
     read: (file: File) => Promise<FileAttachment | undefined>,
   ): Promise<void> {
-    setLoadingCount((count) => count + files.length);
+    countLoading(files.length);
     for (const file of files) {
       try {
         const attachment = await read(file);
-        if (attachment) append(attachment);
+        if (attachment) addAttachment(attachment);
       } catch (error) {
         reportFailure(road, error);
         showAttachFailure();
       }
-      setLoadingCount((count) => count - 1);
+      countLoading(-1);
     }
   }
 
@@ -70,7 +85,14 @@ export function useComposerAttachments(
   function attachPastedText(kind: keyof typeof PASTED_TEXT_FORMATS, text: string): void {
     const { extension, mimeType } = PASTED_TEXT_FORMATS[kind];
     const name = nextPastedName(kind, extension, attachmentsRef.current);
-    append({ type: 'text', path: name, name, mimeType, text, size: new TextEncoder().encode(text).length });
+    addAttachment({
+      type: 'text',
+      path: name,
+      name,
+      mimeType,
+      text,
+      size: new TextEncoder().encode(text).length,
+    });
   }
 
   async function handleAttachClick(): Promise<void> {

@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useRef } from 'react';
+import type { RefObject } from 'react';
 import { insertDictatedText } from '../../dictation/insert-dictated-text';
 import { type Dictation, useDictation } from '../../dictation/use-dictation';
 import type { FreeformInputProps } from '../composer-props';
@@ -24,14 +24,6 @@ export function useComposerDictation({
   editInput,
   submit,
 }: ComposerDictationOptions): Dictation {
-  const isShown = useRef(false);
-  useEffect(() => {
-    isShown.current = true;
-    return () => {
-      isShown.current = false;
-    };
-  }, []);
-
   function caret(): number {
     const input = inputRef.current;
     return input && input.element === document.activeElement
@@ -55,7 +47,7 @@ export function useComposerDictation({
     },
     onTranscript(transcript, shouldSend) {
       // The input may be another chat's by now, and the draft may have gone on without this composer.
-      if (!isShown.current && composer.onLateInput)
+      if (!draft.isShownRef.current && composer.onLateInput)
         return composer.onLateInput(
           (input) => insertDictatedText(input, transcript, input.length)?.text ?? input,
         );

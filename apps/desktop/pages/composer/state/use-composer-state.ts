@@ -1,7 +1,7 @@
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
 import { rangesOverlap } from '@ostral/core/mentions/app-mention-badges';
 import type { ContentBadge } from '@ostral/core/transcript/content-badge';
-import { useCallback, useRef, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import { useFlushOnLeave } from '../../ui/use-flush-on-leave';
 import { useLatest } from '../../ui/use-latest';
 import type { ComposerOwnerProps } from '../composer-props';
@@ -12,7 +12,7 @@ const REPORT_DELAY_MS = 300;
 
 type DraftProps = Pick<
   ComposerOwnerProps,
-  'inputValue' | 'onInputChange' | 'attachmentsValue' | 'onAttachmentsChange'
+  'inputValue' | 'onInputChange' | 'attachmentsValue' | 'onAttachmentsChange' | 'onLateAttachment'
 >;
 
 /** The draft. Its owner hears of typing only after a pause, so a keystroke redraws nothing but the composer. */
@@ -35,6 +35,14 @@ export function useComposerState(props: DraftProps) {
 
   useFlushOnLeave(flushInput);
 
+  const isShownRef = useRef(false);
+  useEffect(() => {
+    isShownRef.current = true;
+    return () => {
+      isShownRef.current = false;
+    };
+  }, []);
+
   function setInput(text: string): void {
     commitInput(text);
     // Badges never move: an edit that shifts their text turns them into plain text.
@@ -47,6 +55,12 @@ export function useComposerState(props: DraftProps) {
     const next = update(attachmentsRef.current);
     setAttachments(next);
     owner.current.onAttachmentsChange?.(next);
+  }
+
+  function addAttachment(attachment: FileAttachment): void {
+    const { onLateAttachment } = owner.current;
+    if (onLateAttachment && !isShownRef.current) onLateAttachment(attachment);
+    else commitAttachments((current) => [...current, attachment]);
   }
 
   const removeBadge = (badge: ContentBadge) =>
@@ -65,6 +79,9 @@ export function useComposerState(props: DraftProps) {
     attachments,
     attachmentsRef,
     commitAttachments,
+    addAttachment,
+    /** False once the composer has gone, while a file or a transcript may still be on its way to the draft. */
+    isShownRef,
     badges,
     addBadge,
     removeBadge,

@@ -100,6 +100,11 @@ export function setAttachments(handle: string, attachments?: readonly FileAttach
   });
 }
 
+export function addAttachment(handle: string, attachment: FileAttachment): void {
+  const { attachments } = useSessionStore.getState().drafts.get(sessionIdOf(handle)) ?? EMPTY_DRAFT;
+  setAttachments(handle, [...attachments, attachment]);
+}
+
 /** Puts a message that was refused in front of what has been typed since. */
 export function returnToDraft(
   handle: string,

@@ -1,5 +1,5 @@
 import { openNewChat } from './open-new-chat';
-import { changeInput, returnToDraft, setAttachments, setInput } from './session-drafts';
+import { addAttachment, changeInput, returnToDraft, setAttachments, setInput } from './session-drafts';
 import { initEventBridge } from './session-event-bridge';
 import { getSession, resolveSessionHandle } from './session-handles';
 import {
@@ -46,6 +46,7 @@ export const sessionStore = {
   setInput,
   changeInput,
   setAttachments,
+  addAttachment,
   returnToDraft,
   updateOptions,
   sendMessage,
