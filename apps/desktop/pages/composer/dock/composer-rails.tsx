@@ -2,12 +2,13 @@ import { AnimatePresence, motion, useReducedMotion } from 'motion/react';
 import { useMemo } from 'react';
 import type { ClientSession } from '../../stores/session/reducer/client-session';
 import { activeGoalTimeline } from '../../stores/session/reducer/goal-projection';
+import { useMissedMessages } from '../../stores/session/session-drafts';
 import type { ClearGoalProps } from '../goal/clear-goal-button';
 import { GoalChipRail } from '../goal/goal-chip-rail';
 import { GoalTimelineRail } from '../goal/goal-status-panel';
 import { isGoalJustConfirmed } from '../goal/is-goal-just-confirmed';
 import { ComposerRailStack } from './composer-dock';
-import { SessionPendingInputsQueue } from './pending-inputs-queue';
+import { SessionPendingInputsQueue, WaitingMessages } from './pending-inputs-queue';
 
 /** The queued messages and the goal, above the input. */
 export function ComposerRails({ session, ...clear }: ClearGoalProps & { session: ClientSession }) {
@@ -19,11 +20,12 @@ export function ComposerRails({ session, ...clear }: ClearGoalProps & { session:
     () => timeline !== undefined && isGoalJustConfirmed(entries, timeline),
     [entries, timeline],
   );
+  const waiting = useMissedMessages(({ shown }) => shown).filter(({ sessionId }) => sessionId === id);
   const duration = useReducedMotion() ? 0 : 0.16;
 
   return (
     <AnimatePresence initial={false}>
-      {(pendingInputs.length > 0 || timeline || currentGoal) && (
+      {(pendingInputs.length > 0 || waiting.length > 0 || timeline || currentGoal) && (
         <motion.div
           initial={{ opacity: 0 }}
           animate={{ opacity: 1 }}
@@ -32,6 +34,7 @@ export function ComposerRails({ session, ...clear }: ClearGoalProps & { session:
         >
           <ComposerRailStack chrome="composer">
             <SessionPendingInputsQueue sessionId={id} pendingInputs={pendingInputs} chrome="rail-row" />
+            <WaitingMessages messages={waiting} />
             {timeline && (
               <GoalTimelineRail
                 key={timeline.condition}

@@ -2,13 +2,15 @@ import type { PendingInput } from '@ostral/core/sessions/pending-input';
 import { countOf } from '@ostral/core/text/count-of';
 import { ChevronDown, CornerDownRight, Trash2 } from 'lucide-react';
 import { AnimatePresence, motion, useReducedMotion } from 'motion/react';
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { resource } from '../../bridge-client/requests';
+import type { WaitingMessage } from '../../stores/session/session-drafts';
 import { rendererErrorReporter } from '../../telemetry/error-reporter';
 import { appToast } from '../../ui/app-toast';
 import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
 import { IconButton } from '../../ui/icon-button';
+import { Spinner } from '../../ui/spinner';
 import { WithTooltip } from '../../ui/tooltip';
 
 const VISIBLE_COUNT = 3;
@@ -34,6 +36,27 @@ const FAILURES = {
     toast: 'Failed to delete queued message',
   },
 };
+
+function MessageSummary({ text, note }: { text: string; note: ReactNode }) {
+  return (
+    <div className="min-w-0 flex-1">
+      <p dir="auto" className="wrap-anywhere line-clamp-2 whitespace-pre-line">
+        {text || '(empty message)'}
+      </p>
+      {note && <p className="text-2xs">{note}</p>}
+    </div>
+  );
+}
+
+/** The messages that are not sent yet, because a large document is still being read. */
+export function WaitingMessages({ messages }: { messages: readonly WaitingMessage[] }) {
+  return messages.map(({ message }, index) => (
+    <div key={index} className={cn(ROW, 'py-1.5')}>
+      <Spinner className="size-3.5" />
+      <MessageSummary text={message} note="Reading attachments…" />
+    </div>
+  ));
+}
 
 interface SessionPendingInputsQueueProps {
   sessionId: string;
@@ -80,12 +103,10 @@ export function SessionPendingInputsQueue({
           .map(({ id, content, storedAttachments: { length: attachmentCount } = [] }) => (
             <motion.div key={id} className={cn(ROW, 'py-1.5 pr-2.5')} {...rowMotion}>
               <CornerDownRight className="size-3.5 shrink-0" />
-              <div className="min-w-0 flex-1">
-                <p dir="auto" className="wrap-anywhere line-clamp-2 whitespace-pre-line">
-                  {content || '(empty message)'}
-                </p>
-                {attachmentCount > 0 && <p className="text-2xs">{countOf(attachmentCount, 'attachment')}</p>}
-              </div>
+              <MessageSummary
+                text={content}
+                note={attachmentCount > 0 && countOf(attachmentCount, 'attachment')}
+              />
               <WithTooltip content="Steer now">
                 <Button variant="ghost" size="xs" onClick={() => send('pendingInputPromoteNow', id)}>
                   <CornerDownRight className="size-3.5" />

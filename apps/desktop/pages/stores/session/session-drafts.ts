@@ -1,4 +1,5 @@
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
+import { create } from 'zustand';
 import { rpc } from '../../bridge-client/requests';
 import { flushTyping } from '../../ui/use-flush-on-leave';
 import { reportFailure } from './session-failures';
@@ -15,11 +16,26 @@ export function cancelDraftSave(sessionId: string): void {
   pendingSaves.delete(sessionId);
 }
 
+/** Most files are read sooner, and a message that is shown for a moment only would flicker. */
+const SHOW_DELAY_MS = 300;
+
+export interface WaitingMessage {
+  sessionId: string;
+  message: string;
+}
+
 /** The messages that have left the composer, but not yet the page. */
-const waiting = new Set<{ sessionId: string; message: string }>();
+const waiting = new Set<WaitingMessage>();
+
+/** Those that the user has begun to miss. */
+export const useMissedMessages = create<{ shown: readonly WaitingMessage[] }>(() => ({ shown: [] }));
+
+/** By session, what was typed. The window may have moved on to another workspace before a message is sent. */
+const lastTyped = new Map<string, string>();
 
 function saveDraft(sessionId: string, typed: string): void {
   cancelDraftSave(sessionId);
+  lastTyped.set(sessionId, typed);
   const messages = [...waiting].flatMap((one) => (one.sessionId === sessionId ? one.message : []));
   const text = [...messages, typed].filter(Boolean).join('\n\n');
   const saved = text
@@ -28,15 +44,24 @@ function saveDraft(sessionId: string, typed: string): void {
   saved.catch((error: unknown) => reportFailure('Failed to persist draft', error));
 }
 
-/** For a message that has to wait before it can be sent, so that it outlives the page. Answers how to end that. */
+/**
+ * Shows a message that has to wait before it can be sent, and saves it, so that it outlives the page. Answers how to end
+ * that.
+ */
 export function keepInSavedDraft(sessionId: string, message: string): () => void {
   const kept = { sessionId, message };
-  const save = () => saveDraft(sessionId, useSessionStore.getState().drafts.get(sessionId)?.input ?? '');
+  const typed = () => useSessionStore.getState().drafts.get(sessionId)?.input;
   waiting.add(kept);
-  save();
+  saveDraft(sessionId, typed() ?? '');
+  const timer = setTimeout(
+    () => useMissedMessages.setState(({ shown }) => ({ shown: [...shown, kept] })),
+    SHOW_DELAY_MS,
+  );
   return () => {
+    clearTimeout(timer);
+    useMissedMessages.setState(({ shown }) => ({ shown: shown.filter((other) => other !== kept) }));
     waiting.delete(kept);
-    save();
+    saveDraft(sessionId, typed() ?? lastTyped.get(sessionId) ?? '');
   };
 }
 

@@ -292,6 +292,19 @@ test('no message overtakes an earlier one, whose files may still be on their way
   expect(main.sent('session.deleteDraft')).toHaveLength(1);
 });
 
+test('what is typed while files are stored stays saved, also when the window moves to another workspace', async () => {
+  const stored = Promise.withResolvers<StoredAttachment>();
+  const main = await openWindow({}, { storeAttachment: () => stored.promise });
+  const file = { type: 'text', name: 'a.txt', path: 'a.txt', mimeType: 'text/plain', size: 1 } as const;
+  const sent = sessionStore.sendMessage('a', 'First', { attachments: [file] });
+  typeLastWords();
+  await workspaceStore.select('two');
+  stored.resolve({ ...file, id: 'f', storedPath: '/a.txt', wasResized: false });
+  await sent;
+  expect(main.sent('session.setDraft').at(-1)).toEqual({ sessionId: 'a', text: 'Typed since' });
+  expect(main.sent('session.deleteDraft')).toEqual([]);
+});
+
 test("a message that is held back gives way to another chat's, and is in its own draft again", async () => {
   const main = await openWindow({ 'session.dismissPreconditionFailure': () => ok({ message: 'Held back' }) });
   const missing = { skillSlugs: ['s'], missingSlugs: ['gmail'], missingCapabilities: [] };
