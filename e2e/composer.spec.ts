@@ -49,6 +49,10 @@ test('typed, pasted and dropped content reaches the model that was chosen', asyn
   await chat.getByRole('menuitemradio', { name: /^Sonnet/ }).click();
   await expect(chat.getByTestId('model-control')).toBeFocused();
   await inputOf(chat).click();
+  await paste(chat, 'src/app.ts');
+  await chat.keyboard.type(' fails');
+  await expect(inputOf(chat)).toHaveText('src/app.ts fails');
+  await inputOf(chat).fill('');
   await chat.keyboard.type('one -> two');
   await chat.keyboard.press('Shift+Enter');
   await paste(chat, 'three\n\nfour');

@@ -84,8 +84,15 @@ export function FreeformInput(props: FreeformInputProps) {
       menus.handleInputChange(draft.input, inputRef.current?.selectionStart ?? draft.input.length),
   });
 
-  function handleChange(typed: string, typedCaret: number): void {
-    const { text, caret } = applyInputTransforms(typed, typedCaret, settings.autoCapitalisation);
+  // A path, a command or a key that was pasted would mean something else with a capital.
+  const beginsWithPaste = useRef(false);
+
+  function handleChange(typed: string, typedCaret: number, isPasted: boolean): void {
+    if (draft.currentInputValueRef.current === '') beginsWithPaste.current = isPasted;
+    const capitalises = settings.autoCapitalisation && !beginsWithPaste.current;
+    const { text, caret } = isPasted
+      ? { text: typed, caret: typedCaret }
+      : applyInputTransforms(typed, typedCaret, capitalises);
     menus.handleInputChange(text, caret);
     if (text === typed) draft.setInput(text);
     else editInput(text, caret);

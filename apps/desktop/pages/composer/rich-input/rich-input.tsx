@@ -28,7 +28,7 @@ export interface RichInputProps
   ref?: Ref<RichInputHandle>;
   value: string;
   /** Called for every edit, with the caret's offset after it. */
-  onChange: (text: string, caret: number) => void;
+  onChange: (text: string, caret: number, isPasted: boolean) => void;
   placeholder?: string | readonly string[];
   disabled?: boolean;
   badges?: readonly ContentBadge[];
@@ -43,6 +43,7 @@ interface FieldState {
   caret: number;
   pendingCaret?: number;
   isComposing: boolean;
+  isPasting: boolean;
 }
 
 function signatureOf(badges: readonly ContentBadge[]): string {
@@ -72,7 +73,12 @@ export function RichInput({
   ...attributes
 }: RichInputProps) {
   const rootRef = useRef<HTMLDivElement>(null);
-  const field = useRef<FieldState>({ value, caret: value.length, isComposing: false }).current;
+  const field = useRef<FieldState>({
+    value,
+    caret: value.length,
+    isComposing: false,
+    isPasting: false,
+  }).current;
   const placeholders = typeof placeholder === 'string' ? [placeholder] : placeholder;
 
   // After every render, because the owner may answer an edit with the very value it had before.
@@ -140,8 +146,10 @@ export function RichInput({
     const text = inFront + shown;
     const caret = inFront.length + Math.min(readRichInputCursor(root, field.caret), shown.length);
     Object.assign(field, { value: text, caret, pendingCaret: undefined });
-    onChange(text, caret);
+    onChange(text, caret, field.isPasting);
   }
+
+  const handlePaste = createPasteHandler({ onFilesPaste, onLongTextPaste, onHtmlPaste });
 
   function unwrapBadge(event: KeyboardEvent<HTMLDivElement>): boolean {
     const isPlainBackspace = event.key === 'Backspace' && !event.metaKey && !event.ctrlKey && !event.altKey;
@@ -191,7 +199,11 @@ export function RichInput({
           readEdit(currentTarget, textPutInFront(field.value, value));
         }}
         onKeyDown={(event) => unwrapBadge(event) || onKeyDown?.(event)}
-        onPaste={createPasteHandler({ onFilesPaste, onLongTextPaste, onHtmlPaste })}
+        onPaste={(event) => {
+          field.isPasting = true;
+          handlePaste(event);
+          field.isPasting = false;
+        }}
         {...attributes}
       />
       {value === '' && (
