@@ -21,6 +21,7 @@ test.each([
   'Open https://example.com/a_b?c=1&d=2 now',
   'Q&A on snake_case, 1 < 2 > 0, ~5 [draft] at me@example.com',
   'Not \\*bold\\*',
+  'It takes 5~10 minutes and 20~30 ~~more~~',
   '\\# no heading\n\\- no item\n\n1986\\. A year\n\n# 1. Begin',
   'Greet with "Hi <name>," and <b>never</b> <br> List<T>',
   '<details>\n<summary>More</summary>\n</details>\n\n<!-- note -->',

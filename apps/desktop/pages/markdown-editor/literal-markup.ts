@@ -13,6 +13,17 @@ const InlineTagAsText = Extension.create({
   },
 });
 
+/** As in "5~10 minutes". Only two strike out, here as in a chat. */
+const SingleTildeAsText = Extension.create({
+  name: 'singleTildeAsText',
+  markdownTokenizer: {
+    name: 'singleTildeAsText',
+    level: 'inline',
+    start: '~',
+    tokenize: (source) => (/^~(?!~)/.test(source) ? { type: 'text', raw: '~', text: '~' } : undefined),
+  },
+});
+
 function blockAsText(markdownTokenName: string) {
   return Extension.create({
     name: `${markdownTokenName}AsText`,
@@ -38,4 +49,4 @@ const LinkDefinition = blockAsText('linkDefinition').extend({
 });
 
 /** The editor would drop HTML and link definitions, and "<name>" is seldom meant as a tag. They all stay text. */
-export const LITERAL_MARKUP = [InlineTagAsText, blockAsText('html'), LinkDefinition];
+export const LITERAL_MARKUP = [InlineTagAsText, SingleTildeAsText, blockAsText('html'), LinkDefinition];
