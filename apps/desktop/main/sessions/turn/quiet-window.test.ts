@@ -11,6 +11,11 @@ const end: AgentEvent = { type: 'usage_update', usage: { inputTokens: 1 } };
 test.each<[string, AgentEvent[], number]>([
   ['a final answer', [call, result, answer, end], 1],
   ['an answer that a stop hook still checks', [call, result, end, answer], 0],
+  [
+    'an answer that is continued',
+    [answer, { type: 'system_status', status: 'requesting', message: '' }, end],
+    0,
+  ],
   ['an intermediate text', [{ ...answer, isIntermediate: true }, end], 0],
   ['an answer while a tool runs', [call, answer, end], 0],
   ['a tool result that follows an answer', [answer, end, call, result], 0],
