@@ -110,6 +110,18 @@ test('a new key leaves the chosen model alone', async () => {
   expect(getLlmConnection(key.slug)?.defaultModel).toBe('claude-sonnet-4-6');
 });
 
+test('a key that cannot be stored leaves the previous one with its own address', async () => {
+  const { model, setupCustom } = await start();
+  await setupCustom();
+  const storing = vi.spyOn(getCredentialManager(), 'setLlmApiKey').mockRejectedValue(new Error('Disk full'));
+  onTestFinished(() => storing.mockRestore());
+  expect(await setupCustom({ baseUrl: 'https://other.example' })).toEqual({
+    success: false,
+    error: 'Disk full',
+  });
+  expect(getLlmConnection('custom')?.baseUrl).toBe(model.url);
+});
+
 test('what was stored is reported as stored, even while the key is missing', async () => {
   const { rpc, resource, setupCustom, sessionManager } = await start();
   await setupCustom();

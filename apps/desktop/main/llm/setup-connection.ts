@@ -111,11 +111,12 @@ export async function setupConnection(setup: LlmConnectionSetup, deps: LlmDeps):
   const problem = findProblem(connection, changes);
   if (problem) return refused(problem);
 
+  // First, so that a failure never leaves the previous key with another address. The test of a key trims it too, and a
+  // pasted line break is not allowed in a header.
+  if (setup.credential) await storeCredential(connection, setup.credential.trim() || setup.credential);
   if (existing) saveChanges(slug, changes);
   else addConnection(connection);
   try {
-    // The test of a key trims it too, and a pasted line break is not allowed in a header.
-    if (setup.credential) await storeCredential(connection, setup.credential.trim() || setup.credential);
     if (!existing && connection.authType !== 'managed') promoteToDefault(slug);
     clearConnectionAuthFailed(slug);
     await adoptConnection(deps, slug);
