@@ -16,4 +16,5 @@ export interface UpdateInfo {
 
 export const CANNOT_UPDATE_MESSAGE = 'This build does not update itself. Install a newer version to update.';
 
-export type UpdateInstallOutcome = { fired: true } | { fired: false; reason: 'stale-manifest-redownload' };
+export type UpdateInstallOutcome =
+  { fired: true } | { fired: false; reason: 'stale-manifest-redownload' | 'in-use' };

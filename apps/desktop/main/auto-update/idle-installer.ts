@@ -28,11 +28,14 @@ interface IdleSignals {
   triggerInstall(): Promise<{ fired: boolean; reason?: string }>;
 }
 
-function shouldInstallNow(inputs: IdleInstallInputs): boolean {
-  if (!inputs.scheduled || inputs.downloadState !== 'ready' || inputs.isUpdating || inputs.agentsBusy)
-    return false;
-  if (inputs.appUptimeSeconds < MIN_UPTIME_SECONDS) return false;
+function isOutOfUse(inputs: IdleInstallInputs): boolean {
+  if (inputs.agentsBusy || inputs.appUptimeSeconds < MIN_UPTIME_SECONDS) return false;
   return inputs.systemIdleState === 'locked' || inputs.ostralUnfocusedSeconds >= MIN_UNFOCUSED_SECONDS;
+}
+
+function shouldInstallNow(inputs: IdleInstallInputs): boolean {
+  if (!inputs.scheduled || inputs.downloadState !== 'ready' || inputs.isUpdating) return false;
+  return isOutOfUse(inputs);
 }
 
 const secondsSince = (time: number) => (Date.now() - time) / 1000;
@@ -57,7 +60,8 @@ export class IdleInstaller {
       hasActiveAgentWork,
       getAppUptimeSeconds: () => secondsSince(startedAt),
       getOstralUnfocusedSeconds: () => (host.windows.getFocused() ? 0 : secondsSince(this.lastBlurAt)),
-      triggerInstall: () => updates.installUpdate({ silent: true }),
+      triggerInstall: () =>
+        updates.installUpdate({ silent: true, mayQuit: () => isOutOfUse(this.snapshotInputs()) }),
     };
     this.signals = this.realSignals;
     updates.on('latestVersionChanged', (previous, next) => {

@@ -160,6 +160,10 @@ describe.skipIf(process.platform !== 'linux')('an AppImage and its release feed'
     [busy, away] = [false, 299];
     expect((await installer.poll()).triggered).toBe(false);
     away = 300;
+    const checked = installer.poll();
+    away = 0;
+    expect((await checked).triggered).toBe(false);
+    away = 300;
     expect((await installer.poll()).triggered).toBe(true);
     await expect.poll(installed).toBe(appImageOf('2.0.0'));
 

@@ -77,8 +77,11 @@ export class UpdateService {
     return this.getUpdateInfo();
   }
 
-  /** Quits the application, and the quit ends with `runInstaller`. */
-  async installUpdate({ silent = false } = {}): Promise<UpdateInstallOutcome> {
+  /**
+   * Quits the application, and the quit ends with `runInstaller`. `mayQuit` is asked last: the feed can take a while to
+   * answer, and the user may be back by then.
+   */
+  async installUpdate({ silent = false, mayQuit = (): boolean => true } = {}): Promise<UpdateInstallOutcome> {
     const { downloadState, latestVersion: downloadedVersion } = this.info;
     if (downloadState !== 'ready') throw new Error('No update ready to install');
     await this.checkForUpdates({ autoDownload: false });
@@ -91,6 +94,7 @@ export class UpdateService {
       void this.downloadUpdate();
       return { fired: false, reason: 'stale-manifest-redownload' };
     }
+    if (!mayQuit()) return { fired: false, reason: 'in-use' };
     if (!this.pendingInstall) this.quitToInstall(silent);
     return { fired: true };
   }
