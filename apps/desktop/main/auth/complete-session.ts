@@ -1,4 +1,5 @@
 import { trace } from '@opentelemetry/api';
+import { setConfigValue } from '@ostral/shared/config/config-file';
 import { getLlmConnections } from '@ostral/shared/config/llm-connections';
 import { updatePreferences } from '@ostral/shared/config/preferences';
 import { ensureBackendWorkspacesLocal } from '@ostral/shared/config/workspace-sync';
@@ -58,9 +59,12 @@ async function reportTimezone(backendFetch: BackendFetch): Promise<void> {
 }
 
 async function adoptWorkspaces(services: AccountServices, workspaces: BackendWorkspace[]): Promise<void> {
+  const previousIds = getWorkspaces().map((workspace) => workspace.id);
   ensureBackendWorkspacesLocal(workspaces);
-  await services.sessionManager.reloadSessions();
   const ids = getWorkspaces().map((workspace) => workspace.id);
+  // What is no longer listed belongs to the previous account, and the next start must not take its chats for orphans.
+  if (previousIds.some((id) => !ids.includes(id))) setConfigValue('orphanedSessionsRecovered', true);
+  await services.sessionManager.reloadSessions();
   services.workspaceContextController.reconcileInvalidWindowContexts(new Set(ids), ids[0] ?? null);
   for (const resource of LOGIN_SYNC_INVALIDATION_RESOURCES) services.broadcastInvalidation(resource);
   trace.getActiveSpan()?.setAttribute('workspace.sync.count', workspaces.length);
