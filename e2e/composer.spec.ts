@@ -49,6 +49,13 @@ test('typed, pasted and dropped content reaches the model that was chosen', asyn
   await chat.getByRole('menuitemradio', { name: /^Sonnet/ }).click();
   await expect(chat.getByTestId('model-control')).toBeFocused();
   await inputOf(chat).click();
+  await chat.keyboard.type('first draft');
+  await chat.keyboard.press('ControlOrMeta+a');
+  await chat.keyboard.type('x');
+  await expect(inputOf(chat)).toHaveText('X');
+  for (const _step of ['the capital', 'the key']) await chat.keyboard.press('ControlOrMeta+z');
+  await expect(inputOf(chat)).toHaveText('First draft');
+  await inputOf(chat).fill('');
   await paste(chat, 'src/app.ts');
   await chat.keyboard.type(' fails');
   await expect(inputOf(chat)).toHaveText('src/app.ts fails');

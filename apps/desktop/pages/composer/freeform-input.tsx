@@ -85,12 +85,12 @@ export function FreeformInput(props: FreeformInputProps) {
   });
 
   // A path, a command or a key that was pasted would mean something else with a capital.
-  const beginsWithPaste = useRef(false);
+  const isStartVerbatim = useRef(false);
 
-  function handleChange(typed: string, typedCaret: number, isPasted: boolean): void {
-    if (draft.currentInputValueRef.current === '') beginsWithPaste.current = isPasted;
-    const capitalises = settings.autoCapitalisation && !beginsWithPaste.current;
-    const { text, caret } = isPasted
+  function handleChange(typed: string, typedCaret: number, isVerbatim: boolean): void {
+    if (draft.currentInputValueRef.current === '') isStartVerbatim.current = isVerbatim;
+    const capitalises = settings.autoCapitalisation && !isStartVerbatim.current;
+    const { text, caret } = isVerbatim
       ? { text: typed, caret: typedCaret }
       : applyInputTransforms(typed, typedCaret, capitalises);
     menus.handleInputChange(text, caret);

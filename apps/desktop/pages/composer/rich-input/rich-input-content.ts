@@ -93,6 +93,24 @@ export function setRichInputCaret(root: HTMLElement, offset: number): void {
   document.getSelection()?.collapse(range.startContainer, range.startOffset);
 }
 
+/** Makes one text of another by an edit that the user can undo. Answers whether the field now reads so. */
+export function editRichInputText(root: HTMLElement, before: string, after: string): boolean {
+  const shorter = Math.min(before.length, after.length);
+  let start = 0;
+  while (start < shorter && before[start] === after[start]) start++;
+  let kept = 0;
+  while (kept < shorter - start && before.at(-1 - kept) === after.at(-1 - kept)) kept++;
+
+  const selection = document.getSelection();
+  setRichInputCaret(root, before.length - kept);
+  const { focusNode, focusOffset } = selection ?? {};
+  setRichInputCaret(root, start);
+  if (focusNode) selection?.extend(focusNode, focusOffset);
+  const replacement = after.slice(start, after.length - kept);
+  document.execCommand(replacement ? 'insertText' : 'delete', false, replacement);
+  return readRichInputText(root) === after;
+}
+
 /** The badges that still cover their text, in order and without overlaps. */
 export function selectRenderableBadges(text: string, badges: readonly ContentBadge[]): ContentBadge[] {
   const kept: ContentBadge[] = [];

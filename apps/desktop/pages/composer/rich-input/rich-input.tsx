@@ -11,6 +11,7 @@ import {
 import { cn } from '../../ui/cn';
 import { createPasteHandler, type PasteOutlets } from './paste-handler';
 import {
+  editRichInputText,
   readRichInputCursor,
   readRichInputText,
   renderRichInputContent,
@@ -27,8 +28,8 @@ export interface RichInputProps
     PasteOutlets {
   ref?: Ref<RichInputHandle>;
   value: string;
-  /** Called for every edit, with the caret's offset after it. */
-  onChange: (text: string, caret: number, isPasted: boolean) => void;
+  /** Called for every edit, with the caret's offset after it, and whether the text was pasted or is back from an undo. */
+  onChange: (text: string, caret: number, isVerbatim: boolean) => void;
   placeholder?: string | readonly string[];
   disabled?: boolean;
   badges?: readonly ContentBadge[];
@@ -44,6 +45,7 @@ interface FieldState {
   pendingCaret?: number;
   isComposing: boolean;
   isPasting: boolean;
+  isRendering: boolean;
 }
 
 function signatureOf(badges: readonly ContentBadge[]): string {
@@ -78,6 +80,7 @@ export function RichInput({
     caret: value.length,
     isComposing: false,
     isPasting: false,
+    isRendering: false,
   }).current;
   const placeholders = typeof placeholder === 'string' ? [placeholder] : placeholder;
 
@@ -94,7 +97,11 @@ export function RichInput({
         (isAtEnd ? value.length : field.caret + textPutInFront(field.value, value).length),
       value.length,
     );
-    renderRichInputContent(root, value, badges);
+    // Drawing the content anew would take away what the user can undo.
+    const canEdit = hasFocus && value !== '' && badgeSignature === field.badgeSignature;
+    field.isRendering = true;
+    if (!canEdit || !editRichInputText(root, field.value, value)) renderRichInputContent(root, value, badges);
+    field.isRendering = false;
     if (hasFocus) setRichInputCaret(root, caret);
     Object.assign(field, { value, badgeSignature, caret, pendingCaret: undefined });
   });
@@ -140,13 +147,13 @@ export function RichInput({
   );
 
   /** `inFront` is a text that the field does not show yet. */
-  function readEdit(root: HTMLElement, inFront = ''): void {
-    if (field.isComposing) return;
+  function readEdit(root: HTMLElement, inFront = '', isVerbatim = field.isPasting): void {
+    if (field.isComposing || field.isRendering) return;
     const shown = readRichInputText(root);
     const text = inFront + shown;
     const caret = inFront.length + Math.min(readRichInputCursor(root, field.caret), shown.length);
     Object.assign(field, { value: text, caret, pendingCaret: undefined });
-    onChange(text, caret, field.isPasting);
+    onChange(text, caret, isVerbatim);
   }
 
   const handlePaste = createPasteHandler({ onFilesPaste, onLongTextPaste, onHtmlPaste });
@@ -188,7 +195,10 @@ export function RichInput({
           disabled && 'cursor-not-allowed opacity-50',
           className,
         )}
-        onInput={({ currentTarget }) => readEdit(currentTarget)}
+        onInput={({ currentTarget, nativeEvent }) => {
+          const isHistory = 'inputType' in nativeEvent && /^history/.test(String(nativeEvent.inputType));
+          readEdit(currentTarget, '', isHistory || field.isPasting);
+        }}
         onCompositionStart={({ currentTarget }) => {
           field.isComposing = true;
           currentTarget.toggleAttribute('data-composing', true);
