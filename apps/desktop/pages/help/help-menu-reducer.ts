@@ -1,4 +1,4 @@
-type DialogPurpose = 'bug-report' | 'live-chat';
+export type DialogPurpose = 'bug-report' | 'live-chat';
 
 interface HelpMenuState {
   dialogOpen: boolean;

@@ -3,7 +3,7 @@ import { memo, useEffect, useReducer, useRef } from 'react';
 import { cn } from '../ui/cn';
 import { DropdownItem, DropdownMenu, DropdownPanel, DropdownTrigger } from '../ui/dropdown-menu';
 import { TitlebarIconButton } from '../ui/icon-button';
-import { helpMenuReducer, INITIAL_HELP_MENU_STATE } from './help-menu-reducer';
+import { type DialogPurpose, helpMenuReducer, INITIAL_HELP_MENU_STATE } from './help-menu-reducer';
 import { ReportDialog } from './report-dialog';
 
 const WORDING = {
@@ -49,9 +49,19 @@ export const HelpMenu = memo(function HelpMenu({
     else if (errorCount > before.errorCount) dispatch({ type: 'error-count-increased' });
   }, [sessionId, errorCount, isLoading]);
 
+  // The chat may change under the open dialog, which is about the one that it was opened in.
+  const reportedId = useRef(sessionId);
+  function openDialog(purpose: DialogPurpose, description?: string): void {
+    reportedId.current = sessionId;
+    dispatch({ type: 'dialog-opened', purpose, description });
+  }
+
   async function send(): Promise<void> {
     dispatch({ type: 'submit-succeeded' });
-    const isStored = await onSubmitBugReport({ sessionId, description: state.description.trim() });
+    const isStored = await onSubmitBugReport({
+      sessionId: reportedId.current,
+      description: state.description.trim(),
+    });
     if (isStored && state.dialogPurpose === 'live-chat') onOpenLiveChat?.();
   }
 
@@ -72,20 +82,12 @@ export const HelpMenu = memo(function HelpMenu({
           <TitlebarIconButton tooltip="Report an issue" disabled={isLoading} icon={icon} />
         </DropdownTrigger>
         <DropdownPanel align="end" sideOffset={8}>
-          <DropdownItem onSelect={() => dispatch({ type: 'dialog-opened', purpose: 'bug-report' })}>
+          <DropdownItem onSelect={() => openDialog('bug-report')}>
             <Bug />
             Report a bug
           </DropdownItem>
           {onOpenLiveChat && (
-            <DropdownItem
-              onSelect={() =>
-                dispatch({
-                  type: 'dialog-opened',
-                  purpose: 'live-chat',
-                  description: 'I need live chat support with a human.',
-                })
-              }
-            >
+            <DropdownItem onSelect={() => openDialog('live-chat', 'I need live chat support with a human.')}>
               <MessagesSquare />
               Live chat with a human
             </DropdownItem>
