@@ -60,7 +60,7 @@ function displayMetaFor(
   return resolveToolDisplayMeta(
     toolName,
     input,
-    session.workspace.rootPath,
+    { workspaceRootPath: session.workspace.rootPath, workingDirectory: session.workingDirectory },
     session.lastAdditionalServers?.accountLabels,
   );
 }

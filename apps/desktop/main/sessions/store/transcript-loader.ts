@@ -51,7 +51,7 @@ export interface ToolDisplayDeps {
   fetchIntegrationsCatalog?(workspaceId: string): Promise<readonly CatalogAccounts[]>;
   attachToolDisplayMeta?(
     entries: SessionEntry[],
-    workspaceRootPath: string,
+    places: Pick<TranscriptLoadInput, 'workspaceRootPath' | 'workingDirectory'>,
     accountLabels: AccountLabels,
   ): SessionEntry[] | Promise<SessionEntry[]>;
 }
@@ -208,7 +208,7 @@ export class TranscriptLoader {
     if (!this.deps.attachToolDisplayMeta || input.withoutToolDisplay || !entries.some(hasToolCall))
       return entries;
     const labels = input.accountLabels ?? (await this.resolveToolDisplayAccountLabels(input.workspaceId));
-    return this.deps.attachToolDisplayMeta(entries, input.workspaceRootPath, labels);
+    return this.deps.attachToolDisplayMeta(entries, input, labels);
   }
 
   private async resolveToolDisplayAccountLabels(workspaceId: string | undefined): Promise<AccountLabels> {

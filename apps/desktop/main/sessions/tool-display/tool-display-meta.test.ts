@@ -32,28 +32,39 @@ test.each([
   ['mcp__composio__GITHUB_CREATE_ISSUE', {}, 'GitHub — Create Issue', 'source', true],
   ['Bash', {}, 'Terminal', 'native', false],
 ])('%s with the labels %j shows as %s', (toolName, labels, displayName, category, hasIcon) => {
-  const meta = resolveToolDisplayMeta(toolName, { command: 'frobnicate' }, tempDir(), labels);
+  const meta = resolveToolDisplayMeta(
+    toolName,
+    { command: 'frobnicate' },
+    { workspaceRootPath: tempDir() },
+    labels,
+  );
   expect(meta).toMatchObject({ displayName, category });
   expect(Boolean(meta?.iconDataUrl)).toBe(hasIcon);
 });
 
 test('a loaded transcript gains display data once, and only where there is some', () => {
-  const root = tempDir();
-  writeFiles(root, { 'skills/brief/SKILL.md': skillText('Morning brief') });
+  const places = { workspaceRootPath: tempDir(), workingDirectory: tempDir() };
+  writeFiles(places.workspaceRootPath, { 'skills/brief/SKILL.md': skillText('Morning brief') });
+  writeFiles(places.workingDirectory, { '.claude/skills/tidy/SKILL.md': skillText('Tidy up') });
   const entry = assistantEntry('a', '');
   entry.message.content = [
     { type: 'tool_use', id: '1', name: 'Skill', input: { skill: 'plugin:x:brief' } },
     { type: 'tool_use', id: '2', name: 'Skill', input: { skill: 'unknown' } },
+    { type: 'tool_use', id: '3', name: 'Skill', input: { skill: '.claude:tidy' } },
   ];
-  const once = attachToolDisplayMetaToTranscriptEntries([entry], root);
+  const once = attachToolDisplayMetaToTranscriptEntries([entry], places);
   expect(once).toMatchObject([
     {
       message: {
-        content: [{ toolDisplayMeta: { displayName: 'Morning brief', category: 'skill' } }, { id: '2' }],
+        content: [
+          { toolDisplayMeta: { displayName: 'Morning brief', category: 'skill' } },
+          { id: '2' },
+          { toolDisplayMeta: { displayName: 'Tidy up' } },
+        ],
       },
     },
   ]);
-  expect(attachToolDisplayMetaToTranscriptEntries(once, root)[0]).toBe(once[0]);
+  expect(attachToolDisplayMetaToTranscriptEntries(once, places)[0]).toBe(once[0]);
 });
 
 test('a deliverable is copied into the session, and a missing one is marked', async () => {

@@ -38,13 +38,19 @@ const NATIVE_TOOL_NAMES = new Map(
 
 type ToolInput = Record<string, unknown> | undefined;
 
+/** Where the skills of a session are. */
+interface SkillPlaces {
+  workspaceRootPath: string;
+  workingDirectory?: string;
+}
+
 /** What decorates tool calls. Each file is read when it is first needed, and once for a whole transcript. */
-function createDecorations(workspaceRootPath: string) {
+function createDecorations({ workspaceRootPath, workingDirectory }: SkillPlaces) {
   let skills: LoadedSkill[] | undefined;
   let findToolIcon: ReturnType<typeof createToolIconFinder> | undefined;
   return {
     findSkill(slug: string) {
-      skills ??= loadAllSkills(workspaceRootPath);
+      skills ??= loadAllSkills(workspaceRootPath, workingDirectory);
       return skills.find((skill) => skill.slug === slug);
     },
     findToolIcon(command: string) {
@@ -89,9 +95,9 @@ function resolveFromInput(
 export function resolveToolDisplayMeta(
   toolName: string,
   input: ToolInput,
-  workspaceRootPath: string,
+  places: SkillPlaces,
   accountLabels: AccountLabels = {},
-  decorations = createDecorations(workspaceRootPath),
+  decorations = createDecorations(places),
 ): ToolDisplayMeta | undefined {
   const mcpTool = parseQualifiedToolName(toolName);
   if (mcpTool) return resolveMcpToolDisplay(mcpTool, accountLabels);
@@ -105,21 +111,15 @@ export function resolveToolDisplayMeta(
 /** Entries that gain nothing are returned as the same objects. */
 export function attachToolDisplayMetaToTranscriptEntries(
   entries: readonly SessionEntry[],
-  workspaceRootPath: string,
+  places: SkillPlaces,
   accountLabels: AccountLabels = {},
 ): SessionEntry[] {
-  const decorations = createDecorations(workspaceRootPath);
+  const decorations = createDecorations(places);
   // Rows come from a file that the engine wrote, so their shape is checked as they are read.
   const decorate = (block: ContentBlock): ContentBlock => {
     if (block?.type !== 'tool_use' || typeof block.name !== 'string' || block.toolDisplayMeta) return block;
     const input = isRecord(block.input) ? block.input : undefined;
-    const toolDisplayMeta = resolveToolDisplayMeta(
-      block.name,
-      input,
-      workspaceRootPath,
-      accountLabels,
-      decorations,
-    );
+    const toolDisplayMeta = resolveToolDisplayMeta(block.name, input, places, accountLabels, decorations);
     return toolDisplayMeta ? { ...block, toolDisplayMeta } : block;
   };
   return entries.map((entry) => {
