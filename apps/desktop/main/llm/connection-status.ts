@@ -20,7 +20,7 @@ async function findAuthError(connection: LlmConnection): Promise<string | undefi
   if (!(await getCredentialManager().hasLlmCredentials(slug, authType)))
     return getMissingCredentialError(connection);
   if (!isConnectionAuthFailed(slug)) return undefined;
-  if (authType === 'managed') return describeRefusedManagedAccess();
+  if (authType === 'managed') return describeRefusedManagedAccess(slug);
   return authType === 'oauth'
     ? 'Authentication expired. Please reconnect.'
     : 'API key rejected. Reconnect to update credentials.';

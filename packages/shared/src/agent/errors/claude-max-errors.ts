@@ -8,6 +8,7 @@ import { describeRefusedManagedAccess } from '../../llm/refused-managed-access';
 export interface ConnectionKind {
   providerType?: string;
   authType?: string;
+  connectionSlug?: string;
 }
 
 /** Advice for API plans, which would mislead a subscriber. */
@@ -50,10 +51,10 @@ export function buildClaudeMaxAuthInterruptionError(base?: TypedError, sdkErrorT
   );
 }
 
-function buildManagedAccessError(base: TypedError): TypedError {
+function buildManagedAccessError(base: TypedError, connectionSlug: string | undefined): TypedError {
   return {
     ...base,
-    message: describeRefusedManagedAccess(),
+    message: describeRefusedManagedAccess(connectionSlug),
     details: base.details?.filter((line) => !line.endsWith('in settings')),
     // The button to sign out is there too.
     actions: [settingsAction('Settings'), RETRY_ACTION],
@@ -65,7 +66,7 @@ export function specializeConnectionError(event: AgentEvent, connection: Connect
   if (event.type !== 'typed_error') return event;
   const { error } = event;
   if (connection.authType === 'managed' && error.code === 'invalid_api_key')
-    return { ...event, error: buildManagedAccessError(error) };
+    return { ...event, error: buildManagedAccessError(error, connection.connectionSlug) };
   if (!isClaudeMaxOAuthConnection(connection)) return event;
   switch (error.code) {
     case 'rate_limited':
