@@ -29,12 +29,13 @@ test('sessions of a workspace folder that is no longer listed are brought over, 
   writeFiles(orphaned, {
     'config.json': '{"id":"gone","name":"Old"}',
     'sessions/kept/session.ostral.json': '{}',
+    'sessions/deleted/session.ostral.json': '{}',
     'sessions/junk/notes.md': 'not a session',
   });
 
   writeFiles(root, { 'sessions/kept': 'in the way' });
   recoverOrphanedSessions();
-  rmSync(join(root, 'sessions', 'kept'));
+  for (const name of ['kept', 'deleted']) rmSync(join(root, 'sessions', name), { recursive: true });
   recoverOrphanedSessions();
   writeFiles(orphaned, { 'sessions/later/session.ostral.json': '{}' });
   recoverOrphanedSessions();

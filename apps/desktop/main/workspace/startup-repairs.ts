@@ -41,33 +41,40 @@ function copySession(
 /** Once per configuration: brings the sessions of workspace folders it no longer lists into the default one. */
 export function recoverOrphanedSessions(): void {
   const config = loadStoredConfig();
-  if (!config?.defaultWorkspaceId || config.orphanedSessionsRecovered) return;
-  const { recoveries, orphanedWorkspacePaths, skippedDuplicates } = computeOrphanedSessionRecoveryPlan(
+  if (!config?.defaultWorkspaceId || config.orphanedSessionsRecovered === true) return;
+  const left = config.orphanedSessionsRecovered;
+  const {
+    recoveries: found,
+    orphanedWorkspacePaths,
+    skippedDuplicates,
+  } = computeOrphanedSessionRecoveryPlan(
     getDefaultWorkspacesDir(),
     config.workspaces,
     config.defaultWorkspaceId,
   );
+  // The user may have deleted one that an earlier start brought over.
+  const recoveries = left ? found.filter(({ sessionId }) => left.includes(sessionId)) : found;
   const attributes = {
     'recovery.session_count': recoveries.length,
     'recovery.orphaned_workspace_count': orphanedWorkspacePaths.length,
   };
   const span = getTracer().startSpan('startup.orphan_recovery', { attributes }, ROOT_CONTEXT);
   const target = config.workspaces.find(({ id }) => id === config.defaultWorkspaceId);
-  let isDone = true;
+  let failed: typeof recoveries = [];
   if (target && recoveries.length > 0) {
-    const recovered = recoveries.filter((session) =>
-      copySession(getWorkspaceSessionsPath(target.rootPath), session),
-    );
-    // On a full disk, for example. The next start tries the others again.
-    isDone = recovered.length === recoveries.length;
+    // On a full disk, for example. The next start tries these again.
+    failed = recoveries.filter((session) => !copySession(getWorkspaceSessionsPath(target.rootPath), session));
     mainLog.info(
-      `[Startup] Recovered ${recovered.length} orphaned session(s) from ${orphanedWorkspacePaths.length} old workspace(s)`,
+      `[Startup] Recovered ${recoveries.length - failed.length} orphaned session(s) from ${orphanedWorkspacePaths.length} old workspace(s)`,
     );
   }
   if (skippedDuplicates.length > 0)
     mainLog.info(`[Startup] Skipped ${skippedDuplicates.length} duplicate session(s) during recovery`);
   span.end();
-  if (isDone) setConfigValue('orphanedSessionsRecovered', true);
+  setConfigValue(
+    'orphanedSessionsRecovered',
+    failed.length === 0 || failed.map(({ sessionId }) => sessionId),
+  );
 }
 
 /** Once per configuration: points each workspace at the folder that really holds its data. */

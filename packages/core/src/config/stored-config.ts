@@ -80,6 +80,7 @@ export interface StoredConfig extends Partial<Settings>, LegacyHeartbeatConfig {
   /** Migration name → ISO time at which it was applied. */
   configMigrations?: Record<string, string>;
   opusEffortDowngradeMigrated?: boolean;
-  orphanedSessionsRecovered?: boolean;
+  /** Or the ids of those that could not be copied yet. */
+  orphanedSessionsRecovered?: boolean | string[];
   workspacePathsDeduplicatedV2?: boolean;
 }
