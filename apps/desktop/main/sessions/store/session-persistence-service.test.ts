@@ -160,6 +160,8 @@ test('a missing transcript gives the retry notice, and keeps the counts and what
   service.persistSidecar({ ...reopened, messagesLoaded: true, entries: [] });
   const again = await restart(session);
   expect(again.messageCount).toBe(2);
+  // A send that fails before the load leaves only its error.
+  service.persistSidecar({ ...again, entries: [noticeEntry('error')] });
   await service.ensureMessagesLoaded(again);
   expect(again.entries.map(visibleSessionEntryText)).toEqual(['', 'Hello?']);
 

@@ -101,21 +101,21 @@ export function buildOstralTranscriptInsertions(
 }
 
 /**
- * For a transcript that cannot be read just now: what is stored of it, and the messages sent since. Of the chat, `entries`
- * holds only the user's messages that are in no transcript, or nothing yet.
+ * For a transcript that cannot be read just now: what is stored of it, and the messages sent since. Of the user's messages,
+ * `entries` holds only those that are in no transcript, or none yet.
  */
 export function addMessagesAtEnd(
   insertions: readonly OstralTranscriptInsertion[] | undefined,
   entries: readonly SessionEntry[],
 ): OstralTranscriptInsertion[] | undefined {
+  const messages = entries.filter(isUserMessage);
   const shown = new Set(entries.map(({ uuid }) => uuid));
   // A retry takes the place of the message that it repeats.
   const stored = (Array.isArray(insertions) ? insertions : [])
     .filter(isWellFormedInsertion)
-    .filter(({ entry }) => entry.type !== 'user' || shown.size === 0 || shown.has(entry.uuid));
+    .filter(({ entry }) => entry.type !== 'user' || messages.length === 0 || shown.has(entry.uuid));
   const known = new Set(stored.map(({ entry }) => entry.uuid));
-  const sent = entries
-    .filter(isUserMessage)
+  const sent = messages
     .filter(({ uuid }) => !known.has(uuid))
     .map((entry): OstralTranscriptInsertion => {
       // Without a neighbour, it goes to the end.
