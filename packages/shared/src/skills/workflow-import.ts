@@ -32,7 +32,8 @@ export function installWorkflows(
       for (const [relativePath, bytes] of files) {
         const path = join(skillsDir, finalSlug, relativePath);
         mkdirSync(dirname(path), { recursive: true });
-        writeFileSync(path, bytes);
+        // Many disks take "skill.md" for "SKILL.md", and only the one of that exact name has been checked.
+        writeFileSync(path, bytes, { flag: 'wx' });
       }
     }
     return imported;
