@@ -51,7 +51,9 @@ function renderPlugin(source: string, target: string): void {
     if (!skills.get(slug)) rmSync(join(target, 'skills', slug), { recursive: true });
   for (const [slug, text] of skills) if (text) writeIfChanged(join(target, 'skills', slug, 'SKILL.md'), text);
   const name = readPluginName(source);
-  if (name) writeIfChanged(join(target, '.claude-plugin/plugin.json'), JSON.stringify({ name }));
+  const manifest = join(target, '.claude-plugin/plugin.json');
+  if (name) writeIfChanged(manifest, JSON.stringify({ name }));
+  else rmSync(manifest, { force: true });
 }
 
 /**
