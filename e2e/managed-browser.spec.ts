@@ -81,6 +81,8 @@ test('two chats share one browser but not their tabs, through crashes and a wait
   await page.getByRole('button', { name: 'Done in Chrome' }).click();
   expect(await waiting).toContain('User confirmed');
 
+  const pages = findPids('--type=renderer');
+  for (const pid of browserPids()) if (pages.includes(pid)) process.kill(pid, 'SIGKILL');
   const serverPids = () =>
     findPids(`--userDataDir=${profile}`).flatMap((proxy) => findPids(` ${proxy} ${process.execPath}`));
   for (const pid of serverPids()) process.kill(pid, 'SIGKILL');
