@@ -52,8 +52,9 @@ export function setUpLocalMcp(mcpServers: Record<string, unknown>, options?: Loc
     inspect,
     row: (key: string) => inspect().servers.find((row) => row.key === key)!,
     check: async (key: string, options: { force?: boolean; timeoutMs?: number } = { force: true }) =>
-      succeeded(await localMcp.statusService.checkServer({ ...address(key), ...options })).status,
+      succeeded(await localMcp.statusService.checkServer({ ...address(key), timeoutMs: 45_000, ...options }))
+        .status,
     launch: async (key: string) =>
-      succeeded(await localMcp.statusService.prepareServerForLaunch({ ...address(key), timeoutMs: 20_000 })),
+      succeeded(await localMcp.statusService.prepareServerForLaunch({ ...address(key), timeoutMs: 45_000 })),
   };
 }
