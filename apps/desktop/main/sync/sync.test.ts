@@ -65,6 +65,30 @@ test("another client's team memory appears and vanishes, whatever this computer'
   expect(onChange).toHaveBeenCalledTimes(4);
 });
 
+test('a slow fetch of team memories undoes nothing that was saved or deleted meanwhile', async () => {
+  const { backend, backendFetch } = await startSignedInAccount();
+  let meanwhile = async () => {};
+  const sync = new TeamMemorySync(async (path, request) => {
+    const reply = await backendFetch(path, request);
+    if (!request?.method || request.method === 'GET') await meanwhile();
+    return reply;
+  }, vi.fn());
+  onTestFinished(() => sync.stop());
+  await sync.start(backend.account.orgId);
+  const save = (slug: string, content: string) =>
+    sync.write(slug, { name: slug, description: null, type: null, content });
+  await save('plan', 'Ship');
+  await save('old', 'Gone');
+
+  meanwhile = async () => {
+    meanwhile = async () => {};
+    await save('plan', 'Ship it');
+    await sync.delete('old');
+  };
+  await sync.refresh();
+  expect(sync.list()).toMatchObject([{ content: 'Ship it' }]);
+});
+
 test('team memory backs off from a backend that is not up yet, and gives up on one that refuses', async () => {
   vi.useFakeTimers({ now: 0 });
   const minutes: number[] = [];

@@ -35,6 +35,8 @@ interface Binding {
   /** The newest version seen. Only the backend's clock is trusted with it. */
   cursor?: string;
   lastSyncAt?: number;
+  /** How many changes were made from here. */
+  ownChanges: number;
   pollTimer?: NodeJS.Timeout;
 }
 
@@ -72,7 +74,7 @@ export class TeamMemorySync {
   /** Resolves after the first fetch. A backend that cannot be reached yet is tried again. */
   async start(orgId: string): Promise<void> {
     this.stop();
-    const binding: Binding = { orgId, cache: new Map(), state: 'pending' };
+    const binding: Binding = { orgId, cache: new Map(), state: 'pending', ownChanges: 0 };
     this.binding = binding;
     await this.sync();
     this.schedulePoll(binding, BASE_POLL_MS);
@@ -136,10 +138,12 @@ export class TeamMemorySync {
     fallbackError: string,
     send: (binding: Binding) => Promise<BackendEnvelope<Data>>,
   ): Promise<Outcome<Data>> {
-    if (!this.binding) return { ok: false, error: 'TeamMemorySync not started' };
+    const { binding } = this;
+    if (!binding) return { ok: false, error: 'TeamMemorySync not started' };
     try {
-      const reply = await send(this.binding);
+      const reply = await send(binding);
       if (!reply.ok) return { ok: false, error: `${reply.error.code}: ${reply.error.message}` };
+      binding.ownChanges += 1;
       this.onChange();
       return reply;
     } catch (error) {
@@ -148,6 +152,7 @@ export class TeamMemorySync {
   }
 
   private async fetchChanges(binding: Binding): Promise<boolean> {
+    const { ownChanges } = binding;
     const reply = await this.api.get(MEMORIES_PATH, teamMemory.array(), {
       params: { orgId: binding.orgId },
       query: { since: binding.cursor },
@@ -159,6 +164,8 @@ export class TeamMemorySync {
         binding.state = 'refused';
       return false;
     }
+    // The reply may be older than what was saved while it was on its way.
+    if (ownChanges !== binding.ownChanges) return this.fetchChanges(binding);
     let changed = binding.state !== 'enabled';
     binding.state = 'enabled';
     for (const version of reply.data) {
