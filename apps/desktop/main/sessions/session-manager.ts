@@ -98,8 +98,11 @@ export class SessionManager {
     return closeWorkspace(this.context, workspace);
   }
 
-  hasProcessingSessions(): boolean {
-    return this.context.sessions.list().some(isSessionActive);
+  /** A background task counts too: it ends with the application, and its agent would never hear of the outcome. */
+  hasWorkUnderWay(): boolean {
+    return this.context.sessions
+      .list()
+      .some((session) => isSessionActive(session) || session.backgroundTasks.length > 0);
   }
 
   flushAllSessions(): Promise<void> {

@@ -42,7 +42,7 @@ export function createSessionGroup(services: CoreServices) {
       mainLog.info('Flushed all pending session writes');
     },
     stop: () => sessionManager.cleanup(),
-    isBusy: () => sessionManager.hasProcessingSessions(),
+    isBusy: () => sessionManager.hasWorkUnderWay(),
   });
   const sessionJanitor = new SessionJanitor(sessionManager);
   lifecycle.add({

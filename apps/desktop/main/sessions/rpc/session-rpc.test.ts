@@ -99,7 +99,7 @@ test('a stop takes the background tasks off the list', async () => {
 });
 
 test.skipIf(process.platform === 'win32')('so does a crash of the engine between turns', async () => {
-  const { open, model } = await startSessionHandlers();
+  const { open, model, manager } = await startSessionHandlers();
   const { session, send } = await open();
   const pidFile = join(tempDir(), 'pid');
   const command = `echo $PPID > ${pidFile}; while kill -0 $PPID; do sleep 0.1; done`;
@@ -109,8 +109,10 @@ test.skipIf(process.platform === 'win32')('so does a crash of the engine between
     expect(session).toMatchObject({ sessionState: 'idle', backgroundTasks: [{ type: 'shell' }] });
     expect(readFileSync(pidFile, 'utf8')).toMatch(/^\d+\n$/);
   });
+  expect(manager.hasWorkUnderWay()).toBe(true);
   process.kill(Number(readFileSync(pidFile, 'utf8')), 'SIGKILL');
   await eventually(() => expect(session.backgroundTasks).toEqual([]));
+  expect(manager.hasWorkUnderWay()).toBe(false);
 });
 
 test.skipIf(process.platform === 'win32')(
