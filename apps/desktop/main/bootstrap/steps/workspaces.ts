@@ -6,28 +6,69 @@ import { mainLog } from '@ostral/shared/logging/logger';
 import { setMainTelemetryContext } from '@ostral/shared/telemetry/main-context';
 import { withSpan } from '@ostral/shared/telemetry/spans';
 import { loadWorkspace } from '@ostral/shared/workspaces/workspace-folders';
-import { fetchBackendWorkspaces, findOrgId } from '../../backend/backend-workspaces';
+import { type BackendWorkspace, fetchBackendWorkspaces, findOrgId } from '../../backend/backend-workspaces';
 import { recoverOrphanedSessions, repairWorkspacePaths } from '../../workspace/startup-repairs';
 import { nonFatal } from '../non-fatal';
 import type { Services } from '../services';
 
 /** No window is open yet, so a backend that does not answer must not be waited for. */
 const WORKSPACE_FETCH_LIMIT_MS = 5000;
+const ACCOUNT_SYNC_RETRY_MS = 60_000;
 
-async function syncWithBackend(
-  { authProvider, backendFetch, announcementPoller, teamMemorySync, writingStyleSync }: Services,
-  span: Span,
-): Promise<void> {
+interface AccountServices extends Pick<Services, 'backendFetch'> {
+  authProvider: Pick<Services['authProvider'], 'getStatus'>;
+  announcementPoller: Pick<Services['announcementPoller'], 'start'>;
+  teamMemorySync: Pick<Services['teamMemorySync'], 'start'>;
+  writingStyleSync: Pick<Services['writingStyleSync'], 'start'>;
+}
+
+function startAccountSync(
+  { teamMemorySync, writingStyleSync }: AccountServices,
+  workspaces: BackendWorkspace[],
+): void {
+  const orgId = findOrgId(workspaces);
+  if (orgId)
+    void nonFatal('[Startup] Team memory sync start failed (non-fatal):', () => teamMemorySync.start(orgId));
+  void nonFatal('[Startup] Writing-style sync start failed (non-fatal):', () => writingStyleSync.start());
+}
+
+/** The machine may have started without a network, and the application can then run for weeks. */
+function startAccountSyncLater(services: AccountServices): void {
+  setTimeout(async () => {
+    const { type } = await services.authProvider.getStatus();
+    // The next sign-in starts it.
+    if (type !== 'active') return;
+    const listing = await fetchBackendWorkspaces(services.backendFetch).catch(() => undefined);
+    if (listing?.ok) startAccountSync(services, listing.workspaces);
+    else startAccountSyncLater(services);
+  }, ACCOUNT_SYNC_RETRY_MS).unref();
+}
+
+async function listWorkspacesInTime(services: AccountServices): Promise<BackendWorkspace[] | undefined> {
+  let workspaces: BackendWorkspace[] | undefined;
+  try {
+    const listing = await withDeadline(
+      fetchBackendWorkspaces(services.backendFetch),
+      WORKSPACE_FETCH_LIMIT_MS,
+    );
+    if (!listing) throw new Error('The backend did not answer in time');
+    if (listing.ok) workspaces = listing.workspaces;
+    return workspaces;
+  } finally {
+    if (!workspaces) startAccountSyncLater(services);
+  }
+}
+
+export async function syncWithBackend(services: AccountServices, span: Span): Promise<void> {
+  const { authProvider, announcementPoller } = services;
   const status = await authProvider.getStatus();
   span.setAttribute('auth.status', status.type);
   if (status.type !== 'active') return;
   setMainTelemetryContext({ userEmail: status.userEmail });
   announcementPoller.start();
 
-  const listing = await withDeadline(fetchBackendWorkspaces(backendFetch), WORKSPACE_FETCH_LIMIT_MS);
-  if (!listing) throw new Error('The backend did not answer in time');
-  if (!listing.ok) return;
-  const { workspaces } = listing;
+  const workspaces = await listWorkspacesInTime(services);
+  if (!workspaces) return;
   if (workspaces.length === 0) {
     mainLog.warn('[Startup] Backend returned 0 workspaces — skipping sync to avoid data loss');
     return;
@@ -35,10 +76,7 @@ async function syncWithBackend(
   ensureBackendWorkspacesLocal(workspaces);
   span.setAttribute('workspace.count', workspaces.length);
   mainLog.info(`[Startup] Synced ${workspaces.length} workspace(s) from backend`);
-  const orgId = findOrgId(workspaces);
-  if (orgId)
-    void nonFatal('[Startup] Team memory sync start failed (non-fatal):', () => teamMemorySync.start(orgId));
-  void nonFatal('[Startup] Writing-style sync start failed (non-fatal):', () => writingStyleSync.start());
+  startAccountSync(services, workspaces);
 }
 
 export async function prepareWorkspaces(services: Services): Promise<void> {
