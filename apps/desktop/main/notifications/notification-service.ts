@@ -1,5 +1,6 @@
 import { buildSessionRoute } from '@ostral/contract/routes/window-route';
 import type { Host } from '@ostral/host/host';
+import { getWorkspaceByNameOrId } from '@ostral/shared/config/workspaces';
 import { mainLog } from '@ostral/shared/logging/logger';
 import type { WindowManager } from '../window/window-manager';
 import type { WorkspaceContextController } from '../workspace/workspace-context-controller';
@@ -31,7 +32,8 @@ export class NotificationService {
   showNotification(title: string, body: string, workspaceId?: string, sessionId?: string): void {
     const shown = this.show(title, body, () => {
       mainLog.info('Notification clicked:', { workspaceId, sessionId });
-      if (workspaceId && sessionId)
+      // It may have been on screen since before the workspace was deleted, or another account signed in.
+      if (workspaceId && sessionId && getWorkspaceByNameOrId(workspaceId))
         this.contexts.openInWorkspace({ workspaceId, route: buildSessionRoute(sessionId) });
       else this.windowManager.focusFirstWindow();
     });

@@ -9,9 +9,10 @@ import { NotificationService } from './notification-service';
 test('a click opens the session, in a new window when its workspace has none', () => {
   setUpWorkspace();
   const { host, windowManager, contexts } = setUpWindows();
-  new NotificationService(host, windowManager, contexts).showNotification('Done', 'All set', 'w1', 's1');
+  const service = new NotificationService(host, windowManager, contexts);
+  for (const workspaceId of ['w1', 'deleted']) service.showNotification('Done', 'All set', workspaceId, 's1');
 
-  host.desktop.shownNotifications[0]?.onClick?.();
+  for (const { onClick } of host.desktop.shownNotifications) onClick?.();
 
   expect(windowManager.getWindowStates()).toMatchObject([{ workspaceId: 'w1', route: '/sessions/s1' }]);
 });
