@@ -1,6 +1,6 @@
 import type { UserInputRequest } from '@ostral/core/agent/user-input-request';
 import { ChevronLeft, ChevronRight, X } from 'lucide-react';
-import { useEffect, useId, useReducer, useRef } from 'react';
+import { useEffect, useId, useRef } from 'react';
 import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
 import { IconButton } from '../../ui/icon-button';
@@ -14,20 +14,27 @@ import {
   buildAskUserQuestionAnswers,
   chosenOptions,
   initialQuestionState,
+  type QuestionAction,
 } from './question-state';
+import { useKeptEntry } from './use-kept-entry';
 import { useQuestionPanelKeyboard } from './use-question-panel-keyboard';
 import { useTypingPause } from './use-typing-pause';
 
+const keptAnswers = new Map<string, AskUserQuestionPanelState>();
+
 interface AskUserQuestionPanelProps {
   /** Read once: key the panel by the request's id. */
-  request: Pick<UserInputRequest, 'questions'>;
+  request: Pick<UserInputRequest, 'requestId' | 'questions'>;
   onResponse: (response: QuestionResponse) => void;
   unstyled?: boolean;
 }
 
 /** Puts the agent's questions one at a time, and answers them all at once. */
 export function AskUserQuestionPanel({ request, onResponse, unstyled }: AskUserQuestionPanelProps) {
-  const [state, dispatch] = useReducer(askUserQuestionReducer, initialQuestionState(request.questions));
+  const [state, setState] = useKeptEntry(keptAnswers, request.requestId, () =>
+    initialQuestionState(request.questions),
+  );
+  const dispatch = (action: QuestionAction) => setState((current) => askUserQuestionReducer(current, action));
   const { questions, currentIndex, isCustomInputActive, focusedRowNumber } = state;
   const question = questions[currentIndex];
   const panelRef = useRef<HTMLFieldSetElement>(null);

@@ -23,11 +23,22 @@ test.each([
   [`1{ArrowRight}{ArrowLeft}2${SEND}{Escape}${SEND}`, ['B'], []],
 ])('the keys %s answer the questions', async (keys, one, many) => {
   const onResponse = vi.fn();
-  render(<AskUserQuestionPanel request={{ questions }} onResponse={onResponse} />);
+  render(<AskUserQuestionPanel request={{ requestId: keys, questions }} onResponse={onResponse} />);
   await userEvent.keyboard(keys);
   expect(onResponse.mock.calls).toEqual([
     [{ type: 'ask_user_question', answers: { one: { answers: one }, many: { answers: many } } }],
   ]);
+});
+
+test('an answer that was begun is still there after a look at another chat', async () => {
+  const onResponse = vi.fn();
+  const panel = <AskUserQuestionPanel request={{ requestId: 'begun', questions }} onResponse={onResponse} />;
+  const { unmount } = render(panel);
+  await userEvent.keyboard('3my first');
+  unmount();
+  render(panel);
+  await userEvent.keyboard(`{Enter}${SEND}`);
+  expect(onResponse.mock.calls[0]?.[0].answers.one).toEqual({ answers: ['my first'] });
 });
 
 test('a question that opens in mid-sentence takes no answer from it, and skipping the last one sends', async () => {
@@ -35,7 +46,10 @@ test('a question that opens in mid-sentence takes no answer from it, and skippin
   const draft = document.body.appendChild(document.createElement('textarea'));
   draft.focus();
   render(
-    <AskUserQuestionPanel request={{ questions: [question('Delete?', false)] }} onResponse={onResponse} />,
+    <AskUserQuestionPanel
+      request={{ requestId: 'delete', questions: [question('Delete?', false)] }}
+      onResponse={onResponse}
+    />,
   );
   expect(screen.getByRole('group', { name: 'Delete?' })).toBe(document.activeElement);
   await userEvent.keyboard('1 please{Enter}');
@@ -51,11 +65,11 @@ test.each([
   [false, 'Friday'],
   [true, ''],
 ])('with delivery %s the task answer field holds %j', async (isDelivered, left) => {
-  const request = { requestId: 'r', sessionId: 's', threadId: '', turnId: '', itemId: '', questions };
+  const request = { requestId: `r${left}`, sessionId: 's', threadId: '', turnId: '', itemId: '', questions };
   render(
     <InlineQuestionChip
       defaultExpanded
-      prompt={{ type: 'ask_user_question', requestId: 'r', request }}
+      prompt={{ type: 'ask_user_question', requestId: request.requestId, request }}
       onResponse={async () => isDelivered}
     />,
   );

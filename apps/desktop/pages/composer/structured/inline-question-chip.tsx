@@ -5,8 +5,11 @@ import { CompactMarkdown } from '../../rich-content/markdown/markdown-renderer';
 import { appToast } from '../../ui/app-toast';
 import { Button } from '../../ui/button';
 import { TextArea } from '../../ui/text-area';
+import { useKeptEntry } from '../questions/use-kept-entry';
 import { CollapsedChip } from './collapsed-chip';
 import type { QuestionResponse } from './structured-input';
+
+const keptAnswers = new Map<string, string>();
 
 interface InlineQuestionChipProps {
   prompt: AskUserQuestionUserActionRequest;
@@ -23,7 +26,7 @@ export function InlineQuestionChip({
   className,
 }: InlineQuestionChipProps) {
   const [isExpanded, setExpanded] = useState(defaultExpanded);
-  const [answer, setAnswer] = useState('');
+  const [answer, setAnswer] = useKeptEntry(keptAnswers, prompt.requestId, () => '');
   const [isSending, setSending] = useState(false);
   const fieldRef = useRef<HTMLTextAreaElement>(null);
   const [question] = prompt.request.questions;
