@@ -42,11 +42,11 @@ test('a split diff sets replaced lines beside their replacements', () => {
     id: 'c',
     filePath: 'a',
     toolType: 'Edit',
-    original: 'a\nb\nz',
-    modified: 'a\nB\nC\nz\nend',
+    original: 'a\n-- b\nz',
+    modified: 'a\n++ B\nC\nz\nend',
   });
   const rows = pairDiffLines(diff?.hunks[0]?.lines ?? []).map(
     ({ before, after }) => `${before?.text ?? ''}|${after?.text ?? ''}`,
   );
-  expect(rows).toEqual(['a|a', 'b|B', '|C', 'z|z', '|end']);
+  expect(rows).toEqual(['a|a', '-- b|++ B', '|C', 'z|z', '|end']);
 });

@@ -18,10 +18,21 @@ export interface FileDiff {
 const HUNK_HEADER = /^@@\s/;
 const HUNK_STARTS = /^@@\s+-(\d+)\S*\s+\+(\d+)/;
 
+function startsOf(header: string): { old: number; new: number } {
+  const [, oldStart = 1, newStart = 1] = HUNK_STARTS.exec(header) ?? [];
+  return { old: Number(oldStart), new: Number(newStart) };
+}
+
 function readHunkLine(line: string, next: { old: number; new: number }): DiffLine {
   if (line.startsWith('+')) return { kind: 'addition', text: line.slice(1), newNumber: next.new++ };
   if (line.startsWith('-')) return { kind: 'deletion', text: line.slice(1), oldNumber: next.old++ };
   return { kind: 'context', text: line.replace(/^ /, ''), oldNumber: next.old++, newNumber: next.new++ };
+}
+
+/** For lines that are known to be a hunk's. In a patch, a removed "-- a" before an added "++ b" names a file. */
+export function readHunk(header: string, lines: readonly string[]): DiffHunk {
+  const next = startsOf(header);
+  return { header, lines: lines.map((line) => readHunkLine(line.replace(/\r$/, ''), next)) };
 }
 
 /**
@@ -41,8 +52,7 @@ export function parsePatchFiles(patch: string, defaultName = 'file'): FileDiff[]
     if (opensFile) {
       if (hunk) file = { name: defaultName, hunks: [] };
     } else if (HUNK_HEADER.test(line)) {
-      const [, oldStart = 1, newStart = 1] = HUNK_STARTS.exec(line) ?? [];
-      next = { old: Number(oldStart), new: Number(newStart) };
+      next = startsOf(line);
       if (!hunk) files.push(file);
       file.hunks.push({ header: line, lines: [] });
     } else if (!hunk) {

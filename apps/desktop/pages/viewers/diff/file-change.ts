@@ -1,7 +1,7 @@
 import { isRecord } from '@ostral/core/json/is-record';
 import { textOf } from '@ostral/core/json/loose-values';
 import { structuredPatch } from 'diff';
-import { type FileDiff, parseUnifiedDiff } from '../../rich-content/diff/unified-diff';
+import { type FileDiff, parseUnifiedDiff, readHunk } from '../../rich-content/diff/unified-diff';
 
 export interface FileChange {
   id: string;
@@ -71,8 +71,11 @@ export function diffOfChange({
 }: FileChange): FileDiff | undefined {
   if (error) return undefined;
   if (unifiedDiff !== undefined) return parseUnifiedDiff(unifiedDiff, filePath);
-  const patch = structuredPatch(filePath, filePath, asLines(original), asLines(modified)).hunks.flatMap(
-    (hunk) => [`@@ -${hunk.oldStart},${hunk.oldLines} +${hunk.newStart},${hunk.newLines} @@`, ...hunk.lines],
-  );
-  return parseUnifiedDiff(patch.join('\n'), filePath) ?? { name: filePath, hunks: [] };
+  const { hunks } = structuredPatch(filePath, filePath, asLines(original), asLines(modified));
+  return {
+    name: filePath,
+    hunks: hunks.map(({ oldStart, oldLines, newStart, newLines, lines }) =>
+      readHunk(`@@ -${oldStart},${oldLines} +${newStart},${newLines} @@`, lines),
+    ),
+  };
 }
