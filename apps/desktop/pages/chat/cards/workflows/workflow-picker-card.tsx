@@ -1,6 +1,6 @@
 import type { WorkflowCard } from '@ostral/core/tools/workflow-cards';
-import type { MouseEvent } from 'react';
 import { Button } from '../../../ui/button';
+import { firstClick } from '../../../ui/first-click';
 import { IntegrationSlugIcon } from '../integration-slug-icon';
 import type { WorkflowPickAction } from './workflow-pick-message';
 
@@ -14,11 +14,7 @@ export function WorkflowPickerCard({
   onPick,
 }: WorkflowPickerCardProps) {
   const apps = proposal ? [] : [...new Set(requiredApps)];
-  /** The second press of a double click would run the workflow twice. */
-  const pick =
-    (action: WorkflowPickAction) =>
-    ({ detail: clicks }: MouseEvent) =>
-      clicks < 2 && onPick(action);
+  const pick = (action: WorkflowPickAction) => firstClick(() => onPick(action));
   return (
     <li className="row-span-2 mb-2 grid min-w-0 grid-cols-1 grid-rows-subgrid only:max-w-72">
       <div className="relative flex flex-col gap-1.5 rounded-xl bg-card p-3.5 shadow-minimal">
