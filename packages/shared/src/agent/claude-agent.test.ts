@@ -169,6 +169,28 @@ describe('a conversation', () => {
     expect(lastRequest().raw).not.toContain('Too late');
   });
 
+  test('a turn that ends before the next message may call the model does not end the turn of that one', async () => {
+    const { agent, model, turn, eventsUntil } = await startAgent();
+    const answer = Promise.withResolvers<void>();
+    const registration = Promise.withResolvers<void>();
+    model.script([stall(answer.promise), text('First.')]);
+    await turn('Start', {}, ({ type }) => type === 'user_message_received');
+
+    const userMessageUuid = randomUUID();
+    let isAnswered = false;
+    const events = eventsUntil((event) => {
+      // The last that the engine says of a turn before it turns idle.
+      if (isAnswered && event.type === 'usage_update')
+        void agent.getMcpServerStatuses().then(() => registration.resolve());
+      isAnswered ||= event.type === 'text_complete';
+      return event.type === 'user_message_received' && event.uuid === userMessageUuid;
+    });
+    const sending = agent.send('Next', [], { userMessageUuid, mayCallModel: registration.promise });
+    answer.resolve();
+    await sending;
+    expect(ofType(await events, 'session_state').map(({ state }) => state)).not.toContain('idle');
+  });
+
   test('a message that interrupts a running turn reaches the model with its context', async () => {
     const { model, turn, lastRequest } = await startAgent();
     model.script([text('Half'), stall()]);

@@ -30,6 +30,8 @@ export interface StartedTurn {
   /** The rows of those events. */
   eventUuids: string[];
   forceCredentialRefresh: boolean;
+  /** The agent was still at work on the turn before. */
+  replacesTurn: boolean;
 }
 
 export interface PreparedTurn extends StartedTurn {

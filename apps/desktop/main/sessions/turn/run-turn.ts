@@ -51,6 +51,7 @@ export async function runTurn(
   ];
   const forceCredentialRefresh = refreshIdleAgentCredentialsBeforeSend(context, session);
 
+  const replacesTurn = isSessionActive(session);
   session.currentTurn?.supersede(request.turnId);
   startSessionTurnProcessing(context, session);
   const lifecycle = new SessionTurnLifecycleController(context, session, request.telemetry);
@@ -70,6 +71,7 @@ export async function runTurn(
       contextBlocks,
       eventUuids: undelivered.deliveredUuids,
       forceCredentialRefresh,
+      replacesTurn,
     });
     errorSource = 'chat';
     if (prepared) await dispatchTurn(context, session, prepared);

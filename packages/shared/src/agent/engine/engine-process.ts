@@ -154,13 +154,18 @@ export class EngineProcess {
     this.settings = { ...this.settings, mcpServers };
   }
 
+  /** From now on the engine's rest says nothing of the turn, until it has taken up the last of these messages. */
+  announce(messages: SDKUserMessage[]): void {
+    this.waitingMessageUuid = messages.at(-1)?.uuid;
+  }
+
   /**
    * The last message alone calls the model. It follows once `mayCallModel` holds, and the engine takes up what goes ahead
    * of it meanwhile.
    */
   async push(messages: SDKUserMessage[], mayCallModel: Promise<boolean>): Promise<void> {
     this.isSpare = false;
-    this.waitingMessageUuid = messages.at(-1)?.uuid;
+    this.announce(messages);
     for (const message of messages.slice(0, -1)) this.queue.push(message);
     if (await mayCallModel) for (const message of messages.slice(-1)) this.queue.push(message);
     else this.waitingMessageUuid = undefined;

@@ -92,6 +92,8 @@ export class EngineSession {
   /** Hands a turn to the live process, or to a new one. It returns once the messages are queued. */
   async deliver(turn: EngineTurn): Promise<void> {
     const stopsBefore = this.stopCount;
+    // The turn before can end during the waits below, when the host already listens for this one.
+    this.live?.announce(turn.messages);
     // An engine at work could take up what goes ahead of the message without it.
     if (this.turnOpen) await turn.mayCallModel;
     const candidate = this.live;
