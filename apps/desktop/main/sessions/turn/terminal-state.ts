@@ -56,8 +56,12 @@ export class TurnOutputTracker {
     // The engine gives the usage once more when it has ended its work. Until then its stop hooks may be running, such as
     // the check of a goal, and they can send the agent back to work.
     if (event.type === 'usage_update') this.hasReportedEnd = this.endsInFinalText;
-    // The model is asked again, also after an answer that was cut off at its greatest length.
-    if (event.type === 'system_status') this.endsInFinalText = false;
+    // The model is asked again, as after an answer that was cut off at its greatest length, or for a background task that
+    // has just ended.
+    if (event.type === 'system_status') {
+      this.endsInFinalText = false;
+      this.hasReportedEnd = false;
+    }
     if (!isTurnOutputEvent(event)) return;
     this.sawOutput = true;
     this.hasReportedEnd = false;
