@@ -161,7 +161,8 @@ test('a missing transcript gives the retry notice, and keeps the counts and what
   const again = await restart(session);
   expect(again.messageCount).toBe(2);
   // A send that fails before the load leaves only its error.
-  service.persistSidecar({ ...again, entries: [noticeEntry('error')] });
+  again.entries.push(noticeEntry('error'));
+  service.persistSidecar(again);
   await service.ensureMessagesLoaded(again);
   expect(again.entries.map(visibleSessionEntryText)).toEqual(['', 'Hello?']);
 

@@ -199,8 +199,8 @@ export class SessionPersistenceService {
     const result = await this.loader.hydrate(loadInputOf(session));
     // A caller that shared this load may have applied it, and added rows since.
     if (session.messagesLoaded) return;
-    // What was sent since the first attempt is in no file.
-    if (!result.messagesLoaded && session.entries.length > 0) return;
+    // What was sent since the first attempt is in no file. Before that, there can only be the error of a failed send.
+    if (!result.messagesLoaded && session.pendingInputsRestored) return;
     if (result.messagesLoaded && session.entries.length === 0)
       void this.checkSignatureLater(session, result.transcript.entries);
     applyLoadedSessionState(session, result);
