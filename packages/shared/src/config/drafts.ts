@@ -29,7 +29,11 @@ export function setSessionDraft(sessionId: string, text: string): void {
   else if (!drafts.delete(sessionId)) return;
   ensureConfigDir();
   const file = { drafts: Object.fromEntries(drafts), updatedAt: Date.now() };
-  writeSettingsFile(getDraftsPath(), file, (current) => isRecord(current.drafts));
+  writeSettingsFile(
+    getDraftsPath(),
+    file,
+    ({ drafts }) => isRecord(drafts) && Object.values(drafts).every((draft) => typeof draft === 'string'),
+  );
 }
 
 export function deleteSessionDraft(sessionId: string): void {

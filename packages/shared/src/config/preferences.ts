@@ -35,11 +35,15 @@ function readMembers(): Members {
     : { ...members, sentViaOstralEnabled: communicationsGuidance !== '' };
 }
 
+function malformedIn(members: Members): Set<PropertyKey | undefined> {
+  const issues = userPreferencesSchema.safeParse(members).error?.issues ?? [];
+  return new Set(issues.map(({ path: [member] }) => member));
+}
+
 /** A member of the wrong type reads as absent. */
 export function loadPreferences(): UserPreferences {
   const members = readMembers();
-  const issues = userPreferencesSchema.safeParse(members).error?.issues ?? [];
-  const malformed = new Set(issues.map(({ path: [member] }) => member));
+  const malformed = malformedIn(members);
   return Object.fromEntries(Object.entries(members).filter(([member]) => !malformed.has(member)));
 }
 
@@ -54,14 +58,18 @@ function withChanges(members: Members, changes: Members): Members {
   return changed;
 }
 
-/** Saves the given members and keeps all others. An unreadable file is set aside first. */
+/** Saves the given members and keeps all others. A copy is kept of a file of which this replaces an unreadable part. */
 export function updatePreferences(changes: UserPreferences): void {
   const { sentViaOstralEnabled, ...members } = withChanges(readMembers(), { ...changes });
   ensureConfigDir();
-  writeSettingsFile(getPreferencesPath(), {
+  const preferences = {
     ...members,
     // On is the default.
     ...(sentViaOstralEnabled !== true && { sentViaOstralEnabled }),
     updatedAt: Date.now(),
+  };
+  writeSettingsFile(getPreferencesPath(), preferences, (current) => {
+    const malformed = malformedIn(current);
+    return !Object.keys(changes).some((member) => malformed.has(member));
   });
 }

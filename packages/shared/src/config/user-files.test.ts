@@ -17,14 +17,18 @@ import { loadWorkspaceConversation, saveWorkspaceConversation } from './workspac
 
 useFreshConfigFolder();
 
+const TYPO = '{ "notes": "precious", }';
+
 test.each([
-  ['preferences.json', () => updatePreferences({ name: 'Sam' })],
-  ['drafts.json', () => setSessionDraft('s', 'text')],
-  ['ws/labels/config.json', () => saveLabelConfig(inConfigDir('ws'), { version: 2, labels: [] })],
-])('a typo in %s does not cost its content', (file, write) => {
-  put(file, '{ "notes": "precious", }');
+  ['preferences.json', TYPO, () => updatePreferences({ name: 'Sam' })],
+  ['preferences.json', '{"name":["Samuel"]}', () => updatePreferences({ name: 'Sam' })],
+  ['drafts.json', TYPO, () => setSessionDraft('s', 'text')],
+  ['drafts.json', '{"drafts":{"s":["text"]}}', () => setSessionDraft('s', 'text')],
+  ['ws/labels/config.json', TYPO, () => saveLabelConfig(inConfigDir('ws'), { version: 2, labels: [] })],
+])('a mistake in %s does not cost its content: %s', (file, content, write) => {
+  put(file, content);
   write();
-  expect(setAsideCopies(file)).toEqual(['{ "notes": "precious", }']);
+  expect(setAsideCopies(file)).toEqual([content]);
 });
 
 describe('preferences', () => {
