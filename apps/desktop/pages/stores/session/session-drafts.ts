@@ -30,12 +30,16 @@ const waiting = new Set<WaitingMessage>();
 /** Those that the user has begun to miss. */
 export const useMissedMessages = create<{ shown: readonly WaitingMessage[] }>(() => ({ shown: [] }));
 
-/** By session, what was typed. The window may have moved on to another workspace before a message is sent. */
-const lastTyped = new Map<string, string>();
+/** By session, what was typed in the workspaces that the window has left. Dictated words or a refused message may follow. */
+const leftBehind = new Map<string, string>();
+
+function draftOf(sessionId: string): SessionDraft {
+  const { drafts } = useSessionStore.getState();
+  return drafts.get(sessionId) ?? { ...EMPTY_DRAFT, input: leftBehind.get(sessionId) ?? '' };
+}
 
 function saveDraft(sessionId: string, typed: string): void {
   cancelDraftSave(sessionId);
-  lastTyped.set(sessionId, typed);
   const messages = [...waiting].flatMap((one) => (one.sessionId === sessionId ? one.message : []));
   const text = [...messages, typed].filter(Boolean).join('\n\n');
   const saved = text
@@ -50,9 +54,8 @@ function saveDraft(sessionId: string, typed: string): void {
  */
 export function keepInSavedDraft(sessionId: string, message: string): () => void {
   const kept = { sessionId, message };
-  const typed = () => useSessionStore.getState().drafts.get(sessionId)?.input;
   waiting.add(kept);
-  saveDraft(sessionId, typed() ?? '');
+  saveDraft(sessionId, draftOf(sessionId).input);
   const timer = setTimeout(
     () => useMissedMessages.setState(({ shown }) => ({ shown: [...shown, kept] })),
     SHOW_DELAY_MS,
@@ -61,13 +64,26 @@ export function keepInSavedDraft(sessionId: string, message: string): () => void
     clearTimeout(timer);
     useMissedMessages.setState(({ shown }) => ({ shown: shown.filter((other) => other !== kept) }));
     waiting.delete(kept);
-    saveDraft(sessionId, typed() ?? lastTyped.get(sessionId) ?? '');
+    saveDraft(sessionId, draftOf(sessionId).input);
   };
 }
 
 /** Saves now what was typed in the last moments, before the page or the workspace goes away. */
 export function flushDraftSaves(): void {
   for (const [sessionId, { text }] of pendingSaves) saveDraft(sessionId, text);
+}
+
+/** Before the window moves on to another workspace. */
+export function leaveDrafts(): void {
+  flushDraftSaves();
+  for (const [sessionId, { input }] of useSessionStore.getState().drafts) leftBehind.set(sessionId, input);
+}
+
+/** Answers what was typed in a workspace's chats: the saved drafts, without the messages that are still to be sent. */
+export function returnToDrafts(sessionIds: readonly string[], saved: Record<string, string>) {
+  const typed = [...waiting].map(({ sessionId }) => [sessionId, draftOf(sessionId).input] as const);
+  for (const sessionId of sessionIds) leftBehind.delete(sessionId);
+  return { ...saved, ...Object.fromEntries(typed.filter(([sessionId]) => sessionId in saved)) };
 }
 
 /** For a page that is about to be ended from outside. A field hands its last words over when it loses the focus. */
@@ -90,7 +106,7 @@ export function flushDraftSavesBeforeUnload(): void {
 
 function changeDraft(sessionId: string, change: Partial<SessionDraft>): void {
   useSessionStore.setState(({ drafts }) => ({
-    drafts: withEntry(drafts, sessionId, { ...(drafts.get(sessionId) ?? EMPTY_DRAFT), ...change }),
+    drafts: withEntry(drafts, sessionId, { ...draftOf(sessionId), ...change }),
   }));
 }
 
@@ -109,7 +125,7 @@ export function setInput(handle: string, text: string): void {
 /** For a text that comes from outside of the composer. What is being typed is kept. */
 export function changeInput(handle: string, change: (input: string) => string): void {
   flushTyping();
-  setInput(handle, change(useSessionStore.getState().drafts.get(sessionIdOf(handle))?.input ?? ''));
+  setInput(handle, change(draftOf(sessionIdOf(handle)).input));
 }
 
 /** A message may have been sent from another window, which shows the same draft. */
@@ -126,8 +142,7 @@ export function setAttachments(handle: string, attachments?: readonly FileAttach
 }
 
 export function addAttachment(handle: string, attachment: FileAttachment): void {
-  const { attachments } = useSessionStore.getState().drafts.get(sessionIdOf(handle)) ?? EMPTY_DRAFT;
-  setAttachments(handle, [...attachments, attachment]);
+  setAttachments(handle, [...draftOf(sessionIdOf(handle)).attachments, attachment]);
 }
 
 /** Puts a message that was refused in front of what has been typed since. */
@@ -137,7 +152,7 @@ export function returnToDraft(
   attachments: readonly FileAttachment[] = [],
 ): void {
   flushTyping();
-  const typedSince = useSessionStore.getState().drafts.get(sessionIdOf(handle)) ?? EMPTY_DRAFT;
+  const typedSince = draftOf(sessionIdOf(handle));
   setInput(handle, [text, typedSince.input].filter(Boolean).join('\n\n'));
   setAttachments(handle, [...attachments, ...typedSince.attachments]);
 }

@@ -5,7 +5,7 @@ import { getWorkspaceId } from '../workspace/workspace-state';
 import { dismissEndedBrowserWaits } from './browser-wait-toast';
 import { nextPaint } from './next-paint';
 import { type ClientSession, normalizeSession } from './reducer/client-session';
-import { cancelDraftSave, flushDraftSaves } from './session-drafts';
+import { cancelDraftSave, leaveDrafts, returnToDrafts } from './session-drafts';
 import { reportFailure } from './session-failures';
 import { getSession, sessionIdOf } from './session-handles';
 import { buildSessionMaps, withEntry, withLoadedSession, withoutSession } from './session-maps';
@@ -24,7 +24,7 @@ export function takeLoadToken(): () => boolean {
 }
 
 export function clearTransientState(): void {
-  flushDraftSaves();
+  leaveDrafts();
   generation += 1;
   loads.forget();
   useSessionStore.setState({ ...NO_SESSIONS, isHydrated: false, preconditionFailure: null });
@@ -55,11 +55,15 @@ export async function hydrateWorkspace(): Promise<void> {
     throw error;
   });
   if (isStale()) return;
+  const typed = returnToDrafts(
+    sessions.map(({ id }) => id),
+    drafts,
+  );
   useSessionStore.setState((state) => {
     // A session that arrived while the list was on its way may be too new to be in it.
     const listed = new Set(sessions.map(({ id }) => id));
     const newer = [...state.sessions.values()].filter(({ id }) => !knownBefore.has(id) && !listed.has(id));
-    return { ...buildSessionMaps([...newer, ...sessions], drafts, state), isHydrated: true };
+    return { ...buildSessionMaps([...newer, ...sessions], typed, state), isHydrated: true };
   });
 }
 

@@ -269,7 +269,7 @@ test('a message for a new chat reaches it while the first one of the chat before
 test('no message overtakes an earlier one, whose files may still be on their way', async () => {
   const stored = Promise.withResolvers<StoredAttachment>();
   const main = await openWindow(
-    { 'sessions.create': () => ok(sessionRecord('b')), 'session.sendMessage': heldAnswer().answer },
+    { 'sessions.create': () => ok(sessionRecord('new')), 'session.sendMessage': heldAnswer().answer },
     { storeAttachment: () => stored.promise },
   );
   const file = { type: 'text', name: 'a.txt', path: 'a.txt', mimeType: 'text/plain', size: 1 } as const;
@@ -277,7 +277,7 @@ test('no message overtakes an earlier one, whose files may still be on their way
   sendOnceOpen('First', { attachments: [file] });
   sendOnceOpen('Second', {});
   await settle();
-  void sessionStore.sendMessage('b', 'Third');
+  void sessionStore.sendMessage('new', 'Third');
   await settle();
   expect(main.sent('session.sendMessage')).toEqual([]);
   // The page may end before they are sent.
@@ -303,6 +303,24 @@ test('what is typed while files are stored stays saved, also when the window mov
   await sent;
   expect(main.sent('session.setDraft').at(-1)).toEqual({ sessionId: 'a', text: 'Typed since' });
   expect(main.sent('session.deleteDraft')).toEqual([]);
+});
+
+test('what arrives for a chat of the workspace that was left joins its draft, and a waiting message does not', async () => {
+  const stored = Promise.withResolvers<StoredAttachment>();
+  const main = await openWindow({}, { storeAttachment: () => stored.promise });
+  await workspaceStore.select('two');
+  sessionStore.changeInput('a', (input) => `${input} and dictated`);
+  await workspaceStore.select('one');
+  expect(main.sent('session.setDraft').at(-1)).toEqual({ sessionId: 'a', text: 'unsent and dictated' });
+
+  const file = { type: 'text', name: 'a.txt', path: 'a.txt', mimeType: 'text/plain', size: 1 } as const;
+  void sessionStore.sendMessage('a', 'unsent', { attachments: [file] });
+  typeLastWords();
+  await workspaceStore.select('two');
+  await workspaceStore.select('one');
+  expect(state().drafts.get('a')?.input).toBe('Typed since');
+  stored.reject(new Error('Disk full'));
+  await settle();
 });
 
 test("a message that is held back gives way to another chat's, and is in its own draft again", async () => {
