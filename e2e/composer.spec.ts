@@ -55,7 +55,7 @@ test('typed, pasted and dropped content reaches the model that was chosen', asyn
   await expect(inputOf(chat)).toHaveText('X');
   for (const _step of ['the capital', 'the key']) await chat.keyboard.press('ControlOrMeta+z');
   await expect(inputOf(chat)).toHaveText('First draft');
-  await inputOf(chat).fill('');
+  await chat.keyboard.press('ControlOrMeta+a');
   await paste(chat, 'src/app.ts');
   await chat.keyboard.type(' fails');
   await expect(inputOf(chat)).toHaveText('src/app.ts fails');
