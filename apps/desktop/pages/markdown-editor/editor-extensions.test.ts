@@ -27,6 +27,8 @@ test.each([
   '<details>\n<summary>More</summary>\n</details>\n\n<!-- note -->',
   '- [[wiki]] in C:\\Users\\ada, ~/notes and *.ts\n- _private',
   '1. Run\n   ```sh\n   npm test\n   ```\n2. Read\n   | a | b |\n   | --- | --- |\n   | 1 | 2 |',
+  '1. [ ] **open**\n2. [x] done\n   - [x] too',
+  '1. [x] done\n\n   More',
   'See [the docs][1].\n\n[1]: https://example.com "Docs"',
   'See [the docs][1].\n\n[1]:\n  https://example.com',
 ])('writes %j as it was read', (markdown) => {

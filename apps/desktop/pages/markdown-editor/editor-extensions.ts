@@ -22,6 +22,19 @@ const ImageSource = Node.create({
   renderMarkdown: ({ attrs }) => attrs?.source,
 });
 
+/** Only a list with bullets can be one of tasks. In a numbered one, a box stays text. */
+function withBoxAsText({ tokens = [], ...item }: MarkdownToken): MarkdownToken {
+  const [box, line, ...below] = tokens;
+  const [first, ...rest] =
+    box?.type === 'checkbox' && line
+      ? [{ ...line, tokens: [box, ...(line.tokens ?? [])] }, ...below]
+      : tokens;
+  const inline = first?.tokens?.map((token) =>
+    token.type === 'checkbox' ? { type: 'text', raw: token.raw, text: token.raw } : token,
+  );
+  return { ...item, tokens: first ? [{ ...first, ...(inline && { tokens: inline }) }, ...rest] : [] };
+}
+
 /**
  * The library reads numbered lists with a parser of its own, which loses marks, and adds to the indentation of what an
  * item holds with each edit. This reads them like the others.
@@ -29,7 +42,9 @@ const ImageSource = Node.create({
 const NumberedList = OrderedList.extend({
   markdownTokenizer: { name: 'orderedList', level: 'block', start: () => -1, tokenize: () => undefined },
   parseMarkdown: ({ ordered, start, items = [] }, { parseChildren }) =>
-    ordered ? { type: 'orderedList', attrs: { start }, content: parseChildren(items) } : [],
+    ordered
+      ? { type: 'orderedList', attrs: { start }, content: parseChildren(items.map(withBoxAsText)) }
+      : [],
 });
 
 /** The library drops the marks of what stands below a task's first line. */
