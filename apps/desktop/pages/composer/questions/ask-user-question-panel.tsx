@@ -24,16 +24,14 @@ const keptAnswers = new Map<string, AskUserQuestionPanelState>();
 
 interface AskUserQuestionPanelProps {
   /** Read once: key the panel by the request's id. */
-  request: Pick<UserInputRequest, 'requestId' | 'questions'>;
+  request: Pick<UserInputRequest, 'threadId' | 'requestId' | 'questions'>;
   onResponse: (response: QuestionResponse) => void;
   unstyled?: boolean;
 }
 
 /** Puts the agent's questions one at a time, and answers them all at once. */
 export function AskUserQuestionPanel({ request, onResponse, unstyled }: AskUserQuestionPanelProps) {
-  const [state, setState] = useKeptEntry(keptAnswers, request.requestId, () =>
-    initialQuestionState(request.questions),
-  );
+  const [state, setState] = useKeptEntry(keptAnswers, request, () => initialQuestionState(request.questions));
   const dispatch = (action: QuestionAction) => setState((current) => askUserQuestionReducer(current, action));
   const { questions, currentIndex, isCustomInputActive, focusedRowNumber } = state;
   const question = questions[currentIndex];

@@ -23,20 +23,30 @@ test.each([
   [`1{ArrowRight}{ArrowLeft}2${SEND}{Escape}${SEND}`, ['B'], []],
 ])('the keys %s answer the questions', async (keys, one, many) => {
   const onResponse = vi.fn();
-  render(<AskUserQuestionPanel request={{ requestId: keys, questions }} onResponse={onResponse} />);
+  render(
+    <AskUserQuestionPanel request={{ threadId: 't', requestId: keys, questions }} onResponse={onResponse} />,
+  );
   await userEvent.keyboard(keys);
   expect(onResponse.mock.calls).toEqual([
     [{ type: 'ask_user_question', answers: { one: { answers: one }, many: { answers: many } } }],
   ]);
 });
 
-test('an answer that was begun is still there after a look at another chat', async () => {
+test("an answer that was begun is still there after a look at another chat's question", async () => {
   const onResponse = vi.fn();
-  const panel = <AskUserQuestionPanel request={{ requestId: 'begun', questions }} onResponse={onResponse} />;
-  const { unmount } = render(panel);
+  const panel = (threadId: string, asked = questions) => (
+    <AskUserQuestionPanel
+      request={{ threadId, requestId: 'first', questions: asked }}
+      onResponse={onResponse}
+    />
+  );
+  const begun = render(panel('one'));
   await userEvent.keyboard('3my first');
-  unmount();
-  render(panel);
+  begun.unmount();
+  const other = render(panel('two', [question('Delete?', false)]));
+  expect(screen.getByRole('group', { name: 'Delete?' })).toBeDefined();
+  other.unmount();
+  render(panel('one'));
   await userEvent.keyboard(`{Enter}${SEND}`);
   expect(onResponse.mock.calls[0]?.[0].answers.one).toEqual({ answers: ['my first'] });
 });
@@ -47,7 +57,7 @@ test('a question that opens in mid-sentence takes no answer from it, and skippin
   draft.focus();
   render(
     <AskUserQuestionPanel
-      request={{ requestId: 'delete', questions: [question('Delete?', false)] }}
+      request={{ threadId: 't', requestId: 'delete', questions: [question('Delete?', false)] }}
       onResponse={onResponse}
     />,
   );

@@ -26,7 +26,7 @@ export function InlineQuestionChip({
   className,
 }: InlineQuestionChipProps) {
   const [isExpanded, setExpanded] = useState(defaultExpanded);
-  const [answer, setAnswer] = useKeptEntry(keptAnswers, prompt.requestId, () => '');
+  const [answer, setAnswer] = useKeptEntry(keptAnswers, prompt.request, () => '');
   const [isSending, setSending] = useState(false);
   const fieldRef = useRef<HTMLTextAreaElement>(null);
   const [question] = prompt.request.questions;
