@@ -119,6 +119,25 @@ test('a send that may have gone out is repeated only after a confirmation, and a
   await waitFor(() => expect(runs()).toMatchObject([{ params: sent.params, accountSlug: 'slack' }]));
 });
 
+test('a press that the agent has just forestalled with a revision sends nothing', async () => {
+  const drafted = card('one');
+  const { runs } = showTray(drafted);
+  shortcut();
+  now += 1000;
+  const revised = { ...drafted, params: { ...drafted.params, message: 'Revised' } };
+  list(revised);
+  fireEvent.click(button('Send'));
+  await act(settle);
+  expect(runs()).toEqual([]);
+
+  // The user's own edit, and a list that brings nothing new, hold up nothing.
+  now += 1000;
+  fireEvent.change(screen.getByRole('textbox'), { target: { value: 'Edited' } });
+  list({ ...revised, params: { ...revised.params } });
+  fireEvent.click(button('Send'));
+  await waitFor(() => expect(runs()).toMatchObject([{ params: { message: 'Edited' } }]));
+});
+
 const APP: Omit<IntegrationListItem, 'id'> = {
   type: 'mcp',
   name: '',

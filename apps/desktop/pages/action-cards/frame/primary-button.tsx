@@ -5,9 +5,11 @@ import { Button } from '../../ui/button';
 import { ConfirmDialog } from '../../ui/confirm-dialog';
 import { Spinner } from '../../ui/spinner';
 import { useLatest } from '../../ui/use-latest';
+import { isDoublePress } from '../double-press';
 import type { ActionCardRenderProps } from '../render-props';
 import { mayAlreadyBeSent } from '../sendable';
 import type { CardSendState } from './card-send-state';
+import { useLastRevision } from './use-last-revision';
 
 export interface PrimaryAction {
   /** What the screen gave the card. */
@@ -34,9 +36,12 @@ export function PrimaryButton({
   /** Sends what the press approved, whatever the card has turned into behind the dialog. */
   const [sendAgain, setSendAgain] = useState<(() => void) | null>(null);
   const disabled = primaryDisabled || state.locked || state.switchingAccount;
+  const revisedAt = useLastRevision(card, draft, state.switchingAccount);
 
   function press(): boolean {
     if (disabled) return false;
+    // It was meant for what the card said before.
+    if (isDoublePress(revisedAt.current)) return true;
     const send = () => onSend(draft);
     if (mayAlreadyBeSent(card)) setSendAgain(() => send);
     else send();
