@@ -1,15 +1,20 @@
 import { existsSync } from 'node:fs';
+import { cp, rm } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
 import type { Workspace } from '@ostral/core/config/stored-config';
 import { toError } from '@ostral/core/errors/error-message';
 import { makeWorkingFolder } from '@ostral/shared/agent/launch/working-folder';
 import type { Logger } from '@ostral/shared/logging/logger';
+import { sdkProjectDirFromCwd } from '@ostral/shared/sessions/engine/sdk-session-store';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { updateSessionMetadata } from '@ostral/shared/sessions/storage';
 import { recordError } from '@ostral/shared/telemetry/record-error';
+import { getWorkspaceSessionsPath } from '@ostral/shared/workspaces/workspace-paths';
 import {
   type BoundSession,
   type LocalClaudeSdkBindingFields,
   localClaudeSdkRuntimeBindingFromSession,
+  resolveLocalClaudeSdkTranscriptPath,
   setLocalClaudeSdkRuntimeBinding,
 } from './runtime-binding';
 
@@ -32,6 +37,28 @@ function ensureSdkCwdIntegrity(
   }
 }
 
+/**
+ * Where a chat's own folder is now, when the configuration folder has moved, as to another computer. The engine looks
+ * for its transcripts under the folder's path, so they are filed anew.
+ */
+async function followMovedSessionFolder(
+  session: BoundSession,
+  sdkCwd: string | undefined,
+  sessionsPath: string,
+): Promise<string | undefined> {
+  if (!sdkCwd || existsSync(sdkCwd) || basename(dirname(sdkCwd)) !== basename(sessionsPath)) return sdkCwd;
+  const movedCwd = join(sessionsPath, basename(sdkCwd));
+  const transcriptPath = await resolveLocalClaudeSdkTranscriptPath(session);
+  if (!transcriptPath || !existsSync(movedCwd)) return sdkCwd;
+  const formerProjectDir = dirname(transcriptPath);
+  const projectDir = sdkProjectDirFromCwd(movedCwd);
+  if (formerProjectDir !== projectDir) {
+    await cp(formerProjectDir, projectDir, { recursive: true, preserveTimestamps: true });
+    await rm(formerProjectDir, { recursive: true, force: true });
+  }
+  return movedCwd;
+}
+
 /** Run before each launch: the engine can resume a session only in the folder where it began. */
 export async function ensureLocalClaudeSdkCwdBinding(
   session: BoundSession & { workspace: Pick<Workspace, 'rootPath'> },
@@ -41,6 +68,7 @@ export async function ensureLocalClaudeSdkCwdBinding(
   const binding = localClaudeSdkRuntimeBindingFromSession(session);
   const integrity = ensureSdkCwdIntegrity({
     ...binding,
+    sdkCwd: await followMovedSessionFolder(session, binding.sdkCwd, getWorkspaceSessionsPath(rootPath)),
     defaultSdkCwd: getSessionPath(rootPath, session.id),
   });
   if (integrity.status === 'unbound') return;

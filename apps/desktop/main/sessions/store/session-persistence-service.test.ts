@@ -5,6 +5,7 @@ import { deriveSessionPreview, visibleSessionEntryText } from '@ostral/core/sess
 import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
 import { sessionLog } from '@ostral/shared/logging/logger';
 import type { CreateStoredSessionOptions } from '@ostral/shared/sessions/create-session';
+import { findSdkSessionStoreFilesForCwd } from '@ostral/shared/sessions/engine/sdk-session-store';
 import {
   assistantEntry,
   noticeEntry,
@@ -263,4 +264,16 @@ test('the engine folder follows the working directory only before the first turn
   expect(existsSync(sdkCwd)).toBe(true);
   expect(clearRuntimeResumeBinding(session)).toBe('E');
   expect(session.runtimeBinding).toEqual({ provider: 'local-claude-sdk', sdkCwd });
+});
+
+test('a chat goes on in its own folder after the configuration folder has moved', async () => {
+  const session = await setUpStore().create();
+  const sdkCwd = getSessionPath(session.workspace.rootPath, session.id);
+  const formerCwd = join(tempDir(), 'former/sessions', session.id);
+  const sdkSessionId = writeEngineTranscript(formerCwd, conversation);
+  setLocalClaudeSdkRuntimeBinding(session, { sdkSessionId, sdkCwd: formerCwd });
+  await ensureLocalClaudeSdkCwdBinding(session, { log: { warn: vi.fn() } });
+  expect(session.runtimeBinding).toMatchObject({ sdkSessionId, sdkCwd });
+  expect(await findSdkSessionStoreFilesForCwd(sdkCwd)).toMatchObject([{ sdkSessionId }]);
+  expect(await findSdkSessionStoreFilesForCwd(formerCwd)).toEqual([]);
 });
