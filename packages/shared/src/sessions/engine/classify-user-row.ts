@@ -16,8 +16,11 @@ type UserRowClass =
 export function asMessageRow(row: EngineRow): EngineRow {
   const { attachment, rendered: _rendered, ...rest } = row;
   if (!isRecord(attachment) || attachment.type !== 'queued_command') return row;
-  const { prompt, source_uuid: uuid = row.uuid, isMeta, origin } = attachment;
-  return { ...rest, type: 'user', uuid, isMeta, origin, message: { role: 'user', content: prompt } };
+  const { prompt, source_uuid: uuid = row.uuid, isMeta, origin, commandMode } = attachment;
+  const message = { role: 'user', content: prompt };
+  // The reports of background tasks have a mode of their own.
+  const promptSource = commandMode === 'prompt' ? 'sdk' : undefined;
+  return { ...rest, type: 'user', uuid, isMeta, origin, promptSource, message };
 }
 
 /** Earlier versions put their context in front of the user's words, in one message. */

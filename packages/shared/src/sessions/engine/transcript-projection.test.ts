@@ -56,8 +56,9 @@ test('shows no words for a message that is nothing but files', () => {
 
 test('shows a message in which the user quotes a marker', () => {
   const text = '<skill>a</skill> What is <command-name>x</command-name> in <local-command-stdout>?';
-  const row = user([{ type: 'text', text }], { promptSource: 'sdk' });
-  expect(visibleSessionEntryText(project(row)!)).toBe(text);
+  const content = [{ type: 'text', text }];
+  const rows = [user(content, { promptSource: 'sdk' }), duringTurn(content, { commandMode: 'prompt' })];
+  expect(rows.map((row) => visibleSessionEntryText(project(row)!))).toEqual([text, text]);
 });
 
 test.each(['<command-name>/x</command-name>', '<local-command-stdout>', '<skill>', '/review '])(
