@@ -30,7 +30,7 @@ function RecipientsSummary({ email: { texts, isReply, replyTargetLabel, show } }
         type="button"
         className="focus-ring wrap-anywhere min-w-0 flex-1 cursor-text rounded-sm py-1.5 text-left text-muted-foreground"
         onClick={(event) =>
-          revealFields(event, () => show('recipientsExpanded'), isReply ? 'button' : 'input')
+          revealFields(event, () => show('recipientsExpanded'), isReply ? 'button' : 'textarea')
         }
       >
         {known ? (
@@ -46,14 +46,16 @@ function RecipientsSummary({ email: { texts, isReply, replyTargetLabel, show } }
   );
 }
 
+/** Grows with its text, like the summary. */
 function RecipientInput({ email, name }: EmailProps & { name: keyof typeof RECIPIENT_LABELS }) {
   return (
-    <input
+    <textarea
       dir="auto"
+      rows={1}
       aria-label={RECIPIENT_LABELS[name]}
       placeholder="name@example.com"
       spellCheck={false}
-      className={INPUT}
+      className="wrap-anywhere field-sizing-content max-h-24 min-w-0 flex-1 resize-none bg-transparent py-1.5 outline-none placeholder:text-muted-foreground"
       value={email.texts[name]}
       onFocus={() => name !== 'to' && email.show(name === 'cc' ? 'showCc' : 'showBcc')}
       onChange={({ target }) => email.setText(name, target.value)}
