@@ -6,7 +6,7 @@ import { onTestFinished, vi } from 'vitest';
 import { createBackendFetch } from '../backend/backend-fetch';
 import { AuthProvider } from './auth-provider';
 
-/** The main process's side of the account, signed out, in a configuration folder of its own. */
+/** The main process's side of the account, signed out, in a configuration folder of its own. No window and no session is open. */
 export function createAccount(backendUrl: string) {
   vi.stubEnv('OSTRAL_CONFIG_DIR', tempDir());
   onTestFinished(() => void vi.unstubAllEnvs());
@@ -23,6 +23,15 @@ export function createAccount(backendUrl: string) {
     authProvider,
     statuses,
     backendFetch: createBackendFetch(authProvider, backendUrl),
+    sessionManager: {
+      invalidateUserScopedCaches: vi.fn(),
+      reloadSessions: vi.fn(),
+      invalidateAgentsForConnection: vi.fn(),
+      destroyManagedAgents: vi.fn(),
+      clearAuthFlowRuntime: vi.fn(),
+    },
+    workspaceContextController: { reconcileInvalidWindowContexts: vi.fn() },
+    broadcastInvalidation: vi.fn(),
   };
 }
 

@@ -19,15 +19,6 @@ test("a sign-in never leaves the previous user's team memories, also when it fin
       ...createAccount('http://127.0.0.1:1'),
       backendFetch: async () => new Response('', { status: 503 }),
       teamMemorySync,
-      sessionManager: {
-        invalidateUserScopedCaches: vi.fn(),
-        reloadSessions: vi.fn(),
-        invalidateAgentsForConnection: vi.fn(),
-        destroyManagedAgents: vi.fn(),
-        clearAuthFlowRuntime: vi.fn(),
-      },
-      workspaceContextController: { reconcileInvalidWindowContexts: vi.fn() },
-      broadcastInvalidation: vi.fn(),
     },
     { accessToken: 'a', refreshToken: 'r', email: 'bo@example.com', authMethod: 'web' },
   );
@@ -42,15 +33,6 @@ test("a restart does not bring the chats of the previous account into the next o
       {
         ...account,
         backendFetch: async () => Response.json([{ id, name: id }]),
-        sessionManager: {
-          invalidateUserScopedCaches: vi.fn(),
-          reloadSessions: vi.fn(),
-          invalidateAgentsForConnection: vi.fn(),
-          destroyManagedAgents: vi.fn(),
-          clearAuthFlowRuntime: vi.fn(),
-        },
-        workspaceContextController: { reconcileInvalidWindowContexts: vi.fn() },
-        broadcastInvalidation: vi.fn(),
       },
       { accessToken: 'a', refreshToken: 'r', email: `${id}@example.com`, authMethod: 'web' },
     );

@@ -27,15 +27,6 @@ async function startApp() {
       signInUrl = url;
       backend.noteOpenedUrl(url);
     },
-    sessionManager: {
-      invalidateUserScopedCaches: vi.fn(),
-      reloadSessions: vi.fn(),
-      invalidateAgentsForConnection: vi.fn(),
-      destroyManagedAgents: vi.fn(),
-      clearAuthFlowRuntime: vi.fn(),
-    },
-    workspaceContextController: { reconcileInvalidWindowContexts: vi.fn() },
-    broadcastInvalidation: vi.fn(),
   });
   const server = new BrowserReturnServer(
     {
