@@ -45,19 +45,20 @@ function CalendarDetailSection({ rows }: { rows: Record<string, ReactNode> }) {
   );
 }
 
+/** Wraps rather than cuts off: the end of an address says whose it is. */
 function CalendarGuestsRow({ guests }: { guests: string[] }) {
   if (guests.length === 0) return 'No guests';
   return (
     <ul className="flex flex-wrap justify-end gap-x-3 gap-y-1">
       {guests.map((guest) => (
-        <li key={guest} title={guest} className="flex min-w-0 items-center gap-1.5">
+        <li key={guest} className="flex min-w-0 items-center gap-1.5">
           <span
             aria-hidden
             className="flex size-5 shrink-0 items-center justify-center rounded-full bg-foreground/8 font-medium text-[9px]"
           >
             {guestInitials(guest)}
           </span>
-          <span className="truncate">{guest}</span>
+          <span className="min-w-0">{guest}</span>
         </li>
       ))}
     </ul>
