@@ -188,6 +188,8 @@ test('a connected app is mentioned from the @ menu', async ({ signedIn: { page }
   await expect(page.getByText('Connected Notion')).toBeVisible();
 
   await page.getByRole('button', { name: 'New Session' }).first().click();
+  // A draft from before the chat exists keeps its words, but not the look of a mention.
+  await page.getByText('Work in Folder').waitFor();
   await inputOf(page).pressSequentially('Ask @no');
   await expect(page.getByRole('listbox', { name: 'Connected apps' })).toBeVisible();
   await page.keyboard.press('Enter');
