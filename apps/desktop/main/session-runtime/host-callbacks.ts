@@ -25,6 +25,7 @@ interface EventSender {
 interface HostCallbackServices extends EventSender {
   presentWorkflowCards(session: SessionInstance, cards: WorkflowCard[]): void;
   presentAuthRequest(session: SessionInstance, request: SourceAuthRequest): void | Promise<void>;
+  closePrompt(session: SessionInstance, requestId: string): void;
   getPendingElicitationRegistry(workspaceId: string): UrlElicitationRegistry;
   monotonic(): number;
   localMcpDeps: LocalMcpObserverDeps;
@@ -119,6 +120,7 @@ export function createSessionRuntimeHostCallbacks(
     callbacks: {
       onUserInputRequest: (request) => handleUserInputRequest(services, session, request),
       onPermissionRequest: (request) => handlePermissionRequest(services, session, request),
+      onRequestWithdrawn: (requestId) => services.closePrompt(session, requestId),
     },
   };
 }

@@ -77,6 +77,7 @@ export function recordHost(session: SessionInstance) {
     sendEvent: (event) => pushed.push(event),
     presentWorkflowCards() {},
     presentAuthRequest() {},
+    closePrompt() {},
     getPendingElicitationRegistry: () => ({ register: (entry) => authRequests.push(entry) }),
     monotonic: Date.now,
     localMcpDeps: { broadcastInvalidation() {}, log: sessionLog },

@@ -29,6 +29,7 @@ export interface SessionRuntimeAgentInput extends Omit<ClaudeAgentInput, 'disall
   callbacks: {
     onUserInputRequest(request: UserInputRequest): void;
     onPermissionRequest(request: PermissionRequest): void;
+    onRequestWithdrawn(requestId: string): void;
   };
 }
 

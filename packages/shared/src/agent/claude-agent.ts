@@ -59,6 +59,8 @@ export class ClaudeAgent {
   onEvent?: (event: AgentEvent) => void;
   onPermissionRequest?: (request: PermissionRequest) => void;
   onUserInputRequest?: (request: UserInputRequest) => void;
+  /** Nobody waits for the answer any more, as when an urgent message has cut the call short. */
+  onRequestWithdrawn?: (requestId: string) => void;
   onPlanSubmitted?: (planPath: string) => void;
   onDebug?: (message: string) => void;
   onConfigValidationError?: (fileName: string, errors: string[]) => void;
@@ -473,10 +475,10 @@ export class ClaudeAgent {
         input.backendFetch ?? (() => Promise.reject(new Error('Managed backend fetch callback unavailable'))),
       onBrowserWaitForUser:
         onBrowserWaitForUser &&
-        ((reason) =>
+        ((reason, callSignal) =>
           this.requests.handleBrowserWaitForUser(
-            () => onBrowserWaitForUser(reason),
-            this.engine.live?.signal,
+            (signal) => onBrowserWaitForUser(reason, signal),
+            callSignal,
           )),
       onPreferencesStored: () => this.preferences.noteOwnChange(),
       onPlanSubmitted: (planPath) => {

@@ -36,6 +36,7 @@ export class LocalClaudeAgentRuntime implements SessionRuntimeAgent {
     });
     this.driver.onUserInputRequest = callbacks.onUserInputRequest;
     this.driver.onPermissionRequest = callbacks.onPermissionRequest;
+    this.driver.onRequestWithdrawn = callbacks.onRequestWithdrawn;
   }
 
   get onEvent(): ((event: AgentEvent) => void) | null {

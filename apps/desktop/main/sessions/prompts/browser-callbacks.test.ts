@@ -8,7 +8,9 @@ import { createBrowserRuntimeCallbacks } from './browser-callbacks';
 test('a browser wait needs a screenshot, and holds the agent until the user continues', async () => {
   const { open, context, manager } = await startSessionHandlers();
   const { session, sessionId } = await open();
-  const { onBrowserWaitForUser } = createBrowserRuntimeCallbacks(context, session);
+  const callbacks = createBrowserRuntimeCallbacks(context, session);
+  const call = new AbortController();
+  const onBrowserWaitForUser = (reason: string) => callbacks.onBrowserWaitForUser(reason, call.signal);
   await expect(onBrowserWaitForUser('Sign in')).rejects.toThrow('Browser wait needs a screenshot');
   expect(session.pendingUserActionRequests).toEqual([]);
 
@@ -36,5 +38,11 @@ test('a browser wait needs a screenshot, and holds the agent until the user cont
     true,
   );
   await wait;
+  expect(session.pendingUserActionRequests).toEqual([]);
+
+  const cutShort = expect(onBrowserWaitForUser('Sign in')).rejects.toThrow('cut short');
+  await eventually(() => expect(session.pendingUserActionRequests).toHaveLength(1));
+  call.abort();
+  await cutShort;
   expect(session.pendingUserActionRequests).toEqual([]);
 });

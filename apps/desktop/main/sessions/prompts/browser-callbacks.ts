@@ -10,6 +10,7 @@ const DEFAULT_BROWSER_WAIT_REASON = 'Complete the browser step in Chrome';
 const MAX_BROWSER_WAIT_REASON_LENGTH = 80;
 const BROWSER_WAIT_SCREENSHOT_REQUIRED_MESSAGE =
   'Browser wait needs a screenshot, but Chrome did not return one. Leave Chrome on the exact page where the user action is needed, make sure the tab is visible, then call browser_wait_for_user again.';
+const CUT_SHORT_MESSAGE = 'The browser wait was cut short';
 
 let browserWaitCount = 0;
 
@@ -56,12 +57,17 @@ async function requestBrowserWaitForUser(
   context: SessionContext,
   session: SessionInstance,
   rawReason: string,
+  signal: AbortSignal,
 ): Promise<void> {
   const reason = normalizeBrowserWaitReason(rawReason);
   const span = getTracer().startSpan('browser.wait_for_user', {
     attributes: { 'session.id': session.id, 'browser.wait_reason': reason },
   });
   const screenshot = await requireScreenshot(context, session, span);
+  if (signal.aborted) {
+    span.setAttribute('browser.wait_outcome', 'rejected').end();
+    throw new Error(CUT_SHORT_MESSAGE);
+  }
   const requestId = `browser-wait-${session.id}-${++browserWaitCount}`;
 
   // A session has one slot. The wait that loses it could never be continued, and its tool call would hang.
@@ -72,18 +78,26 @@ async function requestBrowserWaitForUser(
   }
 
   return new Promise((resolve, reject) => {
-    session.pendingBrowserWait = {
+    const wait = {
       requestId,
       resolve() {
         span.setAttribute('browser.wait_outcome', 'confirmed').end();
         resolve();
       },
-      reject(error) {
+      reject(error: Error) {
         span.setAttribute('browser.wait_outcome', 'rejected');
         span.setStatus({ code: SpanStatusCode.ERROR, message: error.message }).end();
         reject(error);
       },
     };
+    session.pendingBrowserWait = wait;
+    // The call can be cut short while the turn goes on, as by an urgent message.
+    signal.addEventListener('abort', () => {
+      if (session.pendingBrowserWait !== wait) return;
+      removePendingUserActionRequestAndBroadcast(context, session, requestId);
+      session.pendingBrowserWait = null;
+      wait.reject(new Error(CUT_SHORT_MESSAGE));
+    });
     openPrompt(context, session, { type: 'browser_wait_for_user', requestId, reason, screenshot });
   });
 }
@@ -103,6 +117,7 @@ export function createBrowserRuntimeCallbacks(context: SessionContext, session: 
       }
     },
     /** Settles when the user has finished the step, or when the turn ends first. */
-    onBrowserWaitForUser: (reason: string) => requestBrowserWaitForUser(context, session, reason),
+    onBrowserWaitForUser: (reason: string, signal: AbortSignal) =>
+      requestBrowserWaitForUser(context, session, reason, signal),
   };
 }

@@ -177,6 +177,23 @@ test('"send now" ends the running turn and gets its own answer', async () => {
   expect(transcriptOf(session).join()).not.toContain('ostral_error');
 });
 
+test('a question that "send now" cuts short gives way to the next one', async () => {
+  const app = await startSessionManager();
+  const session = await app.create(SONNET);
+  const options = ['S', 'L'].map((label) => ({ label, description: label }));
+  const ask = (question: string) =>
+    toolUse('AskUserQuestion', { questions: [{ question, header: 'Size', options, multiSelect: false }] });
+  const asked = () =>
+    session.pendingUserActionRequests.flatMap((prompt) =>
+      prompt.type === 'ask_user_question' ? prompt.request.questions.map(({ question }) => question) : [],
+    );
+  app.model.script(ask('Old?'), ask('New?'));
+  await app.manager.sendMessage(session.id, 'Order one');
+  await eventually(() => expect(asked()).toEqual(['Old?']));
+  await app.manager.sendMessage(session.id, 'Two, please', undefined, undefined, { priority: 'now' });
+  await eventually(() => expect(asked()).toEqual(['New?']));
+});
+
 test('an oversized image offers a clean retry, which keeps the chat but not its pictures', async () => {
   const app = await startSessionManager();
   const session = await app.create(SONNET);

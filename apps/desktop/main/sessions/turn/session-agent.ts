@@ -23,6 +23,7 @@ import type {
 } from '../../session-runtime/session-runtime-agent';
 import { removeAllBackgroundTasks } from '../background/background-task-list';
 import { createBrowserRuntimeCallbacks } from '../prompts/browser-callbacks';
+import { removePendingUserActionRequestAndBroadcast } from '../prompts/open-prompts';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { sessionTelemetryAttributes, turnIdAttributes } from '../telemetry/session-attributes';
@@ -103,6 +104,8 @@ function buildAgentInput(
       sendEvent: (event, workspaceId) => events.sendEvent(event, workspaceId),
       presentWorkflowCards: (target, cards) => events.presentWorkflowCards(target, cards),
       presentAuthRequest: (target, request) => authRequests.presentAuthRequest(target, request),
+      closePrompt: (target, requestId) =>
+        removePendingUserActionRequestAndBroadcast(context, target, requestId),
       getPendingElicitationRegistry: (workspaceId) => authRequests.getRegistry(workspaceId),
       monotonic: context.monotonic,
       localMcpDeps: localMcpRuntimeObserverDeps(context),

@@ -2,6 +2,9 @@
 export class PendingAnswers<Answer> {
   private readonly waits = new Map<string, (answer?: Answer) => void>();
 
+  /** `onWithdrawn` hears of each request that was presented and then got no answer. */
+  constructor(private readonly onWithdrawn: (requestId: string) => void) {}
+
   get size(): number {
     return this.waits.size;
   }
@@ -15,7 +18,9 @@ export class PendingAnswers<Answer> {
     signal.addEventListener('abort', cancel, { once: true });
     try {
       present();
-      return await promise;
+      const answer = await promise;
+      if (answer === undefined) this.onWithdrawn(requestId);
+      return answer;
     } finally {
       signal.removeEventListener('abort', cancel);
       this.waits.delete(requestId);

@@ -18,6 +18,7 @@ interface UserRequestsDeps {
     isUnattended?: boolean;
     onPermissionRequest?: (request: PermissionRequest) => void;
     onUserInputRequest?: (request: UserInputRequest) => void;
+    onRequestWithdrawn?: (requestId: string) => void;
     onDebug?: (message: string) => void;
   };
   pauseWatchdog: () => void;
@@ -28,11 +29,15 @@ const deny = (message: string): PermissionResult => ({ behavior: 'deny', message
 
 /** Everything for which a turn waits on the user: permissions, questions and steps in the browser. */
 export class UserRequests {
-  private readonly permissions = new PendingAnswers<PermissionResponse>();
-  private readonly questions = new PendingAnswers<UserInputResponse>();
+  private readonly permissions: PendingAnswers<PermissionResponse>;
+  private readonly questions: PendingAnswers<UserInputResponse>;
   private readonly browserWaits = new Set<AbortController>();
 
-  constructor(private readonly deps: UserRequestsDeps) {}
+  constructor(private readonly deps: UserRequestsDeps) {
+    const onWithdrawn = (requestId: string) => deps.host.onRequestWithdrawn?.(requestId);
+    this.permissions = new PendingAnswers(onWithdrawn);
+    this.questions = new PendingAnswers(onWithdrawn);
+  }
 
   /** A permission request does not count, so an unanswered one can reach the idle time-out. */
   isWaitingForUserInput(): boolean {
@@ -108,13 +113,13 @@ export class UserRequests {
     return delivered;
   }
 
-  /** Runs the host's wait until it ends, the turn is aborted or the agent is stopped. */
+  /** Runs the host's wait until it ends, the call is cut short or the agent is stopped. */
   async handleBrowserWaitForUser(
-    wait: () => Promise<void>,
-    turnSignal: AbortSignal | undefined,
+    wait: (signal: AbortSignal) => Promise<void>,
+    callSignal: AbortSignal,
   ): Promise<void> {
     const controller = new AbortController();
-    const signal = turnSignal ? AbortSignal.any([controller.signal, turnSignal]) : controller.signal;
+    const signal = AbortSignal.any([controller.signal, callSignal]);
     if (signal.aborted) throw new Error(BROWSER_WAIT_INTERRUPTED);
 
     const interruption = Promise.withResolvers<never>();
@@ -123,7 +128,7 @@ export class UserRequests {
     this.browserWaits.add(controller);
     this.deps.pauseWatchdog();
     try {
-      await Promise.race([wait(), interruption.promise]);
+      await Promise.race([wait(signal), interruption.promise]);
     } finally {
       signal.removeEventListener('abort', interrupt);
       this.browserWaits.delete(controller);

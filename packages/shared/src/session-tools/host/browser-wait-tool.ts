@@ -15,11 +15,11 @@ Before calling, leave this session's Chrome tab on the exact page where the user
 
 Do not use it for pages that you can operate yourself with clicks and typing. It is only for steps that need the user's judgment or credentials.`;
 
-async function waitForUser(sessionId: string, reason: string): Promise<ToolResult> {
+async function waitForUser(sessionId: string, reason: string, signal: AbortSignal): Promise<ToolResult> {
   const wait = getSessionScopedToolCallbacks(sessionId)?.onBrowserWaitForUser;
   if (!wait) return errorResult('Browser wait is unavailable in this environment.');
   try {
-    await wait(reason);
+    await wait(reason, signal);
     return textResult('User confirmed — you may continue browsing.');
   } catch (error) {
     return errorResult((error instanceof Error && error.message) || 'User cancelled the browser wait.');
@@ -40,7 +40,8 @@ export const browserWaitTool: SessionToolFamily = {
             'A short action phrase for what the user has to do, such as "Log in" or "Solve the CAPTCHA"',
           ),
       },
-      ({ reason }) => waitForUser(sessionId, reason),
+      // The SDK leaves open what it gives a handler besides the arguments.
+      ({ reason }, extra) => waitForUser(sessionId, reason, (extra as { signal: AbortSignal }).signal),
     ),
   ],
 };
