@@ -106,12 +106,17 @@ test('a new workspace opens empty, and a preferences edit keeps what the agent w
   await openSettings(page, 'Preferences');
   const file = join(driver.configDir, 'preferences.json');
   await page.getByLabel('City').waitFor();
-  writeFileSync(file, `\uFEFF${JSON.stringify({ name: 'Ada', location: { region: 'Viken' } })}`);
+  writeFileSync(file, `\uFEFF${JSON.stringify({ notes: 'Likes tea.', location: { region: 'Viken' } })}`);
+  const notes = page.getByRole('textbox', { name: 'Notes' });
+  await notes.focus();
+  await expect(notes).toHaveValue('Likes tea.');
+  await notes.press('ControlOrMeta+End');
+  await notes.pressSequentially(' No sugar.');
   await page.getByLabel('City').fill('Oslo');
   await page.close({ runBeforeUnload: true });
   await app.quit();
   expect(JSON.parse(readFileSync(file, 'utf8'))).toMatchObject({
-    name: 'Ada',
+    notes: 'Likes tea. No sugar.',
     location: { region: 'Viken', city: 'Oslo' },
   });
 });

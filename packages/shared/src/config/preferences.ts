@@ -35,9 +35,9 @@ function readMembers(): Members {
     : { ...members, sentViaOstralEnabled: communicationsGuidance !== '' };
 }
 
-function malformedIn(members: Members): Set<PropertyKey | undefined> {
+function malformedIn(members: Members): Set<string> {
   const issues = userPreferencesSchema.safeParse(members).error?.issues ?? [];
-  return new Set(issues.map(({ path: [member] }) => member));
+  return new Set(issues.map(({ path: [member] }) => String(member)));
 }
 
 /** A member of the wrong type reads as absent. */
@@ -58,18 +58,18 @@ function withChanges(members: Members, changes: Members): Members {
   return changed;
 }
 
-/** Saves the given members and keeps all others. A copy is kept of a file of which this replaces an unreadable part. */
+/** Saves the given members and keeps all others. One that could not be read begins anew, and a copy of the file is kept. */
 export function updatePreferences(changes: UserPreferences): void {
-  const { sentViaOstralEnabled, ...members } = withChanges(readMembers(), { ...changes });
+  const members = readMembers();
+  const replaced = [...malformedIn(members)].filter((member) => Object.hasOwn(changes, member));
+  for (const member of replaced) delete members[member];
+  const { sentViaOstralEnabled, ...changed } = withChanges(members, { ...changes });
   ensureConfigDir();
   const preferences = {
-    ...members,
+    ...changed,
     // On is the default.
     ...(sentViaOstralEnabled !== true && { sentViaOstralEnabled }),
     updatedAt: Date.now(),
   };
-  writeSettingsFile(getPreferencesPath(), preferences, (current) => {
-    const malformed = malformedIn(current);
-    return !Object.keys(changes).some((member) => malformed.has(member));
-  });
+  writeSettingsFile(getPreferencesPath(), preferences, () => replaced.length === 0);
 }

@@ -43,6 +43,12 @@ describe('preferences', () => {
     });
   });
 
+  test('a location that could not be read makes way for a new one', () => {
+    put('preferences.json', { location: { city: 5 } });
+    updatePreferences({ location: { country: 'Chile' } });
+    expect(loadPreferences().location).toEqual({ country: 'Chile' });
+  });
+
   const header = '## User Preferences - User has explicitly set these preferences, so adhere to them\n\n';
   test.each([
     [null, `${header}\n### Communications\n${SENT_VIA_OSTRAL_GUIDANCE}\n`],

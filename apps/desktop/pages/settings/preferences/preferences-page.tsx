@@ -8,7 +8,7 @@ import { ShortcutReferenceSections } from './shortcut-reference';
 import { usePreferencesForm } from './use-preferences-form';
 
 export function PreferencesPage() {
-  const { form, change } = usePreferencesForm();
+  const { form, change, refresh } = usePreferencesForm();
   if (!form) return <SettingsPageFrame title="Preferences" loading />;
   return (
     <SettingsPageFrame title="Preferences">
@@ -29,7 +29,10 @@ export function PreferencesPage() {
       </SettingsSection>
       <InputSections />
       <ShortcutReferenceSections />
-      <PersonalInfoSections form={form} onChange={change} />
+      {/* The agent or another window may have added to the notes, which an edit of the old ones would undo. */}
+      <div className="contents" onFocusCapture={() => void refresh()}>
+        <PersonalInfoSections form={form} onChange={change} />
+      </div>
     </SettingsPageFrame>
   );
 }

@@ -5,15 +5,36 @@ import { appToast } from '../../ui/app-toast';
 
 const SAVE_DELAY_MS = 500;
 
-export function withChanges(current: UserPreferences, changes: UserPreferences): UserPreferences {
-  return { ...current, ...changes, location: { ...current.location, ...changes.location } };
+export function withChanges(
+  current: UserPreferences,
+  { location, ...changes }: UserPreferences,
+): UserPreferences {
+  return { ...current, ...changes, ...(location && { location: { ...current.location, ...location } }) };
 }
 
-/** Writes the fields that the user edited, after a pause in typing and one write at a time. */
+/** Writes the fields that the user edited, after a pause in typing. Requests run one at a time. */
 export class PreferencesSaver {
   #unsaved: UserPreferences | undefined;
   #timer: ReturnType<typeof setTimeout> | undefined;
-  #writing = Promise.resolve();
+  #queue = Promise.resolve();
+
+  /** Never rejects. Nothing when it fails, or when the user has typed something meanwhile. */
+  async read(): Promise<UserPreferences | undefined> {
+    const reading = this.#queue.then(() => rpc('config.readPreferences'));
+    this.#queue = reading.then(
+      () => undefined,
+      () => undefined,
+    );
+    try {
+      const stored = await reading;
+      return this.#unsaved ? undefined : stored;
+    } catch (error) {
+      rendererErrorReporter.reportError('Failed to load stored user preferences', error, {
+        'error.type': 'preferences_load_failed',
+      });
+      return undefined;
+    }
+  }
 
   schedule(changes: UserPreferences): void {
     this.#unsaved = withChanges(this.#unsaved ?? {}, changes);
@@ -24,8 +45,8 @@ export class PreferencesSaver {
   /** Never rejects. What could not be written is tried again with the next edit. */
   flush(): Promise<void> {
     clearTimeout(this.#timer);
-    this.#writing = this.#writing.then(() => this.#write());
-    return this.#writing;
+    this.#queue = this.#queue.then(() => this.#write());
+    return this.#queue;
   }
 
   async #write(): Promise<void> {
