@@ -9,6 +9,16 @@ import { takeInstanceLock } from '../single-instance';
 /** The `appId` of the packaging configuration, which the installer gives to the Start menu's shortcut. */
 const APP_ID = 'app.ostral.desktop';
 
+function relaunch(): void {
+  const { APPIMAGE } = process.env;
+  app.relaunch({
+    // A link that this run was started with has been followed.
+    args: process.argv.slice(1).filter((argument) => argument.startsWith('-')),
+    // What an AppImage runs lies on a mount that ends with it.
+    ...(APPIMAGE && { execPath: APPIMAGE }),
+  });
+}
+
 /** `onEnding` runs once the process is sure to end, before its windows go. */
 export function createElectronApp(options: HostOptions, onEnding: () => void): AppFacet {
   // Windows shows notifications only from a process whose id matches a shortcut's.
@@ -62,6 +72,7 @@ export function createElectronApp(options: HostOptions, onEnding: () => void): A
       app.getAppMetrics().map(({ memory }) => ({ workingSetKb: memory.workingSetSize })),
     focus: () => app.focus({ steal: true }),
     quit: () => app.quit(),
+    relaunch: app.isPackaged ? relaunch : undefined,
     exit(code) {
       onEnding();
       app.exit(code);

@@ -51,6 +51,8 @@ export interface AppFacet extends Subscribable<AppEvents> {
   focus(): void;
   /** Raises `beforeQuit` and exits unless it is prevented. */
   quit(): void;
+  /** Has the application start again once this process has ended. Absent where a terminal started it. */
+  relaunch?(): void;
   /** Ends the process without raising any further event. */
   exit(code: number): void;
 }

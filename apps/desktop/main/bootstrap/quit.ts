@@ -32,6 +32,12 @@ export function handleQuit(
   getServices: () => QuitServices | undefined,
 ): void {
   const { app } = host;
+  let isWantedAgain = false;
+  const noteLaunch = () => {
+    isWantedAgain = lifecycle.isQuitting;
+  };
+  app.on('secondInstance', noteLaunch);
+  app.on('activate', noteLaunch);
 
   const stopHolding = app.on('beforeQuit', (event) => {
     event.preventDefault();
@@ -55,8 +61,10 @@ export function handleQuit(
     await lifecycle.shutDown();
     await Promise.allSettled([flushAnalytics(), shutdownTelemetry()]);
 
-    if (services?.updateService.isUpdating()) await install(services.updateService);
-    else app.exit(0);
+    if (services?.updateService.isUpdating()) return install(services.updateService);
+    // The new process has found the lock held, and given up. A waiting update is installed now, and must not be disturbed.
+    if (isWantedAgain && services?.updateService.getUpdateInfo().downloadState !== 'ready') app.relaunch?.();
+    app.exit(0);
   }
 
   async function install(updateService: UpdateService): Promise<void> {
