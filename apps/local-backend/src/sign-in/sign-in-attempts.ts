@@ -19,7 +19,7 @@ interface Attempt {
 /** The one sign-in that the app has begun. Without it, anyone on the machine could begin their own. */
 export class SignInAttempts {
   private attempt: Attempt | undefined;
-  private redeemedCode: string | undefined;
+  private redeemed: { code: string; attempt: Attempt } | undefined;
 
   constructor(private readonly backendUrl: string) {}
 
@@ -48,16 +48,21 @@ export class SignInAttempts {
   redeem(code: string, verifier: string): SignInGrant | undefined {
     const attempt = this.current();
     if (attempt?.pending?.code !== code) return undefined;
-    this.attempt = undefined;
-    const proven = createHash('sha256').update(verifier).digest('base64url') === attempt.challenge;
-    if (!proven) return undefined;
-    this.redeemedCode = code;
-    return attempt.pending.grant;
+    const { grant } = attempt.pending;
+    attempt.pending = undefined;
+    if (createHash('sha256').update(verifier).digest('base64url') !== attempt.challenge) {
+      this.attempt = undefined;
+      return undefined;
+    }
+    this.redeemed = { code, attempt };
+    return grant;
   }
 
-  /** Whether the app itself has taken the code. Any program could answer at the port where the app listens. */
-  wasRedeemed(code: string): boolean {
-    return this.redeemedCode === code;
+  /** False unless the app itself has taken the code. Any program could answer at the port where the app listens. */
+  endIfRedeemed(code: string): boolean {
+    if (this.redeemed?.code !== code) return false;
+    if (this.attempt === this.redeemed.attempt) this.attempt = undefined;
+    return true;
   }
 
   private current(): Attempt | undefined {

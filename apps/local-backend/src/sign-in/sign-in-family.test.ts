@@ -73,6 +73,14 @@ test('stores nothing for a sign-in that the app did not begin or cannot prove', 
   expect(backend.context.accounts.find()).toBeUndefined();
 });
 
+test('a form that a double click submits twice signs in once, and says so twice', async () => {
+  const { begin, submit, codes } = await setUp();
+  begin();
+  const answers = await Promise.all([submit(), submit()]);
+  expect(answers.map(({ status }) => status)).toEqual([200, 200]);
+  expect(codes).toHaveLength(1);
+});
+
 test('refuses a wrong key without showing it again', async () => {
   const { begin, submit } = await setUp();
   begin();

@@ -6,7 +6,7 @@ import { ApiError } from '../http/api-error';
 import { answerData, readJson } from '../http/json';
 import { createWorkspace, listWorkspaces } from '../workspaces/workspace-store';
 import { isOtherUsersConnection } from './peer-user';
-import { checkSignInForm, signInFormSchema } from './sign-in-form';
+import { checkSignInForm, type SignInForm, signInFormSchema } from './sign-in-form';
 import { answerSignedIn, answerSignInForm, answerStartOver } from './sign-in-pages';
 
 const FIRST_WORKSPACE_NAME = 'My Workspace';
@@ -42,6 +42,17 @@ export const signInFamily: Family = {
   publicRoutes(app, context) {
     const { accounts, signIns, tokens, appReturnPort } = context;
     const serverPort = Number(new URL(context.url).port);
+    const submissions = new Map<string, ReturnType<typeof submit>>();
+
+    async function submit(form: SignInForm, state: string) {
+      const outcome = await checkSignInForm(form, accounts.modelAccess());
+      if ('problem' in outcome) return outcome;
+      const code = signIns.approve(state, outcome);
+      const isSignedIn = Boolean(
+        code && (await handCodeToApp(appReturnPort, code, state)) && signIns.endIfRedeemed(code),
+      );
+      return { isSignedIn };
+    }
 
     app.use('/signin', async (c, next) => {
       if (!signIns.isOpen(c.req.query('code_challenge'), c.req.query('state'))) return answerStartOver(c);
@@ -58,15 +69,15 @@ export const signInFamily: Family = {
 
     app.post('/signin', async (c) => {
       const form = signInFormSchema.parse(await c.req.parseBody());
-      const stored = accounts.modelAccess();
-      const outcome = await checkSignInForm(form, stored);
-      if ('problem' in outcome) return answerSignInForm(c, form, stored !== undefined, outcome.problem);
-
       const state = c.req.query('state') ?? '';
-      const code = signIns.approve(state, outcome);
-      return code && (await handCodeToApp(appReturnPort, code, state)) && signIns.wasRedeemed(code)
-        ? answerSignedIn(c)
-        : answerStartOver(c);
+      // A double click submits the form twice, and the browser shows the answer to the second.
+      const key = JSON.stringify([state, form]);
+      const submission = submissions.get(key) ?? submit(form, state).finally(() => submissions.delete(key));
+      submissions.set(key, submission);
+      const outcome = await submission;
+      if ('problem' in outcome)
+        return answerSignInForm(c, form, accounts.modelAccess() !== undefined, outcome.problem);
+      return outcome.isSignedIn ? answerSignedIn(c) : answerStartOver(c);
     });
 
     app.post('/auth/desktop/exchange', async (c) => {
