@@ -1,3 +1,5 @@
+import { stripBom } from '@ostral/core/json/safe-json-parse';
+
 /** One person in "contacts.md". `phone`, `email` and `channels` are lists separated by ", ". */
 export interface ContactsRow {
   /** How the user refers to the person: the row's key, unique without regard to case. */
@@ -88,6 +90,25 @@ function toRow(cells: string[]): ContactsRow {
   };
 }
 
+/** The agent may add a row where it should have completed one. */
+function joinRows(known: ContactsRow, added: ContactsRow): ContactsRow {
+  const join = (column: keyof ContactsRow, separator: string) =>
+    [...new Set([known, added].flatMap((row) => row[column].split(separator)))]
+      .filter(Boolean)
+      .join(separator);
+  return {
+    mention: known.mention,
+    canonicalName: known.canonicalName || added.canonicalName,
+    phone: join('phone', ', '),
+    email: join('email', ', '),
+    relationship: join('relationship', '; '),
+    context: join('context', '; '),
+    channels: join('channels', ', '),
+    confidence: known.confidence || added.confidence,
+    updated: [known.updated, added.updated].sort().at(-1) ?? '',
+  };
+}
+
 export function formatContactsRow(row: ContactsRow): string {
   const cells = COLUMNS.map((column) => row[column].replaceAll('|', '\\|').replace(/[\r\n]+/g, ' '));
   return `| ${cells.join(' | ')} |`;
@@ -113,7 +134,8 @@ function readNotes(text: string): string {
   return lines.join('\n').trim();
 }
 
-export function parseContactsTable(content: string): ContactsTable {
+export function parseContactsTable(file: string): ContactsTable {
+  const content = stripBom(file);
   const block = /^---\r?\n[\s\S]*?\n---[\r\n]*/.exec(content)?.[0];
   const byMention = new Map<string, ContactsRow>();
   const unreadable: string[] = [];
@@ -130,7 +152,8 @@ export function parseContactsTable(content: string): ContactsTable {
     if (namesake && row.canonicalName && row.canonicalName !== namesake.canonicalName)
       row.mention = row.canonicalName;
     const key = row.mention.toLowerCase();
-    if (!byMention.has(key)) byMention.set(key, row);
+    const known = byMention.get(key);
+    byMention.set(key, known ? joinRows(known, row) : row);
   }
   return {
     frontMatter: block && !block.endsWith('\n') ? `${block}\n` : block,

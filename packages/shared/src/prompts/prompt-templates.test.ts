@@ -14,7 +14,7 @@ test('a legacy contacts file is moved and healed into the current table', () => 
     '|:---|---|---|---|---|---|',
     '| Cy | Cy Lo |',
     '| Al | Al Ng | boss | tall | high | 2026-01-02 |',
-    '| AL | Al Ng | | | | 2026-09-09 |',
+    '| AL | Al Ng | mentor | tall | | 2026-09-09 |',
     '| al | Al Bo | | | | 2026-01-01 |',
     '| Bo | Bo Yu | friend | gym | iMessage: +1 (555) 010-2030, email: bo@x.io, @bo | high | 2026-03-04 |',
   ];
@@ -22,8 +22,8 @@ test('a legacy contacts file is moved and healed into the current table', () => 
 
   const { rows } = readContactsTable();
   expect(rows.map(formatContactsRow)).toEqual([
+    '| Al | Al Ng |  |  | boss; mentor | tall |  | high | 2026-09-09 |',
     '| Bo | Bo Yu | +1 (555) 010-2030 | bo@x.io | friend | gym | @bo | high | 2026-03-04 |',
-    '| Al | Al Ng |  |  | boss | tall |  | high | 2026-01-02 |',
     '| Al Bo | Al Bo |  |  |  |  |  |  | 2026-01-01 |',
     '| Cy | Cy Lo |  |  |  |  |  |  |  |',
   ]);
@@ -38,10 +38,10 @@ test('what the user writes beside the contacts stays', () => {
   const { configDir } = setUpWorkspace();
   const notes = '# Family\n\nAsk before texting Tom.\n\n    - never on Sundays';
   writeFiles(configDir, {
-    'memory/contacts.md': `---\nname: People\n---\n\n${notes}\n\n| Mention | Canonical Name |\n|---|---|\n| Tom | Tom Oak |\n`,
+    'memory/contacts.md': `\uFEFF---\nname: People\n---\n\n${notes}\n\n| Mention | Canonical Name |\n|---|---|\n| Tom | Tom Oak |\n`,
   });
   const text = readPromptTemplate('relationship');
-  expect(text).toMatch(/\| Tom \| Tom Oak \|.*\n\n# Family/);
+  expect(text).toMatch(/^---\nname: People\n[\s\S]*\| Tom \| Tom Oak \|.*\n\n# Family/);
   expect(text.endsWith(`${notes}\n`)).toBe(true);
   expect(formatContactsTable(parseContactsTable(text))).toBe(text);
 });
