@@ -78,6 +78,23 @@ test('a queued message is on disk at once; one that fails before its turn stays,
   ]);
 });
 
+test('a message is sent also after the last queued one was deleted just as its turn came', async () => {
+  const onSessionStopped = vi.fn();
+  const app = await startSessionManager({ power: { onSessionStarted() {}, onSessionStopped } });
+  const session = await app.create(SONNET);
+  const gate = Promise.withResolvers<void>();
+  app.model.script([stall(gate.promise), text('1')]);
+  await app.manager.sendMessage(session.id, 'one');
+  await app.manager.sendMessage(session.id, 'dropped');
+  onSessionStopped.mockImplementationOnce(() =>
+    app.manager.pendingInputDelete(session.id, session.pendingInputs[0]!.id),
+  );
+  gate.resolve();
+  await app.settled(1);
+  await app.turn(session, 'two');
+  expect(queueOf(session)).toEqual([]);
+});
+
 test('a stop during a long command leaves one notice and the queue, also over a restart', async () => {
   const app = await startSessionManager();
   const session = await app.create(SONNET);

@@ -103,6 +103,8 @@ function startFollowUps(
     processNextPendingInput(context, session);
     return;
   }
+  // The user may have deleted the queued messages by now, and the next one must not wait behind them.
+  session.isQueueMoving = false;
   const wantsWake = session.pendingWakeAfterTurn;
   session.pendingWakeAfterTurn = false;
   finishIdleState(context, session, reason, answeredAt);
