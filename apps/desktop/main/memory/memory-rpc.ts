@@ -63,7 +63,9 @@ function setField(path: string, action: Action, key: 'icon' | 'name', value: str
     const file = authorize(path, action);
     if (!existsSync(file.path)) throw new Refusal('resource_not_found', `Memory file not found: ${path}`);
     orRefuse('internal', message, () =>
-      atomicWriteFileSync(file.path, upsertFrontmatterField(readFileSync(file.path, 'utf8'), key, value)),
+      atomicWriteFileSync(file.path, upsertFrontmatterField(readFileSync(file.path, 'utf8'), key, value), {
+        flush: true,
+      }),
     );
     return {};
   });
@@ -94,7 +96,7 @@ export function createMemoryRpcs(): Handlers<MemoryRpc> {
         if (previous !== undefined && stripFrontmatter(current) !== previous)
           throw new Refusal('conflict', 'This memory has changed since you opened it.');
         const text = isNew ? content : replaceBody(current, content);
-        orRefuse('internal', message, () => atomicWriteFileSync(file.path, text));
+        orRefuse('internal', message, () => atomicWriteFileSync(file.path, text, { flush: true }));
         if (isNew && file.filename !== MEMORY_INDEX_FILE) listInIndex(describeMemory(file));
         return { content: stripFrontmatter(text) };
       });

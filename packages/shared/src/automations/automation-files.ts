@@ -92,7 +92,7 @@ export function saveAutomationConfig(workspaceRoot: string, automations: readonl
     version: AUTOMATIONS_CONFIG_VERSION,
     automations: automations.map(normalizeAutomationModel),
   };
-  atomicWriteJsonSync(path, file, { createParents: true });
+  atomicWriteJsonSync(path, file, { createParents: true, flush: true });
 }
 
 /** A file that cannot be read is set aside. That costs at most a catch-up run, where keeping it would stop every schedule. */

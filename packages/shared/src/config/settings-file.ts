@@ -39,5 +39,5 @@ export function writeSettingsFile(
     const current = readSettingsFile(filePath);
     if (!current || !isUsable(current)) keepCopy(filePath);
   }
-  atomicWriteJsonSync(filePath, value, { trailingNewline: false });
+  atomicWriteJsonSync(filePath, value, { trailingNewline: false, flush: true });
 }
