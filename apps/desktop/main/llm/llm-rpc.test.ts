@@ -92,9 +92,11 @@ test.each([
 test('templates, the default connection and the way back from a custom endpoint', async () => {
   const { setup, setupCustom } = await start();
   await setup({ slug: 'sail-2' });
+  await setup({ slug: 'anthropic-api-1766817000123' });
   await setupCustom();
   await setup({ slug: 'managed-claude' });
   expect(getLlmConnection('sail-2')?.name).toBe('Sail 2');
+  expect(getLlmConnection('anthropic-api-1766817000123')?.name).toBe('Anthropic (API Key)');
   expect(getDefaultLlmConnection()).toBe('custom');
   expect(await setup({ slug: 'custom', baseUrl: '' })).toEqual({ success: true });
   expect(getLlmConnection('custom')).toMatchObject({ providerType: 'anthropic', authType: 'api_key' });

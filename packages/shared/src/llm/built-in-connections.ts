@@ -59,7 +59,8 @@ function templateFor(
 /** A new record from the template that the slug names; "sail-2" gives "Sail 2". Nothing is stored. */
 export function createBuiltInConnection(slug: string, options: TemplateOptions): LlmConnection {
   const template = templateFor(getLlmConnectionTemplateSlug(slug), options);
-  const copyNumber = /-(\d+)$/.exec(slug)?.[1];
+  // A longer number is the time at which the settings made the slug, and means nothing to the user.
+  const copyNumber = /-(\d{1,3})$/.exec(slug)?.[1];
   return {
     ...template,
     slug,
