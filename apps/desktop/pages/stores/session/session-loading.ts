@@ -81,14 +81,17 @@ async function loadSessionFromMain(sessionId: string, maxEntries?: number): Prom
   const isStale = takeLoadToken();
   try {
     let record = await resource('sessions', 'get', { sessionId, ...(maxEntries && { maxEntries }) });
+    // A window that moves on to another workspace still shows the last one's route for a moment.
+    if (record && record.workspaceId !== getWorkspaceId()) return;
     if (record?.isCutShort && !isStale()) {
       showNewestEntries(sessionId, record.entries);
       await nextPaint();
+      if (isStale()) return;
       record = await resource('sessions', 'get', { sessionId });
     }
     if (isStale()) return;
-    if (!record) removeSessionLocally(sessionId);
-    else if (record.workspaceId === getWorkspaceId()) setSession(sessionId, normalizeSession(record));
+    if (record) setSession(sessionId, normalizeSession(record));
+    else removeSessionLocally(sessionId);
   } catch (error) {
     // The session may well exist, so it stays, and its draft with it.
     reportFailure('Failed to load session', error);
@@ -103,6 +106,16 @@ export async function ensureSessionMessagesLoaded(handle: string): Promise<Clien
   const load = () => loadSessionFromMain(sessionId, isLoaded() ? undefined : ENTRIES_SHOWN_FIRST);
   if (!isLoaded()) await loads.join(sessionId, load);
   return (isLoaded() && getSession(handle)) || null;
+}
+
+/** Starts the same load, but settles as soon as there is something to show: of a long chat, its end. */
+export async function ensureSessionCanShow(handle: string): Promise<void> {
+  const { promise: hasEnd, resolve } = Promise.withResolvers<void>();
+  const look = () => getSession(handle)?.newestEntries && resolve();
+  const unsubscribe = useSessionStore.subscribe(look);
+  look();
+  await Promise.race([ensureSessionMessagesLoaded(handle), hasEnd]);
+  unsubscribe();
 }
 
 /** However many calls come during a load, they cause one more. */

@@ -116,6 +116,20 @@ test('a long chat shows its end first, and a message that comes meanwhile is the
   expect(main.sent('sessions.get').map((params) => 'maxEntries' in params)).toEqual([true, false, false]);
 });
 
+test('a window opens at a long chat once its end is there, and does not fetch one of a workspace that it has left', async () => {
+  const end = { ...sessionRecord('a', { entries: [user('1', 'Last')] }), isCutShort: true };
+  const main = await openWindow(
+    { 'sessions.get': ({ maxEntries }) => (maxEntries ? ok(end) : new Promise(() => {})) },
+    { getWindowContext: async () => ({ workspaceId: 'one', route: '/sessions/a' }) },
+  );
+  expect(useLocation.getState().route).toBe('/sessions/a');
+
+  await workspaceStore.select('two');
+  const before = main.sent('sessions.get').length;
+  expect(await sessionStore.ensureSessionMessagesLoaded('a')).toBeNull();
+  expect(main.sent('sessions.get')).toHaveLength(before + 1);
+});
+
 test('a replacement keeps the entries that have not changed, and reloads a chat that lacks them', async () => {
   const [kept, live, stored] = [user('1', 'Kept'), user('2', 'Live'), user('3', 'Stored')];
   const main = await openWindow({ 'sessions.get': () => ok(sessionRecord('a', { entries: [kept, live] })) });

@@ -10,7 +10,12 @@ import {
   runCommand,
   updateOptions,
 } from './session-lifecycle';
-import { clearTransientState, ensureSessionMessagesLoaded, hydrateWorkspace } from './session-loading';
+import {
+  clearTransientState,
+  ensureSessionCanShow,
+  ensureSessionMessagesLoaded,
+  hydrateWorkspace,
+} from './session-loading';
 import { cancelProcessing, retryLastMessage, sendMessage } from './session-messaging';
 import { dismissPreconditionFailure, promptAnswers, retryPreconditionFailure } from './session-prompts';
 
@@ -22,6 +27,7 @@ export const sessionStore = {
   resolveSessionHandle,
   getSession,
   ensureSessionMessagesLoaded,
+  ensureSessionCanShow,
   onNavigateToSession: (handle: string) => void ensureSessionMessagesLoaded(handle),
 
   create: createSession,

@@ -59,7 +59,7 @@ async function applyWorkspaceContext(
   const target = resolveAvailableRoute(route, useDataStore.getState().config);
   const sessionId = extractSessionIdFromRoute(target);
   if (workspaceId && hydrateSessions && sessionId && application === applications)
-    await sessionStore.ensureSessionMessagesLoaded(sessionId);
+    await sessionStore.ensureSessionCanShow(sessionId);
 
   // A newer context has overtaken this one, and its route is the one to show.
   if (application !== applications) return;
