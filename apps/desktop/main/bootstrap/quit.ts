@@ -33,11 +33,10 @@ export function handleQuit(
 ): void {
   const { app } = host;
   let isWantedAgain = false;
-  const noteLaunch = () => {
+  // On macOS a second instance is another copy, a newer one perhaps, and this one must not come back in its place.
+  app.on(app.platform === 'darwin' ? 'activate' : 'secondInstance', () => {
     isWantedAgain = lifecycle.isQuitting;
-  };
-  app.on('secondInstance', noteLaunch);
-  app.on('activate', noteLaunch);
+  });
 
   const stopHolding = app.on('beforeQuit', (event) => {
     event.preventDefault();
@@ -63,7 +62,7 @@ export function handleQuit(
 
     if (services?.updateService.isUpdating()) return install(services.updateService);
     // The new process has found the lock held, and given up. A waiting update is installed now, and must not be disturbed.
-    if (isWantedAgain && services?.updateService.getUpdateInfo().downloadState !== 'ready') app.relaunch?.();
+    if (isWantedAgain && !host.updates?.getDownloadedVersion()) app.relaunch?.();
     app.exit(0);
   }
 
