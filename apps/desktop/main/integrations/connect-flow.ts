@@ -1,7 +1,7 @@
 import { fail, type IpcResponse, ok } from '@ostral/contract/envelope';
 import type { IntegrationConnectResolved } from '@ostral/contract/pushed-events';
 import type { ConnectIntegrationParams, ConnectIntegrationResult } from '@ostral/contract/rpc/integrations';
-import { readDisplaySlug } from '@ostral/core/integrations/display-slug';
+import { readDisplaySlug, toDisplaySlug } from '@ostral/core/integrations/display-slug';
 import { getWorkspaceByNameOrId } from '@ostral/shared/config/workspaces';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import type { SessionManager } from '../sessions/session-manager';
@@ -189,7 +189,7 @@ export class ConnectFlow {
   private async succeed(attempt: PendingConnect, accountIndex?: number): Promise<void> {
     this.retirePendingConnect(attempt);
     this.deps.onConnected(attempt.workspaceId, attempt.integrationId, accountIndex);
-    await this.resolve(attempt, 'connected');
+    await this.resolve(attempt, 'connected', accountIndex);
   }
 
   private async giveUp(
@@ -215,6 +215,7 @@ export class ConnectFlow {
   private async resolve(
     { integrationId, workspaceId, sourceId, sessionContext }: PendingConnect,
     status: Ending,
+    accountIndex = 0,
   ): Promise<void> {
     const { sessionManager } = this.deps;
     if (sessionContext) {
@@ -225,9 +226,11 @@ export class ConnectFlow {
           ipcLog.warn(`Failed to complete the auth request for ${integrationId}:`, error),
         );
     }
-    if (status === 'connected')
+    // A card may have asked for the app, or for this one of its accounts.
+    const answered = new Set([integrationId, toDisplaySlug(integrationId, accountIndex)]);
+    for (const slug of status === 'connected' ? answered : [])
       await sessionManager
-        .completeAuthRequestsBySource(workspaceId, integrationId)
+        .completeAuthRequestsBySource(workspaceId, slug)
         .catch((error: unknown) => ipcLog.warn(`Failed to close the cards of ${integrationId}:`, error));
     this.deps.broadcastConnectResolved({ integrationId, status, sourceId });
     ipcLog.info(`integration connect resolved: ${integrationId} → ${status}`);

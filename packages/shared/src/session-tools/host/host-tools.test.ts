@@ -13,11 +13,12 @@ test('only a listed app is offered for connection, unless the catalog cannot be 
   );
   expect((await call('connect_source', { slug: ' Chrome ' })).text).toContain('"Chrome" is a built-in tool');
   expect((await call('connect_source', { slug: 'gmail' })).text).toContain('not available');
-  await call('connect_source', { slug: 'NOTION' });
+  for (const slug of ['NOTION', 'notion-2']) await call('connect_source', { slug });
   searchIntegrations.mockRejectedValue(new Error('offline'));
   await Promise.all(['gmail-2', 'slack'].map((slug) => call('connect_source', { slug })));
   expect(onAuthRequest.mock.calls.flat()).toMatchObject([
     { sourceSlug: 'notion', displayName: 'Notion', displayIcon: 'n.svg', workspaceId: 'workspace' },
+    { sourceSlug: 'notion-2', displayName: 'Notion' },
     { sourceSlug: 'gmail-2', displayName: 'Gmail' },
     { sourceSlug: 'slack' },
   ]);

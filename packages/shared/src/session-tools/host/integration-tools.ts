@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { tool } from '@ostral/claude-agent-sdk/tools';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
+import { readDisplaySlug, toDisplaySlug } from '@ostral/core/integrations/display-slug';
 import { displayNameForSlug } from '@ostral/core/integrations/integration-names';
 import { CONNECT_SOURCE_TOOL_NAME } from '@ostral/core/tools/connect-source';
 import { z } from 'zod';
@@ -45,16 +46,18 @@ async function connectSource(
   }
 
   // A catalog that cannot be read must not keep the user from signing in.
-  const hits = await searchIntegrations?.(wanted).catch(() => undefined);
-  const listed = hits?.find((hit) =>
-    [hit.slug, hit.name].some((text) => text.toLowerCase() === wanted.toLowerCase()),
-  );
+  const account = readDisplaySlug(wanted);
+  const hits = await searchIntegrations?.(account.slug).catch(() => undefined);
+  const findApp = (name: string) =>
+    hits?.find((hit) => [hit.slug, hit.name].some((text) => text.toLowerCase() === name.toLowerCase()));
+  const named = findApp(wanted);
+  const listed = named ?? findApp(account.slug);
   if (hits && !listed) {
     return errorResult(
       `"${wanted}" is not available as a managed integration, so the Connected Apps panel cannot connect it either. ${NOT_LISTED_ADVICE}`,
     );
   }
-  const slug = listed?.slug ?? wanted;
+  const slug = named?.slug ?? (listed ? toDisplaySlug(listed.slug, account.accountIndex) : wanted);
 
   const displayName = listed?.name ?? displayNameForSlug(slug);
   await onAuthRequest({
