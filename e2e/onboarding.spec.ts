@@ -1,5 +1,6 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { startLoopbackApp } from '@ostral/testkit/connected-app';
 import { text } from '@ostral/testkit/scripted-model';
 import type { Page } from '@playwright/test';
 import { expect, test } from './fixtures';
@@ -28,6 +29,9 @@ test('a new user goes from the film to the first reply', async ({ driver, model 
   await app.completeSignIn(model.url);
   await page.getByRole('radio', { name: 'Consultant' }).click();
   await press(page, 'Continue');
+  await expect(page.getByRole('button', { name: /^From meeting notes/ })).toBeVisible();
+  // It needs apps, and this installation has none to connect.
+  await expect(page.getByRole('button', { name: /^Client project status/ })).toBeHidden();
   model.script([text('Welcome aboard, Ada.')]);
   await press(page, 'Skip for now');
 
@@ -42,6 +46,10 @@ test('setup recovers from unreadable credentials, a bad return and a restart, an
 }) => {
   mkdirSync(driver.configDir, { recursive: true });
   writeFileSync(join(driver.configDir, 'credentials.enc'), 'not a credential store');
+  const notion = await startLoopbackApp(join(driver.configDir, 'backend'), {
+    slug: 'notion',
+    name: 'Notion',
+  });
   const firstRun = driver.launch();
   let page = await firstRun.window();
   await passIntroduction(page);
@@ -71,4 +79,5 @@ test('setup recovers from unreadable credentials, a bad return and a restart, an
 
   await expect(page.getByText('Your downloads are sorted.').last()).toBeVisible({ timeout: 30_000 });
   expect(JSON.stringify(model.turns[0])).toContain('Candidate workflows for this user');
+  await notion.close();
 });

@@ -13,18 +13,30 @@ test('tools come and go with what the backend offers, without a restart', async 
   const onChange = vi.fn();
   const offer = new BackendOffer(local.url, onChange);
   await offer.start();
-  expect(readSessionToolGates()).toMatchObject({ research: false, images: false, transcription: false });
+  expect(readSessionToolGates()).toMatchObject({
+    apps: process.platform === 'darwin',
+    research: false,
+    images: false,
+    transcription: false,
+  });
 
-  const upstreams = { research: { url: 'https://research.example' } };
-  writeFileSync(join(dataDir, 'settings.json'), JSON.stringify({ upstreams }));
+  const url = 'https://research.example';
+  writeFileSync(join(dataDir, 'settings.json'), JSON.stringify({ upstreams: { research: { url } } }));
+  const connectors = [{ slug: 'notes', name: 'Notes', url }];
+  writeFileSync(join(dataDir, 'connectors.json'), JSON.stringify({ connectors }));
   await offer.refreshOnReturn();
   await offer.refreshOnReturn();
-  expect(readSessionToolGates()).toMatchObject({ research: true, images: false });
+  expect(readSessionToolGates()).toMatchObject({ apps: true, research: true, images: false });
   expect(onChange).toHaveBeenCalledTimes(2);
 
   const hosted = await startLoopbackServer((_request, response) => void response.end('{"ok":true}'));
   await new BackendOffer(hosted.url, onChange).start();
-  expect(readSessionToolGates()).toMatchObject({ research: true, images: true, transcription: true });
+  expect(readSessionToolGates()).toMatchObject({
+    apps: true,
+    research: true,
+    images: true,
+    transcription: true,
+  });
 });
 
 test('a backend that is down at the start is asked again', async () => {

@@ -1,5 +1,5 @@
 import type { ConnectedAccount, IntegrationCatalogItem } from '@ostral/core/integrations/integration';
-import type { Connector } from './connectors-file';
+import { type Connector, readConnectors } from './connectors-file';
 
 type App = Omit<IntegrationCatalogItem, 'status' | 'connectedAccounts'>;
 
@@ -40,6 +40,15 @@ export function listApps(connectors: Connector[]): App[] {
   }));
   const local = process.platform === 'darwin' ? MAC_APPS : [];
   return [...listed, ...local.filter((app) => !listed.some(({ slug }) => slug === app.slug))];
+}
+
+/** A list with a fault counts as one with apps, so that using it can say what to mend. */
+export function hasApps(dataDir: string): boolean {
+  try {
+    return listApps(readConnectors(dataDir)).length > 0;
+  } catch {
+    return true;
+  }
 }
 
 export function toCatalogItem(app: App, connectedAccounts: ConnectedAccount[]): IntegrationCatalogItem {

@@ -1,4 +1,5 @@
 import type { BackendFeature } from '@ostral/core/backend/backend-features';
+import { hasApps } from '../connectors/catalog';
 import type { Family } from '../family';
 
 const API_VERSION = '1.0.0';
@@ -15,16 +16,17 @@ const HOSTED_ONLY: readonly BackendFeature[] = [
   'support',
   'publicLinks',
   'replyDetection',
+  'teams',
 ];
 
 export const healthFamily: Family = {
   name: 'health',
-  publicRoutes(app, { upstreams }) {
-    app.get('/_health', (c) =>
-      c.json({ ok: true, notOffered: [...HOSTED_ONLY, ...upstreams.listMissing()] }, 200, {
-        'X-API-Version': API_VERSION,
-      }),
-    );
+  publicRoutes(app, { upstreams, dataDir }) {
+    app.get('/_health', (c) => {
+      const apps: BackendFeature[] = hasApps(dataDir) ? [] : ['apps'];
+      const notOffered = [...HOSTED_ONLY, ...upstreams.listMissing(), ...apps];
+      return c.json({ ok: true, notOffered }, 200, { 'X-API-Version': API_VERSION });
+    });
 
     // Exporters send no token. Nothing they send is kept.
     app.post('/t/v1/:signal{(?:traces|metrics|logs)}', async (c) => {

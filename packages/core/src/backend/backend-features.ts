@@ -2,6 +2,7 @@ import { isRecord } from '../json/is-record';
 
 /** What a backend may lack. One that names nothing as missing offers everything. */
 export const BACKEND_FEATURES = [
+  'apps',
   'research',
   'images',
   'transcription',
@@ -17,6 +18,7 @@ export const BACKEND_FEATURES = [
   'support',
   'publicLinks',
   'replyDetection',
+  'teams',
 ] as const;
 export type BackendFeature = (typeof BACKEND_FEATURES)[number];
 

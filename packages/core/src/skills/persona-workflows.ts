@@ -1,16 +1,16 @@
+import type { BackendFeature } from '../backend/backend-features';
 import type { OnboardingNextStep } from '../sessions/pending-input';
-import type { Persona } from '../transcript/personas';
 import type { LoadedSkill } from './skill';
 
-/** Without the research tools, a workflow whose instructions send the agent to them makes a poor first one. */
-export function workflowsForPersona(
-  persona: Persona,
+/** Leaves out those that build on what the backend lacks, which would make a poor first one. */
+export function workflowsToSuggest(
   skills: readonly LoadedSkill[],
-  offersResearch: boolean,
+  missing: readonly BackendFeature[],
 ): LoadedSkill[] {
   return skills.filter(
-    ({ metadata, content }) =>
-      metadata.persona === persona && (offersResearch || !content.includes('research tools')),
+    (skill) =>
+      !(missing.includes('research') && skill.content.includes('research tools')) &&
+      !(missing.includes('apps') && requiredAppsOf(skill).length > 0),
   );
 }
 

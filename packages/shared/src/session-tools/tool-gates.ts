@@ -4,6 +4,7 @@ import { getSetting } from '../config/settings';
 
 /** What decides whether the optional tool families are offered. */
 export interface SessionToolGates {
+  apps: boolean;
   macOS: boolean;
   phoneCalls: boolean;
   research: boolean;
@@ -14,6 +15,7 @@ export interface SessionToolGates {
 
 export function readSessionToolGates(): SessionToolGates {
   return {
+    apps: isOfferedByBackend('apps'),
     macOS: process.platform === 'darwin',
     phoneCalls: getSetting('phoneCallsEnabled'),
     research: getSetting('fiberEnabled') && isOfferedByBackend('research'),

@@ -66,6 +66,7 @@ export function createCoreServices(launch: Launch) {
     authProvider,
     authChanges,
     backendFetch,
+    backendOffer,
     teamMemorySync: new TeamMemorySync(backendFetch, () => broadcast('TEAM_MEMORIES_CHANGED')),
     writingStyleSync,
     announcementPoller: new AnnouncementPoller({ backendFetch, onCurrentChanged: broadcastAnnouncement }),

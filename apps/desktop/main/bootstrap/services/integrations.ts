@@ -12,12 +12,14 @@ export type IntegrationServices = ReturnType<typeof createIntegrationServices>;
 
 /** The user's connected apps and, on macOS, their contacts. */
 export function createIntegrationServices(services: CoreServices & SessionGroup & DesktopServices) {
-  const { host, lifecycle, sessionManager } = services;
+  const { host, lifecycle, sessionManager, backendOffer } = services;
   const integrationService = new IntegrationService({
     ...services,
     openUrl: (url) => host.shell.openExternal(url),
     broadcastConnectResolved: (resolution) => broadcast('INTEGRATION_CONNECT_RESOLVED', resolution),
   });
+  // The first app may have been listed without the window losing the focus.
+  integrationService.onConnected('The look at what the backend offers', () => backendOffer.refreshOnReturn());
   sessionManager.connect({
     managedCatalog: { buildManagedMcpServers, isRetryableManagedCatalogError, fetchIntegrationsCatalog },
     markIntegrationUsed,

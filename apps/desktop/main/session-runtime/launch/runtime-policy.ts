@@ -1,4 +1,6 @@
+import { isOfferedByBackend } from '@ostral/shared/backend/backend-offer';
 import { getTasksAlphaEnabled } from '@ostral/shared/config/feature-gates';
+import { getSetting } from '@ostral/shared/config/settings';
 import { TASK_ATTACHED_PROMPT } from '@ostral/shared/prompts/task-attached-prompt';
 import { localClaudeAgentBlockedToolNames, resolveAgentProfile } from './agent-profiles';
 
@@ -16,9 +18,13 @@ export interface InitialSessionRuntimePolicy {
   extraSystemPromptSections: string[];
 }
 
-/** With Tasks on, a sweep only suggests tasks. Their own agents draft the cards. */
+/**
+ * Every card but a phone call takes an app. With Tasks on, a sweep only suggests tasks, and their own agents draft
+ * the cards.
+ */
 export function canDraftActionCards({ isHeartbeatSweep }: RuntimeTurnKind): boolean {
-  return !(isHeartbeatSweep && getTasksAlphaEnabled());
+  const canSend = isOfferedByBackend('apps') || getSetting('phoneCallsEnabled');
+  return canSend && !(isHeartbeatSweep && getTasksAlphaEnabled());
 }
 
 /** The system prompt leaves out what it says of these tools, so those that no server offers are named here too. */

@@ -58,9 +58,12 @@ test('a channel needs its service and its gate', () => {
   expect(all.actionCardService.createMcpServer).toHaveBeenLastCalledWith(
     expect.objectContaining({ mode: 'list-only' }),
   );
-  setMissingBackendFeatures(['mobileCompanion']);
+  setMissingBackendFeatures(['mobileCompanion', 'apps']);
   onTestFinished(() => void setMissingBackendFeatures([]));
   expect(channels(all, false)).toBe('preferences session automations connectors tasks files action_cards');
+  expect(all.actionCardService.createMcpServer).toHaveBeenLastCalledWith(
+    expect.objectContaining({ mode: 'list-only' }),
+  );
   expect(all.tasksService.createMcpServer.mock.calls).toMatchObject([
     [{ kind: 'heartbeat', heartbeatSessionId: session.id }],
     [{ kind: 'taskAttached', taskId: 'task' }],

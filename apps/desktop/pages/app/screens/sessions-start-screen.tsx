@@ -1,7 +1,8 @@
+import { workflowsToSuggest } from '@ostral/core/skills/persona-workflows';
 import { MessageSquare } from 'lucide-react';
 import { navigate } from '../../routes/navigation';
 import { SkillCardMenu } from '../../skills/skill-items';
-import { useResource } from '../../stores/data/data-hooks';
+import { useMissingBackendFeatures, useResource } from '../../stores/data/data-hooks';
 import { Button } from '../../ui/button';
 import { EmptyMessage } from '../../ui/empty-state';
 import { useStableRandomSample } from './use-stable-random-sample';
@@ -11,7 +12,8 @@ const SUGGESTIONS = 3;
 /** What the chat area shows while no session is selected. */
 export function SessionsStartScreen() {
   const { data: skills, loaded } = useResource('skills');
-  const suggestions = useStableRandomSample(skills, SUGGESTIONS);
+  const missing = useMissingBackendFeatures();
+  const suggestions = useStableRandomSample(workflowsToSuggest(skills, missing), SUGGESTIONS);
   if (!loaded) return null;
   if (skills.length === 0) return <EmptyMessage icon={<MessageSquare />} title="No conversations yet" />;
   return (

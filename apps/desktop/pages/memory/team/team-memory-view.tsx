@@ -4,6 +4,7 @@ import { type ReactNode, useState } from 'react';
 import { rpc } from '../../bridge-client/requests';
 import { navigate } from '../../routes/navigation';
 import { storageKeys } from '../../storage/storage-keys';
+import { useIsOffered } from '../../stores/data/data-hooks';
 import { useActiveWorkspaceId } from '../../stores/workspace/workspace-state';
 import { Button } from '../../ui/button';
 import { ContextMenuRow } from '../../ui/context-menu';
@@ -26,6 +27,7 @@ function select(teamMemory?: string): void {
 }
 
 function TeamMemoryEmptyDetail({ hasMemories, onCreate }: { hasMemories: boolean; onCreate: () => void }) {
+  const hasTeam = useIsOffered('teams');
   return (
     <>
       <PageHeader title="Team Memory" />
@@ -34,8 +36,8 @@ function TeamMemoryEmptyDetail({ hasMemories, onCreate }: { hasMemories: boolean
       ) : (
         <EmptyMessage
           icon={<Users />}
-          title="Share context with your team"
-          description="Team memories load into every agent session across your org. Use them for things your team references constantly: brand voice, architecture overviews, code review standards, customer personas."
+          title={hasTeam ? 'Share context with your team' : 'Keep what your team agreed on'}
+          description={`Team memories load into every agent session ${hasTeam ? 'across your org' : 'on this computer, and are not sent to your team'}. Use them for things your team references constantly: brand voice, architecture overviews, code review standards, customer personas.`}
         >
           <Button variant="outline" size="sm" onClick={onCreate}>
             Create team memory

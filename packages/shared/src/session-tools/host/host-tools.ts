@@ -3,10 +3,8 @@ import { createConnectSourceTool, createDiscoverIntegrationsTool } from './integ
 import { createTeamMemoryTools } from './team-memory-tools';
 
 /** What only the host knows: the catalog of apps and the team's memories. */
-export const hostTools: SessionToolFamily = {
-  createTools: (scope) => [
-    createDiscoverIntegrationsTool(scope.sessionId),
-    ...createTeamMemoryTools(scope.sessionId),
-    createConnectSourceTool(scope),
-  ],
-};
+export const hostTools: readonly SessionToolFamily[] = [
+  { gate: 'apps', createTools: ({ sessionId }) => [createDiscoverIntegrationsTool(sessionId)] },
+  { createTools: ({ sessionId }) => createTeamMemoryTools(sessionId) },
+  { gate: 'apps', createTools: (scope) => [createConnectSourceTool(scope)] },
+];
