@@ -1,6 +1,6 @@
 import { DEFAULT_HEARTBEAT_MODEL } from '@ostral/core/heartbeat/resolve-settings';
 import { resolveModelOn } from '@ostral/core/llm-connections/connection-models';
-import { connectionModelOptions } from '../../settings/connections/model-options';
+import { useConnectionModelOptions } from '../../settings/connections/model-options';
 import { useLlmConnections } from '../../stores/data/data-hooks';
 import { SettingsSelect } from '../../ui/settings/settings-row';
 import { SettingsCard, SettingsSection } from '../../ui/settings/settings-section';
@@ -9,7 +9,7 @@ import { setGlobal, updateHeartbeatSettings } from '../write-settings';
 export function ModelSection({ model }: { model: string | null | undefined }) {
   const { llmConnections } = useLlmConnections();
   const connection = llmConnections.find(({ isDefault }) => isDefault) ?? llmConnections[0];
-  const options = connection ? connectionModelOptions(connection) : [];
+  const options = useConnectionModelOptions(connection);
   if (options.length === 0) return null;
   const chosen = model ?? DEFAULT_HEARTBEAT_MODEL;
   // A model that the connection does not list runs as one that it does.

@@ -9,7 +9,7 @@ import { SettingsCard, SettingsSection } from '../../ui/settings/settings-sectio
 import { updateSetting } from '../update-setting';
 import { setDefaultConnection, setDefaultModel } from './connection-changes';
 import { providerLabel } from './connection-status';
-import { connectionModelOptions } from './model-options';
+import { useConnectionModelOptions } from './model-options';
 
 const THINKING_OPTIONS = EFFORT_OPTIONS.map((value) => ({ value, label: EFFORT_DISPLAY[value] }));
 
@@ -24,8 +24,9 @@ const COMPACTION_OPTIONS = [
 export function GlobalChatDefaultsSection() {
   const { llmConnections } = useLlmConnections();
   const config = useConfig().data;
-  if (llmConnections.length === 0) return null;
   const connection = llmConnections.find(({ isDefault }) => isDefault);
+  const modelOptions = useConnectionModelOptions(connection);
+  if (llmConnections.length === 0) return null;
 
   return (
     <SettingsSection title="Global Chat Defaults" description="Global defaults for new chats.">
@@ -45,7 +46,7 @@ export function GlobalChatDefaultsSection() {
           label="Model"
           description="AI model for new chats"
           value={connection?.defaultModel}
-          options={connection ? connectionModelOptions(connection) : []}
+          options={modelOptions}
           onValueChange={(model) => connection && void setDefaultModel(connection.slug, model)}
         />
         <SettingsSelect

@@ -2,16 +2,22 @@ import { getDefaultModelsForConnection } from '@ostral/core/llm-connections/conn
 import type { LlmConnection } from '@ostral/core/llm-connections/llm-connection';
 import { getModelShortName } from '@ostral/core/models/model-names';
 import { getModelsWithAutoOption } from '@ostral/core/models/model-selection';
+import { describeAuto } from '../../composer/model/model-options';
+import { useIsOffered } from '../../stores/data/data-hooks';
 
-export function connectionModelOptions({ models, providerType }: LlmConnection) {
-  return getModelsWithAutoOption(models?.length ? models : getDefaultModelsForConnection(providerType)).map(
-    (model) =>
-      typeof model === 'string'
-        ? { value: model, label: getModelShortName(model) }
-        : {
-            value: model.id,
-            label: model.name ?? getModelShortName(model.id),
-            description: model.description,
-          },
-  );
+export function useConnectionModelOptions(connection: LlmConnection | undefined) {
+  const canRoute = useIsOffered('modelRouting');
+  if (!connection) return [];
+  const { models, providerType } = connection;
+  const listed = getModelsWithAutoOption(
+    models?.length ? models : getDefaultModelsForConnection(providerType),
+  ).map((model) => {
+    const { id, name, description } = typeof model === 'string' ? { id: model } : model;
+    return { id, name: name ?? getModelShortName(id), note: description };
+  });
+  return describeAuto(listed, canRoute).map(({ id, name, note }) => ({
+    value: id,
+    label: name,
+    description: note,
+  }));
 }
