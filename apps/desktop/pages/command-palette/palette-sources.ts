@@ -6,8 +6,9 @@ import type { IntegrationListItem } from '@ostral/core/integrations/integration'
 import { MEMORY_INDEX_FILE, type MemoryListEntry } from '@ostral/core/memory/memory-file';
 import type { LoadedSkill } from '@ostral/core/skills/skill';
 import { Brain, Clock, Command, LayoutGrid, MessageSquare, Plug, Sparkles, Users, Zap } from 'lucide-react';
+import type { ActionRegistry } from '../keyboard/action-registry';
 import { formatHotkey } from '../keyboard/hotkey';
-import { type ActionId, keyboardActions } from '../keyboard/keyboard-actions';
+import { keyboardActions } from '../keyboard/keyboard-actions';
 import { navigate, navigateToSession } from '../routes/navigation';
 import { settingsPageIcons } from '../settings/settings-page-icons';
 import { sessionStore } from '../stores/session/session-store';
@@ -36,9 +37,10 @@ export function sessionItem(
   };
 }
 
-export function actionItems(execute: (id: ActionId) => void): PaletteItem[] {
+/** Those that the shown screen has a use for. */
+export function actionItems({ execute, isAvailable }: ActionRegistry): PaletteItem[] {
   return keyboardActions
-    .filter(({ id }) => !KEY_ONLY_ACTIONS.test(id))
+    .filter(({ id }) => !KEY_ONLY_ACTIONS.test(id) && isAvailable(id))
     .map(({ id, label, description, defaultHotkey }) => ({
       id: `action:${id}`,
       label,

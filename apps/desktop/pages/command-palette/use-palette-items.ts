@@ -54,7 +54,7 @@ export function usePaletteItems(): { defaultItems: PaletteItem[]; searchItems: P
   const automations = useResource('automations').data;
   const integrations = useResource('integrations').data;
   const memories = useMemoryItems();
-  const actions = actionItems(useActionRegistry().execute);
+  const actions = actionItems(useActionRegistry());
   const routedSessionId = useRoutedSessionId();
   const { ultrathinkEnabled } = useSessionOptions(routedSessionId);
   const { workspaces, activeWorkspaceId } = useWorkspaces();

@@ -43,6 +43,8 @@ export class ActionRegistry {
     this.#findHandler(actionId)?.();
   };
 
+  readonly isAvailable = (actionId: ActionId): boolean => this.#findHandler(actionId) !== undefined;
+
   readonly getHotkey = (actionId: ActionId): string | null => {
     const override = this.userOverrides.get(actionId);
     return override === undefined ? this.getAction(actionId).defaultHotkey : override;

@@ -338,20 +338,24 @@ export const LOCAL_MCP_STARTERS: readonly LocalMcpStarter[] = [
       'Browser sign-in when the server asks for Microsoft auth',
     ],
   }),
-  stdioStarter({
-    id: 'apple-events',
-    displayName: 'Apple Calendar & Reminders',
-    description:
-      'Manage local Apple Calendar events and Reminders on macOS through the Apple Events MCP server.',
-    command: 'npx',
-    args: [...IN_WORKSPACE, 'mcp-server-apple-events'],
-    setupRequirements: [
-      NEEDS_NPX,
-      'macOS with Calendar and Reminders data available locally',
-      'Xcode Command Line Tools for the Swift EventKit bridge',
-      'Full Calendar and Reminders access granted in System Settings',
-    ],
-  }),
+  ...(process.platform === 'darwin'
+    ? [
+        stdioStarter({
+          id: 'apple-events',
+          displayName: 'Apple Calendar & Reminders',
+          description:
+            'Manage local Apple Calendar events and Reminders on macOS through the Apple Events MCP server.',
+          command: 'npx',
+          args: [...IN_WORKSPACE, 'mcp-server-apple-events'],
+          setupRequirements: [
+            NEEDS_NPX,
+            'macOS with Calendar and Reminders data available locally',
+            'Xcode Command Line Tools for the Swift EventKit bridge',
+            'Full Calendar and Reminders access granted in System Settings',
+          ],
+        }),
+      ]
+    : []),
   ...whereSet('OSTRAL_STARTER_MEMORY_BUILD_PACKAGE', (packageName) =>
     stdioStarter({
       id: 'memory-build',
