@@ -1,14 +1,25 @@
-import { putConfig, useFreshConfigFolder } from '@ostral/shared/config/config-folder.fixture';
+import { put, putConfig, useFreshConfigFolder } from '@ostral/shared/config/config-folder.fixture';
 import { getDefaultLlmConnection, getLlmConnections } from '@ostral/shared/config/llm-connections';
+import { getSetting } from '@ostral/shared/config/settings';
 import { expect, test } from 'vitest';
 import { resolveBackendConfig } from '../../backend/backend-config';
 import { prepareConfigFolder } from './config-folder';
 
 useFreshConfigFolder();
 
+const prepare = () => prepareConfigFolder(resolveBackendConfig({ isPackaged: false, env: {} }));
+
+test('only a new user gets the introduction, not one whose settings could not be read', () => {
+  prepare();
+  expect(getSetting('onboardingStep')).toBe('welcome');
+  put('config.json', '{ "workspaces": [], }');
+  prepare();
+  expect(getSetting('onboardingStep')).toBe('done');
+});
+
 test('connections that a hand edit made unusable do not leave a signed-in user without a model', () => {
   putConfig({ llmConnections: 'oops', defaultLlmConnection: 5 });
-  prepareConfigFolder(resolveBackendConfig({ isPackaged: false, env: {} }));
+  prepare();
   expect(getLlmConnections().map(({ slug }) => slug)).toEqual(['managed-claude', 'minimax']);
   expect(getDefaultLlmConnection()).toBe('managed-claude');
 });

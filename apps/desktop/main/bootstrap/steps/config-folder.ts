@@ -40,7 +40,8 @@ export function prepareConfigFolder({ proxyUrl }: BackendConfig): { unreadableCo
     workspaces: [],
     defaultWorkspaceId: null,
     activeSessionId: null,
-    onboardingStep: 'welcome',
+    // Somebody who loses the settings is no new user, and wants their chats.
+    onboardingStep: unreadableConfig ? 'done' : 'welcome',
     llmConnections: MANAGED_CONNECTIONS.map((slug) => createBuiltInConnection(slug, { proxyUrl })),
     defaultLlmConnection: 'managed-claude',
   });
