@@ -117,10 +117,11 @@ test.each(['>', '- ', '1. > '])('shows text that is nested too deeply to be pars
   expect(draw(text).textContent).toBe(text);
 });
 
-test('a part that is far from the view can be read by ear', () => {
-  const text = '## Plan\n| A | [B](/b) |\n|---|---|\n| **x** | `y` |\n```sh\n# a | b\n```\n- c[0]';
+test('a part that is far from the view can be read by ear, and copied', () => {
+  const text =
+    '## Plan\n| A | [B](/b) |\n|---|---|\n| **x** | `__y__ \\| z` |\n```sh\n# a | b\n```\n- c[0] || `[d](e)`';
   const { container } = render(<MarkdownRenderer farParts="unparsed">{text}</MarkdownRenderer>);
   expect(screen.getByRole('heading', { level: 2 }).textContent).toBe('Plan');
   const lines = container.textContent?.split('\n').map((line) => line.trim());
-  expect(lines?.filter(Boolean)).toEqual(['Plan', 'A  B', 'x  y', '# a | b', '- c[0]']);
+  expect(lines?.filter(Boolean)).toEqual(['Plan', 'A\tB', 'x\t__y__ | z', '# a | b', '- c[0] || [d](e)']);
 });
