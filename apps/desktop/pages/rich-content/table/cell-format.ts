@@ -17,11 +17,20 @@ export function formatNumber(value: number | bigint): string {
   return (value > -1 && value < 1 ? SMALL_NUMBER : LOCALE_NUMBER).format(value);
 }
 
-/** Cents are shown where there are some. */
+/** Cents are shown where there are some, and of a price below one as many decimals as tell $0.021 from $0.023. */
 function formatMoney(amount: number | bigint, currency = 'USD'): string {
   const isWhole = typeof amount === 'bigint' || Number.isInteger(amount);
-  const digits = isWhole ? { maximumFractionDigits: 0 } : {};
-  return new Intl.NumberFormat('en-US', { style: 'currency', currency, ...digits }).format(amount);
+  const size = Math.abs(Number(amount));
+  const smallDigits = size < 1 ? Math.min(20, 2 - Math.floor(Math.log10(size))) : undefined;
+  const maximumFractionDigits = isWhole ? 0 : smallDigits;
+  return new Intl.NumberFormat('en-US', { style: 'currency', currency, maximumFractionDigits }).format(
+    amount,
+  );
+}
+
+/** What stands before an amount, such as "$" or "CHF ". */
+export function currencySign(currency?: string): string {
+  return formatMoney(0, currency).slice(0, -1);
 }
 
 export function isQuantityType(type: ColumnType): boolean {

@@ -1,7 +1,7 @@
 import { localDateFormat } from '../../ui/local-date-format';
-import { formatNumber, isQuantityType } from './cell-format';
+import { currencySign, formatNumber, isQuantityType } from './cell-format';
 import { cellOf, displayText, isEmpty, toDate, toExactNumber, toNumber } from './cell-value';
-import type { ColumnType, DataTableColumn, DataTableData, DataTableRow } from './data-table-spec';
+import type { DataTableColumn, DataTableData, DataTableRow } from './data-table-spec';
 import { bucketWidths, formatBucket, formatBucketWidth } from './number-buckets';
 
 export interface TableGroupState {
@@ -61,23 +61,24 @@ function dateGranularityOptions(instants: number[]): GroupingOption[] {
   );
 }
 
-function bucketOptions(values: number[], type: ColumnType): GroupingOption[] {
+function bucketOptions(values: number[], column: DataTableColumn): GroupingOption[] {
   const span = spanOf(values.filter(Number.isFinite));
   if (span <= 0) return [];
   const buckets = bucketWidths(span).map((width) => ({
-    label: formatBucketWidth(width, type),
+    label: formatBucketWidth(width, column),
     value: String(width),
   }));
   return [{ label: 'Exact', value: 'exact' }, ...buckets];
 }
 
-function columnOptions({ key, type }: DataTableColumn, rows: DataTableRow[]): GroupingOption[] {
+function columnOptions(column: DataTableColumn, rows: DataTableRow[]): GroupingOption[] {
+  const { key, type } = column;
   if (type === 'date')
     return dateGranularityOptions(rows.flatMap((row) => toDate(cellOf(row, key))?.getTime() ?? []));
   return isQuantityType(type)
     ? bucketOptions(
         rows.flatMap((row) => toNumber(cellOf(row, key)) ?? []),
-        type,
+        column,
       )
     : [];
 }
@@ -88,7 +89,11 @@ export function groupingOptions({ columns, rows }: DataTableData): GroupingOptio
   return new Map(entries.filter(([, options]) => options.length > 0));
 }
 
-export function formatGroupLabel(value: unknown, type: ColumnType, granularity: string): string {
+export function formatGroupLabel(
+  value: unknown,
+  { type, currency }: Pick<DataTableColumn, 'type' | 'currency'>,
+  granularity: string,
+): string {
   if (isEmpty(value)) return '—';
   if (type === 'date') {
     const date = toDate(value);
@@ -98,9 +103,11 @@ export function formatGroupLabel(value: unknown, type: ColumnType, granularity: 
   const number = isQuantityType(type) ? toNumber(value) : undefined;
   if (number === undefined) return displayText(value);
   if (granularity !== 'exact')
-    return Number(granularity) > 0 ? formatBucket(number, Number(granularity), type) : String(number);
+    return Number(granularity) > 0
+      ? formatBucket(number, Number(granularity), { type, currency })
+      : String(number);
   if (type === 'percent') return `${(number * 100).toFixed(1)}%`;
-  return `${type === 'currency' ? '$' : ''}${formatNumber(toExactNumber(value) ?? number)}`;
+  return `${type === 'currency' ? currencySign(currency) : ''}${formatNumber(toExactNumber(value) ?? number)}`;
 }
 
 /** Groups stand in the order of their first rows. Undefined when the table is not grouped. */
@@ -114,7 +121,7 @@ export function groupRows(
   const column = options.has(key) ? columns.find((candidate) => candidate.key === key) : undefined;
   const groups = new Map<string, TableGroup>();
   for (const row of rows) {
-    const value = formatGroupLabel(cellOf(row, key), column?.type ?? 'text', granularity);
+    const value = formatGroupLabel(cellOf(row, key), column ?? { type: 'text' }, granularity);
     const group = groups.get(value);
     if (group) group.rows.push(row);
     else groups.set(value, { value, rows: [row] });

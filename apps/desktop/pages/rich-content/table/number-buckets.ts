@@ -1,4 +1,7 @@
-import type { ColumnType } from './data-table-spec';
+import { currencySign } from './cell-format';
+import type { DataTableColumn } from './data-table-spec';
+
+type Unit = Pick<DataTableColumn, 'type' | 'currency'>;
 
 const MAGNITUDES = [
   [1e9, 'B'],
@@ -34,24 +37,28 @@ function formatBound(value: number, width: number): string {
   return value.toLocaleString('en-US', { minimumFractionDigits: places, maximumFractionDigits: places });
 }
 
-function withUnit(type: ColumnType, value: number, format: (shown: number, scale: number) => string): string {
+function withUnit(
+  { type, currency }: Unit,
+  value: number,
+  format: (shown: number, scale: number) => string,
+): string {
   if (type === 'percent') return `${format(exact(value * 100), 100)}%`;
-  return `${type === 'currency' ? '$' : ''}${format(value, 1)}`;
+  return `${type === 'currency' ? currencySign(currency) : ''}${format(value, 1)}`;
 }
 
-export function formatBucketWidth(width: number, type: ColumnType): string {
-  return withUnit(type, width, (shown) => {
+export function formatBucketWidth(width: number, unit: Unit): string {
+  return withUnit(unit, width, (shown) => {
     if (shown >= 1) return formatBound(shown, 1);
     return shown >= 0.01 ? shown.toFixed(2) : String(shown);
   });
 }
 
 /** The bounds of the bucket that holds `value`, such as "$1K–$1.5K". */
-export function formatBucket(value: number, width: number, type: ColumnType): string {
+export function formatBucket(value: number, width: number, unit: Unit): string {
   const index = Math.floor(exact(value / width));
   return [index, index + 1]
     .map((step) =>
-      withUnit(type, exact(step * width), (shown, scale) => formatBound(shown, exact(width * scale))),
+      withUnit(unit, exact(step * width), (shown, scale) => formatBound(shown, exact(width * scale))),
     )
     .join('–');
 }

@@ -20,6 +20,8 @@ test.each(['{"columns": [', '[]', '{"src": ""}', '{"columns": []}', '{"columns":
 test.each<[ColumnType, unknown, string]>([
   ['currency', -1234.5, '-$1,234.50'],
   ['currency', 2000, '$2,000'],
+  ['currency', 0.5, '$0.50'],
+  ['currency', 0.0235, '$0.0235'],
   ['currency', '$5', '$5'],
   ['percent', 0.125, '+12.5%'],
   ['percent', 0, '0.0%'],
@@ -41,18 +43,20 @@ test('a column names its own currency', () => {
   const table = parseDataTableSpec(
     '{"columns": [{"key": "a", "type": "currency", "currency": "eur"}], "rows": []}',
   );
-  const { type, currency } = table!.columns[0]!;
-  expect(formatCellValue(2000.5, type, currency).text).toBe('€2,000.50');
+  const column = table!.columns[0]!;
+  expect(formatCellValue(2000.5, column.type, column.currency).text).toBe('€2,000.50');
+  expect(formatGroupLabel(2000.5, column, '1000')).toBe('€2K–€3K');
 });
 
 test('long ids stay exact on the screen and in copies', () => {
   const rows = '[{"name": 9007199254740993, "share": "1234567890123456789", "paid": -1.5e3}]';
   const table = parseDataTableSpec(`{"columns": [], "rows": ${rows}}`)!;
   expect(formatCellValue(table.rows[0]?.name, 'number').text).toBe('9,007,199,254,740,993');
-  expect(formatGroupLabel(table.rows[0]?.name, 'number', 'exact')).toBe('9,007,199,254,740,993');
+  expect(formatGroupLabel(table.rows[0]?.name, { type: 'number' }, 'exact')).toBe('9,007,199,254,740,993');
   expect(tableToCsv(COLUMNS, table.rows)).toMatch(/\n9007199254740993,1234567890123456789,-1500$/);
   const sheet = read(buildXlsx(COLUMNS, table.rows)).Sheets.Sheet1 ?? {};
   expect(sheet.A2.v).toBe('9007199254740993');
+  expect(read(buildXlsx(COLUMNS, [{ name: 4111111111111111 }])).Sheets.Sheet1?.A2.v).toBe('4111111111111111');
 });
 
 test('sorts empty cells last in both directions', () => {
@@ -87,13 +91,13 @@ test.each<[ColumnType, unknown, string, string]>([
   ['percent', 0.012, '0.005', '1.0%–1.5%'],
   ['date', '2024-03-01', 'year', '2024'],
 ])('labels the %s %j, grouped by %s, as %s', (type, value, granularity, label) => {
-  expect(formatGroupLabel(value, type, granularity)).toBe(label);
+  expect(formatGroupLabel(value, { type }, granularity)).toBe(label);
 });
 
 test('keeps a bare date in its own year west of Greenwich', () => {
   vi.stubEnv('TZ', 'America/Los_Angeles');
   onTestFinished(() => void vi.unstubAllEnvs());
-  expect(formatGroupLabel('2024-01-01', 'date', 'year')).toBe('2024');
+  expect(formatGroupLabel('2024-01-01', { type: 'date' }, 'year')).toBe('2024');
 });
 
 const COLUMNS: DataTableColumn[] = [

@@ -55,8 +55,11 @@ function cellXml(reference: string, style: number, content: string | number): st
     : `${start} t="inlineStr"><is><t xml:space="preserve">${xmlEscape(fitCell(content))}</t></is></c>`;
 }
 
+/** A spreadsheet shows 15 digits of a number, and zeros for the rest. */
+const isLongId = (value: number) => Number.isSafeInteger(value) && Math.abs(value) >= 1e15;
+
 function cellContent({ type }: DataTableColumn, value: unknown): string | number {
-  if (typeof value === 'number' && Number.isFinite(value)) return value;
+  if (typeof value === 'number' && Number.isFinite(value) && !isLongId(value)) return value;
   if (type === 'boolean') return isTrue(value) ? 'Yes' : 'No';
   return displayText(value);
 }
