@@ -4,6 +4,7 @@ import {
   Bar,
   BarChart,
   CartesianGrid,
+  type DotItemDotProps,
   Legend,
   Line,
   LineChart,
@@ -71,7 +72,18 @@ function ChartLegend({ series }: { series: ChartSeries[] }) {
   );
 }
 
-function drawSeries(type: ChartSpec['type'], { key, label, color }: ChartSeries) {
+/** A line needs two neighbours. Values between gaps would not show at all, so they are drawn as dots. */
+function drawLoneValues({ data }: ChartSpec, { key, color }: ChartSeries) {
+  const isGap = (index: number) => (data[index]?.[key] ?? null) === null;
+  const lone = new Set([...data.keys()].filter((at) => !isGap(at) && isGap(at - 1) && isGap(at + 1)));
+  if (lone.size === 0) return false;
+  return ({ index, cx, cy }: DotItemDotProps) => (
+    <g key={index}>{lone.has(index) && <circle cx={cx} cy={cy} r={3} fill={color} />}</g>
+  );
+}
+
+function drawSeries(spec: ChartSpec, series: ChartSeries) {
+  const { key, label, color } = series;
   const common = { name: label, isAnimationActive: false };
   const curve = {
     ...common,
@@ -79,10 +91,10 @@ function drawSeries(type: ChartSpec['type'], { key, label, color }: ChartSeries)
     type: 'monotone',
     stroke: color,
     strokeWidth: 1.5,
-    dot: false,
+    dot: drawLoneValues(spec, series),
     activeDot: { r: 4 },
   } as const;
-  switch (type) {
+  switch (spec.type) {
     case 'line':
       return <Line key={key} {...curve} />;
     case 'area':
@@ -122,7 +134,7 @@ export default function MarkdownChartRenderer({ spec, height }: { spec: ChartSpe
           isAnimationActive={false}
         />
         {series.length > 1 && <Legend content={<ChartLegend series={series} />} />}
-        {series.map((entry) => drawSeries(type, entry))}
+        {series.map((entry) => drawSeries(spec, entry))}
       </Chart>
     </ResponsiveContainer>
   );
