@@ -57,3 +57,10 @@ test('a setting that could not be saved is a failure', async () => {
   expect(await update('notificationsEnabled', true)).toMatchObject({ error: { category: 'internal' } });
   expect(deps.showNotification).not.toHaveBeenCalled();
 });
+
+test('the name is asked for when there is none, but not when the preferences cannot be read', async () => {
+  const { configDir, get } = setUp();
+  expect(await get()).toMatchObject({ data: { hasName: false } });
+  writeFiles(configDir, { 'preferences.json': '{ "name": "Ada", }' });
+  expect(await get()).toMatchObject({ data: { hasName: true } });
+});

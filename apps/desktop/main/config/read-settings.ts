@@ -4,7 +4,7 @@ import { isClaudeOAuthConfigured } from '@ostral/shared/auth/claude-oauth-config
 import { getMissingBackendFeatures, isOfferedByBackend } from '@ostral/shared/backend/backend-offer';
 import { loadStoredConfig } from '@ostral/shared/config/config-file';
 import { readLocalFeatureGates } from '@ostral/shared/config/feature-gates';
-import { loadPreferences } from '@ostral/shared/config/preferences';
+import { arePreferencesReadable, loadPreferences } from '@ostral/shared/config/preferences';
 
 /** The flat view of the settings that the pages show. */
 export function readSettings(vapiApiKeyConfigured: boolean): AppSettings {
@@ -15,7 +15,8 @@ export function readSettings(vapiApiKeyConfigured: boolean): AppSettings {
     elevenLabsConfigured: isOfferedByBackend('transcription'),
     claudeSubscriptionConfigured: isClaudeOAuthConfigured(),
     missingBackendFeatures: getMissingBackendFeatures(),
-    hasName: typeof name === 'string' && name.trim() !== '',
+    // A name that was asked for would replace a file in which only a comma is wrong.
+    hasName: Boolean(name?.trim()) || !arePreferencesReadable(),
     vapiApiKeyConfigured,
   };
 }

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import type { UserPreferences } from '@ostral/core/config/user-preferences';
 import { isRecord } from '@ostral/core/json/is-record';
 import { fieldsOf } from '@ostral/core/json/loose-values';
@@ -33,6 +34,11 @@ function readMembers(): Members {
   return communicationsGuidance === undefined
     ? members
     : { ...members, sentViaOstralEnabled: communicationsGuidance !== '' };
+}
+
+/** False for a file that is there but is no JSON object. */
+export function arePreferencesReadable(): boolean {
+  return readSettingsFile(getPreferencesPath()) !== null || !existsSync(getPreferencesPath());
 }
 
 function malformedIn(members: Members): Set<string> {
