@@ -4,6 +4,7 @@ import type { HeartbeatChoices } from '@ostral/core/heartbeat/heartbeat-settings
 import { HEARTBEAT_SCHEDULE_PRESETS } from '@ostral/core/heartbeat/schedule-presets';
 import { getMemoryDir } from '@ostral/shared/config/config-dir';
 import { loadStoredConfig, withConfig } from '@ostral/shared/config/config-file';
+import { setSessionDraft } from '@ostral/shared/config/drafts';
 import { apiError, stall, text, toolUse } from '@ostral/testkit/scripted-model';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { eventually, startSessionManager, transcriptOf } from '../sessions/session-manager.fixture';
@@ -79,6 +80,17 @@ test('turning a workspace on runs it with a digest of its chats, and a reset kee
   expect(await service.activateHeartbeatForConnectedIntegration(app.workspace.id, 'gmail')).toBe(false);
   expect(sessions().map(({ id }) => id)).toEqual([ownChat.id]);
   expect([memory, ...bystanders].map((file) => existsSync(file))).toEqual([false, true, true]);
+});
+
+test('a briefing that the user has begun to answer stays in their list when the next one comes', async () => {
+  const { app, enable, service, sessions } = await startHeartbeat();
+  app.model.script(text('Anna waits for an answer.'), text('All quiet.'));
+  await enable();
+  const { id } = sessions()[0]!;
+  setSessionDraft(id, 'Tell Anna that');
+  await service.requestImmediateHeartbeatRun([app.workspace.id]);
+  expect(sessions()).toHaveLength(1);
+  expect(app.manager.getSessions().find((session) => session.id === id)).toMatchObject({ hidden: false });
 });
 
 test('an attempt that left no trace is repeated and its session deleted', async () => {

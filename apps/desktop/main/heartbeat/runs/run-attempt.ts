@@ -1,9 +1,11 @@
 import type { Span } from '@opentelemetry/api';
 import { createOstralContextBlock } from '@ostral/core/agent/context-block';
 import type { Workspace } from '@ostral/core/config/stored-config';
-import { HEARTBEAT_SESSION_LABEL } from '@ostral/core/heartbeat/heartbeat-session';
+import { HEARTBEAT_SESSION_LABEL, isHeartbeatSession } from '@ostral/core/heartbeat/heartbeat-session';
 import { blocksOf } from '@ostral/core/transcript/entry-blocks';
+import { getAllSessionDrafts } from '@ostral/shared/config/drafts';
 import { mainLog } from '@ostral/shared/logging/logger';
+import { adoptSession } from '../../sessions/metadata/adopt-session';
 import type { HeartbeatDeps } from '../service-context';
 import { errorToTerminalOutcome, type HeartbeatAttemptResult } from './attempt-result';
 import { watchSession } from './watch-session';
@@ -20,12 +22,21 @@ function formatHeartbeatRunSessionName(): string {
   return `Heartbeat - ${new Date().toLocaleString('en-US', { dateStyle: 'medium', timeStyle: 'short' })}`;
 }
 
+/** Only the latest run can be opened. What the user has begun to write in an earlier one would be out of reach. */
+function keepBegunAnswers({ context }: HeartbeatDeps['sessionManager'], workspaceId: string): void {
+  const drafts = getAllSessionDrafts();
+  for (const session of context.sessions.list())
+    if (session.workspace.id === workspaceId && drafts.has(session.id) && isHeartbeatSession(session))
+      adoptSession(context, session, {});
+}
+
 async function createHeartbeatRunSession(
   { sessionManager, sessionJanitor }: HeartbeatDeps,
   workspaceId: string,
   model: string,
 ): Promise<string> {
   mainLog.info(`HeartbeatService: creating fresh heartbeat run session for workspace ${workspaceId}`);
+  keepBegunAnswers(sessionManager, workspaceId);
   const { id } = await sessionManager.createSession(workspaceId, {
     name: formatHeartbeatRunSessionName(),
     label: HEARTBEAT_SESSION_LABEL,

@@ -1,6 +1,10 @@
 import type { SessionListItem } from '@ostral/core/sessions/session-list-item';
+import { useFreshConfigFolder } from '@ostral/shared/config/config-folder.fixture';
+import { setSessionDraft } from '@ostral/shared/config/drafts';
 import { expect, test, vi } from 'vitest';
 import { SessionJanitor } from './session-janitor';
+
+useFreshConfigFolder();
 
 const heartbeat = (createdAt: number): SessionListItem => ({
   id: `s${createdAt}`,
@@ -28,8 +32,9 @@ test('spares what became protected meanwhile, and outlives a failing provider an
   janitor.registerRuleProvider('heartbeat', () => [
     { source: 'heartbeat', label: 'heartbeat', keepLatest: 1 },
   ]);
+  setSessionDraft('s1', 'Tell Anna that');
   await janitor.kick();
-  expect([...sessions.keys()]).toEqual(['s2', 's3', 's5']);
+  expect([...sessions.keys()]).toEqual(['s1', 's2', 's3', 's5']);
 });
 
 test('kicks during a sweep cause one more sweep, and the backstop runs until it is stopped', async () => {

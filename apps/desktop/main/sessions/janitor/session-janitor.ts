@@ -1,4 +1,5 @@
 import type { SessionListItem } from '@ostral/core/sessions/session-list-item';
+import { getAllSessionDrafts } from '@ostral/shared/config/drafts';
 import { sessionLog } from '@ostral/shared/logging/logger';
 import {
   planGeneratedSessionJanitor,
@@ -79,8 +80,12 @@ export class SessionJanitor {
   private async sweep(): Promise<void> {
     const rules = await this.collectRules();
     if (rules.length === 0) return;
-    const plan = () =>
-      planGeneratedSessionJanitor({ sessions: this.sessionManager.getSessions(), rules }).deletions;
+    const plan = () => {
+      // What the user has begun to write there would go with the session.
+      const drafts = getAllSessionDrafts();
+      const sessions = this.sessionManager.getSessions().filter(({ id }) => !drafts.has(id));
+      return planGeneratedSessionJanitor({ sessions, rules }).deletions;
+    };
     const deletions = plan();
     if (deletions.length > 0)
       sessionLog.info(`SessionJanitor: deleting ${deletions.length} generated session(s)`);
