@@ -89,6 +89,21 @@ test('refuses a wrong key without showing it again', async () => {
   expect(page).not.toContain('sk-ant-wrong');
 });
 
+test('accepts a key for a gateway that has no list of models, and refuses a wrong one', async () => {
+  const { begin, submit } = await setUp();
+  const gateway = await startLoopbackServer(({ url, headers }, response) => {
+    const refusal = headers['x-api-key'] === SCRIPTED_API_KEY ? 400 : 401;
+    response.writeHead(url === '/v1/messages' ? refusal : 404).end();
+  });
+  onTestFinished(() => gateway.close());
+  begin();
+  const submitTo = async (baseUrl: string, apiKey = SCRIPTED_API_KEY) =>
+    (await submit({ baseUrl, apiKey })).text();
+  expect(await submitTo(gateway.url, 'sk-ant-wrong')).toContain('refused that key');
+  expect(await submitTo(`${gateway.url}/v1`)).toContain('Check the base URL');
+  expect(await submitTo(gateway.url)).toContain('You are signed in');
+});
+
 test('keeps the stored key for its own host only', async () => {
   const { begin, submit } = await setUp();
   begin();

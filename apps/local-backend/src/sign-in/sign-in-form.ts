@@ -39,18 +39,29 @@ export async function checkSignInForm(
   return problem ? { problem } : { name: form.name, modelAccess };
 }
 
-/** Listing the models proves the key and costs nothing. */
+/** Proves the key at no cost. */
 async function testKey({ baseUrl, apiKey }: ModelAccess): Promise<string | undefined> {
   const { host } = new URL(baseUrl);
-  const answer = await fetch(`${baseUrl}/v1/models?limit=1`, {
-    headers: { 'x-api-key': apiKey, 'anthropic-version': '2023-06-01' },
-    redirect: 'error',
-    signal: AbortSignal.timeout(KEY_TEST_TIMEOUT_MS),
-  }).catch(() => undefined);
-  if (!answer) return `Could not reach ${host}. Check your connection and the base URL.`;
-  await answer.body?.cancel();
-  if (answer.ok) return undefined;
-  if (answer.status === 401 || answer.status === 403)
-    return `${host} refused that key. Check it and try again.`;
-  return `${host} answered the key test with status ${answer.status}. Check the base URL, or try again shortly.`;
+  async function ask(path: string, request?: RequestInit): Promise<number | undefined> {
+    const answer = await fetch(baseUrl + path, {
+      ...request,
+      headers: { 'x-api-key': apiKey, 'anthropic-version': '2023-06-01', 'content-type': 'application/json' },
+      redirect: 'error',
+      signal: AbortSignal.timeout(KEY_TEST_TIMEOUT_MS),
+    }).catch(() => undefined);
+    await answer?.body?.cancel();
+    return answer?.status;
+  }
+
+  let status = await ask('/v1/models?limit=1');
+  if (status === 404 || status === 405) {
+    // A gateway may have no list of models. An empty message is refused as such only after the key was accepted.
+    const messageStatus = await ask('/v1/messages', { method: 'POST', body: '{}' });
+    if (messageStatus === 400 || messageStatus === 422) return undefined;
+    status = messageStatus;
+  }
+  if (status === undefined) return `Could not reach ${host}. Check your connection and the base URL.`;
+  if (status >= 200 && status < 300) return undefined;
+  if (status === 401 || status === 403) return `${host} refused that key. Check it and try again.`;
+  return `${host} answered the key test with status ${status}. Check the base URL, or try again shortly.`;
 }
