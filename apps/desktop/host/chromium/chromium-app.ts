@@ -73,7 +73,11 @@ export function createChromiumApp(options: HostOptions, deps: ChromiumAppDeps): 
       for (const lock of locks) lock.close();
     },
     whenReady() {
-      ready ??= deps.startBrowser(app.getUserDataPath());
+      ready ??= deps.startBrowser(app.getUserDataPath()).catch((error) => {
+        // Whoever quits in these first moments ends the browser as well, which is no failure to report.
+        if (exiting) return new Promise(() => {});
+        throw error;
+      });
       return ready;
     },
     focus() {
