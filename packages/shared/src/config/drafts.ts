@@ -33,6 +33,8 @@ export function setSessionDraft(sessionId: string, text: string): void {
     getDraftsPath(),
     file,
     ({ drafts }) => isRecord(drafts) && Object.values(drafts).every((draft) => typeof draft === 'string'),
+    // Each message that is sent ends a draft, and must not wait for the disk.
+    { flush: false },
   );
 }
 

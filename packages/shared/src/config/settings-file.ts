@@ -34,10 +34,11 @@ export function writeSettingsFile(
   filePath: string,
   value: object,
   isUsable: (content: JsonObject) => boolean = () => true,
+  { flush = true } = {},
 ): void {
   if (existsSync(filePath)) {
     const current = readSettingsFile(filePath);
     if (!current || !isUsable(current)) keepCopy(filePath);
   }
-  atomicWriteJsonSync(filePath, value, { trailingNewline: false, flush: true });
+  atomicWriteJsonSync(filePath, value, { trailingNewline: false, flush });
 }
