@@ -30,12 +30,11 @@ const waiting = new Set<WaitingMessage>();
 /** Those that the user has begun to miss. */
 export const useMissedMessages = create<{ shown: readonly WaitingMessage[] }>(() => ({ shown: [] }));
 
-/** By session, what was typed in the workspaces that the window has left. Dictated words or a refused message may follow. */
-const leftBehind = new Map<string, string>();
+/** By session, the drafts of the workspaces that the window has left. Dictated words or a refused message may follow. */
+const leftBehind = new Map<string, SessionDraft>();
 
 function draftOf(sessionId: string): SessionDraft {
-  const { drafts } = useSessionStore.getState();
-  return drafts.get(sessionId) ?? { ...EMPTY_DRAFT, input: leftBehind.get(sessionId) ?? '' };
+  return useSessionStore.getState().drafts.get(sessionId) ?? leftBehind.get(sessionId) ?? EMPTY_DRAFT;
 }
 
 function saveDraft(sessionId: string, typed: string): void {
@@ -76,14 +75,22 @@ export function flushDraftSaves(): void {
 /** Before the window moves on to another workspace. */
 export function leaveDrafts(): void {
   flushDraftSaves();
-  for (const [sessionId, { input }] of useSessionStore.getState().drafts) leftBehind.set(sessionId, input);
+  for (const [sessionId, draft] of useSessionStore.getState().drafts) leftBehind.set(sessionId, draft);
 }
 
-/** Answers what was typed in a workspace's chats: the saved drafts, without the messages that are still to be sent. */
-export function returnToDrafts(sessionIds: readonly string[], saved: Record<string, string>) {
-  const typed = [...waiting].map(({ sessionId }) => [sessionId, draftOf(sessionId).input] as const);
+/** Answers the drafts of a workspace's chats: the saved texts, without the messages that are still to be sent. */
+export function returnToDrafts(
+  sessionIds: readonly string[],
+  saved: Record<string, string>,
+): Record<string, SessionDraft> {
+  const isWaiting = new Set([...waiting].map(({ sessionId }) => sessionId));
+  const kept = sessionIds.filter((sessionId) => leftBehind.has(sessionId));
+  const drafts = [...new Set([...Object.keys(saved), ...kept])].map((sessionId) => {
+    const { input, attachments } = draftOf(sessionId);
+    return [sessionId, { input: isWaiting.has(sessionId) ? input : (saved[sessionId] ?? ''), attachments }];
+  });
   for (const sessionId of sessionIds) leftBehind.delete(sessionId);
-  return { ...saved, ...Object.fromEntries(typed.filter(([sessionId]) => sessionId in saved)) };
+  return Object.fromEntries(drafts);
 }
 
 /** For a page that is about to be ended from outside. A field hands its last words over when it loses the focus. */

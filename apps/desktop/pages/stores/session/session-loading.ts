@@ -55,7 +55,7 @@ export async function hydrateWorkspace(): Promise<void> {
     throw error;
   });
   if (isStale()) return;
-  const typed = returnToDrafts(
+  const returned = returnToDrafts(
     sessions.map(({ id }) => id),
     drafts,
   );
@@ -63,7 +63,7 @@ export async function hydrateWorkspace(): Promise<void> {
     // A session that arrived while the list was on its way may be too new to be in it.
     const listed = new Set(sessions.map(({ id }) => id));
     const newer = [...state.sessions.values()].filter(({ id }) => !knownBefore.has(id) && !listed.has(id));
-    return { ...buildSessionMaps([...newer, ...sessions], typed, state), isHydrated: true };
+    return { ...buildSessionMaps([...newer, ...sessions], returned, state), isHydrated: true };
   });
 }
 

@@ -3,7 +3,7 @@ import { shallow } from 'zustand/shallow';
 import { refreshSessionOptions } from './composer-options';
 import { type ClientSession, normalizeSession } from './reducer/client-session';
 import { toSessionListMeta } from './session-list-meta';
-import { EMPTY_DRAFT, type SessionMaps } from './session-state';
+import type { SessionDraft, SessionMaps } from './session-state';
 
 /** Keeps the map itself when the value is already there, so that its readers are not woken. */
 export function withEntry<Value>(
@@ -65,7 +65,7 @@ export function withLoadedSession(
 /** The maps for a fresh list. A loaded session keeps its transcript, and what was typed wins over what was saved. */
 export function buildSessionMaps(
   list: readonly SessionListItem[],
-  savedDrafts: Record<string, string>,
+  savedDrafts: Record<string, SessionDraft>,
   previous: SessionMaps,
 ): SessionMaps {
   const sessions = list.map((record): ClientSession => {
@@ -82,13 +82,12 @@ export function buildSessionMaps(
   const sessionIds = sessions
     .toSorted((a, b) => (b.lastMessageAt ?? 0) - (a.lastMessageAt ?? 0))
     .map(({ id }) => id);
-  const drafts = Object.entries(savedDrafts).map(([id, input]) => [id, { ...EMPTY_DRAFT, input }] as const);
   return {
     sessions: byId((session) => session),
     meta: byId(toSessionListMeta),
     sessionIds,
     loadedSessions: new Set(sessionIds.filter((id) => previous.loadedSessions.has(id))),
-    drafts: new Map([...drafts, ...previous.drafts]),
+    drafts: new Map([...Object.entries(savedDrafts), ...previous.drafts]),
     options: byId((session) => refreshSessionOptions(previous.options.get(session.id), session)),
   };
 }

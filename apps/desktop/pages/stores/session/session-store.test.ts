@@ -322,12 +322,16 @@ test('what is typed while files are stored stays saved, also when the window mov
 test('what arrives for a chat of the workspace that was left joins its draft, and a waiting message does not', async () => {
   const stored = Promise.withResolvers<StoredAttachment>();
   const main = await openWindow({}, { storeAttachment: () => stored.promise });
+  const file = { type: 'text', name: 'a.txt', path: 'a.txt', mimeType: 'text/plain', size: 1 } as const;
+  sessionStore.setAttachments('a', [file]);
   await workspaceStore.select('two');
   sessionStore.changeInput('a', (input) => `${input} and dictated`);
+  sessionStore.addAttachment('a', file);
   await workspaceStore.select('one');
   expect(main.sent('session.setDraft').at(-1)).toEqual({ sessionId: 'a', text: 'unsent and dictated' });
+  expect(state().drafts.get('a')?.attachments).toEqual([file, file]);
 
-  const file = { type: 'text', name: 'a.txt', path: 'a.txt', mimeType: 'text/plain', size: 1 } as const;
+  sessionStore.setAttachments('a');
   void sessionStore.sendMessage('a', 'unsent', { attachments: [file] });
   typeLastWords();
   await workspaceStore.select('two');
