@@ -25,8 +25,14 @@ async function send(page: Page, message: string): Promise<void> {
   await page.keyboard.press('Enter');
 }
 
+/** As a spreadsheet copies its cells: with a picture of them. */
 async function paste(page: Page, content: string): Promise<void> {
-  await page.evaluate((content) => navigator.clipboard.writeText(content), content);
+  await page.evaluate(async (content) => {
+    const canvas = new OffscreenCanvas(8, 8);
+    canvas.getContext('2d');
+    const cells = { 'text/plain': content, 'image/png': canvas.convertToBlob() };
+    await navigator.clipboard.write([new ClipboardItem(cells)]);
+  }, content);
   await page.keyboard.press('ControlOrMeta+v');
 }
 

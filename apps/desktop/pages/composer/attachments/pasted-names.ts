@@ -13,9 +13,13 @@ export function nextPastedName(
   return `pasted-${kind}-${highest + 1}.${extension}`;
 }
 
-/** A copied file keeps its name; the platform calls every copied picture "image". */
-export function namePastedFile({ name, type }: Pick<File, 'name' | 'type'>, taken: readonly Named[]): string {
-  if (name !== '' && !/^image\.\w+$/.test(name)) return name;
+/** The platform calls every copied picture "image". */
+export const isUnnamed = ({ name }: Pick<File, 'name'>) => name === '' || /^image\.\w+$/.test(name);
+
+/** A copied file keeps its name. */
+export function namePastedFile(file: Pick<File, 'name' | 'type'>, taken: readonly Named[]): string {
+  const { name, type } = file;
+  if (!isUnnamed(file)) return name;
   const imageFormat = /^image\/(\w+)/.exec(type)?.[1];
   return imageFormat ? nextPastedName('image', imageFormat, taken) : nextPastedName('file', 'bin', taken);
 }

@@ -1,5 +1,6 @@
 import type { ClipboardEvent } from 'react';
 import { getClipboardFiles } from '../../keyboard/forward-pasted-files';
+import { isUnnamed } from '../attachments/pasted-names';
 
 const MAX_INLINE_LINES = 100;
 
@@ -9,14 +10,19 @@ export interface PasteOutlets {
   onHtmlPaste?: (html: string) => void;
 }
 
+/** A spreadsheet adds a picture of the cells that were copied. The text of a picture or a file is its address or name. */
+function isPictureOfText(files: File[], text: string): boolean {
+  return files.every((file) => isUnnamed(file) && file.name !== text) && !/^\s*([a-z]+:\S+)?\s*$/i.test(text);
+}
+
 /** What to do in place of the platform's own paste, if anything. */
 function classifyPaste(
   clipboard: DataTransfer,
   { onFilesPaste, onLongTextPaste, onHtmlPaste }: PasteOutlets,
 ) {
   const files = getClipboardFiles(clipboard);
-  if (files.length > 0 && onFilesPaste) return () => onFilesPaste(files);
   const text = clipboard.getData('text/plain');
+  if (files.length > 0 && onFilesPaste && !isPictureOfText(files, text)) return () => onFilesPaste(files);
   if (text.split('\n').length > MAX_INLINE_LINES && onLongTextPaste) return () => onLongTextPaste(text);
   // Only the editing command puts the text on the undo stack.
   if (text) return () => document.execCommand('insertText', false, text.replace(/\r\n?/g, '\n'));
