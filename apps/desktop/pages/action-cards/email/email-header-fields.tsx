@@ -1,10 +1,9 @@
-import type { MouseEvent, ReactNode } from 'react';
+import type { ComponentProps, MouseEvent, ReactNode } from 'react';
 import { flushSync } from 'react-dom';
 import { Button } from '../../ui/button';
 import { FieldRow } from '../frame/field-row';
 import type { EmailDraft } from './use-email-draft';
 
-const INPUT = 'h-8 min-w-0 flex-1 bg-transparent outline-none placeholder:text-muted-foreground';
 const RECIPIENT_LABELS = { to: 'To', cc: 'Cc', bcc: 'Bcc' };
 
 interface EmailProps {
@@ -26,36 +25,46 @@ function RecipientsSummary({ email: { texts, isReply, replyTargetLabel, show } }
     .map((name) => `, ${RECIPIENT_LABELS[name]}: ${texts[name].trim()}`);
   return (
     <FieldRow label="To">
-      <button
-        type="button"
-        className="focus-ring wrap-anywhere min-w-0 flex-1 cursor-text rounded-sm py-1.5 text-left text-muted-foreground"
-        onClick={(event) =>
-          revealFields(event, () => show('recipientsExpanded'), isReply ? 'button' : 'textarea')
-        }
-      >
-        {known ? (
-          <span className="text-foreground">{known}</span>
-        ) : isReply ? (
-          'Reply to thread'
-        ) : (
-          'Recipients'
-        )}
-        {copies.join('')}
-      </button>
+      <div className="-mx-1 max-h-24 min-w-0 flex-1 overflow-y-auto">
+        <button
+          type="button"
+          className="focus-ring wrap-anywhere w-full cursor-text rounded-sm px-1 py-1.5 ring-inset text-left text-muted-foreground"
+          onClick={(event) =>
+            revealFields(event, () => show('recipientsExpanded'), isReply ? 'button' : 'textarea')
+          }
+        >
+          {known ? (
+            <span className="text-foreground">{known}</span>
+          ) : isReply ? (
+            'Reply to thread'
+          ) : (
+            'Recipients'
+          )}
+          {copies.join('')}
+        </button>
+      </div>
     </FieldRow>
   );
 }
 
 /** Grows with its text, like the summary. */
-function RecipientInput({ email, name }: EmailProps & { name: keyof typeof RECIPIENT_LABELS }) {
+function WrappingInput(props: ComponentProps<'textarea'>) {
   return (
     <textarea
       dir="auto"
       rows={1}
+      className="wrap-anywhere field-sizing-content max-h-24 min-w-0 flex-1 resize-none bg-transparent py-1.5 outline-none placeholder:text-muted-foreground"
+      {...props}
+    />
+  );
+}
+
+function RecipientInput({ email, name }: EmailProps & { name: keyof typeof RECIPIENT_LABELS }) {
+  return (
+    <WrappingInput
       aria-label={RECIPIENT_LABELS[name]}
       placeholder="name@example.com"
       spellCheck={false}
-      className="wrap-anywhere field-sizing-content max-h-24 min-w-0 flex-1 resize-none bg-transparent py-1.5 outline-none placeholder:text-muted-foreground"
       value={email.texts[name]}
       onFocus={() => name !== 'to' && email.show(name === 'cc' ? 'showCc' : 'showBcc')}
       onChange={({ target }) => email.setText(name, target.value)}
@@ -81,7 +90,7 @@ function RecipientRows({ email }: EmailProps) {
     <>
       <FieldRow label="To">
         {email.isReply ? (
-          <span className="wrap-anywhere min-w-0 flex-1 py-1.5 text-muted-foreground">
+          <span className="wrap-anywhere max-h-24 min-w-0 flex-1 overflow-y-auto py-1.5 text-muted-foreground">
             {email.replyTargetLabel || 'Reply to thread'}
           </span>
         ) : (
@@ -116,13 +125,13 @@ export function EmailHeaderFields({ email, from }: EmailProps & { from: ReactNod
       )}
       {!email.isReply && (
         <FieldRow label="Subj">
-          <input
-            dir="auto"
+          <WrappingInput
             aria-label="Subject"
             placeholder="Subject"
-            className={INPUT}
             value={email.texts.subject}
-            onChange={({ target }) => email.setText('subject', target.value)}
+            // A subject is one line, however long.
+            onKeyDown={(event) => event.key === 'Enter' && event.preventDefault()}
+            onChange={({ target }) => email.setText('subject', target.value.replace(/\s*\n\s*/g, ' '))}
           />
         </FieldRow>
       )}

@@ -11,7 +11,7 @@ import { useCardMaxHeight } from './use-card-max-height';
 interface ActionCardFrameProps extends PrimaryAction {
   icon: ReactNode;
   title: string;
-  /** Between the title and the body. It does not scroll. */
+  /** Between the title and the body, and above its scrolling. */
   pinnedHeader?: ReactNode;
   footerStart?: ReactNode;
   /** Replaces the body's padding. */
@@ -64,13 +64,16 @@ function OpenCard({
       aria-label={`${presentation.platformName} card`}
       data-action-card-id={id}
       className={cn(
-        'flex w-full flex-col rounded-xl bg-popover-solid text-sm shadow-medium',
+        'flex max-h-(--card-max-height) w-full flex-col rounded-xl bg-popover-solid text-sm shadow-medium',
         state.done && 'opacity-60',
       )}
     >
       <CardTitleRow {...{ host, state, icon, title }} className="h-10 border-b" />
       {pinnedHeader && (
-        <div inert={inert} className={cn('shrink-0', lock)}>
+        <div
+          inert={inert}
+          className={cn('max-h-[calc(var(--card-max-height)/2)] shrink-0 overflow-y-auto', lock)}
+        >
           {pinnedHeader}
         </div>
       )}

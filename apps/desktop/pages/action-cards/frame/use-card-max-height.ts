@@ -16,7 +16,8 @@ export function useCardMaxHeight(): RefObject<HTMLElement | null> {
       const roomAbove = card.closest('[data-composer-dock]')
         ? card.getBoundingClientRect().bottom - Math.max(chatTop, PAGE_HEADER_CLEARANCE_PX)
         : Number.POSITIVE_INFINITY;
-      card.style.maxHeight = `${Math.max(MIN_HEIGHT_PX, Math.min(roomAbove, window.innerHeight * WINDOW_SHARE))}px`;
+      const height = Math.max(MIN_HEIGHT_PX, Math.min(roomAbove, window.innerHeight * WINDOW_SHARE));
+      card.style.setProperty('--card-max-height', `${height}px`);
     };
     measure();
     window.addEventListener('resize', measure);
