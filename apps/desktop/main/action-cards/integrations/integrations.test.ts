@@ -77,6 +77,15 @@ test('a Gmail reply gets its thread, its Cc and its signature, and loses the fir
   expect((await cards.reread(other))?.params).not.toHaveProperty('cc');
 });
 
+test('a mail names the alias that it leaves under', async () => {
+  const cards = await startActionCards();
+  await cards.connect('gmail', {
+    tools: { gmail_get_send_as_info: () => ({ 'desk@example.com': { isDefault: true } }) },
+  });
+  const { params } = await cards.draft('gmail_send', NEW_MAIL);
+  expect(params).toMatchObject({ sender: 'desk@example.com' });
+});
+
 test("an Outlook reply to the user's own mail goes to that mail's recipients", async () => {
   const cards = await startActionCards();
   const outlook = await cards.connect('outlook', {

@@ -404,7 +404,7 @@ test('the late signature does not undo an edit made between its read and its wri
   await cards.connect(
     'gmail',
     { tools: { gmail_get_send_as_info: () => ({ 'a@b.c': { isDefault: true, html: 'Ada' } }) } },
-    TWO_ACCOUNTS,
+    ['a@b.c', 'a@b.c'],
   );
   const card = await cards.draft('gmail_send', NEW_MAIL, { accountSlug: 'gmail' });
   const userEdit = Promise.withResolvers<unknown>();

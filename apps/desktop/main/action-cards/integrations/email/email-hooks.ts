@@ -47,11 +47,12 @@ export interface EmailProvider {
     currentCc?: string,
   ): Promise<{ cc?: string; toOverride?: string; replyAddressees?: string }>;
   readThread(mcp: WorkspaceMcpDispatcher, account: AccountSlug, messageId: string): Promise<ContextMessage[]>;
+  /** Answers the sender too where that is an alias, which the card has to name. */
   resolveSignaturePatch?(
     mcp: WorkspaceMcpDispatcher,
-    account: AccountSlug,
+    account: ActionAccount,
     sender?: string,
-  ): Promise<{ signature: string }>;
+  ): Promise<{ signature: string; sender?: string }>;
 }
 
 function normalizeRecipientField(text: string): string {
@@ -97,7 +98,7 @@ async function prepareEmail(
   if (!account.isConnected) return ok(prepareRoutedCard(chosen.value, params));
 
   const { mcp } = context;
-  const signature = await provider.resolveSignaturePatch?.(mcp, account.slug, params.sender);
+  const signature = await provider.resolveSignaturePatch?.(mcp, account, params.sender);
   const messageId = destinationReplyMessageId(params.destination);
   if (!messageId) return ok(prepareRoutedCard(chosen.value, { ...params, ...signature }));
   const recipients = await provider.resolveReplyRecipients(mcp, account, messageId, params.cc);
@@ -127,7 +128,7 @@ function moveToAccount(
   if (!account.isConnected || !resolveSignaturePatch) return ok(rerouteTo(account, params));
   return ok({
     ...rerouteTo(account, { ...params, signature: '' }),
-    deferredParams: () => resolveSignaturePatch(mcp, account.slug, sender),
+    deferredParams: () => resolveSignaturePatch(mcp, account, sender),
   });
 }
 
@@ -217,4 +218,8 @@ export function emailSendArguments(approved: EmailParams, { actionCardId }: Edit
 
 export function ownAddresses({ selfIdentities }: ActionAccount): string[] {
   return selfIdentities.map(({ value }) => value);
+}
+
+export function isOwnAddress(account: ActionAccount, address: string): boolean {
+  return ownAddresses(account).some((own) => own.toLowerCase() === address.toLowerCase());
 }

@@ -14,6 +14,7 @@ import {
   type EmailProvider,
   emailHooks,
   emailSendArguments,
+  isOwnAddress,
   ownAddresses,
   REPLY_RECIPIENTS_TIMEOUT_MS,
 } from './email-hooks';
@@ -98,8 +99,13 @@ const gmail: EmailProvider = {
   },
 
   async resolveSignaturePatch(mcp, account, sender) {
-    const { signature = '' } = await resolveSendAs(mcp, account, sender, SEND_AS_PREVIEW_TIMEOUT_MS);
-    return { signature };
+    const { from, signature = '' } = await resolveSendAs(
+      mcp,
+      account.slug,
+      sender,
+      SEND_AS_PREVIEW_TIMEOUT_MS,
+    );
+    return { signature, ...(from && !isOwnAddress(account, from.address) && { sender: from.address }) };
   },
 };
 

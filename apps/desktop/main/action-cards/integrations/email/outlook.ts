@@ -13,6 +13,7 @@ import {
   type EmailProvider,
   emailHooks,
   emailSendArguments,
+  isOwnAddress,
   ownAddresses,
   REPLY_RECIPIENTS_TIMEOUT_MS,
 } from './email-hooks';
@@ -75,7 +76,7 @@ const outlook: EmailProvider = {
     const email = fieldsOf(await lookUp(mcp, target, { message_id: messageId }, REPLY_RECIPIENTS_TIMEOUT_MS));
     const headers = { from: textOf(email.from), to: toHeader(email.to), cc: toHeader(email.cc) };
     const own = ownAddresses(account);
-    const isOwn = (address: string) => own.some((mine) => mine.toLowerCase() === address.toLowerCase());
+    const isOwn = (address: string) => isOwnAddress(account, address);
     const isSelfReply = headerAddresses(headers.from).some(isOwn);
     // Outlook would address a reply to the user's own message to the user.
     const others = isSelfReply ? headerAddresses(headers.to).filter((address) => !isOwn(address)) : [];
