@@ -28,7 +28,8 @@ export function changeStatus(
       `A card that is ${card.status} cannot become ${payload.status}.`,
     );
   }
-  if (isRepeat) return undefined;
+  // The first answer may have been lost, or have come too late for the run that sent the card.
+  if (isRepeat) return card.awaitedReply;
   return storage.db.transaction(() => {
     appendEvent(storage, card.id, { type: 'status_changed', payload });
     return payload.status === 'executed' ? armReplyWatch(storage, card, payload.sendResult) : undefined;

@@ -1,3 +1,4 @@
+import type { AwaitedReplyOutcome } from '@ostral/action-cards-core/awaited-reply';
 import { type ActionCardEvent, actionCardEvent, type CreatedPayload } from '@ostral/action-cards-core/events';
 import type { SendError } from '@ostral/action-cards-core/send-error';
 import { type ActionCardStatus, isEditable } from '@ostral/action-cards-core/status';
@@ -21,6 +22,8 @@ export interface StoredCard extends CardAnchor {
   accountSlug: string | null;
   sendError: SendError | null;
   awaitWindowHours?: number;
+  /** Until the wait is over. */
+  awaitedReply?: AwaitedReplyOutcome;
   createdAt: string;
   latestEventCreatedAt: string;
 }
@@ -61,6 +64,8 @@ function applyEvent(card: StoredCard, { type, payload }: ActionCardEvent): void 
   if ('accountSlug' in payload && payload.accountSlug) card.accountSlug = payload.accountSlug;
   if (type === 'created') card.awaitWindowHours = payload.awaitWindowHours;
   if (type === 'context_attached') card.context = payload.context;
+  if (type.startsWith('awaited_reply_'))
+    card.awaitedReply = type === 'awaited_reply_armed' ? payload.outcome : undefined;
   if (type !== 'status_changed') return;
   // Parking a card and releasing it do not settle whether its last send went out.
   const staysUnconfirmed = card.sendError?.class === 'outcome_unknown' && isEditable(payload.status);

@@ -246,7 +246,9 @@ describe('sending', () => {
       await quitting.finishSends();
       expect((await cards.reread(card))?.status).toBe('executed');
       await startRun(cards, () => false).ensureReconciled(cards.workspaceId);
-      expect(cards.notices).toMatchObject([{ cardId: card.id, resolution: 'executed' }]);
+      expect(cards.notices).toMatchObject([
+        { cardId: card.id, resolution: 'executed', awaitedReplyNote: expect.stringContaining('is armed') },
+      ]);
     });
 
     test('can be sent again when it failed, after the backend has caught up', async () => {
