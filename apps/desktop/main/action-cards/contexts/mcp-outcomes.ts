@@ -8,8 +8,9 @@ import { extractErrorCode, extractHttpStatus } from '@ostral/shared/mcp/error-ch
 const TIMEOUT_CODES = ['ETIMEDOUT', 'UND_ERR_CONNECT_TIMEOUT'];
 const UNREACHED_CODES = ['ECONNREFUSED', 'EAI_AGAIN', 'ENOTFOUND'];
 const NOT_IMPLEMENTED = 501;
-/** How a tool words it when it gave up on its vendor, who may have acted all the same. */
-const LOST_ANSWER = /\btimed?[ -]?out|\bETIMEDOUT\b|\bECONNRESET\b|socket hang up|deadline exceeded/i;
+/** How a tool words it when its vendor broke off, was late or failed, and may have acted all the same. */
+const LOST_ANSWER =
+  /\btimed?[ -]?out|\bETIMEDOUT\b|\bECONNRESET\b|socket hang up|deadline exceeded|fetch failed|(?:^|: )terminated$|connection (?:reset|aborted)|\b(?:status(?: code)?:?|HTTP) 50[0234]\b|bad gateway/i;
 const REFUSAL_CODES: number[] = [
   ErrorCode.ParseError,
   ErrorCode.InvalidRequest,

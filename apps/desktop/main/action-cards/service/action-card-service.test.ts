@@ -177,8 +177,11 @@ describe('sending', () => {
     expect(await impatient.execute(card.id, cards.workspaceId)).toMatchObject({
       value: { sendError: { class: 'outcome_unknown' } },
     });
-    send = () => Promise.reject(new Error('Request timed out'));
-    expect(await cards.run(card, { action: 'send' })).toEqual(failure({ class: 'outcome_unknown' }));
+    const lostAnswers = ['Request timed out', 'fetch failed', 'Request failed with status code 502'];
+    for (const message of lostAnswers) {
+      send = () => Promise.reject(new TypeError(message));
+      expect(await cards.run(card, { action: 'send' })).toEqual(failure({ class: 'outcome_unknown' }));
+    }
     for (const answer of ['Error: the service is busy', 'Failed to send', { ok: false, error: 'busy' }]) {
       send = () => answer;
       expect(await cards.run(card, { action: 'send' })).toEqual(failure({ class: 'outcome_unknown' }));
