@@ -50,7 +50,7 @@ export interface BackendConfig
   docsMcpUrl?: string;
   debugMode?: { enabled: boolean; logFilePath?: string };
   systemPromptPreset?: 'default' | 'mini';
-  onSdkSessionIdUpdate?: (sdkSessionId: string) => void;
+  onSdkSessionIdUpdate?: (sdkSessionId: string, sdkCwd?: string) => void;
   /** Whether the engine was ended after it had named its session, but before it wrote anything to resume. */
   isSessionUnwritten?: () => Promise<boolean>;
   /** The engine's process has crashed or was ended, and will report nothing more. */

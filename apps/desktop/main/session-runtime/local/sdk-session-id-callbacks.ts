@@ -13,7 +13,7 @@ interface SdkSessionIdDeps<Session> {
 }
 
 export interface SdkSessionIdCallbacks {
-  onSdkSessionIdUpdate(sdkSessionId: string): void;
+  onSdkSessionIdUpdate(sdkSessionId: string, sdkCwd?: string): void;
   onSdkSessionIdCleared(): void;
 }
 
@@ -22,16 +22,17 @@ export function createLocalClaudeSdkSessionIdCallbacks<Session extends BoundSess
   session: Session,
   deps: SdkSessionIdDeps<Session>,
 ): SdkSessionIdCallbacks {
-  const rebind = (sdkSessionId: string | undefined, logLine: string) => {
+  const rebind = (sdkSessionId: string | undefined, logLine: string, sdkCwd?: string) => {
     const binding = localClaudeSdkRuntimeBindingFromSession(session);
     if (binding.sdkSessionId !== sdkSessionId) deps.beforeSessionIdChange?.(sdkSessionId);
-    setLocalClaudeSdkRuntimeBinding(session, { sdkSessionId, sdkCwd: binding.sdkCwd });
+    setLocalClaudeSdkRuntimeBinding(session, { sdkSessionId, sdkCwd: sdkCwd ?? binding.sdkCwd });
     deps.log.info(logLine);
     deps.persistSession(session);
     void deps.flushSession(session.id);
   };
   return {
-    onSdkSessionIdUpdate: (id) => rebind(id, `SDK session ID captured for ${session.id}: ${id}`),
+    onSdkSessionIdUpdate: (id, sdkCwd) =>
+      rebind(id, `SDK session ID captured for ${session.id}: ${id}`, sdkCwd),
     onSdkSessionIdCleared: () =>
       rebind(undefined, `SDK session ID cleared for ${session.id} (resume recovery)`),
   };

@@ -6,6 +6,7 @@ import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, test } from 'vitest';
 import { storeAttachmentToDisk } from '../../attachments/store-attachment';
 import { localClaudeSdkRuntimeBindingFromSession } from '../../session-runtime/local/runtime-binding';
+import { updateWorkingDirectory } from '../metadata/session-settings';
 import { startSessionManager, transcriptOf } from '../session-manager.fixture';
 import { emitOstralNotice } from '../turn/transcript-rows';
 
@@ -65,4 +66,16 @@ test.each([
 
   await app.manager.deleteSession(fork.id);
   expect([...folders, ...transcripts].filter((path) => existsSync(path!))).toEqual([]);
+});
+
+test('a folder that is chosen before the engine names its session leaves the conversation where it is', async () => {
+  const app = await startSessionManager();
+  const session = await app.create();
+  await app.manager.sendMessage(session.id, 'Remember this');
+  updateWorkingDirectory(app.manager.context, session.id, tempDir());
+  await app.settled(1);
+  await app.restart();
+  await app.turn(session, 'And then');
+  expect(app.model.turns.at(-1)?.raw).toContain('Remember this');
+  await app.manager.forkSessionAtMessage(session.id, session.entries.at(-1)!.uuid);
 });

@@ -117,6 +117,11 @@ export class EngineProcess {
     this.ending.resolve();
   }
 
+  /** The folder it was started in, under which the engine files the transcript. */
+  get cwd(): string | undefined {
+    return this.options.cwd;
+  }
+
   get signal(): AbortSignal {
     return this.abortController.signal;
   }

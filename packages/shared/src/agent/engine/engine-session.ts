@@ -259,7 +259,10 @@ export class EngineSession {
     }
     if ('session_id' in message && message.session_id && message.session_id !== this.sessionId) {
       this.sessionId = message.session_id;
-      this.deps.config.onSdkSessionIdUpdate?.(message.session_id);
+      const { session, onSdkSessionIdUpdate } = this.deps.config;
+      // The user may have chosen another folder since the process was started.
+      if (session) session.sdkCwd = engine.cwd;
+      onSdkSessionIdUpdate?.(message.session_id, engine.cwd);
     }
 
     engine.observeMessage(message);
