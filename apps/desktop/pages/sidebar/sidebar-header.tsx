@@ -2,6 +2,7 @@ import { Plus, Search } from 'lucide-react';
 import { type ComponentProps, memo } from 'react';
 import { useActionRegistry } from '../keyboard/action-registry-provider';
 import { sessionStore } from '../stores/session/session-store';
+import { firstClick } from '../ui/first-click';
 import { IconButton } from '../ui/icon-button';
 import { WithTooltip } from '../ui/tooltip';
 import { SessionFilterMenu } from './session-filter-menu';
@@ -30,7 +31,7 @@ export const SidebarHeader = memo(function SidebarHeader(
           <SidebarRow
             data-tutorial="new-chat-button"
             className="rounded-lg bg-card font-medium text-foreground shadow-minimal"
-            onClick={() => void sessionStore.openNewChat()}
+            onClick={firstClick(() => void sessionStore.openNewChat())}
           >
             <Plus />
             New Session

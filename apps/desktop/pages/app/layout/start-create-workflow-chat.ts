@@ -1,6 +1,6 @@
+import { showFailure } from '../../stores/session/session-failures';
 import { startChatWithMessage } from '../../stores/session/start-chat';
 import { getWorkspaceId } from '../../stores/workspace/workspace-state';
-import { rendererErrorReporter } from '../../telemetry/error-reporter';
 
 export async function startCreateWorkflowChat(): Promise<void> {
   const workspaceId = getWorkspaceId();
@@ -8,5 +8,7 @@ export async function startCreateWorkflowChat(): Promise<void> {
   await startChatWithMessage(workspaceId, '/create-workflow', {
     name: 'Create a Workflow',
     skillSlugs: ['create-workflow'],
-  }).catch((error: unknown) => rendererErrorReporter.reportError('Failed to create workflow session', error));
+  }).catch((error: unknown) =>
+    showFailure('Failed to create workflow session', error, 'Could not start the chat'),
+  );
 }

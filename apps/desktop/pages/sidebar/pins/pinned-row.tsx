@@ -7,6 +7,7 @@ import {
   ContextMenuSeparator,
   ContextMenuTrigger,
 } from '../../ui/context-menu';
+import { firstClick } from '../../ui/first-click';
 import { SidebarRow } from '../sidebar-row';
 
 interface PinnedRowProps {
@@ -23,7 +24,12 @@ export function PinnedRow({ icon, name, actionLabel, busy = false, onAction, onU
   return (
     <ContextMenu>
       <ContextMenuTrigger asChild>
-        <SidebarRow aria-busy={busy} disabled={busy} className="disabled:opacity-60" onClick={onAction}>
+        <SidebarRow
+          aria-busy={busy}
+          disabled={busy}
+          className="disabled:opacity-60"
+          onClick={firstClick(onAction)}
+        >
           {icon}
           <span className="truncate">{name}</span>
         </SidebarRow>
