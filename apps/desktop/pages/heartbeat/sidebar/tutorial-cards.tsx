@@ -5,7 +5,7 @@ import { SourceIcon } from '../../sources/source-icon';
 import { useIntegrationConnect } from '../../sources/use-integration-connect';
 import { storageKeys } from '../../storage/storage-keys';
 import { readStoredValue, writeStoredValue } from '../../storage/stored-value';
-import { useIntegrations } from '../../stores/data/data-hooks';
+import { useIntegrations, useIsOffered } from '../../stores/data/data-hooks';
 import { useSessionMetaMap } from '../../stores/session/session-hooks';
 import { useActiveWorkspaceId } from '../../stores/workspace/workspace-state';
 import { Button } from '../../ui/button';
@@ -99,6 +99,7 @@ function HeartbeatConnectAppRow({
 export function HeartbeatConnectAppCard({ spriteName }: { spriteName: string }) {
   const { connectingIntegrationIds, onConnectIntegration } = useIntegrationConnect(useActiveWorkspaceId());
   const { data: catalog } = useIntegrations();
+  const offersApps = useIsOffered('apps');
   // This card is tall and cannot be dismissed, so it makes room for the session list.
   const hasSessions = useSessionMetaMap().size > 0;
   // An app that the backend does not list cannot be connected yet; the apps page says how to add it.
@@ -113,17 +114,30 @@ export function HeartbeatConnectAppCard({ spriteName }: { spriteName: string }) 
       <p className="text-muted-foreground">
         I can spot messages that need replies, meetings worth preparing for, and threads you shouldn't miss.
       </p>
-      <p className="font-medium">Ready to start? Connect one app.</p>
-      <div className="-mx-1 -mb-1">
-        {HEARTBEAT_CONNECT_APP_CHOICES.map((choice) => (
-          <HeartbeatConnectAppRow
-            key={choice.id}
-            choice={choice}
-            connecting={connectingIntegrationIds.has(choice.id)}
-            onClick={() => connect(choice.id)}
-          />
-        ))}
-      </div>
+      {offersApps ? (
+        <>
+          <p className="font-medium">Ready to start? Connect one app.</p>
+          <div className="-mx-1 -mb-1">
+            {HEARTBEAT_CONNECT_APP_CHOICES.map((choice) => (
+              <HeartbeatConnectAppRow
+                key={choice.id}
+                choice={choice}
+                connecting={connectingIntegrationIds.has(choice.id)}
+                onClick={() => connect(choice.id)}
+              />
+            ))}
+          </div>
+        </>
+      ) : (
+        <Button
+          variant="outline"
+          size="xs"
+          className="shrink-0 self-start"
+          onClick={() => navigate({ kind: 'sources' })}
+        >
+          Add your first app
+        </Button>
+      )}
     </TutorialCard>
   );
 }
