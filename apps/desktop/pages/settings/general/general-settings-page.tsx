@@ -10,7 +10,7 @@ import { GlobalChatDefaultsSection } from '../connections/global-chat-defaults-s
 import { SettingsPageFrame } from '../settings-page-frame';
 import { AiSettings } from './ai-settings';
 import { BrowserProfilesSection } from './browser-profiles-section';
-import { PhoneCallsSection } from './phone-calls-section';
+import { PhoneCallSettings } from './phone-call-settings';
 import { ReleaseNotesRow } from './release-notes-row';
 import { UpdateRow } from './update-row';
 
@@ -41,9 +41,7 @@ export function GeneralSettingsPage() {
         <GlobalChatDefaultsSection />
       </AiSettings>
       <BrowserProfilesSection />
-
-      <PhoneCallsSection />
-      <SettingsSection title="Experimental" description="These features are still changing.">
+      <SettingsSection title="Beta" description="These features are still changing.">
         <SettingsCard>
           <ConfigToggle
             setting="tasksAlphaEnabled"
@@ -65,6 +63,7 @@ export function GeneralSettingsPage() {
             />
           )}
         </SettingsCard>
+        <PhoneCallSettings />
       </SettingsSection>
       <SettingsSection title="About">
         <SettingsCard>

@@ -1,6 +1,6 @@
 import { useConfig, useIsOffered } from '../../stores/data/data-hooks';
 import { SettingsSelect } from '../../ui/settings/settings-row';
-import { SettingsCard, SettingsSection } from '../../ui/settings/settings-section';
+import { SettingsCard } from '../../ui/settings/settings-section';
 import { ConfigToggle } from '../config-toggle';
 import { updateSetting } from '../update-setting';
 import { VapiAccountCard } from './vapi-account-card';
@@ -10,11 +10,11 @@ const PROVIDERS = [
   { value: 'vapi', label: 'Vapi', description: 'Use your own number and assistant' },
 ] as const;
 
-export function PhoneCallsSection() {
+export function PhoneCallSettings() {
   const { data: config } = useConfig();
   const offersCalls = useIsOffered('calls');
   return (
-    <SettingsSection title="Phone calls">
+    <>
       <SettingsCard>
         <ConfigToggle
           setting="phoneCallsEnabled"
@@ -33,6 +33,6 @@ export function PhoneCallsSection() {
       {config?.phoneCallsEnabled && (config.phoneCallProvider === 'vapi' || !offersCalls) && (
         <VapiAccountCard config={config} />
       )}
-    </SettingsSection>
+    </>
   );
 }
