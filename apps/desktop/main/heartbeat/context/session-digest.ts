@@ -4,7 +4,7 @@ import { truncate } from '@ostral/core/text/truncate';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { extractConversationText } from '@ostral/shared/search/transcript-text';
 import type { SessionMetadata } from '@ostral/shared/sessions/session-metadata';
-import { listSessions } from '@ostral/shared/sessions/storage';
+import { listSessionsInSteps } from '@ostral/shared/sessions/storage';
 import type { TranscriptLoadInput } from '../../sessions/store/transcript-loader';
 import { formatTimeAgo } from './time-ago';
 
@@ -29,9 +29,8 @@ export async function buildSessionDigest({
   maxSessions,
   readTranscript,
 }: DigestInput): Promise<string[]> {
-  const sessions = listSessions(workspace.rootPath)
-    .filter(isMeaningfulSession)
-    .sort((a, b) => lastActiveAt(b) - lastActiveAt(a));
+  const stored = await listSessionsInSteps(workspace.rootPath);
+  const sessions = stored.filter(isMeaningfulSession).sort((a, b) => lastActiveAt(b) - lastActiveAt(a));
   const entries: string[] = [];
   for (const session of sessions) {
     if (entries.length >= maxSessions) break;
