@@ -26,8 +26,9 @@ export async function archiveSession(context: SessionContext, sessionId: string)
   let archivedAny = false;
   for (const session of getAutomationSessionMutationTargets(context, sessionId)) {
     if (!session.isArchived) {
-      if (isSessionActive(session)) await abandonTurn(context, session);
+      // First, or an urgent message that waits for the running turn would begin its own once that has stopped.
       Object.assign(session, archived);
+      if (isSessionActive(session)) await abandonTurn(context, session);
       await flushFlags(context, session, archived);
       archivedAny = true;
     } else if (session.hasUnread) {
