@@ -13,6 +13,7 @@ import {
   updateSessionModel,
 } from './metadata/model-settings';
 import { updateWorkingDirectory } from './metadata/session-settings';
+import { respondToUserInput } from './prompts/answer-prompts';
 import { eventually, shownRows, startSessionManager, transcriptOf } from './session-manager.fixture';
 
 declare module 'vitest' {
@@ -25,6 +26,14 @@ declare module 'vitest' {
 const CHATS = 4;
 const STEPS = 80;
 const WORD = /^\s*(word\d+)\s*$/;
+/** Sent in each fork, where nobody answers questions. */
+const IN_FORK = 'In the fork';
+const QUESTION = {
+  question: 'Which?',
+  header: 'Size',
+  options: ['S', 'L'].map((label) => ({ label, description: label })),
+  multiSelect: false,
+};
 const QUIET_LOOKS = 12;
 const MAX_REST_MS = 60_000;
 
@@ -36,6 +45,8 @@ function replyTo(request: ModelRequest, number: number, seed: number): Reply | u
   if (chance(0.05)) return apiError(400, 'invalid_request_error', `Refused ${number}`);
   if (chance(0.5) || JSON.stringify(request.body.messages.at(-1)).includes('tool_result'))
     return text(words, pick([0, 5, 20]));
+  if (chance(0.1) && !request.raw.includes(IN_FORK))
+    return toolUse('AskUserQuestion', { questions: [QUESTION] });
   const crash = chance(0.1) ? '; kill -9 $PPID' : '';
   const call = toolUse('Bash', { command: `sleep ${pick(['0', '0.1', '0.3'])}; echo ${number}${crash}` });
   return chance(0.5)
@@ -64,6 +75,7 @@ async function chatAtRandom(seed: number): Promise<void> {
 
   const folders = [tempDir(), tempDir(), getSessionPath(chat().workspace.rootPath, id)];
   const sent: string[] = [];
+  let wordCount = 0;
   const cards: string[] = [];
   /** Messages that the user has moved ahead, or that waited when he stopped the agent. */
   const moved = new Set<string>();
@@ -78,11 +90,22 @@ async function chatAtRandom(seed: number): Promise<void> {
 
   const arrive = () => Promise.all(underWay.splice(0));
 
+  /** The form shows the first open question, and must not hide the one that the agent waits for. */
+  async function answer(): Promise<void> {
+    const [open] = chat().pendingUserActionRequests;
+    if (!open) return;
+    const answers = { question_1: { answers: ['S'] } };
+    const isDelivered = await respondToUserInput(app.manager.context, id, open.requestId, { answers });
+    const isStillOpen = chat().pendingUserActionRequests.includes(open);
+    expect(isDelivered || !isStillOpen, 'Every open question can be answered').toBe(true);
+  }
+
   async function comeToRest(): Promise<string[]> {
     await arrive();
     const deadline = Date.now() + MAX_REST_MS;
     for (let looks = 0; looks < QUIET_LOOKS; looks++) {
       await delay(20);
+      await answer();
       const { sessionState, pendingInputs, isQueueMoving } = chat();
       const [next] = pendingInputs;
       if (sessionState !== 'idle' || next) looks = 0;
@@ -121,7 +144,7 @@ async function chatAtRandom(seed: number): Promise<void> {
       'The window shows the same',
     ).toEqual(rows);
 
-    const request = app.model.turns.findLast(({ raw }) => !raw.includes('In the fork'));
+    const request = app.model.turns.findLast(({ raw }) => !raw.includes(IN_FORK));
     if (!request) return;
     const heard = heardWords(request);
     const isAnswered = readTurns(entries).at(-1)?.answer !== undefined;
@@ -139,7 +162,7 @@ async function chatAtRandom(seed: number): Promise<void> {
   }
 
   const send = (options: { priority?: 'now' } = {}) => {
-    const word = `word${sent.length}`;
+    const word = `word${wordCount++}`;
     sent.push(word);
     if (options.priority) moved.add(word);
     underWay.push(app.manager.sendMessage(id, word, undefined, undefined, options));
@@ -166,6 +189,17 @@ async function chatAtRandom(seed: number): Promise<void> {
         app.manager.pendingInputPromoteNow(id, inputId);
       },
     ],
+    'take back': [
+      5,
+      ({ pick }) => {
+        const { pendingInputs } = chat();
+        if (pendingInputs.length === 0) return;
+        const { id: inputId, content } = pick(pendingInputs);
+        sent.splice(sent.indexOf(content), 1);
+        app.manager.pendingInputDelete(id, inputId);
+      },
+    ],
+    answer: [5, answer],
     stop: [10, stop],
     'stop and retry': [
       6,
@@ -217,7 +251,7 @@ async function chatAtRandom(seed: number): Promise<void> {
         const fork = await app.manager.forkSessionAtMessage(id, uuid);
         const end = chat().entries.findIndex((entry) => entry.uuid === uuid) + 1;
         expect(transcriptOf(fork), 'The fork has what came before').toEqual(rows.slice(0, end));
-        await app.manager.sendMessage(fork.id, 'In the fork');
+        await app.manager.sendMessage(fork.id, IN_FORK);
         await eventually(() =>
           expect(app.manager.context.sessions.require(fork.id).sessionState).toBe('idle'),
         );
