@@ -82,14 +82,15 @@ test('turning a workspace on runs it with a digest of its chats, and a reset kee
   expect([memory, ...bystanders].map((file) => existsSync(file))).toEqual([false, true, true]);
 });
 
-test('a briefing that the user has begun to answer stays in their list when the next one comes', async () => {
+test('the next briefing leaves the earlier ones read, and in the list if the user has begun to answer', async () => {
   const { app, enable, service, sessions } = await startHeartbeat();
-  app.model.script(text('Anna waits for an answer.'), text('All quiet.'));
+  const run = () => service.requestImmediateHeartbeatRun([app.workspace.id]);
   await enable();
   const { id } = sessions()[0]!;
   setSessionDraft(id, 'Tell Anna that');
-  await service.requestImmediateHeartbeatRun([app.workspace.id]);
-  expect(sessions()).toHaveLength(1);
+  await run();
+  await run();
+  expect(sessions().map(({ hasUnread }) => hasUnread === true)).toEqual([true, false]);
   expect(app.manager.getSessions().find((session) => session.id === id)).toMatchObject({ hidden: false });
 });
 

@@ -6,6 +6,7 @@ import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import { getAllSessionDrafts } from '@ostral/shared/config/drafts';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { adoptSession } from '../../sessions/metadata/adopt-session';
+import { markSessionRead } from '../../sessions/metadata/read-marks';
 import type { HeartbeatDeps } from '../service-context';
 import { errorToTerminalOutcome, type HeartbeatAttemptResult } from './attempt-result';
 import { watchSession } from './watch-session';
@@ -22,12 +23,20 @@ function formatHeartbeatRunSessionName(): string {
   return `Heartbeat - ${new Date().toLocaleString('en-US', { dateStyle: 'medium', timeStyle: 'short' })}`;
 }
 
-/** Only the latest run can be opened. What the user has begun to write in an earlier one would be out of reach. */
-function keepBegunAnswers({ context }: HeartbeatDeps['sessionManager'], workspaceId: string): void {
+/**
+ * Only the latest run can be opened from the companion. What the user has begun to write in an earlier one would be out
+ * of reach, and when they go on in the latest, the one before must not look new.
+ */
+async function retireEarlierRuns(
+  { context }: HeartbeatDeps['sessionManager'],
+  workspaceId: string,
+): Promise<void> {
   const drafts = getAllSessionDrafts();
-  for (const session of context.sessions.list())
-    if (session.workspace.id === workspaceId && drafts.has(session.id) && isHeartbeatSession(session))
-      adoptSession(context, session, {});
+  for (const session of context.sessions.list()) {
+    if (session.workspace.id !== workspaceId || !isHeartbeatSession(session)) continue;
+    await markSessionRead(context, session.id);
+    if (drafts.has(session.id)) adoptSession(context, session, {});
+  }
 }
 
 async function createHeartbeatRunSession(
@@ -36,7 +45,9 @@ async function createHeartbeatRunSession(
   model: string,
 ): Promise<string> {
   mainLog.info(`HeartbeatService: creating fresh heartbeat run session for workspace ${workspaceId}`);
-  keepBegunAnswers(sessionManager, workspaceId);
+  await retireEarlierRuns(sessionManager, workspaceId).catch((error) =>
+    mainLog.warn('HeartbeatService: failed to retire the earlier runs', error),
+  );
   const { id } = await sessionManager.createSession(workspaceId, {
     name: formatHeartbeatRunSessionName(),
     label: HEARTBEAT_SESSION_LABEL,
