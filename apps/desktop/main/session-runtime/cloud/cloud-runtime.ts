@@ -49,9 +49,11 @@ export class CloudClaudeAgentRuntime implements SessionRuntimeAgent {
     } catch (error) {
       if (!turn.signal.aborted) this.emit({ type: 'error', message: toErrorMessage(error) });
     } finally {
-      // A stopped turn can end after the next one has begun.
-      if (this.currentTurn === turn) this.currentTurn = undefined;
-      this.emit({ type: 'session_state', state: 'idle' });
+      // A stopped turn can end after the next one has begun, and must not pass for the end of that.
+      if (this.currentTurn === turn) {
+        this.currentTurn = undefined;
+        this.emit({ type: 'session_state', state: 'idle' });
+      }
     }
   }
 
