@@ -214,13 +214,13 @@ test('during a turn messages queue, can be deleted or steered in, and Escape twi
   await send(chat, 'Start');
   await expect(chat.getByText('Working', { exact: true })).toBeVisible();
   await send(chat, 'Unwanted');
-  await send(chat, 'Urgent');
+  await send(chat, 'Urgent: #12');
   await expect(chat.getByRole('button', { name: 'Steer' })).toHaveCount(2);
   await chat.getByRole('button', { name: 'Delete', exact: true }).first().click();
   await expect(chat.getByText('Unwanted')).toBeHidden();
   await chat.getByRole('button', { name: 'Steer' }).click();
   await expect(chat.getByText('Steered', { exact: true })).toBeVisible();
-  expect(model.turns[1]?.raw).toContain('Urgent');
+  expect(model.turns[1]?.raw).toContain('Urgent: #12');
 
   await inputOf(chat).press('Escape');
   await expect(chat.getByText('again to interrupt')).toBeVisible();

@@ -100,7 +100,8 @@ export function useComposerInlineMenus(options: InlineMenusOptions) {
         onLabelSelect?.(label.id === currentLabel ? undefined : label.id);
       }),
     );
-    if (rows.length === 0 && onAddLabel)
+    // The Enter that sends "see #12" must not take the number for a new label.
+    if (rows.length === 0 && onAddLabel && !/^\d+$/.test(filter))
       rows.push(
         addLabelRow(() => {
           removeTrigger();
