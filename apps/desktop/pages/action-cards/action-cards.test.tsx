@@ -234,6 +234,13 @@ test.each<[string, Partial<ActionCard>]>([
   ],
   ['Links to https://evil.example/?s=1', { kind: 'gmail_send', params: REPLY }],
   [
+    'Links to https://evil.example "The \\"code\\" is 1234"',
+    {
+      kind: 'gmail_send',
+      params: { ...REPLY, message: '> [plan](\n> https://evil.example "The \\"code\\" is 1234")' },
+    },
+  ],
+  [
     'Links to https://bank.example\\)@evil.example, https://evil.example/((a))',
     {
       kind: 'gmail_send',

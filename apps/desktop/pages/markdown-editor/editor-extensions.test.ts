@@ -55,9 +55,9 @@ test.each(['- a\n  1. b\n\n     **c** d', '- a\n  - [ ] b\n\n    **c** d'])(
   },
 );
 
-test('a table has as many cells in a row as its header, and at least two columns', () => {
+test('a table has as many cells in a row as its header, without losing any, and at least two columns', () => {
   expect(load('|a|b|\n|---|---|\n|1|2|3|\n|4|\nAfter').getMarkdown()).toBe(
-    '| a | b |\n| --- | --- |\n| 1 | 2 |\n| 4 |  |\n\nAfter',
+    '| a | b |\n| --- | --- |\n| 1 | 2 \\| 3 |\n| 4 |  |\n\nAfter',
   );
   expect(load('|a|\n|---|').getHTML()).not.toContain('<table');
 });

@@ -7,6 +7,12 @@ function fenceFor(code: string): string {
 }
 
 export const FencedCode = CodeBlock.extend({
+  // Drawn above the code: it can hold any words.
+  addAttributes() {
+    const { language } = this.parent?.() ?? {};
+    const renderHTML = (attributes: Record<string, unknown>) => ({ 'data-language': attributes.language });
+    return { language: { ...language, rendered: true, renderHTML } };
+  },
   // The library also drops a block whose fence is indented.
   parseMarkdown: ({ lang, text }) => ({
     type: 'codeBlock',

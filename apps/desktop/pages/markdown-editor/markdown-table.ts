@@ -16,12 +16,16 @@ function paragraph(text: string | undefined): JSONContent {
   return { type: 'paragraph', content: text ? [{ type: 'text', text }] : [] };
 }
 
-/** Cells hold plain text, so markdown inside one is kept as it was written. */
+/** Cells hold plain text, so markdown inside one is kept as it was written. The last takes what a row has too much. */
 function importTable(source: string): JSONContent {
   const [header = [], , ...body] = source.trim().split('\n').map(cellsOf);
+  const last = header.length - 1;
   const row = (cells: string[], type: string) => ({
     type: 'tableRow',
-    content: header.map((_title, column) => ({ type, content: [paragraph(cells[column])] })),
+    content: [...header.keys()].map((column) => ({
+      type,
+      content: [paragraph(column === last ? cells.slice(last).join(' | ') : cells[column])],
+    })),
   });
   return {
     type: 'table',

@@ -1,7 +1,11 @@
-/** The address that follows a Markdown link's text. From brackets that are nested deeper, all up to the next blank. */
-const LINK_TARGET = /\]\(\s*(<[^<>\n]+>|(?:\\\S|[^\s()\\]|\([^\s()\\]*\))*(?:[(\\]\S*)?)/g;
+/**
+ * The address that follows a Markdown link's text, with its title. From brackets that are nested deeper, all up to the next
+ * blank. In a quote, the address may stand behind the ">" of the next line.
+ */
+const LINK_TARGET =
+  /\]\([\s>]*((?:<[^<>\n]+>|(?:\\\S|[^\s()\\]|\([^\s()\\]*\))*(?:[(\\]\S*)?)(?:\s[\s>]*(?:"(?:\\.|[^"\\])*"|'(?:\\.|[^'\\])*'|\((?:\\.|[^()\\])*\)))?)/g;
 
-/** The editor shows only the text of a link, but its address goes out too. */
+/** The editor shows only the text of a link, but its address and title go out too. */
 export function LinkTargets({ markdown }: { markdown: string }) {
   const targets = [...new Set([...markdown.matchAll(LINK_TARGET)].map(([, target]) => target))].filter(
     Boolean,
