@@ -1,6 +1,10 @@
 import { expect, test } from 'vitest';
 import { type HeartbeatSettings, shouldReplaceCachedHeartbeatSettings } from './heartbeat-settings';
-import { type HeartbeatPromptVariables, renderHeartbeatPromptTemplate } from './prompt-template';
+import {
+  findUnknownCondition,
+  type HeartbeatPromptVariables,
+  renderHeartbeatPromptTemplate,
+} from './prompt-template';
 import { resolveHeartbeatSettings } from './resolve-settings';
 import { isHeartbeatSupportedIntegration } from './supported-integrations';
 import {
@@ -102,7 +106,9 @@ test.each([
 });
 
 test('refuses a condition on an unknown name', () => {
-  expect(() => renderHeartbeatPromptTemplate('<!-- @if foo -->\n<!-- @endif -->\n', variables)).toThrow(
+  const unknown = '<!-- @if lastRun -->\n<!-- @endif -->\n<!-- @if foo -->\n<!-- @endif -->\n';
+  expect(findUnknownCondition(unknown)).toBe('foo');
+  expect(() => renderHeartbeatPromptTemplate(unknown, variables)).toThrow(
     'unknown heartbeat prompt conditional: @if foo',
   );
 });

@@ -20,6 +20,13 @@ function isVariableName(name: string): name is VariableName {
   return VARIABLE_NAMES.some((known) => known === name);
 }
 
+/** The first condition that is none of the variables. No run can start with it. */
+export function findUnknownCondition(template: string): string | undefined {
+  return [...template.matchAll(CONDITIONAL_BLOCK)]
+    .flatMap(([, name]) => name ?? [])
+    .find((name) => !isVariableName(name));
+}
+
 /**
  * Keeps each `@if` block whose variable is not empty, then fills in the {placeholders}. That is one pass, so a
  * placeholder inside a value, such as a chat's text, stays as it was written.

@@ -1,4 +1,5 @@
 import type { HeartbeatWorkspaceOverride } from '@ostral/core/heartbeat/heartbeat-settings';
+import { findUnknownCondition } from '@ostral/core/heartbeat/prompt-template';
 import type { ResolvedHeartbeatSettings } from '@ostral/core/heartbeat/resolve-settings';
 import { HEARTBEAT_SCHEDULE_PRESETS, heartbeatPresetFromCron } from '@ostral/core/heartbeat/schedule-presets';
 import { overrideHeartbeatWorkspace } from '@ostral/core/heartbeat/workspace-activation';
@@ -55,6 +56,7 @@ function ScheduleChoice({ workspace, effective: { cron } }: WorkspacePanelProps)
 
 function PromptField({ workspace, effective }: WorkspacePanelProps) {
   const [text, setText] = useLocalText(effective.prompt);
+  const unknown = findUnknownCondition(text);
   const writer = fieldWriter(`prompt:${workspace.id}`);
   const edit = (write: (change: SettingsChange) => void) => (prompt: string) => {
     setText(prompt);
@@ -64,6 +66,9 @@ function PromptField({ workspace, effective }: WorkspacePanelProps) {
     <SettingsTextarea
       label="Prompt"
       description="Instructions sent to the heartbeat session each run."
+      error={
+        unknown && `The heartbeat cannot run with this prompt, because it does not know "@if ${unknown}".`
+      }
       rows={8}
       value={text}
       onChange={edit(writer.afterPause)}
