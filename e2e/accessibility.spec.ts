@@ -61,7 +61,7 @@ test.beforeEach(async ({ page }) => {
   await page.setViewportSize(SMALLEST_WINDOW);
 });
 
-test('no onboarding step has a serious accessibility finding', async ({ app, page, model }) => {
+test('no onboarding step has a serious accessibility finding', async ({ app, page, driver, model }) => {
   await shown(page, 'Start setup');
   for (const [step, text] of SIGNED_OUT_STEPS) {
     await setStep(page, step);
@@ -69,6 +69,10 @@ test('no onboarding step has a serious accessibility finding', async ({ app, pag
   }
 
   const signedIn = await signIn(app, model.url);
+  // Until there is an app, no workflow that needs one is offered.
+  await startLoopbackApp(join(driver.configDir, 'backend'), { slug: 'notion', name: 'Notion' });
+  const { workspaceId } = signedIn;
+  await new BridgeClient(page).rpc('integrations.connect', { workspaceId, id: 'notion' });
   await setStep(page, 'persona');
   await auditOnceShown(page, 'What do you do?');
   await openRoute(signedIn, '/onboarding/name');
