@@ -63,12 +63,17 @@ test('a session has one link however often it is shared, and the link dies when 
   expect((await restart(session)).sharedId).toBeUndefined();
 });
 
-test('a share that the backend has lost is forgotten at the next update', async () => {
+test('a share that the backend has lost is forgotten when it is revoked or updated', async () => {
   const { context, session, converse, backendFetch } = await setUp();
   converse();
-  await shareToViewer(context, session.id);
-  await backendFetch(`/s/api/${session.sharedId}`, { method: 'DELETE' });
+  async function shareAndLose(): Promise<void> {
+    await shareToViewer(context, session.id);
+    await backendFetch(`/s/api/${session.sharedId}`, { method: 'DELETE' });
+  }
+  await shareAndLose();
+  expect(await revokeShare(context, session.id)).toEqual({ success: true });
 
+  await shareAndLose();
   expect(await updateShare(context, session.id)).toEqual({
     success: false,
     error: 'Shared session no longer exists',

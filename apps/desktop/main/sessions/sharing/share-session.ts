@@ -106,7 +106,7 @@ const update: ShareOperation = async (context, session, backendFetch) => {
 const revoke: ShareOperation = async (context, session, backendFetch) => {
   if (!session.sharedId) return refuse('Session not shared');
   const response = await backendFetch(sharePath(session.sharedId), { method: 'DELETE' });
-  if (!response.ok) {
+  if (!response.ok && response.status !== 404) {
     context.log.error(`Revoke failed with status ${response.status}`);
     return refuse('Failed to revoke share');
   }
