@@ -37,9 +37,11 @@ async function storeInOrder(...[sessionId, attachments, message]: Parameters<typ
   const own = Promise.withResolvers<void>();
   filesOnTheirWay.set(sessionId, own.promise);
   const letGo = keepInSavedDraft(sessionId, message);
+  // Begun at once: the files go to the workspace that the window shows, which may soon be another.
+  const storing = attachments.length > 0 ? storeAttachments(sessionId, attachments, message) : undefined;
   try {
-    await earlier;
-    return attachments.length > 0 ? await storeAttachments(sessionId, attachments, message) : undefined;
+    await Promise.allSettled([storing, earlier]);
+    return await storing;
   } finally {
     letGo();
     own.resolve();

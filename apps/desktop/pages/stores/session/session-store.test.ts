@@ -282,18 +282,21 @@ test('a message for a new chat reaches it while the first one of the chat before
 
 test('no message overtakes an earlier one, whose files may still be on their way', async () => {
   const stored = Promise.withResolvers<StoredAttachment>();
+  const storeAttachment = vi.fn(() => stored.promise);
   const main = await openWindow(
     { 'sessions.create': () => ok(sessionRecord('new')), 'session.sendMessage': heldAnswer().answer },
-    { storeAttachment: () => stored.promise },
+    { storeAttachment },
   );
   const file = { type: 'text', name: 'a.txt', path: 'a.txt', mimeType: 'text/plain', size: 1 } as const;
   void sessionStore.openNewChat();
   sendOnceOpen('First', { attachments: [file] });
   sendOnceOpen('Second', {});
   await settle();
-  void sessionStore.sendMessage('new', 'Third');
+  void sessionStore.sendMessage('new', 'Third', { attachments: [file] });
   await settle();
   expect(main.sent('session.sendMessage')).toEqual([]);
+  // The window may move to another workspace, which would get a file that is stored later.
+  expect(storeAttachment).toHaveBeenCalledTimes(2);
   // The page may end before they are sent.
   expect(main.sent('session.setDraft').at(-1)).toMatchObject({ text: 'First\n\nSecond\n\nThird' });
   stored.resolve({ ...file, id: 'f', storedPath: '/a.txt', wasResized: false });
