@@ -1,8 +1,10 @@
 import { execFileSync } from 'node:child_process';
 import { writeFileSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
+import { startLoopbackServer } from '@ostral/testkit/loopback-server';
 import { startScriptedModel } from '@ostral/testkit/scripted-model';
 import { text, thinking, toolUse } from '@ostral/testkit/scripted-model/reply';
+import { writeJson } from '@ostral/testkit/scripted-model/write-reply';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { saveConfig } from '../../config/config-file';
@@ -53,6 +55,25 @@ test('with a key, a file range and a schema go to the Messages API', async () =>
         content: [{ text: '<file path="a&amp;b.txt">\n[Lines 2-3 of 3]\n2\n3\n</file>' }, { text: 'Check' }],
       },
     ],
+  });
+});
+
+test('an answer that was cut off does not pass for a whole one', async () => {
+  await connectModel();
+  const answers = [
+    { type: 'text', text: 'The first' },
+    { type: 'tool_use', input: { items: [1] } },
+  ];
+  const server = await startLoopbackServer((_, response) =>
+    writeJson(response, { content: [answers.shift()], stop_reason: 'max_tokens' }),
+  );
+  onTestFinished(server.close);
+  updateLlmConnection('own', { baseUrl: server.url });
+  const { call } = await openSession();
+  expect((await call('call_llm', { prompt: 'Tell' })).text).toMatch(/^The first\n\[.*cut off/);
+  expect(await call('call_llm', { prompt: 'List', outputFormat: 'extraction' })).toEqual({
+    text: expect.stringContaining('cut off'),
+    isError: true,
   });
 });
 

@@ -22,6 +22,7 @@ const DEFAULT_THINKING_BUDGET = 10_000;
 const MAX_UNSTREAMED_TOKENS = 16_000;
 const REQUEST_TIMEOUT_MS = 10 * 60 * 1000;
 const STRUCTURED_OUTPUT_TOOL = 'structured_output';
+const CUT_OFF_ADVICE = 'Raise maxTokens, or ask for less in one call.';
 
 export interface Subtask {
   sessionId: string;
@@ -103,8 +104,11 @@ function recordUsageAttrs(span: Span, { usage, stop_reason }: Partial<Message>):
   });
 }
 
-function formatApiKeyResponse({ content }: Message, { input, schema }: Subtask): string {
+function formatApiKeyResponse({ content, stop_reason }: Message, { input, schema }: Subtask): string {
+  const isCutOff = stop_reason === 'max_tokens';
   if (schema) {
+    // The first half of a list would pass for all of it.
+    if (isCutOff) throw new LlmCallError(`The output was cut off. ${CUT_OFF_ADVICE}`);
     const call = content.find((block) => block.type === 'tool_use');
     if (!call)
       throw new LlmCallError(
@@ -113,9 +117,10 @@ function formatApiKeyResponse({ content }: Message, { input, schema }: Subtask):
     return JSON.stringify(call.input, null, 2);
   }
   const texts = content.filter((block) => block.type === 'text').map(({ text }) => text);
+  if (isCutOff) texts.push(`[The output was cut off here. ${CUT_OFF_ADVICE}]`);
   if (!input.thinking) return texts.join('\n');
   const thought = content.find((block) => block.type === 'thinking');
-  const answer = [thought && `<thinking>\n${thought.thinking}\n</thinking>`, texts[0]]
+  const answer = [thought && `<thinking>\n${thought.thinking}\n</thinking>`, ...texts]
     .filter(Boolean)
     .join('\n\n');
   if (!answer)
