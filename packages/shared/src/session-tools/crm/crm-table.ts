@@ -15,6 +15,12 @@ function findDedupKey(row: Row): string | undefined {
   return undefined;
 }
 
+/** People of one company, who often share its website in place of a page of their own. */
+function areColleagues(one: Row, other: Row): boolean {
+  const [address, otherAddress] = [one, other].map(({ email }) => email?.trim().toLowerCase());
+  return !one.linkedin_url?.trim() && Boolean(address && otherAddress) && address !== otherAddress;
+}
+
 const asPlainData = (row: Row): Row =>
   Object.fromEntries(Object.entries(row).map((column) => column.map(withoutFormula)));
 
@@ -24,13 +30,16 @@ const asPlainData = (row: Row): Row =>
  */
 export function mergeRows(table: CsvTable, incoming: Row[]): CsvTable & { added: number; updated: number } {
   const rows = [...table.rows];
-  const positions = new Map(rows.map((row, position) => [findDedupKey(row), position]));
+  const keys = rows.map(findDedupKey);
   const plain = incoming.map(asPlainData);
   for (const row of plain) {
     const key = findDedupKey(row);
-    const position = (key === undefined ? undefined : positions.get(key)) ?? rows.length;
+    const match = key
+      ? rows.findLastIndex((other, at) => keys[at] === key && !areColleagues(other, row))
+      : -1;
+    const position = match < 0 ? rows.length : match;
     rows[position] = { ...rows[position], ...row };
-    positions.set(key, position);
+    keys[position] = key;
   }
   const added = rows.length - table.rows.length;
   const headers = [...new Set([...table.headers, ...plain.flatMap(Object.keys)])];

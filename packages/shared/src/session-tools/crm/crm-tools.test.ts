@@ -32,6 +32,16 @@ test('rows merge across sessions by their first identifier', async () => {
   expect((await first.call('read_crm', { collection: '..' })).isError).toBe(true);
 });
 
+test('people who share the website of their company stay apart', async () => {
+  const { call } = await openSession();
+  const save = (...names: string[]) => {
+    const rows = names.map((name) => ({ name, website: 'acme.example', email: `${name}@acme.example` }));
+    return call('save_to_crm', { collection: 'people', rows });
+  };
+  await save('ada', 'bo');
+  expect((await save('ada', 'cy')).text).toContain('1 new rows added, 1 existing rows updated, 3 total rows');
+});
+
 async function openLeads(content: string | Buffer, name = 'Bo') {
   const session = await openSession();
   const file = join(session.workspaceRootPath, 'crm', 'leads.csv');
