@@ -30,6 +30,13 @@ test('the model gets the product instruction, the date and the folder, and can s
   expect(await notesOfTurn()).toMatchObject([{ message: expect.stringContaining('preferences changed') }]);
 });
 
+test('whoever replaces notes is told what they leave out', () => {
+  handleUpdatePreferences({ notes: 'Vegetarian\nLikes trains' });
+  expect(handleUpdatePreferences({ notes: 'Likes trains, not planes' })).toMatch(
+    /replaced .*\nVegetarian\n</s,
+  );
+});
+
 test('a title comes from the small model, which is offered no tools', async () => {
   const { agent, model } = await startAgent({ miniModel });
   model.intercept(() => ' Plan the trip\n');

@@ -1,6 +1,7 @@
 import { createSdkMcpServer, tool } from '@ostral/claude-agent-sdk/tools';
+import { quoteText } from '@ostral/core/text/quoted-text';
 import { z } from 'zod';
-import { updatePreferences } from '../config/preferences';
+import { loadPreferences, updatePreferences } from '../config/preferences';
 import { getSessionScopedToolCallbacks } from '../session-tools/session-scoped-tool-callbacks';
 
 const DESCRIPTION =
@@ -26,14 +27,25 @@ function filledIn(input: PreferencesInput, keys: Array<keyof PreferencesInput>):
   return Object.fromEntries(keys.filter((key) => input[key]).map((key) => [key, input[key]]));
 }
 
+/** The user or another chat may have stored notes that this conversation has never seen. */
+function describeLostNotes(notes: string | undefined): string {
+  const lost = loadPreferences()
+    .notes?.split('\n')
+    .filter((line) => line.trim() && !notes?.includes(line.trim()));
+  return notes && lost?.length
+    ? `\nThe new notes replaced these. If any still hold, store the new notes again together with them:\n${quoteText(lost.join('\n'))}`
+    : '';
+}
+
 export function handleUpdatePreferences(input: PreferencesInput): string {
   const updates = filledIn(input, ['name', 'timezone', 'language', 'notes']);
   const location = filledIn(input, ['city', 'region', 'country']);
   const locationFields = Object.keys(location).map((part) => `location.${part}`);
   const fields = [...Object.keys(updates), ...locationFields];
   if (fields.length === 0) return 'No preferences were updated (no valid fields provided)';
+  const lostNotes = describeLostNotes(updates.notes);
   updatePreferences({ ...updates, ...(locationFields.length > 0 && { location }) });
-  return `Updated user preferences: ${fields.join(', ')}`;
+  return `Updated user preferences: ${fields.join(', ')}${lostNotes}`;
 }
 
 export function createPreferencesServer(sessionId: string) {
