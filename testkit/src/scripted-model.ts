@@ -4,7 +4,7 @@ import { type LoopbackServer, readBody, startLoopbackServer } from './loopback-s
 import { apiError, blocksOf, isErrorReply, type Reply } from './scripted-model/reply';
 import { writeError, writeJson, writeMessage, writeStream } from './scripted-model/write-reply';
 
-export { apiError, type Reply, stall, text, thinking, toolUse } from './scripted-model/reply';
+export { apiError, cut, type Reply, stall, text, thinking, toolUse } from './scripted-model/reply';
 
 export const SCRIPTED_API_KEY = 'sk-ant-api03-scripted-model-key';
 

@@ -4,7 +4,9 @@ export type ReplyBlock =
   | { type: 'thinking'; thinking: string }
   | { type: 'tool_use'; name: string; input: Record<string, unknown>; id?: string }
   /** Holds the stream, until the promise settles or else for good. */
-  | { type: 'stall'; until?: Promise<unknown> };
+  | { type: 'stall'; until?: Promise<unknown> }
+  /** Breaks the connection. */
+  | { type: 'cut' };
 
 export interface ErrorReply {
   status: number;
@@ -31,6 +33,8 @@ export const toolUse = (name: string, input: Record<string, unknown>, id?: strin
 });
 
 export const stall = (until?: Promise<unknown>): ReplyBlock => ({ type: 'stall', until });
+
+export const cut: ReplyBlock = { type: 'cut' };
 
 export const apiError = (
   status: number,

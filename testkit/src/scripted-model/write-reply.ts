@@ -54,6 +54,7 @@ export async function writeMessage(
 ): Promise<void> {
   const content: unknown[] = [];
   for (const block of blocks) {
+    if (block.type === 'cut') return void response.destroy();
     if (block.type === 'stall') await hold(response, block.until);
     else if (block.type === 'text') content.push({ type: 'text', text: [block.text].flat().join('') });
     else if (block.type === 'thinking') content.push({ ...block, signature: 'scripted' });
@@ -62,7 +63,10 @@ export async function writeMessage(
   writeJson(response, { ...newMessage(model), content, stop_reason: stopReasonOf(blocks) });
 }
 
-function streamedForm(block: Exclude<ReplyBlock, { type: 'stall' }>): { start: object; deltas: object[] } {
+function streamedForm(block: Exclude<ReplyBlock, { type: 'stall' | 'cut' }>): {
+  start: object;
+  deltas: object[];
+} {
   switch (block.type) {
     case 'text':
       return {
@@ -99,6 +103,7 @@ export async function writeStream(
   let index = -1;
   const closeBlock = () => index >= 0 && send('content_block_stop', { index });
   for (const block of blocks) {
+    if (block.type === 'cut') return void response.destroy();
     if (block.type === 'stall') {
       await hold(response, block.until);
       continue;

@@ -6,12 +6,12 @@ import { createSdkMcpServer, tool } from '@ostral/claude-agent-sdk/tools';
 import { createOstralContextBlock } from '@ostral/core/agent/context-block';
 import type { UserInputRequest } from '@ostral/core/agent/user-input-request';
 import { isBackgroundTaskReceiptText } from '@ostral/core/transcript/background-task-receipt';
-import { apiError, lastToolResults, stall, text, toolUse } from '@ostral/testkit/scripted-model';
+import { apiError, cut, lastToolResults, stall, text, toolUse } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { describe, expect, test, vi } from 'vitest';
 import { ensurePluginManifest } from '../workspaces/plugin-manifest';
 import { writeFiles } from '../workspaces/workspace.fixture';
-import { isFailure, lifecycleOf, ofType, startAgent } from './agent.fixture';
+import { isFailure, isIdle, lifecycleOf, ofType, startAgent } from './agent.fixture';
 import { createRealClaudeRuntime } from './claude-runtime';
 
 vi.setConfig({ testTimeout: 60_000 });
@@ -544,6 +544,22 @@ describe('failures', () => {
     const events = await turn('Go');
     expect(events.filter(isFailure)).toEqual([]);
     expect(ofType(events, 'text_complete')[0]).toMatchObject({ text: 'Done without it.' });
+  });
+
+  test('a turn goes on after a reply that was cut off behind a tool call', async () => {
+    const { model, turn } = await startAgent();
+    const list = toolUse('Bash', { command: 'ls' });
+    const search = toolUse('Agent', { description: 'Search', prompt: 'Search' });
+    const seen = Promise.withResolvers<void>();
+    model.script([list, search, stall(seen.promise), cut], list, 'Done.');
+    const events = await turn('Hello', {}, (event) => {
+      if (event.type === 'tool_start' && event.toolName === 'Agent') seen.resolve();
+      return isIdle(event);
+    });
+    expect(events.filter(isFailure)).toEqual([]);
+    expect(ofType(events, 'text_complete')).toMatchObject([{ text: 'Done.' }]);
+    // The sub-agent never started, so nothing is its work.
+    expect(ofType(events, 'tool_start').filter(({ parentToolUseId }) => parentToolUseId)).toEqual([]);
   });
 
   test('a folder whose disk is gone is named to the user', async () => {

@@ -28,6 +28,8 @@ async function readReply(messages: AsyncIterable<SDKMessage>): Promise<LlmQueryR
     }
     if (message.type !== 'assistant') continue;
     const text = message.message.content.map((block) => (block.type === 'text' ? block.text : '')).join('');
+    // By then the engine has continued the reply a few times. The caller has asked for no more.
+    if (message.error === 'max_output_tokens' && reply.text) continue;
     // The engine words a refused request as a reply, which must not become a title or a summary.
     if (message.error) throw new Error(text || message.error);
     reply.text += text;

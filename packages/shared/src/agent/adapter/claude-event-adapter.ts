@@ -133,11 +133,16 @@ export class ClaudeEventAdapter {
   private adaptAssistant(reply: AssistantMessage): AgentEvent[] {
     if (reply.isReplay) return [];
     const parentId = reply.parent_tool_use_id;
-    // A sub-agent's failure is the result of its call, and the main agent goes on from there.
     if (reply.api_error === 'media_removed' && !parentId) return [removedMediaEvent(reply)];
-    if (reply.error)
-      return parentId ? [] : [this.classifyErrorReply(reply.error, extractSdkErrorText(reply))];
-
+    if (reply.error) {
+      // A sub-agent's failure is the result of its call, and the main agent goes on from there. So it does after a reply
+      // that was cut off behind a whole call, which the engine still runs.
+      if (parentId || reply.message.stop_reason === 'tool_use') return [];
+      return [
+        ...this.flushPendingText(false),
+        this.classifyErrorReply(reply.error, extractSdkErrorText(reply)),
+      ];
+    }
     if (reply.local_command_source) return commandAnswerEvents(reply);
 
     const { content, usage } = reply.message;
@@ -182,6 +187,8 @@ export class ClaudeEventAdapter {
     const block = event.type === 'content_block_start' ? event.content_block : undefined;
     this.debug(`stream_event: ${event.type}, content_type=${block?.type ?? 'n/a'}`);
     if (parentId) return block?.type === 'tool_use' ? this.startTools([block], parentId) : [];
+    // The model is asked again only once its calls have ended. One that was cut off while it was streamed never starts.
+    if (event.type === 'message_start') this.activeParentTools.clear();
     if (event.type === 'message_delta') return this.flushPendingText(event.delta.stop_reason === 'tool_use');
     if (block?.type === 'text') return this.flushPendingText(true);
     return block?.type === 'tool_use'
