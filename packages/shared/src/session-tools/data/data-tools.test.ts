@@ -67,8 +67,8 @@ test('transform_data reads files of the working directory, by either path', asyn
   const script =
     'const [, , a, b, out] = process.argv; fs.writeFileSync(out, [a, b].map((file) => fs.readFileSync(file)).join())';
   const inputFiles = ['sales/in.csv', join(workingDirectory, 'sales/in.csv')];
-  await transform({ script: `const fs = require("fs"); ${script}`, inputFiles });
-  expect(readFileSync(join(dataDir, 'out.txt'), 'utf8')).toBe('sales,sales');
+  await transform({ script: `const fs = require("fs"); ${script}`, inputFiles, outputFile: 'new/out.txt' });
+  expect(readFileSync(join(dataDir, 'new/out.txt'), 'utf8')).toBe('sales,sales');
 });
 
 test.each([
@@ -105,6 +105,12 @@ test('downloads keep their name, never overwrite one another, and leave nothing 
     else if (request.url === '/silent') response.writeHead(200).write('half');
     else if (request.url?.startsWith('/packed'))
       response.writeHead(200, { 'content-encoding': 'gzip' }).end(gzipSync('unpacked'));
+    else if (request.url === '/named')
+      response
+        .writeHead(200, {
+          'content-disposition': Buffer.from('inline; filename="März.pdf"').toString('latin1'),
+        })
+        .end();
     else response.end('report');
   });
   onTestFinished(server.close);
@@ -132,9 +138,11 @@ test('downloads keep their name, never overwrite one another, and leave nothing 
   expect(await download('/a', { silenceMs: 300, minFreeBytes: Number.POSITIVE_INFINITY })).toContain(
     'disk is nearly full',
   );
+  expect(await download('/named')).toContain('Filename: März.pdf');
   expect(await download('/packed.csv')).toContain('Size: 8 bytes');
   expect(await download('/packed.tar.gz')).toContain(`Size: ${gzipSync('unpacked').length} bytes`);
   expect(readdirSync(getSessionDownloadsPath(scope.workspaceRootPath, scope.sessionId)).sort()).toEqual([
+    'März.pdf',
     'packed.csv',
     'packed.tar.gz',
     'q 1 (1).pdf',

@@ -1,7 +1,7 @@
 import { statSync } from 'node:fs';
 import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join, resolve } from 'node:path';
+import { dirname, join, resolve } from 'node:path';
 import { tool } from '@ostral/claude-agent-sdk/tools';
 import { getErrorCode } from '@ostral/core/errors/error-code';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
@@ -60,7 +60,8 @@ async function runScript(
     const run = (command: string, runtimeEnv?: Record<string, string>) =>
       runCommand(command, [scriptFile, ...files], {
         cwd,
-        env: { ...environmentWithoutSecrets(), ...runtimeEnv },
+        // On Windows, Python would read and write texts in the code page of the system.
+        env: { ...environmentWithoutSecrets(), PYTHONUTF8: '1', ...runtimeEnv },
         timeoutMs,
         ownGroup: true,
       });
@@ -102,7 +103,7 @@ export async function handleTransformData(
     inputs.push(path);
   }
 
-  await mkdir(dataDir, { recursive: true });
+  for (const folder of [dataDir, dirname(output)]) await mkdir(folder, { recursive: true });
   const versionBefore = versionOf(output);
   let run: CommandResult;
   try {

@@ -14,7 +14,12 @@ import type { SessionToolScope } from '../tool-family';
 import { errorResult, type ToolResult, textResult } from '../tool-result';
 import { toolsLog } from '../tools-log';
 import { type DownloadNetwork, fetchPublicUrl } from './fetch-public-url';
-import { createUniqueFile, parseContentDispositionFilename, sanitizeFilename } from './file-names';
+import {
+  createUniqueFile,
+  decodeHeader,
+  parseContentDispositionFilename,
+  sanitizeFilename,
+} from './file-names';
 
 const MAX_DETAIL_LENGTH = 500;
 const DISK_CHECK_BYTES = 16 * 1024 * 1024;
@@ -117,7 +122,7 @@ export async function saveRemoteFileToSessionDownloads(
 
   const name =
     filename ||
-    parseContentDispositionFilename(headers['content-disposition']) ||
+    parseContentDispositionFilename(decodeHeader(headers['content-disposition'])) ||
     percentDecode(posix.basename(new URL(url).pathname));
   try {
     const { path, size } = await saveBody(response, dir, sanitizeFilename(name), limits);

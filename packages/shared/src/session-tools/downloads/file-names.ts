@@ -1,3 +1,4 @@
+import { isUtf8 } from 'node:buffer';
 import { type FileHandle, open } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 import { getErrorCode } from '@ostral/core/errors/error-code';
@@ -13,6 +14,12 @@ export function sanitizeFilename(name: string): string {
   const safe = toStorableFileName(name.replace(/[<>:"/\\|?*\p{Cc}]/gu, '_').trim());
   if (['', '.', '..'].includes(safe)) return 'download';
   return INSTRUCTIONS_FILE.test(safe) ? `downloaded-${safe}` : safe;
+}
+
+/** Node takes a header's bytes for Latin-1, and many servers send names in UTF-8. */
+export function decodeHeader(header = ''): string {
+  const bytes = Buffer.from(header, 'latin1');
+  return isUtf8(bytes) ? bytes.toString() : header;
 }
 
 export function parseContentDispositionFilename(header: string | null | undefined): string | null {
