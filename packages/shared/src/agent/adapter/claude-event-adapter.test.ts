@@ -19,3 +19,20 @@ test.each([
   expect(events.map(({ type }) => type)).toEqual(eventTypes);
   expect(events[0]).toMatchObject({ toolUseId: 'call-1', elapsedSeconds: 30 });
 });
+
+test.each([
+  ['a task in the background gets a row as it ends', '/tmp/task.output', true],
+  ['a call that merely took some seconds gets none', '', false],
+])('%s', (_name, outputFile, hasRow) => {
+  const [event] = new ClaudeEventAdapter({ mapSDKError: vi.fn() }).adapt({
+    type: 'system',
+    subtype: 'task_notification',
+    task_id: 'task-1',
+    status: 'completed',
+    output_file: outputFile,
+    summary: 'Build',
+    uuid: randomUUID(),
+    session_id: 'session-1',
+  });
+  expect(event?.type === 'task_notification' && !event.skipTranscript).toBe(hasRow);
+});

@@ -72,7 +72,8 @@ export function taskNotificationEvent(message: SDKTaskNotificationMessage): Agen
       toolUses: usage.tool_uses,
       durationMs: usage.duration_ms,
     },
-    skipTranscript: message.skip_transcript,
+    // The engine reports any call of some seconds like a task, but only one in the background leaves a file.
+    skipTranscript: message.output_file ? message.skip_transcript : true,
   });
 }
 
