@@ -59,6 +59,8 @@ export interface SdkLifecycleEvent {
  * transcript that holds the text, call or result, as soon as the engine has said it.
  */
 export type AgentEvent =
+  /** A text that is still streaming by now broke off with its connection, and is written anew. */
+  | { type: 'reply_started' }
   | { type: 'text_delta'; text: string; parentToolUseId?: string }
   /** `isIntermediate`: the model stopped to call tools, so more of the same turn follows. */
   | { type: 'text_complete'; text: string; uuid?: string; isIntermediate?: boolean; parentToolUseId?: string }

@@ -4,7 +4,7 @@ import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { emitOstralNotice } from '../turn/transcript-rows';
-import { setActiveState } from '../turn/turn-start';
+import { clearStreamingText, setActiveState } from '../turn/turn-start';
 import { processError, processTypedError } from './error-events';
 import { processBackgrounded, processGoalStatus, processTaskNotification } from './task-events';
 import { processTextComplete, processTextDelta } from './text-events';
@@ -26,6 +26,8 @@ export function processEvent(
   event: AgentEvent,
 ): void | Promise<void> {
   switch (event.type) {
+    case 'reply_started':
+      return clearStreamingText(session);
     case 'text_delta':
       return processTextDelta(context, session, event);
     case 'text_complete':

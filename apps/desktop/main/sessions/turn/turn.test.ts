@@ -4,10 +4,11 @@ import { createOstralContextBlock } from '@ostral/core/agent/context-block';
 import { HEARTBEAT_SESSION_LABEL } from '@ostral/core/heartbeat/heartbeat-session';
 import { isUserMessage } from '@ostral/core/transcript/turns';
 import { perf } from '@ostral/shared/perf/perf';
-import { apiError, stall, text, toolUse } from '@ostral/testkit/scripted-model';
+import { apiError, cut, type Reply, stall, text, toolUse } from '@ostral/testkit/scripted-model';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { resolveLocalClaudeSdkTranscriptPath } from '../../session-runtime/local/runtime-binding';
 import { reloadAuthoritativeSession } from '../lifecycle/read-sessions';
+import type { SessionInstance } from '../session-instance';
 import { eventually, shownRows, startSessionManager, transcriptOf } from '../session-manager.fixture';
 import { QUIET_WINDOW_FAST_BACKSTOP_MS } from './quiet-window';
 import { emitOstralNotice } from './transcript-rows';
@@ -103,6 +104,37 @@ test('a refused request ends the turn as an error, and a retry answers it', asyn
     'assistant: Here you are.',
   ]);
   expect(app.model.turns.at(-1)?.raw).toContain('Sail at dawn');
+});
+
+test('an answer whose connection breaks is written anew, or can be retried once that fails', async () => {
+  const app = await startSessionManager();
+  async function breakOff(session: SessionInstance, next: Reply): Promise<void> {
+    const gate = Promise.withResolvers<void>();
+    app.model.script([text('Half'), stall(gate.promise), cut], next);
+    await app.manager.sendMessage(session.id, 'Hello');
+    await eventually(() => expect(session.streamingText).toBe('Half'));
+    gate.resolve();
+  }
+
+  const failed = await app.create(SONNET);
+  app.model.intercept(({ body }) =>
+    body.tools?.length && !body.stream ? apiError(500, 'api_error', 'Gone') : undefined,
+  );
+  await breakOff(failed, 'Whole');
+  expect(await app.settled(1)).toMatchObject({ reason: 'error' });
+  expect(transcriptOf(failed)).toEqual([
+    'user: Hello',
+    'assistant: Half',
+    expect.stringContaining('ostral_error'),
+  ]);
+  await app.manager.retryLastMessage(failed.id);
+  await app.settled(2);
+  expect(transcriptOf(failed)).toEqual(['user: Hello', 'assistant: Whole']);
+
+  vi.stubEnv('CLAUDE_CODE_MAX_RETRIES', '1');
+  const session = await app.create(SONNET);
+  await breakOff(session, [text('Whole'), stall()]);
+  await eventually(() => expect(session.streamingText).toBe('Whole'));
 });
 
 test('a document that the provider refuses gives a notice, and the turn goes on', async () => {

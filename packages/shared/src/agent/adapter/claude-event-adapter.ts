@@ -138,8 +138,9 @@ export class ClaudeEventAdapter {
       // A sub-agent's failure is the result of its call, and the main agent goes on from there. So it does after a reply
       // that was cut off behind a whole call, which the engine still runs.
       if (parentId || reply.message.stop_reason === 'tool_use') return [];
+      // Half an answer is none, so that the message can be sent again.
       return [
-        ...this.flushPendingText(false),
+        ...this.flushPendingText(true),
         this.classifyErrorReply(reply.error, extractSdkErrorText(reply)),
       ];
     }
@@ -188,7 +189,10 @@ export class ClaudeEventAdapter {
     this.debug(`stream_event: ${event.type}, content_type=${block?.type ?? 'n/a'}`);
     if (parentId) return block?.type === 'tool_use' ? this.startTools([block], parentId) : [];
     // The model is asked again only once its calls have ended. One that was cut off while it was streamed never starts.
-    if (event.type === 'message_start') this.activeParentTools.clear();
+    if (event.type === 'message_start') {
+      this.activeParentTools.clear();
+      return [...this.flushPendingText(true), { type: 'reply_started' }];
+    }
     if (event.type === 'message_delta') return this.flushPendingText(event.delta.stop_reason === 'tool_use');
     if (block?.type === 'text') return this.flushPendingText(true);
     return block?.type === 'tool_use'
