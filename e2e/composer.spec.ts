@@ -109,7 +109,7 @@ test('a new chat takes what is typed from the first key on, and the one before k
   }
   await newSession.click();
   await newSession.click();
-  await inputOf(chat).fill('At once');
+  await chat.keyboard.type('at once');
   // The chat exists once its folder can be chosen.
   await chat.getByText('Work in Folder').waitFor();
   await expect(inputOf(chat)).toHaveText('At once');

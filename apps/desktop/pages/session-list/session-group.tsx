@@ -41,6 +41,7 @@ function SessionGroupHeader({
           size="sm"
           label={`New session in ${label}`}
           className="opacity-0 focus-visible:opacity-100 group-hover/header:opacity-100"
+          onMouseDown={(event) => event.preventDefault()}
           onClick={firstClick(() => {
             if (!isOpen) onToggle();
             onCreateSession();

@@ -31,6 +31,8 @@ export const SidebarHeader = memo(function SidebarHeader(
           <SidebarRow
             data-tutorial="new-chat-button"
             className="rounded-lg bg-card font-medium text-foreground shadow-minimal"
+            // A second press would take the focus from the new chat's composer.
+            onMouseDown={(event) => event.preventDefault()}
             onClick={firstClick(() => void sessionStore.openNewChat())}
           >
             <Plus />
