@@ -21,6 +21,7 @@ test.each([
   'Open https://example.com/a_b?c=1&d=2 now',
   'Q&A on snake_case, 1 < 2 > 0, ~5 [draft] at me@example.com',
   'Not \\*bold\\*',
+  '\\- [ ] no task',
   'It takes 5~10 minutes and 20~30 ~~more~~',
   '\\# no heading\n\\- no item\n\n1986\\. A year\n\n# 1. Begin',
   'Greet with "Hi <name>," and <b>never</b> <br> List<T>',
@@ -40,6 +41,12 @@ test('an edit leaves the other blocks as they were written', () => {
   const editor = load(`Old${rest}`);
   editor.view.dispatch(editor.state.tr.insertText('Not *new* <yet>, ', 1));
   expect(new MarkdownExporter(`Old${rest}`).export(editor)).toBe(`Not \\*new\\* <yet>, Old${rest}`);
+});
+
+test('a pasted list of tasks with an indented line stays text', () => {
+  const editor = load('');
+  editor.view.pasteText('- [ ] a\n    - b');
+  expect(new MarkdownExporter('').export(editor)).toBe('\\- [ ] a\n\n\\- b');
 });
 
 test('an edit keeps the line ends, and a code block whose fence is indented', () => {

@@ -57,6 +57,14 @@ const Task = TaskItem.extend({
   },
 });
 
+/** The library would cut the paragraph "\- [ ] text" behind its backslash. It finds a list on a line of its own anyway. */
+const Tasks = TaskList.extend({
+  markdownTokenizer: TaskList.config.markdownTokenizer && {
+    ...TaskList.config.markdownTokenizer,
+    start: () => -1,
+  },
+});
+
 export function createEditorExtensions({
   placeholder,
   autoLink,
@@ -74,7 +82,7 @@ export function createEditorExtensions({
       link: { autolink: false, linkOnPaste: false, openOnClick: false, shouldAutoLink: () => false },
     }),
     NumberedList,
-    TaskList,
+    Tasks,
     Task.configure({ nested: true }),
     MarkdownTable,
     TableRow,

@@ -30,7 +30,9 @@ function escapeBlockMarkup(children: JSONContent[]): JSONContent[] {
     // Marked text begins with its mark.
     if (child.text === undefined || child.marks?.length) return child;
     const startsLine = index === 0 || children[index - 1]?.type === 'hardBreak';
-    const text = child.text.replace(BLOCK_MARKUP, (_nothing, position: number, whole: string) =>
+    // An indented paragraph would be read as code, or as the list that its line looks like.
+    const written = index === 0 ? child.text.replace(/^[ \t]+/, '') : child.text;
+    const text = written.replace(BLOCK_MARKUP, (_nothing, position: number, whole: string) =>
       startsLine || whole.lastIndexOf('\n', position) >= 0 ? disguise('\\') : '',
     );
     return { ...child, text };
