@@ -1,4 +1,9 @@
-import { type AskUserQuestionPanelState, lastSelectableRow, type QuestionAction } from './question-state';
+import {
+  type AskUserQuestionPanelState,
+  buildAskUserQuestionAnswers,
+  lastSelectableRow,
+  type QuestionAction,
+} from './question-state';
 
 export type QuestionKeyAction = QuestionAction | { type: 'submit' };
 
@@ -6,6 +11,15 @@ type Key = Pick<KeyboardEvent, 'key' | 'shiftKey' | 'metaKey' | 'ctrlKey' | 'alt
 
 export function advanceAction({ currentIndex, questions }: AskUserQuestionPanelState): QuestionKeyAction {
   return { type: currentIndex === questions.length - 1 ? 'submit' : 'move-next' };
+}
+
+/**
+ * Enter must not send a question unanswered: when it opens, the row that has the focus is not chosen yet, and the arrow
+ * keys reach the row for the user's own words before there are any.
+ */
+export function isAnswered(state: AskUserQuestionPanelState): boolean {
+  const question = state.questions[state.currentIndex];
+  return question !== undefined && buildAskUserQuestionAnswers(state)[question.id]?.answers.length !== 0;
 }
 
 /** Nothing for a key that keeps its usual meaning. */
@@ -20,9 +34,7 @@ export function resolveQuestionKeyAction(
 
   if (metaKey || ctrlKey || altKey) return key === 'Enter' && !altKey ? advanceAction(state) : undefined;
   if (key === 'Enter' && !shiftKey) {
-    // The row that has the focus is not chosen yet when a question opens, and Enter must not send it unanswered.
-    const isAnswered = (state.answers[question.id]?.kind ?? 'skipped') !== 'skipped';
-    if (!question.multiSelect && (isAnswered || isEditingCustom)) return advanceAction(state);
+    if (!question.multiSelect && (isAnswered(state) || isEditingCustom)) return advanceAction(state);
     return isEditingCustom ? undefined : { type: 'select-row', rowNumber: state.focusedRowNumber };
   }
   if (key === 'ArrowUp' || key === 'ArrowDown') {

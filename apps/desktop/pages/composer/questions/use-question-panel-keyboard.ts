@@ -2,7 +2,7 @@ import { type KeyboardEvent as ReactKeyboardEvent, type RefObject, useEffect } f
 import { isOverlayOpen } from '../../keyboard/is-overlay-open';
 import { isTypingTarget } from '../../keyboard/typing';
 import { useLatest } from '../../ui/use-latest';
-import { advanceAction, type QuestionKeyAction, resolveQuestionKeyAction } from './question-keys';
+import { advanceAction, isAnswered, type QuestionKeyAction, resolveQuestionKeyAction } from './question-keys';
 import type { AskUserQuestionPanelState } from './question-state';
 
 /** Enter on a button or a link presses it; only the rows leave that key to the panel. */
@@ -39,7 +39,9 @@ export function useQuestionPanelKeyboard(
       if (isTypingTarget(event.target) || isPressingControl(event) || isOverlayOpen()) return;
       const { state, perform } = latest.current;
       const action =
-        event.key === 'Enter' ? advanceAction(state) : resolveQuestionKeyAction(event, state, false);
+        event.key === 'Enter' && isAnswered(state)
+          ? advanceAction(state)
+          : resolveQuestionKeyAction(event, state, false);
       if (!action) return;
       event.preventDefault();
       event.stopImmediatePropagation();

@@ -20,6 +20,7 @@ test.each([
   [`3my 1st{Enter}11${SEND}`, ['my 1st'], []],
   [`1{Escape}{ArrowDown}{Enter}${SEND}`, [], ['B']],
   [`{Enter}{Enter}${SEND}`, ['A'], []],
+  [`{ArrowDown}{ArrowDown}{Enter}mine{Enter}${SEND}`, ['mine'], []],
   [`1{ArrowRight}{ArrowLeft}2${SEND}{Escape}${SEND}`, ['B'], []],
 ])('the keys %s answer the questions', async (keys, one, many) => {
   const onResponse = vi.fn();
