@@ -39,20 +39,28 @@ function categoryFormatter(unit: string | undefined) {
   return (value: unknown) => (unit ? `${value}\u00a0${unit}` : String(value));
 }
 
-function ChartTooltip({ active, label, payload, unit }: TooltipContentProps & { unit?: string }) {
+function ChartTooltip({
+  active,
+  label,
+  payload,
+  xAxis,
+  yAxis,
+}: TooltipContentProps & Pick<ChartSpec, 'xAxis' | 'yAxis'>) {
   if (!active || payload.length === 0) return null;
-  const format = (value: unknown) => {
+  const format = (value: unknown, key: unknown) => {
     if (typeof value !== 'number') return String(value);
+    // A point of a scatter chart tells its place on both axes.
+    const { unit } = key === xAxis.key ? xAxis : yAxis;
     return unit === PERCENT_UNIT ? formatPercentage(value) : formatNumber(value);
   };
   return (
     <div className="flex min-w-32 flex-col gap-1 rounded-lg bg-popover-solid px-2.5 py-2 text-xs shadow-medium">
       {label !== undefined && <div className="font-medium">{label}</div>}
-      {payload.map(({ name, value, color }) => (
+      {payload.map(({ name, value, color, dataKey }) => (
         <div key={name} className="flex items-center gap-1.5">
           {color && <span className="size-2 rounded-full" style={{ background: color }} />}
           <span className="text-muted-foreground">{name}</span>
-          <span className="ml-auto pl-3 tabular-nums">{format(value)}</span>
+          <span className="ml-auto pl-3 tabular-nums">{format(value, dataKey)}</span>
         </div>
       ))}
     </div>
@@ -130,7 +138,7 @@ export default function MarkdownChartRenderer({ spec, height }: { spec: ChartSpe
         />
         <Tooltip
           cursor={{ fill: 'var(--foreground-5)', stroke: 'none' }}
-          content={(props) => <ChartTooltip {...props} unit={yAxis.unit} />}
+          content={(props) => <ChartTooltip {...props} xAxis={xAxis} yAxis={yAxis} />}
           isAnimationActive={false}
         />
         {series.length > 1 && <Legend content={<ChartLegend series={series} />} />}
