@@ -43,8 +43,15 @@ export function badgeTone(value: unknown): Exclude<CellTone, 'plain'> {
   return ['revoked', 'failed', 'error'].includes(text) ? 'destructive' : 'muted';
 }
 
+/** With one decimal, unless a small change would then read as none. */
+export function percentText(fraction: number): string {
+  const percent = fraction * 100;
+  const decimals = percent === 0 ? 1 : Math.min(20, Math.max(1, -Math.floor(Math.log10(Math.abs(percent)))));
+  return `${percent.toFixed(decimals)}%`;
+}
+
 function formatPercent(fraction: number): CellDisplay {
-  const text = `${(fraction * 100).toFixed(1)}%`;
+  const text = percentText(fraction);
   if (fraction > 0) return { text: `+${text}`, tone: 'success' };
   return { text, tone: fraction < 0 ? 'destructive' : 'plain' };
 }

@@ -1,5 +1,5 @@
 import { localDateFormat } from '../../ui/local-date-format';
-import { currencySign, formatNumber, isQuantityType } from './cell-format';
+import { currencySign, formatNumber, isQuantityType, percentText } from './cell-format';
 import { cellOf, displayText, isEmpty, toDate, toExactNumber, toNumber } from './cell-value';
 import type { DataTableColumn, DataTableData, DataTableRow } from './data-table-spec';
 import { bucketWidths, formatBucket, formatBucketWidth } from './number-buckets';
@@ -106,7 +106,7 @@ export function formatGroupLabel(
     return Number(granularity) > 0
       ? formatBucket(number, Number(granularity), { type, currency })
       : String(number);
-  if (type === 'percent') return `${(number * 100).toFixed(1)}%`;
+  if (type === 'percent') return percentText(number);
   return `${type === 'currency' ? currencySign(currency) : ''}${formatNumber(toExactNumber(value) ?? number)}`;
 }
 

@@ -1,5 +1,6 @@
-import { cellOf, displayText, isEmpty } from './cell-value';
-import type { DataTableRow } from './data-table-spec';
+import { isQuantityType } from './cell-format';
+import { cellOf, displayText, isEmpty, toExactNumber } from './cell-value';
+import type { DataTableColumn, DataTableRow } from './data-table-spec';
 
 export type SortDirection = 'asc' | 'desc';
 
@@ -17,13 +18,25 @@ export function nextSort(sort: TableSortState, key: string): TableSortState {
 
 const isNumber = (value: unknown) => typeof value === 'number' || typeof value === 'bigint';
 
-/** A stable sort by the cells' own values, whatever the column's type. Empty cells come last either way. */
-export function sortRows(rows: DataTableRow[], { key, dir }: TableSortState): DataTableRow[] {
+/**
+ * A stable sort by the cells' own values. Empty cells come last either way. Rows made from a CSV file hold their numbers as
+ * texts, which count as numbers in a column that shows them so.
+ */
+export function sortRows(
+  rows: DataTableRow[],
+  { key, dir }: TableSortState,
+  columns: readonly DataTableColumn[] = [],
+): DataTableRow[] {
   if (key === undefined || !dir) return [...rows];
   const sign = dir === 'asc' ? 1 : -1;
+  const showsNumbers = isQuantityType(columns.find((column) => column.key === key)?.type ?? 'text');
+  const sortKeyOf = (row: DataTableRow) => {
+    const value = cellOf(row, key);
+    return showsNumbers ? (toExactNumber(value) ?? value) : value;
+  };
   return rows.toSorted((first, second) => {
-    const a = cellOf(first, key);
-    const b = cellOf(second, key);
+    const a = sortKeyOf(first);
+    const b = sortKeyOf(second);
     if (isEmpty(a) || isEmpty(b)) return Number(isEmpty(a)) - Number(isEmpty(b));
     if (isNumber(a) && isNumber(b)) return sign * (Number(a > b) - Number(a < b));
     return sign * collator.compare(displayText(a), displayText(b));

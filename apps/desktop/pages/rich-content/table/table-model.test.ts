@@ -25,6 +25,7 @@ test.each<[ColumnType, unknown, string]>([
   ['currency', '$5', '$5'],
   ['percent', 0.125, '+12.5%'],
   ['percent', 0, '0.0%'],
+  ['percent', 0.0004, '+0.04%'],
   ['number', null, '–'],
   ['number', 0.00042, '0.00042'],
   ['number', 1234.5678, '1,234.568'],
@@ -57,6 +58,15 @@ test('long ids stay exact on the screen and in copies', () => {
   const sheet = read(buildXlsx(COLUMNS, table.rows)).Sheets.Sheet1 ?? {};
   expect(sheet.A2.v).toBe('9007199254740993');
   expect(read(buildXlsx(COLUMNS, [{ name: 4111111111111111 }])).Sheets.Sheet1?.A2.v).toBe('4111111111111111');
+});
+
+test('numbers that the data holds as texts sort and export as numbers where they show as such', () => {
+  const column: DataTableColumn = { key: 'value', label: 'Value', type: 'currency' };
+  const rows = rowsOf(['900', '1200.50', '0042', 'n/a']);
+  const sorted = sortRows(rows, { key: 'value', dir: 'asc' }, [column]);
+  expect(sorted).toEqual(rowsOf(['0042', '900', '1200.50', 'n/a']));
+  const sheet = read(buildXlsx([column], rows)).Sheets.Sheet1 ?? {};
+  expect([sheet.A2.v, sheet.A3.v, sheet.A4.v, sheet.A5.v]).toEqual([900, 1200.5, '0042', 'n/a']);
 });
 
 test('sorts empty cells last in both directions', () => {

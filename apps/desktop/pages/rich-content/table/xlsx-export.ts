@@ -1,6 +1,6 @@
 import { escapeXml } from '@ostral/core/text/escape-markup';
 import { strToU8, zipSync } from 'fflate';
-import { badgeTone } from './cell-format';
+import { badgeTone, isNumericColumnType } from './cell-format';
 import { cellOf, displayText, isEmpty, isTrue, toNumber } from './cell-value';
 import { columnLetters } from './column-letters';
 import type { DataTableColumn, DataTableRow } from './data-table-spec';
@@ -58,6 +58,17 @@ function cellXml(reference: string, style: number, content: string | number): st
 /** A spreadsheet shows 15 digits of a number, and zeros for the rest. */
 const isLongId = (value: number) => Number.isSafeInteger(value) && Math.abs(value) >= 1e15;
 
+/** Short enough to be one, and not an id or a code that only looks like one. */
+const WRITTEN_NUMBER = /^\s*-?(?:0|[1-9]\d{0,14})(?:\.\d+)?\s*$/;
+
+/** A number that the data holds as a text, as rows made from a CSV file do, could not be added up. */
+function exportedValue({ key, type }: DataTableColumn, row: DataTableRow): unknown {
+  const value = cellOf(row, key);
+  return isNumericColumnType(type) && typeof value === 'string' && WRITTEN_NUMBER.test(value)
+    ? Number(value)
+    : value;
+}
+
 function cellContent({ type }: DataTableColumn, value: unknown): string | number {
   if (typeof value === 'number' && Number.isFinite(value) && !isLongId(value)) return value;
   if (type === 'boolean') return isTrue(value) ? 'Yes' : 'No';
@@ -70,7 +81,7 @@ function buildSheetXml(columns: DataTableColumn[], rows: DataTableRow[]): string
   );
   const body = rows.map((row, position) =>
     columns.map((column, index) => {
-      const value = cellOf(row, column.key);
+      const value = exportedValue(column, row);
       if (isEmpty(value)) return '';
       return cellXml(
         `${columnLetters(index)}${position + 2}`,
