@@ -1,8 +1,12 @@
+import { KNOWN_FILE_EXTENSIONS } from '@ostral/core/files/file-classification';
+import { getFileExtension } from '@ostral/core/files/file-extensions';
 import { isSessionFileRef } from '@ostral/core/transcript/session-file-ref';
 
 const PATH_START = String.raw`(?:/(?!/)|~/|\./|[a-z]:[\\/])`;
 const FILE_PATH = new RegExp(`^${PATH_START}`, 'i');
 const DRIVE = /^[a-z]:(?:[\\/]|%5c)/i;
+/** Neither an address nor a fragment of this text. */
+const RELATIVE = /^[^/\\:#?][^:#?]*$/;
 
 /** A code block, inline code, or else a link to a file. */
 const CODE_OR_FILE_LINK = new RegExp(
@@ -22,7 +26,11 @@ function decode(target: string): string {
 /** The file that a link names; undefined for an address. The parser has escaped what a URL cannot hold. */
 export function filePathOfLink(target: string): string | undefined {
   const path = decode(target);
-  return FILE_PATH.test(path) || isSessionFileRef(path) ? path : undefined;
+  const isFile =
+    FILE_PATH.test(path) ||
+    isSessionFileRef(path) ||
+    (RELATIVE.test(path) && KNOWN_FILE_EXTENSIONS.has(getFileExtension(path)));
+  return isFile ? path : undefined;
 }
 
 /** A drive's letter looks like the scheme of a URL. */

@@ -33,6 +33,8 @@ test.each([
   ['~/notes/plan.PDF', 'file'],
   ['/home/Jörg/My plan (2).odt', 'file'],
   ['C:\\Users\\ada\\Makefile', 'file'],
+  ['docs/plan.docx', 'file'],
+  ['example.com', 'url'],
   ['javascript:alert(1)', 'nothing'],
   ['file:///etc/passwd', 'url'],
 ])('a click on a link to %s opens %s and never navigates', (target, kind) => {
