@@ -8,7 +8,7 @@ import { getConfigDir } from '../../config/config-dir';
 import { useFreshConfigFolder } from '../../config/config-folder.fixture';
 import { getSessionDataPath, getSessionDownloadsPath } from '../../sessions/session-paths';
 import { writeFiles } from '../../workspaces/workspace.fixture';
-import { saveRemoteFileToSessionDownloads } from '../downloads/download-tool';
+import { type DownloadLimits, saveRemoteFileToSessionDownloads } from '../downloads/download-tool';
 import { type DownloadNetwork, SYSTEM_NETWORK } from '../downloads/fetch-public-url';
 import { newScope, openSession } from '../session-tools.fixture';
 import { handleTransformData } from './transform-data-tool';
@@ -90,7 +90,7 @@ test('a script that never ends is killed, even when a child of it holds the pipe
   const { content } = await handleTransformData(
     newScope(),
     { language: 'node', script, inputFiles: [], outputFile: 'x' },
-    500,
+    { timeoutMs: 500 },
   );
   expect(content[0]?.text).toBe(
     'Script failed (exit code null):\nScript timed out after 0.5s and was killed',
@@ -120,7 +120,7 @@ test('downloads keep their name, never overwrite one another, and leave nothing 
       SYSTEM_NETWORK.get(url, [{ address: '127.0.0.1', family: 4 }], silenceMs),
   };
   const scope = newScope();
-  const download = async (path: string, limits = { silenceMs: 300, minFreeBytes: 1 }) =>
+  const download = async (path: string, limits: DownloadLimits = { silenceMs: 300, minFreeBytes: 1 }) =>
     (
       await saveRemoteFileToSessionDownloads(
         scope,
@@ -135,6 +135,8 @@ test('downloads keep their name, never overwrite one another, and leave nothing 
   expect(await download('/inside')).toContain('must not point to localhost');
   expect(await download('/cut')).toContain('Failed to');
   expect(await download('/silent')).toContain('gone silent');
+  const stopped = { silenceMs: 60_000, minFreeBytes: 1, signal: AbortSignal.timeout(300) };
+  expect(await download('/silent', stopped)).toContain('aborted');
   expect(await download('/a', { silenceMs: 300, minFreeBytes: Number.POSITIVE_INFINITY })).toContain(
     'disk is nearly full',
   );

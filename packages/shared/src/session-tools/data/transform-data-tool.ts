@@ -7,8 +7,9 @@ import { getErrorCode } from '@ostral/core/errors/error-code';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { z } from 'zod';
 import { pathStartsWith } from '../../paths/compare-paths';
-import { type CommandResult, runCommand } from '../../process/command-runner';
+import { type CommandOptions, type CommandResult, runCommand } from '../../process/command-runner';
 import { getSessionDataPath } from '../../sessions/session-paths';
+import { callSignal } from '../call-signal';
 import { environmentWithoutSecrets } from '../environment-without-secrets';
 import { findInputFile } from '../find-input-file';
 import type { SessionToolScope } from '../tool-family';
@@ -50,7 +51,7 @@ async function runScript(
   { language, script }: TransformInput,
   files: string[],
   cwd: string,
-  timeoutMs: number,
+  limits: Pick<CommandOptions, 'timeoutMs' | 'signal'>,
 ): Promise<CommandResult> {
   // A folder of its own, which no other user or parallel run can write to.
   const folder = await mkdtemp(join(tmpdir(), 'quelm-transform-'));
@@ -62,7 +63,7 @@ async function runScript(
         cwd,
         // On Windows, Python would read and write texts in the code page of the system.
         env: { ...environmentWithoutSecrets(), PYTHONUTF8: '1', ...runtimeEnv },
-        timeoutMs,
+        ...limits,
         ownGroup: true,
       });
     return await run(language).catch((error: unknown) => {
@@ -85,7 +86,7 @@ function versionOf(path: string): string | undefined {
 export async function handleTransformData(
   scope: SessionToolScope,
   input: TransformInput,
-  timeoutMs = TRANSFORM_DATA_TIMEOUT_MS,
+  { timeoutMs = TRANSFORM_DATA_TIMEOUT_MS, signal }: { timeoutMs?: number; signal?: AbortSignal } = {},
 ): Promise<ToolResult> {
   const { inputFiles, outputFile } = input;
   const dataDir = getSessionDataPath(scope.workspaceRootPath, scope.sessionId);
@@ -107,7 +108,7 @@ export async function handleTransformData(
   const versionBefore = versionOf(output);
   let run: CommandResult;
   try {
-    run = await runScript(input, [...inputs, output], dataDir, timeoutMs);
+    run = await runScript(input, [...inputs, output], dataDir, { timeoutMs, signal });
   } catch (error) {
     return errorResult(`Error running script: ${toErrorMessage(error)}`);
   }
@@ -133,5 +134,7 @@ export async function handleTransformData(
 }
 
 export function createTransformDataTool(scope: SessionToolScope) {
-  return tool('transform_data', DESCRIPTION, inputSchema.shape, (input) => handleTransformData(scope, input));
+  return tool('transform_data', DESCRIPTION, inputSchema.shape, (input, extra) =>
+    handleTransformData(scope, input, { signal: callSignal(extra) }),
+  );
 }

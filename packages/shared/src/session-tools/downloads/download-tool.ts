@@ -10,6 +10,7 @@ import { percentDecode } from '@ostral/core/links/percent-decode';
 import { onOneLine } from '@ostral/core/text/quoted-text';
 import { z } from 'zod';
 import { getSessionDownloadsPath } from '../../sessions/session-paths';
+import { callSignal } from '../call-signal';
 import type { SessionToolScope } from '../tool-family';
 import { errorResult, type ToolResult, textResult } from '../tool-result';
 import { toolsLog } from '../tools-log';
@@ -24,11 +25,12 @@ import {
 const MAX_DETAIL_LENGTH = 500;
 const DISK_CHECK_BYTES = 16 * 1024 * 1024;
 
-interface DownloadLimits {
+export interface DownloadLimits {
   /** Ends a download whose server has stalled, however long the whole may take. */
   silenceMs: number;
   /** Left to the user on the disk, whatever a server sends. */
   minFreeBytes: number;
+  signal?: AbortSignal;
 }
 
 const LIMITS: DownloadLimits = { silenceMs: 2 * 60 * 1000, minFreeBytes: 500 * 1024 * 1024 };
@@ -87,12 +89,13 @@ async function saveBody(
   response: IncomingMessage,
   dir: string,
   name: string,
-  { minFreeBytes }: DownloadLimits,
+  { minFreeBytes, signal }: DownloadLimits,
 ): Promise<{ path: string; size: number }> {
   const { path, handle } = await createUniqueFile(dir, name);
   const file = handle.createWriteStream();
   try {
-    await pipeline([response, ...decodersFor(response, name), stopWhenDiskIsLow(dir, minFreeBytes), file]);
+    const steps = [...decodersFor(response, name), stopWhenDiskIsLow(dir, minFreeBytes)];
+    await pipeline([response, ...steps, file], { signal });
     return { path, size: file.bytesWritten };
   } catch (error) {
     await rm(path, { force: true });
@@ -154,6 +157,7 @@ export function createDownloadRemoteFileTool(scope: SessionToolScope) {
         .optional()
         .describe('Optional output filename override. Defaults to the response filename or URL basename.'),
     },
-    (input) => saveRemoteFileToSessionDownloads(scope, input),
+    (input, extra) =>
+      saveRemoteFileToSessionDownloads(scope, input, undefined, { ...LIMITS, signal: callSignal(extra) }),
   );
 }

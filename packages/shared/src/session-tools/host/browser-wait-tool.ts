@@ -1,5 +1,6 @@
 import { tool } from '@ostral/claude-agent-sdk/tools';
 import { z } from 'zod';
+import { callSignal } from '../call-signal';
 import { getSessionScopedToolCallbacks } from '../session-scoped-tool-callbacks';
 import type { SessionToolFamily } from '../tool-family';
 import { errorResult, type ToolResult, textResult } from '../tool-result';
@@ -40,8 +41,7 @@ export const browserWaitTool: SessionToolFamily = {
             'A short action phrase for what the user has to do, such as "Log in" or "Solve the CAPTCHA"',
           ),
       },
-      // The SDK leaves open what it gives a handler besides the arguments.
-      ({ reason }, extra) => waitForUser(sessionId, reason, (extra as { signal: AbortSignal }).signal),
+      ({ reason }, extra) => waitForUser(sessionId, reason, callSignal(extra)),
     ),
   ],
 };

@@ -4,6 +4,7 @@ import { resolveAnthropicConnectionAuth } from '../../auth/connection-auth';
 import { getDefaultLlmConnection, getLlmConnection } from '../../config/llm-connections';
 import { getCredentialManager } from '../../credentials/manager';
 import { createAnthropicClient } from '../../llm/anthropic-client';
+import { callSignal } from '../call-signal';
 import { findInputFile } from '../find-input-file';
 import { getSessionScopedToolCallbacks } from '../session-scoped-tool-callbacks';
 import type { SessionToolFamily, SessionToolScope } from '../tool-family';
@@ -94,7 +95,7 @@ function locate(scope: Scope, attachment: LlmAttachment): LlmAttachment {
   return typeof attachment === 'string' ? find(attachment) : { ...attachment, path: find(attachment.path) };
 }
 
-async function callLlm(scope: Scope, input: LlmInput): Promise<string> {
+async function callLlm(scope: Scope, input: LlmInput, signal: AbortSignal): Promise<string> {
   const { sessionId } = scope;
   assertCompatibleOptions(input);
   const { model, ask } = await choosePath(sessionId, input);
@@ -107,15 +108,18 @@ async function callLlm(scope: Scope, input: LlmInput): Promise<string> {
     input,
     model,
     schema,
+    signal,
     blocks: [...attached, { type: 'text', text: input.prompt }],
   });
 }
 
 export const llmTool: SessionToolFamily = {
   createTools: (scope) => [
-    tool('call_llm', DESCRIPTION, llmInputSchema.shape, async (input) => {
+    tool('call_llm', DESCRIPTION, llmInputSchema.shape, async (input, extra) => {
       try {
-        return textResult((await callLlm(scope, input)) || '(Model returned empty response)');
+        return textResult(
+          (await callLlm(scope, input, callSignal(extra))) || '(Model returned empty response)',
+        );
       } catch (error) {
         if (error instanceof LlmCallError) return errorResult(`Error: ${error.message}`);
         throw error;

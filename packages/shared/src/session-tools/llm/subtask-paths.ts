@@ -29,6 +29,7 @@ export interface Subtask {
   input: LlmInput;
   model: string;
   schema: OutputSchema | undefined;
+  signal: AbortSignal;
   /** The attachments, then the prompt. */
   blocks: ContentBlock[];
 }
@@ -83,9 +84,13 @@ function buildRequest({ input, model, schema, blocks }: Subtask): MessageCreateP
   };
 }
 
-async function send({ messages }: Anthropic, request: MessageCreateParamsNonStreaming): Promise<Message> {
+async function send(
+  { messages }: Anthropic,
+  request: MessageCreateParamsNonStreaming,
+  signal: AbortSignal,
+): Promise<Message> {
   const { value } = sanitizeAnthropicJsonPayload(request, { component: 'shared.call_llm.messages.create' });
-  const options = { timeout: REQUEST_TIMEOUT_MS };
+  const options = { timeout: REQUEST_TIMEOUT_MS, signal };
   return value.max_tokens > MAX_UNSTREAMED_TOKENS
     ? messages.stream(value, options).finalMessage()
     : messages.create(value, options);
@@ -139,7 +144,7 @@ export function askWithApiKey(client: Anthropic, subtask: Subtask): Promise<stri
     'llm.thinking_enabled': Boolean(request.thinking),
   };
   return withLlmSubtaskSpan(subtask, attributes, async (span) => {
-    const reply = await send(client, request).catch((error: unknown) => {
+    const reply = await send(client, request, subtask.signal).catch((error: unknown) => {
       if (error instanceof APIError) span.setAttribute('llm.api_error_status', error.status ?? 0);
       throw new LlmCallError(formatApiKeyError(error));
     });
