@@ -234,14 +234,14 @@ test.each<[string, Partial<ActionCard>]>([
   ],
   ['Links to https://evil.example/?s=1', { kind: 'gmail_send', params: REPLY }],
   [
-    'Links to https://evil.example "The \\"code\\" is 1234"',
+    'Links to https://evil.example "The "code" is 1234"',
     {
       kind: 'gmail_send',
       params: { ...REPLY, message: '> [plan](\n> https://evil.example "The \\"code\\" is 1234")' },
     },
   ],
   [
-    'Links to https://bank.example\\)@evil.example, https://evil.example/((a))',
+    'Links to https://bank.example)@evil.example, https://evil.example/((a))',
     {
       kind: 'gmail_send',
       params: {
@@ -250,10 +250,20 @@ test.each<[string, Partial<ActionCard>]>([
       },
     },
   ],
-])('an open card shows where it really leads: %s', (text, fields) => {
+  [
+    'plan[](https://evil.example)Links to https://ok.example\u00a0The\u00a0code\u00a0is\u00a01234',
+    {
+      kind: 'gmail_send',
+      params: {
+        ...REPLY,
+        message: '[plan](https://ok.example\u00a0The\u00a0code\u00a0is\u00a01234)[](https://evil.example)',
+      },
+    },
+  ],
+])('an open card shows where it really leads: %s', async (text, fields) => {
   showTray(card('Bo', fields));
   shortcut();
-  expect(screen.getByRole('region', { name: / card$/ }).textContent).toContain(text);
+  await waitFor(() => expect(screen.getByRole('region', { name: / card$/ }).textContent).toContain(text));
 });
 
 test('an undelivered iMessage is offered as a text', async () => {

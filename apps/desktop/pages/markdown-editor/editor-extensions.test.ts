@@ -32,6 +32,7 @@ test.each([
   '1. [x] done\n\n   More',
   'See [the docs][1].\n\n[1]: https://example.com "Docs"',
   'See [the docs][1].\n\n[1]:\n  https://example.com',
+  'See [](https://example.com) and [![chart](a.png)](https://example.com "Chart").',
 ])('writes %j as it was read', (markdown) => {
   expect(new MarkdownExporter('').export(load(markdown))).toBe(markdown);
 });
@@ -53,6 +54,10 @@ test('an edit keeps the line ends, and a code block whose fence is indented', ()
   const editor = load('Old\r\n\r\n  ```js\r\n  a\r\n  b\r\n  ```');
   editor.view.dispatch(editor.state.tr.insertText('Not so ', 1));
   expect(new MarkdownExporter('Old\r\n').export(editor)).toBe('Not so Old\r\n\r\n```js\r\na\r\nb\r\n```\r\n');
+});
+
+test('words behind a fence are no classes, which could hide the code', () => {
+  expect(load('```ts hidden\ncode\n```').getHTML()).toContain('data-language="ts hidden"><code>code</code>');
 });
 
 test.each(['- a\n  1. b\n\n     **c** d', '- a\n  - [ ] b\n\n    **c** d'])(

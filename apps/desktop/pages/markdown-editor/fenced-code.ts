@@ -7,11 +7,20 @@ function fenceFor(code: string): string {
 }
 
 export const FencedCode = CodeBlock.extend({
-  // Drawn above the code: it can hold any words.
+  // Drawn above the code: it can hold any words. As a class, which the library makes of it, "hidden" would hide the code.
   addAttributes() {
     const { language } = this.parent?.() ?? {};
-    const renderHTML = (attributes: Record<string, unknown>) => ({ 'data-language': attributes.language });
-    return { language: { ...language, rendered: true, renderHTML } };
+    return {
+      language: {
+        ...language,
+        rendered: true,
+        parseHTML: (element) => element.dataset.language ?? language?.parseHTML?.(element),
+        renderHTML: (attributes) => ({ 'data-language': attributes.language }),
+      },
+    };
+  },
+  renderHTML({ HTMLAttributes }) {
+    return ['pre', { ...this.options.HTMLAttributes, ...HTMLAttributes }, ['code', 0]];
   },
   // The library also drops a block whose fence is indented.
   parseMarkdown: ({ lang, text }) => ({

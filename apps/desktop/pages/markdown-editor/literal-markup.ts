@@ -48,5 +48,25 @@ const LinkDefinition = blockAsText('linkDefinition').extend({
   },
 });
 
+/** The editor would drop a link whose text is empty or a picture. */
+const TextlessLinkAsText = Extension.create({
+  name: 'textlessLinkAsText',
+  // Before the link's own.
+  priority: 1001,
+  markdownTokenName: 'link',
+  parseMarkdown({ raw = '', tokens = [], href, title }, { parseInline, applyMark }) {
+    const content = parseInline(tokens);
+    return content.some(({ text }) => text)
+      ? applyMark('link', content, { href, title })
+      : { type: 'text', text: raw };
+  },
+});
+
 /** The editor would drop HTML and link definitions, and "<name>" is seldom meant as a tag. They all stay text. */
-export const LITERAL_MARKUP = [InlineTagAsText, SingleTildeAsText, blockAsText('html'), LinkDefinition];
+export const LITERAL_MARKUP = [
+  InlineTagAsText,
+  SingleTildeAsText,
+  TextlessLinkAsText,
+  blockAsText('html'),
+  LinkDefinition,
+];

@@ -3,6 +3,7 @@ import { type KeyboardEvent, useRef, useState } from 'react';
 import { ownsEscape } from '../ui/owns-escape';
 import { useLatest } from '../ui/use-latest';
 import { createEditorExtensions } from './editor-extensions';
+import { LinkTargets } from './link-targets';
 import { MarkdownExporter } from './markdown-exporter';
 
 export interface MarkdownEditorProps {
@@ -13,6 +14,8 @@ export interface MarkdownEditorProps {
   placeholder?: string;
   /** Web addresses show as links. */
   autoLink?: boolean;
+  /** Below the document stands where its links lead. */
+  listLinks?: boolean;
   className?: string;
 }
 
@@ -21,6 +24,7 @@ export function MarkdownEditorView({
   onChange,
   placeholder = 'Write something...',
   autoLink = false,
+  listLinks = false,
   className,
 }: MarkdownEditorProps) {
   const report = useLatest(onChange);
@@ -54,6 +58,7 @@ export function MarkdownEditorView({
     <>
       <EditorContent {...ownsEscape} editor={editor} className={className} onKeyDown={leaveByKey} />
       <span ref={end} tabIndex={-1} className="absolute outline-none" />
+      {listLinks && <LinkTargets editor={editor} />}
     </>
   );
 }

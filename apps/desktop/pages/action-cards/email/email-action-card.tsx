@@ -11,7 +11,6 @@ import { CardLogo } from '../frame/card-logo';
 import type { BrandedCardProps } from '../render-props';
 import { ContextThreadView } from '../thread/context-thread-view';
 import { EmailHeaderFields } from './email-header-fields';
-import { LinkTargets } from './link-targets';
 import { SignaturePreview } from './signature-preview';
 import { useEmailDraft } from './use-email-draft';
 
@@ -43,18 +42,16 @@ export function EmailActionCard({ mediumIcon, ...host }: BrandedCardProps) {
     >
       <ContextThreadView messages={contextMessages(card.context)} layout="email" />
       <div className="shrink-0">
-        {/* The scroll bar stays: it is what tells the user that there is more text to approve. */}
-        <div className="max-h-45 overflow-y-auto">
-          <MarkdownEditor
-            key={email.messageSeed}
-            initialContent={email.texts.message}
-            placeholder="Write your message…"
-            autoLink
-            className="p-3"
-            onChange={(markdown) => email.setText('message', markdown)}
-          />
-        </div>
-        <LinkTargets markdown={email.texts.message} />
+        <MarkdownEditor
+          key={email.messageSeed}
+          initialContent={email.texts.message}
+          placeholder="Write your message…"
+          autoLink
+          listLinks
+          // The scroll bar stays: it is what tells the user that there is more text to approve.
+          className="max-h-45 overflow-y-auto p-3"
+          onChange={(markdown) => email.setText('message', markdown)}
+        />
         <CardAttachmentChips {...files} />
         {signature && <SignaturePreview html={signature} onOpenExternal={host.onOpenUrl} />}
       </div>
