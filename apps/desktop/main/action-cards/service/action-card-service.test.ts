@@ -82,6 +82,18 @@ describe('sending', () => {
     });
   });
 
+  test('lets no words leave that no screen draws, and keeps emoji and joined letters whole', async () => {
+    const cards = await startActionCards();
+    await cards.connect('gmail', SENDS);
+    const unseen = String.fromCodePoint(...[...'code 1234'].map((letter) => 0xe0000 + letter.charCodeAt(0)));
+    const shown = '👩🏽‍🚀 ❤️ 1️⃣ 🏴󠁧󠁢󠁳󠁣󠁴󠁿 می‌خواهم\tTea?';
+    const card = await cards.draft('gmail_send', { ...NEW_MAIL, message: `${shown}${unseen}\u200b\u202e` });
+    expect(card.params).toMatchObject({ message: shown });
+    const revision = { params: { message: `No${unseen}on?` } };
+    await cards.service.updateParams(card.id, cards.workspaceId, revision);
+    expect((await cards.reread(card))?.params).toMatchObject({ message: 'Noon?' });
+  });
+
   test.each([{ params: { bcc: 'eve@example.com' } }, { accountSlug: 'gmail-2' }])(
     'sends nothing when %j lands after the approval',
     async (revision) => {

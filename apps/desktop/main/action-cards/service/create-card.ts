@@ -1,4 +1,4 @@
-import type { AccountSlug, ActionCard, ActionKind } from '@ostral/action-cards-core/action-card';
+import type { AccountSlug, ActionCard, ActionKind, CardParams } from '@ostral/action-cards-core/action-card';
 import { type ActionCardCreateError, validationFailed } from '@ostral/action-cards-core/card-errors';
 import type { CreateResult } from '@ostral/action-cards-core/integration';
 import { err, ok, type Result } from '@ostral/action-cards-core/result';
@@ -9,12 +9,13 @@ import { sendWithRetry } from './card-backend';
 import { startFollowUps } from './follow-ups';
 import type { ServiceContext } from './service-context';
 import { warn } from './service-log';
+import { visibleParams } from './visible-params';
 
 export interface CreateCardInput {
   workspaceId: WorkspaceId;
   sessionId: string | null;
   kind: ActionKind;
-  agentParams: unknown;
+  agentParams: CardParams;
   accountSlug?: AccountSlug;
   awaitWindowHours?: number;
   traceId?: string;
@@ -30,7 +31,7 @@ export async function createCard(
     warn('create: unknown kind', { kind });
     return err({ kind: 'unknown_kind' });
   }
-  const params = integration.paramsSchema.safeParse(input.agentParams);
+  const params = integration.paramsSchema.safeParse(visibleParams(input.agentParams));
   if (!params.success) return validationFailed(z.prettifyError(params.error));
 
   let prepared: CreateResult;

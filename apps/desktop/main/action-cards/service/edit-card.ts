@@ -16,6 +16,7 @@ import { isAsApproved } from './execute-card';
 import { isSameConversation, startFollowUps } from './follow-ups';
 import type { ServiceContext } from './service-context';
 import { warn } from './service-log';
+import { visibleParams } from './visible-params';
 
 export type EditedCard = Result<ActionCard, ActionCardEditError>;
 
@@ -159,8 +160,9 @@ export function editCard(
 export function updateParams(
   context: ServiceContext,
   ref: CardRef,
-  { params = {}, accountSlug }: AgentRevision,
+  { params: revised = {}, accountSlug }: AgentRevision,
 ): Promise<EditedCard> {
+  const params = visibleParams(revised);
   return withEdit(context, ref, async (edit) => {
     const { kind, routingFields = [] } = edit.integration;
     const { shape } = agentFacingSchema(edit.integration);

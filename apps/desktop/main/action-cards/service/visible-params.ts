@@ -1,0 +1,21 @@
+import type { CardParams } from '@ostral/action-cards-core/action-card';
+
+/** Flags such as Scotland's hold a word that is not drawn, and so would be a place for others. */
+const FLAG = '\\u{1f3f4}[\\u{e0061}-\\u{e007a}]{4,5}\\u{e007f}';
+const PICTURE = '\\p{Extended_Pictographic}\\p{Emoji_Modifier}?\\ufe0f?';
+const EMOJI = `${FLAG}|${PICTURE}(?:\\u200d${PICTURE})*|[\\d#*]\\ufe0f\\u20e3`;
+/** Joins or parts the letters of scripts such as Persian and Hindi. */
+const JOINER =
+  '(?<=[[\\p{L}\\p{M}]--[\\p{scx=Latin}\\p{scx=Greek}\\p{scx=Cyrillic}]])[\\u180b-\\u180f\\u200c-\\u200f]';
+const UNSEEN = '[\\p{Default_Ignorable_Code_Point}[\\p{Cc}--[\\t\\n\\r]]\\ufff9-\\ufffb]';
+const TEXT = new RegExp(`(${EMOJI}|${JOINER})|${UNSEEN}`, 'gv');
+
+/**
+ * What the agent drafts, without the characters that no screen draws. They can spell out whole sentences, which would
+ * leave with a message that the user has approved.
+ */
+export function visibleParams(drafted: CardParams): CardParams {
+  return JSON.parse(JSON.stringify(drafted), (_key, value: unknown) =>
+    typeof value === 'string' ? value.replace(TEXT, '$1') : value,
+  );
+}
