@@ -19,12 +19,12 @@ export const REPLY = { destination: { mode: 'reply', messageId: 'm1' }, message:
 
 type AppOptions = Omit<Parameters<typeof startLoopbackApp>[1], 'slug'>;
 
-/** A real MCP server behind the backend, connected once for each address. */
+/** A real MCP server behind the backend, connected once for each address, or group of them. */
 export async function connectApp(
   backend: SignedInBackend,
   slug: string,
   options: AppOptions = {},
-  addresses = ['ada@example.com'],
+  addresses: (string | string[])[] = ['ada@example.com'],
 ) {
   const app = await startLoopbackApp(backend.context.dataDir, { slug, ...options });
   onTestFinished(() => app.close());
@@ -32,7 +32,7 @@ export async function connectApp(
     await backend.send('POST', '/api/v1/connect', {
       workspaceId: backend.workspaceId,
       slug,
-      selfIdentifiers: [address],
+      selfIdentifiers: [address].flat(),
     });
   }
   return {
@@ -66,7 +66,7 @@ export async function startActionCards(overrides: Partial<ActionCardDeps> = {}) 
     workspaceId,
     notices,
     fromWindow,
-    connect: (slug: string, options?: AppOptions, addresses?: string[]) =>
+    connect: (slug: string, options?: AppOptions, addresses?: (string | string[])[]) =>
       connectApp(backend, slug, options, addresses),
     setAccountState: (slug: string, accountIndex: number, state: string) =>
       backend.context.db.run(

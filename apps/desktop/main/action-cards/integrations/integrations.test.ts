@@ -77,11 +77,10 @@ test('a Gmail reply gets its thread, its Cc and its signature, and loses the fir
   expect((await cards.reread(other))?.params).not.toHaveProperty('cc');
 });
 
-test('a mail names the alias that it leaves under', async () => {
+test("a mail names the alias that it leaves under, also one of the account's own addresses", async () => {
   const cards = await startActionCards();
-  await cards.connect('gmail', {
-    tools: { gmail_get_send_as_info: () => ({ 'desk@example.com': { isDefault: true } }) },
-  });
+  const tools = { gmail_get_send_as_info: () => ({ 'desk@example.com': { isDefault: true } }) };
+  await cards.connect('gmail', { tools }, [['ada@example.com', 'desk@example.com']]);
   const { params } = await cards.draft('gmail_send', NEW_MAIL);
   expect(params).toMatchObject({ sender: 'desk@example.com' });
 });

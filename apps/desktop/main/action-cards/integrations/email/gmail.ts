@@ -105,7 +105,9 @@ const gmail: EmailProvider = {
       sender,
       SEND_AS_PREVIEW_TIMEOUT_MS,
     );
-    return { signature, ...(from && !isOwnAddress(account, from.address) && { sender: from.address }) };
+    // An account that has aliases may count them among its own addresses.
+    const isPlain = ownAddresses(account).length === 1 && from && isOwnAddress(account, from.address);
+    return { signature, ...(from && !isPlain && { sender: from.address }) };
   },
 };
 
