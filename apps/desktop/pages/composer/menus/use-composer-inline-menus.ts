@@ -94,14 +94,17 @@ export function useComposerInlineMenus(options: InlineMenusOptions) {
       const rows = matches.map((skill) => workflowRow(skill, () => insert(`/${skill.slug}`)));
       return rows.length > 0 ? { label: 'Workflows', rows } : undefined;
     }
-    const rows = filterNamedItems(labels, ({ name }) => name, filter).map((label) =>
-      labelRow(label, label.id === currentLabel, () => {
-        removeTrigger();
-        onLabelSelect?.(label.id === currentLabel ? undefined : label.id);
-      }),
-    );
-    // The Enter that sends "see #12" must not take the number for a new label.
-    if (rows.length === 0 && onAddLabel && !/^\d+$/.test(filter))
+    // The Enter that sends "see #12" must not take the number for a new label, nor "#1" for the label "P1".
+    const isNumber = /^\d+$/.test(filter);
+    const rows = filterNamedItems(labels, ({ name }) => name, filter)
+      .filter(({ name }) => !isNumber || name.startsWith(filter))
+      .map((label) =>
+        labelRow(label, label.id === currentLabel, () => {
+          removeTrigger();
+          onLabelSelect?.(label.id === currentLabel ? undefined : label.id);
+        }),
+      );
+    if (rows.length === 0 && onAddLabel && !isNumber)
       rows.push(
         addLabelRow(() => {
           removeTrigger();
