@@ -50,6 +50,16 @@ test('a pasted list of tasks with an indented line stays text', () => {
   expect(new MarkdownExporter('').export(editor)).toBe('\\- [ ] a\n\n\\- b');
 });
 
+test('pasted cells stay a table, and their links', () => {
+  const editor = load('');
+  editor.view.pasteHTML(
+    '<table><tr><td>Ada</td></tr><tr><td><a href="https://a.example">Site</a></td></tr></table>',
+  );
+  const markdown = new MarkdownExporter('').export(editor);
+  expect(markdown).toContain('| [Site](https://a.example) |');
+  expect(load(markdown).getHTML()).toContain('<table');
+});
+
 test('an edit keeps the line ends, and a code block whose fence is indented', () => {
   const editor = load('Old\r\n\r\n  ```js\r\n  a\r\n  b\r\n  ```');
   editor.view.dispatch(editor.state.tr.insertText('Not so ', 1));

@@ -33,13 +33,21 @@ function importTable(source: string): JSONContent {
   };
 }
 
-function textOf({ type, text, content = [] }: JSONContent): string {
+function textOf({ type, text, marks = [], content = [] }: JSONContent): string {
+  const href = marks.find((mark) => mark.type === 'link')?.attrs?.href;
+  if (text && href && !href.includes(text)) return `[${text}](${href})`;
   return text ?? content.map(textOf).join('') + (type === 'paragraph' || type === 'hardBreak' ? ' ' : '');
 }
 
+/** A pasted table may have one column, or merged cells at its top, and would be read as text. */
 function exportTable({ content: rows = [] }: JSONContent): string {
+  const width = Math.max(2, ...rows.map(({ content: cells = [] }) => cells.length));
   const [header, ...body] = rows.map(({ content: cells = [] }) =>
-    cells.map((cell) => textOf(cell).trim().replaceAll('|', '\\|')),
+    Array.from({ length: width }, (_, column) =>
+      textOf(cells[column] ?? {})
+        .trim()
+        .replaceAll('|', '\\|'),
+    ),
   );
   if (!header) return '';
   return [header, header.map(() => '---'), ...body].map((cells) => `| ${cells.join(' | ')} |`).join('\n');
