@@ -15,10 +15,15 @@ function findDedupKey(row: Row): string | undefined {
   return undefined;
 }
 
-/** People of one company, who often share its website in place of a page of their own. */
+/** People of one company, who often share its website in place of a page of their own. "Acme" and "Acme Inc." are one. */
 function areColleagues(one: Row, other: Row): boolean {
-  const [address, otherAddress] = [one, other].map(({ email }) => email?.trim().toLowerCase());
-  return !one.linkedin_url?.trim() && Boolean(address && otherAddress) && address !== otherAddress;
+  if (one.linkedin_url?.trim()) return false;
+  return ['name', 'email'].some((column) => {
+    const [a = '', b = ''] = [one, other].map((row) =>
+      row[column]?.toLowerCase().replace(/[^\p{L}\p{M}\d]/gu, ''),
+    );
+    return !a.includes(b) && !b.includes(a);
+  });
 }
 
 const asPlainData = (row: Row): Row =>

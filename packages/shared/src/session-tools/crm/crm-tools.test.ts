@@ -32,15 +32,20 @@ test('rows merge across sessions by their first identifier', async () => {
   expect((await first.call('read_crm', { collection: '..' })).isError).toBe(true);
 });
 
-test('people who share the website of their company stay apart', async () => {
-  const { call } = await openSession();
-  const save = (...names: string[]) => {
-    const rows = names.map((name) => ({ name, website: 'acme.example', email: `${name}@acme.example` }));
-    return call('save_to_crm', { collection: 'people', rows });
-  };
-  await save('ada', 'bo');
-  expect((await save('ada', 'cy')).text).toContain('1 new rows added, 1 existing rows updated, 3 total rows');
-});
+test.each(['name', 'email'])(
+  'people who share the website of their company stay apart by %s',
+  async (column) => {
+    const { call } = await openSession();
+    const save = (...people: string[]) => {
+      const rows = people.map((person) => ({ [column]: person, website: 'acme.example' }));
+      return call('save_to_crm', { collection: 'people', rows });
+    };
+    await save('Ada', 'Bo');
+    expect((await save('ada', 'Cy')).text).toContain(
+      '1 new rows added, 1 existing rows updated, 3 total rows',
+    );
+  },
+);
 
 async function openLeads(content: string | Buffer, name = 'Bo') {
   const session = await openSession();
