@@ -132,10 +132,12 @@ export function deleteSessionRecords(workspaceRootPath: string, sessionId: strin
   }
 }
 
-/** Deletes a folder that `deleteSessionRecords` left, once nobody works in it any more. */
-export function deleteLeftFolder(workspaceRootPath: string, folder: string): void {
-  const isSessionFolder = dirname(folder) === getWorkspaceSessionsPath(workspaceRootPath);
-  if (isSessionFolder && existsSync(folder) && listRecords(folder).length === 0)
+/** Deletes a folder that `deleteSessionRecords` left, once nobody works in it any more. It may have moved since. */
+export function deleteLeftFolder(workspaceRootPath: string, formerPath: string): void {
+  const sessionsDir = getWorkspaceSessionsPath(workspaceRootPath);
+  if (basename(dirname(formerPath)) !== basename(sessionsDir)) return;
+  const folder = join(sessionsDir, basename(formerPath));
+  if (existsSync(folder) && listRecords(folder).length === 0)
     deleteSession(workspaceRootPath, basename(folder));
 }
 

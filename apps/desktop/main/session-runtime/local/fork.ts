@@ -34,7 +34,11 @@ async function copyEngineSession(
   { title, dropMedia }: CopyOptions,
 ): Promise<SdkTranscriptBinding> {
   ensureOstralSdkProcessEnv();
-  const copy = await forkSession(sdkSessionId, { ...(sdkCwd && { dir: sdkCwd }), upToMessageId, title });
+  const options = { upToMessageId, title };
+  // The transcript is filed elsewhere if the folder was a link that is gone, or has moved with another chat's.
+  const copy = await forkSession(sdkSessionId, { ...options, dir: sdkCwd }).catch(() =>
+    forkSession(sdkSessionId, options),
+  );
   const path = await findSdkSessionStoreFilePath(copy.sessionId);
   if (!path) throw new Error(`The copy of engine session ${sdkSessionId} is gone`);
   await restoreCopiedTranscript(path, dropMedia);

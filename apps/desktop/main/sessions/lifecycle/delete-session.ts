@@ -1,3 +1,4 @@
+import { basename } from 'node:path';
 import { sleep } from '@ostral/core/async/delay';
 import { pathStartsWith } from '@ostral/shared/paths/compare-paths';
 import { clearSessionImageModel } from '@ostral/shared/session-tools/session-image-model';
@@ -39,11 +40,12 @@ function foldersOf(session: SessionInstance): string[] {
   );
 }
 
+/** Known by its name too, as the paths may be those from before the configuration folder was moved. */
 function isNeeded({ sessions }: SessionContext, folder: string): boolean {
   return sessions
     .list()
     .flatMap(foldersOf)
-    .some((path) => pathStartsWith(path, folder));
+    .some((path) => pathStartsWith(path, folder) || basename(path) === basename(folder));
 }
 
 /** Every transcript that the engine has written for a session out of the manager, unless another continues it. */

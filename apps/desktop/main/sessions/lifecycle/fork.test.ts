@@ -5,7 +5,10 @@ import { createMemoryHost } from '@ostral/testkit/memory-host';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, test } from 'vitest';
 import { storeAttachmentToDisk } from '../../attachments/store-attachment';
-import { localClaudeSdkRuntimeBindingFromSession } from '../../session-runtime/local/runtime-binding';
+import {
+  localClaudeSdkRuntimeBindingFromSession,
+  setLocalClaudeSdkRuntimeBinding,
+} from '../../session-runtime/local/runtime-binding';
 import { updateWorkingDirectory } from '../metadata/session-settings';
 import { startSessionManager, transcriptOf } from '../session-manager.fixture';
 import { emitOstralNotice } from '../turn/transcript-rows';
@@ -78,4 +81,27 @@ test('a folder that is chosen before the engine names its session leaves the con
   await app.turn(session, 'And then');
   expect(app.model.turns.at(-1)?.raw).toContain('Remember this');
   await app.manager.forkSessionAtMessage(session.id, session.entries.at(-1)!.uuid);
+});
+
+test('a fork keeps its files, and can be forked, after the configuration folder has moved', async () => {
+  const app = await startSessionManager();
+  const original = await app.create({ workingDirectory: 'none' });
+  await app.turn(original, 'Remember this');
+  const answer = original.entries.at(-1)!.uuid;
+  const { id } = await app.manager.forkSessionAtMessage(original.id, answer);
+  const fork = app.manager.context.sessions.require(id);
+  const formerFolder = join(tempDir(), 'sessions', original.id);
+  setLocalClaudeSdkRuntimeBinding(fork, {
+    ...localClaudeSdkRuntimeBindingFromSession(fork),
+    sdkCwd: formerFolder,
+  });
+  fork.originalFolders = [formerFolder];
+
+  const folder = app.manager.getSessionPath(original.id)!;
+  await app.manager.deleteSession(original.id);
+  expect(existsSync(folder)).toBe(true);
+  const second = await app.manager.forkSessionAtMessage(id, answer);
+  await app.manager.deleteSession(id);
+  await app.manager.deleteSession(second.id);
+  expect(existsSync(folder)).toBe(false);
 });
