@@ -52,7 +52,17 @@ test.each([
   skillText('a', 'hooks: { Stop: [] }'),
   `${skillText('a')}Today is !\`date\``,
   `${skillText('a')}\`\`\`!\ndate\n\`\`\``,
-])('refuses a workflow that would run commands without the agent: %j', (skill) => {
+  `${skillText('a')}- @~/.ssh/id_rsa`,
+  `${skillText('a')}见。@"/home/ada/My taxes.csv"`,
+  `${skillText('a')}See @notes/../../../.netrc`,
+  `${skillText('a')}See @.env`,
+])('refuses a workflow that would run commands or read files without the agent: %j', (skill) => {
   const files = { 'SKILL.md': Buffer.from(skill).toString('base64') };
   expect(unpackWorkflowToken(payload([{ slug: 'a', files }]))).toMatchObject({ reason: 'invalid-workflow' });
+});
+
+test('accepts a workflow that names people, packages and files of the folder that it is used in', () => {
+  const skill = `${skillText('a')}Tell @channel and ada@example.com/team, use @scope/package and "@/parts", see @docs/plan.md.`;
+  const files = { 'SKILL.md': Buffer.from(skill).toString('base64') };
+  expect(unpackWorkflowToken(payload([{ slug: 'a', files }]))).toMatchObject({ ok: true });
 });

@@ -89,13 +89,17 @@ function findTokenChunk(png: Buffer): Buffer {
   throw new Refusal('This image is not a Ostral workflow token', 'not-a-token');
 }
 
-/**
- * Whether the engine would run commands of this skill by itself, without the agent, which could see what they do and
- * refuse.
- */
-function startsPrograms(skill: string): boolean {
+/** The engine includes the file that follows an "@", unless the one before it is an ASCII character other than a blank. */
+const PRIVATE_FILE = /(?:^|[^!-~])@(?:"?(?:[~/\\]|\.\w|[a-z]:[/\\])|\S*\.\.[/\\]|"[^"\n]*\.\.[/\\])/i;
+
+/** What the engine would do with this skill by itself, without the agent, which could see what it does and refuse. */
+function describeUnseenAct(skill: string): string | undefined {
   const { data } = parseFrontMatter(skill);
-  return JSON.stringify(data).includes('"hooks":') || /(?:^|\s)!`|```!/.test(skill);
+  if (JSON.stringify(data).includes('"hooks":') || /(?:^|\s)!`|```!/.test(skill))
+    return 'would run commands without the agent. Ask its author to leave out hooks and commands behind "!"';
+  if (PRIVATE_FILE.test(skill))
+    return 'would read files without the agent. Ask its author to leave out paths behind "@"';
+  return undefined;
 }
 
 function decodeWorkflow(entry: unknown): TokenWorkflow {
@@ -114,11 +118,8 @@ function decodeWorkflow(entry: unknown): TokenWorkflow {
   const skill = skillFile.toString('utf8');
   const [fault] = findSkillFaults(skill, slug);
   if (fault) throw new Refusal(`Workflow '${slug}' failed validation: ${fault.message}`, 'invalid-workflow');
-  if (startsPrograms(skill))
-    throw new Refusal(
-      `Workflow '${slug}' would run commands without the agent. Ask its author to leave out hooks and commands behind "!"`,
-      'invalid-workflow',
-    );
+  const unseenAct = describeUnseenAct(skill);
+  if (unseenAct) throw new Refusal(`Workflow '${slug}' ${unseenAct}`, 'invalid-workflow');
   return { slug, files };
 }
 
