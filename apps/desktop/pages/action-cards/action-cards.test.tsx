@@ -150,7 +150,7 @@ const APP: Omit<IntegrationListItem, 'id'> = {
 
 test.each(['slack_send', 'gmail_send'])(
   'a %s card names the one of several accounts that it leaves from, and waits for a switch',
-  (kind) => {
+  async (kind) => {
     const [slug = ''] = kind.split('_');
     const only = card('one', {
       kind,
@@ -167,7 +167,7 @@ test.each(['slack_send', 'gmail_send'])(
     act(() => useDataStore.setState({ integrations: [{ ...APP, id: slug, connectedAccounts: accounts }] }));
     shortcut();
     expect(screen.getByRole('region', { name: / card$/ }).textContent).toContain('Fromada@work.example');
-    expect(button('Send').disabled).toBe(false);
+    await waitFor(() => expect(button('Send').disabled).toBe(false));
     act(() => cardDrafts.setAccountSwitch(only.id, { to: slug }));
     expect(button('Send').disabled).toBe(true);
     expect(shortcut()).toBe(true);
@@ -264,6 +264,13 @@ test.each<[string, Partial<ActionCard>]>([
   showTray(card('Bo', fields));
   shortcut();
   await waitFor(() => expect(screen.getByRole('region', { name: / card$/ }).textContent).toContain(text));
+});
+
+test('a mail whose text cannot be shown cannot be sent', async () => {
+  showTray(card('', { kind: 'gmail_send', params: { ...REPLY, message: `${'>'.repeat(9999)} unseen` } }));
+  shortcut();
+  expect(await screen.findByText('The editor ran into a problem')).toBeTruthy();
+  expect(button('Send').disabled).toBe(true);
 });
 
 test('an undelivered iMessage is offered as a text', async () => {

@@ -1,5 +1,5 @@
 import { EditorContent, useEditor } from '@tiptap/react';
-import { type KeyboardEvent, useRef, useState } from 'react';
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { ownsEscape } from '../ui/owns-escape';
 import { useLatest } from '../ui/use-latest';
 import { createEditorExtensions } from './editor-extensions';
@@ -11,6 +11,8 @@ export interface MarkdownEditorProps {
   initialContent: string;
   /** The whole document after each change; loading and selecting are no changes. */
   onChange?: (markdown: string) => void;
+  /** Never called for a document that the editor cannot show. */
+  onShown?: () => void;
   placeholder?: string;
   /** Web addresses show as links. */
   autoLink?: boolean;
@@ -22,6 +24,7 @@ export interface MarkdownEditorProps {
 export function MarkdownEditorView({
   initialContent,
   onChange,
+  onShown,
   placeholder = 'Write something...',
   autoLink = false,
   listLinks = false,
@@ -47,6 +50,8 @@ export function MarkdownEditorView({
     onUpdate: ({ editor }) => report.current?.(exporter.export(editor)),
   });
   const end = useRef<HTMLSpanElement>(null);
+  const reportShown = useLatest(onShown);
+  useEffect(() => reportShown.current?.(), [reportShown]);
 
   /** The tables and code blocks inside are tab stops of their own, so the focus is put behind them. */
   function leaveByKey({ key, shiftKey, nativeEvent, defaultPrevented }: KeyboardEvent): void {

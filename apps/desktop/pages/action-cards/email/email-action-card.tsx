@@ -2,6 +2,7 @@ import { contextMessages } from '@ostral/action-cards-core/action-card';
 import { composeEmailTitle } from '@ostral/action-cards-core/params/email-destination';
 import { textOf } from '@ostral/core/json/loose-values';
 import { Mail } from 'lucide-react';
+import { useState } from 'react';
 import { MarkdownEditor } from '../../markdown-editor/markdown-editor';
 import { AccountSwitcher } from '../accounts/account-switcher';
 import { AttachFilesButton, CardAttachmentChips } from '../attachments/card-attachment-chips';
@@ -19,6 +20,8 @@ export function EmailActionCard({ mediumIcon, ...host }: BrandedCardProps) {
   const email = useEmailDraft(card);
   const files = useCardAttachments(card, host.onCommitAttachment);
   const draft = { ...email.overrides, attachments: files.attachments };
+  // Until the editor shows the text, nobody can approve it.
+  const [shownSeed, setShownSeed] = useState<string>();
   const signature = textOf(card.params.signature);
   const from = card.accountSlug && (
     <AccountSwitcher
@@ -34,7 +37,7 @@ export function EmailActionCard({ mediumIcon, ...host }: BrandedCardProps) {
       icon={<CardLogo logo={mediumIcon} name={card.presentation.platformName} fallback={Mail} />}
       title={email.isReply ? card.presentation.title : composeEmailTitle(email.texts.to, email.texts.subject)}
       primaryLabel="Send"
-      primaryDisabled={!email.isComplete || files.uploadingCount > 0}
+      primaryDisabled={!email.isComplete || files.uploadingCount > 0 || shownSeed !== email.messageSeed}
       draft={draft}
       pinnedHeader={<EmailHeaderFields email={email} from={from} />}
       footerStart={<AttachFilesButton {...files} />}
@@ -50,6 +53,7 @@ export function EmailActionCard({ mediumIcon, ...host }: BrandedCardProps) {
           listLinks
           // The scroll bar stays: it is what tells the user that there is more text to approve.
           className="max-h-45 overflow-y-auto p-3"
+          onShown={() => setShownSeed(email.messageSeed)}
           onChange={(markdown) => email.setText('message', markdown)}
         />
         <CardAttachmentChips {...files} />
