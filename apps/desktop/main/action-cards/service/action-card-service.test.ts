@@ -189,7 +189,12 @@ describe('sending', () => {
     expect(await impatient.execute(card.id, cards.workspaceId)).toMatchObject({
       value: { sendError: { class: 'outcome_unknown' } },
     });
-    const lostAnswers = ['Request timed out', 'fetch failed', 'Request failed with status code 502'];
+    const lostAnswers = [
+      'timed out',
+      'fetch failed',
+      'Failed with status code 502',
+      '503 Service Unavailable',
+    ];
     for (const message of lostAnswers) {
       send = () => Promise.reject(new TypeError(message));
       expect(await cards.run(card, { action: 'send' })).toEqual(failure({ class: 'outcome_unknown' }));
