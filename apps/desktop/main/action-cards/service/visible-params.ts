@@ -7,7 +7,7 @@ const EMOJI = `${FLAG}|${PICTURE}(?:\\u200d${PICTURE})*|[\\d#*]\\ufe0f\\u20e3`;
 /** Joins or parts the letters of scripts such as Persian and Hindi. */
 const JOINER =
   '(?<=[[\\p{L}\\p{M}]--[\\p{scx=Latin}\\p{scx=Greek}\\p{scx=Cyrillic}]])[\\u180b-\\u180f\\u200c-\\u200f]';
-const UNSEEN = '[\\p{Default_Ignorable_Code_Point}[\\p{Cc}--[\\t\\n\\r]]\\ufff9-\\ufffb]';
+const UNSEEN = '[\\p{Default_Ignorable_Code_Point}[\\p{Cc}--[\\t\\n\\r]]\\ufff9-\\ufffc]';
 const TEXT = new RegExp(`(${EMOJI}|${JOINER})|${UNSEEN}`, 'gv');
 
 /**
