@@ -57,6 +57,22 @@ test('a single tilde strikes nothing out', () => {
   );
 });
 
+test.each([
+  ['2*3*4 = 24', '2*3*4 = 24'],
+  ['2**10**2, 5*6 and 7*8', '2**10**2, 5*6 and 7*8'],
+  ['3*(a+1)*2', '3*(a+1)*2'],
+  ['un*usual*ly **8** *9*', 'unusually 8 9'],
+])('the product in %s keeps its signs', (text, shown) => {
+  expect(draw(text).textContent).toBe(shown);
+});
+
+test('a bar in the code of a cell moves no other cell', () => {
+  const table = '| a | b |\n|---|---|\n| `x|y` | 1 |\n| 2 | 3 | 4 |\n| `5` | `6` |';
+  const cells = [...draw(table).querySelectorAll('td')].map((cell) => cell.textContent);
+  expect(cells).toEqual(['x|y', '1', '2', '3 | 4', '5', '6']);
+  expect(draw(`\`\`\`md\n${table}\n\`\`\``).textContent).toContain(table);
+});
+
 test('only links to files take blanks, and code stays as it is written', () => {
   const page = draw('[a](/b "title") and `[x](/a b)`\n\n```\n[x](/a b)\n```');
   expect(page.querySelector('a')?.title).toBe('title');

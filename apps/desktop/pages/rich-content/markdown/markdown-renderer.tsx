@@ -16,8 +16,10 @@ import { type MarkdownLinkOptions, MarkdownOptionsContext } from './markdown-opt
 import { CollapsibleMarkdownSection } from './markdown-section';
 import { withDollarMath } from './math-delimiters';
 import { PlainWords } from './plain-words';
+import { withProductsAsText } from './products-as-text';
 import { SAFE_HTML_SCHEMA, safeUrl, withLiteralUnknownTags } from './safe-html';
 import { splitMarkdown } from './split-markdown';
+import { withWholeCells } from './table-cells';
 import { withTextDirection } from './text-direction';
 
 type Plugins = NonNullable<Options['remarkPlugins']>;
@@ -27,6 +29,7 @@ const REMARK_PLUGINS: Plugins = [
   [remarkGfm, { singleTilde: false }],
   [remarkMath, { singleDollarTextMath: false }],
   withLiteralUnknownTags,
+  withProductsAsText,
 ];
 const COLLAPSIBLE_REMARK_PLUGINS: Plugins = [...REMARK_PLUGINS, remarkCollapsibleSections];
 const REHYPE_PLUGINS: Plugins = [[rehypeSanitize, SAFE_HTML_SCHEMA], withTextDirection];
@@ -169,7 +172,7 @@ export function MarkdownRenderer({
     [collapsible, leadingDiagram, onUrlClick, onFileClick, renderLink],
   );
   const parts = useMemo(() => {
-    const source = withWholeFileLinks(withDollarMath(text));
+    const source = withWholeCells(withWholeFileLinks(withDollarMath(text)));
     // A section reaches over any number of parts.
     return collapsible ? [source] : splitMarkdown(source);
   }, [text, collapsible]);

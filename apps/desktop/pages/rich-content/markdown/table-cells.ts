@@ -1,0 +1,29 @@
+/** A code block, which is left alone, or else a table: its head with the line of dashes, and its rows. */
+const CODE_OR_TABLE =
+  /^ {0,3}(`{3,}|~{3,})[\s\S]*?(?:^ {0,3}\1|$(?![\s\S]))|^([ \t]*\|.*\n[ \t]*(\|[-:| \t]+)\n)((?:[ \t]*\|.*(?:\n|$))+)/gm;
+const CELL_END = /(?<!\\)\|/;
+
+const cellsOf = (row: string) =>
+  row
+    .trim()
+    .replace(/^\||(?<!\\)\|$/g, '')
+    .split(CELL_END);
+
+function fitRow(row: string, width: number): string {
+  if (cellsOf(row).length <= width) return row;
+  const whole = cellsOf(row.replace(/(`+)[^`]+\1/g, (code) => code.replace(/(?<!\\)\|/g, '\\|')));
+  const cells = whole.length < width ? cellsOf(row) : whole;
+  const indent = row.slice(0, row.indexOf('|'));
+  return `${indent}|${[...cells.slice(0, width - 1), cells.slice(width - 1).join('\\|')].join('|')}|`;
+}
+
+/**
+ * Models write `a|b` in a cell as it is, where Markdown wants a backslash before the bar. The cells behind it would move
+ * on by one, and the last would not show at all.
+ */
+export function withWholeCells(text: string): string {
+  if (!text.includes('|')) return text;
+  return text.replace(CODE_OR_TABLE, (written, _fence, head?: string, dashes = '', rows = '') =>
+    head ? head + rows.replace(/^.*\|.*$/gm, (row: string) => fitRow(row, cellsOf(dashes).length)) : written,
+  );
+}
