@@ -50,14 +50,14 @@ test('a pasted list of tasks with an indented line stays text', () => {
   expect(new MarkdownExporter('').export(editor)).toBe('\\- [ ] a\n\n\\- b');
 });
 
-test('pasted cells stay a table, and their links', () => {
+test('pasted cells stay a table below merged ones, and keep their links', () => {
   const editor = load('');
   editor.view.pasteHTML(
-    '<table><tr><td>Ada</td></tr><tr><td><a href="https://a.example">Site</a></td></tr></table>',
+    '<table><tr><td colspan="2">Team</td></tr><tr><td>Ada</td><td><a href="https://a.example">Site</a></td></tr></table>',
   );
-  const markdown = new MarkdownExporter('').export(editor);
-  expect(markdown).toContain('| [Site](https://a.example) |');
-  expect(load(markdown).getHTML()).toContain('<table');
+  expect(new MarkdownExporter('').export(editor)).toBe(
+    '| Team |  |\n| --- | --- |\n| Ada | [Site](https://a.example) |',
+  );
 });
 
 test('an edit keeps the line ends, and a code block whose fence is indented', () => {

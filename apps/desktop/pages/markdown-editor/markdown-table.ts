@@ -39,9 +39,9 @@ function textOf({ type, text, marks = [], content = [] }: JSONContent): string {
   return text ?? content.map(textOf).join('') + (type === 'paragraph' || type === 'hardBreak' ? ' ' : '');
 }
 
-/** A pasted table may have one column, or merged cells at its top, and would be read as text. */
+/** A pasted table may have merged cells at its top. Without a full header it would be read as text. */
 function exportTable({ content: rows = [] }: JSONContent): string {
-  const width = Math.max(2, ...rows.map(({ content: cells = [] }) => cells.length));
+  const width = Math.max(0, ...rows.map(({ content: cells = [] }) => cells.length));
   const [header, ...body] = rows.map(({ content: cells = [] }) =>
     Array.from({ length: width }, (_, column) =>
       textOf(cells[column] ?? {})
