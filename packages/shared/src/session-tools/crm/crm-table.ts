@@ -15,15 +15,29 @@ function findDedupKey(row: Row): string | undefined {
   return undefined;
 }
 
-/** People of one company, who often share its website in place of a page of their own. "Acme" and "Acme Inc." are one. */
+function wordsOfName(row: Row): string[] {
+  const names = Object.entries(row).filter(([column]) => /^((full|first|last)_?)?name$/i.test(column));
+  const text = names.map(([, name]) =>
+    name
+      .toLowerCase()
+      .normalize('NFD')
+      .replace(/\p{Diacritic}/gu, ''),
+  );
+  return text.join(' ').match(/[\p{L}\p{M}\d]+/gu) ?? [];
+}
+
+/**
+ * People of one company often share its website, and even its address, in place of their own. One name is written in
+ * many ways ("Acme Inc.", "Lovelace, Ada"), so it may lack words of the other, and with the same address differ more.
+ */
 function areColleagues(one: Row, other: Row): boolean {
   if (one.linkedin_url?.trim()) return false;
-  return ['name', 'email'].some((column) => {
-    const [a = '', b = ''] = [one, other].map((row) =>
-      row[column]?.toLowerCase().replace(/[^\p{L}\p{M}\d]/gu, ''),
-    );
-    return !a.includes(b) && !b.includes(a);
-  });
+  const [address, otherAddress] = [one, other].map(({ email }) => email?.trim().toLowerCase());
+  const [words = [], otherWords = []] = [one, other].map(wordsOfName);
+  const fewest = Math.min(words.length, otherWords.length);
+  if (fewest === 0) return Boolean(address && otherAddress) && address !== otherAddress;
+  const common = words.filter((word) => otherWords.includes(word)).length;
+  return common < (address && address === otherAddress ? 1 : fewest);
 }
 
 const asPlainData = (row: Row): Row =>

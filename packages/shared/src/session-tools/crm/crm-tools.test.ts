@@ -47,6 +47,21 @@ test.each(['name', 'email'])(
   },
 );
 
+test('a person is found again under another address, and under another form of the name', async () => {
+  const { call } = await openSession();
+  const save = (...rows: object[]) => call('save_to_crm', { collection: 'people', rows });
+  const website = 'acme.example';
+  await save(
+    { name: 'José Cruz', website, email: 'info@acme.example' },
+    { name: 'Robert Ek', email: 'r@ek.example' },
+  );
+  const again = await save(
+    { name: 'Cruz, Jose', website, email: 'jc@acme.example' },
+    { name: 'Bob Ek', email: 'r@ek.example' },
+  );
+  expect(again.text).toContain('2 existing rows updated, 2 total rows');
+});
+
 async function openLeads(content: string | Buffer, name = 'Bo') {
   const session = await openSession();
   const file = join(session.workspaceRootPath, 'crm', 'leads.csv');
