@@ -87,7 +87,10 @@ describe('sending', () => {
     await cards.connect('gmail', SENDS);
     const unseen = String.fromCodePoint(...[...'code 1234'].map((letter) => 0xe0000 + letter.charCodeAt(0)));
     const shown = '👩🏽‍🚀 ❤️ 1️⃣ 🏴󠁧󠁢󠁳󠁣󠁴󠁿 می‌خواهم\tTea?';
-    const card = await cards.draft('gmail_send', { ...NEW_MAIL, message: `${shown}${unseen}\u200b\u202e` });
+    const card = await cards.draft('gmail_send', {
+      ...NEW_MAIL,
+      message: `${shown}${unseen}\ufe01\u200c\ufe01\u200d\u202e`,
+    });
     expect(card.params).toMatchObject({ message: shown });
     const revision = { params: { message: `No${unseen}on?` } };
     await cards.service.updateParams(card.id, cards.workspaceId, revision);

@@ -1,12 +1,15 @@
 import type { CardParams } from '@ostral/action-cards-core/action-card';
 
-/** Flags such as Scotland's hold a word that is not drawn, and so would be a place for others. */
+/** Flags such as Scotland's are spelt out in characters that are not drawn. */
 const FLAG = '\\u{1f3f4}[\\u{e0061}-\\u{e007a}]{4,5}\\u{e007f}';
 const PICTURE = '\\p{Extended_Pictographic}\\p{Emoji_Modifier}?\\ufe0f?';
 const EMOJI = `${FLAG}|${PICTURE}(?:\\u200d${PICTURE})*|[\\d#*]\\ufe0f\\u20e3`;
-/** Joins or parts the letters of scripts such as Persian and Hindi. */
-const JOINER =
-  '(?<=[[\\p{L}\\p{M}]--[\\p{scx=Latin}\\p{scx=Greek}\\p{scx=Cyrillic}]])[\\u180b-\\u180f\\u200c-\\u200f]';
+/** The scripts whose letters need none. */
+const PLAIN_SCRIPTS = ['Latin', 'Greek', 'Cyrillic', 'Han', 'Hiragana', 'Katakana', 'Hangul', 'Inherited']
+  .map((script) => `\\p{scx=${script}}`)
+  .join('');
+/** Joins or parts letters, as in Persian, Hindi and Khmer. */
+const JOINER = `(?<=[[\\p{L}\\p{M}]--[\\p{Default_Ignorable_Code_Point}${PLAIN_SCRIPTS}]])[\\u180b-\\u180f\\u200b-\\u200f]`;
 const UNSEEN = '[\\p{Default_Ignorable_Code_Point}[\\p{Cc}--[\\t\\n\\r]]\\ufff9-\\ufffc]';
 const TEXT = new RegExp(`(${EMOJI}|${JOINER})|${UNSEEN}`, 'gv');
 
