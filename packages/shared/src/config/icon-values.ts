@@ -4,6 +4,10 @@ import { ICON_EXTENSIONS, isEmoji, isIconUrl, isInvalidIconValue } from '@ostral
 import { trimmedText } from '@ostral/core/text/trimmed-text';
 import { atomicWriteFile } from '../files/atomic-write';
 import { debug } from '../logging/debug';
+import { limitResponseBody } from '../mcp/limit-response-body';
+
+const DOWNLOAD_TIMEOUT_MS = 30_000;
+const MAX_ICON_BYTES = 2 * 1024 * 1024;
 
 const CONTENT_TYPE_TO_EXT = new Map([
   ['image/svg+xml', '.svg'],
@@ -56,7 +60,15 @@ export async function downloadIcon(
 ): Promise<string | undefined> {
   debug(`[${context}] Downloading icon from:`, iconUrl);
   try {
-    const response = await fetch(iconUrl, { headers: { 'User-Agent': 'Ostral/1.0' } });
+    // The address may have come with a workflow that somebody else wrote.
+    const response = limitResponseBody(
+      await fetch(iconUrl, {
+        headers: { 'User-Agent': 'Ostral/1.0' },
+        signal: AbortSignal.timeout(DOWNLOAD_TIMEOUT_MS),
+      }),
+      MAX_ICON_BYTES,
+      () => new Error('The icon is too large'),
+    );
     if (!response.ok) {
       debug(`[${context}] Icon download failed:`, response.status, response.statusText);
       return undefined;

@@ -148,9 +148,12 @@ describe('icons', () => {
     [200, 'application/octet-stream', '/a.JPEG', 'icon.jpg'],
     [200, 'text/plain', '/a', 'icon.svg'],
     [404, 'image/png', '/a.png', undefined],
+    [200, 'image/png', '/huge.png', undefined],
   ])('answered with %i %s from %s are saved as %s', async (status, type, path, name) => {
-    const server = await startLoopbackServer((_request, response) =>
-      response.writeHead(status, { 'content-type': type }).end('x'),
+    const server = await startLoopbackServer(({ url }, response) =>
+      response
+        .writeHead(status, { 'content-type': type })
+        .end(url === '/huge.png' ? Buffer.alloc(3_000_000) : 'x'),
     );
     onTestFinished(() => server.close());
     const saved = await downloadIcon(tempDir(), server.url + path);
