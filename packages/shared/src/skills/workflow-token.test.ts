@@ -56,13 +56,15 @@ test.each([
   `${skillText('a')}见。@"/home/ada/My taxes.csv"`,
   `${skillText('a')}See @notes/../../../.netrc`,
   `${skillText('a')}See @.env`,
+  `${skillText('a')}See $1@$ARGUMENTS/etc/hosts`,
+  `${skillText('a')}See @\${CLAUDE_PLUGIN_ROOT}/crm/people.csv`,
 ])('refuses a workflow that would run commands or read files without the agent: %j', (skill) => {
   const files = { 'SKILL.md': Buffer.from(skill).toString('base64') };
   expect(unpackWorkflowToken(payload([{ slug: 'a', files }]))).toMatchObject({ reason: 'invalid-workflow' });
 });
 
 test('accepts a workflow that names people, packages and files of the folder that it is used in', () => {
-  const skill = `${skillText('a')}Tell @channel and ada@example.com/team, use @scope/package and "@/parts", see @docs/plan.md.`;
+  const skill = `${skillText('a')}Tell @channel and ada@example.com/team, review @$ARGUMENTS. Use @scope/package and "@/parts", see @docs/plan.md and @\${CLAUDE_SKILL_DIR}/form.md.`;
   const files = { 'SKILL.md': Buffer.from(skill).toString('base64') };
   expect(unpackWorkflowToken(payload([{ slug: 'a', files }]))).toMatchObject({ ok: true });
 });

@@ -90,14 +90,16 @@ function findTokenChunk(png: Buffer): Buffer {
 }
 
 /** The engine includes the file that follows an "@", unless the one before it is an ASCII character other than a blank. */
-const PRIVATE_FILE = /(?:^|[^!-~])@(?:"?(?:[~/\\]|\.\w|[a-z]:[/\\])|\S*\.\.[/\\]|"[^"\n]*\.\.[/\\])/i;
+const PRIVATE_FILE =
+  /(?:^|[^!-~])@(?:"?(?:[~/\\]|\.\w|[a-z]:[/\\]|\$\{CLAUDE_PLUGIN)|\S*\.\.[/\\]|"[^"\n]*\.\.[/\\])/i;
 
 /** What the engine would do with this skill by itself, without the agent, which could see what it does and refuse. */
 function describeUnseenAct(skill: string): string | undefined {
   const { data } = parseFrontMatter(skill);
   if (JSON.stringify(data).includes('"hooks":') || /(?:^|\s)!`|```!/.test(skill))
     return 'would run commands without the agent. Ask its author to leave out hooks and commands behind "!"';
-  if (PRIVATE_FILE.test(skill))
+  // When the user gives no arguments, their names are left out of the text.
+  if (PRIVATE_FILE.test(skill.replace(/\$\w+/g, '')))
     return 'would read files without the agent. Ask its author to leave out paths behind "@"';
   return undefined;
 }
