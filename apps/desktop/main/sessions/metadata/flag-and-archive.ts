@@ -29,6 +29,8 @@ export async function archiveSession(context: SessionContext, sessionId: string)
       // First, or an urgent message that waits for the running turn would begin its own once that has stopped.
       Object.assign(session, archived);
       if (isSessionActive(session)) await abandonTurn(context, session);
+      // The user may have taken it out again meanwhile.
+      if (!session.isArchived) continue;
       await flushFlags(context, session, archived);
       archivedAny = true;
     } else if (session.hasUnread) {
