@@ -89,9 +89,12 @@ function findTokenChunk(png: Buffer): Buffer {
   throw new Refusal('This image is not a Ostral workflow token', 'not-a-token');
 }
 
-/** The engine includes the file that follows an "@", unless the one before it is an ASCII character other than a blank. */
+/**
+ * The engine includes the file that follows an "@", unless the one before it is an ASCII character other than a blank.
+ * Each path is read up to the next one only, or a long row of them would take hours.
+ */
 const PRIVATE_FILE =
-  /(?:^|[^!-~])@(?:"?(?:[~/\\]|\.\w|[a-z]:[/\\]|\$\{CLAUDE_PLUGIN)|\S*\.\.[/\\]|"[^"\n]*\.\.[/\\])/i;
+  /(?:^|[^!-~])@(?:"?(?:[~/\\]|\.\w|[a-z]:[/\\]|\$\{CLAUDE_PLUGIN)|(?:(?![^!-~]@)\S)*\.\.[/\\]|"[^"\n]*\.\.[/\\])/i;
 
 /** What the engine would do with this skill by itself, without the agent, which could see what it does and refuse. */
 function describeUnseenAct(skill: string): string | undefined {
