@@ -1,4 +1,4 @@
-import { apiError, lastToolResults, toolUse } from '@ostral/testkit/scripted-model';
+import { apiError, lastToolResults, stall, toolUse } from '@ostral/testkit/scripted-model';
 import { expect, test } from 'vitest';
 import { loadPreferences, updatePreferences } from '../config/preferences';
 import { ofType, startAgent } from './agent.fixture';
@@ -55,6 +55,16 @@ test('a direct query carries its limits, and reports its model and usage', async
     outputTokens: expect.any(Number),
   });
   expect(model.requests.at(-1)?.body).toMatchObject({ max_tokens: 50, temperature: 0 });
+});
+
+test('a direct query ends when it is no longer wanted', async () => {
+  const { agent, model } = await startAgent({ miniModel });
+  const wanted = new AbortController();
+  model.intercept(() => {
+    wanted.abort();
+    return [stall()];
+  });
+  await expect(agent.queryLlm({ prompt: 'Classify this', signal: wanted.signal })).rejects.toThrow();
 });
 
 test('a refused request is no title, and fails a direct query', async () => {

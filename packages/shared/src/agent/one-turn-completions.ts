@@ -28,8 +28,9 @@ async function readReply(messages: AsyncIterable<SDKMessage>): Promise<LlmQueryR
     }
     if (message.type !== 'assistant') continue;
     const text = message.message.content.map((block) => (block.type === 'text' ? block.text : '')).join('');
-    // By then the engine has continued the reply a few times. The caller has asked for no more.
-    if (message.error === 'max_output_tokens' && reply.text) continue;
+    // The engine has continued the reply a few times by then, and would speak of its own settings.
+    if (message.error === 'max_output_tokens')
+      throw new Error('The output was cut off. Raise maxTokens, or ask for less in one call.');
     // The engine words a refused request as a reply, which must not become a title or a summary.
     if (message.error) throw new Error(text || message.error);
     reply.text += text;
@@ -49,10 +50,14 @@ export class OneTurnCompletions {
     model,
     maxTokens,
     temperature,
+    signal,
   }: LlmQueryRequest): Promise<LlmQueryResult> {
     const { config, startQuery } = this.deps;
     const modelId = resolveRuntimeModelId(model || config.miniModel || getDefaultSummarizationModel());
     const defaults = getDefaultOptions(config);
+    const abortController = new AbortController();
+    signal?.throwIfAborted();
+    signal?.addEventListener('abort', () => abortController.abort(signal.reason), { once: true });
     const options: Options = {
       ...defaults,
       model: resolveClaudeSdkModelForRuntime({ model: modelId, authType: config.authType }),
@@ -66,6 +71,7 @@ export class OneTurnCompletions {
       // A tool call would use up the only turn, and the prompt may quote text from anywhere.
       tools: [],
       persistSession: false,
+      abortController,
       // The SDK has no options for these two; the engine reads them from its environment.
       env: {
         ...defaults.env,

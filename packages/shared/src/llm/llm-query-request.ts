@@ -5,6 +5,7 @@ export interface LlmQueryRequest {
   model?: string;
   maxTokens?: number;
   temperature?: number;
+  signal?: AbortSignal;
 }
 
 /** The answer, with the model and the token counts when the engine reports them. */

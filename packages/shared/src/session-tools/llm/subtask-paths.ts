@@ -168,7 +168,7 @@ export function askWithQueryFn(
   queryFn: NonNullable<SessionScopedToolCallbacks['queryFn']>,
   subtask: Subtask,
 ): Promise<string> {
-  const { input, model, schema, blocks } = subtask;
+  const { input, model, schema, signal, blocks } = subtask;
   const instruction =
     schema &&
     `You MUST respond with valid JSON matching this schema:\n${JSON.stringify(schema, null, 2)}\n\nRespond with ONLY the JSON object, no other text or markdown formatting.`;
@@ -179,6 +179,7 @@ export function askWithQueryFn(
       model,
       maxTokens: input.maxTokens,
       temperature: input.temperature,
+      signal,
     }).catch((error: unknown) => {
       throw new LlmCallError(`call_llm failed: ${toErrorMessage(error)}`);
     });
