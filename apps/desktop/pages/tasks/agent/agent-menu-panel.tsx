@@ -2,6 +2,7 @@ import type { BulkSuggestion } from '@ostral/core/tasks/bulk-suggestion';
 import { type SyntheticEvent, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { useComposerSettings } from '../../composer/state/use-composer-settings';
+import { insertDictatedText } from '../../dictation/insert-dictated-text';
 import { isDictationSupported } from '../../dictation/microphone';
 import { useDictation } from '../../dictation/use-dictation';
 import { BubbleComposerAction } from '../../heartbeat/bubble/bubble-composer-action';
@@ -30,7 +31,12 @@ function AskForm({ initialText, onQuery }: { initialText: string; onQuery: (text
     isGatewayConfigured: settings.dictationGatewayConfigured,
     workspaceId,
     onStart: () => field.current?.focus(),
-    onTranscript: setText,
+    // The shortcut starts it beside what was typed.
+    onTranscript: (words) =>
+      setText(
+        (typed) =>
+          insertDictatedText(typed, words, field.current?.selectionStart ?? typed.length)?.text ?? typed,
+      ),
   });
   const { phase, reading } = useStore(dictation.store);
   const tick = useDotsTick(phase === 'transcribing');
