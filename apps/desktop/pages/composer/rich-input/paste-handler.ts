@@ -10,9 +10,10 @@ export interface PasteOutlets {
   onHtmlPaste?: (html: string) => void;
 }
 
-/** A spreadsheet adds a picture of the cells that were copied. The text of a picture or a file is its address or name. */
+/** A spreadsheet adds a picture of the cells that were copied. The text of a picture or a file is its address, name or path. */
 function isPictureOfText(files: File[], text: string): boolean {
-  return files.every((file) => isUnnamed(file) && file.name !== text) && !/^\s*([a-z]+:\S+)?\s*$/i.test(text);
+  const isOfFile = ({ name }: File) => !isUnnamed({ name }) || (name !== '' && text.trim().endsWith(name));
+  return !files.some(isOfFile) && !/^\s*([a-z]+:\S+)?\s*$/i.test(text);
 }
 
 /** What to do in place of the platform's own paste, if anything. */
