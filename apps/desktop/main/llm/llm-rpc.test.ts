@@ -53,6 +53,8 @@ test('a wrong key is refused; a good one is stored and listed as authenticated',
     error: expect.stringContaining('Model "a" failed validation: 401'),
   });
   expect(await tryKey(SCRIPTED_API_KEY)).toEqual({ success: true });
+  const ofGateway = { apiKey: SCRIPTED_API_KEY, baseUrl: model.url };
+  expect(await data(rpc['llm.testApi'](ofGateway))).toEqual({ success: true });
 
   expect(await setupCustom()).toEqual({ success: true });
   expect(await list()).toMatchObject([

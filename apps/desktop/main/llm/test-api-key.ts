@@ -11,10 +11,7 @@ import { refused, SUCCEEDED } from './outcome';
 import { describeApiKeyTestFailure } from './test-failures';
 import { sendValidationRequest, validateModels } from './validation-request';
 
-/** Gateways that know Anthropic's model ids, so that no model has to be named. */
-const GATEWAY_HOSTS = ['openrouter.ai', 'ai-gateway.vercel.sh'];
-
-/** Tries a key and an endpoint without storing either. */
+/** Tries a key and an endpoint without storing either. With no model named, the endpoint has to know Anthropic's. */
 export async function testApiKey(params: LlmApiTest): Promise<LlmOutcome> {
   const apiKey = params.apiKey.trim();
   const baseUrl = params.baseUrl?.trim();
@@ -24,10 +21,6 @@ export async function testApiKey(params: LlmApiTest): Promise<LlmOutcome> {
     const kind = baseUrl && !usesAnthropicApiKeyHeaderForBaseUrl(baseUrl) ? 'authToken' : 'apiKey';
     const client = createAnthropicClient({ kind, value: apiKey || KEYLESS_PLACEHOLDER }, baseUrl);
     if (models.length > 0) return await validateModels(client, models);
-    if (baseUrl && !GATEWAY_HOSTS.includes(URL.parse(baseUrl)?.hostname ?? ''))
-      return refused(
-        'The models of this address are not known. Leave the address empty for Anthropic, or use openrouter.ai or ai-gateway.vercel.sh.',
-      );
     await sendValidationRequest(client, OPUS_MODEL_ID);
     return SUCCEEDED;
   } catch (error) {
