@@ -20,6 +20,7 @@ const UNWANTED_TOOLS = [
   'ExitPlanMode',
   'ListAgents',
   'ReportFindings',
+  'SendUserFile',
   'ScheduleWakeup',
   'CronCreate',
   'CronDelete',
