@@ -16,17 +16,18 @@ const TRIGGER_LABELS = { schedule: 'Schedule', manual: 'Manual' };
 interface RunRowProps {
   run: AutomationRun;
   timezone: string | undefined;
+  isRunning: boolean;
   onOpen: (() => void) | undefined;
 }
 
-function RunRow({ run, timezone, onOpen }: RunRowProps) {
+function RunRow({ run, timezone, isRunning, onOpen }: RunRowProps) {
   return (
     <SettingsRow
       className="py-2.5"
       label={
         <>
           <span className={cn(run.status === 'failed' && 'text-destructive-text')}>
-            {STATUS_LABELS[run.status]}
+            {isRunning ? 'Running' : STATUS_LABELS[run.status]}
           </span>{' '}
           <span className="ml-1 font-normal text-muted-foreground text-xs">
             {TRIGGER_LABELS[run.trigger]}
@@ -56,6 +57,9 @@ export function AutomationRecentRunsSection({
   // The history outlives the sessions, of which only the latest are kept.
   const opener = ({ sessionId }: AutomationRun) =>
     sessionId && sessions.has(sessionId) ? () => navigateToSession(sessionId) : undefined;
+  // A run is recorded as completed once its session has started.
+  const isRunning = ({ sessionId, status }: AutomationRun) =>
+    status === 'completed' && (sessions.get(sessionId ?? '')?.sessionState ?? 'idle') !== 'idle';
 
   return (
     <SettingsSection title="Recent runs">
@@ -72,7 +76,13 @@ export function AutomationRecentRunsSection({
       {runs && runs.length > 0 && (
         <SettingsCard className="max-h-96 overflow-y-auto">
           {runs.map((run) => (
-            <RunRow key={run.id} run={run} timezone={automation.timezone} onOpen={opener(run)} />
+            <RunRow
+              key={run.id}
+              run={run}
+              timezone={automation.timezone}
+              isRunning={isRunning(run)}
+              onOpen={opener(run)}
+            />
           ))}
         </SettingsCard>
       )}
