@@ -68,6 +68,15 @@ test.each([
   expect(flowchart(line).nodes.get('A')).toEqual({ id: 'A', shape, label });
 });
 
+test('names a node also behind the edge that mentions it first', () => {
+  const labels = (text: string) => [...parseMermaid(text).nodes.values()].map(({ label }) => label);
+  expect(labels('graph TD\nA --> B\nA[Start]\nA(Other)\nB{End?} --> A')).toEqual(['Start', 'End?']);
+  expect(labels('stateDiagram\na --> b\na: Waiting\nb --> a\nstate "All done" as b')).toEqual([
+    'Waiting',
+    'All done',
+  ]);
+});
+
 test('nests subgraphs, merges styles and makes no node of a statement it does not draw', () => {
   const graph = flowchart(
     'subgraph My Group',

@@ -82,9 +82,10 @@ function trackInSubgraph(stack: MermaidSubgraph[], nodeId: string): void {
   if (innermost && !innermost.nodeIds.includes(nodeId)) innermost.nodeIds.push(nodeId);
 }
 
-/** The first mention of an id fixes its label and shape. */
+/** The first label and shape that a node is given hold. Until then, as in "A --> B" before "A[Start]", it shows its id. */
 export function registerNode(graph: MermaidGraph, stack: MermaidSubgraph[], node: MermaidNode): void {
-  if (!graph.nodes.has(node.id)) graph.nodes.set(node.id, node);
+  const known = graph.nodes.get(node.id);
+  if (!known || known.label === known.id) graph.nodes.set(node.id, node);
   trackInSubgraph(stack, node.id);
 }
 
