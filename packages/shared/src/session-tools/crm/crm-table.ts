@@ -6,24 +6,32 @@ type Row = CsvTable['rows'][number];
 
 const IDENTIFIER_COLUMNS = ['linkedin_url', 'website', 'email', 'domain'];
 
+/** The user may have written a heading anew: "LinkedIn URL" is still the column "linkedin_url". */
+const columnId = (heading: string) =>
+  heading
+    .trim()
+    .toLowerCase()
+    .replace(/[\s_-]+/g, '_');
+
+/** The filled cells in the form in which rows are compared. */
+function comparable(row: Row): Row {
+  const cells = Object.entries(row).map(([column, cell]) => [columnId(column), cell.trim().toLowerCase()]);
+  return Object.fromEntries(cells.filter(([, cell]) => cell));
+}
+
 /** What makes two rows the same company or person: the first identifier column that has a value, and that value. */
 function findDedupKey(row: Row): string | undefined {
-  for (const column of IDENTIFIER_COLUMNS) {
-    const value = row[column]?.trim().toLowerCase();
-    if (value) return `${column}:${value}`;
-  }
-  return undefined;
+  const column = IDENTIFIER_COLUMNS.find((name) => row[name]);
+  return column && `${column}:${row[column]}`;
 }
 
 function wordsOfName(row: Row): string[] {
-  const names = Object.entries(row).filter(([column]) => /^((full|first|last)_?)?name$/i.test(column));
-  const text = names.map(([, name]) =>
-    name
-      .toLowerCase()
-      .normalize('NFD')
-      .replace(/\p{Diacritic}/gu, ''),
-  );
-  return text.join(' ').match(/[\p{L}\p{M}\d]+/gu) ?? [];
+  const names = ['name', 'full_name', 'first_name', 'last_name'].map((column) => row[column] ?? '');
+  const text = names
+    .join(' ')
+    .normalize('NFD')
+    .replace(/\p{Diacritic}/gu, '');
+  return text.match(/[\p{L}\p{M}\d]+/gu) ?? [];
 }
 
 /**
@@ -31,33 +39,41 @@ function wordsOfName(row: Row): string[] {
  * many ways ("Acme Inc.", "Lovelace, Ada"), so it may lack words of the other, and with the same address differ more.
  */
 function areColleagues(one: Row, other: Row): boolean {
-  if (one.linkedin_url?.trim()) return false;
-  const [address, otherAddress] = [one, other].map(({ email }) => email?.trim().toLowerCase());
-  const [words = [], otherWords = []] = [one, other].map(wordsOfName);
+  if (one.linkedin_url) return false;
+  const [words, otherWords] = [wordsOfName(one), wordsOfName(other)];
   const fewest = Math.min(words.length, otherWords.length);
-  if (fewest === 0) return Boolean(address && otherAddress) && address !== otherAddress;
+  if (fewest === 0) return Boolean(one.email && other.email) && one.email !== other.email;
   const common = words.filter((word) => otherWords.includes(word)).length;
-  return common < (address && address === otherAddress ? 1 : fewest);
+  return common < (one.email && one.email === other.email ? 1 : fewest);
 }
-
-const asPlainData = (row: Row): Row =>
-  Object.fromEntries(Object.entries(row).map((column) => column.map(withoutFormula)));
 
 /**
  * A row that is already there is overlaid with the new values; any other is appended. Formulas that the user has put
  * into the table stay.
  */
 export function mergeRows(table: CsvTable, incoming: Row[]): CsvTable & { added: number; updated: number } {
+  const headings = new Map(table.headers.map((heading) => [columnId(heading), heading]));
+  const headingOf = (column: string) =>
+    table.headers.includes(column) ? column : (headings.get(columnId(column)) ?? column);
+  const plain = incoming.map((row) =>
+    Object.fromEntries(
+      Object.entries(row).map(([column, cell]) => [headingOf(withoutFormula(column)), withoutFormula(cell)]),
+    ),
+  );
+
   const rows = [...table.rows];
-  const keys = rows.map(findDedupKey);
-  const plain = incoming.map(asPlainData);
+  const known = rows.map(comparable);
+  const keys = known.map(findDedupKey);
   for (const row of plain) {
-    const key = findDedupKey(row);
+    const person = comparable(row);
+    const key = findDedupKey(person);
     const match = key
-      ? rows.findLastIndex((other, at) => keys[at] === key && !areColleagues(other, row))
+      ? known.findLastIndex((other, at) => keys[at] === key && !areColleagues(other, person))
       : -1;
     const position = match < 0 ? rows.length : match;
-    rows[position] = { ...rows[position], ...row };
+    const merged = { ...rows[position], ...row };
+    rows[position] = merged;
+    known[position] = comparable(merged);
     keys[position] = key;
   }
   const added = rows.length - table.rows.length;

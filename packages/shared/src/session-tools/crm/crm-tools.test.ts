@@ -62,14 +62,23 @@ test('a person is found again under another address, and under another form of t
   expect(again.text).toContain('2 existing rows updated, 2 total rows');
 });
 
-async function openLeads(content: string | Buffer, name = 'Bo') {
+async function openLeads(content: string | Buffer, row: object = { name: 'Bo' }) {
   const session = await openSession();
   const file = join(session.workspaceRootPath, 'crm', 'leads.csv');
   mkdirSync(dirname(file), { recursive: true });
   writeFileSync(file, content);
-  const answer = await session.call('save_to_crm', { collection: 'leads', rows: [{ name }] });
+  const answer = await session.call('save_to_crm', { collection: 'leads', rows: [row] });
   return { answer, saved: readFileSync(file) };
 }
+
+test('a table whose headings the user has written anew keeps them', async () => {
+  const { saved } = await openLeads('Name,LinkedIn URL,Notes\nBo,in/bo,Call', {
+    name: 'Bo',
+    linkedin_url: 'in/bo',
+    notes: 'Done',
+  });
+  expect(saved.toString()).toBe('Name,LinkedIn URL,Notes\nBo,in/bo,Done');
+});
 
 test.each([
   ['not saved as UTF-8', Buffer.from('name\nRené', 'latin1')],
@@ -94,6 +103,6 @@ test('a column has a name, which is no formula either', async () => {
 });
 
 test('a file from a spreadsheet program keeps its byte-order mark and formulas, and gets no new ones', async () => {
-  const { saved } = await openLeads('\uFEFFname,note\r\nRené,"=A1&""b"",c"\r\n', '=WEBSERVICE(A1)');
+  const { saved } = await openLeads('\uFEFFname,note\r\nRené,"=A1&""b"",c"\r\n', { name: '=WEBSERVICE(A1)' });
   expect(saved.toString()).toBe(`\uFEFFname,note\nRené,"=A1&""b"",c"\n'=WEBSERVICE(A1),`);
 });
