@@ -1,16 +1,14 @@
 import { isSessionFileRef } from '@ostral/core/transcript/session-file-ref';
 import { ipcClient } from '../bridge-client/ipc-client';
 import type { PlatformActions } from '../platform/platform-actions';
+import { resolvePath } from '../platform/resolve-path';
 import { sessionStore } from '../stores/session/session-store';
 import { toastFailure } from '../ui/toast-failure';
-
-const isAbsolute = (path: string) => /^([\\/~]|[a-z]:|file:)/i.test(path);
 
 /** A relative path starts where the session's agent works. */
 function fromWorkingDirectory(path: string, sessionId: string): string {
   const session = sessionStore.getSession(sessionId);
-  const folder = session?.workingDirectory || session?.sessionFolderPath;
-  return folder && !isAbsolute(path) ? `${folder}/${path.replace(/^\.\//, '')}` : path;
+  return resolvePath(session?.workingDirectory || session?.sessionFolderPath, path);
 }
 
 /**

@@ -1,4 +1,5 @@
 import { ListTodo } from 'lucide-react';
+import { resolvePath } from '../platform/resolve-path';
 import { MarkdownRenderer } from '../rich-content/markdown/markdown-renderer';
 import { FullscreenOverlay } from '../rich-content/preview/fullscreen-overlay';
 import type { PreviewTypeBadge } from '../rich-content/preview/preview-header-badge';
@@ -25,6 +26,7 @@ export function MarkdownDocumentViewer({
   onOpenFile,
   ...overlay
 }: MarkdownDocumentViewerProps) {
+  const folder = overlay.filePath?.replace(/[\\/]?[^\\/]*$/, '');
   return (
     <FullscreenOverlay
       {...overlay}
@@ -45,7 +47,8 @@ export function MarkdownDocumentViewer({
             collapsible
             hideFirstMermaidExpand={false}
             onUrlClick={onOpenUrl}
-            onFileClick={onOpenFile}
+            // A relative link starts in the document's folder.
+            onFileClick={onOpenFile && ((path) => onOpenFile(resolvePath(folder, path)))}
           >
             {content}
           </MarkdownRenderer>

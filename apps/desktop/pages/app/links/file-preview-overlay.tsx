@@ -53,7 +53,9 @@ export function FilePreviewOverlay({ state, onClose }: { state: PreviewState; on
       // A longer one would take seconds to lay out.
       if (content.length > MAX_RENDERED_MARKDOWN_CHARS)
         return <CodeFileViewer {...text} language="markdown" />;
-      return <MarkdownDocumentViewer {...text} errorLabel="Read Failed" />;
+      return (
+        <MarkdownDocumentViewer {...text} errorLabel="Read Failed" onOpenFile={platformActions.onOpenFile} />
+      );
     case 'json':
       return <JsonPreview {...text} />;
     case 'csv':
