@@ -57,9 +57,11 @@ export function AutomationRecentRunsSection({
   // The history outlives the sessions, of which only the latest are kept.
   const opener = ({ sessionId }: AutomationRun) =>
     sessionId && sessions.has(sessionId) ? () => navigateToSession(sessionId) : undefined;
-  // A run is recorded as completed once its session has started.
-  const isRunning = ({ sessionId, status }: AutomationRun) =>
-    status === 'completed' && (sessions.get(sessionId ?? '')?.sessionState ?? 'idle') !== 'idle';
+  // A run is recorded as completed once its session has started. One that the user has answered is a chat of theirs.
+  function isRunning({ sessionId, status }: AutomationRun): boolean {
+    const session = sessions.get(sessionId ?? '');
+    return status === 'completed' && Boolean(session?.triggeredBy) && session?.sessionState !== 'idle';
+  }
 
   return (
     <SettingsSection title="Recent runs">
