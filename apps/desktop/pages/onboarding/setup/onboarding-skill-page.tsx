@@ -83,7 +83,7 @@ export function OnboardingSkillPage() {
       <OnboardingHeading title="Which one looks the most exciting to try?">
         <PersonaSwitcher persona={persona} />
       </OnboardingHeading>
-      <div className="grid grid-cols-3 gap-3">
+      <div className="grid grid-cols-[repeat(auto-fit,minmax(12rem,1fr))] gap-3">
         {workflows.map((workflow) => (
           <WorkflowChoice
             key={workflow.slug}
@@ -93,7 +93,7 @@ export function OnboardingSkillPage() {
           />
         ))}
         {workflows.length === 0 && (
-          <p className="col-span-3 rounded-xl border border-dashed py-10 text-center text-muted-foreground">
+          <p className="col-span-full rounded-xl border border-dashed py-10 text-center text-muted-foreground">
             No skills available yet for this use case.
           </p>
         )}
