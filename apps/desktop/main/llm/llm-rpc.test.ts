@@ -45,6 +45,14 @@ async function start() {
   return { ...deps, model, rpc, resource, setup, setupCustom, list: () => data(resource.list(fromWindow)) };
 }
 
+test('a gateway is tried with the model that its connection then runs', async () => {
+  const { model, rpc, setup } = await start();
+  const key = { apiKey: SCRIPTED_API_KEY, baseUrl: model.url };
+  expect(await data(rpc['llm.testApi'](key))).toEqual({ success: true });
+  await setup({ slug: 'anthropic-api-1', baseUrl: model.url, credential: SCRIPTED_API_KEY });
+  expect(getLlmConnection('anthropic-api-1')?.defaultModel).toBe(model.requests[0]?.body.model);
+});
+
 test('a wrong key is refused; a good one is stored and listed as authenticated', async () => {
   const { model, rpc, setupCustom, list, sessionManager } = await start();
   const tryKey = (apiKey: string) => data(rpc['llm.testApi']({ apiKey, baseUrl: model.url, models: ['a'] }));
@@ -53,8 +61,6 @@ test('a wrong key is refused; a good one is stored and listed as authenticated',
     error: expect.stringContaining('Model "a" failed validation: 401'),
   });
   expect(await tryKey(SCRIPTED_API_KEY)).toEqual({ success: true });
-  const ofGateway = { apiKey: SCRIPTED_API_KEY, baseUrl: model.url };
-  expect(await data(rpc['llm.testApi'](ofGateway))).toEqual({ success: true });
 
   expect(await setupCustom()).toEqual({ success: true });
   expect(await list()).toMatchObject([

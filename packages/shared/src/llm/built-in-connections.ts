@@ -12,6 +12,10 @@ import {
   SAIL_DEFAULT_MODEL,
   SAIL_MODELS,
 } from '@ostral/core/llm-connections/provider-presets';
+import { OPUS_MODEL_ID } from '@ostral/core/models/model-registry';
+
+/** Gateways that have names of their own for Anthropic's models. */
+const RENAMING_GATEWAYS = ['openrouter.ai', 'ai-gateway.vercel.sh'];
 
 interface TemplateOptions {
   /** The managed model proxy. */
@@ -19,6 +23,8 @@ interface TemplateOptions {
   /** A custom endpoint. It only decides the kind of connection; the caller stores it. */
   baseUrl?: string | null;
 }
+
+const isRenamingGateway = (baseUrl: string) => RENAMING_GATEWAYS.includes(URL.parse(baseUrl)?.hostname ?? '');
 
 function templateFor(
   templateSlug: string,
@@ -51,6 +57,10 @@ function templateFor(
             name: 'Custom Anthropic-Compatible',
             providerType: 'anthropic_compat',
             authType: 'api_key_with_endpoint',
+            ...(!isRenamingGateway(baseUrl) && {
+              models: getDefaultModelsForConnection('anthropic'),
+              defaultModel: OPUS_MODEL_ID,
+            }),
           }
         : { name: 'Anthropic (API Key)', providerType: 'anthropic', authType: 'api_key' };
   }
