@@ -42,7 +42,11 @@ const inputSchema = z.object({
     .describe(
       'Input files in the session folder (e.g. "long_responses/result.json") or the working directory, by relative or absolute path',
     ),
-  outputFile: z.string().describe('Output file name relative to the session\'s "data" folder'),
+  outputFile: z
+    .string()
+    .describe(
+      'Output file name relative to the session\'s "data" folder. Choose a new name for each result: a block that the chat already shows reads its file again.',
+    ),
 });
 
 type TransformInput = z.output<typeof inputSchema>;
