@@ -79,6 +79,8 @@ export type AgentEvent =
       uuid?: string;
       toolName?: string;
       result: string;
+      /** What the result says, where `result` is the JSON of a list that may hold pictures as well. */
+      text?: string;
       isError: boolean;
       input?: Record<string, unknown>;
       parentToolUseId?: string;

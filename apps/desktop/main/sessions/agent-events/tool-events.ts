@@ -132,7 +132,7 @@ export function processToolResult(
   session: SessionInstance,
   event: AgentEventOf<'tool_result'>,
 ): void {
-  const { toolUseId, uuid, result, isError } = event;
+  const { toolUseId, uuid, result, text = result, isError } = event;
   const call = findToolUse(session, toolUseId);
   const toolName = event.toolName ?? call?.block.name ?? 'unknown';
   if (!isError) noteIntegrationUse(context, session, toolName);
@@ -145,7 +145,7 @@ export function processToolResult(
         {
           type: 'tool_result',
           tool_use_id: toolUseId,
-          content: [{ type: 'text', text: resultTextForStorage(result) }],
+          content: [{ type: 'text', text: resultTextForStorage(text) }],
           is_error: isError,
         },
       ],

@@ -36,3 +36,25 @@ test.each([
   });
   expect(event?.type === 'task_notification' && !event.skipTranscript).toBe(hasRow);
 });
+
+test('a result that comes in blocks is told as its text, without its pictures', () => {
+  const data = 'iVBORw0KGgo=';
+  const [event] = new ClaudeEventAdapter({ mapSDKError: vi.fn() }).adapt({
+    type: 'user',
+    message: {
+      role: 'user',
+      content: [
+        {
+          type: 'tool_result',
+          tool_use_id: 'call-1',
+          content: [
+            { type: 'text', text: '{"output":{}}' },
+            { type: 'image', source: { type: 'base64', media_type: 'image/png', data } },
+          ],
+        },
+      ],
+    },
+    parent_tool_use_id: null,
+  });
+  expect(event).toMatchObject({ type: 'tool_result', text: '{"output":{}}' });
+});

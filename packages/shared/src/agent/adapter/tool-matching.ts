@@ -1,5 +1,6 @@
 import type { AgentEvent, AgentEventOf } from '@ostral/core/agent/agent-event';
 import { isRecord } from '@ostral/core/json/is-record';
+import { optionalString } from '@ostral/core/json/loose-values';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
 import { trimmedText } from '@ostral/core/text/trimmed-text';
 import {
@@ -59,6 +60,11 @@ function serializeResult(value: unknown): string {
   } catch {
     return '[Result contains non-serializable data]';
   }
+}
+
+function textOfBlocks(content: unknown): string | undefined {
+  if (!Array.isArray(content)) return undefined;
+  return content.flatMap((block) => (isRecord(block) ? (optionalString(block.text) ?? []) : [])).join('\n');
 }
 
 /** The wording of a receipt changes with the engine's version, so the structured result comes first. */
@@ -122,6 +128,7 @@ function resultEvents(
     toolUseId: block.tool_use_id,
     toolName: entry?.name,
     result: serializeResult(block.content),
+    text: textOfBlocks(block.content),
     isError: block.is_error ?? isToolResultError(block.content),
     input: entry?.input,
     parentToolUseId,
