@@ -1,4 +1,4 @@
-import { isThoughts, type TranscriptRenderItem } from './render-item';
+import { isNestedItem, isThoughts, type TranscriptRenderItem } from './render-item';
 
 const ITEMS_PER_CHUNK = 10;
 /** In characters. What takes longer to draw counts as several items. */
@@ -11,9 +11,12 @@ export interface ItemChunk {
   items: TranscriptRenderItem[];
 }
 
-/** Thoughts come in once a turn has ended. They are not counted, or the items after them would move and start afresh. */
+/**
+ * Thoughts come in once a turn has ended, and the rows of sub-agents go. They are not counted, or the items after them
+ * would move and start afresh.
+ */
 function countOf(item: TranscriptRenderItem): number {
-  if (isThoughts(item)) return 0;
+  if (isThoughts(item) || isNestedItem(item)) return 0;
   const texts = 'blocks' in item ? item.blocks.filter((block) => block.type === 'text') : [];
   return texts.reduce((count, { text }) => count + text.length / TEXT_PER_ITEM, 1);
 }

@@ -2,6 +2,7 @@ import type { BackgroundTask } from '@ostral/core/sessions/session-runtime-proje
 import type { ToolResultBlock, ToolUseBlock } from '@ostral/core/transcript/content-block';
 import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
+import { isTopLevelMessage } from '@ostral/core/transcript/turns';
 import type { ToolRowItem, ToolRowStatus } from './render-item';
 
 /** What the agent is doing now. The entries cannot tell, as an engine that stops or crashes writes no end. */
@@ -21,9 +22,14 @@ export function indexToolCalls(
 ) {
   const uses = new Map<string, ToolUseBlock>();
   const results = new Map<string, ToolResultBlock>();
-  for (const block of entries.flatMap(blocksOf)) {
-    if (block.type === 'tool_result') results.set(block.tool_use_id, block);
-    if (block.type === 'tool_use') uses.set(block.id, block);
+  const nestedCalls = new Set<string>();
+  for (const entry of entries) {
+    for (const block of blocksOf(entry)) {
+      if (block.type === 'tool_result') results.set(block.tool_use_id, block);
+      if (block.type !== 'tool_use') continue;
+      uses.set(block.id, block);
+      if (!isTopLevelMessage(entry)) nestedCalls.add(block.id);
+    }
   }
   const runningCalls = new Set(
     runningRows.flatMap(blocksOf).flatMap((block) => (block.type === 'tool_use' ? block.id : [])),
@@ -44,6 +50,7 @@ export function indexToolCalls(
       kind: 'tool',
       key,
       sourceCallId,
+      isNested: nestedCalls.has(sourceCallId),
       status: statusOf(sourceCallId),
       toolName,
       toolInput,

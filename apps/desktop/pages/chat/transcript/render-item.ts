@@ -8,6 +8,8 @@ export interface ToolRowItem {
   kind: 'tool';
   key: string;
   sourceCallId: string;
+  /** Made by a sub-agent. */
+  isNested: boolean;
   status: ToolRowStatus;
   /** Absent for a result whose call is in no entry. */
   toolName?: string;
@@ -44,6 +46,14 @@ export type TranscriptRenderItem =
   | TranscriptPrimitive;
 
 export type UngroupedItem = TranscriptRenderItem | ToolRowItem;
+
+/** What a sub-agent says and does. It leaves the transcript once the turn has ended. */
+export function isNestedItem(item: UngroupedItem): boolean {
+  if (item.kind === 'tool-group') return item.rows.every(({ isNested }) => isNested);
+  return item.kind === 'tool'
+    ? item.isNested
+    : item.kind === 'assistant' && Boolean(item.entry.parent_tool_use_id);
+}
 
 /** What the agent thought, and did not say. */
 export function isThoughts(item: UngroupedItem | undefined): item is AssistantItem {

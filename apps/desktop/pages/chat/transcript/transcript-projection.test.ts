@@ -145,3 +145,12 @@ test('thoughts that come in at the end of a turn leave every other item in its c
     );
   expect(chunksOf(stored)).toEqual(chunksOf(live));
 });
+
+test('the rows of a sub-agent leave every reply in its place, as they come and as they go', () => {
+  const nested = ['v', 'w'].map((id) => ({ ...assistant(id, text('x'), call(id)), parent_tool_use_id: 't' }));
+  const [before, after] = [[], nested].map((rows) => {
+    const entries = [ask, assistant('a', text('x'), call('t')), ...rows];
+    return buildTranscriptProjection({ entries, isRunning: true, isStreaming: true }).renderItems;
+  });
+  expect(after?.at(-1)).toEqual(before?.at(-1));
+});

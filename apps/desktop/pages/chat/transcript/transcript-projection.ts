@@ -5,6 +5,7 @@ import { isAwaitingModelOutput } from './entry-rules';
 import type { RunningWork } from './index-tool-calls';
 import { projectTranscriptItems } from './project-transcript-items';
 import {
+  isNestedItem,
   isThoughts,
   type StateRenderingItem,
   type TranscriptRenderItem,
@@ -51,12 +52,13 @@ function groupToolRows(items: readonly UngroupedItem[]): TranscriptRenderItem[] 
 
 /**
  * Keys each reply by its place after the last tool call. The streamed text and the entry that it becomes are then one
- * view, whose tables stay sorted and whose height never collapses.
+ * view, whose tables stay sorted and whose height never collapses. What sub-agents do meanwhile moves no reply.
  */
 function keyRepliesByPlace(items: readonly UngroupedItem[]): UngroupedItem[] {
   let anchor = 'start';
   let count = 0;
   return items.map((item) => {
+    if (isNestedItem(item)) return item;
     if (item.kind === 'tool') [anchor, count] = [item.key, 0];
     const isReply =
       item.kind === 'streaming' ||
