@@ -60,7 +60,8 @@ export function ResetAppDialog({
           <strong>Back up any important data first!</strong> This action cannot be undone.
         </InfoBox>
         <p className="text-muted-foreground">
-          Ostral will close, and start afresh the next time you open it.
+          Ostral will close, and start afresh the next time you open it. It keeps your personal memories:
+          delete them under Memory first if they are to go too.
         </p>
         <form noValidate onSubmit={submit} className="flex flex-col gap-2">
           <Label htmlFor={fieldId}>
