@@ -16,7 +16,7 @@ test('apps are listed, connected and disconnected, and a held workflow runs once
       .getByText(/^(Connected )?apps$/i)
       .click();
   await openApps();
-  await expect(page.getByText('Add your first app')).toBeVisible();
+  await expect(page.getByRole('main').getByText('Add your first app')).toBeVisible();
 
   const backendDir = join(driver.configDir, 'backend');
   const notion = await startLoopbackApp(backendDir, {
@@ -31,6 +31,7 @@ test('apps are listed, connected and disconnected, and a held workflow runs once
   });
   await (await startLoopbackApp(backendDir, { slug: 'gone', name: 'Gone' })).close();
   await button('Check again').click();
+  await expect(page.getByText('Add an app')).toBeVisible();
   // Connecting starts a chat that learns from the app.
   model.intercept(({ body }) =>
     JSON.stringify(body.messages).includes('I just connected') ? 'Learned.' : undefined,

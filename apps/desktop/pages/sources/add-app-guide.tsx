@@ -17,13 +17,13 @@ const EXAMPLE = `{
   ]
 }`;
 
-/** Shown while the catalog is empty, which only a backend on this machine can be. */
-export function AddAppGuide() {
+/** For a backend without a catalog of its own, whose apps the user lists. */
+export function AddAppGuide({ isFirst }: { isFirst: boolean }) {
   return (
     <EmptyMessage
       className="overflow-y-auto pb-16 [&>div:last-child]:max-w-xl"
       icon={<Plug />}
-      title="Add your first app"
+      title={isFirst ? 'Add your first app' : 'Add an app'}
       description={
         <>
           An app is an MCP server that you list in <code>backend/connectors.json</code> in Ostral's

@@ -2,7 +2,7 @@ import { ChevronLeft, Plug } from 'lucide-react';
 import { useState } from 'react';
 import { navigate, useLocation } from '../routes/navigation';
 import type { RouteScreenProps } from '../routes/route-screen-props';
-import { useIntegrations } from '../stores/data/data-hooks';
+import { useIntegrations, useIsOffered } from '../stores/data/data-hooks';
 import { useActiveWorkspaceId } from '../stores/workspace/workspace-state';
 import { Button } from '../ui/button';
 import { ClearableSearchInput } from '../ui/clearable-search-input';
@@ -17,7 +17,8 @@ import { useIntegrationConnect } from './use-integration-connect';
 
 function NoSelection() {
   const { data, loaded, error } = useIntegrations();
-  if (loaded && !error && data.length === 0) return <AddAppGuide />;
+  const hasCatalog = useIsOffered('appCatalog');
+  if (loaded && !error && !hasCatalog) return <AddAppGuide isFirst={data.length === 0} />;
   return <EmptyMessage icon={<Plug />} title="No connected app selected" />;
 }
 

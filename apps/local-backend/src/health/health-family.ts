@@ -6,6 +6,7 @@ const API_VERSION = '1.0.0';
 
 /** What takes the hosted service. */
 const HOSTED_ONLY: readonly BackendFeature[] = [
+  'appCatalog',
   'referrals',
   'syncToWeb',
   'mobileCompanion',

@@ -3,6 +3,7 @@ import { isRecord } from '../json/is-record';
 /** What a backend may lack. One that names nothing as missing offers everything. */
 export const BACKEND_FEATURES = [
   'apps',
+  'appCatalog',
   'research',
   'images',
   'transcription',
