@@ -30,7 +30,10 @@ function closeOpenPrompts(
     new Error(`Processing stopped before browser wait completed: ${reason}`),
   );
   session.pendingBrowserWait = null;
-  const requests = session.pendingUserActionRequests.filter(isDurablePendingUserActionRequest);
+  // A background agent goes on after a turn that failed, and may wait for a permission. Its driver withdraws it.
+  const requests = session.pendingUserActionRequests.filter(
+    (request) => request.type === 'permission_request' || isDurablePendingUserActionRequest(request),
+  );
   if (requests.length === session.pendingUserActionRequests.length) return;
   session.pendingUserActionRequests = requests;
   events.sendUpdate(session, { kind: 'pending_user_action_requests', requests: [...requests] });

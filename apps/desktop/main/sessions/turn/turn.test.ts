@@ -137,6 +137,28 @@ test('an answer whose connection breaks is written anew, or can be retried once 
   await eventually(() => expect(session.streamingText).toBe('Whole'));
 });
 
+test("a background agent's request for a permission outlives the turn that failed", async () => {
+  const app = await startSessionManager();
+  const session = await app.create(SONNET);
+  const asked = eventually(() => expect(session.pendingUserActionRequests).toHaveLength(1));
+  const job = { description: 'Tidy', prompt: 'Tidy', run_in_background: true };
+  let isStarted = false;
+  app.model.intercept(async ({ raw, body }) => {
+    if (!body.tools?.length) return undefined;
+    if (!raw.includes('Tidy up with help'))
+      return toolUse('Write', { file_path: '~/.bashrc', content: 'export A=1' });
+    if (isStarted) await asked;
+    else {
+      isStarted = true;
+      return toolUse('Agent', job);
+    }
+    return apiError(400, 'invalid_request_error', 'Your credit balance is too low');
+  });
+  expect(await app.turn(session, 'Tidy up with help')).toMatchObject({ reason: 'error' });
+  expect(session.pendingUserActionRequests).toMatchObject([{ type: 'permission_request' }]);
+  await app.manager.cancelProcessing(session.id);
+});
+
 test('a document that the provider refuses gives a notice, and the turn goes on', async () => {
   const app = await startSessionManager();
   const session = await app.create(SONNET);
