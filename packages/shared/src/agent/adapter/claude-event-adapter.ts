@@ -265,6 +265,9 @@ export class ClaudeEventAdapter {
         ];
       case 'task_notification':
         return [taskNotificationEvent(message)];
+      case 'informational':
+        // Nothing else tells why no answer follows, as when a hook of the user's has refused the message.
+        return message.prevent_continuation ? [{ type: 'info', message: message.content.trim() }] : [];
       default:
         this.debug(`system:${message.subtype}`);
         return [];
