@@ -266,6 +266,17 @@ test.each<[string, Partial<ActionCard>]>([
   await waitFor(() => expect(screen.getByRole('region', { name: / card$/ }).textContent).toContain(text));
 });
 
+test('a mail with words that the editor would not draw is shown as it was written', async () => {
+  const message = '1. Bring\n1234. cake';
+  const { runs } = showTray(card('', { kind: 'gmail_send', params: { ...REPLY, message } }));
+  shortcut();
+  fireEvent.change(await screen.findByDisplayValue(/1234/), { target: { value: `${message}!` } });
+  await waitFor(() => expect(button('Send').disabled).toBe(false));
+  now += 1000;
+  fireEvent.click(button('Send'));
+  await waitFor(() => expect(runs()).toMatchObject([{ params: { message: `${message}!` } }]));
+});
+
 test('a mail whose text cannot be shown cannot be sent', async () => {
   showTray(card('', { kind: 'gmail_send', params: { ...REPLY, message: `${'>'.repeat(9999)} unseen` } }));
   shortcut();

@@ -1,17 +1,16 @@
 import type { Node } from '@tiptap/pm/model';
 import { type Editor, useEditorState } from '@tiptap/react';
 
-/** Where the links lead, with their titles. One that was written bare says so itself. */
-export function findLinkTargets(doc: Node): string[] {
+/** Where a text leads, with the link's title. Empty without a link, and for one that was written bare, which says so itself. */
+export function linkTargetOf({ text = '', marks }: Node): string {
+  const { href, title } = marks.find(({ type }) => type.name === 'link')?.attrs ?? {};
+  if (title) return `${href} "${title}"`;
+  return href && ![text, `mailto:${text}`, `http://${text}`].includes(href) ? href : '';
+}
+
+function findLinkTargets(doc: Node): string[] {
   const targets = new Set<string>();
-  doc.descendants(({ text = '', marks }) => {
-    for (const { type, attrs } of marks) {
-      if (type.name !== 'link') continue;
-      const { href, title } = attrs;
-      if (title) targets.add(`${href} "${title}"`);
-      else if (![text, `mailto:${text}`, `http://${text}`].includes(href)) targets.add(href);
-    }
-  });
+  doc.descendants((node) => void targets.add(linkTargetOf(node)));
   return [...targets].filter(Boolean);
 }
 

@@ -1,10 +1,12 @@
 import { EditorContent, useEditor } from '@tiptap/react';
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { cn } from '../ui/cn';
 import { ownsEscape } from '../ui/owns-escape';
 import { useLatest } from '../ui/use-latest';
 import { createEditorExtensions } from './editor-extensions';
 import { LinkTargets } from './link-targets';
 import { MarkdownExporter } from './markdown-exporter';
+import { showsAllWords } from './shows-all-words';
 
 export interface MarkdownEditorProps {
   /** Read once: key the editor by document to show another. */
@@ -16,8 +18,11 @@ export interface MarkdownEditorProps {
   placeholder?: string;
   /** Web addresses show as links. */
   autoLink?: boolean;
-  /** Below the document stands where its links lead. */
-  listLinks?: boolean;
+  /**
+   * For a text that leaves as it was written. Below it stands where its links lead, and if it holds words that would not be
+   * drawn, it is edited as plain text.
+   */
+  showsAll?: boolean;
   className?: string;
 }
 
@@ -27,7 +32,7 @@ export function MarkdownEditorView({
   onShown,
   placeholder = 'Write something...',
   autoLink = false,
-  listLinks = false,
+  showsAll = false,
   className,
 }: MarkdownEditorProps) {
   const report = useLatest(onChange);
@@ -49,6 +54,7 @@ export function MarkdownEditorView({
     contentType: 'markdown',
     onUpdate: ({ editor }) => report.current?.(exporter.export(editor)),
   });
+  const [isPlain] = useState(() => showsAll && !showsAllWords(editor.state.doc, initialContent));
   const end = useRef<HTMLSpanElement>(null);
   const reportShown = useLatest(onShown);
   useEffect(() => reportShown.current?.(), [reportShown]);
@@ -59,11 +65,23 @@ export function MarkdownEditorView({
     if (isTab || (key === 'Escape' && !nativeEvent.isComposing)) end.current?.focus();
   }
 
+  if (isPlain) {
+    return (
+      <textarea
+        dir="auto"
+        aria-label={placeholder}
+        placeholder={placeholder}
+        className={cn('field-sizing-content block w-full resize-none bg-transparent outline-none', className)}
+        defaultValue={initialContent}
+        onChange={({ target }) => onChange?.(target.value)}
+      />
+    );
+  }
   return (
     <>
       <EditorContent {...ownsEscape} editor={editor} className={className} onKeyDown={leaveByKey} />
       <span ref={end} tabIndex={-1} className="absolute outline-none" />
-      {listLinks && <LinkTargets editor={editor} />}
+      {showsAll && <LinkTargets editor={editor} />}
     </>
   );
 }

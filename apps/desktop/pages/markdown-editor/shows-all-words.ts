@@ -1,0 +1,45 @@
+import { decodeHtmlEntities } from '@tiptap/core';
+import type { Node } from '@tiptap/pm/model';
+import { linkTargetOf } from './link-targets';
+
+/** A draft is rid of these, but an entity in it can still stand for one. */
+const UNDRAWN = /[\p{Cc}\p{Default_Ignorable_Code_Point}]/gu;
+/** What sets off words in Markdown. */
+const SIGNS = /[\s!-/:-@[-`{-~]/g;
+const TEXT_SIGNS = /[*_`\\]/g;
+/** A ticked box, a blank, and the number that every item of a list may have. */
+const WORDLESS = /\[x\]|&nbsp;|1(?<=^[\s>+-]*1)(?=[.)]\s)/gim;
+/** A link whose text is its address, which is drawn once. */
+const BARE_LINK = /\[([^[\]]+)\]\((?:mailto:|http:\/\/)?\1\)/g;
+
+/** What the editor draws, and the link targets that are listed below it, in the order of the Markdown. */
+function drawnText(doc: Node): string {
+  const drawn: string[] = [];
+  doc.descendants((node, _position, parent, index) => {
+    const { type, attrs, text = '', marks } = node;
+    if (parent?.type.name === 'orderedList') drawn.push(`${parent.attrs.start + index}`);
+    if (type.name === 'codeBlock') drawn.push(attrs.language ?? '');
+    if (type.name === 'image') drawn.push(attrs.source);
+    drawn.push(text);
+    const link = marks.find((mark) => mark.type.name === 'link');
+    const next = parent?.maybeChild(index + 1);
+    if (link && !link.isInSet(next?.marks ?? [])) drawn.push(linkTargetOf(node));
+  });
+  return drawn.join('').replace(UNDRAWN, '');
+}
+
+/** False where words of the Markdown are nowhere to be seen, whatever the reason. */
+export function showsAllWords(doc: Node, markdown: string): boolean {
+  const drawn = drawnText(doc);
+  const written = markdown
+    .replace(TEXT_SIGNS, '')
+    .replace(BARE_LINK, '$1')
+    .replace(WORDLESS, '')
+    .replace(UNDRAWN, '');
+  let position = 0;
+  for (const letter of decodeHtmlEntities(written).replace(SIGNS, '')) {
+    position = drawn.indexOf(letter, position) + 1;
+    if (position === 0) return false;
+  }
+  return true;
+}
