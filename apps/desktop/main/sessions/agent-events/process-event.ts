@@ -4,10 +4,10 @@ import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { emitOstralNotice } from '../turn/transcript-rows';
-import { clearStreamingText, setActiveState } from '../turn/turn-start';
+import { setActiveState } from '../turn/turn-start';
 import { processError, processTypedError } from './error-events';
 import { processBackgrounded, processGoalStatus, processTaskNotification } from './task-events';
-import { processTextComplete, processTextDelta } from './text-events';
+import { processReplyStarted, processTextComplete, processTextDelta } from './text-events';
 import { processToolResult, processToolStart } from './tool-events';
 import { processCompactBoundary, processSdkLifecycle, processUsageUpdate } from './usage-events';
 
@@ -27,7 +27,7 @@ export function processEvent(
 ): void | Promise<void> {
   switch (event.type) {
     case 'reply_started':
-      return clearStreamingText(session);
+      return processReplyStarted(context, session);
     case 'text_delta':
       return processTextDelta(context, session, event);
     case 'text_complete':

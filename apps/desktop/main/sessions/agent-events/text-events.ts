@@ -36,6 +36,16 @@ export function processTextDelta(
   );
 }
 
+/** What is still streaming broke off with its connection. The reply is written anew, perhaps with other words or none. */
+export function processReplyStarted({ events }: SessionContext, session: SessionInstance): void {
+  if (!session.streamingTargetUuid) return;
+  clearStreamingText(session);
+  events.sendEvent(
+    { type: 'text_delta', sessionId: session.id, targetUuid: generateMessageId(), delta: '' },
+    session.workspace.id,
+  );
+}
+
 /** True when the text is the whole of the overtaken reply, whose row it then completes in place. */
 function completeOvertakenReply(
   context: SessionContext,

@@ -44,13 +44,14 @@ function play(...events: SessionEvent[]) {
   return { session, runtime: session.runtime, effects };
 }
 
-test('streaming text ends with the entry that takes its place, or with the turn', () => {
+test('streaming text ends with the entry that takes its place, with the turn, or when its reply is written anew', () => {
   const delta: SessionEvent = { type: 'text_delta', sessionId: 'a', targetUuid: 'u', delta: 'Hi' };
   const text = { type: 'text', text: 'Hi' } as const;
   expect(play(delta, assistant(text, 'other')).runtime.streaming?.text).toBe('Hi');
   const complete = play(delta, { ...assistant(text, 'own'), replaces: 'u' });
   expect([complete.runtime.streaming, complete.session.entries.length]).toEqual([null, 1]);
   expect(play(delta, turn('idle')).runtime.streaming).toBeNull();
+  expect(play(delta, { ...delta, targetUuid: 'v', delta: '' }).runtime.streaming).toBeNull();
 });
 
 test('null clears a field and absence keeps it', () => {

@@ -29,7 +29,7 @@ function reduceTextDelta(
   // A steered-in message starts a new text without the turn ending in between.
   const text = streaming?.targetUuid === targetUuid ? streaming.text + delta : delta;
   return withRuntime(session, {
-    streaming: { targetUuid, text, ...(parentToolUseId && { parentToolUseId }) },
+    streaming: text ? { targetUuid, text, ...(parentToolUseId && { parentToolUseId }) } : null,
   });
 }
 
