@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { expect, test, vi } from 'vitest';
 import { ClaudeEventAdapter } from './claude-event-adapter';
+import type { EngineMessage } from './engine-message';
 
 test.each([
   ['the sign of life of a long call starts no tool', true, ['task_progress']],
@@ -58,3 +59,29 @@ test('a result that comes in blocks is told as its text, without its pictures', 
   });
   expect(event).toMatchObject({ type: 'tool_result', text: '{"output":{}}' });
 });
+
+test.each([
+  ['goes on from its result, as after a refusal', 'requesting', []],
+  ['stops', 'nothing', ['typed_error']],
+])(
+  'a reply that fails behind a whole call fails the turn only when the engine %s',
+  (_name, next, failures) => {
+    const adapter = new ClaudeEventAdapter({ mapSDKError: vi.fn() });
+    const common = { uuid: randomUUID(), session_id: 'session-1' };
+    const reply = (content: unknown[], error?: string) => ({
+      ...common,
+      type: 'assistant',
+      parent_tool_use_id: null,
+      message: { content },
+      error,
+    });
+    const messages = [
+      reply([{ type: 'tool_use', id: 'call-1', name: 'Bash', input: { command: 'ls' } }]),
+      reply([{ type: 'text', text: 'API Error: 529 Overloaded' }], 'invalid_request'),
+      { ...common, type: 'system', subtype: 'status', status: next },
+      { ...common, type: 'system', subtype: 'session_state_changed', state: 'idle' },
+    ] as unknown as EngineMessage[];
+    const events = messages.flatMap((message) => adapter.adapt(message));
+    expect(events.map(({ type }) => type).filter((type) => type === 'typed_error')).toEqual(failures);
+  },
+);

@@ -39,6 +39,10 @@ export class ClaudeEventAdapter {
   private readonly activeParentTools = new Set<string>();
   /** The main agent's latest text waits here until it is known whether more of the message follows it. */
   private heldText?: { text: string; uuid?: string };
+  /** Whether the main agent's latest reply holds a whole call, which the engine runs even if the reply then fails. */
+  private hasCall = false;
+  /** The failure of such a reply. It ends the turn only if the engine does not go on from the call's result. */
+  private heldFailure: AgentEvent[] = [];
   private lastAssistantUsage?: TokenUsage;
   private firstTextLogged = false;
 
@@ -90,6 +94,15 @@ export class ClaudeEventAdapter {
   forgetInterruptedTurn(): void {
     this.heldText = undefined;
     this.activeParentTools.clear();
+    this.endReply();
+  }
+
+  /** Gives its failure, if that was held. */
+  private endReply(): AgentEvent[] {
+    const failure = this.heldFailure;
+    this.hasCall = false;
+    this.heldFailure = [];
+    return failure;
   }
 
   private debug(line: string): void {
@@ -135,14 +148,14 @@ export class ClaudeEventAdapter {
     const parentId = reply.parent_tool_use_id;
     if (reply.api_error === 'media_removed' && !parentId) return [removedMediaEvent(reply)];
     if (reply.error) {
-      // A sub-agent's failure is the result of its call, and the main agent goes on from there. So it does after a reply
-      // that was cut off behind a whole call, which the engine still runs.
-      if (parentId || reply.message.stop_reason === 'tool_use') return [];
+      // A sub-agent's failure is the result of its call, and the main agent goes on from there.
+      if (parentId) return [];
       // Half an answer is none, so that the message can be sent again.
-      return [
-        ...this.flushPendingText(true),
-        this.classifyErrorReply(reply.error, extractSdkErrorText(reply)),
-      ];
+      const text = this.flushPendingText(true);
+      const failure = this.classifyErrorReply(reply.error, extractSdkErrorText(reply));
+      if (!this.hasCall) return [...text, failure];
+      this.heldFailure = [failure];
+      return text;
     }
     if (reply.local_command_source) return commandAnswerEvents(reply);
 
@@ -157,7 +170,10 @@ export class ClaudeEventAdapter {
     const text = content.map((block) => (block.type === 'text' ? block.text : '')).join('');
     const calls = content.filter((block) => block.type === 'tool_use');
     if (text) events.push(...this.takeText(text, uuid, parentId));
-    if (calls.length > 0 && !parentId) events.push(...this.flushPendingText(true));
+    if (calls.length > 0 && !parentId) {
+      this.hasCall = true;
+      events.push(...this.flushPendingText(true));
+    }
     return [
       ...events,
       ...this.startTools(calls, parentId).map((start) => withoutUndefined({ ...start, uuid })),
@@ -260,7 +276,7 @@ export class ClaudeEventAdapter {
         return this.adaptStatus(message.status);
       case 'session_state_changed':
         return [
-          ...(message.state === 'idle' ? this.flushPendingText(false) : []),
+          ...(message.state === 'idle' ? [...this.flushPendingText(false), ...this.endReply()] : []),
           { type: 'session_state', state: message.state },
         ];
       case 'task_notification':
@@ -278,6 +294,8 @@ export class ClaudeEventAdapter {
     if (status === 'compacting')
       return [{ type: 'system_status', status, message: 'Compacting conversation...' }];
     if (status !== 'requesting') return [];
+    // The engine has gone on, whatever became of the reply before.
+    this.endReply();
     logTurnStep('agent.thinking-emit');
     this.firstTextLogged = false;
     return [{ type: 'system_status', status, message: 'Thinking...' }];
