@@ -31,12 +31,17 @@ function wordsOfName(row: Row): string[] {
     .join(' ')
     .normalize('NFD')
     .replace(/\p{Diacritic}/gu, '');
-  return text.match(/[\p{L}\p{M}\d]+/gu) ?? [];
+  return [...new Set(text.match(/[\p{L}\p{M}\d]+/gu))];
 }
+
+/** Several people get its mail, who may be of one family. */
+const SHARED_MAILBOX =
+  /^(?:info|office|contact|kontakt|contacto|hello|mail|post|sales|service|support|team|admin)@/;
 
 /**
  * People of one company often share its website, and even its address, in place of their own. One name is written in
- * many ways ("Acme Inc.", "Lovelace, Ada"), so it may lack words of the other, and with the same address differ more.
+ * many ways ("Acme Inc.", "Lovelace, Ada"), so it may lack words of the other, and with the same address of their own
+ * differ more.
  */
 function areColleagues(one: Row, other: Row): boolean {
   if (one.linkedin_url) return false;
@@ -44,7 +49,8 @@ function areColleagues(one: Row, other: Row): boolean {
   const fewest = Math.min(words.length, otherWords.length);
   if (fewest === 0) return Boolean(one.email && other.email) && one.email !== other.email;
   const common = words.filter((word) => otherWords.includes(word)).length;
-  return common < (one.email && one.email === other.email ? 1 : fewest);
+  const haveOneMailbox = one.email && one.email === other.email && !SHARED_MAILBOX.test(one.email);
+  return common < (haveOneMailbox ? 1 : fewest);
 }
 
 /**

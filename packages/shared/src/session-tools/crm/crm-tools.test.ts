@@ -62,6 +62,12 @@ test('a person is found again under another address, and under another form of t
   expect(again.text).toContain('2 existing rows updated, 2 total rows');
 });
 
+test('a family that shares the address of its company stays apart', async () => {
+  const { call } = await openSession();
+  const rows = ['Ada Ek', 'Bo Ek'].map((name) => ({ name, email: 'info@ek.example' }));
+  expect((await call('save_to_crm', { collection: 'people', rows })).text).toContain('2 total rows');
+});
+
 async function openLeads(content: string | Buffer, row: object = { name: 'Bo' }) {
   const session = await openSession();
   const file = join(session.workspaceRootPath, 'crm', 'leads.csv');
