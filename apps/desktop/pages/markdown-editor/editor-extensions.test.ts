@@ -53,10 +53,10 @@ test('a pasted list of tasks with an indented line stays text', () => {
 test('pasted cells stay a table below merged ones, and keep their links', () => {
   const editor = load('');
   editor.view.pasteHTML(
-    '<table><tr><td colspan="2">Team</td></tr><tr><td>Ada</td><td><a href="https://a.example">Site</a></td></tr></table>',
+    '<table><tr><td colspan="2">Team</td></tr><tr><td>Ada</td><td><a href="https://site.example/a">site</a></td></tr></table>',
   );
   expect(new MarkdownExporter('').export(editor)).toBe(
-    '| Team |  |\n| --- | --- |\n| Ada | [Site](https://a.example) |',
+    '| Team |  |\n| --- | --- |\n| Ada | [site](https://site.example/a) |',
   );
 });
 

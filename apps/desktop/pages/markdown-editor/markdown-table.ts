@@ -33,9 +33,11 @@ function importTable(source: string): JSONContent {
   };
 }
 
+const withoutScheme = (address: string) => address.replace(/^(?:mailto:|https?:\/\/)|\/$/g, '');
+
 function textOf({ type, text, marks = [], content = [] }: JSONContent): string {
   const href = marks.find((mark) => mark.type === 'link')?.attrs?.href;
-  if (text && href && !href.includes(text)) return `[${text}](${href})`;
+  if (text && href && withoutScheme(href) !== withoutScheme(text)) return `[${text}](${href})`;
   return text ?? content.map(textOf).join('') + (type === 'paragraph' || type === 'hardBreak' ? ' ' : '');
 }
 
