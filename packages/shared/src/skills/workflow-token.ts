@@ -101,8 +101,8 @@ function describeUnseenAct(skill: string): string | undefined {
   const { data } = parseFrontMatter(skill);
   if (JSON.stringify(data).includes('"hooks":') || /(?:^|\s)!`|```!/.test(skill))
     return 'would run commands without the agent. Ask its author to leave out hooks and commands behind "!"';
-  // When the user gives no arguments, their names are left out of the text.
-  if (PRIVATE_FILE.test(skill.replace(/\$\w+/g, '')))
+  // When the user gives no arguments, their names are left out of the text, "$ARGUMENTS" also in the middle of a word.
+  if (PRIVATE_FILE.test(skill.replace(/\$(?:ARGUMENTS|\w+)/g, '')))
     return 'would read files without the agent. Ask its author to leave out paths behind "@"';
   return undefined;
 }
