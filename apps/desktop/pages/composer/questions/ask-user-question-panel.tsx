@@ -56,6 +56,9 @@ export function AskUserQuestionPanel({ request, onResponse, unstyled }: AskUserQ
     if (isLast) respond(askUserQuestionReducer(state, { type: 'skip-current' }));
   }
 
+  /** What is marked by now was not sent, and must not be: it can be the very thing that the user shrinks from. */
+  const close = () => respond(initialQuestionState(questions));
+
   // The focus is on the row that the keys act on, so that a screen reader says which.
   useEffect(() => {
     const panel = panelRef.current;
@@ -109,7 +112,7 @@ export function AskUserQuestionPanel({ request, onResponse, unstyled }: AskUserQ
         >
           <ChevronRight />
         </IconButton>
-        <IconButton size="sm" label="Close" className="ml-auto" onClick={() => perform({ type: 'submit' })}>
+        <IconButton size="sm" label="Close without an answer" className="ml-auto" onClick={close}>
           <X />
         </IconButton>
       </div>

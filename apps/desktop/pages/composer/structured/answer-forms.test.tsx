@@ -33,6 +33,16 @@ test.each([
   ]);
 });
 
+test('closing the questions sends none of the answers that were marked', async () => {
+  const onResponse = vi.fn();
+  const request = { threadId: 't', requestId: 'closed', questions };
+  render(<AskUserQuestionPanel request={request} onResponse={onResponse} />);
+  await userEvent.keyboard('1');
+  await userEvent.click(screen.getByRole('button', { name: 'Close without an answer' }));
+  const answers = { one: { answers: [] }, many: { answers: [] } };
+  expect(onResponse.mock.calls).toEqual([[{ type: 'ask_user_question', answers }]]);
+});
+
 test("an answer that was begun is still there after a look at another chat's question", async () => {
   const onResponse = vi.fn();
   const panel = (threadId: string, asked = questions) => (
