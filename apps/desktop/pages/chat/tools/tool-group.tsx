@@ -20,6 +20,7 @@ export function ToolGroup({ rows, defaultExpanded = false, onOpenToolDetails }: 
   const [open, setOpen] = useState(defaultExpanded);
   const activity = latestActivity(rows);
   const isAtWork = rows.some(({ status }) => status === 'running');
+  const isInBackground = !isAtWork && rows.some(({ status }) => status === 'backgrounded');
   const scrolls = rows.length > MAX_VISIBLE_ROWS;
   return (
     <div data-tool-group="true" data-search-exclude="true" className="select-none text-muted-foreground">
@@ -38,7 +39,9 @@ export function ToolGroup({ rows, defaultExpanded = false, onOpenToolDetails }: 
         <span key={activity} className={cn('truncate', isAtWork && 'animate-fade-in')}>
           {activity}
         </span>
-        {isAtWork && !open && <Spinner className="shrink-0 text-xs" />}
+        {(isAtWork || isInBackground) && !open && (
+          <Spinner className={cn('shrink-0 text-xs', isInBackground && 'text-accent')} />
+        )}
       </button>
       <Collapsible open={open}>
         <ul
