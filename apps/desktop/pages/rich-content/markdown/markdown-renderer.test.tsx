@@ -67,7 +67,7 @@ test.each([
 });
 
 test('a bar in the code of a cell moves no other cell', () => {
-  const table = '| a | b |\n|---|---|\n| `x|y` | 1 |\n| 2 | 3 | 4 |\n| `5` | `6` |';
+  const table = '| a | b |\n|---|---|\n| `x|y` | 1 |\n| 2 | 3 | 4 |\n| `5` | `6` | |';
   const cells = [...draw(table).querySelectorAll('td')].map((cell) => cell.textContent);
   expect(cells).toEqual(['x|y', '1', '2', '3 | 4', '5', '6']);
   expect(draw(`\`\`\`md\n${table}\n\`\`\``).textContent).toContain(table);

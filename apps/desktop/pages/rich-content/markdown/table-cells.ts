@@ -14,7 +14,11 @@ function fitRow(row: string, width: number): string {
   const whole = cellsOf(row.replace(/(`+)[^`]+\1/g, (code) => code.replace(/(?<!\\)\|/g, '\\|')));
   const cells = whole.length < width ? cellsOf(row) : whole;
   const indent = row.slice(0, row.indexOf('|'));
-  return `${indent}|${[...cells.slice(0, width - 1), cells.slice(width - 1).join('\\|')].join('|')}|`;
+  const last = cells
+    .slice(width - 1)
+    .join('\\|')
+    .replace(/(?:\s|\\\|)+$/, '');
+  return `${indent}|${[...cells.slice(0, width - 1), last].join('|')}|`;
 }
 
 /**
