@@ -15,13 +15,15 @@ function setUp(onPermissionRequest?: (request: PermissionRequest) => void) {
 
 test('a permission request is answered once, or cancelled', async () => {
   const asked: PermissionRequest[] = [];
-  const { requests } = setUp((request) => asked.push(request));
+  const { requests, resumeWatchdog } = setUp((request) => asked.push(request));
   const results = Promise.all(
     [1, 2, 3].map(() => requests.requestPermission('s', 'Grep', { path: '/etc' }, signal)),
   );
   const [allowed = '', refused = '', cancelled = ''] = asked.map(({ requestId }) => requestId);
   expect(asked[0]).toMatchObject({ type: 'file_read', description: 'Search files in /etc' });
 
+  // However long the user is away, the turn does not time out.
+  expect(requests.isWaitingForUserInput()).toBe(true);
   requests.respondToPermissionRequest({ requestId: allowed, decision: 'allow' });
   requests.respondToPermissionRequest({ requestId: refused, decision: 'deny', reason: 'Not now' });
   requests.cancelAll();
@@ -31,6 +33,8 @@ test('a permission request is answered once, or cancelled', async () => {
     { behavior: 'deny', message: 'Not now' },
     { behavior: 'deny', message: expect.stringContaining('cancelled') },
   ]);
+  expect(requests.isWaitingForUserInput()).toBe(false);
+  expect(resumeWatchdog).toHaveBeenCalledTimes(2);
 });
 
 test('a missing or broken dialog denies instead of hanging', async () => {

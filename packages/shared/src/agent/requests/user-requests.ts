@@ -39,9 +39,8 @@ export class UserRequests {
     this.questions = new PendingAnswers(onWithdrawn);
   }
 
-  /** A permission request does not count, so an unanswered one can reach the idle time-out. */
   isWaitingForUserInput(): boolean {
-    return this.questions.size > 0 || this.browserWaits.size > 0;
+    return this.permissions.size > 0 || this.questions.size > 0 || this.browserWaits.size > 0;
   }
 
   async requestPermission(
@@ -56,14 +55,17 @@ export class UserRequests {
 
     const request = buildPermissionRequest(sessionId, toolName, input);
     try {
-      const response = await this.permissions.wait(request.requestId, signal, () =>
-        onPermissionRequest(request),
-      );
+      const response = await this.permissions.wait(request.requestId, signal, () => {
+        this.deps.pauseWatchdog();
+        onPermissionRequest(request);
+      });
       if (!response) return deny('Permission request was cancelled before the user responded.');
+      this.deps.resumeWatchdog();
       return response.decision === 'allow'
         ? { behavior: 'allow', updatedInput: input }
         : deny(response.reason ?? 'User denied permission.');
     } catch (error) {
+      this.deps.resumeWatchdog();
       return deny(`Permission UI failed: ${toErrorMessage(error)}`);
     }
   }
