@@ -1,5 +1,5 @@
 import type { BulkSuggestion } from '@ostral/core/tasks/bulk-suggestion';
-import { type SyntheticEvent, useRef, useState } from 'react';
+import { type SyntheticEvent, useEffect, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { useComposerSettings } from '../../composer/state/use-composer-settings';
 import { insertDictatedText } from '../../dictation/insert-dictated-text';
@@ -42,6 +42,8 @@ function AskForm({ initialText, onQuery }: { initialText: string; onQuery: (text
   const tick = useDotsTick(phase === 'transcribing');
   const query = text.trim();
   useFocusWhen(field, phase === 'idle');
+  // The user goes on behind the text, also by voice.
+  useEffect(() => field.current?.setSelectionRange(initialText.length, initialText.length), [initialText]);
 
   function submit(event: SyntheticEvent): void {
     event.preventDefault();
