@@ -15,6 +15,8 @@ const CODE_OR_FILE_LINK = new RegExp(
 );
 const TITLE = /\s(?:"[^"]*"|'[^']*')\s*$/;
 
+const isKnownFile = (path: string) => KNOWN_FILE_EXTENSIONS.has(getFileExtension(path));
+
 function decode(target: string): string {
   try {
     return decodeURIComponent(target);
@@ -25,11 +27,11 @@ function decode(target: string): string {
 
 /** The file that a link names; undefined for an address. The parser has escaped what a URL cannot hold. */
 export function filePathOfLink(target: string): string | undefined {
-  const path = decode(target);
-  const isFile =
-    FILE_PATH.test(path) ||
-    isSessionFileRef(path) ||
-    (RELATIVE.test(path) && KNOWN_FILE_EXTENSIONS.has(getFileExtension(path)));
+  const whole = decode(target);
+  // "plan.md#costs" leads to a place in a file, whereas "C# notes.md" is one.
+  const [file = ''] = whole.split('#', 1);
+  const path = isKnownFile(file) ? file : whole;
+  const isFile = FILE_PATH.test(path) || isSessionFileRef(path) || (RELATIVE.test(path) && isKnownFile(path));
   return isFile ? path : undefined;
 }
 

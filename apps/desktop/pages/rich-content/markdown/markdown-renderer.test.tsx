@@ -27,17 +27,19 @@ test('keeps harmless HTML without its styles, classes and handlers', () => {
   expect(page.querySelector('b')?.outerHTML).toBe('<b>bold</b>');
 });
 
-test.each([
+test.each<[string, string, string?]>([
   ['https://example.com/a', 'url'],
   ['ostral://settings', 'url'],
   ['~/notes/plan.PDF', 'file'],
   ['/home/Jörg/My plan (2).odt', 'file'],
   ['C:\\Users\\ada\\Makefile', 'file'],
   ['docs/plan.docx', 'file'],
+  ['docs/plan.md#costs', 'file', 'docs/plan.md'],
+  ['https://example.com/plan.md#costs', 'url'],
   ['example.com', 'url'],
   ['javascript:alert(1)', 'nothing'],
   ['file:///etc/passwd', 'url'],
-])('a click on a link to %s opens %s and never navigates', (target, kind) => {
+])('a click on a link to %s opens %s and never navigates', (target, kind, address = target) => {
   const opened: string[][] = [];
   render(
     <MarkdownRenderer
@@ -48,7 +50,7 @@ test.each([
     </MarkdownRenderer>,
   );
   expect(fireEvent.click(screen.getByText('link'))).toBe(false);
-  expect(opened).toEqual(kind === 'nothing' ? [] : [[kind, target]]);
+  expect(opened).toEqual(kind === 'nothing' ? [] : [[kind, address]]);
 });
 
 test('a single tilde strikes nothing out', () => {
