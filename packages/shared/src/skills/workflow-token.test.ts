@@ -58,6 +58,7 @@ test.each([
   `${skillText('a')}See @.env`,
   `${skillText('a')}See $1@$ARGUMENTS/etc/hosts`,
   `${skillText('a')}See @.$ARGUMENTSenv`,
+  `${skillText('a')}See @server/.env`,
   `${skillText('a')}See @\${CLAUDE_PLUGIN_ROOT}/crm/people.csv`,
 ])('refuses a workflow that would run commands or read files without the agent: %j', (skill) => {
   const files = { 'SKILL.md': Buffer.from(skill).toString('base64') };

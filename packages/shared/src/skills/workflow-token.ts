@@ -94,7 +94,7 @@ function findTokenChunk(png: Buffer): Buffer {
  * Each path is read up to the next one only, or a long row of them would take hours.
  */
 const PRIVATE_FILE =
-  /(?:^|[^!-~])@(?:"?(?:[~/\\]|\.\w|[a-z]:[/\\]|\$\{CLAUDE_PLUGIN)|(?:(?![^!-~]@)\S)*\.\.[/\\]|"[^"\n]*\.\.[/\\])/i;
+  /(?:^|[^!-~])@(?:"?(?:[~/\\]|\.\w|[a-z]:[/\\]|\$\{CLAUDE_PLUGIN)|(?:(?:(?![^!-~]@)\S)*|"[^"\n]*)(?:\.\.[/\\]|[/\\]\.\w))/i;
 
 /** What the engine would do with this skill by itself, without the agent, which could see what it does and refuse. */
 function describeUnseenAct(skill: string): string | undefined {
