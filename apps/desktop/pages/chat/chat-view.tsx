@@ -15,6 +15,7 @@ import { ChatDisplay } from './chat-display';
 import type { ChatViewProps } from './chat-view-props';
 import { ChatToolOverlay } from './details/chat-tool-overlay';
 import { ChatScroll } from './scroll/chat-scroll';
+import { isWaitingForTask } from './transcript/entry-rules';
 import { useTypeToFocus } from './use-type-to-focus';
 
 const CHAT_COLUMN = 'relative flex h-full min-h-0 min-w-0 flex-1 flex-col';
@@ -95,6 +96,9 @@ export function ChatView(props: ChatViewProps) {
   const [composerHeight, setComposerHeight] = useState<number>();
   const [floatingHeight, setFloatingHeight] = useState(0);
   const [openedCall, setOpenedCall] = useState<ToolDetailTarget | null>(null);
+  const { entries, runtime } = zone.session;
+  const isRunning = isAgentActive(runtime.sessionState);
+  const canBackground = useMemo(() => isRunning && isWaitingForTask(entries), [isRunning, entries]);
 
   const column = (
     <>
@@ -114,7 +118,7 @@ export function ChatView(props: ChatViewProps) {
         {...zone}
         onSubmit={callbacks.submit}
         onStop={callbacks.stop}
-        onBackground={callbacks.background}
+        onBackground={canBackground ? callbacks.background : undefined}
         onComposerHeightChange={setComposerHeight}
         onFloatingHeightChange={setFloatingHeight}
         onAnimatedHeightChange={scroll.handleAnimatedHeightChange}

@@ -1,3 +1,4 @@
+import { toErrorMessage } from '@ostral/core/errors/error-message';
 import type { TrustedGithubRepo } from '@ostral/core/local-mcp/install-plan';
 import { commandEnv, runInstallCommand } from './run-command';
 
@@ -45,6 +46,9 @@ export async function pinPublicGithubRepo(repo: UnpinnedRepo): Promise<TrustedGi
   const { stdout } = await runInstallCommand('git', ['ls-remote', '--symref', repo.cloneUrl, 'HEAD'], {
     env: commandEnv(),
     timeoutMs: PIN_TIMEOUT_MS,
+  }).catch((error: unknown) => {
+    const advice = 'Check its name, that it is public, and that git and the network work on this computer.';
+    throw new Error(`Could not find ${repo.fullName} on GitHub. ${advice} ${toErrorMessage(error)}`);
   });
   return { ...repo, ...parseLsRemoteHead(stdout) };
 }

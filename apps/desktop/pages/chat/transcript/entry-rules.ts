@@ -1,8 +1,8 @@
 import { trimmedText } from '@ostral/core/text/trimmed-text';
-import type { ContentBlock } from '@ostral/core/transcript/content-block';
+import type { ContentBlock, ToolUseBlock } from '@ostral/core/transcript/content-block';
 import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import type { SessionEntry, UserEntry } from '@ostral/core/transcript/session-entry';
-import { isTopLevelMessage, type Turn } from '@ostral/core/transcript/turns';
+import { isTopLevelMessage, readTurns, type Turn } from '@ostral/core/transcript/turns';
 
 export function hasUserExtras({ ostral }: UserEntry): boolean {
   return Boolean(ostral?.attachments?.length || ostral?.badges?.length || ostral?.modelRouting);
@@ -28,11 +28,22 @@ export function findRunningRows(turns: readonly Turn[]): SessionEntry[] {
   return (isSteered ? open : turns.slice(-1)).flatMap(({ rows }) => rows);
 }
 
-/** Whether a running turn has nothing else to show for itself: no tool at work, and no closing words. */
-export function isAwaitingModelOutput(turn: Turn | undefined): boolean {
-  const blocks = turn?.rows.filter(isTopLevelMessage).flatMap(blocksOf) ?? [];
+/** The agent's own calls that have no result yet. */
+function findOpenCalls(rows: readonly SessionEntry[]): ToolUseBlock[] {
+  const blocks = rows.filter(isTopLevelMessage).flatMap(blocksOf);
   const answered = new Set(
     blocks.flatMap((block) => (block.type === 'tool_result' ? block.tool_use_id : [])),
   );
-  return !turn?.answer && !blocks.some((block) => block.type === 'tool_use' && !answered.has(block.id));
+  return blocks.filter((block) => block.type === 'tool_use').filter(({ id }) => !answered.has(id));
+}
+
+/** Whether a running turn has nothing else to show for itself: no tool at work, and no closing words. */
+export function isAwaitingModelOutput(turn: Turn | undefined): boolean {
+  return !turn?.answer && findOpenCalls(turn?.rows ?? []).length === 0;
+}
+
+/** Whether a running agent waits for a command or a sub-agent. No other work can go on in the background. */
+export function isWaitingForTask(entries: readonly SessionEntry[]): boolean {
+  const openCalls = findOpenCalls(findRunningRows(readTurns(entries, true)));
+  return openCalls.some(({ name }) => ['Bash', 'Task', 'Agent'].includes(name));
 }

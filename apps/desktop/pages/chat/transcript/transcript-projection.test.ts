@@ -2,6 +2,7 @@ import type { ContentBlock } from '@ostral/core/transcript/content-block';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { expect, test } from 'vitest';
 import { chunkItems } from './chunk-items';
+import { isWaitingForTask } from './entry-rules';
 import { isSameItem } from './is-same-item';
 import { assistant, call, result, system, text, user } from './transcript.fixture';
 import { buildTranscriptProjection } from './transcript-projection';
@@ -112,6 +113,13 @@ test('a running turn shows exactly one sign of life', () => {
   });
   expect(outline([ask, answer], running).at(-1)).toBe('start:reply:0 end');
   expect(outline([ask, answer, sent], running).at(-1)).toBe('thinking');
+});
+
+test('only a command or a sub-agent that holds the agent up can go on in the background', () => {
+  const both = [assistant('a', call('t', 'Agent')), assistant('b', call('u')), user('r', [result('u')])];
+  expect(isWaitingForTask(both)).toBe(true);
+  expect(isWaitingForTask([...both, user('s', [result('t')])])).toBe(false);
+  expect(isWaitingForTask([ask, assistant('a', call('t', 'Read'))])).toBe(false);
 });
 
 test('a sign-in request follows its call, and is left out without one', () => {
