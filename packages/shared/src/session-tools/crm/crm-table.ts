@@ -4,14 +4,10 @@ import type { CsvTable } from '../parse-csv';
 
 type Row = CsvTable['rows'][number];
 
-const IDENTIFIER_COLUMNS = ['linkedin_url', 'website', 'email', 'domain'];
+const IDENTIFIER_COLUMNS = ['linkedinurl', 'website', 'email', 'domain'];
 
-/** The user may have written a heading anew: "LinkedIn URL" is still the column "linkedin_url". */
-const columnId = (heading: string) =>
-  heading
-    .trim()
-    .toLowerCase()
-    .replace(/[\s_-]+/g, '_');
+/** The user may have written a heading anew: "LinkedIn URL" is still the column "linkedin_url", and "E-mail" is "email". */
+const columnId = (heading: string) => heading.toLowerCase().replace(/[\s_-]+/g, '');
 
 /** The filled cells in the form in which rows are compared. */
 function comparable(row: Row): Row {
@@ -26,7 +22,7 @@ function findDedupKey(row: Row): string | undefined {
 }
 
 function wordsOfName(row: Row): string[] {
-  const names = ['name', 'full_name', 'first_name', 'last_name'].map((column) => row[column] ?? '');
+  const names = ['name', 'fullname', 'firstname', 'lastname'].map((column) => row[column] ?? '');
   const text = names
     .join(' ')
     .normalize('NFD')
@@ -44,7 +40,7 @@ const SHARED_MAILBOX =
  * differ more.
  */
 function areColleagues(one: Row, other: Row): boolean {
-  if (one.linkedin_url) return false;
+  if (one.linkedinurl) return false;
   const [words, otherWords] = [wordsOfName(one), wordsOfName(other)];
   const fewest = Math.min(words.length, otherWords.length);
   if (fewest === 0) return Boolean(one.email && other.email) && one.email !== other.email;

@@ -78,12 +78,12 @@ async function openLeads(content: string | Buffer, row: object = { name: 'Bo' })
 }
 
 test('a table whose headings the user has written anew keeps them', async () => {
-  const { saved } = await openLeads('Name,LinkedIn URL,Notes\nBo,in/bo,Call', {
+  const { saved } = await openLeads('Name,LinkedIn URL,E-mail\nBo,in/bo,', {
     name: 'Bo',
     linkedin_url: 'in/bo',
-    notes: 'Done',
+    email: 'bo@a.example',
   });
-  expect(saved.toString()).toBe('Name,LinkedIn URL,Notes\nBo,in/bo,Done');
+  expect(saved.toString()).toBe('Name,LinkedIn URL,E-mail\nBo,in/bo,bo@a.example');
 });
 
 test.each([
