@@ -27,7 +27,8 @@ export function AppToaster({ theme }: { theme: 'light' | 'dark' }) {
           // Two buttons stand below the text, which they would leave no room.
           content: '[:has(>[data-cancel])>&]:basis-full!',
           icon: 'hidden!',
-          description: 'text-muted-foreground!',
+          // What a toast quotes may be as long as a whole reply, and would hide the composer.
+          description: 'max-h-40 overflow-y-auto text-muted-foreground!',
           actionButton: 'rounded-md! [[data-cancel]+&]:ml-0!',
           closeButton: 'border-border! bg-popover-solid! text-muted-foreground!',
         },
