@@ -32,8 +32,9 @@ export function DevOAuthCallbackPortNotice({ ports, onRotate }: PortNoticeProps)
         <div className="min-w-0 grow basis-64">
           <p className="font-medium">Dev OAuth callback port is {busy ? 'busy' : 'pinned'}</p>
           <p className="text-muted-foreground text-xs leading-5">
-            Ostral Dev is using <Mono className="select-text">{ports.redirectUrl}</Mono> for Local MCP OAuth
-            callbacks. OAuth providers remember callback URLs, so Ostral rotates this stored port only when
+            Ostral Dev also takes Local MCP OAuth callbacks at{' '}
+            <Mono className="select-text">{ports.redirectUrl}</Mono>, for clients that you registered with
+            that address. OAuth providers remember callback URLs, so Ostral rotates this stored port only when
             you choose to.
           </p>
           {busy && (
