@@ -3,6 +3,7 @@ import { ChevronLeft, ChevronRight, X } from 'lucide-react';
 import { useEffect, useId, useRef } from 'react';
 import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
+import { firstClick } from '../../ui/first-click';
 import { IconButton } from '../../ui/icon-button';
 import { ownsEscape } from '../../ui/owns-escape';
 import type { QuestionResponse } from '../structured/structured-input';
@@ -15,6 +16,7 @@ import {
   chosenOptions,
   initialQuestionState,
   type QuestionAction,
+  usesDraft,
 } from './question-state';
 import { useKeptEntry } from './use-kept-entry';
 import { useQuestionPanelKeyboard } from './use-question-panel-keyboard';
@@ -112,7 +114,7 @@ export function AskUserQuestionPanel({ request, onResponse, unstyled }: AskUserQ
         >
           <ChevronRight />
         </IconButton>
-        <IconButton size="sm" label="Close without an answer" className="ml-auto" onClick={close}>
+        <IconButton size="sm" label="Close without an answer" className="ml-auto" onClick={firstClick(close)}>
           <X />
         </IconButton>
       </div>
@@ -130,8 +132,7 @@ export function AskUserQuestionPanel({ request, onResponse, unstyled }: AskUserQ
         <CustomAnswerRow
           {...rowProps(optionRows.length + 1)}
           isChosen={
-            isCustomInputActive ||
-            (isMultiSelect ? draft.trim() !== '' : state.answers[question.id]?.kind === 'custom')
+            isCustomInputActive || (usesDraft(state, question) && (!isMultiSelect || draft.trim() !== ''))
           }
           isActive={isCustomInputActive}
           draft={draft}
@@ -139,10 +140,10 @@ export function AskUserQuestionPanel({ request, onResponse, unstyled }: AskUserQ
         />
       </div>
       <div className="flex justify-end gap-2 px-1 pt-2 pb-1">
-        <Button variant="ghost" size="sm" onClick={skip}>
+        <Button variant="ghost" size="sm" onClick={firstClick(skip)}>
           Skip
         </Button>
-        <Button size="sm" onClick={() => perform(advanceAction(state))}>
+        <Button size="sm" onClick={firstClick(() => perform(advanceAction(state)))}>
           {isLast ? 'Submit answers' : 'Next'}
         </Button>
       </div>

@@ -44,6 +44,12 @@ export function chosenOptions({ answers }: State, question: UserInputQuestion): 
   return answer?.kind === 'options' ? answer.optionIndices : [];
 }
 
+/** The draft of a multi-select question counts beside its options. */
+export function usesDraft({ answers }: State, { id, multiSelect }: UserInputQuestion): boolean {
+  const kind = answers[id]?.kind;
+  return multiSelect ? kind !== 'skipped' : kind === 'custom';
+}
+
 function withAnswer(state: State, question: UserInputQuestion, answer: QuestionAnswer): State {
   return { ...state, answers: { ...state.answers, [question.id]: answer } };
 }
@@ -71,7 +77,13 @@ function selectRow(
   const focused = { ...state, focusedRowNumber: rowNumber, isCustomInputActive: false };
   if (index >= question.options.length) {
     const onCustomRow = { ...focused, isCustomInputActive: activateCustomInput };
-    return question.multiSelect ? onCustomRow : withAnswer(onCustomRow, question, { kind: 'custom' });
+    return withAnswer(
+      onCustomRow,
+      question,
+      question.multiSelect
+        ? { kind: 'options', optionIndices: chosenOptions(state, question) }
+        : { kind: 'custom' },
+    );
   }
   const chosen = question.multiSelect ? chosenOptions(state, question) : [];
   const optionIndices = chosen.includes(index)
@@ -108,13 +120,12 @@ export function askUserQuestionReducer(state: State, action: QuestionAction): St
   }
 }
 
-/** Every question gets an entry. The draft of a multi-select question counts beside its options. */
+/** Every question gets an entry. */
 export function buildAskUserQuestionAnswers(state: State): UserInputResponse['answers'] {
   return Object.fromEntries(
     state.questions.map((question) => {
       const labels = chosenOptions(state, question).map((index) => question.options[index]?.label);
-      const usesDraft = question.multiSelect || state.answers[question.id]?.kind === 'custom';
-      const texts = usesDraft ? [...labels, state.customDrafts[question.id]] : labels;
+      const texts = usesDraft(state, question) ? [...labels, state.customDrafts[question.id]] : labels;
       return [question.id, { answers: texts.flatMap((text) => text?.trim() || []) }];
     }),
   );

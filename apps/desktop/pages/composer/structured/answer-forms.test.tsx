@@ -22,6 +22,7 @@ test.each([
   [`{Enter}{Enter}${SEND}`, ['A'], []],
   [`{ArrowDown}{ArrowDown}{Enter}mine{Enter}${SEND}`, ['mine'], []],
   [`1{ArrowRight}{ArrowLeft}2${SEND}{Escape}${SEND}`, ['B'], []],
+  [`1{ArrowRight}3unsure{Escape}{Escape}${SEND}`, ['A'], []],
 ])('the keys %s answer the questions', async (keys, one, many) => {
   const onResponse = vi.fn();
   render(
@@ -31,6 +32,19 @@ test.each([
   expect(onResponse.mock.calls).toEqual([
     [{ type: 'ask_user_question', answers: { one: { answers: one }, many: { answers: many } } }],
   ]);
+});
+
+test('a double click on Next leaves the second question to the user', async () => {
+  const onResponse = vi.fn();
+  render(
+    <AskUserQuestionPanel
+      request={{ threadId: 't', requestId: 'double', questions }}
+      onResponse={onResponse}
+    />,
+  );
+  await userEvent.dblClick(screen.getByText('Next'));
+  expect(screen.getByRole('group', { name: 'many' })).toBeDefined();
+  expect(onResponse).not.toHaveBeenCalled();
 });
 
 test('closing the questions sends none of the answers that were marked', async () => {
