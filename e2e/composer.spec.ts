@@ -206,11 +206,11 @@ test('a connected app is mentioned from the @ menu', async ({ signedIn: { page }
   await notion.close();
 });
 
-test('during a turn messages queue, can be deleted or steered in, and Escape twice stops', async ({
+test('during a turn messages queue, can be deleted or steered in, and Escape twice or a double click stops', async ({
   chat,
   model,
 }) => {
-  model.script([text('Working'), stall()], [text('Steered'), stall()]);
+  model.script([text('Working'), stall()], [text('Steered'), stall()], [text('Third'), stall()]);
   await send(chat, 'Start');
   await expect(chat.getByText('Working', { exact: true })).toBeVisible();
   await send(chat, 'Unwanted');
@@ -226,6 +226,15 @@ test('during a turn messages queue, can be deleted or steered in, and Escape twi
   await expect(chat.getByText('again to interrupt')).toBeVisible();
   await chat.keyboard.press('Escape');
   await expect(chat.getByRole('button', { name: 'Send message' })).toBeVisible();
+
+  // Send and Stop take each other's place under the pointer.
+  await inputOf(chat).fill('Go on');
+  await chat.getByRole('button', { name: 'Send message' }).dblclick({ delay: 60 });
+  await expect(chat.getByText('Third', { exact: true })).toBeVisible();
+  await inputOf(chat).fill('Half a');
+  await chat.getByRole('button', { name: 'Stop', exact: true }).dblclick({ delay: 60 });
+  await expect(chat.getByRole('button', { name: 'Send message' })).toBeVisible();
+  await expect(inputOf(chat)).toHaveText('Half a');
 });
 
 test('a question is answered by keyboard, and a held write is denied, then allowed', async ({
@@ -238,7 +247,8 @@ test('a question is answered by keyboard, and a held write is denied, then allow
   mkdirSync(engineDir, { recursive: true });
   writeFileSync(join(engineDir, 'settings.json'), JSON.stringify({ permissions: { ask: ['Write'] } }));
   const options = ['Red', 'Blue'].map((label) => ({ label, description: `Paint it ${label}` }));
-  const write = () => toolUse('Write', { file_path: join(driver.home, 'colour.txt'), content: 'blue' });
+  const write = (content: string) =>
+    toolUse('Write', { file_path: join(driver.home, 'colour.txt'), content });
   model.script(
     [
       text('A line.\n\n'.repeat(40)),
@@ -246,8 +256,7 @@ test('a question is answered by keyboard, and a held write is denied, then allow
         questions: [{ question: 'Which colour?', header: 'Colour', multiSelect: false, options }],
       }),
     ],
-    write(),
-    write(),
+    [write('red'), write('blue')],
   );
   await send(chat, 'Ask me');
   const question = chat.getByRole('group', { name: 'Which colour?' });
@@ -257,15 +266,20 @@ test('a question is answered by keyboard, and a held write is denied, then allow
   await chat.keyboard.press('Enter');
   await chat.getByRole('button', { name: 'Deny' }).waitFor();
   await audit(chat, 'a permission request', 'main');
-  await chat.getByRole('button', { name: 'Deny' }).click();
-  await expect.poll(() => model.turns.length).toBe(3);
-  await chat.getByRole('button', { name: 'Allow', exact: true }).last().click();
+  const denied = chat.getByRole('button', { name: 'Deny' });
+  // The second request takes the first one's place, and a double click must not answer it unread.
+  await denied.dblclick({ delay: 60 });
+  await expect(async () => {
+    await chat.getByRole('button', { name: 'Allow', exact: true }).click({ timeout: 2000 });
+    await expect(denied).toBeHidden({ timeout: 500 });
+  }).toPass();
   // The chat is still followed after the forms have come and gone.
   await expect(chat.getByText('Done.')).toBeInViewport();
 
   expect(model.turns.slice(1, 3).flatMap(lastToolResults)).toEqual([
     expect.stringContaining('Blue'),
     expect.stringMatching(/denied/i),
+    expect.stringContaining('created'),
   ]);
   expect(readFileSync(join(driver.home, 'colour.txt'), 'utf8')).toBe('blue');
 });

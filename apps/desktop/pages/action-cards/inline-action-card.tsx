@@ -1,8 +1,8 @@
 import type { ActionCard, CardParams } from '@ostral/action-cards-core/action-card';
 import { useState } from 'react';
 import { invalidateResource } from '../stores/data/data-store';
+import { isDoublePress } from '../ui/double-press';
 import { type ActionCardHandlers, bindCardHandlers, forgetSentCard } from './card-handlers';
-import { isDoublePress } from './double-press';
 import { renderActionCard } from './render-action-card';
 
 /** A card in the flow of a page. It starts open, and has no keyboard shortcut. */

@@ -1,7 +1,7 @@
 import type { ActionCard, CardParams } from '@ostral/action-cards-core/action-card';
 import { memo, useEffect, useRef, useState } from 'react';
+import { isDoublePress } from '../../ui/double-press';
 import { bindCardHandlers, forgetSentCard, isSendStarted, useActionCardHandlers } from '../card-handlers';
-import { isDoublePress } from '../double-press';
 import { renderActionCard } from '../render-action-card';
 import { useCardsShownIn, useSessionActionCards } from '../use-session-action-cards';
 import { ActionCardTrayLayout } from './action-card-tray-layout';

@@ -4,6 +4,7 @@ import { useRef, useState } from 'react';
 import { CompactMarkdown } from '../../rich-content/markdown/markdown-renderer';
 import { appToast } from '../../ui/app-toast';
 import { Button } from '../../ui/button';
+import { submitOnFirstClick } from '../../ui/first-click';
 import { TextArea } from '../../ui/text-area';
 import { useKeptEntry } from '../questions/use-kept-entry';
 import { CollapsedChip } from './collapsed-chip';
@@ -82,7 +83,12 @@ export function InlineQuestionChip({
             <Button variant="ghost" size="sm" onClick={() => setExpanded(false)}>
               Collapse
             </Button>
-            <Button type="submit" size="sm" disabled={isSending || answer.trim() === ''}>
+            <Button
+              type="submit"
+              size="sm"
+              disabled={isSending || answer.trim() === ''}
+              onClick={submitOnFirstClick}
+            >
               <Send className="size-3.5" />
               Send answer
             </Button>

@@ -1,7 +1,9 @@
 import type { PermissionRequest } from '@ostral/core/agent/permission-request';
 import { FilePen, FileSearch, Plug, ShieldAlert, Terminal } from 'lucide-react';
+import { useState } from 'react';
 import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
+import { isDoublePress } from '../../ui/double-press';
 import type { PermissionDecision } from './structured-input';
 
 const LOOKS = {
@@ -22,8 +24,12 @@ interface PermissionRequestCardProps {
 export function PermissionRequestCard({ request, onResponse, unstyled }: PermissionRequestCardProps) {
   const { requestId, description, detail } = request;
   const { title, Icon } = LOOKS[request.type];
-  const decide = (decision: PermissionDecision['decision']) =>
-    onResponse({ type: 'permission_request', requestId, decision });
+  const [openedAt] = useState(() => performance.now());
+
+  function decide(decision: PermissionDecision['decision']): void {
+    // It was meant for the request before this one, or for the Stop button that was here.
+    if (!isDoublePress(openedAt)) onResponse({ type: 'permission_request', requestId, decision });
+  }
 
   return (
     <fieldset

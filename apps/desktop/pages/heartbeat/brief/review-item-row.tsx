@@ -3,6 +3,7 @@ import type { ReviewItem } from '@ostral/core/tasks/review-item';
 import { Inbox } from 'lucide-react';
 import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
+import { firstClick } from '../../ui/first-click';
 import { AppSourceIcon } from '../../ui/icons/app-source-icon';
 
 export function ReviewItemIcon({ integration }: { integration: IntegrationListItem | undefined }) {
@@ -43,7 +44,7 @@ export function ReviewItemRow({ item, integration, busy, onDismiss, onTurnIntoTo
           size="xs"
           aria-label={`Dismiss ${item.title}`}
           disabled={busy}
-          onClick={onDismiss}
+          onClick={firstClick(onDismiss)}
         >
           Dismiss
         </Button>

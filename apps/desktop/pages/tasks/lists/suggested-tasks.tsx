@@ -6,6 +6,7 @@ import { useDataStore } from '../../stores/data/data-state';
 import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
 import { CollapsibleSection } from '../../ui/collapsible-section';
+import { firstClick } from '../../ui/first-click';
 import { taskActions } from '../actions/task-actions';
 import { previewOf, taskDisplayTitle } from '../model/task-text';
 
@@ -43,7 +44,7 @@ function SuggestedTaskRow({ task }: { task: TodoTask }) {
         size="xs"
         aria-label={`Accept ${title}`}
         disabled={isBusy}
-        onClick={() => decide('accept')}
+        onClick={firstClick(() => void decide('accept'))}
       >
         Accept
       </Button>
@@ -52,7 +53,7 @@ function SuggestedTaskRow({ task }: { task: TodoTask }) {
         size="xs"
         aria-label={`Dismiss ${title}`}
         disabled={isBusy}
-        onClick={() => decide('dismiss')}
+        onClick={firstClick(() => void decide('dismiss'))}
       >
         Dismiss
       </Button>
