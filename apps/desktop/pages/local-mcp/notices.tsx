@@ -32,10 +32,9 @@ export function DevOAuthCallbackPortNotice({ ports, onRotate }: PortNoticeProps)
         <div className="min-w-0 grow basis-64">
           <p className="font-medium">Dev OAuth callback port is {busy ? 'busy' : 'pinned'}</p>
           <p className="text-muted-foreground text-xs leading-5">
-            Ostral Dev also takes Local MCP OAuth callbacks at{' '}
-            <Mono className="select-text">{ports.redirectUrl}</Mono>, for clients that you registered with
-            that address. OAuth providers remember callback URLs, so Ostral rotates this stored port only when
-            you choose to.
+            Ostral Dev also listens at <Mono className="select-text">{ports.redirectUrl}</Mono> for Local MCP
+            OAuth callbacks. The sign-ins that you start here return through another port, which stays the
+            same.
           </p>
           {busy && (
             <p className="text-destructive-text text-xs leading-5">
