@@ -40,18 +40,6 @@ function withBoxAsText({ tokens = [], ...item }: MarkdownToken): MarkdownToken {
  * item holds with each edit. This reads them like the others.
  */
 const NumberedList = OrderedList.extend({
-  // "1986. A good year" is a list too. The edge of the page would cut its number off.
-  addAttributes() {
-    const { start, ...others } = this.parent?.() ?? {};
-    const renderHTML = (attributes: Record<string, unknown>) => {
-      const { length } = String(attributes.start);
-      return {
-        start: attributes.start,
-        ...(length > 2 && { style: `padding-inline-start: calc(${length}ch + 1em)` }),
-      };
-    };
-    return { ...others, start: { ...start, renderHTML } };
-  },
   markdownTokenizer: { name: 'orderedList', level: 'block', start: () => -1, tokenize: () => undefined },
   parseMarkdown: ({ ordered, start, items = [] }, { parseChildren }) =>
     ordered
