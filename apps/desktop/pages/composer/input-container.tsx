@@ -1,6 +1,7 @@
 import { AnimatePresence, motion, useIsPresent } from 'motion/react';
-import { memo, type ReactNode, useEffect, useRef } from 'react';
+import { type KeyboardEvent, memo, type ReactNode, useEffect, useRef } from 'react';
 import { cn } from '../ui/cn';
+import { isDoublePress } from '../ui/double-press';
 import { isFocusFree } from '../ui/focus-rest';
 import type { FreeformInputProps } from './composer-props';
 import { FreeformInput } from './freeform-input';
@@ -50,15 +51,25 @@ export const InputContainer = memo(function InputContainer({
 
   // Once a form is answered the user can type on, unless they have moved elsewhere meanwhile.
   const hadForm = useRef(false);
+  const formLeftAt = useRef(Number.NEGATIVE_INFINITY);
   useEffect(() => {
+    if (hadForm.current && !requestId) formLeftAt.current = performance.now();
     if (hadForm.current && !requestId && (isFocusFree() || boxRef.current?.contains(document.activeElement)))
       inputRef.current?.focus();
     hadForm.current = requestId !== undefined;
   }, [requestId, inputRef, boxRef]);
 
+  /** A second Enter was meant for the form, and would send the draft that has come back in its place. */
+  function dropSecondEnter(event: KeyboardEvent): void {
+    if (event.key !== 'Enter' || !isDoublePress(formLeftAt.current)) return;
+    event.preventDefault();
+    event.stopPropagation();
+  }
+
   return (
     <div
       ref={boxRef}
+      onKeyDownCapture={dropSecondEnter}
       className={cn(
         'input-container relative flex flex-col overflow-clip',
         !structuredInput && 'justify-end',

@@ -1,0 +1,35 @@
+import { screen } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
+import { MotionGlobalConfig } from 'motion/react';
+import { expect, test, vi } from 'vitest';
+import { installBridge } from '../bridge-client/bridge.fixture';
+import { render } from '../ui/render.fixture';
+import { EscapeInterruptProvider } from './escape-interrupt';
+import { InputContainer } from './input-container';
+
+test('one Enter too many after an answer does not send the draft that comes back', async () => {
+  installBridge({});
+  MotionGlobalConfig.skipAnimations = true;
+  const onSubmit = vi.fn();
+  const questions = [{ id: 'q', header: '', question: 'Now?', options: [{ label: 'Yes', description: '' }] }];
+  const data = { requestId: 'r', sessionId: 's', threadId: 't', turnId: '', itemId: '', questions };
+  const form = {
+    state: { type: 'ask_user_question' as const, data },
+    onResponse: async () => true,
+    onBrowserWaitContinue: vi.fn(),
+  };
+  const box = (structuredInput?: typeof form) => (
+    <EscapeInterruptProvider>
+      <InputContainer inputValue="Half a" onSubmit={onSubmit} structuredInput={structuredInput} />
+    </EscapeInterruptProvider>
+  );
+  const { rerender } = render(box(form));
+  rerender(box());
+  const input = await screen.findByRole('textbox', { name: 'Message' });
+  input.focus();
+  await userEvent.keyboard('{Enter}');
+  expect(onSubmit).not.toHaveBeenCalled();
+  await new Promise((resolve) => setTimeout(resolve, 700));
+  await userEvent.keyboard('{Enter}');
+  expect(onSubmit).toHaveBeenCalledOnce();
+});
