@@ -4,6 +4,7 @@ import type { ReactNode } from 'react';
 import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
 import { ColorPill } from '../../ui/color-pill';
+import { firstClick } from '../../ui/first-click';
 import { Spinner } from '../../ui/spinner';
 import { SourceIcon } from '../source-icon';
 
@@ -78,7 +79,7 @@ function pendingContent({
         </>
       ),
       rightSlot: (
-        <Button {...button} disabled={cancelling} onClick={onCancel}>
+        <Button {...button} disabled={cancelling} onClick={firstClick(onCancel)}>
           {cancelling && <Spinner />}
           {cancelling ? 'Cancelling' : 'Cancel'}
         </Button>
@@ -88,7 +89,7 @@ function pendingContent({
   return {
     description: error || 'Connect this app so that Ostral can continue',
     rightSlot: interactionState !== 'inactive' && (
-      <Button {...button} disabled={interactionState === 'coolingDown'} onClick={onAuthorize}>
+      <Button {...button} disabled={interactionState === 'coolingDown'} onClick={firstClick(onAuthorize)}>
         Connect
       </Button>
     ),
