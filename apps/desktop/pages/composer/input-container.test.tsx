@@ -1,4 +1,4 @@
-import { screen } from '@testing-library/react';
+import { fireEvent, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { MotionGlobalConfig } from 'motion/react';
 import { expect, test, vi } from 'vitest';
@@ -29,7 +29,7 @@ test('one Enter too many after an answer does not send the draft that comes back
   input.focus();
   await userEvent.keyboard('{Enter}');
   expect(onSubmit).not.toHaveBeenCalled();
-  await new Promise((resolve) => setTimeout(resolve, 700));
+  fireEvent.input(input, { target: { textContent: 'Half a thought' } });
   await userEvent.keyboard('{Enter}');
   expect(onSubmit).toHaveBeenCalledOnce();
 });

@@ -70,6 +70,10 @@ export const InputContainer = memo(function InputContainer({
     <div
       ref={boxRef}
       onKeyDownCapture={dropSecondEnter}
+      // What the user has typed since is theirs to send.
+      onInput={() => {
+        formLeftAt.current = Number.NEGATIVE_INFINITY;
+      }}
       className={cn(
         'input-container relative flex flex-col overflow-clip',
         !structuredInput && 'justify-end',
