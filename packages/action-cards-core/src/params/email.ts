@@ -33,7 +33,7 @@ export const gmailSendBodySchema = emailBodySchema('Gmail').extend({
 });
 
 export const outlookSendBodySchema = emailBodySchema('Outlook').extend({
-  /** Who gets a reply to the user's own message. */
+  /** Who gets a reply. */
   toOverride: z.string().optional(),
 });
 

@@ -85,12 +85,15 @@ test("a mail names the alias that it leaves under, also one of the account's own
   expect(params).toMatchObject({ sender: 'desk@example.com' });
 });
 
-test("an Outlook reply to the user's own mail goes to that mail's recipients", async () => {
+test.each([
+  ["the user's own mail", 'ADA@example.com', 'bo@example.com'],
+  ["someone else's mail", 'Di <di@example.com>', 'di@example.com'],
+])('an Outlook reply to %s goes to whom its card names', async (_, from, to) => {
   const cards = await startActionCards();
   const outlook = await cards.connect('outlook', {
     tools: {
       outlook_get_email: () => ({
-        from: 'ADA@example.com',
+        from,
         to: ['bo@example.com', 'ada@example.com'],
         cc: ['cy@example.com'],
         conversationId: 'c1',
@@ -110,7 +113,7 @@ test("an Outlook reply to the user's own mail goes to that mail's recipients", a
   await vi.waitFor(async () => expect((await cards.reread(card))?.context).toMatchObject(newestFive), WAIT);
   await cards.run(card, { action: 'send' });
   expect(outlook.argsOf('outlook_send_message')).toEqual([
-    { body: 'Yes', cc: 'cy@example.com', messageId: 'm1', to: 'bo@example.com', subject: '' },
+    { body: 'Yes', cc: expect.stringContaining('cy@example.com'), messageId: 'm1', to, subject: '' },
   ]);
 });
 

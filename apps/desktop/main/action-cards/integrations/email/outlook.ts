@@ -80,10 +80,11 @@ const outlook: EmailProvider = {
     const isSelfReply = headerAddresses(headers.from).some(isOwn);
     // Outlook would address a reply to the user's own message to the user.
     const others = isSelfReply ? headerAddresses(headers.to).filter((address) => !isOwn(address)) : [];
+    // Named to Outlook too: left to itself, it follows a Reply-To header, which it does not tell and no card shows.
+    const addressees = others.length > 0 ? others : headerAddresses(headers.from);
     return {
       cc: mergeReplyAllCc(currentCc, headers, own, isSelfReply),
-      toOverride: others.join(', ') || undefined,
-      replyAddressees: headerAddresses(headers.from).join(', ') || undefined,
+      toOverride: addressees.join(', ') || undefined,
     };
   },
 
