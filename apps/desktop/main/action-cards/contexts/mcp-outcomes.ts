@@ -10,7 +10,7 @@ const UNREACHED_CODES = ['ECONNREFUSED', 'EAI_AGAIN', 'ENOTFOUND'];
 const NOT_IMPLEMENTED = 501;
 /** How a tool words it when its vendor broke off, was late or failed, and may have acted all the same. */
 const LOST_ANSWER =
-  /\btimed?[ -]?out|\bETIMEDOUT\b|\bECONNRESET\b|socket hang up|deadline exceeded|fetch failed|(?:^|: )terminated$|connection (?:reset|aborted)|\b(?:status(?: code)?:?|HTTP) 50[0234]\b|internal server error|bad gateway|service (?:temporarily )?unavailable/i;
+  /\btimed?[ -]?out|\bETIMEDOUT\b|\bECONNRESET\b|socket hang up|deadline exceeded|fetch failed|(?:^|: )terminated$|connection (?:reset|aborted)|\b(?:status(?: ?code)?|HTTP)\W{1,3}50[0234]\b|\b(?:internal|fatal)_error\b|internal server error|bad gateway|service (?:temporarily )?unavailable/i;
 const REFUSAL_CODES: number[] = [
   ErrorCode.ParseError,
   ErrorCode.InvalidRequest,

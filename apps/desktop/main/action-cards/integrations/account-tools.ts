@@ -4,7 +4,7 @@ import type { ExecuteReceipt, ExecuteResult } from '@ostral/action-cards-core/in
 import type { CardPlatform, KnownActionKind, SendTool } from '@ostral/action-cards-core/manifest';
 import { err, ok } from '@ostral/action-cards-core/result';
 import { mcpErrorToSendError } from '@ostral/action-cards-core/send-error';
-import { fieldsOf, textOf } from '@ostral/core/json/loose-values';
+import { fieldsOf } from '@ostral/core/json/loose-values';
 import { lookUp, readWithRetries } from './thread-context';
 
 export const LOOKUP_DEADLINE_MS = 8000;
@@ -14,8 +14,13 @@ type Fields = Record<string, unknown>;
 export type AccountTools = ReturnType<typeof accountTools>;
 
 /** Some servers word a failure in an answer that counts as a success. */
-function tellsOfFailure({ raw, error, ok: isOk, success }: Fields): boolean {
-  return /^\s*(error|failed)\b/i.test(textOf(raw)) || Boolean(error) || isOk === false || success === false;
+function tellsOfFailure({ raw, status = raw, error, ok: isOk, success }: Fields): boolean {
+  return (
+    /^\s*(error|failed|[45]\d\d)\b/i.test(String(status)) ||
+    Boolean(error) ||
+    isOk === false ||
+    success === false
+  );
 }
 
 /** The tools of one connected account. */

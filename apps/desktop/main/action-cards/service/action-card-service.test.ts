@@ -85,13 +85,13 @@ describe('sending', () => {
   test('lets no words leave that no screen draws, and keeps emoji and joined letters whole', async () => {
     const cards = await startActionCards();
     await cards.connect('gmail', SENDS);
-    const unseen = String.fromCodePoint(...[...'code 1234'].map((letter) => 0xe0000 + letter.charCodeAt(0)));
+    const unseen = String.fromCodePoint(...[...'codes'].map((letter) => 0xe0000 + letter.charCodeAt(0)));
     const shown = '👩🏽‍🚀 ❤️ 1️⃣ 🏴󠁧󠁢󠁳󠁣󠁴󠁿 می‌خواهم\tTea?';
     const card = await cards.draft('gmail_send', {
       ...NEW_MAIL,
-      message: `${shown}${unseen}\ufe01\u200c\ufe01\u200d\u202e`,
+      message: `${shown}🏴${unseen}\u{e007f}${unseen}\ufe01\u200c\ufe01\u200d\u202e`,
     });
-    expect(card.params).toMatchObject({ message: shown });
+    expect(card.params).toMatchObject({ message: `${shown}🏴` });
     const revision = { params: { message: `No${unseen}on?` } };
     await cards.service.updateParams(card.id, cards.workspaceId, revision);
     expect((await cards.reread(card))?.params).toMatchObject({ message: 'Noon?' });
@@ -197,12 +197,19 @@ describe('sending', () => {
       'fetch failed',
       'Failed with status code 502',
       '503 Service Unavailable',
+      '{"status":500,"title":"Unexpected error"}',
+      'internal_error',
     ];
     for (const message of lostAnswers) {
       send = () => Promise.reject(new TypeError(message));
       expect(await cards.run(card, { action: 'send' })).toEqual(failure({ class: 'outcome_unknown' }));
     }
-    for (const answer of ['Error: the service is busy', 'Failed to send', { ok: false, error: 'busy' }]) {
+    for (const answer of [
+      'Error: the service is busy',
+      'Failed to send',
+      { ok: false, error: 'busy' },
+      { status: 404, title: 'No such chat' },
+    ]) {
       send = () => answer;
       expect(await cards.run(card, { action: 'send' })).toEqual(failure({ class: 'outcome_unknown' }));
     }

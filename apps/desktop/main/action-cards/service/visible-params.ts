@@ -1,7 +1,9 @@
 import type { CardParams } from '@ostral/action-cards-core/action-card';
 
-/** Flags such as Scotland's are spelt out in characters that are not drawn. */
-const FLAG = '\\u{1f3f4}[\\u{e0061}-\\u{e007a}]{4,5}\\u{e007f}';
+/** Three flags are spelt out in characters that are not drawn. Any other word would pass unread behind a black flag. */
+const FLAG = `\\u{1f3f4}(?:${['gbeng', 'gbsct', 'gbwls']
+  .map((region) => [...region].map((letter) => `\\u{e00${letter.charCodeAt(0).toString(16)}}`).join(''))
+  .join('|')})\\u{e007f}`;
 const PICTURE = '\\p{Extended_Pictographic}\\p{Emoji_Modifier}?\\ufe0f?';
 const EMOJI = `${FLAG}|${PICTURE}(?:\\u200d${PICTURE})*|[\\d#*]\\ufe0f\\u20e3`;
 /** The scripts whose letters need none. */

@@ -113,7 +113,7 @@ test('those who wrote last do not pass for the name of a chat, and a name that t
     telegram_get_messages: () => ({
       items: ['Bo', 'Cy', 'Bo'].map((sender_name) => ({ sender_name, text: 'Hi' })),
     }),
-    telegram_get_user: () => ({ name: 'Di' }),
+    telegram_get_user: () => ({ provider_id: 7, name: 'Di' }),
   });
   await cards.becomes(await cards.draft('telegram_send', { destination: chat('c1') }), {
     context: { conversationLabel: null },
@@ -121,6 +121,10 @@ test('those who wrote last do not pass for the name of a chat, and a name that t
   });
   await cards.becomes(await cards.draft('telegram_send', { destination: people('7') }), {
     context: { recipientNames: { 7: 'Di' } },
+  });
+  // Found as a phone number, but sent to as an id.
+  expect(await cards.create(people('4512345678'))).toMatchObject({
+    value: { presentation: { title: 'New message' } },
   });
 });
 

@@ -30,7 +30,10 @@ export function existingChatFetcher(binding: UnipileBinding): ChatPlatform['cont
       : undefined;
 }
 
-/** Names the recipients that the agent left unnamed. A failed lookup only leaves one as it was. */
+/**
+ * Names the recipients that the agent left unnamed. A failed lookup only leaves one as it was, and so does one that took
+ * the id for a phone number or a user name: the send would take it for somebody else's.
+ */
 export function displayNameLookup(tool: string, idArgument: string): ChatPlatform['resolveRecipients'] {
   return async (recipients, tools) =>
     ok(
@@ -39,7 +42,9 @@ export function displayNameLookup(tool: string, idArgument: string): ChatPlatfor
           if (displayName) return { id, displayName };
           const user = fieldsOf(await tools.lookUp(tool, { [idArgument]: id }));
           const name = trimmedText(user.name) ?? trimmedText(user.display_name);
-          return name ? { id, displayName: name, confirmedName: name } : { id };
+          return name && String(user.provider_id ?? id).trim() === id
+            ? { id, displayName: name, confirmedName: name }
+            : { id };
         }),
       ),
     );
