@@ -148,9 +148,12 @@ const APP: Omit<IntegrationListItem, 'id'> = {
   keywords: [],
 };
 
-test.each(['slack_send', 'gmail_send'])(
+test.each([
+  ['slack_send', 'ada@example.com', 'ada@example.com (account 2)'],
+  ['gmail_send', 'ada@work.example', 'ada@work.example'],
+])(
   'a %s card names the one of several accounts that it leaves from, and waits for a switch',
-  async (kind) => {
+  async (kind, second, shown) => {
     const [slug = ''] = kind.split('_');
     const only = card('one', {
       kind,
@@ -158,15 +161,15 @@ test.each(['slack_send', 'gmail_send'])(
       params: { destination: { mode: 'new_thread', to: 'bo@example.com', subject: 'Lunch' }, message: 'Hi' },
     });
     showTray(only);
-    const accounts = ['ada@example.com', 'ada@work.example'].map((label, accountIndex) => ({
-      id: label,
+    const accounts = ['ada@example.com', second].map((label, accountIndex) => ({
+      id: String(accountIndex),
       accountIndex,
       label,
       state: 'connected' as const,
     }));
     act(() => useDataStore.setState({ integrations: [{ ...APP, id: slug, connectedAccounts: accounts }] }));
     shortcut();
-    expect(screen.getByRole('region', { name: / card$/ }).textContent).toContain('Fromada@work.example');
+    expect(screen.getByRole('region', { name: / card$/ }).textContent).toContain(`From${shown}`);
     await waitFor(() => expect(button('Send').disabled).toBe(false));
     act(() => cardDrafts.setAccountSwitch(only.id, { to: slug }));
     expect(button('Send').disabled).toBe(true);

@@ -6,11 +6,20 @@ import { useIntegrations } from '../../stores/data/data-hooks';
 export function useAccountOptions(accountSlug: AccountSlug) {
   const { slug } = readDisplaySlug(accountSlug);
   const accounts = useIntegrations().data.find(({ id }) => id === slug)?.connectedAccounts ?? [];
-  const options = accounts.map(({ accountIndex, label, accountLabel, selfIdentifiers, state }) => ({
-    value: toDisplaySlug(slug, accountIndex),
-    label: label ?? accountLabel ?? selfIdentifiers?.[0] ?? `Account ${accountIndex + 1}`,
-    disconnected: state === 'auth_required' || state === 'pending',
-  }));
+  const names = accounts.map(
+    ({ accountIndex, label, accountLabel, selfIdentifiers }) =>
+      label ?? accountLabel ?? selfIdentifiers?.[0] ?? `Account ${accountIndex + 1}`,
+  );
+  const options = accounts.map(({ accountIndex, state }, index) => {
+    const name = names[index] ?? '';
+    // Somebody can be in two workspaces with one address.
+    const isShared = names.indexOf(name) !== names.lastIndexOf(name);
+    return {
+      value: toDisplaySlug(slug, accountIndex),
+      label: isShared ? `${name} (account ${accountIndex + 1})` : name,
+      disconnected: state === 'auth_required' || state === 'pending',
+    };
+  });
   return options.some(({ value }) => value === accountSlug)
     ? options
     : [{ value: accountSlug, label: accountSlug, disconnected: true }, ...options];
