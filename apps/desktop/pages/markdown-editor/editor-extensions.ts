@@ -40,11 +40,20 @@ function withBoxAsText({ tokens = [], ...item }: MarkdownToken): MarkdownToken {
  * item holds with each edit. This reads them like the others.
  */
 const NumberedList = OrderedList.extend({
+  // As they were written: the list counts on from its first, whatever the others are.
+  addAttributes() {
+    return { ...this.parent?.(), numbers: { default: [], rendered: false } };
+  },
   markdownTokenizer: { name: 'orderedList', level: 'block', start: () => -1, tokenize: () => undefined },
-  parseMarkdown: ({ ordered, start, items = [] }, { parseChildren }) =>
-    ordered
-      ? { type: 'orderedList', attrs: { start }, content: parseChildren(items.map(withBoxAsText)) }
-      : [],
+  parseMarkdown({ ordered, start, items = [] }, { parseChildren }) {
+    if (!ordered) return [];
+    const numbers = items.map(({ raw = '' }) => /\d+/.exec(raw)?.[0]);
+    return {
+      type: 'orderedList',
+      attrs: { start, numbers },
+      content: parseChildren(items.map(withBoxAsText)),
+    };
+  },
 });
 
 /** The library drops the marks of what stands below a task's first line. */

@@ -38,6 +38,8 @@ test.each([
 
 test.each([
   '1. Bring\n1234. cake',
+  '1. Bring\n1.\n1.\n23. cake',
+  '22. Bring\n3. cake',
   'Lunch&#xE0063;&#xE006F;?',
   '[[plan](https://a.example)](https://b.example)',
 ])('notices what the editor does not draw of %j', (markdown) => expect(load(markdown).isWhole()).toBe(false));

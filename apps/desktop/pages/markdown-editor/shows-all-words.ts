@@ -7,8 +7,8 @@ const UNDRAWN = /[\p{Cc}\p{Default_Ignorable_Code_Point}]/gu;
 /** What sets off words in Markdown. */
 const SIGNS = /[\s!-/:-@[-`{-~]/g;
 const TEXT_SIGNS = /[*_`\\]/g;
-/** A ticked box, a blank, and the number that every item of a list may have. */
-const WORDLESS = /\[x\]|&nbsp;|1(?<=^[\s>+-]*1)(?=[.)]\s)/gim;
+/** A ticked box, and a blank. */
+const WORDLESS = /\[x\]|&nbsp;/gi;
 /** A link whose text is its address, which is drawn once. */
 const BARE_LINK = /\[([^[\]]+)\]\((?:mailto:|http:\/\/)?\1\)/g;
 
@@ -17,7 +17,7 @@ function drawnText(doc: Node): string {
   const drawn: string[] = [];
   doc.descendants((node, _position, parent, index) => {
     const { type, attrs, text = '', marks } = node;
-    if (parent?.type.name === 'orderedList') drawn.push(`${parent.attrs.start + index}`);
+    if (parent?.type.name === 'orderedList') drawn.push(parent.attrs.numbers[index]);
     if (type.name === 'codeBlock') drawn.push(attrs.language ?? '');
     if (type.name === 'image') drawn.push(attrs.source);
     drawn.push(text);
@@ -28,8 +28,20 @@ function drawnText(doc: Node): string {
   return drawn.join('').replace(UNDRAWN, '');
 }
 
+/** A list counts on from its first number, but each of its items may have the number 1. */
+function drawsListNumbers(doc: Node): boolean {
+  let areDrawn = true;
+  doc.descendants((_node, _position, parent, index) => {
+    if (parent?.type.name !== 'orderedList') return;
+    const { start, numbers } = parent.attrs;
+    areDrawn &&= ['1', `${start + index}`].includes(numbers[index]);
+  });
+  return areDrawn;
+}
+
 /** False where words of the Markdown are nowhere to be seen, whatever the reason. */
 export function showsAllWords(doc: Node, markdown: string): boolean {
+  if (!drawsListNumbers(doc)) return false;
   const drawn = drawnText(doc);
   const written = markdown
     .replace(TEXT_SIGNS, '')
