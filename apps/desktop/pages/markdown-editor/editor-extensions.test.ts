@@ -92,3 +92,11 @@ test.each([
   editor.view.dispatch(editor.state.tr.insertText('(https://a.example/x) or http://b.example.'));
   expect([...editor.view.dom.querySelectorAll('a')].map((link) => link.textContent)).toEqual(expected);
 });
+
+test.each(['*a ', '_*a ', 'a\n\n'])(
+  '50 kB of %j do not keep the window busy',
+  { timeout: 10_000 },
+  (text) => {
+    load(text.repeat(50_000 / text.length));
+  },
+);

@@ -66,11 +66,16 @@ const Task = TaskItem.extend({
   },
 });
 
-/** The library would cut the paragraph "\- [ ] text" behind its backslash. It finds a list on a line of its own anyway. */
+const { markdownTokenizer: taskTokenizer } = TaskList.config;
+
 const Tasks = TaskList.extend({
-  markdownTokenizer: TaskList.config.markdownTokenizer && {
-    ...TaskList.config.markdownTokenizer,
+  markdownTokenizer: taskTokenizer && {
+    ...taskTokenizer,
+    // The library would cut the paragraph "\- [ ] text" behind its backslash. It finds a list on a line of its own anyway.
     start: () => -1,
+    // At every block the library splits all that follows into lines, which takes it minutes where there are many.
+    tokenize: (source, ...rest) =>
+      /^\s*[-+*]\s+\[/.test(source) ? taskTokenizer.tokenize(source, ...rest) : undefined,
   },
 });
 

@@ -24,6 +24,22 @@ const SingleTildeAsText = Extension.create({
   },
 });
 
+/** For each mark the parser searches all that follow in the paragraph, which takes it minutes where there are many. */
+const CROWDED_MARK = /^(?:\*+|_+|~+)(?=(?:[^*_~]*[*_~]){1000})/;
+
+const CrowdedMarkAsText = Extension.create({
+  name: 'crowdedMarkAsText',
+  markdownTokenizer: {
+    name: 'crowdedMarkAsText',
+    level: 'inline',
+    start: () => -1,
+    tokenize(source) {
+      const raw = CROWDED_MARK.exec(source)?.[0];
+      return raw === undefined ? undefined : { type: 'text', raw, text: raw };
+    },
+  },
+});
+
 function blockAsText(markdownTokenName: string) {
   return Extension.create({
     name: `${markdownTokenName}AsText`,
@@ -66,6 +82,7 @@ const TextlessLinkAsText = Extension.create({
 export const LITERAL_MARKUP = [
   InlineTagAsText,
   SingleTildeAsText,
+  CrowdedMarkAsText,
   TextlessLinkAsText,
   blockAsText('html'),
   LinkDefinition,
