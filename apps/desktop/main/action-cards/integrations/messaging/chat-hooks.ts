@@ -43,8 +43,8 @@ export interface ChatPlatform {
   rejectChatId?(chatId: string): string | null;
   /** Names or checks the recipients of a new conversation. Needs a connected account. */
   resolveRecipients?(recipients: MessagingRecipientRef[], tools: AccountTools): Promise<ResolvedRecipients>;
-  /** Who can be reached depends on the account, so every edit resolves the recipients again or parks the card. */
-  resolvesOnEdit?: boolean;
+  /** Who can be reached depends on the account, so a switch resolves the recipients again or parks the card. */
+  resolvesOnSwitch?: boolean;
   contextFetcher?(
     destination: MessagingDestination,
     tools: AccountTools,
@@ -139,7 +139,7 @@ export async function switchChatAccount(
       `accountSlug switch for ${platform.kind} requires a new_conversation destination; existing ${chatIdNoun} IDs are account-scoped.`,
     );
   }
-  if (!platform.resolvesOnEdit)
+  if (!platform.resolvesOnSwitch)
     return ok({ params: current, accountSlug: found.value.slug, resolutionReason: 'user_override' });
 
   const checked = checkDestination(platform, current.destination);
@@ -165,9 +165,7 @@ async function changeDestination(
     return validationFailed(`${platform.kind} destination edit requires a routed account on the anchor.`);
   const found = await findSwitchedAccount(context.accounts, platform.accountKind, context.accountSlug);
   if (!found.ok) return found;
-  const resolved = platform.resolvesOnEdit
-    ? await resolveDestination(platform, checked.value, found.value, context)
-    : ok({ destination: checked.value });
+  const resolved = await resolveDestination(platform, checked.value, found.value, context);
   if (!resolved.ok) return resolved;
   return ok({
     ...rerouteTo(found.value, { ...current, destination: resolved.value.destination }),

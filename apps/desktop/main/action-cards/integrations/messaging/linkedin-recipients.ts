@@ -28,6 +28,18 @@ async function lookUpProfile({ id, displayName }: MessagingRecipientRef, tools: 
   });
 }
 
+/** Anybody can be invited, so this only says who it is. */
+export async function nameInvitees(
+  recipients: MessagingRecipientRef[],
+  tools: AccountTools,
+): Promise<ResolvedRecipients> {
+  const named = recipients.map(async (recipient) => {
+    const profile = await lookUpProfile(recipient, tools);
+    return profile.id === recipient.id ? profile : recipient;
+  });
+  return ok(await Promise.all(named));
+}
+
 /** LinkedIn starts a conversation only with first-degree connections, and only by their provider ids. */
 export async function normalizeNewConversationForSend(
   recipients: MessagingRecipientRef[],

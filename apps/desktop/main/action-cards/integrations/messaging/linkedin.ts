@@ -8,7 +8,7 @@ import { destinationRecipientIds } from '@ostral/action-cards-core/params/messag
 import { trimmedText } from '@ostral/core/text/trimmed-text';
 import { accountTools, unroutedSend } from '../account-tools';
 import { type ChatPlatform, chatHooks } from './chat-hooks';
-import { normalizeNewConversationForSend } from './linkedin-recipients';
+import { nameInvitees, normalizeNewConversationForSend } from './linkedin-recipients';
 import { existingChatFetcher, unipileSend } from './unipile-chat';
 
 const LINKEDIN_DOMAIN = 'linkedin.com';
@@ -29,7 +29,7 @@ const messages: ChatPlatform = {
   destinationSchema: linkedinSendParamsSchema.shape.destination,
   rejectChatId: rejectInvalidChatId,
   resolveRecipients: normalizeNewConversationForSend,
-  resolvesOnEdit: true,
+  resolvesOnSwitch: true,
   contextFetcher: existingChatFetcher({
     tool: 'linkedin_get_messages',
     idKeys: ['sender_id'],
@@ -48,7 +48,8 @@ const invitations: ChatPlatform = {
   kind: 'linkedin_invite',
   accountKind: 'linkedin',
   destinationSchema: linkedinInviteParamsSchema.shape.destination,
-  resolvesOnEdit: true,
+  resolveRecipients: nameInvitees,
+  resolvesOnSwitch: true,
 };
 
 export const linkedinInviteIntegration = defineIntegration({

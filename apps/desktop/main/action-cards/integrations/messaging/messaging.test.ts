@@ -128,6 +128,22 @@ test('those who wrote last do not pass for the name of a chat, and a name that t
   });
 });
 
+test.each([
+  ['telegram_send', { telegram_get_user: () => ({ name: 'Di' }) }],
+  ['instagram_send', { instagram_get_user: () => ({ name: 'Di' }) }],
+  ['linkedin_invite', { linkedin_get_profile: () => ({ first_name: 'Di' }) }],
+])('a %s card shows whose id the agent has mixed up, also after a change', async (kind, tools) => {
+  const cards = await start(kind, tools);
+  const to = (id: string) => ({ mode: 'new_conversation', recipients: [{ id, displayName: 'Bo' }] });
+  const card = await cards.draft(kind, { destination: to('ACo7') });
+  await cards.becomes(card, { context: { recipientNames: { ACo7: 'Di' } } });
+  await cards.service.updateParams(card.id, cards.workspaceId, { params: { destination: to('ACo8') } });
+  await cards.becomes(card, {
+    context: { recipientNames: { ACo8: 'Di' } },
+    presentation: { targetLabel: 'Di' },
+  });
+});
+
 test('a Slack reply shows its older thread, and loses thread, messages and name with a new destination', async () => {
   const message = (ts: number) => ({ ts: String(ts), body: `at ${ts}` });
   const cards = await start('slack_send', {

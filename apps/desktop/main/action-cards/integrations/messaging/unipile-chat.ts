@@ -8,6 +8,7 @@ import {
 } from '@ostral/action-cards-core/params/messaging-destination';
 import { ok } from '@ostral/action-cards-core/result';
 import { fieldsOf } from '@ostral/core/json/loose-values';
+import { withoutUndefined } from '@ostral/core/records/without-undefined';
 import { trimmedText } from '@ostral/core/text/trimmed-text';
 import { z } from 'zod';
 import { accountTools, unroutedSend } from '../account-tools';
@@ -31,20 +32,25 @@ export function existingChatFetcher(binding: UnipileBinding): ChatPlatform['cont
 }
 
 /**
- * Names the recipients that the agent left unnamed. A failed lookup only leaves one as it was, and so does one that took
- * the id for a phone number or a user name: the send would take it for somebody else's.
+ * Asks the service who the recipients are, since the agent may have mixed up their ids. A failed lookup leaves one as it
+ * was drafted. So does an answer for another id: the lookup can take a phone number or a user name, which the send would
+ * not.
  */
 export function displayNameLookup(tool: string, idArgument: string): ChatPlatform['resolveRecipients'] {
   return async (recipients, tools) =>
     ok(
       await Promise.all(
         recipients.map(async ({ id, displayName }) => {
-          if (displayName) return { id, displayName };
           const user = fieldsOf(await tools.lookUp(tool, { [idArgument]: id }));
-          const name = trimmedText(user.name) ?? trimmedText(user.display_name);
-          return name && String(user.provider_id ?? id).trim() === id
-            ? { id, displayName: name, confirmedName: name }
-            : { id };
+          const isRecipient = String(user.provider_id ?? id).trim() === id;
+          const confirmedName = isRecipient
+            ? (trimmedText(user.name) ?? trimmedText(user.display_name))
+            : undefined;
+          return withoutUndefined({
+            id,
+            displayName: confirmedName ?? (displayName || undefined),
+            confirmedName,
+          });
         }),
       ),
     );
