@@ -486,11 +486,26 @@ describe('guards and questions', () => {
     expect(other.model.turns).toHaveLength(1);
   });
 
-  test("the engine's guides to itself are not offered", async () => {
+  // A new version of the engine may bring tools that fail here, or whose effect no screen shows: call them first.
+  test('only those tools, skills and agents of the engine are offered that work in a chat', async () => {
     const { turn, lastRequest } = await startAgent();
     await turn('How do I change a shortcut?');
-    expect(lastRequest().raw).toContain('general-purpose: ');
-    expect(lastRequest().raw).not.toMatch(/claude-code-guide|statusline-setup/);
+    const { body, raw } = lastRequest();
+    const deferred = /load tool schemas before calling them:\\n(.*?)\\n</.exec(raw)?.[1] ?? '';
+    const names = [
+      ...(body.tools ?? []).map((tool) => ('name' in tool ? tool.name : '')),
+      ...deferred.split('\\n'),
+    ];
+    expect(
+      names
+        .filter((name) => !name.startsWith('mcp__'))
+        .sort()
+        .join(' '),
+    ).toBe(
+      'Agent AskUserQuestion Bash DeferredToolPlaceholder Edit Glob Grep Monitor NotebookEdit Read SendMessage Skill TaskStop TodoWrite ToolSearch WebFetch WebSearch Write',
+    );
+    expect(raw).toContain('general-purpose: ');
+    expect(raw).not.toMatch(/claude-code-guide|statusline-setup|security-review/);
   });
 
   test('an invalid configuration write is refused, and the model is told why', async () => {

@@ -35,6 +35,8 @@ export function buildEngineSettings(
     crossSessionInbound: 'refuse',
     // A user's "workflow" is a skill here. The engine takes the word as consent to start many agents.
     disableWorkflows: true,
+    // They are for a command line, and cannot be called: `qualifySkillName` takes every skill for one of a plugin.
+    disableBundledSkills: true,
     // A chat's own folders hold what strangers sent, and the engine would take a CLAUDE.md there for instructions.
     claudeMdExcludes: [`${asPattern(getWorkspaceSessionsPath(workspace.rootPath))}/**`],
     // With permissions bypassed, the engine asks only where a rule says so. "Edit" covers every file tool.

@@ -17,7 +17,9 @@ import { isMiniAgent, MINI_AGENT_TOOLS } from './mini-agent';
 /** Tools of the engine whose effects no screen shows, or that stand in for something of the application's own. */
 const UNWANTED_TOOLS = [
   'EnterPlanMode',
+  'EnterWorktree',
   'ExitPlanMode',
+  'ExitWorktree',
   'ListAgents',
   'ReportFindings',
   'SendUserFile',
