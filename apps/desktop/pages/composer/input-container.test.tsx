@@ -7,9 +7,10 @@ import { render } from '../ui/render.fixture';
 import { EscapeInterruptProvider } from './escape-interrupt';
 import { InputContainer } from './input-container';
 
-test('one Enter too many after an answer does not send the draft that comes back', async () => {
+MotionGlobalConfig.skipAnimations = true;
+
+function setUp() {
   installBridge({});
-  MotionGlobalConfig.skipAnimations = true;
   const onSubmit = vi.fn();
   const questions = [{ id: 'q', header: '', question: 'Now?', options: [{ label: 'Yes', description: '' }] }];
   const data = { requestId: 'r', sessionId: 's', threadId: 't', turnId: '', itemId: '', questions };
@@ -23,13 +24,33 @@ test('one Enter too many after an answer does not send the draft that comes back
       <InputContainer inputValue="Half a" onSubmit={onSubmit} structuredInput={structuredInput} />
     </EscapeInterruptProvider>
   );
+  return { onSubmit, form, box };
+}
+
+const findInput = () => screen.findByRole('textbox', { name: 'Message' });
+
+test('one Enter too many after an answer does not send the draft that comes back', async () => {
+  const { onSubmit, form, box } = setUp();
   const { rerender } = render(box(form));
   rerender(box());
-  const input = await screen.findByRole('textbox', { name: 'Message' });
+  const input = await findInput();
   input.focus();
   await userEvent.keyboard('{Enter}');
   expect(onSubmit).not.toHaveBeenCalled();
   fireEvent.input(input, { target: { textContent: 'Half a thought' } });
+  await userEvent.keyboard('{Enter}');
+  expect(onSubmit).toHaveBeenCalledOnce();
+});
+
+test('a form waits for the end of a sentence, and an Enter after a click in it sends the draft', async () => {
+  const { onSubmit, form, box } = setUp();
+  const { rerender } = render(box());
+  fireEvent.input(await findInput(), { target: { textContent: 'Half a thought' } });
+  rerender(box(form));
+  expect(screen.queryByText('Now?')).toBeNull();
+  await userEvent.click(await screen.findByText('Submit answers'));
+  rerender(box());
+  (await findInput()).focus();
   await userEvent.keyboard('{Enter}');
   expect(onSubmit).toHaveBeenCalledOnce();
 });

@@ -1,10 +1,11 @@
 import { AnimatePresence, motion, useIsPresent } from 'motion/react';
-import { type KeyboardEvent, memo, type ReactNode, useEffect, useRef } from 'react';
+import { type KeyboardEvent, memo, type ReactNode, useEffect, useRef, useState } from 'react';
 import { cn } from '../ui/cn';
 import { isDoublePress } from '../ui/double-press';
 import { isFocusFree } from '../ui/focus-rest';
 import type { FreeformInputProps } from './composer-props';
 import { FreeformInput } from './freeform-input';
+import { TYPING_PAUSE_MS } from './questions/use-typing-pause';
 import type { RichInputHandle } from './rich-input/rich-input-handle';
 import { StructuredInputView, type StructuredInputViewProps } from './structured/structured-input-view';
 import { UltrathinkGlow } from './ultrathink';
@@ -26,6 +27,20 @@ function CrossFade({ children }: { children: ReactNode }) {
   );
 }
 
+/** Whether the user is in the middle of a sentence, and what to call at each edit of it. */
+function useIsTyping(): [isTyping: boolean, onEdit: () => void] {
+  const [isTyping, setTyping] = useState(false);
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(timer.current), []);
+
+  function onEdit(): void {
+    setTyping(true);
+    clearTimeout(timer.current);
+    timer.current = setTimeout(() => setTyping(false), TYPING_PAUSE_MS);
+  }
+  return [isTyping, onEdit];
+}
+
 interface InputContainerProps extends FreeformInputProps {
   /** The form that takes the place of free text. */
   structuredInput?: StructuredInputViewProps;
@@ -35,11 +50,14 @@ interface InputContainerProps extends FreeformInputProps {
 
 /** Most of a turn's events leave it alone, provided that the callbacks keep their identity. */
 export const InputContainer = memo(function InputContainer({
-  structuredInput,
+  structuredInput: requested,
   ultrathinkEnabled = false,
   onAnimatedHeightChange,
   ...composer
 }: InputContainerProps) {
+  const [isTyping, onEdit] = useIsTyping();
+  // A form that took the place of a half-written sentence would swallow the rest.
+  const structuredInput = isTyping ? undefined : requested;
   const ownInputRef = useRef<RichInputHandle>(null);
   const inputRef = composer.inputRef ?? ownInputRef;
   const requestId = structuredInput?.state.data.requestId;
@@ -52,8 +70,10 @@ export const InputContainer = memo(function InputContainer({
   // Once a form is answered the user can type on, unless they have moved elsewhere meanwhile.
   const hadForm = useRef(false);
   const formLeftAt = useRef(Number.NEGATIVE_INFINITY);
+  /** Whether the last press here was one of the mouse, which no second Enter follows by mistake. */
+  const isByMouse = useRef(false);
   useEffect(() => {
-    if (hadForm.current && !requestId) formLeftAt.current = performance.now();
+    if (hadForm.current && !requestId && !isByMouse.current) formLeftAt.current = performance.now();
     if (hadForm.current && !requestId && (isFocusFree() || boxRef.current?.contains(document.activeElement)))
       inputRef.current?.focus();
     hadForm.current = requestId !== undefined;
@@ -61,6 +81,7 @@ export const InputContainer = memo(function InputContainer({
 
   /** A second Enter was meant for the form, and would send the draft that has come back in its place. */
   function dropSecondEnter(event: KeyboardEvent): void {
+    isByMouse.current = false;
     if (event.key !== 'Enter' || !isDoublePress(formLeftAt.current)) return;
     event.preventDefault();
     event.stopPropagation();
@@ -69,10 +90,14 @@ export const InputContainer = memo(function InputContainer({
   return (
     <div
       ref={boxRef}
+      onPointerDownCapture={() => {
+        isByMouse.current = true;
+      }}
       onKeyDownCapture={dropSecondEnter}
-      // What the user has typed since is theirs to send.
       onInput={() => {
+        // What the user has typed since is theirs to send.
         formLeftAt.current = Number.NEGATIVE_INFINITY;
+        if (!structuredInput) onEdit();
       }}
       className={cn(
         'input-container relative flex flex-col overflow-clip',

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { isTypingTarget } from '../../keyboard/typing';
 
 /** Longer than the gap between two keys of a sentence. */
-const PAUSE_MS = 700;
+export const TYPING_PAUSE_MS = 700;
 
 /**
  * True once the user has paused or clicked. A form that opens in the middle of a sentence must not take the rest of it
@@ -13,10 +13,10 @@ export function useTypingPause(): boolean {
   useEffect(() => {
     if (hasPaused) return;
     const end = () => setPaused(true);
-    let timer = setTimeout(end, PAUSE_MS);
+    let timer = setTimeout(end, TYPING_PAUSE_MS);
     const wait = () => {
       clearTimeout(timer);
-      timer = setTimeout(end, PAUSE_MS);
+      timer = setTimeout(end, TYPING_PAUSE_MS);
     };
     window.addEventListener('keydown', wait, true);
     window.addEventListener('pointerdown', end, true);
