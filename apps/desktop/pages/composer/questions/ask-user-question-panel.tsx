@@ -1,6 +1,7 @@
 import type { UserInputRequest } from '@ostral/core/agent/user-input-request';
 import { ChevronLeft, ChevronRight, X } from 'lucide-react';
 import { useEffect, useId, useRef } from 'react';
+import { isTypingTarget } from '../../keyboard/typing';
 import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
 import { firstClick } from '../../ui/first-click';
@@ -23,6 +24,14 @@ import { useQuestionPanelKeyboard } from './use-question-panel-keyboard';
 import { useTypingPause } from './use-typing-pause';
 
 const keptAnswers = new Map<string, AskUserQuestionPanelState>();
+
+/** Whether the user is in a field outside the panel, such as a mail's text. The message field has made way for the panel. */
+function isTypingElsewhere(panel: HTMLElement): boolean {
+  const { activeElement } = document;
+  return (
+    isTypingTarget(activeElement) && !panel.contains(activeElement) && !activeElement?.closest('[inert]')
+  );
+}
 
 interface AskUserQuestionPanelProps {
   /** Read once: key the panel by the request's id. */
@@ -64,7 +73,7 @@ export function AskUserQuestionPanel({ request, onResponse, unstyled }: AskUserQ
   // The focus is on the row that the keys act on, so that a screen reader says which.
   useEffect(() => {
     const panel = panelRef.current;
-    if (!question || !panel) return;
+    if (!question || !panel || isTypingElsewhere(panel)) return;
     const row = isCustomInputActive ? 'input' : `[data-question-row="${focusedRowNumber}"]`;
     const target = takesKeys ? panel.querySelector<HTMLElement>(row) : panel;
     target?.focus({ preventScroll: true });

@@ -76,10 +76,20 @@ test("an answer that was begun is still there after a look at another chat's que
   expect(onResponse.mock.calls[0]?.[0].answers.one).toEqual({ answers: ['my first'] });
 });
 
+test('a question leaves the focus in a field in which the user is typing', () => {
+  const mail = document.body.appendChild(document.createElement('textarea'));
+  mail.focus();
+  const request = { threadId: 't', requestId: 'elsewhere', questions };
+  render(<AskUserQuestionPanel request={request} onResponse={vi.fn()} />);
+  expect(document.activeElement).toBe(mail);
+  mail.remove();
+});
+
 test('a question that opens in mid-sentence takes no answer from it, and skipping the last one sends', async () => {
   const onResponse = vi.fn();
   const draft = document.body.appendChild(document.createElement('textarea'));
   draft.focus();
+  draft.toggleAttribute('inert', true);
   render(
     <AskUserQuestionPanel
       request={{ threadId: 't', requestId: 'delete', questions: [question('Delete?', false)] }}
