@@ -1,6 +1,7 @@
 import { MINIMAX_CONNECTION_SLUG } from '@ostral/core/llm-connections/provider-presets';
 import { CreditCard, KeyRound, type LucideIcon, Sailboat, Sparkles, Zap } from 'lucide-react';
-import { useConfig, useIsOffered } from '../../stores/data/data-hooks';
+import { useAppStore } from '../../stores/app/app-store';
+import { useConfig, useIsOffered, useLlmConnections } from '../../stores/data/data-hooks';
 import type { SetupMethod } from './setup-state';
 import { SetupStep, type SetupViewProps } from './setup-step';
 
@@ -38,11 +39,18 @@ export function MethodChoice({ setup: { state, dispatch, isBusy, setUpManaged } 
     disabled: isBusy,
     onClick: () => dispatch({ type: 'set-method', method }),
   });
-  const managed = (slug: string, description: string) => ({
-    description: isBusy ? 'Setting up...' : description,
-    disabled: isBusy,
-    onClick: () => void setUpManaged(slug),
-  });
+  const { llmConnections } = useLlmConnections();
+  const hasCredentialIssue = useAppStore((store) => store.credentialHealthIssues.length > 0);
+  const managed = (slug: string, description: string) => {
+    // It needs no credentials, so setting it up again would change nothing.
+    const isSetUp = !hasCredentialIssue && llmConnections.some((connection) => connection.slug === slug);
+    const idleDescription = isSetUp ? 'Already among your connections' : description;
+    return {
+      description: isBusy ? 'Setting up...' : idleDescription,
+      disabled: isBusy || isSetUp,
+      onClick: () => void setUpManaged(slug),
+    };
+  };
   return (
     <SetupStep
       title="Add Connection"
