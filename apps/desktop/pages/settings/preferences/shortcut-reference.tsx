@@ -1,6 +1,8 @@
+import { useEffect, useRef } from 'react';
 import { useActionRegistry } from '../../keyboard/action-registry-provider';
 import { hotkeyCaps } from '../../keyboard/hotkey';
 import { actionsByCategory } from '../../keyboard/keyboard-actions';
+import { useAppStore } from '../../stores/app/app-store';
 import { Kbd, KbdGroup } from '../../ui/kbd';
 import { SettingsRow } from '../../ui/settings/settings-row';
 import { SettingsCard, SettingsSection } from '../../ui/settings/settings-section';
@@ -67,10 +69,19 @@ export function ShortcutReferenceSections() {
       return hotkey ? [{ keys: hotkeyCaps(hotkey), description: label }] : [];
     }),
   }));
+
+  const ref = useRef<HTMLDivElement>(null);
+  const isWanted = useAppStore((state) => state.isShortcutReferenceWanted);
+  useEffect(() => {
+    if (!isWanted) return;
+    ref.current?.scrollIntoView();
+    useAppStore.setState({ isShortcutReferenceWanted: false });
+  }, [isWanted]);
+
   return (
-    <>
+    <div ref={ref} className="flex scroll-mt-6 flex-col gap-8">
       {actionSections.filter(({ shortcuts }) => shortcuts.length > 0).map(renderSection)}
       {fixedShortcutSections.map(renderSection)}
-    </>
+    </div>
   );
 }

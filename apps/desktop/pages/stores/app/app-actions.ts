@@ -5,7 +5,10 @@ import { useAppStore } from './app-store';
 /** The application-level commands of the menus. */
 export const appActions = {
   onOpenSettings: () => navigate({ kind: 'settings' }),
-  onOpenKeyboardShortcuts: () => navigate({ kind: 'settings-subpage', subpage: 'preferences' }),
+  onOpenKeyboardShortcuts() {
+    useAppStore.setState({ isShortcutReferenceWanted: true });
+    navigate({ kind: 'settings-subpage', subpage: 'preferences' });
+  },
   onSignOut: logout,
   onReset: () => useAppStore.getState().setResetDialogOpen(true),
 };

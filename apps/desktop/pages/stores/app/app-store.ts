@@ -18,6 +18,8 @@ interface AppStore {
   credentialHealthIssues: CredentialStoreIssue[];
   fullscreenOverlayOpen: boolean;
   resetDialogOpen: boolean;
+  /** The preferences page has yet to scroll to its list of keyboard shortcuts. */
+  isShortcutReferenceWanted: boolean;
   windowFocused: boolean;
   isFocusModeActive: boolean;
   isSidebarVisible: boolean;
@@ -42,6 +44,7 @@ export const useAppStore = create<AppStore>((set, get) => ({
   credentialHealthIssues: [],
   fullscreenOverlayOpen: false,
   resetDialogOpen: false,
+  isShortcutReferenceWanted: false,
   windowFocused: true,
   isFocusModeActive: readStoredValue(storageKeys.focusModeEnabled, false),
   isSidebarVisible: readStoredValue(storageKeys.sidebarVisible, true),
