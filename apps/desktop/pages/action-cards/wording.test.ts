@@ -22,17 +22,30 @@ test.each([
   ['freq=DAILY;INTERVAL=2;COUNT=3', 'Repeats every 2 days, 3 times'],
   ['FREQ=WEEKLY;BYDAY=MO,FR;COUNT=3', 'Repeats weekly on Monday, Friday, 3 times'],
   ['FREQ=MONTHLY;BYDAY=3FR', 'Repeats monthly (BYDAY=3FR)'],
+  ['FREQ=WEEKLY;INTERVAL=2;BYDAY=SU;WKST=SU', 'Repeats every 2 weeks on Sunday (WKST=SU)'],
   ['COUNT=3', 'COUNT=3'],
 ])('describes the rule %s', (rule, words) => {
   expect(describeRecurrenceRule(rule)).toBe(words);
 });
 
-test("an event's times are those of the zone that its card names, with the year where that is another", () => {
+test.each([
+  [
+    '2026-05-04T14:00:00Z',
+    '2026-05-04T16:00:00Z',
+    'Asia/Tokyo',
+    'Monday, May 4, 11:00 PM - Tuesday, May 5, 1:00 AM',
+  ],
+  ['2026-05-04 14:00-0400', '2026-05-04 15:00-0400', '', 'Monday, May 4, 8:00 PM GMT+2 - 9:00 PM GMT+2'],
+  // In Berlin the clocks skip this hour.
+  ['2026-03-29T02:30', '2026-03-29T02:45', 'Asia/Tokyo', 'Sunday, March 29, 2:30 AM - 2:45 AM'],
+  ['2025-05-04T14:00', '2025-05-04T15:00', '', 'Sunday, May 4, 2025, 2:00 PM - 3:00 PM'],
+  ['2026-05-04T14:00', 'May 5', '', '2026-05-04T14:00 - May 5'],
+])('an event from %s to %s in the zone "%s" is shown at the time that leaves', (start, end, zone, shown) => {
+  vi.stubEnv('TZ', 'Europe/Berlin');
   vi.setSystemTime(NOW);
-  onTestFinished(() => void vi.useRealTimers());
-  expect(formatEventTimeRange('2026-05-04T14:00:00Z', '2026-05-04T16:00:00Z', 'Asia/Tokyo')).toMatch(
-    /^Monday, May 4, 11:00\sPM - Tuesday, May 5, 1:00\sAM$/,
-  );
-  expect(formatEventTimeRange('2025-05-04T14:00', '2025-05-04T15:00')).toMatch(/^Sunday, May 4, 2025, 2:00/);
-  expect(formatEventTimeRange('2026-05-04T14:00', 'later')).toBe('2026-05-04T14:00 - later');
+  onTestFinished(() => {
+    vi.useRealTimers();
+    vi.unstubAllEnvs();
+  });
+  expect(formatEventTimeRange(start, end, zone).replace(/\s/g, ' ')).toBe(shown);
 });

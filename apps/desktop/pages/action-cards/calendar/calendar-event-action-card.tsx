@@ -107,6 +107,7 @@ export function CalendarEventActionCard({ mediumIcon, ...host }: BrandedCardProp
           Visibility: VISIBILITY.get(params.visibility) ?? 'Default',
           Availability: AVAILABILITY.get(params.transparency),
           Conflicts: params.allow_conflict === true && 'Create even if busy',
+          'Duplicate check': trimmed(params.request_key),
         }}
       />
       {description && (

@@ -6,7 +6,10 @@ const FREQUENCY_WORDS = new Map([
   ['YEARLY', ['yearly', 'years']],
 ]);
 const WEEKDAYS = ['SU', 'MO', 'TU', 'WE', 'TH', 'FR', 'SA'];
-const HAS_OFFSET = /(?:Z|T.*[+-]\d\d:?\d\d)$/i;
+/** What a rule's words say. The rest stands as it is: without it the rule would name other days. */
+const WORDED =
+  /^(?:FREQ=\w+|INTERVAL=\d+|COUNT=[1-9]\d*|UNTIL=\d{8}(?:T\d{6}Z?)?|BYDAY=(?:SU|MO|TU|WE|TH|FR|SA)(?:,(?:SU|MO|TU|WE|TH|FR|SA))*)$/i;
+const ISO_TIME = /^(\d{4}-\d\d-\d\d)(?:[T ](\d\d:\d\d(?::\d\d(?:\.\d+)?)?)(Z|[+-]\d\d:?\d\d)?)?$/i;
 
 function isTimeZone(timeZone: string): boolean {
   try {
@@ -16,13 +19,19 @@ function isTimeZone(timeZone: string): boolean {
   }
 }
 
-/** A time with an offset is written in the event's zone, which the card names beside it; any other as it stands. */
+/**
+ * A time with an offset is written in the event's zone, which the card names beside it, or else in the user's, which it
+ * then names itself. Any other stands as it is.
+ */
 function wallClock(text: string, eventZone: string) {
-  const date = new Date(/^\d{4}-\d\d-\d\d$/.test(text) ? `${text}T00:00` : text);
+  const [, day, time = '00:00', offset] = ISO_TIME.exec(text) ?? [];
+  const date = new Date(`${day}T${time}${offset ?? 'Z'}`);
   if (Number.isNaN(date.getTime())) return null;
-  const timeZone = HAS_OFFSET.test(text) && isTimeZone(eventZone) ? eventZone : undefined;
+  const namedZone = isTimeZone(eventZone) ? eventZone : undefined;
+  const timeZone = offset ? namedZone : 'UTC';
+  const yearOf = date.toLocaleDateString('en', { timeZone, year: 'numeric' });
   // A wrong year is a mistake that models make, and one that nobody would see otherwise.
-  const year = date.getFullYear() === new Date().getFullYear() ? undefined : 'numeric';
+  const year = yearOf === `${new Date().getFullYear()}` ? undefined : 'numeric';
   return {
     date: date.toLocaleDateString(undefined, { timeZone }),
     day: date.toLocaleDateString(undefined, {
@@ -32,7 +41,12 @@ function wallClock(text: string, eventZone: string) {
       day: 'numeric',
       year,
     }),
-    time: date.toLocaleTimeString(undefined, { timeZone, hour: 'numeric', minute: '2-digit' }),
+    time: date.toLocaleTimeString(undefined, {
+      timeZone,
+      hour: 'numeric',
+      minute: '2-digit',
+      timeZoneName: timeZone ? undefined : 'short',
+    }),
   };
 }
 
@@ -46,7 +60,6 @@ export function formatEventTimeRange(startText: string, endText: string, eventZo
 
 function formatUntil(until: string): string {
   const [, year, month, day] = /^(\d{4})(\d\d)(\d\d)/.exec(until) ?? [];
-  if (!year) return until;
   return new Date(Number(year), Number(month) - 1, Number(day)).toLocaleDateString(undefined, {
     dateStyle: 'medium',
   });
@@ -58,30 +71,32 @@ function weekdayName(code: string): string {
   return aSunday.toLocaleDateString(undefined, { weekday: 'long' });
 }
 
-/** Limits other than weekdays, such as a month's third Friday, stand as they are: without them the rule would name other days. */
-function describeLimits(parts: Map<string, string>): string {
-  const days = parts.get('BYDAY')?.toUpperCase().split(',') ?? [];
-  const arePlain = days.every((code) => WEEKDAYS.includes(code));
-  const others = [...parts].filter(([key]) => key.startsWith('BY') && !(arePlain && key === 'BYDAY'));
-  const named = arePlain && days.length > 0 ? ` on ${days.map(weekdayName).join(', ')}` : '';
-  return others.length > 0 ? `${named} (${others.map((part) => part.join('=')).join('; ')})` : named;
-}
-
 export function describeRecurrenceRule(rule: string): string {
   const parts = new Map<string, string>();
-  for (const part of rule.replace(/^RRULE:/, '').split(';')) {
-    const [key, value, ...more] = part.split('=');
-    if (key && value && more.length === 0) parts.set(key.toUpperCase(), value);
+  const others: string[] = [];
+  for (const part of rule
+    .replace(/^RRULE:/, '')
+    .split(';')
+    .filter(Boolean)) {
+    const [key = '', value = ''] = part.toUpperCase().split('=');
+    if (WORDED.test(part)) parts.set(key, value);
+    else others.push(part);
   }
-  const [adverb, units] = FREQUENCY_WORDS.get(parts.get('FREQ')?.toUpperCase() ?? '') ?? [];
+  const [adverb, units] = FREQUENCY_WORDS.get(parts.get('FREQ') ?? '') ?? [];
   if (!adverb) return rule;
 
   const interval = Number(parts.get('INTERVAL'));
-  const count = Number(parts.get('COUNT'));
+  const days = parts.get('BYDAY')?.split(',').map(weekdayName).join(', ');
+  const count = parts.get('COUNT');
   const until = parts.get('UNTIL');
+  const repetition = [
+    interval > 1 ? `Repeats every ${interval} ${units}` : `Repeats ${adverb}`,
+    days && `on ${days}`,
+    others.length > 0 && `(${others.join('; ')})`,
+  ];
   return [
-    `Repeats ${interval > 1 ? `every ${interval} ${units}` : adverb}${describeLimits(parts)}`,
-    count > 0 && `${count} ${count === 1 ? 'time' : 'times'}`,
+    repetition.filter(Boolean).join(' '),
+    count && `${count} ${count === '1' ? 'time' : 'times'}`,
     until && `until ${formatUntil(until)}`,
   ]
     .filter(Boolean)
