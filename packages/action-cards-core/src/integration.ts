@@ -10,7 +10,14 @@ import type { SendError } from './send-error';
 /** Reads the conversation that a card shows. Runs once, after the card or the edit is stored. */
 export type ContextFetcher = () => Promise<CardContext>;
 
-export type PreparedCard = { params: CardParams; contextFetcher?: ContextFetcher } & (
+/** A patch that is slow to compute. The card is written at once and the patch follows. */
+export type DeferredParams = () => Promise<CardParams>;
+
+export type PreparedCard = {
+  params: CardParams;
+  contextFetcher?: ContextFetcher;
+  deferredParams?: DeferredParams;
+} & (
   | { status: 'pending'; accountSlug?: AccountSlug; resolutionReason?: ResolutionReason }
   | { status: 'awaiting_auth'; accountSlug: AccountSlug }
 );
@@ -29,8 +36,7 @@ export interface EditOutcome {
   accountSlug?: AccountSlug;
   resolutionReason?: ResolutionReason;
   contextFetcher?: ContextFetcher;
-  /** A patch that is slow to compute. The edit is written at once and the patch follows. */
-  deferredParams?: () => Promise<CardParams>;
+  deferredParams?: DeferredParams;
 }
 
 export interface ExecuteReceipt {

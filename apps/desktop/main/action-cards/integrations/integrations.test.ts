@@ -85,6 +85,33 @@ test("a mail names the alias that it leaves under, also one of the account's own
   expect(params).toMatchObject({ sender: 'desk@example.com' });
 });
 
+test('a mail names a slow alias and its signature once they are known, and until then leaves without them', async () => {
+  const cards = await startActionCards();
+  const sendAs = { 'desk@example.com': { isDefault: true, html: '<b>Desk</b>' } };
+  const slow = Promise.withResolvers<typeof sendAs>();
+  const answers = [slow.promise, slow.promise];
+  const gmail = await cards.connect('gmail', {
+    tools: {
+      gmail_get_send_as_info: () => answers.pop() ?? sendAs,
+      gmail_send_message: () => ({ id: 'm2' }),
+    },
+  });
+  const [card, early] = await Promise.all([
+    cards.draft('gmail_send', NEW_MAIL),
+    cards.draft('gmail_send', NEW_MAIL),
+  ]);
+  await cards.run(early, { action: 'send', params: early.params });
+  slow.resolve(sendAs);
+  const known = { params: { sender: 'desk@example.com', signature: '<b>Desk</b>' } };
+  await vi.waitFor(async () => expect(await cards.reread(card)).toMatchObject(known), WAIT);
+  await cards.run(card, { action: 'send' });
+  const mail = { body: 'Noon?', to: 'bo@example.com', subject: 'Lunch' };
+  expect(gmail.argsOf('gmail_send_message')).toEqual([
+    { ...mail, from: { address: 'ada@example.com' } },
+    { ...mail, from: { address: 'desk@example.com' }, signature: '<b>Desk</b>' },
+  ]);
+});
+
 test.each([
   ["the user's own mail", 'ADA@example.com', 'bo@example.com'],
   ["someone else's mail", 'Di <di@example.com>', 'di@example.com'],

@@ -64,6 +64,7 @@ describe('sending', () => {
         cc: 'cy@example.com, di@example.com',
         subject: 'Lunch',
         body: 'One?',
+        from: { address: 'ada@example.com' },
         actionCardId: card.id,
         attachments: [{ ...ref, filename: 'menü 1.txt', contentBase64: btoa('soup') }],
       },
@@ -141,7 +142,12 @@ describe('sending', () => {
     expect(switched?.params).toEqual({ ...NEW_MAIL, signature: '' });
     expect(switched && (await send(switched, 'Two?'))).toMatchObject({ data: { outcome: 'executed' } });
     expect(gmail.argsOf('gmail_send_message')).toEqual([
-      { to: 'bo@example.com', subject: 'Lunch', body: 'Two?' },
+      {
+        to: 'bo@example.com',
+        subject: 'Lunch',
+        body: 'Two?',
+        from: { address: 'ada@work.example' },
+      },
     ]);
   });
 

@@ -53,7 +53,7 @@ async function recheckCard(context: ServiceContext, ref: CardRef): Promise<boole
   if (!prepared.ok) return failCard(context, card, createErrorReason(prepared.error));
   if (prepared.value.status === 'awaiting_auth') return true;
 
-  const { accountSlug = card.accountSlug, resolutionReason, contextFetcher } = prepared.value;
+  const { accountSlug = card.accountSlug, resolutionReason } = prepared.value;
   if (!accountSlug) {
     warn('resolveAwaitingAuth: missing accountSlug on prepared + card', { id: card.id });
     return false;
@@ -63,7 +63,7 @@ async function recheckCard(context: ServiceContext, ref: CardRef): Promise<boole
   const written = await sendWithRetry(() =>
     context.backend.postEditEvents(card, { params, ...routing }, { becomingPending: routing }),
   );
-  if (written.ok) startFollowUps(context, written.value.current, { contextFetcher });
+  if (written.ok) startFollowUps(context, written.value.current, prepared.value);
   else warn('resolveAwaitingAuth edits POST failed', { id: card.id });
   return written.ok;
 }

@@ -48,7 +48,7 @@ export async function createCard(
 
   // Chosen here, so that a retry after a lost answer cannot make a second card.
   const id = ActionCardId.create();
-  const { contextFetcher, ...payload } = prepared.value;
+  const { contextFetcher, deferredParams, ...payload } = prepared.value;
   const written = await sendWithRetry(() =>
     context.backend.create(
       { id, workspaceId },
@@ -60,6 +60,6 @@ export async function createCard(
     warn('create POST failed', { kind });
     return err({ kind: 'backend_failed' });
   }
-  startFollowUps(context, written.value.current, { contextFetcher });
+  startFollowUps(context, written.value.current, { contextFetcher, deferredParams });
   return ok(written.value.current);
 }

@@ -72,6 +72,7 @@ class CardEdit {
       resolutionReason = before.resolutionReason,
     } = step.value;
     this.outcome = {
+      deferredParams: before.deferredParams,
       ...step.value,
       params: applyRouting(before.params, step.value.params),
       accountSlug,

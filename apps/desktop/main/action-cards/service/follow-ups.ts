@@ -15,11 +15,12 @@ async function applyDeferredParams(
   if (Object.keys(patch).length === 0) return;
   await paramsWrites.run(card.id, async () => {
     const latest = await backend.findOpen(card);
-    // The patch was looked up for one account, and says nothing of the one that the card has moved on to.
-    if (!latest.ok || !isReadyToSend(latest.value.status) || latest.value.accountSlug !== card.accountSlug)
-      return;
+    if (!latest.ok || !isReadyToSend(latest.value.status)) return;
+    const { accountSlug, params } = latest.value;
+    // The patch was looked up for one sender, and says nothing of the one that the card has moved on to.
+    if (accountSlug !== card.accountSlug || params.sender !== card.params.sender) return;
     await backend.postEditEvents(card, {
-      params: applyRouting(latest.value.params, { ...latest.value.params, ...patch }),
+      params: applyRouting(params, { ...params, ...patch }),
     });
   });
 }

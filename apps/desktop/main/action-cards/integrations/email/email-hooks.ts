@@ -29,11 +29,13 @@ import { emailPresentation } from '@ostral/action-cards-core/presentation';
 import { parseNormalizedRecipients } from '@ostral/action-cards-core/recipients';
 import { err, ok, type Result } from '@ostral/action-cards-core/result';
 import { findSwitchedAccount, prepareRoutedCard, rerouteTo } from '@ostral/action-cards-core/routing';
+import { withDeadline } from '@ostral/core/async/with-deadline';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
 import { z } from 'zod';
 import { attachmentArguments } from '../attachment-arguments';
 
 export const REPLY_RECIPIENTS_TIMEOUT_MS = 2500;
+const SEND_AS_PREVIEW_TIMEOUT_MS = 2500;
 
 /** Where the mail services differ. None of these lookups fails: each falls back to what is already known. */
 export interface EmailProvider {
@@ -47,7 +49,7 @@ export interface EmailProvider {
     currentCc?: string,
   ): Promise<{ cc?: string; toOverride?: string; replyAddressees?: string }>;
   readThread(mcp: WorkspaceMcpDispatcher, account: AccountSlug, messageId: string): Promise<ContextMessage[]>;
-  /** Answers the sender too where that is an alias, which the card has to name. */
+  /** Answers the sender too where that is an alias, which the card has to name. Takes the time that it needs. */
   resolveSignaturePatch?(
     mcp: WorkspaceMcpDispatcher,
     account: ActionAccount,
@@ -98,15 +100,22 @@ async function prepareEmail(
   if (!account.isConnected) return ok(prepareRoutedCard(chosen.value, params));
 
   const { mcp } = context;
-  const signature = await provider.resolveSignaturePatch?.(mcp, account, params.sender);
+  const lookUp = provider.resolveSignaturePatch?.(mcp, account, params.sender);
+  const sendAs = lookUp && (await withDeadline(lookUp, SEND_AS_PREVIEW_TIMEOUT_MS));
+  const deferredParams = lookUp && !sendAs ? () => lookUp : undefined;
   const messageId = destinationReplyMessageId(params.destination);
-  if (!messageId) return ok(prepareRoutedCard(chosen.value, { ...params, ...signature }));
-  const recipients = await provider.resolveReplyRecipients(mcp, account, messageId, params.cc);
-  return ok(
-    prepareRoutedCard(chosen.value, { ...params, ...signature, ...withoutUndefined(recipients) }, () =>
-      provider.readThread(mcp, account.slug, messageId),
-    ),
+  const recipients = messageId && (await provider.resolveReplyRecipients(mcp, account, messageId, params.cc));
+  const prepared = prepareRoutedCard(
+    chosen.value,
+    {
+      ...params,
+      ...(lookUp && { signature: '' }),
+      ...sendAs,
+      ...(recipients && withoutUndefined(recipients)),
+    },
+    messageId ? () => provider.readThread(mcp, account.slug, messageId) : undefined,
   );
+  return ok({ ...prepared, deferredParams });
 }
 
 /** `sender` is absent when the account was named by its slug. */

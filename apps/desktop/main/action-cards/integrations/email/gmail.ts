@@ -1,6 +1,5 @@
 import type { AccountSlug } from '@ostral/action-cards-core/action-card';
 import type { ContextMessage } from '@ostral/action-cards-core/context-message';
-import type { WorkspaceMcpDispatcher } from '@ostral/action-cards-core/hook-contexts';
 import { defineIntegration } from '@ostral/action-cards-core/integration';
 import { gmailSendBodySchema, gmailSendParamsSchema } from '@ostral/action-cards-core/params/email';
 import { err } from '@ostral/action-cards-core/result';
@@ -8,6 +7,7 @@ import { isRecord } from '@ostral/core/json/is-record';
 import { fieldsOf, listOf, textOf } from '@ostral/core/json/loose-values';
 import { toIso } from '@ostral/core/text/to-iso';
 import { headerAddresses, mergeReplyAllCc } from '@ostral/session-tools-core/replies/reply-all';
+import type { z } from 'zod';
 import { accountTools } from '../account-tools';
 import { contextBody, lookUp, MAX_CONTEXT_MESSAGES, readWithRetries } from '../thread-context';
 import {
@@ -19,7 +19,6 @@ import {
   REPLY_RECIPIENTS_TIMEOUT_MS,
 } from './email-hooks';
 
-const SEND_AS_PREVIEW_TIMEOUT_MS = 2500;
 const SEND_AS_SEND_TIMEOUT_MS = 10_000;
 
 interface SendAs {
@@ -32,14 +31,9 @@ function gmailTool(tool: string, account: AccountSlug) {
   return { integration: 'gmail', tool, account };
 }
 
-/** The alias that the mail goes out under: the sender, or else the account's default. */
-async function resolveSendAs(
-  mcp: WorkspaceMcpDispatcher,
-  account: AccountSlug,
-  sender: string | undefined,
-  deadlineMs: number,
-): Promise<SendAs> {
-  const aliases = fieldsOf(await lookUp(mcp, gmailTool('gmail_get_send_as_info', account), {}, deadlineMs));
+/** The alias that a mail goes out under: the sender, or else the account's default. */
+function chooseSendAs(sendAsInfo: unknown, sender: string | undefined): SendAs {
+  const aliases = fieldsOf(sendAsInfo);
   const address = sender ?? Object.keys(aliases).find((alias) => fieldsOf(aliases[alias]).isDefault);
   if (!address) return {};
   const alias = fieldsOf(aliases[address.toLowerCase()]);
@@ -99,12 +93,8 @@ const gmail: EmailProvider = {
   },
 
   async resolveSignaturePatch(mcp, account, sender) {
-    const { from, signature = '' } = await resolveSendAs(
-      mcp,
-      account.slug,
-      sender,
-      SEND_AS_PREVIEW_TIMEOUT_MS,
-    );
+    const target = gmailTool('gmail_get_send_as_info', account.slug);
+    const { from, signature = '' } = chooseSendAs(await readWithRetries(mcp, target, {}), sender);
     // An account that has aliases may count them among its own addresses.
     const isPlain = ownAddresses(account).length === 1 && from && isOwnAddress(account, from.address);
     return { signature, ...(from && !isPlain && { sender: from.address }) };
@@ -116,14 +106,23 @@ export const gmailSendIntegration = defineIntegration({
   paramsSchema: gmailSendParamsSchema,
   paramsBodySchema: gmailSendBodySchema,
 
-  async onExecute(params, context) {
-    const { mcp, accountSlug } = context;
+  async onExecute(params: z.infer<typeof gmailSendBodySchema>, context) {
+    const { mcp, accounts, accountSlug } = context;
     if (!accountSlug)
       return err({ class: 'vendor_rejected', message: 'gmail_send execute: no accountSlug on context' });
-    const sendAs = await resolveSendAs(mcp, accountSlug, params.sender, SEND_AS_SEND_TIMEOUT_MS);
+    // What the card could not name does not leave: neither another alias than the account's own, nor a signature.
+    const account = await accounts.get(accountSlug);
+    const sender = params.sender ?? (account ? ownAddresses(account)[0] : undefined);
+    const target = gmailTool('gmail_get_send_as_info', accountSlug);
+    const sendAsInfo = await lookUp(mcp, target, {}, SEND_AS_SEND_TIMEOUT_MS);
+    const { signature, ...from } = chooseSendAs(sendAsInfo, sender);
     return accountTools(mcp, 'gmail', accountSlug).send(
       'gmail_send_message',
-      { ...emailSendArguments(params, context), ...sendAs },
+      {
+        ...emailSendArguments(params, context),
+        ...from,
+        ...(params.signature && signature && { signature }),
+      },
       ({ id, threadId }) => ({ vendorId: textOf(id), messageId: textOf(id), threadId: textOf(threadId) }),
     );
   },
