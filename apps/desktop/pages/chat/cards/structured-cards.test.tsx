@@ -2,7 +2,7 @@ import type { AuthElicitationView } from '@ostral/core/sessions/session-runtime-
 import { screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import { render } from '../../ui/render.fixture';
-import { assistant } from '../transcript/transcript.fixture';
+import { assistant, result, user } from '../transcript/transcript.fixture';
 import { partitionAuthRequests } from './auth/partition-auth-requests';
 import { TalkToRealHumanCard } from './human/talk-to-real-human-card';
 import type { ToolCall } from './tool-card';
@@ -99,11 +99,14 @@ test('sign-in requests go under the calls that asked for them, else to the end',
     input: { slug: 'gmail' },
   });
   const content = [
+    toolUse('earlier run', 'connect_source'),
     toolUse('first', 'connect_source'),
     toolUse('second', 'mcp__session__connect_source'),
+    toolUse('refused', 'connect_source'),
     toolUse('search', 'mcp__notion__search'),
   ];
-  const entries = [assistant('a', ...content)];
+  const refusal = { ...result('refused'), is_error: true };
+  const entries = [assistant('a', ...content), user('b', [refusal])];
   const request = (
     requestId: string,
     sourceSlug: string,
@@ -128,7 +131,7 @@ test('sign-in requests go under the calls that asked for them, else to the end',
 
   const idsOf = (placements: typeof placed.connectSourceRequestsBySourceCallId) =>
     [...placements].map(([callId, placement]) => `${callId}:${placement.request.requestId}`);
-  expect(idsOf(placed.connectSourceRequestsBySourceCallId)).toEqual(['first:1', 'second:2']);
+  expect(idsOf(placed.connectSourceRequestsBySourceCallId)).toEqual(['second:2', 'first:1']);
   expect(idsOf(placed.authStateRenderingRequestsBySourceCallId)).toEqual(['search:3']);
   expect(placed.tailAuthRequests.map(({ requestId }) => requestId)).toEqual(['4', '5']);
 });

@@ -34,12 +34,17 @@ export function AuthRequestStateSlot({ sourceCallId }: { sourceCallId: string })
   );
 }
 
-/** The requests that have no place in the transcript. Only the last takes input. */
+/** The requests that have no place in the transcript. An open one can always be answered. */
 export function TailAuthRequests() {
   const { tailAuthRequests } = usePlacements();
   return tailAuthRequests.map((request) => (
     <div key={request.requestId} className="mt-2">
-      <PlacedRequest placement={{ request, isInteractive: request === tailAuthRequests.at(-1) }} />
+      <PlacedRequest
+        placement={{
+          request,
+          isInteractive: request.status === 'pending' || request === tailAuthRequests.at(-1),
+        }}
+      />
     </div>
   ));
 }

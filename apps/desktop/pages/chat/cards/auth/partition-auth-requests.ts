@@ -15,13 +15,15 @@ export function partitionAuthRequests(
   requests: readonly AuthElicitationView[],
 ) {
   const lastUserMessage = entries.findLastIndex(isUserMessage);
-  const calls = entries.flatMap((entry, position) =>
-    blocksOf(entry).flatMap((block) =>
-      block.type === 'tool_use'
-        ? { id: block.id, position, slug: parseConnectSourceInput(block.name, block.input)?.slug }
-        : [],
-    ),
+  const blocks = entries.flatMap((entry, position) => blocksOf(entry).map((block) => ({ block, position })));
+  const refused = new Set(
+    blocks.flatMap(({ block }) => (block.type === 'tool_result' && block.is_error ? block.tool_use_id : [])),
   );
+  const calls = blocks.flatMap(({ block, position }) => {
+    if (block.type !== 'tool_use') return [];
+    const { id, name, input } = block;
+    return { id, position, slug: refused.has(id) ? undefined : parseConnectSourceInput(name, input)?.slug };
+  });
   const unplaced = new Set(requests);
   const connectSourceRequestsBySourceCallId = new Map<string, AuthRequestPlacement>();
   const authStateRenderingRequestsBySourceCallId = new Map<string, AuthRequestPlacement>();
@@ -32,11 +34,12 @@ export function partitionAuthRequests(
     return { request, isInteractive: request.status === 'pending' || position > lastUserMessage };
   }
 
-  for (const { id, position, slug } of calls) {
+  // The latest calls made the latest requests. Those of an earlier run of the application are gone.
+  for (const { id, position, slug } of calls.toReversed()) {
     if (!slug) continue;
     const request =
       requests.find(({ anchorSourceCallId }) => anchorSourceCallId === id) ??
-      [...unplaced].find(({ sourceSlug }) => sourceSlug === slug);
+      [...unplaced].findLast(({ sourceSlug }) => sourceSlug === slug);
     if (request) connectSourceRequestsBySourceCallId.set(id, place(request, position));
   }
   for (const request of [...unplaced]) {
