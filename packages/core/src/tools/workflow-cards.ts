@@ -1,4 +1,5 @@
 import { isRecord } from '../json/is-record';
+import { tryParseJson } from '../json/try-parse-json';
 import { matchesToolName } from './qualified-tool-name';
 
 export const PRESENT_WORKFLOW_CARDS_TOOL_NAME = 'present_workflow_cards';
@@ -78,9 +79,14 @@ function parseCard(input: unknown, id: string): WorkflowCard | null {
   };
 }
 
-/** The first three usable cards. Ids follow the position in the input, so skipped cards leave gaps. */
+/**
+ * The first three usable cards. Ids follow the position in the input, so skipped cards leave gaps. Models sometimes pass
+ * the list as its JSON text, and the transcript keeps what they passed.
+ */
 export function parsePresentWorkflowCardsInput(input: unknown, idPrefix: string): WorkflowCard[] | null {
-  if (!isRecord(input) || !Array.isArray(input.cards)) return null;
-  const cards = input.cards.flatMap((card, index) => parseCard(card, `${idPrefix}-${index}`) ?? []);
+  if (!isRecord(input)) return null;
+  const list = typeof input.cards === 'string' ? tryParseJson(input.cards) : input.cards;
+  if (!Array.isArray(list)) return null;
+  const cards = list.flatMap((card, index) => parseCard(card, `${idPrefix}-${index}`) ?? []);
   return cards.length > 0 ? cards.slice(0, MAX_CARDS) : null;
 }
