@@ -39,6 +39,7 @@ export function FileChangeCard({ change, fileDiff, settings, isFocused }: FileCh
         onClick={() => onOpenFileExternal?.(change.filePath)}
       >
         {change.filePath}
+        {change.everywhere && <span className="text-muted-foreground"> · every occurrence</span>}
       </button>
       {fileDiff ? (
         <DiffView fileDiff={fileDiff} {...settings} />

@@ -11,6 +11,8 @@ export interface FileChange {
   modified: string;
   /** Shown in place of the two versions. */
   unifiedDiff?: string;
+  /** The same change was made wherever the file held the original. */
+  everywhere?: boolean;
   error?: string;
 }
 
@@ -35,7 +37,14 @@ function changesOf({ id, toolName, toolInput: input, error }: FileCall): FileCha
   };
   if (toolName === 'Write') return [{ ...change, modified: textOf(input.content) }];
   if (!Array.isArray(input.changes))
-    return [{ ...change, original: textOf(input.old_string), modified: textOf(input.new_string) }];
+    return [
+      {
+        ...change,
+        original: textOf(input.old_string),
+        modified: textOf(input.new_string),
+        everywhere: input.replace_all === true,
+      },
+    ];
   return input.changes.filter(isRecord).map(({ path, diff }) => ({
     ...change,
     id: `${id}-${pathOf(path)}`,
@@ -58,8 +67,7 @@ export function groupFileChanges(changes: readonly FileChange[], consolidated: b
   return [...groups.values()];
 }
 
-/** An edit quotes a piece of a file, and whether that piece ends a line is no change. */
-const asLines = (text: string) => (text === '' || text.endsWith('\n') ? text : `${text}\n`);
+const endsLine = (text: string) => text === '' || text.endsWith('\n');
 
 /** Undefined for a failed change, and for a unified diff that cannot be read. */
 export function diffOfChange({
@@ -71,7 +79,14 @@ export function diffOfChange({
 }: FileChange): FileDiff | undefined {
   if (error) return undefined;
   if (unifiedDiff !== undefined) return parseUnifiedDiff(unifiedDiff, filePath);
-  const { hunks } = structuredPatch(filePath, filePath, asLines(original), asLines(modified));
+  // An edit quotes a piece of a file, in which the rest of the line may follow.
+  const rest = endsLine(original) && endsLine(modified) ? '' : '\n';
+  const { hunks } = structuredPatch(
+    filePath,
+    filePath,
+    original && original + rest,
+    modified && modified + rest,
+  );
   return {
     name: filePath,
     hunks: hunks.map(({ oldStart, oldLines, newStart, newLines, lines }) =>
