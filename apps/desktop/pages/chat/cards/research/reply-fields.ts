@@ -23,5 +23,8 @@ export function withUnit(value: unknown, unit: string): string | undefined {
 export function formatMoney(amount: unknown, currency: unknown): string | undefined {
   const code = firstNonBlankString(currency) ?? '';
   const style = /^[a-z]{3}$/i.test(code) ? ({ style: 'currency', currency: code } as const) : {};
-  return optionalNumber(amount)?.toLocaleString(undefined, { ...style, maximumFractionDigits: 0 });
+  return optionalNumber(amount)?.toLocaleString(undefined, {
+    ...style,
+    trailingZeroDisplay: 'stripIfInteger',
+  });
 }
