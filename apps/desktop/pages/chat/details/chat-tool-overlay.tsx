@@ -1,6 +1,9 @@
+import { classifyFile } from '@ostral/core/files/file-classification';
 import { Globe, PenLine } from 'lucide-react';
 import { useMemo } from 'react';
+import { usePlatformActionsContext } from '../../platform/platform-actions';
 import { detectContentLanguage } from '../../rich-content/code/content-language';
+import { ImagePreviewOverlay } from '../../rich-content/image/image-preview-overlay';
 import { errorBoundaryReporter } from '../../telemetry/error-reporter';
 import { SectionErrorBoundary } from '../../ui/section-error-boundary';
 import { CodeFileViewer } from '../../viewers/code-file-viewer';
@@ -24,10 +27,14 @@ interface ToolViewerProps extends LinkHandlers {
 
 function ToolViewer({ target, diffSettings, onClose, ...links }: ToolViewerProps) {
   const view = useMemo(() => resolveToolDetailView(target), [target]);
+  const { onReadFileDataUrl } = usePlatformActionsContext();
   const overlay = { isOpen: true, onClose };
   const document = { ...overlay, ...links, error: view.error, errorLabel: 'Tool Failed' };
   switch (view.type) {
     case 'code':
+      // The agent was shown the picture, so there is no text.
+      if (onReadFileDataUrl && !view.content && classifyFile(view.filePath) === 'image')
+        return <ImagePreviewOverlay {...overlay} filePath={view.filePath} loadDataUrl={onReadFileDataUrl} />;
       return <CodeFileViewer {...overlay} {...view} />;
     case 'multi-diff':
       return <MultiFileDiffViewer {...overlay} {...diffSettings} changes={view.changes} />;
