@@ -42,16 +42,22 @@ export function MarkdownDocumentViewer({
               Plan
             </div>
           )}
-          <MarkdownRenderer
-            className="px-10 py-8 text-base"
-            collapsible
-            hideFirstMermaidExpand={false}
-            onUrlClick={onOpenUrl}
-            // A relative link starts in the document's folder.
-            onFileClick={onOpenFile && ((path) => onOpenFile(resolvePath(folder, path)))}
-          >
-            {content}
-          </MarkdownRenderer>
+          {/\.txt$/i.test(overlay.filePath ?? '') ? (
+            <p dir="auto" className="wrap-anywhere whitespace-pre-wrap px-10 py-8 text-base">
+              {content}
+            </p>
+          ) : (
+            <MarkdownRenderer
+              className="px-10 py-8 text-base"
+              collapsible
+              hideFirstMermaidExpand={false}
+              onUrlClick={onOpenUrl}
+              // A relative link starts in the document's folder.
+              onFileClick={onOpenFile && ((path) => onOpenFile(resolvePath(folder, path)))}
+            >
+              {content}
+            </MarkdownRenderer>
+          )}
         </article>
       </div>
     </FullscreenOverlay>
