@@ -22,13 +22,10 @@ interface CodeLinesViewProps {
   startLine?: number;
 }
 
-export function CodeLinesView({
-  code: wholeCode,
-  language,
-  filePath = '',
-  startLine = 1,
-}: CodeLinesViewProps) {
+export function CodeLinesView({ code: text, language, filePath = '', startLine = 1 }: CodeLinesViewProps) {
   const [shownChars, setShownChars] = useState(SHOWN_CHARS);
+  // Markup and plain text break lines at different characters.
+  const wholeCode = text.replace(/\r\n?/g, '\n');
   const code = startOf(wholeCode, shownChars);
   const html = useHighlightedCode(code, resolveCodeLanguage(language ?? languageForFileName(filePath)));
   const lineNumbers = code.split('\n').map((_line, index) => startLine + index);

@@ -30,11 +30,17 @@ test.each([
 });
 
 test('terminal colours last until they are reset', () => {
-  expect(parseAnsiSpans('\x1b[1;31merror\x1b[42m!\x1b[m done')).toEqual([
+  expect(parseAnsiSpans('\x1b[1;31merror\x1b[42m!\x1b[m \x1b[38;5;41mdone')).toEqual([
     { text: 'error', bold: true, fg: '#ef4444' },
     { text: '!', bold: true, fg: '#ef4444', bg: '#22c55e' },
-    { text: ' done' },
+    { text: ' ' },
+    { text: 'done' },
   ]);
+});
+
+test('an edit that only adds a line break is a change', () => {
+  const edit = { id: 'c', filePath: 'a', toolType: 'Edit', original: 'a', modified: 'a\n' } as const;
+  expect(diffOfChange(edit)?.hunks[0]?.lines.map(({ kind }) => kind)).toEqual(['context', 'addition']);
 });
 
 test('a split diff sets replaced lines beside their replacements', () => {

@@ -20,6 +20,8 @@ const ANSI_COLORS: Record<number, string> = {
 
 // biome-ignore lint/suspicious/noControlCharactersInRegex: the escape character is what a colour sequence begins with
 const COLOR_SEQUENCE = /\x1b\[([\d;]*)m/g;
+/** A colour from a larger palette, whose numbers are no codes of their own. */
+const PALETTE_COLOR = /(?<!\d)([34]8);(?:5;\d*|2(?:;\d*){3})/g;
 
 interface AnsiStyle {
   fg?: string;
@@ -40,7 +42,7 @@ export function parseAnsiSpans(output: string): (AnsiStyle & { text: string })[]
   // Splitting at a capturing pattern alternates text and parameters.
   return output.split(COLOR_SEQUENCE).flatMap((part, index) => {
     if (index % 2 === 0) return part ? [{ ...style, text: part }] : [];
-    style = part.split(';').map(Number).reduce(applyCode, style);
+    style = part.replace(PALETTE_COLOR, '$1').split(';').map(Number).reduce(applyCode, style);
     return [];
   });
 }

@@ -24,6 +24,9 @@ function SearchLines({ output }: { output: string }) {
   ));
 }
 
+/** Each is the paper's colour in one of the themes. */
+const BLACK_AND_WHITES = ['#1a1a1a', '#e4e4e4', '#ffffff'];
+
 function ColouredText({ output }: { output: string }) {
   const spans = parseAnsiSpans(output);
   if (spans.length === 0) return <span className="text-muted-foreground">(no output)</span>;
@@ -31,7 +34,7 @@ function ColouredText({ output }: { output: string }) {
     <span
       key={index}
       className={cn(bold && 'font-bold', bg && 'rounded-xs px-0.5')}
-      style={{ color: fg, backgroundColor: bg }}
+      style={{ color: fg && !bg && BLACK_AND_WHITES.includes(fg) ? undefined : fg, backgroundColor: bg }}
     >
       {text}
     </span>
@@ -58,9 +61,13 @@ export interface TerminalOutputProps {
   command: string;
   output: string;
   exitCode?: number;
+  /** Whether lines that begin with a number may be matches. */
+  isSearch: boolean;
 }
 
-export function TerminalOutput({ command, output, exitCode }: TerminalOutputProps) {
+export function TerminalOutput({ command, output: printed, exitCode, isSearch }: TerminalOutputProps) {
+  // A progress bar goes back to the start of its line.
+  const output = printed.replace(/\r(?![\r\n])/g, '\n');
   return (
     <div className="space-y-4 p-5 font-mono text-sm leading-[1.6]">
       <div>
@@ -76,7 +83,11 @@ export function TerminalOutput({ command, output, exitCode }: TerminalOutputProp
           )}
         </BlockHeader>
         <div className="wrap-anywhere whitespace-pre-wrap">
-          {looksLikeGrepLines(output) ? <SearchLines output={output} /> : <ColouredText output={output} />}
+          {isSearch && looksLikeGrepLines(output) ? (
+            <SearchLines output={output} />
+          ) : (
+            <ColouredText output={output} />
+          )}
         </div>
       </div>
     </div>

@@ -10,7 +10,10 @@ const TOOL_BADGES = {
   glob: { icon: FileSearch, label: 'Glob', variant: 'purple' },
 } as const;
 
-interface TerminalViewerProps extends ViewerProps, TerminalOutputProps {
+/** Other commands may print times, dates or telephone numbers, which look the same. */
+const NUMBERED_SEARCH = /(grep|\brg|\bag)\b.*\s(-[a-z]*n|--line-number)/is;
+
+interface TerminalViewerProps extends ViewerProps, Omit<TerminalOutputProps, 'isSearch'> {
   toolType?: keyof typeof TOOL_BADGES;
   description?: string;
 }
@@ -34,7 +37,10 @@ export function TerminalViewer({
       error={errorBanner('Command Failed', message)}
     >
       <ViewerContentFrame title="Terminal">
-        <TerminalOutput {...session} />
+        <TerminalOutput
+          {...session}
+          isSearch={toolType === 'grep' || NUMBERED_SEARCH.test(session.command)}
+        />
       </ViewerContentFrame>
     </PreviewOverlay>
   );

@@ -6,8 +6,8 @@ import { asText } from './result-text';
 
 const INTERRUPTED_EXIT_CODE = 130;
 const NUMBERED_LINE = /^ *(\d+)(?:\t|→|$)/;
-/** The engine appends notes for the model to what it has read. */
-const TRAILING_REMINDER = /\n+<system-reminder>[\s\S]*$/;
+/** The engine appends notes for the model to what it has read. A line of the file would begin with its number. */
+const TRAILING_NOTES = /\n+[<[][\s\S]*$/;
 
 interface ReadResult {
   content: string;
@@ -18,10 +18,11 @@ interface ReadResult {
 
 /** The engine numbers the lines it reads; the viewer has a gutter for that. */
 function withoutLineNumbers(text: string): ReadResult {
-  const lines = text.replace(TRAILING_REMINDER, '').replace(/\n$/, '').split('\n');
+  const lines = text.replace(TRAILING_NOTES, '').replace(/\n$/, '').split('\n');
   const numbers = lines.map((line) => Number(NUMBERED_LINE.exec(line)?.[1]));
   const [startLine = 1] = numbers;
-  if (!numbers.every((number, index) => number === startLine + index)) return { content: text };
+  if (!numbers.every((number, index) => number === startLine + index))
+    return { content: text.replace(/^<system-reminder>(.*)<\/system-reminder>$/s, '$1') };
   return { content: lines.map((line) => line.replace(NUMBERED_LINE, '')).join('\n'), startLine };
 }
 
@@ -36,7 +37,12 @@ export function parseReadResult(text: string): ReadResult {
   };
 }
 
-export function parseBashResult(text: string): { output: string; exitCode?: number } {
+/** A command that succeeds may print such words itself. */
+function findExitCode(text: string, failed: boolean): string | undefined {
+  return (/^(?:Error: )?Exit code (\d+)/.exec(text) ?? (failed ? /Exit code: (\d+)/.exec(text) : null))?.[1];
+}
+
+export function parseBashResult(text: string, failed: boolean): { output: string; exitCode?: number } {
   const result = parseJsonObject(text);
   if (result && ('stdout' in result || 'stderr' in result)) {
     const stderr = asText(result.stderr);
@@ -45,7 +51,7 @@ export function parseBashResult(text: string): { output: string; exitCode?: numb
       exitCode: result.interrupted === true ? INTERRUPTED_EXIT_CODE : optionalNumber(result.exitCode),
     };
   }
-  const code = result ? undefined : /(?:^(?:Error: )?Exit code|Exit code:) (\d+)/.exec(text)?.[1];
+  const code = result ? undefined : findExitCode(text, failed);
   return { output: text, exitCode: code === undefined ? undefined : Number(code) };
 }
 

@@ -14,9 +14,11 @@ test.each<[string, unknown, object]>([
     '5\ta\n6\t\n7\t8\tb\n\n<system-reminder>x</system-reminder>',
     { content: 'a\n\n8\tb', startLine: 5 },
   ],
+  ['Read', '1\ta\n2\tb\n\n[This file is not valid UTF-8]', { content: 'a\nb', startLine: 1 }],
   ['Read', '2024\tbudget\n2019\told', { content: '2024\tbudget\n2019\told' }],
   ['Bash', { stdout: 'ok', stderr: 'warn', interrupted: true }, { output: 'ok\nwarn', exitCode: 130 }],
   ['Bash', 'Exit code 2\nno such file', { exitCode: 2 }],
+  ['Bash', 'The last run ended with Exit code: 1', { exitCode: undefined }],
   ['Grep', 'a.ts', { command: 'grep "" . --files_with_matches', output: 'a.ts' }],
   [
     'Glob',

@@ -46,7 +46,7 @@ type View =
 export type ToolDetailView = View & { error?: string };
 
 function builtInView(target: ToolDetailTarget): View | undefined {
-  const { toolName, toolInput = {}, content, toolDisplayMeta } = target;
+  const { toolName, toolInput = {}, content, error, toolDisplayMeta } = target;
   const field = (key: string) => asText(toolInput[key]);
   const filePath = field('file_path') ?? field('path') ?? 'file';
   const searchPath = field('path') ?? '.';
@@ -80,7 +80,7 @@ function builtInView(target: ToolDetailTarget): View | undefined {
         toolType: 'bash',
         command: field('command') ?? '',
         description,
-        ...parseBashResult(content),
+        ...parseBashResult(content, error !== undefined),
       };
     }
     case 'grep': {
