@@ -2,6 +2,7 @@ import type { TaskProject } from '@ostral/core/tasks/project';
 import { countOf } from '@ostral/core/text/count-of';
 import { Archive, ArchiveRestore, ArrowUp, MessageSquare, Mic } from 'lucide-react';
 import { navigateToSession } from '../../routes/navigation';
+import { useIsOffered } from '../../stores/data/data-hooks';
 import { useDataStore } from '../../stores/data/data-state';
 import type { SessionListMeta } from '../../stores/session/session-list-meta';
 import { Button } from '../../ui/button';
@@ -21,6 +22,7 @@ import { TasksPageHeader } from './tasks-page-header';
 
 function ProjectTaskInput({ onAdd }: { onAdd: AddTask }) {
   const { submit, inputProps } = useTaskDraft(onAdd);
+  const offersDictation = useIsOffered('transcription');
   return (
     <form className="input-container -mr-1 -ml-9 flex h-13 items-center gap-1.5 pr-3 pl-4" onSubmit={submit}>
       <input
@@ -30,9 +32,11 @@ function ProjectTaskInput({ onAdd }: { onAdd: AddTask }) {
         className="h-full min-w-0 flex-1 text-base outline-none placeholder:text-muted-foreground"
         {...inputProps}
       />
-      <IconButton disabled label="Voice dictation (coming soon)" className="disabled:pointer-events-auto">
-        <Mic />
-      </IconButton>
+      {offersDictation && (
+        <IconButton disabled label="Voice dictation (coming soon)" className="disabled:pointer-events-auto">
+          <Mic />
+        </IconButton>
+      )}
       <Button
         type="submit"
         size="icon"
