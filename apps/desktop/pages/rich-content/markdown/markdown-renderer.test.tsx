@@ -69,9 +69,9 @@ test.each([
 });
 
 test('a bar in the code of a cell moves no other cell', () => {
-  const table = '| a | b |\n|---|---|\n| `x|y` | 1 |\n| 2 | 3 | 4 |\n| `5` | `6` | |';
+  const table = '| a | b |\n|---|---|\n| `x|y` | 1 |\n| 2 | 3 | 4 |\n| `5` | `6` | |\n| `7|8` | \\|\\| |';
   const cells = [...draw(table).querySelectorAll('td')].map((cell) => cell.textContent);
-  expect(cells).toEqual(['x|y', '1', '2', '3 | 4', '5', '6']);
+  expect(cells).toEqual(['x|y', '1', '2', '3 | 4', '5', '6', '7|8', '||']);
   expect(draw(`\`\`\`md\n${table}\n\`\`\``).textContent).toContain(table);
 });
 

@@ -16,8 +16,8 @@ function fitRow(row: string, width: number): string {
   const indent = row.slice(0, row.indexOf('|'));
   const last = cells
     .slice(width - 1)
-    .join('\\|')
-    .replace(/(?:\s|\\\|)+$/, '');
+    .filter((cell) => cell.trim())
+    .join('\\|');
   return `${indent}|${[...cells.slice(0, width - 1), last].join('|')}|`;
 }
 
