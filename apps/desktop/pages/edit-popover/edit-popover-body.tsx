@@ -101,6 +101,10 @@ export function EditPopoverBody({
             attachmentsValue={mini.attachments}
             onAttachmentsChange={mini.setAttachments}
             onSendMessage={(text, attachments) => void mini.send(text, attachments)}
+            onRespondToUserInput={sessionStore.respondToUserInput}
+            onRespondToPermissionRequest={sessionStore.respondToPermissionRequest}
+            onContinueBrowserWaitForUser={sessionStore.continueBrowserWaitForUser}
+            onOpenBrowserWaitChromeTab={sessionStore.openBrowserWaitChromeTab}
           />
         </div>
         {secondaryAction && (
