@@ -23,6 +23,7 @@ function UserMessageText({ pieces, onOpenUrl, onOpenFile }: LinkHandlers & { pie
   }
   return (
     <MarkdownRenderer
+      isTyped
       className="[&_a]:underline [&_p]:whitespace-pre-wrap"
       onUrlClick={onOpenUrl}
       onFileClick={onOpenFile}

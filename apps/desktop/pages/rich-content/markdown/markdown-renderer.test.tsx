@@ -27,6 +27,16 @@ test('keeps harmless HTML without its styles, classes and handlers', () => {
   expect(page.querySelector('b')?.outerHTML).toBe('<b>bold</b>');
 });
 
+test('shows the HTML and the indentation that a person typed', () => {
+  const typed = [
+    'Why is <b>this</b> <!-- note --> gone?',
+    '<ul>\n  <li>one</li>\n</ul>\n<!-- end -->',
+    'if a:\n    b = 1\n\tc()',
+  ];
+  const { container } = render(<MarkdownRenderer isTyped>{typed.join('\n\n')}</MarkdownRenderer>);
+  expect([...container.querySelectorAll('p')].map((line) => line.textContent)).toEqual(typed);
+});
+
 test.each<[string, string, string?]>([
   ['https://example.com/a', 'url'],
   ['ostral://settings', 'url'],

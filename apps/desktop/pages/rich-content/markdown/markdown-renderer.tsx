@@ -21,6 +21,7 @@ import { SAFE_HTML_SCHEMA, safeUrl, withLiteralUnknownTags } from './safe-html';
 import { splitMarkdown } from './split-markdown';
 import { withWholeCells } from './table-cells';
 import { withTextDirection } from './text-direction';
+import { withTextAsTyped } from './typed-text';
 
 type Plugins = NonNullable<Options['remarkPlugins']>;
 
@@ -31,6 +32,7 @@ const REMARK_PLUGINS: Plugins = [
   withLiteralUnknownTags,
   withProductsAsText,
 ];
+const TYPED_REMARK_PLUGINS: Plugins = [withTextAsTyped, ...REMARK_PLUGINS];
 const COLLAPSIBLE_REMARK_PLUGINS: Plugins = [...REMARK_PLUGINS, remarkCollapsibleSections];
 const REHYPE_PLUGINS: Plugins = [[rehypeSanitize, SAFE_HTML_SCHEMA], withTextDirection];
 /** Reading HTML takes as long as all the rest, and most texts hold none. */
@@ -78,6 +80,8 @@ interface MarkdownRendererProps extends MarkdownLinkOptions {
   /** Lets the reader fold the sections under headings. */
   collapsible?: boolean;
   hideFirstMermaidExpand?: boolean;
+  /** A person typed the text, so the HTML and the indentation in it are shown as they were written. */
+  isTyped?: boolean;
   /**
    * For a text that may be long: what becomes of its parts that are far from the view. "skipped" ones are not laid out.
    * "unparsed" ones stand as plain words until they come near or find in page wants them.
@@ -89,11 +93,13 @@ interface PartProps {
   text: string;
   mode: MarkdownMode;
   collapsible: boolean;
+  isTyped?: boolean;
 }
 
 const PlainText = ({ text }: { text: string }) => <p className="whitespace-pre-wrap">{text}</p>;
 
-const MarkdownPart = memo(function MarkdownPart({ text, mode, collapsible }: PartProps) {
+const MarkdownPart = memo(function MarkdownPart({ text, mode, collapsible, isTyped }: PartProps) {
+  const remarkPlugins = isTyped ? TYPED_REMARK_PLUGINS : REMARK_PLUGINS;
   const plainText = <PlainText text={text} />;
   return (
     <BlockBoundary code={text} fallback={plainText}>
@@ -101,7 +107,7 @@ const MarkdownPart = memo(function MarkdownPart({ text, mode, collapsible }: Par
         plainText
       ) : (
         <Markdown
-          remarkPlugins={collapsible ? COLLAPSIBLE_REMARK_PLUGINS : REMARK_PLUGINS}
+          remarkPlugins={collapsible ? COLLAPSIBLE_REMARK_PLUGINS : remarkPlugins}
           rehypePlugins={text.includes('<') ? REHYPE_PLUGINS_WITH_HTML : REHYPE_PLUGINS}
           urlTransform={safeUrl}
           components={mode === 'terminal' ? TERMINAL_ELEMENTS : RICH_ELEMENTS}
@@ -161,6 +167,7 @@ export function MarkdownRenderer({
   className,
   collapsible = false,
   hideFirstMermaidExpand = true,
+  isTyped,
   farParts,
   onUrlClick,
   onFileClick,
@@ -180,7 +187,7 @@ export function MarkdownRenderer({
     <div data-mode={mode} className={cn('markdown-content leading-relaxed', className)}>
       <MarkdownOptionsContext value={options}>
         {parts.map((text, index) => {
-          const part = { text, mode, collapsible };
+          const part = { text, mode, collapsible, isTyped };
           return farParts ? (
             <SkippablePart
               key={index}
