@@ -8,7 +8,12 @@ import { Spinner } from '../../ui/spinner';
 const STATUS_ICONS = new Map<unknown, ReactNode>(
   Object.entries({
     pending: <Circle className="size-3.5 opacity-60" />,
-    in_progress: <Spinner />,
+    in_progress: (
+      <>
+        <Spinner className="in-data-[agent=idle]:hidden" />
+        <CircleSlash className="hidden size-3.5 opacity-60 in-data-[agent=idle]:block" />
+      </>
+    ),
     completed: <CircleCheck className="size-3.5 text-accent" />,
     interrupted: <CircleSlash className="size-3.5 opacity-60" />,
   }),

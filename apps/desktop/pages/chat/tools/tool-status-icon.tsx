@@ -4,7 +4,6 @@ import {
   Bot,
   Braces,
   CalendarClock,
-  CircleCheck,
   CircleX,
   FilePlus,
   FileSearch,
@@ -82,7 +81,7 @@ function Glyph({ status, toolName, customIcon }: ToolStatusIconProps) {
   return status === 'error' ? (
     <CircleX className="size-full text-destructive" />
   ) : (
-    <CircleCheck className="size-full" />
+    <Wrench className="size-full" />
   );
 }
 
