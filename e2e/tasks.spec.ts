@@ -35,11 +35,17 @@ test('a task is started, answered and written to from its row, and finished from
   await addTask(page, 'Book the venue');
 
   model.script(
+    toolUse('Write', { file_path: '~/.bashrc', content: 'export CITY=Rome' }),
     toolUse('mcp__tasks__request_current_task_input_from_user', { message: 'Which city?' }),
     'I need a city.',
   );
   await open();
   await task.getByRole('button', { name: 'Start task' }).click();
+  await expect(state).toHaveAttribute('data-todo-indicator-state', 'needsReview');
+  await expect(async () => {
+    await page.getByRole('button', { name: 'Deny' }).first().click({ timeout: 2000 });
+    await expect(page.getByRole('button', { name: 'Deny' })).toHaveCount(0, { timeout: 500 });
+  }).toPass();
   await expect(task).toContainText('I need a city.');
   await expect(state).toHaveAttribute('data-todo-indicator-state', 'needsReview');
 

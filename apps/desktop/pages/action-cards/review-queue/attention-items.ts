@@ -27,6 +27,16 @@ function summarizeTaskAttentionItem(item: AttentionItem): ReviewItemSummary {
       responseLabel: 'Open the task to answer',
     };
   }
+  if (item.type === 'permission_request') {
+    return {
+      title: 'Permission card',
+      target: null,
+      subject: 'Permission',
+      message: item.request.description,
+      statusLabel: 'Needs permission',
+      responseLabel: 'Open the task to allow or deny it',
+    };
+  }
   return {
     title: 'Browser action card',
     target: null,
@@ -44,7 +54,7 @@ function taskAttentionExplanation(item: AttentionItem, { target, message }: Revi
   return count > 1 ? `${sentence} ${count} questions need answers.` : sentence;
 }
 
-/** What a task's session is waiting for. A permission request is answered in the chat, where its context is. */
+/** What a task's session is waiting for. */
 export function buildTaskAttentionItems(
   task: TodoTask,
   sessionId: string,
@@ -55,7 +65,7 @@ export function buildTaskAttentionItems(
     ...authRequests
       .filter(({ status }) => status === 'pending' || status === 'failed')
       .map((request) => ({ type: 'auth' as const, request })),
-    ...prompts.filter((prompt) => prompt.type !== 'permission_request'),
+    ...prompts,
   ];
   return open.map((attentionItem) => {
     const isAuth = attentionItem.type === 'auth';

@@ -1,14 +1,9 @@
 import type { ActionCard } from '@ostral/action-cards-core/action-card';
-import type {
-  PendingUserActionRequest,
-  PermissionUserActionRequest,
-} from '@ostral/core/sessions/pending-user-action-request';
+import type { PendingUserActionRequest } from '@ostral/core/sessions/pending-user-action-request';
 import type { AuthElicitationView } from '@ostral/core/sessions/session-runtime-projection';
 import type { TodoTask } from '@ostral/core/tasks/task';
 
-export type AttentionItem =
-  | { type: 'auth'; request: AuthElicitationView }
-  | Exclude<PendingUserActionRequest, PermissionUserActionRequest>;
+export type AttentionItem = { type: 'auth'; request: AuthElicitationView } | PendingUserActionRequest;
 
 export interface ReviewItemSummary {
   title: string;

@@ -2,6 +2,7 @@ import { AskUserQuestionPanel } from '../../composer/questions/ask-user-question
 import { BrowserActionChip } from '../../composer/structured/browser-action-chip';
 import { BrowserWaitCard } from '../../composer/structured/browser-wait-card';
 import { InlineQuestionChip } from '../../composer/structured/inline-question-chip';
+import { PermissionRequestCard } from '../../composer/structured/permission-request-card';
 import { buildStructuredInputHandlers } from '../../composer/structured/submit-user-action-response';
 import { AuthRequestRow } from '../../sources/auth-request/auth-request-row';
 import { sessionStore } from '../../stores/session/session-store';
@@ -23,6 +24,7 @@ export function TaskAttentionItemView({
     prompt,
     {
       onRespondToUserInput: sessionStore.respondToUserInput,
+      onRespondToPermissionRequest: sessionStore.respondToPermissionRequest,
       onContinueBrowserWaitForUser: sessionStore.continueBrowserWaitForUser,
       onOpenBrowserWaitChromeTab: sessionStore.openBrowserWaitChromeTab,
     },
@@ -35,6 +37,8 @@ export function TaskAttentionItemView({
       ) : (
         <AskUserQuestionPanel request={prompt.request} onResponse={onResponse} />
       );
+    case 'permission_request':
+      return <PermissionRequestCard request={prompt.request} onResponse={onResponse} />;
     case 'task_browser_action_request':
       return <BrowserActionChip prompt={prompt} {...browser} />;
     case 'browser_wait_for_user':

@@ -7,8 +7,6 @@ export interface SessionListMeta
   sessionState: string;
   messageCount: number;
   hasPendingUserActionRequest: boolean;
-  /** A question or a browser step awaits the user. A permission request alone does not count. */
-  hasReviewableUserActionRequest: boolean;
   hasReviewableAuthRequest: boolean;
 }
 
@@ -26,7 +24,6 @@ export function toSessionListMeta(session: ClientSession): SessionListMeta {
     lastFinalMessageId: fields.lastFinalMessageId ?? findLastAnswer(entries)?.uuid,
     messageCount: fields.messageCount ?? entries.length,
     hasPendingUserActionRequest: requests.length > 0,
-    hasReviewableUserActionRequest: requests.some(({ type }) => type !== 'permission_request'),
     hasReviewableAuthRequest: (runtime.pendingAuthRequests ?? []).some(
       ({ status }) => status === 'pending' || status === 'failed',
     ),

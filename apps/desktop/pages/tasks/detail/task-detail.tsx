@@ -68,7 +68,8 @@ function MainContent({ task, meta, runtime, reply, hasFailed }: MainContentProps
         {next}
       </div>
     );
-  if (runtime?.currentStatus) return <ThreadStatusLine text={runtime.currentStatus.message} />;
+  if (runtime?.sessionState === 'running' && runtime.currentStatus)
+    return <ThreadStatusLine text={runtime.currentStatus.message} />;
   // A session that waits for the user, or has stopped, is not starting.
   if (hasFailed || meta?.hasPendingUserActionRequest) return null;
   if (meta && runtime?.sessionState !== 'idle') return <ThreadStatusLine text="Starting…" />;

@@ -5,7 +5,7 @@ interface TaskSituation {
   task: TodoTask;
   session?: Pick<
     SessionListMeta,
-    'etlFailed' | 'sessionState' | 'hasReviewableAuthRequest' | 'hasReviewableUserActionRequest'
+    'etlFailed' | 'sessionState' | 'hasReviewableAuthRequest' | 'hasPendingUserActionRequest'
   >;
   hasContinuation: boolean;
   hasPendingActionCard: boolean;
@@ -14,7 +14,7 @@ interface TaskSituation {
 /** What the user has to do wins over what the agent is doing. Nothing while the session is at rest. */
 function sessionDisplayState(session: TaskSituation['session'], hasPendingActionCard: boolean) {
   if (session?.etlFailed) return 'blocked';
-  if (hasPendingActionCard || session?.hasReviewableUserActionRequest || session?.hasReviewableAuthRequest)
+  if (hasPendingActionCard || session?.hasPendingUserActionRequest || session?.hasReviewableAuthRequest)
     return 'needsReview';
   return session?.sessionState === 'running' ? 'working' : undefined;
 }
