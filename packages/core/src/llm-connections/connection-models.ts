@@ -3,6 +3,7 @@ import {
   FACTORY_DEFAULT_MODEL,
   getModelById,
   getModelOptionId,
+  MODEL_REGISTRY,
   type ModelDefinition,
   type ModelSelectionOption,
   normalizeModelId,
@@ -56,6 +57,9 @@ function searchText(option: ModelSelectionOption): string {
   ).toLowerCase();
 }
 
+/** For one of these alone, the engine takes the newest model that it knows, which the connection may not have. */
+const FAMILIES = new Set(MODEL_REGISTRY.map(({ shortName }) => shortName.toLowerCase()));
+
 /**
  * The id under which the connection runs a choice of model. A built-in name that it does not list becomes its model of
  * the same family, else its default. Undefined when nothing was chosen.
@@ -66,12 +70,16 @@ export function resolveModelOn(
 ): string | undefined {
   const { model } = resolveRuntimeModelSelection(selectionId);
   const { models = [], defaultModel } = connection ?? {};
+  const listedIn = (family: string) => models.find((option) => searchText(option).includes(family));
+  if (model && FAMILIES.has(model)) {
+    const member = listedIn(model);
+    return member ? getModelOptionId(member) : model;
+  }
   const builtIn = getModelById(model ?? '');
   if (!builtIn || models.length === 0) return model;
   if (models.some((option) => normalizeModelId(getModelOptionId(option)) === builtIn.id)) return model;
 
-  const family = builtIn.shortName.toLowerCase();
-  const relative = models.find((option) => searchText(option).includes(family));
+  const relative = listedIn(builtIn.shortName.toLowerCase());
   if (relative) return getModelOptionId(relative);
   return defaultModel && defaultModel !== selectionId
     ? resolveModelOn(connection, defaultModel)

@@ -68,6 +68,8 @@ test.each([
   ['claude-opus-4-7', ['a', 'claude-opus-4-7[1m]'], 'a', 'claude-opus-4-7'],
   ['claude-opus-4-7', undefined, 'a', 'claude-opus-4-7'],
   ['own-name', ['a'], 'a', 'own-name'],
+  ['haiku', ['x/claude-opus-4.5', 'x/claude-haiku-4.5'], 'x/claude-opus-4.5', 'x/claude-haiku-4.5'],
+  ['haiku', ['a'], 'a', 'haiku'],
   [undefined, ['a'], 'a', undefined],
 ])('%s on a connection with %j and the default %s is %s', (choice, models, defaultModel, expected) => {
   expect(resolveModelOn({ models, defaultModel }, choice)).toBe(expected);
