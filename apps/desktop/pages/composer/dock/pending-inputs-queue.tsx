@@ -9,7 +9,7 @@ import { rendererErrorReporter } from '../../telemetry/error-reporter';
 import { appToast } from '../../ui/app-toast';
 import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
-import { firstClick } from '../../ui/first-click';
+import { rowClick } from '../../ui/first-click';
 import { IconButton } from '../../ui/icon-button';
 import { Spinner } from '../../ui/spinner';
 import { WithTooltip } from '../../ui/tooltip';
@@ -112,7 +112,7 @@ export function SessionPendingInputsQueue({
                 <Button
                   variant="ghost"
                   size="xs"
-                  onClick={firstClick(() => void send('pendingInputPromoteNow', id))}
+                  onClick={rowClick(() => void send('pendingInputPromoteNow', id))}
                 >
                   <CornerDownRight className="size-3.5" />
                   Steer
@@ -121,7 +121,7 @@ export function SessionPendingInputsQueue({
               <IconButton
                 size="sm"
                 label="Delete"
-                onClick={firstClick(() => void send('pendingInputDelete', id))}
+                onClick={rowClick(() => void send('pendingInputDelete', id))}
               >
                 <Trash2 />
               </IconButton>

@@ -3,7 +3,7 @@ import type { ReviewItem } from '@ostral/core/tasks/review-item';
 import { Inbox } from 'lucide-react';
 import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
-import { firstClick } from '../../ui/first-click';
+import { rowClick } from '../../ui/first-click';
 import { AppSourceIcon } from '../../ui/icons/app-source-icon';
 
 export function ReviewItemIcon({ integration }: { integration: IntegrationListItem | undefined }) {
@@ -44,7 +44,7 @@ export function ReviewItemRow({ item, integration, busy, onDismiss, onTurnIntoTo
           size="xs"
           aria-label={`Dismiss ${item.title}`}
           disabled={busy}
-          onClick={firstClick(onDismiss)}
+          onClick={rowClick(onDismiss)}
         >
           Dismiss
         </Button>

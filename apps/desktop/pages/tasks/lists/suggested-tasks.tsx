@@ -6,7 +6,7 @@ import { useDataStore } from '../../stores/data/data-state';
 import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
 import { CollapsibleSection } from '../../ui/collapsible-section';
-import { firstClick } from '../../ui/first-click';
+import { rowClick } from '../../ui/first-click';
 import { taskActions } from '../actions/task-actions';
 import { previewOf, taskDisplayTitle } from '../model/task-text';
 
@@ -44,7 +44,7 @@ function SuggestedTaskRow({ task }: { task: TodoTask }) {
         size="xs"
         aria-label={`Accept ${title}`}
         disabled={isBusy}
-        onClick={firstClick(() => void decide('accept'))}
+        onClick={rowClick(() => void decide('accept'))}
       >
         Accept
       </Button>
@@ -53,7 +53,7 @@ function SuggestedTaskRow({ task }: { task: TodoTask }) {
         size="xs"
         aria-label={`Dismiss ${title}`}
         disabled={isBusy}
-        onClick={firstClick(() => void decide('dismiss'))}
+        onClick={rowClick(() => void decide('dismiss'))}
       >
         Dismiss
       </Button>
