@@ -1,6 +1,6 @@
 function splitRecipients(text: string): string[] {
   return text
-    .split(/[,;\n]/)
+    .split(/[,;\r\n]/)
     .map((piece) => piece.trim())
     .filter(Boolean);
 }

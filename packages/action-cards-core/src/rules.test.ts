@@ -46,8 +46,8 @@ test.each([
 
 test.each([
   [
-    { to: ' bo@example.com', subject: 'Hi ' },
-    { mode: 'new_thread', to: 'bo@example.com', subject: 'Hi' },
+    { to: ' bo@example.com', subject: 'Hi\r\n\nBcc: eve@example.com ' },
+    { mode: 'new_thread', to: 'bo@example.com', subject: 'Hi Bcc: eve@example.com' },
   ],
   [
     { to: 'bo@example.com', messageId: ' m1 ' },

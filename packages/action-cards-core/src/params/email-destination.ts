@@ -11,8 +11,9 @@ export const emailDestination = z.discriminatedUnion('mode', [
 
 export type EmailDestination = z.infer<typeof emailDestination>;
 
+/** A subject is one line, however long: below the first, it would be out of sight, or taken for another header. */
 export function newThreadDestination(to: string, subject: string): EmailDestination {
-  return { mode: 'new_thread', to: to.trim(), subject: subject.trim() };
+  return { mode: 'new_thread', to: to.trim(), subject: subject.trim().replace(/[\r\n]\s*/g, ' ') };
 }
 
 export function destinationReplyMessageId(destination: EmailDestination): string | null {
