@@ -79,7 +79,7 @@ export function describeRecurrenceRule(rule: string): string {
     .split(';')
     .filter(Boolean)) {
     const [key = '', value = ''] = part.toUpperCase().split('=');
-    if (WORDED.test(part)) parts.set(key, value);
+    if (WORDED.test(part) && !parts.has(key)) parts.set(key, value);
     else others.push(part);
   }
   const [adverb, units] = FREQUENCY_WORDS.get(parts.get('FREQ') ?? '') ?? [];
