@@ -16,12 +16,13 @@ test('a Gmail reply gets its thread, its Cc and its signature, and loses the fir
         from: 'bo@example.com',
         replyTo: 'Desk <desk@example.com>',
         to: 'Ada@example.com, cy@example.com',
-        cc: 'di@example.com',
+        cc: 'di\u200b@example.com',
       }),
       gmail_get_thread: () => ({
         messages: [
           {
-            from: '"Bo B" <bo@example.com>',
+            // Turned round, a name can read as somebody else's address.
+            from: '"\u202eBo B" <bo@example.com>',
             date: '2026-05-03',
             body: 'Lunch?\n--- Original Message ---\nold',
           },

@@ -16,7 +16,7 @@ import { isAsApproved } from './execute-card';
 import { isSameConversation, startFollowUps } from './follow-ups';
 import type { ServiceContext } from './service-context';
 import { warn } from './service-log';
-import { visibleParams } from './visible-params';
+import { visibleText } from './visible-text';
 
 export type EditedCard = Result<ActionCard, ActionCardEditError>;
 
@@ -163,7 +163,7 @@ export function updateParams(
   ref: CardRef,
   { params: revised = {}, accountSlug }: AgentRevision,
 ): Promise<EditedCard> {
-  const params = visibleParams(revised);
+  const params = visibleText(revised);
   return withEdit(context, ref, async (edit) => {
     const { kind, routingFields = [] } = edit.integration;
     const { shape } = agentFacingSchema(edit.integration);

@@ -6,6 +6,7 @@ import { isReadyToSend } from '@ostral/action-cards-core/status';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import type { ServiceContext } from './service-context';
 import { warn } from './service-log';
+import { visibleText } from './visible-text';
 
 async function applyDeferredParams(
   { backend, paramsWrites }: ServiceContext,
@@ -39,7 +40,7 @@ async function attachContext(
     const latest = await backend.findOpen(card);
     // A slow read must not put one recipient's name and messages on a card that now goes to another.
     if (latest.ok && isSameConversation(latest.value.params, card.params))
-      await backend.postContext(card, thread);
+      await backend.postContext(card, visibleText(thread));
   });
 }
 

@@ -1,5 +1,3 @@
-import type { CardParams } from '@ostral/action-cards-core/action-card';
-
 /** Three flags are spelt out in characters that are not drawn. Any other word would pass unread behind a black flag. */
 const FLAG = `\\u{1f3f4}(?:${['gbeng', 'gbsct', 'gbwls']
   .map((region) => [...region].map((letter) => `\\u{e00${letter.charCodeAt(0).toString(16)}}`).join(''))
@@ -16,11 +14,11 @@ const UNSEEN = '[\\p{Default_Ignorable_Code_Point}[\\p{Cc}--[\\t\\n\\r]]\\ufff9-
 const TEXT = new RegExp(`(${EMOJI}|${JOINER})|${UNSEEN}`, 'gv');
 
 /**
- * What the agent drafts, without the characters that no screen draws. They can spell out whole sentences, which would
- * leave with a message that the user has approved.
+ * What others have written, without the characters that no screen draws. In a draft they can spell out whole sentences,
+ * which would leave with a message that the user has approved. In a sender's name they can turn the words around it.
  */
-export function visibleParams(drafted: CardParams): CardParams {
-  return JSON.parse(JSON.stringify(drafted), (_key, value: unknown) =>
+export function visibleText<Value extends object>(written: Value): Value {
+  return JSON.parse(JSON.stringify(written), (_key, value: unknown) =>
     typeof value === 'string' ? value.replace(TEXT, '$1') : value,
   );
 }

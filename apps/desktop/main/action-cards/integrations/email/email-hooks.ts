@@ -9,6 +9,7 @@ import type { ContextMessage } from '@ostral/action-cards-core/context-message';
 import type {
   CreateContext,
   EditContext,
+  McpCallTarget,
   WorkspaceMcpDispatcher,
 } from '@ostral/action-cards-core/hook-contexts';
 import type { CreateResult, EditResult, ParamChange } from '@ostral/action-cards-core/integration';
@@ -30,11 +31,14 @@ import { parseNormalizedRecipients } from '@ostral/action-cards-core/recipients'
 import { err, ok, type Result } from '@ostral/action-cards-core/result';
 import { findSwitchedAccount, prepareRoutedCard, rerouteTo } from '@ostral/action-cards-core/routing';
 import { withDeadline } from '@ostral/core/async/with-deadline';
+import { fieldsOf } from '@ostral/core/json/loose-values';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
 import { z } from 'zod';
+import { visibleText } from '../../service/visible-text';
 import { attachmentArguments } from '../attachment-arguments';
+import { lookUp } from '../thread-context';
 
-export const REPLY_RECIPIENTS_TIMEOUT_MS = 2500;
+const REPLY_RECIPIENTS_TIMEOUT_MS = 2500;
 const SEND_AS_PREVIEW_TIMEOUT_MS = 2500;
 
 /** Where the mail services differ. None of these lookups fails: each falls back to what is already known. */
@@ -223,6 +227,17 @@ export function emailSendArguments(approved: EmailParams, { actionCardId }: Edit
     to,
     subject,
   };
+}
+
+/** Who wrote the answered message, and to whom. Empty when the service cannot be asked. */
+export async function readReplyHeaders(
+  mcp: WorkspaceMcpDispatcher,
+  target: McpCallTarget,
+  messageId: string,
+): Promise<Record<string, unknown>> {
+  return visibleText(
+    fieldsOf(await lookUp(mcp, target, { message_id: messageId }, REPLY_RECIPIENTS_TIMEOUT_MS)),
+  );
 }
 
 export function ownAddresses({ selfIdentities }: ActionAccount): string[] {

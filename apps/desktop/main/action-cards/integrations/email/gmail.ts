@@ -16,7 +16,7 @@ import {
   emailSendArguments,
   isOwnAddress,
   ownAddresses,
-  REPLY_RECIPIENTS_TIMEOUT_MS,
+  readReplyHeaders,
 } from './email-hooks';
 
 const SEND_AS_SEND_TIMEOUT_MS = 10_000;
@@ -72,9 +72,7 @@ const gmail: EmailProvider = {
 
   async resolveReplyRecipients(mcp, account, messageId, currentCc) {
     const target = gmailTool('gmail_get_recipients', account.slug);
-    const { from, to, cc, replyTo, isSelfReply } = fieldsOf(
-      await lookUp(mcp, target, { message_id: messageId }, REPLY_RECIPIENTS_TIMEOUT_MS),
-    );
+    const { from, to, cc, replyTo, isSelfReply } = await readReplyHeaders(mcp, target, messageId);
     const headers = { from: textOf(from), to: textOf(to), cc: textOf(cc), replyTo: textOf(replyTo) };
     const addressed = isSelfReply === true ? headers.to : headers.replyTo || headers.from;
     return {

@@ -8,14 +8,14 @@ import { toIso } from '@ostral/core/text/to-iso';
 import { headerAddresses, mergeReplyAllCc } from '@ostral/session-tools-core/replies/reply-all';
 import type { z } from 'zod';
 import { accountTools, unroutedSend } from '../account-tools';
-import { contextBody, lookUp, MAX_CONTEXT_MESSAGES, readWithRetries } from '../thread-context';
+import { contextBody, MAX_CONTEXT_MESSAGES, readWithRetries } from '../thread-context';
 import {
   type EmailProvider,
   emailHooks,
   emailSendArguments,
   isOwnAddress,
   ownAddresses,
-  REPLY_RECIPIENTS_TIMEOUT_MS,
+  readReplyHeaders,
 } from './email-hooks';
 
 const CONVERSATION_PAGE_SIZE = 100;
@@ -73,7 +73,7 @@ const outlook: EmailProvider = {
 
   async resolveReplyRecipients(mcp, account, messageId, currentCc) {
     const target = outlookTool('outlook_get_email', account.slug);
-    const email = fieldsOf(await lookUp(mcp, target, { message_id: messageId }, REPLY_RECIPIENTS_TIMEOUT_MS));
+    const email = await readReplyHeaders(mcp, target, messageId);
     const headers = { from: textOf(email.from), to: toHeader(email.to), cc: toHeader(email.cc) };
     const own = ownAddresses(account);
     const isOwn = (address: string) => isOwnAddress(account, address);
