@@ -30,8 +30,6 @@ export function forgetLaunchState(session: SessionInstance): void {
 async function destroyAgentAtLogout(context: SessionContext, session: SessionInstance): Promise<void> {
   const { log } = context;
   log.info(`[Auth] Destroying agent for session ${session.id} (logout)`);
-  session.pendingBrowserWait?.reject(new Error('Session destroyed'));
-  session.pendingBrowserWait = null;
   try {
     if (isSessionActive(session)) await abandonTurn(context, session);
   } catch (error) {

@@ -75,8 +75,6 @@ export async function evictSessionInstance(
   const hadAgent = agent !== null || context.spareAgent.isReservedFor(session.id);
   // First, so that nothing can start a turn in it, or write its folder back, during the waits below.
   sessions.delete(session.id);
-  session.pendingBrowserWait?.reject(new Error('Session disposed'));
-  session.pendingBrowserWait = null;
   await abandonTurn(context, session);
   releaseSession(context, session);
   if (hadAgent) await sleep(ENGINE_EXIT_WAIT_MS);

@@ -1,4 +1,3 @@
-import { isDurablePendingUserActionRequest } from '@ostral/core/sessions/pending-user-action-request';
 import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
 import { findLastAnswer } from '@ostral/core/transcript/turns';
 import { clearConnectionAuthFailed } from '../../llm/auth-failed';
@@ -18,25 +17,6 @@ interface TurnEnd {
   /** The `processingGeneration` of the turn that ended. */
   generation: number;
   drainQueue: boolean;
-}
-
-function closeOpenPrompts(
-  { events, authRequests }: SessionContext,
-  session: SessionInstance,
-  reason: TerminalReason,
-): void {
-  authRequests.clearPages(session);
-  session.pendingBrowserWait?.reject(
-    new Error(`Processing stopped before browser wait completed: ${reason}`),
-  );
-  session.pendingBrowserWait = null;
-  // A background agent goes on after a turn that failed, and may wait for a permission. Its driver withdraws it.
-  const requests = session.pendingUserActionRequests.filter(
-    (request) => request.type === 'permission_request' || isDurablePendingUserActionRequest(request),
-  );
-  if (requests.length === session.pendingUserActionRequests.length) return;
-  session.pendingUserActionRequests = requests;
-  events.sendUpdate(session, { kind: 'pending_user_action_requests', requests: [...requests] });
 }
 
 async function confirmCompletedTurn(context: SessionContext, session: SessionInstance): Promise<void> {
@@ -125,7 +105,7 @@ export async function onProcessingStopped(
 ): Promise<void> {
   const { reason, generation } = end;
   if (!isSessionActive(session) || generation !== session.processingGeneration) return;
-  const { events, services, log } = context;
+  const { authRequests, events, services, log } = context;
   log.info(`Processing stopped for session ${session.id}: ${reason}`);
 
   const answeredAt = reason === 'complete' && findLastAnswer(session.entries) ? Date.now() : undefined;
@@ -134,7 +114,8 @@ export async function onProcessingStopped(
   session.isQueueMoving = end.drainQueue && session.pendingInputs.length > 0;
   session.currentStatus = undefined;
   clearStreamingText(session);
-  closeOpenPrompts(context, session, reason);
+  // Other prompts are withdrawn by whoever waits for them: a background agent goes on after a turn that failed.
+  authRequests.clearPages(session);
   events.sendUpdate(session, { kind: 'session_state', state: 'idle', lastMessageAt: answeredAt });
   services.power.onSessionStopped();
   // Before the transcript is read back, which takes the application's own rows from the sidecar.

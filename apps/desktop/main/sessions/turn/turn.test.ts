@@ -137,16 +137,29 @@ test('an answer whose connection breaks is written anew, or can be retried once 
   await eventually(() => expect(session.streamingText).toBe('Whole'));
 });
 
-test("a background agent's request for a permission outlives the turn that failed", async () => {
+test.each([
+  ['permission_request', toolUse('Write', { file_path: '~/.bashrc', content: 'export A=1' })],
+  ['browser_wait_for_user', toolUse('mcp__session__browser_wait_for_user', { reason: 'Sign in' })],
+])("a background agent's %s outlives the turn that failed", async (type, call) => {
   const app = await startSessionManager();
+  const done = async () => {};
+  app.manager.connect({
+    chromeBroker: {
+      captureSessionChromeScreenshot: async () => ({ src: 'data:image/png;base64,AA==', alt: 'Page' }),
+      acquireSessionChrome: vi.fn(),
+      focusSessionChrome: vi.fn(),
+      ensureSessionChromeReady: done,
+      releaseSessionChrome: done,
+      invalidateSessionChrome: done,
+    },
+  });
   const session = await app.create(SONNET);
   const asked = eventually(() => expect(session.pendingUserActionRequests).toHaveLength(1));
   const job = { description: 'Tidy', prompt: 'Tidy', run_in_background: true };
   let isStarted = false;
   app.model.intercept(async ({ raw, body }) => {
     if (!body.tools?.length) return undefined;
-    if (!raw.includes('Tidy up with help'))
-      return toolUse('Write', { file_path: '~/.bashrc', content: 'export A=1' });
+    if (!raw.includes('Tidy up with help')) return call;
     if (isStarted) await asked;
     else {
       isStarted = true;
@@ -155,7 +168,7 @@ test("a background agent's request for a permission outlives the turn that faile
     return apiError(400, 'invalid_request_error', 'Your credit balance is too low');
   });
   expect(await app.turn(session, 'Tidy up with help')).toMatchObject({ reason: 'error' });
-  expect(session.pendingUserActionRequests).toMatchObject([{ type: 'permission_request' }]);
+  expect(session.pendingUserActionRequests).toMatchObject([{ type }]);
   await app.manager.cancelProcessing(session.id);
 });
 
