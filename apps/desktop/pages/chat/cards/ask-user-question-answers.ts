@@ -1,7 +1,7 @@
 import type { AskedQuestion } from '@ostral/core/tools/ask-user-question';
 
-/** The quote that closes an answer is followed by the next pair, a remark, or the end of the sentence. */
-const QUOTED_ANSWER = /^(.*?)"(?=, "| selected preview:| user notes:|\.?\s*$|\. [A-Z][^"]*$)/s;
+/** The quote that closes an answer is followed by a remark, or by the end of the sentence or of its pair. */
+const QUOTED_ANSWER = /^(.*?)"(?= selected preview:| user notes:|\.?\s*$|\. [A-Z][^"]*$)/s;
 
 /** Chosen options are joined by commas, but an option or the user's own words may hold a comma too. */
 function splitChoices(answer: string, { options, multiSelect }: AskedQuestion): string[] {
@@ -21,9 +21,12 @@ export function parseAskUserQuestionAnswers(
   resultText: string,
   questions: readonly AskedQuestion[],
 ): string[][] {
-  return questions.map((asked) => {
-    const [, afterQuestion = ''] = resultText.split(`"${asked.question}"="`);
-    const answer = QUOTED_ANSWER.exec(afterQuestion)?.[1];
+  const pairStarts = questions.map(({ question }) => `"${question}"="`);
+  return questions.map((asked, index) => {
+    const [, afterQuestion = ''] = resultText.split(pairStarts[index] ?? '');
+    // The user's own words may hold quotes and commas, so only another question ends the pair.
+    const pair = pairStarts.reduce((text, start) => text.split(`, ${start}`)[0] ?? '', afterQuestion);
+    const answer = QUOTED_ANSWER.exec(pair)?.[1];
     return answer ? splitChoices(answer, asked) : [];
   });
 }

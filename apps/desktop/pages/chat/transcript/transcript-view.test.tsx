@@ -35,9 +35,9 @@ test('a question shows the answers of its result', () => {
     { question: 'When?' },
   ];
   const answers =
-    'Your questions have been answered: "Which "colours"?"="Red, dark,Teal", "Why?"="I said "so"". You can now continue.';
+    'Your questions have been answered: "Which "colours"?"="Red, dark,Teal", "Why?"="I said "so", "no"". You can now continue.';
   draw(assistant('a', call('t', 'AskUserQuestion', { questions })), user('r', [result('t', answers)]));
-  for (const label of ['Red, dark', 'Teal', 'I said "so"', 'No answer'])
+  for (const label of ['Red, dark', 'Teal', 'I said "so", "no"', 'No answer'])
     expect(screen.getByText(label)).toBeTruthy();
 });
 
