@@ -1,6 +1,8 @@
 import { Plug } from 'lucide-react';
 import { CodeBlock } from '../rich-content/code/code-block';
+import { useDataStore } from '../stores/data/data-state';
 import { invalidateResource } from '../stores/data/data-store';
+import { appToast } from '../ui/app-toast';
 import { Button } from '../ui/button';
 import { EmptyMessage } from '../ui/empty-state';
 
@@ -16,6 +18,15 @@ const EXAMPLE = `{
     }
   ]
 }`;
+
+/** The list shows what is new, and a file that cannot be read. Only when nothing has changed is there nothing to see. */
+async function checkAgain(): Promise<void> {
+  const known = useDataStore.getState().integrations.length;
+  await invalidateResource('integrations');
+  const { integrations, errors } = useDataStore.getState();
+  if (!errors.integrations && integrations.length === known)
+    appToast('No new app found', { description: 'Save the file with the app in it, then check again.' });
+}
 
 /** For a backend without a catalog of its own, whose apps the user lists. */
 export function AddAppGuide({ isFirst }: { isFirst: boolean }) {
@@ -36,7 +47,7 @@ export function AddAppGuide({ isFirst }: { isFirst: boolean }) {
         <div className="w-full text-left">
           <CodeBlock code={EXAMPLE} language="json" />
         </div>
-        <Button variant="outline" size="sm" onClick={() => void invalidateResource('integrations')}>
+        <Button variant="outline" size="sm" onClick={() => void checkAgain()}>
           Check again
         </Button>
       </div>
