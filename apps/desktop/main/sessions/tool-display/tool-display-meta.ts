@@ -31,6 +31,8 @@ const NATIVE_TOOL_NAMES = new Map(
     WebSearch: 'Web Search',
     TodoWrite: 'Update Todos',
     NotebookEdit: 'Edit Notebook',
+    // To a sub-agent. Its own name reads as if somebody had been written to.
+    SendMessage: 'Message to Agent',
     KillShell: 'Kill Shell',
     ToolSearch: 'Tool Search',
   }),

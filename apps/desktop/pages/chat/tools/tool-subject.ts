@@ -37,6 +37,7 @@ const SUBJECT_RULES = new Map<string, SubjectRule>(
     TodoWrite: () => undefined,
     Task: subAgent,
     Agent: subAgent,
+    SendMessage: (field) => field('summary', 'message'),
     TaskCreate: subAgent,
     TaskUpdate: (field) => [field('status'), taskId(field)].filter(Boolean).join(': '),
     TaskGet: taskId,

@@ -35,7 +35,7 @@ For large files (>2000 lines), use {path, startLine, endLine} to select a portio
 
 Features depend on authentication:
 - API key: Full features including structured output (tool_choice), extended thinking, and images
-- OAuth: Basic features — structured output via prompt instructions, no thinking, text files only`;
+- OAuth, or the connection that Ostral manages: Basic features — structured output via prompt instructions, no thinking, text files only`;
 
 async function openDefaultConnection() {
   const slug = getDefaultLlmConnection();
@@ -49,16 +49,16 @@ function assertNeedsNoApiKey({ thinking, attachments = [] }: LlmInput): void {
   if (thinking) {
     throw new LlmCallError(
       'Extended thinking requires an Anthropic API key.\n',
-      'You are using OAuth authentication, which supports basic call_llm features but not extended thinking.\n\nOptions:',
-      '1. Add an Anthropic API key in Settings for full features',
+      'OAuth and the connection that Ostral manages support basic call_llm features but not extended thinking.\n\nOptions:',
+      '1. Have the user add a connection with an API key in Settings and make it the default',
       '2. Remove thinking=true to use basic mode',
     );
   }
   if (attachments.some(isImageAttachment)) {
     throw new LlmCallError(
       'Image attachments require an Anthropic API key.\n',
-      'OAuth mode only supports text file attachments.\n\nOptions:',
-      '1. Add an Anthropic API key in Settings',
+      'OAuth and the connection that Ostral manages only support text file attachments.\n\nOptions:',
+      '1. Have the user add a connection with an API key in Settings and make it the default',
       '2. Remove image attachments and describe the image content in the prompt',
     );
   }
