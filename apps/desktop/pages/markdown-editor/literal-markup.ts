@@ -1,7 +1,7 @@
 import { Extension } from '@tiptap/core';
 
 /** The "<" of anything but an address in angle brackets. */
-const TAG_START = /^<(?![^\s<>]*[:@][^\s<>]*>)/;
+const TAG_START = /^<(?![^\s<>!?/][^\s<>]*[:@][^\s<>]*>)/;
 
 const InlineTagAsText = Extension.create({
   name: 'inlineTagAsText',
@@ -64,15 +64,16 @@ const LinkDefinition = blockAsText('linkDefinition').extend({
   },
 });
 
-/** The editor would drop a link whose text is empty or a picture. */
-const TextlessLinkAsText = Extension.create({
-  name: 'textlessLinkAsText',
+/** The editor would drop a link whose text is empty or a picture, and the address of one that holds another. */
+const UndrawnLinkAsText = Extension.create({
+  name: 'undrawnLinkAsText',
   // Before the link's own.
   priority: 1001,
   markdownTokenName: 'link',
   parseMarkdown({ raw = '', tokens = [], href, title }, { parseInline, applyMark }) {
     const content = parseInline(tokens);
-    return content.some(({ text }) => text)
+    const holdsLink = content.some(({ marks }) => marks?.some(({ type }) => type === 'link'));
+    return content.some(({ text }) => text) && !holdsLink
       ? applyMark('link', content, { href, title })
       : { type: 'text', text: raw };
   },
@@ -83,7 +84,7 @@ export const LITERAL_MARKUP = [
   InlineTagAsText,
   SingleTildeAsText,
   CrowdedMarkAsText,
-  TextlessLinkAsText,
+  UndrawnLinkAsText,
   blockAsText('html'),
   LinkDefinition,
 ];

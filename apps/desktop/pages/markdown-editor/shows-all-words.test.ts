@@ -29,6 +29,7 @@ test.each([
   '| Item | Price |\n|:--|--:|\n| **Tea** | £4.50 | more |\n\n```sh\nnpm test # 1\n```',
   '[**A** plan](https://a.example/b_c "Title"), <bo@example.com>, [**x_y@a.example**](mailto:x_y@a.example), [it][1]\n\n[1]: b',
   '[https://a.example](https://a.example) ![chart](a.png "Chart") [![b](b.png)](https://b.example) <b>c</b>',
+  '[[plan](https://a.example)](https://b.example) or</not:this> <?nor:this?> <![CDATA[nor:this]]>',
   'مرحبا **بكم** می‌خواهم 日本語 हिन्दी 👩🏽‍🚀 ❤️ 1️⃣ soft\u00adhyphen no\u00a0break',
 ])('finds all the words of %j, and notices when any are lost', (markdown) => {
   const { texts, isWhole } = load(markdown);
@@ -41,5 +42,4 @@ test.each([
   '1. Bring\n1.\n1.\n23. cake',
   '22. Bring\n3. cake',
   'Lunch&#xE0063;&#xE006F;?',
-  '[[plan](https://a.example)](https://b.example)',
 ])('notices what the editor does not draw of %j', (markdown) => expect(load(markdown).isWhole()).toBe(false));
