@@ -7,6 +7,7 @@ import { isBackgroundTaskReceiptText } from '@ostral/core/transcript/background-
 import type { ToolDisplayMeta, ToolUseBlock } from '@ostral/core/transcript/content-block';
 import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import type { AssistantEntry } from '@ostral/core/transcript/session-entry';
+import { matchesWorkResultToolName } from '@ostral/core/work-results/work-result';
 import { formatPathsToRelative, formatToolInputPaths } from '@ostral/shared/paths/display-paths';
 import { recordError } from '@ostral/shared/telemetry/record-error';
 import { removeBackgroundTaskByToolUseId } from '../background/background-task-list';
@@ -75,15 +76,14 @@ function withRegisteredModelId(input: ToolInput): ToolInput {
   return known ? { ...input, model: known.id } : input;
 }
 
-export async function processToolStart(
+export function processToolStart(
   context: SessionContext,
   session: SessionInstance,
   event: AgentEventOf<'tool_start'>,
-): Promise<void> {
+): void {
   const { toolName, toolUseId, uuid, parentToolUseId } = event;
-  const formatted = formatToolInputPaths(
-    await normalizePresentWorkResultArtifactInput(session, toolName, event.input),
-  );
+  // The file of a work result is opened by its path.
+  const formatted = matchesWorkResultToolName(toolName) ? event.input : formatToolInputPaths(event.input);
   const input = toolName === CALL_LLM_TOOL_NAME ? withRegisteredModelId(formatted) : formatted;
   const toolDisplayMeta = displayMetaFor(session, toolName, input);
 
@@ -127,12 +127,26 @@ function noteIntegrationUse({ services }: SessionContext, session: SessionInstan
   }
 }
 
-export function processToolResult(
+/** Only once the call has succeeded: the calls that write the file can be of the same reply. */
+async function keepWorkResult(
+  context: SessionContext,
+  session: SessionInstance,
+  toolUseId: string,
+): Promise<void> {
+  const presented = findToolUse(session, toolUseId)?.block;
+  if (!presented || !matchesWorkResultToolName(presented.name)) return;
+  const input = await normalizePresentWorkResultArtifactInput(session, presented.name, presented.input);
+  const call = findToolUse(session, toolUseId);
+  if (call) updateToolUse(context, session, call, { input });
+}
+
+export async function processToolResult(
   context: SessionContext,
   session: SessionInstance,
   event: AgentEventOf<'tool_result'>,
-): void {
+): Promise<void> {
   const { toolUseId, uuid, result, text = result, isError } = event;
+  if (!isError) await keepWorkResult(context, session, toolUseId);
   const call = findToolUse(session, toolUseId);
   const toolName = event.toolName ?? call?.block.name ?? 'unknown';
   if (!isError) noteIntegrationUse(context, session, toolName);

@@ -4,6 +4,7 @@ import { createOstralContextBlock } from '@ostral/core/agent/context-block';
 import { HEARTBEAT_SESSION_LABEL } from '@ostral/core/heartbeat/heartbeat-session';
 import { isUserMessage } from '@ostral/core/transcript/turns';
 import { perf } from '@ostral/shared/perf/perf';
+import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { apiError, cut, type Reply, stall, text, toolUse } from '@ostral/testkit/scripted-model';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { resolveLocalClaudeSdkTranscriptPath } from '../../session-runtime/local/runtime-binding';
@@ -61,6 +62,20 @@ test('a turn with text and a tool streams, settles once and converges on the eng
     2, 2,
   ]);
   expect(app.backend.context.db.all('SELECT session_id FROM user_message_traces')).toHaveLength(2);
+});
+
+test('a deliverable is copied as the calls of the same reply have left it', async () => {
+  const app = await startSessionManager();
+  const session = await app.create(SONNET);
+  const folder = getSessionPath(session.workspace.rootPath, session.id);
+  const filePath = join(folder, 'report.txt');
+  writeFileSync(filePath, 'Old');
+  app.model.script([
+    toolUse('Bash', { command: `printf New > "${filePath}"` }),
+    toolUse('mcp__session__present_work_result', { filePath }),
+  ]);
+  await app.turn(session, 'Bring the report up to date');
+  expect(readFileSync(join(folder, 'downloads/report.txt'), 'utf8')).toBe('New');
 });
 
 test('each text of one reply is a row of its own, in place, as it arrives', async () => {
