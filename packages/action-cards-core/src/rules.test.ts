@@ -76,6 +76,7 @@ test.each([
   ['imessage_send', { mode: 'existing_chat', chatId: 'iMessage;-;bo@example.com' }, null, 'New message'],
   ['whatsapp_send', to('14155550123@s.whatsapp.net'), null, '+14155550123'],
   ['slack_send', { mode: 'existing_chat', chatId: 'C1' }, null, 'New message'],
+  ['slack_send', { mode: 'existing_chat', chatId: 'C1', label: 'Bo' }, '#launch', '#launch'],
   ['linkedin_invite', to('x', 'Bo'), null, 'Bo · Invitation'],
 ])('the title of a %s card to %j', (kind, destination, conversationLabel, title) => {
   expect(messagingPresentation(kind, { destination }, { messages: [], conversationLabel }).title).toBe(title);

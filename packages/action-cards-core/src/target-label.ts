@@ -55,7 +55,10 @@ function assertedImessageName(kind: ActionKind, { mode, recipients }: CardParams
   return name && `${name} (unverified)`;
 }
 
-/** Whom a messaging card goes to. The last four sources exist only on older cards. */
+/**
+ * Whom a messaging card goes to. What the service calls the conversation comes before the agent's name for it. The last
+ * four sources exist only on older cards.
+ */
 export function resolveTargetLabel(
   params: CardParams,
   context: CardContext | null,
@@ -63,8 +66,8 @@ export function resolveTargetLabel(
 ): string | null {
   const destination = isRecord(params.destination) ? params.destination : {};
   return (
-    (destination.mode === 'existing_chat' ? trimmedText(destination.label) : undefined) ??
     trimmedText(conversationLabel(context)) ??
+    (destination.mode === 'existing_chat' ? trimmedText(destination.label) : undefined) ??
     assertedImessageName(kind, destination) ??
     summarizeDestination(kind, destination) ??
     (destination.mode === 'existing_chat' ? describeLastSenders(context) : undefined) ??
