@@ -5,6 +5,7 @@ import { ActionRegistryProvider } from '../keyboard/action-registry-provider';
 import { FocusProvider } from '../keyboard/focus-zones';
 import { PlatformActionsProvider } from '../platform/platform-actions';
 import { CodeThemeContext } from '../rich-content/code/use-highlighted-code';
+import { useLocation } from '../routes/navigation';
 import { SkillLaunchGateProvider } from '../sources/skill-launch-gate';
 import { executeReset } from '../stores/app/account-actions';
 import { useAnnouncement } from '../stores/app/announcement-store';
@@ -46,6 +47,8 @@ function WindowOverlays() {
   const setResetDialogOpen = useAppStore((state) => state.setResetDialogOpen);
   const announcement = useAnnouncement('modal');
   const preview = usePreviewState();
+  // A shortcut or a notification can lead to another screen, which the preview would cover.
+  useEffect(() => useLocation.subscribe(closePreview), []);
   return (
     <>
       {resetDialogOpen && (

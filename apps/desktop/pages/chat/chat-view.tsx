@@ -96,7 +96,9 @@ export function ChatView(props: ChatViewProps) {
   const [composerHeight, setComposerHeight] = useState<number>();
   const [floatingHeight, setFloatingHeight] = useState(0);
   const [openedCall, setOpenedCall] = useState<ToolDetailTarget | null>(null);
-  const { entries, runtime } = zone.session;
+  const { id: sessionId, entries, runtime } = zone.session;
+  // A shortcut or a notification can lead to another chat, which the view of this one's call would cover.
+  useEffect(() => () => setOpenedCall(null), [sessionId]);
   const isRunning = isAgentActive(runtime.sessionState);
   const canBackground = useMemo(() => isRunning && isWaitingForTask(entries), [isRunning, entries]);
 
