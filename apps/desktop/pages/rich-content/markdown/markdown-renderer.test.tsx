@@ -31,7 +31,7 @@ test('shows the HTML and the indentation that a person typed', () => {
   const typed = [
     'Why is <b>this</b> <!-- note --> gone?',
     '<ul>\n  <li>one</li>\n</ul>\n<!-- end -->',
-    'if a:\n    b = 1\n\tc()',
+    'if a:\n    get("https://a.example/")\n    # <i\n    >\n\tc()',
   ];
   const { container } = render(<MarkdownRenderer isTyped>{typed.join('\n\n')}</MarkdownRenderer>);
   expect([...container.querySelectorAll('p')].map((line) => line.textContent)).toEqual(typed);

@@ -1,4 +1,4 @@
-import type { Parent, RootContent, Text } from 'mdast';
+import type { Paragraph, Parent, PhrasingContent, RootContent, Text } from 'mdast';
 
 const BLOCK_PARENTS = ['root', 'blockquote', 'listItem'];
 
@@ -7,23 +7,28 @@ function exactText(value: string): Text {
   return { type: 'text', value, data: { hName: 'span', hChildren: [{ type: 'text', value }] } };
 }
 
-function withIndentation(text: Text, source: string): Text {
-  const { start, end } = text.position ?? {};
-  const written = source.slice(start?.offset, end?.offset).split('\n');
-  if (!written.some((line, index) => index > 0 && /^\s/.test(line))) return text;
-  const lines = text.value.split('\n');
-  return exactText(
-    lines.map((line, index) => (index > 0 ? /^\s*/.exec(written[index] ?? '') : '') + line).join('\n'),
-  );
+function withIndentation({ children, position }: Paragraph, source: string): PhrasingContent[] {
+  const lines = source.slice(position?.start.offset, position?.end.offset).split('\n');
+  if (!lines.some((line, index) => index > 0 && /^\s/.test(line))) return children;
+  let line = 0;
+  return children.map((node) => {
+    if (node.type === 'text' && !node.data)
+      return exactText(node.value.replace(/\n/g, () => `\n${/^\s*/.exec(lines[++line] ?? '')}`));
+    // Only an address that was found in the text has no position, and it never holds a line break.
+    if (node.position) line += node.position.end.line - node.position.start.line;
+    return node;
+  });
 }
 
-function showAsTyped(parent: Parent, source: string, isInList = false): void {
+function showAsTyped(parent: Parent, source: string): void {
   parent.children = parent.children.map((node): RootContent => {
-    if ('children' in node) showAsTyped(node, source, isInList || node.type === 'list');
-    if (node.type === 'text' && !isInList) return withIndentation(node, source);
+    if ('children' in node) showAsTyped(node, source);
+    if (node.type === 'paragraph' && parent.type === 'root')
+      return { ...node, children: withIndentation(node, source) };
     if (node.type !== 'html') return node;
-    const text = exactText(node.value);
-    return BLOCK_PARENTS.includes(parent.type) ? { type: 'paragraph', children: [text] } : text;
+    if (BLOCK_PARENTS.includes(parent.type)) return { type: 'paragraph', children: [exactText(node.value)] };
+    const { position } = node;
+    return { ...exactText(source.slice(position?.start.offset, position?.end.offset)), position };
   });
 }
 
