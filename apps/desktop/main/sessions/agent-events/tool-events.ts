@@ -8,7 +8,6 @@ import type { ToolDisplayMeta, ToolUseBlock } from '@ostral/core/transcript/cont
 import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import type { AssistantEntry } from '@ostral/core/transcript/session-entry';
 import { matchesWorkResultToolName } from '@ostral/core/work-results/work-result';
-import { formatPathsToRelative, formatToolInputPaths } from '@ostral/shared/paths/display-paths';
 import { recordError } from '@ostral/shared/telemetry/record-error';
 import { removeBackgroundTaskByToolUseId } from '../background/background-task-list';
 import type { SessionContext } from '../session-context';
@@ -82,9 +81,7 @@ export function processToolStart(
   event: AgentEventOf<'tool_start'>,
 ): void {
   const { toolName, toolUseId, uuid, parentToolUseId } = event;
-  // The file of a work result is opened by its path.
-  const formatted = matchesWorkResultToolName(toolName) ? event.input : formatToolInputPaths(event.input);
-  const input = toolName === CALL_LLM_TOOL_NAME ? withRegisteredModelId(formatted) : formatted;
+  const input = toolName === CALL_LLM_TOOL_NAME ? withRegisteredModelId(event.input) : event.input;
   const toolDisplayMeta = displayMetaFor(session, toolName, input);
 
   const started = findToolUse(session, toolUseId);
@@ -107,8 +104,7 @@ export function processToolStart(
   updateToolUse(context, session, started, changes, uuid);
 }
 
-function resultTextForStorage(result: string): string {
-  const text = formatPathsToRelative(result);
+function resultTextForStorage(text: string): string {
   return stripLoneSurrogates(
     truncate(
       text,
