@@ -113,6 +113,20 @@ describe('sending', () => {
     },
   );
 
+  test('sends no signature that the page did not show yet', async () => {
+    const cards = await startActionCards();
+    const sendAs = { 'ada@example.com': { isDefault: true, html: '<b>Ada</b>' } };
+    const gmail = await cards.connect('gmail', {
+      tools: { ...SENDS.tools, gmail_get_send_as_info: () => sendAs },
+    });
+    const card = await cards.draft('gmail_send', NEW_MAIL);
+    expect(card.params).toMatchObject({ signature: '<b>Ada</b>' });
+    await cards.run(card, { action: 'send', params: { ...card.params, signature: '' } });
+    expect(gmail.argsOf('gmail_send_message')).toEqual([
+      expect.not.objectContaining({ signature: '<b>Ada</b>' }),
+    ]);
+  });
+
   test('sends nothing from another account than the one that the page showed', async () => {
     const cards = await startActionCards();
     const gmail = await cards.connect('gmail', SENDS, TWO_ACCOUNTS);

@@ -34,7 +34,7 @@ export function timeoutError({ retryOnTimeoutIsSafe }: ActionCardIntegration): S
   return { class: retryOnTimeoutIsSafe ? 'mcp_timeout' : 'outcome_unknown' };
 }
 
-/** The signature is a preview that arrives late and is never sent. */
+/** The signature's preview can arrive after the approval. What leaves is what was approved, so then it leaves without. */
 function approvedPart({ accountSlug, params }: ActionCard) {
   return { accountSlug, params: { ...params, signature: undefined, attachments: params.attachments ?? [] } };
 }
@@ -66,7 +66,7 @@ function logRefusedChat({ id, kind, params }: ActionCard): void {
   warn('vendor_rejected on a messaging card', { id, kind, chatIdShape });
 }
 
-/** Sends a claimed card. */
+/** Sends a claimed card as it was approved. */
 async function dispatch(
   context: ServiceContext,
   integration: ActionCardIntegration,
@@ -74,7 +74,7 @@ async function dispatch(
   approved: ActionCard,
 ): Promise<Outcome> {
   const { id, kind } = claimed;
-  const params = integration.paramsSchema.safeParse(claimed.params);
+  const params = integration.paramsSchema.safeParse(approved.params);
   if (!params.success) {
     warn('execute: post-claim params failed the integration schema', { id, kind });
     return rejected('card params failed the integration schema after the executing claim');
