@@ -9,8 +9,18 @@ const TIMEOUT_CODES = ['ETIMEDOUT', 'UND_ERR_CONNECT_TIMEOUT'];
 const UNREACHED_CODES = ['ECONNREFUSED', 'EAI_AGAIN', 'ENOTFOUND'];
 const NOT_IMPLEMENTED = 501;
 /** How a tool words it when its vendor broke off, was late or failed, and may have acted all the same. */
-const LOST_ANSWER =
-  /\btimed?[ -]?out|\bETIMEDOUT\b|\bECONNRESET\b|socket hang up|deadline exceeded|fetch failed|(?:^|: )terminated$|connection (?:reset|aborted)|\b(?:status(?: ?code)?|HTTP)\W{1,3}50[0234]\b|\b(?:internal|fatal)_error\b|internal server error|bad gateway|service (?:temporarily )?unavailable/i;
+const LOST_ANSWER = new RegExp(
+  [
+    'timed?[ -]?out',
+    'deadline exceeded',
+    'ECONNRESET|EPIPE|socket hang up|fetch failed|premature close|server disconnected|(?:^|: )terminated$',
+    '(?:connection|side|end|operation|request) (?:was )?(?:reset|aborted|closed)|aborted a request',
+    '\\b(?:status(?:[ _]?code)?|HTTP|error|code)\\W{1,3}50[0234]\\b',
+    '\\b(?:internal|fatal|unexpected)_error\\b',
+    'internal server error|bad gateway|service[ _](?:temporarily )?unavailable',
+  ].join('|'),
+  'i',
+);
 const REFUSAL_CODES: number[] = [
   ErrorCode.ParseError,
   ErrorCode.InvalidRequest,

@@ -219,6 +219,8 @@ describe('sending', () => {
       '503 Service Unavailable',
       '{"status":500,"title":"Unexpected error"}',
       'internal_error',
+      'This operation was aborted',
+      'API error: 500',
     ];
     for (const message of lostAnswers) {
       send = () => Promise.reject(new TypeError(message));
