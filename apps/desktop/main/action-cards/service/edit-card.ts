@@ -10,6 +10,7 @@ import {
 } from '@ostral/action-cards-core/integration';
 import { applyRevision, applyRouting, applyUserEdit } from '@ostral/action-cards-core/params/param-changes';
 import { err, ok, type Result } from '@ostral/action-cards-core/result';
+import { isEditable } from '@ostral/action-cards-core/status';
 import { z } from 'zod';
 import { type CardRef, sendWithRetry } from './card-backend';
 import { isAsApproved } from './execute-card';
@@ -95,6 +96,8 @@ class CardEdit {
 
   async write(caller: string): Promise<EditedCard> {
     const { params, accountSlug, resolutionReason } = this.outcome;
+    // Refused, the edit would still have taken away the conversation of a card that is on its way.
+    if (!isEditable(this.card.status)) return err({ kind: 'backend_failed' });
     const companion = await this.statusMove();
     if (!(await this.dropOldConversation())) return err({ kind: 'backend_failed' });
     const written = await sendWithRetry(() =>

@@ -173,9 +173,11 @@ test('a Slack reply shows its older thread, and loses thread, messages and name 
   expect((await cards.reread(card))?.params).not.toHaveProperty('threadTs');
 });
 
-test("a card's conversation is named by the service, and never outlives its destination", async () => {
+test("a card's conversation is named by the service, and lasts as long as its destination", async () => {
   const slow = Promise.withResolvers<void>();
+  const sent = Promise.withResolvers<void>();
   const cards = await start('slack_send', {
+    slack_send_message: () => sent.promise,
     async slack_get_conversation({ channel_id }) {
       if (channel_id === 'C2') await slow.promise;
       return { conversationLabel: `#${channel_id}` };
@@ -190,4 +192,11 @@ test("a card's conversation is named by the service, and never outlives its dest
   await moveTo('C3');
   await cards.becomes(card, { context: { conversationLabel: '#C3' } });
   slow.resolve();
+
+  const send = cards.run(card, { action: 'send' });
+  await cards.becomes(card, { status: 'executing' });
+  expect(await moveTo('C4')).toMatchObject({ ok: false });
+  expect(await cards.reread(card)).toMatchObject({ context: { conversationLabel: '#C3' } });
+  sent.resolve();
+  await send;
 });
