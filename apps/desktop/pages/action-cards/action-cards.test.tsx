@@ -89,6 +89,13 @@ test('the shortcut opens a card and moves into it, and only there sends what it 
   expect(screen.queryByText('elsewhere')).toBeNull();
 });
 
+test('a second draft of the same does not open in place of the one that was sent', () => {
+  showTray(card('one'), card('one'), card('two'));
+  shortcut();
+  shortcut();
+  expect(screen.getByDisplayValue('To two')).toBeTruthy();
+});
+
 test('the chat of a heartbeat run also shows the drafts of earlier runs, deleted ones included', () => {
   const run = { label: 'heartbeat', hidden: true };
   const show = (shown: object) => {

@@ -14,7 +14,9 @@ export function CardAttachmentChips({ chips, uploadingCount, onRemoveAttachment 
       {chips.map(({ ref, sizeLabel, removable }) => (
         <li key={ref.id} className={cn(CHIP, 'group/chip relative')}>
           <Paperclip className="size-3 shrink-0 text-muted-foreground" />
-          <span className="truncate">{ref.filename}</span>
+          <span title={ref.filename} className="truncate">
+            {ref.filename}
+          </span>
           <span className="shrink-0 text-muted-foreground">{sizeLabel}</span>
           {removable && (
             <button
