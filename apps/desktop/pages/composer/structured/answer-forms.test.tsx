@@ -4,6 +4,7 @@ import { expect, test, vi } from 'vitest';
 import { render } from '../../ui/render.fixture';
 import { AskUserQuestionPanel } from '../questions/ask-user-question-panel';
 import { InlineQuestionChip } from './inline-question-chip';
+import { PermissionRequestCard } from './permission-request-card';
 
 const question = (id: string, multiSelect: boolean) => ({
   id,
@@ -45,6 +46,17 @@ test('a double click on Next leaves the second question to the user', async () =
   await userEvent.dblClick(screen.getByText('Next'));
   expect(screen.getByRole('group', { name: 'many' })).toBeDefined();
   expect(onResponse).not.toHaveBeenCalled();
+});
+
+test('a double click allows one request, not also the next one that has moved up', async () => {
+  const now = vi.spyOn(performance, 'now').mockReturnValue(0);
+  const onResponse = vi.fn();
+  const request = { requestId: 'p', toolName: 'Bash', type: 'bash', description: 'rm -r old' } as const;
+  render(<PermissionRequestCard request={request} onResponse={onResponse} />);
+  now.mockReturnValue(5000);
+  await userEvent.dblClick(screen.getByRole('button', { name: 'Allow' }));
+  now.mockRestore();
+  expect(onResponse).toHaveBeenCalledOnce();
 });
 
 test('closing the questions sends none of the answers that were marked', async () => {

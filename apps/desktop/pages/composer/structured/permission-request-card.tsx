@@ -4,6 +4,7 @@ import { useState } from 'react';
 import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
 import { isDoublePress } from '../../ui/double-press';
+import { firstClick } from '../../ui/first-click';
 import type { PermissionDecision } from './structured-input';
 
 const LOOKS = {
@@ -54,10 +55,10 @@ export function PermissionRequestCard({ request, onResponse, unstyled }: Permiss
         </div>
       </div>
       <div className="mt-3 flex justify-end gap-2">
-        <Button variant="ghost" size="sm" className="min-w-20" onClick={() => decide('deny')}>
+        <Button variant="ghost" size="sm" className="min-w-20" onClick={firstClick(() => decide('deny'))}>
           Deny
         </Button>
-        <Button size="sm" className="min-w-20" onClick={() => decide('allow')}>
+        <Button size="sm" className="min-w-20" onClick={firstClick(() => decide('allow'))}>
           Allow
         </Button>
       </div>

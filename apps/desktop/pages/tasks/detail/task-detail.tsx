@@ -1,4 +1,5 @@
 import type { TodoTask } from '@ostral/core/tasks/task';
+import { isOstralErrorEntry } from '@ostral/core/transcript/entry-predicates';
 import { useEffect, useMemo, useState } from 'react';
 import { SessionWorkResultCard } from '../../chat/cards/work-result/session-work-result-card';
 import { ComposerDock, ComposerRailStack } from '../../composer/dock/composer-dock';
@@ -16,7 +17,7 @@ import { Spinner } from '../../ui/spinner';
 import { FailedFollowUp } from './failed-follow-up';
 import { TaskAttentionItems } from './task-attention-items';
 import { TaskComposer } from './task-composer';
-import { type Bubble, collectWorkResults, latestFailure, readLatestExchange } from './task-thread';
+import { type Bubble, collectWorkResults, latestSetback, readLatestExchange } from './task-thread';
 
 function Bubbles({ bubbles }: { bubbles: readonly Bubble[] }) {
   return bubbles.map(({ key, text }) => (
@@ -52,10 +53,10 @@ interface MainContentProps {
   runtime?: ClientSession['runtime'];
   /** Undefined while the agent has written no entry. */
   reply?: string;
-  hasFailed: boolean;
+  hasEnded: boolean;
 }
 
-function MainContent({ task, meta, runtime, reply, hasFailed }: MainContentProps) {
+function MainContent({ task, meta, runtime, reply, hasEnded }: MainContentProps) {
   const description = useLastNonBlank(meta?.description);
   const next = meta?.progressNext?.trim();
   const streaming = useStreamingText(meta?.id);
@@ -71,7 +72,7 @@ function MainContent({ task, meta, runtime, reply, hasFailed }: MainContentProps
   if (runtime?.sessionState === 'running' && runtime.currentStatus)
     return <ThreadStatusLine text={runtime.currentStatus.message} />;
   // A session that waits for the user, or has stopped, is not starting.
-  if (hasFailed || meta?.hasPendingUserActionRequest) return null;
+  if (hasEnded || meta?.hasPendingUserActionRequest) return null;
   if (meta && runtime?.sessionState !== 'idle') return <ThreadStatusLine text="Starting…" />;
   return <i className="text-muted-foreground">No thread content yet.</i>;
 }
@@ -117,7 +118,7 @@ export function TaskDetail({ task, session: meta, onClose }: TaskDetailProps) {
   const entries = session?.entries;
   const { above, reply, below } = useMemo(() => readLatestExchange(entries ?? []), [entries]);
   const workResults = useMemo(() => collectWorkResults(entries ?? []), [entries]);
-  const failure = useMemo(() => latestFailure(entries ?? []), [entries]);
+  const setback = useMemo(() => latestSetback(entries ?? []), [entries]);
   const queued = session?.runtime.pendingInputs.map(({ id, content }) => ({ key: id, text: content })) ?? [];
 
   return (
@@ -131,12 +132,12 @@ export function TaskDetail({ task, session: meta, onClose }: TaskDetailProps) {
             meta={meta}
             runtime={session?.runtime}
             reply={reply}
-            hasFailed={failure !== undefined}
+            hasEnded={setback !== undefined}
           />
           <Bubbles bubbles={[...below, ...queued]} />
-          {failure && (
-            <InfoBox role="alert" variant="error">
-              {failure}
+          {setback && (
+            <InfoBox role="alert" variant={isOstralErrorEntry(setback) ? 'error' : 'default'}>
+              {setback.message}
             </InfoBox>
           )}
           <FailedFollowUp task={task} lastMessageAt={meta?.lastMessageAt} />

@@ -2,7 +2,7 @@ import type { ActionCard } from '@ostral/action-cards-core/action-card';
 import { type AskedQuestion, parseAskUserQuestionInput } from '@ostral/core/tools/ask-user-question';
 import { parseQualifiedToolName } from '@ostral/core/tools/qualified-tool-name';
 import { blocksOf } from '@ostral/core/transcript/entry-blocks';
-import { isOstralErrorEntry, isSystemSubtypeEntry } from '@ostral/core/transcript/entry-predicates';
+import { isSystemSubtypeEntry } from '@ostral/core/transcript/entry-predicates';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { isUserMessage, readTurns } from '@ostral/core/transcript/turns';
 import { parseWorkResultToolCall } from '@ostral/core/work-results/work-result';
@@ -43,10 +43,9 @@ export function readLatestExchange(entries: readonly SessionEntry[]) {
   };
 }
 
-/** Why the latest turn ended, if it failed. A later message or reply puts the failure in the past. */
-export function latestFailure(entries: readonly SessionEntry[]): string | undefined {
-  const setback = readTurns(entries).at(-1)?.setback;
-  return setback && isOstralErrorEntry(setback) ? setback.message : undefined;
+/** Why the latest turn ended, if it failed or was stopped. A later message or reply puts that in the past. */
+export function latestSetback(entries: readonly SessionEntry[]) {
+  return readTurns(entries).at(-1)?.setback;
 }
 
 function toolCallsOf(entries: readonly SessionEntry[]): (entry: SessionEntry) => ToolCall[] {
