@@ -8,9 +8,15 @@ export interface ReplyHeaders {
   cc?: string;
 }
 
-export function headerAddresses(header: string | undefined): string[] {
-  return parseNormalizedRecipients(header ?? '')
-    .map((token) => (/<([^>]*)>/.exec(token)?.[1] ?? token).trim())
+/** A name in quotes, which can hold commas and whole addresses that are not the sender's. */
+const QUOTED_NAME = /"(?:[^"\\]|\\.?)*(?:"|$)(\s*<)?/gs;
+/** Behind all names. */
+const BRACKETED_ADDRESS = /<([^<>]*)>[^<>]*$/;
+
+export function headerAddresses(header = ''): string[] {
+  const unnamed = header.replace(QUOTED_NAME, (quoted, bracket?: string) => bracket ?? quoted);
+  return parseNormalizedRecipients(unnamed)
+    .map((token) => (BRACKETED_ADDRESS.exec(token)?.[1] ?? token).trim())
     .filter((address) => address.includes('@'));
 }
 

@@ -22,7 +22,7 @@ test('a Gmail reply gets its thread, its Cc and its signature, and loses the fir
         messages: [
           {
             // Turned round, a name can read as somebody else's address.
-            from: '"\u202eBo B" <bo@example.com>',
+            from: '"\u202eBo <eve@example.com>" <bo@example.com>',
             date: '2026-05-03',
             body: 'Lunch?\n--- Original Message ---\nold',
           },
@@ -42,7 +42,7 @@ test('a Gmail reply gets its thread, its Cc and its signature, and loses the fir
     context: [
       {
         senderId: 'bo@example.com',
-        senderName: 'Bo B',
+        senderName: 'Bo <eve@example.com>',
         body: 'Lunch?',
         timestamp: '2026-05-03T00:00:00.000Z',
       },

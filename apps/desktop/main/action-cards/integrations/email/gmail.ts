@@ -43,7 +43,8 @@ function chooseSendAs(sendAsInfo: unknown, sender: string | undefined): SendAs {
 }
 
 function parseGmailFrom(header: string): Pick<ContextMessage, 'senderId' | 'senderName'> {
-  const bracketed = /<([^>]*)>/.exec(header);
+  // A name can hold an address too.
+  const bracketed = /<([^<>]*)>[^<>]*$/.exec(header);
   if (bracketed) {
     const name = header.slice(0, bracketed.index).trim().replace(/^"|"$/g, '').trim();
     return { senderId: bracketed[1]?.trim() || null, senderName: name || null };
