@@ -1,5 +1,5 @@
 import { statSync } from 'node:fs';
-import { resolve } from 'node:path';
+import { join, resolve } from 'node:path';
 import { tool } from '@ostral/claude-agent-sdk/tools';
 import { tryParseJson } from '@ostral/core/json/try-parse-json';
 import {
@@ -123,16 +123,16 @@ Pass filePath for a local file that you wrote (document, PDF, slides, spreadshee
         return errorResult(
           'present_work_result requires exactly one of `filePath` or `url`. URLs must start with https://.',
         );
-      if (result.variant === 'file') {
-        // The chat takes a relative path for one in the session's folder.
-        const path = resolve(getSessionPath(workspaceRootPath, sessionId), result.filePath);
-        if (!statSync(path, { throwIfNoEntry: false })?.isFile())
-          return errorResult(
-            `No card was shown, because "${result.filePath}" is not the absolute path of a file.`,
-          );
-      }
-      const target = result.variant === 'file' ? result.filePath : result.url;
-      return textResult(`Presented work result card to the user (${result.variant}: ${target}).`);
+      if (result.variant === 'link')
+        return textResult(`Presented work result card to the user (link: ${result.url}).`);
+      // The chat takes a relative path for one in the session's folder.
+      const sessionPath = getSessionPath(workspaceRootPath, sessionId);
+      const { filePath } = result;
+      if (!statSync(resolve(sessionPath, filePath), { throwIfNoEntry: false })?.isFile())
+        return errorResult(`No card was shown, because "${filePath}" is not the absolute path of a file.`);
+      return textResult(
+        `Presented work result card to the user (file: ${filePath}). The user opens and edits a copy of it in ${join(sessionPath, 'downloads')}: before you change the file again, take over what the user has changed in the newest copy.`,
+      );
     },
   );
 }
