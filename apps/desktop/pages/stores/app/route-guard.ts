@@ -9,14 +9,18 @@ import { useDataStore } from '../data/data-state';
 import { type Unsubscribe, unsubscribeAll, watch } from '../subscriptions';
 import { useAppStore } from './app-store';
 
+/** Who empties their name in the settings is asked for it at the next start, not in the middle of something else. */
+let hasHadName = false;
+
 /** Keeps the window on the sign-in or onboarding screens for as long as the account's state demands. */
 export function enforceRouteGuard(): void {
+  const { config } = useDataStore.getState();
+  hasHadName ||= config?.hasName === true;
   const { shellPhase, auth } = useAppStore.getState();
   if (shellPhase === 'booting' || shellPhase === 'reconciling_context') return;
-  const { config } = useDataStore.getState();
   const target =
     shellPhase === 'ready' && auth.status === 'authenticated'
-      ? resolveAuthenticatedRoute(config ?? {})
+      ? resolveAuthenticatedRoute({ ...config, hasName: hasHadName || config?.hasName })
       : resolveUnauthenticatedRoute(config?.onboardingStep);
   if (shouldRedirectToRoute(target, useLocation.getState().pathname)) navigate(target);
 }

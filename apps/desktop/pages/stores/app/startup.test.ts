@@ -1,6 +1,7 @@
 import { fail, ok } from '@ostral/contract/envelope';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { useLocation } from '../../routes/navigation';
+import { useDataStore } from '../data/data-state';
 import { installMainProcess } from '../main-process.fixture';
 import { logout } from './account-actions';
 import { useAppStore } from './app-store';
@@ -36,6 +37,12 @@ test.each([
   await start(signedIn, config, route);
   expect(useAppStore.getState().shellPhase).toBe(signedIn ? 'ready' : 'unauthenticated');
   expect(useLocation.getState().route).toBe(expected);
+});
+
+test('a name that is emptied in the settings leaves the window where it is', async () => {
+  await start(true, { hasName: true }, '/settings/preferences');
+  useDataStore.setState(({ config }) => ({ config: config && { ...config, hasName: false } }));
+  expect(useLocation.getState().route).toBe('/settings/preferences');
 });
 
 test('a failed sign-out leaves the shell signed in', async () => {
