@@ -41,6 +41,7 @@ test.each([
   ['2026-03-29T02:30', '2026-03-29T02:45', 'Asia/Tokyo', 'Sunday, March 29, 2:30 AM - 2:45 AM'],
   ['2025-05-04T14:00', '2025-05-04T15:00', '', 'Sunday, May 4, 2025, 2:00 PM - 3:00 PM'],
   ['2026-05-04T14:00', 'May 5', '', '2026-05-04T14:00 - May 5'],
+  ['2026-06-31T14:00', '2026-06-31T15:00', '', '2026-06-31T14:00 - 2026-06-31T15:00'],
 ])('an event from %s to %s in the zone "%s" is shown at the time that leaves', (start, end, zone, shown) => {
   vi.stubEnv('TZ', 'Europe/Berlin');
   vi.setSystemTime(NOW);

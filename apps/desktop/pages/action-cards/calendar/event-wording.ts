@@ -27,6 +27,8 @@ function wallClock(text: string, eventZone: string) {
   const [, day, time = '00:00', offset] = ISO_TIME.exec(text) ?? [];
   const date = new Date(`${day}T${time}${offset ?? 'Z'}`);
   if (Number.isNaN(date.getTime())) return null;
+  // June 31 would be shown as July 1.
+  if (!new Date(`${day}T00:00Z`).toISOString().startsWith(`${day}`)) return null;
   const namedZone = isTimeZone(eventZone) ? eventZone : undefined;
   const timeZone = offset ? namedZone : 'UTC';
   const yearOf = date.toLocaleDateString('en', { timeZone, year: 'numeric' });
