@@ -24,9 +24,11 @@ test.each([
   ['FREQ=MONTHLY;BYDAY=3FR', 'Repeats monthly (BYDAY=3FR)'],
   ['FREQ=WEEKLY;INTERVAL=2;BYDAY=SU;WKST=SU', 'Repeats every 2 weeks on Sunday (WKST=SU)'],
   ['FREQ=DAILY;COUNT=300;COUNT=3', 'Repeats daily (COUNT=3), 300 times'],
+  ['FREQ=DAILY;UNTIL=20270601', 'Repeats daily, until Tuesday, June 1, 2027'],
+  ['FREQ=DAILY;UNTIL=20270601T035959Z', 'Repeats daily, until Monday, May 31, 2027, 11:59 PM'],
   ['COUNT=3', 'COUNT=3'],
 ])('describes the rule %s', (rule, words) => {
-  expect(describeRecurrenceRule(rule)).toBe(words);
+  expect(describeRecurrenceRule(rule, 'America/New_York').replace(/\s/g, ' ')).toBe(words);
 });
 
 test.each([

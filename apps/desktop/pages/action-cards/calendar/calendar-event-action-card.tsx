@@ -89,7 +89,9 @@ export function CalendarEventActionCard({ mediumIcon, ...host }: BrandedCardProp
         rows={{
           When: formatEventTimeRange(start, end, timezone),
           Timezone: timezone.replaceAll('_', ' ') || 'Calendar default',
-          Repeats: textList(params.recurrence).map(describeRecurrenceRule).join('; '),
+          Repeats: textList(params.recurrence)
+            .map((rule) => describeRecurrenceRule(rule, timezone))
+            .join('; '),
         }}
       />
       <CalendarDetailSection

@@ -60,11 +60,14 @@ export function formatEventTimeRange(startText: string, endText: string, eventZo
   return `${start.day}, ${start.time} - ${start.date === end.date ? '' : `${end.day}, `}${end.time}`;
 }
 
-function formatUntil(until: string): string {
-  const [, year, month, day] = /^(\d{4})(\d\d)(\d\d)/.exec(until) ?? [];
-  return new Date(Number(year), Number(month) - 1, Number(day)).toLocaleDateString(undefined, {
-    dateStyle: 'medium',
-  });
+/** With the time, if it has one: the last day can be over before the event. */
+function formatUntil(until: string, eventZone: string): string {
+  const end = wallClock(
+    until.replace(/^(\d{4})(\d\d)(\d\d)/, '$1-$2-$3').replace(/(T\d\d)(\d\d)/, '$1:$2:'),
+    eventZone,
+  );
+  if (!end) return until;
+  return until.includes('T') ? `${end.day}, ${end.time}` : end.day;
 }
 
 function weekdayName(code: string): string {
@@ -73,7 +76,7 @@ function weekdayName(code: string): string {
   return aSunday.toLocaleDateString(undefined, { weekday: 'long' });
 }
 
-export function describeRecurrenceRule(rule: string): string {
+export function describeRecurrenceRule(rule: string, eventZone = ''): string {
   const parts = new Map<string, string>();
   const others: string[] = [];
   for (const part of rule
@@ -99,7 +102,7 @@ export function describeRecurrenceRule(rule: string): string {
   return [
     repetition.filter(Boolean).join(' '),
     count && `${count} ${count === '1' ? 'time' : 'times'}`,
-    until && `until ${formatUntil(until)}`,
+    until && `until ${formatUntil(until, eventZone)}`,
   ]
     .filter(Boolean)
     .join(', ');
