@@ -3,9 +3,7 @@ import type { ToolResultBlock } from '@ostral/core/transcript/content-block';
 export function toolResultText(result: ToolResultBlock | undefined): string {
   const content = result?.content ?? '';
   if (typeof content === 'string') return content;
-  const text = content.flatMap((block) => (block.type === 'text' ? block.text : [])).join('\n');
-  // A picture that the agent has looked at must not read like an empty file.
-  return text || (content.some(({ type }) => type === 'image') ? '[Image]' : '');
+  return content.flatMap((block) => (block.type === 'text' ? block.text : [])).join('\n');
 }
 
 /** What a failed call said, without the tag that the engine wraps it in for the model. */
