@@ -148,7 +148,7 @@ test('a broken file or schedule is reported and holds up nothing else', async ()
   await app.settled(1);
 });
 
-test('of the runs beyond the retention the one that the user goes on with stays, and failures push out no result', async () => {
+test('of the runs beyond the retention those stay that the user goes on with or that await a reply, and failures push out no result', async () => {
   const { app, janitor, service, workspaceId } = await setUp();
   const { id } = service.create(workspaceId, { ...HOURLY, enabled: false, sessionRetentionCount: 2 });
   const run = async (count: number) => {
@@ -159,14 +159,22 @@ test('of the runs beyond the retention the one that the user goes on with stays,
   const answered = await run(1);
   expect(app.manager.getSessions()).toMatchObject([{ hidden: true, triggeredBy: { automationId: id } }]);
   await app.turn({ id: answered }, 'And tomorrow?');
-  await run(3);
-  const kept = [await run(4), await run(5)];
+  const awaiting = await run(3);
+  await app.manager.dispatchSystemEvent({
+    sessionId: awaiting,
+    cardId: 'card',
+    actionKind: 'email',
+    resolution: 'executed',
+    replyAwaitedUntil: Date.now(),
+  });
+  await run(4);
+  const kept = [await run(5), await run(6)];
   app.model.intercept(() => apiError(400, 'invalid_request_error', 'Refused'));
-  const failed = await run(6);
+  const failed = await run(7);
   await janitor.kick();
 
   const left = app.manager.getSessions();
-  expect(left.map((session) => session.id).sort()).toEqual([answered, ...kept, failed].sort());
+  expect(left.map((session) => session.id).sort()).toEqual([answered, awaiting, ...kept, failed].sort());
   expect(left.filter(({ hidden, triggeredBy }) => !hidden && !triggeredBy)).toMatchObject([{ id: answered }]);
 });
 

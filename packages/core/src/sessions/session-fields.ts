@@ -63,6 +63,8 @@ export interface SessionFields {
   progressNext?: string;
   lastProgressAt?: number;
   scheduledAt?: number;
+  /** The end of the longest wait for an answer to a message that was sent from a card here. */
+  replyAwaitedUntil?: number;
   /** Of the sessions that it was forked from. Its first messages name files there. */
   originalFolders?: string[];
 }
@@ -115,6 +117,7 @@ const SESSION_FIELDS = {
   progressNext: { owner: 'session', clearable: false, forked: false, shared: false },
   lastProgressAt: { owner: 'session', clearable: false, forked: false, shared: false },
   scheduledAt: { owner: 'session', clearable: true, forked: false, shared: false },
+  replyAwaitedUntil: { owner: 'session', clearable: false, forked: false, shared: false },
   originalFolders: { owner: 'session', clearable: false, forked: true, shared: false },
 } as const satisfies Record<SessionField, FieldDecision>;
 

@@ -57,10 +57,16 @@ export function classifyGeneratedSession(
   );
 }
 
-/** Running, flagged and shared sessions are neither counted nor deleted. */
+/** The wake at the end of a wait comes only while the application is open, and the user has to see what it led to. */
+const AFTER_WAIT_MS = 30 * 24 * 60 * 60 * 1000;
+
+/** Sessions that are running, flagged or shared, or wait for a reply, are neither counted nor deleted. */
 export function isGeneratedSessionProtected(session: RetainedSession): boolean {
   const isActive = isAgentActive(session.runtime?.sessionState ?? 'idle');
-  return isActive || session.isFlagged === true || Boolean(session.sharedUrl || session.sharedId);
+  const awaitsReply = Date.now() < (session.replyAwaitedUntil ?? 0) + AFTER_WAIT_MS;
+  return (
+    isActive || awaitsReply || session.isFlagged === true || Boolean(session.sharedUrl || session.sharedId)
+  );
 }
 
 const ageKey = (session: RetainedSession) =>

@@ -153,6 +153,7 @@ test('plans the deletion of the oldest unprotected generated sessions', () => {
       heartbeat('c', 4),
       { ...heartbeat('flagged', 1), isFlagged: true },
       { ...heartbeat('running', 1), runtime: { sessionState: 'running' } },
+      { ...heartbeat('awaiting a reply', 1), replyAwaitedUntil: Date.now() },
       { ...heartbeat('visible', 1), hidden: false },
       { ...heartbeat('run', 1), triggeredBy: { automationId: 'x' } },
       { ...heartbeat('good', 3), description: 'All quiet' },

@@ -76,6 +76,7 @@ describe('sending', () => {
         changedByUser: ['cc', 'message'],
         wakesAgent: true,
         awaitedReplyNote: expect.stringContaining('is armed'),
+        replyAwaitedUntil: expect.any(Number),
       },
     ]);
     expect(await cards.run(card, { action: 'send' })).toMatchObject({

@@ -238,6 +238,7 @@ export class ActionCardService {
         ...(changedByUser && { changedByUser: [...changedByUser] }),
         ...(callId && { callId }),
         ...(awaitedReplyNote && { awaitedReplyNote }),
+        ...(awaitedReply?.status === 'armed' && { replyAwaitedUntil: Date.parse(awaitedReply.deadlineAt) }),
       });
     } catch (error) {
       warn('dispatchActionCardResolution threw — non-fatal', {

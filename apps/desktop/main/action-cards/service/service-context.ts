@@ -18,6 +18,7 @@ export interface ResolutionNotice {
   /** The fields that the user changed first. */
   changedByUser?: string[];
   awaitedReplyNote?: string;
+  replyAwaitedUntil?: number;
   callId?: string;
 }
 

@@ -16,6 +16,7 @@ export interface ActionCardResolutionEvent extends CardEvent {
   title?: string;
   changedByUser?: string[];
   awaitedReplyNote?: string;
+  replyAwaitedUntil?: number;
   callId?: string;
 }
 
@@ -49,7 +50,8 @@ export async function dispatchSystemEvent(
   const session = context.sessions.resolve(event.sessionId);
   if (!session) return;
   await context.ensureMessagesLoaded(session);
-  const { resolution, awaitedReplyNote, callId, title, changedByUser, wakesAgent = false } = event;
+  const { resolution, awaitedReplyNote, replyAwaitedUntil = 0, callId, title, changedByUser } = event;
+  if (replyAwaitedUntil > (session.replyAwaitedUntil ?? 0)) session.replyAwaitedUntil = replyAwaitedUntil;
   const now = new Date().toISOString();
   const details =
     resolution === 'executed'
@@ -70,7 +72,7 @@ export async function dispatchSystemEvent(
       ...(title && { title }),
       ...(changedByUser && { changedByUser }),
     },
-    wakesAgent,
+    event.wakesAgent === true,
   );
 }
 
