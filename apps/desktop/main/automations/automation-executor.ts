@@ -74,21 +74,25 @@ export class AutomationExecutor {
     sessionManager.setSessionSchedule(sessionId, run.startedAt + SESSION_SCHEDULE_OFFSET_MS);
     this.deps.onSessionGenerated();
 
-    // Nobody waits for the turn. When it fails, a later record of the run says so.
+    const completed: AutomationRun = { ...run, status: 'completed', sessionId, completedAt: Date.now() };
+    // Nobody waits for the turn. A later record of the run says how it ended.
     runPromptToEnd(sessionManager, sessionId, prompt)
-      .catch((error: unknown) => {
-        mainLog.error(`[automation ${automation.id}] sendMessage failed for session ${sessionId}:`, error);
-        this.recordFailure({ ...run, sessionId }, error);
-      })
+      .then(
+        () => this.record({ ...completed, isUnderWay: false }),
+        (error: unknown) => {
+          mainLog.error(`[automation ${automation.id}] sendMessage failed for session ${sessionId}:`, error);
+          this.recordFailure({ ...run, sessionId }, error);
+        },
+      )
       .catch((error: unknown) =>
         mainLog.error(`[automation ${automation.id}] Failed to record the run:`, error),
       );
-    return this.record({ ...run, status: 'completed', sessionId, completedAt: Date.now() });
+    return this.record({ ...completed, isUnderWay: true });
   }
 
   private recordFailure(run: AutomationRun, cause: unknown): AutomationRun {
     const error = failureMessage(cause, 'Automation run failed');
-    return this.record({ ...run, status: 'failed', error, completedAt: Date.now() });
+    return this.record({ ...run, status: 'failed', isUnderWay: false, error, completedAt: Date.now() });
   }
 
   private record(run: AutomationRun): AutomationRun {

@@ -7,7 +7,7 @@ import { addWorkspace } from '@ostral/shared/config/workspaces';
 import { setErrorReporter } from '@ostral/shared/logging/error-reporter';
 import { installSystemWakeTracking } from '@ostral/shared/scheduler/background-readiness';
 import { skillText, writeFiles } from '@ostral/shared/workspaces/workspace.fixture';
-import { apiError, lastToolResults, toolUse } from '@ostral/testkit/scripted-model';
+import { apiError, lastToolResults, stall, toolUse } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { connectToolServer } from '@ostral/testkit/tool-client';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -91,11 +91,12 @@ test('missed slots run once after a restart, in a hidden session, and no slot ru
   const { app, service, launch, workspaceId } = await setUp();
   const { id } = service.create(workspaceId, HOURLY);
   await service.tick(at('10:30'));
-  await launch().tick(at('13:00'));
+  const second = launch();
+  await second.tick(at('13:00'));
+  expect(await app.settled(1)).toMatchObject({ reason: 'complete' });
+  await eventually(() => expect(second.listRuns(workspaceId, id)).toMatchObject([{ isUnderWay: false }]));
   const restarted = launch();
   await restarted.tick(at('13:01'));
-
-  expect(await app.settled(1)).toMatchObject({ reason: 'complete' });
   const [session] = app.manager.getSessions();
   expect(session).toMatchObject({
     hidden: true,
@@ -230,6 +231,18 @@ test('a run whose model call fails is listed as failed, with the reason that its
       { status: 'failed', sessionId, error: errorMessage },
     ]),
   );
+});
+
+test('a run that a quit cut off is listed as failed', async () => {
+  const { app, service, launch, workspaceId } = await setUp();
+  app.model.script(stall());
+  const { id } = service.create(workspaceId, HOURLY);
+  await service.run(workspaceId, id);
+  await eventually(() => expect(app.model.turns).toHaveLength(1));
+  await app.restart();
+  expect(launch().listRuns(workspaceId, id)).toMatchObject([
+    { status: 'failed', error: 'Ostral was closed before the agent had finished.' },
+  ]);
 });
 
 test('the agent saves or enables a frequent schedule only with the confirmation', async () => {

@@ -19,6 +19,8 @@ export interface AutomationRun {
   scheduledFor?: number;
   /** "completed" from the moment its session has the prompt. It turns to "failed" if the agent's turn then fails. */
   status: 'started' | 'completed' | 'failed' | 'skipped';
+  /** Whether the agent's turn was still to end. */
+  isUnderWay?: boolean;
   /** Why the run failed or was skipped. */
   error?: string;
   startedAt: number;

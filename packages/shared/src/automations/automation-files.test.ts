@@ -19,10 +19,10 @@ beforeEach(() => {
 
 const read = (file: string) => readFileSync(join(root, file), 'utf8');
 
-test('the lines of a run merge, and compaction keeps the newest runs of each automation', () => {
+test('the lines of a run merge, and compaction keeps the newest runs of each automation and ends those that were under way', () => {
   const lines = [
     { id: 'old', automationId: 'a', status: 'skipped', startedAt: 1 },
-    { id: 'other', automationId: 'b', status: 'started', startedAt: 2 },
+    { id: 'other', automationId: 'b', status: 'completed', isUnderWay: true, startedAt: 2 },
     { id: 'r', automationId: 'a', status: 'started', startedAt: 100, scheduledFor: 60 },
     null,
     { id: 'r', automationId: 'a', status: 'completed', startedAt: 120, sessionId: 's' },
@@ -39,7 +39,15 @@ test('the lines of a run merge, and compaction keeps the newest runs of each aut
   expect(loadAutomationRuns(root, 'a')).toMatchObject([merged, { id: 'old' }]);
 
   compactAutomationRuns(root, 1);
-  expect(read('automation-runs.jsonl')).toBe(`${lines[1]}\n${JSON.stringify(merged)}\n`);
+  expect(loadAutomationRuns(root)).toEqual([
+    merged,
+    expect.objectContaining({
+      id: 'other',
+      status: 'failed',
+      error: expect.stringContaining('closed before'),
+    }),
+  ]);
+  expect(read('automation-runs.jsonl').split('\n')).toHaveLength(3);
 });
 
 test('a new workspace gets both starters, switched off, and deleted ones stay away', () => {

@@ -54,7 +54,20 @@ export function loadAutomationRuns(
   return [...runs.values()].sort((a, b) => b.startedAt - a.startedAt).slice(0, limit);
 }
 
-/** Rewrites the history with one line for each of the newest runs of every automation. */
+function endedByQuit(run: AutomationRun): AutomationRun {
+  if (run.status !== 'started' && !run.isUnderWay) return run;
+  return {
+    ...run,
+    status: 'failed',
+    isUnderWay: false,
+    error: 'Ostral was closed before the agent had finished.',
+  };
+}
+
+/**
+ * Rewrites the history with one line for each of the newest runs of every automation. Call it before any is started:
+ * those that are under way there ended with the application.
+ */
 export function compactAutomationRuns(workspaceRoot: string, limit = AUTOMATION_RUN_HISTORY_LIMIT): void {
   const byAutomation = Map.groupBy(
     loadAutomationRuns(workspaceRoot, undefined, Infinity),
@@ -62,7 +75,8 @@ export function compactAutomationRuns(workspaceRoot: string, limit = AUTOMATION_
   );
   const kept = [...byAutomation.values()]
     .flatMap((runs) => runs.slice(0, limit))
-    .sort((a, b) => a.startedAt - b.startedAt);
+    .sort((a, b) => a.startedAt - b.startedAt)
+    .map(endedByQuit);
   atomicWriteFileSync(getWorkspaceAutomationRunsPath(workspaceRoot), kept.map(toLine).join(''), {
     createParents: true,
   });
