@@ -139,10 +139,18 @@ export async function switchChatAccount(
       `accountSlug switch for ${platform.kind} requires a new_conversation destination; existing ${chatIdNoun} IDs are account-scoped.`,
     );
   }
-  if (!platform.resolvesOnSwitch)
-    return ok({ params: current, accountSlug: found.value.slug, resolutionReason: 'user_override' });
-
   const checked = checkDestination(platform, current.destination);
+  if (!platform.resolvesOnSwitch)
+    return ok({
+      params: current,
+      accountSlug: found.value.slug,
+      resolutionReason: 'user_override',
+      // Each account has a conversation of its own with the same person.
+      contextFetcher: checked.ok
+        ? fetcherFor(platform, { destination: checked.value }, found.value, context)
+        : undefined,
+    });
+
   const resolved = checked.ok
     ? await resolveDestination(platform, checked.value, found.value, context)
     : checked;

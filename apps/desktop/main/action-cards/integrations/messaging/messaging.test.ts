@@ -95,17 +95,23 @@ test("a WhatsApp card to a number finds the chat with just that number, and tell
         chat: { name: 'Bo' },
       }),
     },
-    ['+1 555-010-9999'],
+    ['+1 555-010-9999', '+1 555-010-8888'],
   );
-  const draft = (number: string) => cards.draft('whatsapp_send', { destination: people(number) });
-  await cards.becomes(await draft('+15550100123'), {
+  const draft = (number: string) =>
+    cards.draft('whatsapp_send', { destination: people(number) }, { accountSlug: 'whatsapp' });
+  const card = await draft('+15550100123');
+  await cards.becomes(card, {
     context: { messages: [{ body: 'Theirs' }, { body: 'Mine', fromSelf: true }], conversationLabel: 'Bo' },
   });
+  await cards.service.updateParams(card.id, cards.workspaceId, { accountSlug: 'whatsapp-2' });
+  const isMine = async () => JSON.stringify((await cards.reread(card))?.context).includes('fromSelf');
+  await vi.waitFor(async () => expect(await isMine()).toBe(false), { timeout: 10_000 });
   await cards.becomes(await draft('5550100123'), {
     context: { messages: [], conversationLabel: null },
     presentation: { title: '+5550100123' },
   });
-  expect(cards.app.argsOf('whatsapp_get_messages')).toEqual([{ chat_id: 'type-0', limit: 5 }]);
+  const read = { chat_id: 'type-0', limit: 5 };
+  expect(cards.app.argsOf('whatsapp_get_messages')).toEqual([read, read]);
 });
 
 test('those who wrote last do not pass for the name of a chat, and a name that the service gave is told apart', async () => {
