@@ -89,11 +89,13 @@ test('the shortcut opens a card and moves into it, and only there sends what it 
   expect(screen.queryByText('elsewhere')).toBeNull();
 });
 
-test('a second draft of the same does not open in place of the one that was sent', () => {
-  showTray(card('one'), card('one'), card('two'));
-  shortcut();
-  shortcut();
-  expect(screen.getByDisplayValue('To two')).toBeTruthy();
+test('a second draft of what was just sent goes out only after a confirmation', async () => {
+  const { runs } = showTray(card('twice'), card('twice'));
+  for (let press = 0; press < 4; press++) shortcut();
+  await act(settle);
+  expect(runs()).toHaveLength(1);
+  fireEvent.click(button('Send again'));
+  await waitFor(() => expect(runs()).toHaveLength(2));
 });
 
 test('the chat of a heartbeat run also shows the drafts of earlier runs, deleted ones included', () => {

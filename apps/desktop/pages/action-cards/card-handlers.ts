@@ -9,6 +9,7 @@ import { appToast } from '../ui/app-toast';
 import { toastFailure } from '../ui/toast-failure';
 import { describeSendError } from './describe-send-error';
 import { cardDrafts, getCardDraft } from './draft-store';
+import { saysTheSame } from './frame/use-last-revision';
 import type { ActionCardRenderProps } from './render-props';
 
 /** Long enough to be read after a look at the card. */
@@ -25,6 +26,20 @@ export interface ActionCardHandlers {
 
 function mergeCardParams({ params }: ActionCard, overrides: CardParams): CardParams {
   return { ...params, ...overrides };
+}
+
+/** For so long, a second draft of the same can be taken for the first, whose press seems to have failed. */
+const REPEAT_MS = 60_000;
+let lastSend: (Pick<ActionCard, 'id' | 'kind' | 'params'> & { startedAt: number }) | undefined;
+
+/** Whether this page has just sent the same from another card, or is sending it. */
+export function repeatsLastSend(card: ActionCard, draft: CardParams): boolean {
+  return (
+    lastSend?.kind === card.kind &&
+    lastSend.id !== card.id &&
+    performance.now() - lastSend.startedAt < REPEAT_MS &&
+    saysTheSame(lastSend.params, mergeCardParams(card, draft))
+  );
 }
 
 /** Answers nothing after a failure, which it has shown under `failureTitle`. */
@@ -61,6 +76,7 @@ function createActionCardHandlers(workspaceId: string): ActionCardHandlers {
       cardDrafts.setPendingSend(id, true);
       cardDrafts.setSendResult(id, null);
       const params = mergeCardParams(card, overrides);
+      lastSend = { id, kind, params, startedAt: performance.now() };
       const answer = await runCardCommand(
         { action: 'send', id, workspaceId, params, accountSlug },
         'Send failed',
@@ -69,6 +85,7 @@ function createActionCardHandlers(workspaceId: string): ActionCardHandlers {
       const send = answer && 'outcome' in answer ? answer : undefined;
       if (send?.outcome === 'failed') appToast.errorRich(describeSendError(send.sendError));
       const isSent = send?.outcome === 'executed';
+      if (!isSent && send?.sendError.class !== 'outcome_unknown' && lastSend?.id === id) lastSend = undefined;
       if (isSent && send.isUnrecorded) {
         appToast.warning('Sent, but not recorded yet', {
           // By now the next card is open, which must not be taken for the sent one.

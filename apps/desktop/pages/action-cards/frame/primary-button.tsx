@@ -6,6 +6,7 @@ import { ConfirmDialog } from '../../ui/confirm-dialog';
 import { isDoublePress } from '../../ui/double-press';
 import { Spinner } from '../../ui/spinner';
 import { useLatest } from '../../ui/use-latest';
+import { repeatsLastSend } from '../card-handlers';
 import type { ActionCardRenderProps } from '../render-props';
 import { mayAlreadyBeSent } from '../sendable';
 import type { CardSendState } from './card-send-state';
@@ -43,7 +44,7 @@ export function PrimaryButton({
     // It was meant for what the card said before.
     if (isDoublePress(revisedAt.current)) return true;
     const send = () => onSend(draft);
-    if (mayAlreadyBeSent(card)) setSendAgain(() => send);
+    if (mayAlreadyBeSent(card) || repeatsLastSend(card, draft)) setSendAgain(() => send);
     else send();
     return true;
   }
@@ -71,7 +72,11 @@ export function PrimaryButton({
         open={sendAgain !== null}
         onOpenChange={() => setSendAgain(null)}
         title="Send this again?"
-        description={`The last attempt may have gone through. Check in ${card.presentation.platformName} first, or it could arrive twice.`}
+        description={
+          mayAlreadyBeSent(card)
+            ? `The last attempt may have gone through. Check in ${card.presentation.platformName} first, or it could arrive twice.`
+            : 'Another card has just sent the same. This would be a second one.'
+        }
         confirmLabel="Send again"
         confirmDisabled={disabled}
         onConfirm={() => {

@@ -4,7 +4,7 @@ import { type RefObject, useLayoutEffect, useRef } from 'react';
 /** The signature's preview arrives late, and only the user attaches files. */
 const NEVER_REVISED = ['signature', 'attachments'];
 
-function isSame(one: CardParams, other: CardParams): boolean {
+export function saysTheSame(one: CardParams, other: CardParams): boolean {
   return Object.keys({ ...one, ...other }).every(
     (key) => NEVER_REVISED.includes(key) || JSON.stringify(one[key]) === JSON.stringify(other[key]),
   );
@@ -23,7 +23,7 @@ export function useLastRevision(
   const shown = { ...params, ...draft, accountSlug };
   const last = useRef({ params, shown });
   useLayoutEffect(() => {
-    if (last.current.params !== params && !isSwitchingAccount && !isSame(last.current.shown, shown))
+    if (last.current.params !== params && !isSwitchingAccount && !saysTheSame(last.current.shown, shown))
       revisedAt.current = performance.now();
     last.current = { params, shown };
   });

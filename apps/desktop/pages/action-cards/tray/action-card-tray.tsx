@@ -42,7 +42,7 @@ export const ActionCardTray = memo(function ActionCardTray({
     // An impatient second press would land on the card that has just taken the sent one's place, unread.
     if (isSendStarted(card.id) || isDoublePress(nextOpenedAt.current)) return;
     if (card.id === expandedId) {
-      setExpandedId(nextSendableCardId(cards, card));
+      setExpandedId(nextSendableCardId(cards, card.id));
       nextOpenedAt.current = performance.now();
     }
     setLeaving((held) => [...held, card]);

@@ -2,19 +2,11 @@ import type { ActionCard } from '@ostral/action-cards-core/action-card';
 import { isSendStarted } from '../card-handlers';
 import { isActionCardSendable } from '../sendable';
 
-const contentOf = ({ kind, params }: ActionCard) => JSON.stringify([kind, params]);
-
-/**
- * The card to open once `sent` is on its way: the next that can be sent, wrapping to the front. A second draft of the same
- * would look as if the press had failed, and so be sent too.
- */
-export function nextSendableCardId(cards: readonly ActionCard[], sent: ActionCard): string | null {
-  const at = cards.findIndex(({ id }) => id === sent.id);
+/** The card to open once `sentId` is on its way: the next that can be sent, wrapping to the front. */
+export function nextSendableCardId(cards: readonly ActionCard[], sentId: string): string | null {
+  const at = cards.findIndex(({ id }) => id === sentId);
   const others = [...cards.slice(at + 1), ...cards.slice(0, Math.max(at, 0))];
-  const next = others.find(
-    (card) => isActionCardSendable(card) && !isSendStarted(card.id) && contentOf(card) !== contentOf(sent),
-  );
-  return next?.id ?? null;
+  return others.find((card) => isActionCardSendable(card) && !isSendStarted(card.id))?.id ?? null;
 }
 
 export function focusedActionCardId(): string | null {
