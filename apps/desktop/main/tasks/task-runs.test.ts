@@ -166,6 +166,8 @@ test('a due follow-up waits for the gate and continues its task once, also when 
     'user: Scheduled follow-up: Check the inbox',
     'assistant: Still unpaid.',
   ]);
+  // Nobody reads a question in its last words.
+  expect(JSON.stringify(app.model.turns[0]?.body.messages)).toContain('request_current_task_input_from_user');
 });
 
 test('a follow-up that cannot run is failed with the reason, and that of a finished task is canceled', async () => {

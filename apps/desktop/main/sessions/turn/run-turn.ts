@@ -12,10 +12,16 @@ import { SessionTurnLifecycleController } from './turn-lifecycle';
 import type { SessionTurnRequest } from './turn-request';
 import { startSessionTurnProcessing } from './turn-start';
 
-const UNATTENDED_BLOCK = createOstralContextBlock(
-  'unattended',
-  'Nobody is watching this run, and nobody can answer a question: the tools that ask or wait for the user are not offered. Make the safe choice yourself, leave undone what only the user can do or decide, and end with what is waiting for them.',
-);
+/** A task's agent has its own way to ask: a request that stays in the task list until the user sees it. */
+function unattendedBlock({ todoTaskId }: SessionInstance) {
+  const ending = todoTaskId
+    ? 'ask for it with `mcp__tasks__request_current_task_input_from_user`, which waits for no answer and stays in their task list.'
+    : 'end with what is waiting for them.';
+  return createOstralContextBlock(
+    'unattended',
+    `Nobody is watching this run, and nobody can answer a question while it lasts: the tools that wait for the user are not offered. Make the safe choice yourself, leave undone what only the user can do or decide, and ${ending}`,
+  );
+}
 
 /** Whether the user has stopped the session, or put it away, while the message waited for the one before it. */
 function isCalledOff({ sessions }: SessionContext, session: SessionInstance): boolean {
@@ -46,7 +52,7 @@ export async function runTurn(
   const undelivered = synthesizeUndeliveredEvents(request.takesContext ? session.entries : []);
   const contextBlocks = [
     ...(request.options.modelContextBlocks ?? []),
-    ...(request.isUnattended && request.takesContext ? [UNATTENDED_BLOCK] : []),
+    ...(request.isUnattended && request.takesContext ? [unattendedBlock(session)] : []),
     ...undelivered.contextBlocks,
   ];
   const forceCredentialRefresh = refreshIdleAgentCredentialsBeforeSend(context, session);
