@@ -8,16 +8,20 @@ import { expectsAnswer, type Message, PROTOCOL_VERSION, recordOf, toLine, toolCa
 import { log } from './log';
 import {
   appendNews,
+  completeListing,
   extractPages,
   extractSelectedPageId,
   sanitizeChromeToolsList,
   scopePagesResponse,
+  TAB_CLOSED,
 } from './rewrite';
 import type { TabMemory } from './tab-memory';
 
 const HANDSHAKE_TIMEOUT_MS = 10_000;
 const LISTING_TIMEOUT_MS = 3000;
 const LISTING_POLL_MS = 100;
+
+const NO_TABS = 'No tab of this chat is open any more. Call new_page to go on in a new one.';
 
 export const CONNECTION_LOST = 'Chrome browser connection lost. Will retry on next tool call.';
 
@@ -175,18 +179,26 @@ export class DevtoolsServer {
     const request = this.agentCalls.get(answer.id);
     const shown =
       request?.method === 'tools/call'
-        ? await this.prepareToolAnswer(answer, recordOf(request.params).name === 'new_page')
+        ? await this.prepareToolAnswer(answer, recordOf(request.params).name)
         : { ...answer, result: sanitizeChromeToolsList(answer.result) };
     // It is answered already when the server ended meanwhile.
     if (this.agentCalls.delete(answer.id)) this.toAgent(JSON.stringify(shown));
   }
 
-  private async prepareToolAnswer(answer: Message, isNewPage: boolean): Promise<Message> {
+  private async prepareToolAnswer(received: Message, tool: unknown): Promise<Message> {
+    const answer = tool === 'list_pages' ? completeListing(received) : received;
+    const isNewPage = tool === 'new_page';
+    const workedIn = this.selectedPageId;
     this.notePages(answer, isNewPage);
-    // One that failed may have left its tab, and lists no pages then.
-    if (isNewPage && !extractPages(answer))
-      this.notePages(await this.call(toolCall('list_pages', {})), isNewPage);
+    // One that failed may have left a tab, or lost its own to the user or to the page. It lists no pages then.
+    const hasFailed = !extractPages(answer) && (isNewPage || recordOf(answer.result).isError === true);
+    if (hasFailed) {
+      const listing = await withDeadline(this.call(toolCall('list_pages', {})), LISTING_TIMEOUT_MS);
+      if (listing) this.notePages(completeListing(listing), isNewPage);
+    }
     const news = await this.takeNews();
+    if (this.ownedPageIds.size === 0) news.push(NO_TABS);
+    else if (hasFailed && !this.ownedPageIds.has(workedIn ?? -1)) news.push(TAB_CLOSED);
     await this.noteTabs();
     return appendNews(scopePagesResponse(answer, this.ownedPageIds), news);
   }

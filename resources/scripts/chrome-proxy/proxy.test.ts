@@ -7,6 +7,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { type Message, toLine, toolCall } from './json-rpc';
 import { readProxyOptions } from './options';
 import { ChromeProxy } from './proxy';
+import { TAB_CLOSED } from './rewrite';
 
 /** Stands in for the failures that the real server cannot be made to show. Page 1 is another session's. */
 const SERVER = `
@@ -19,10 +20,13 @@ require('readline').createInterface({ input: process.stdin }).on('line', (line) 
   if (params?.name === 'new_page') open.push(selected = open.length + 1);
   if (params?.name === 'select_page') selected = pageId;
   if (params?.name === 'click') setTimeout(() => (open = [1, 2, 3]), 300);
-  const hasFailed = url === 'http://slow/';
+  const isClosed = params?.name === 'drag';
+  if (isClosed) open = [];
+  const hasFailed = url === 'http://slow/' || open.length === 0;
   const result = method === 'tools/list'
     ? { tools: [{ name: 'take_heapsnapshot' }, { name: 'get_tab_id' }, { name: 'click', inputSchema: { properties: { pageId: {} }, required: ['pageId'] } }] }
     : {
+        isError: isClosed,
         received: params?.arguments,
         content: [{ type: 'text', text: '## Pages\\n' + open.map((id) => id + ': u' + id).join('\\n') + '\\n## Other\\n1: kept' }],
         structuredContent: params?.name === 'get_tab_id'
@@ -129,6 +133,13 @@ test("a new page that failed is still the session's own", async () => {
   expect(await ask(toolCall('list_pages', {}))).toMatchObject({
     result: { structuredContent: { pages: [{ id: 2 }, { id: 3, selected: true }] } },
   });
+});
+
+test('an agent whose tabs the user has closed is told how to go on', async () => {
+  const { ask } = startProxy();
+  for (const tool of ['drag', 'list_pages'])
+    expect(JSON.stringify(await ask(toolCall(tool, {})))).toContain('Call new_page to go on');
+  expect(await ask(toolCall('click', {}))).toHaveProperty('error.message', TAB_CLOSED);
 });
 
 test('a click says which tab it opened and where a file went, once and only for its own tabs', async () => {

@@ -38,6 +38,9 @@ const CHROME_MCP_PAGE_SCOPED_TOOLS = new Set<unknown>([
   'wait_for',
 ]);
 
+export const TAB_CLOSED =
+  'Your active Chrome tab was closed. Call list_pages to see your tabs, then select_page or new_page to continue.';
+
 export type ChromeProxyVerdict =
   | { kind: 'forward'; line: string }
   | { kind: 'deny'; id: unknown; error: { code: number; message: string } }
@@ -104,10 +107,7 @@ export function injectOwnedPageId(
     if (!CHROME_MCP_PAGE_SCOPED_TOOLS.has(tool)) return undefined;
     if (pageId !== undefined) return guardPage(tool, pageId, owned);
     if (owned.has(selectedPageId)) return { add: { pageId: selectedPageId } };
-    return {
-      refuse:
-        'Your active Chrome tab was closed. Call list_pages to see your tabs, then select_page or new_page to continue.',
-    };
+    return { refuse: TAB_CLOSED };
   });
 }
 
@@ -115,6 +115,16 @@ export function injectOwnedPageId(
 export function extractPages(message: Message): Message[] | undefined {
   const { pages } = recordOf(recordOf(message.result).structuredContent);
   return Array.isArray(pages) ? pages.filter(isRecord) : undefined;
+}
+
+/** The server leaves an empty list out of its answer. */
+export function completeListing(message: Message): Message {
+  const { result } = message;
+  if (!isRecord(result) || result.isError === true || extractPages(message)) return message;
+  return {
+    ...message,
+    result: { ...result, structuredContent: { ...recordOf(result.structuredContent), pages: [] } },
+  };
 }
 
 export function extractSelectedPageId(message: Message): number | undefined {
