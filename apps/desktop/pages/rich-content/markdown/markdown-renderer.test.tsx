@@ -1,5 +1,6 @@
 import { fireEvent, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
+import { PlatformActionsProvider } from '../../platform/platform-actions';
 import { render } from '../../ui/render.fixture';
 import { MarkdownRenderer } from './markdown-renderer';
 import { withDollarMath } from './math-delimiters';
@@ -61,6 +62,26 @@ test.each<[string, string, string?]>([
   );
   expect(fireEvent.click(screen.getByText('link'))).toBe(false);
   expect(opened).toEqual(kind === 'nothing' ? [] : [[kind, address]]);
+});
+
+test('a picture on disk is read, and stays a link to its file when that fails', async () => {
+  const onReadFileDataUrl = async (path: string) => {
+    if (path.includes('gone')) throw new Error('No such file');
+    return `data:image/png,${path}`;
+  };
+  render(
+    <PlatformActionsProvider actions={{ onReadFileDataUrl }}>
+      <MarkdownRenderer>
+        {
+          '![here](/a/my plot.png) ![drive](C:\\plot.png) ![gone](/gone.png) ![web](https://example.com/a.png)'
+        }
+      </MarkdownRenderer>
+    </PlatformActionsProvider>,
+  );
+  expect(await screen.findByAltText('here')).toHaveProperty('src', 'data:image/png,/a/my plot.png');
+  expect(await screen.findByAltText('drive')).toHaveProperty('src', 'data:image/png,C:\\plot.png');
+  expect(screen.getByAltText('web')).toHaveProperty('src', 'https://example.com/a.png');
+  expect(screen.getByRole('link', { name: 'gone' }).querySelector('img')).toBeNull();
 });
 
 test('a single tilde strikes nothing out', () => {

@@ -10,6 +10,7 @@ import { remarkCollapsibleSections } from './collapsible-sections';
 import { drawWhenNear } from './far-text';
 import { withWholeFileLinks } from './file-links';
 import { renderMarkdownCode } from './markdown-code';
+import { MarkdownImage } from './markdown-image';
 import { MarkdownLink } from './markdown-link';
 import type { MarkdownMode } from './markdown-mode';
 import { type MarkdownLinkOptions, MarkdownOptionsContext } from './markdown-options';
@@ -58,12 +59,14 @@ function MarkdownDiv({ node, ...props }: ComponentProps<'div'> & ExtraProps) {
 const TERMINAL_ELEMENTS: Components = {
   a: MarkdownLink,
   div: MarkdownDiv,
+  img: MarkdownImage,
   pre: ({ children }) => <pre className="my-1 whitespace-pre-wrap">{children}</pre>,
 };
 
 const RICH_ELEMENTS: Components = {
   a: MarkdownLink,
   div: MarkdownDiv,
+  img: MarkdownImage,
   code: renderMarkdownCode,
   pre: ({ children }) => children,
   table: ({ children, dir }) => (

@@ -34,7 +34,7 @@ export const SAFE_HTML_SCHEMA: Options = {
 export function safeUrl(url: string, attribute: string): string {
   // A click never navigates, so a "file:" link gets as far as the opener, whose refusal says why.
   const isKept =
-    url.startsWith('ostral://') || (attribute === 'href' && (url.startsWith('file://') || isOnDrive(url)));
+    url.startsWith('ostral://') || isOnDrive(url) || (attribute === 'href' && url.startsWith('file://'));
   return isKept ? url : defaultUrlTransform(url);
 }
 
