@@ -1,4 +1,5 @@
 import { Minus, Plus, RotateCcw } from 'lucide-react';
+import { isMac } from '../../platform/is-mac';
 import {
   DropdownItem,
   DropdownMenu,
@@ -15,6 +16,9 @@ import { MAX_SCALE, MIN_SCALE } from './zoom-reducer';
 
 const ZOOM_PRESETS = [25, 50, 75, 100, 150, 200, 400];
 
+/** Elsewhere than on a Mac the same keys with Control zoom the window, before the page sees them. */
+const withZoomKey = (label: string, key: string) => (isMac() ? `${label} (Cmd${key})` : label);
+
 export function ZoomToolbar({ code, zoom }: { code: string; zoom: MermaidZoom }) {
   const { scale, translate } = zoom.state;
   const zoomPercent = Math.round(scale * 100);
@@ -23,7 +27,7 @@ export function ZoomToolbar({ code, zoom }: { code: string; zoom: MermaidZoom })
     <>
       <div className="flex items-center rounded-md bg-card shadow-minimal">
         <IconButton
-          label="Zoom out (Cmd-)"
+          label={withZoomKey('Zoom out', '-')}
           disabled={scale <= MIN_SCALE}
           onClick={() => zoom.zoomByStep('out')}
         >
@@ -52,14 +56,14 @@ export function ZoomToolbar({ code, zoom }: { code: string; zoom: MermaidZoom })
           </DropdownPanel>
         </DropdownMenu>
         <IconButton
-          label="Zoom in (Cmd+)"
+          label={withZoomKey('Zoom in', '+')}
           disabled={scale >= MAX_SCALE}
           onClick={() => zoom.zoomByStep('in')}
         >
           <Plus />
         </IconButton>
       </div>
-      <IconButton label="Reset zoom (Cmd0)" disabled={isDefaultView} onClick={zoom.reset}>
+      <IconButton label={withZoomKey('Reset zoom', '0')} disabled={isDefaultView} onClick={zoom.reset}>
         <RotateCcw />
       </IconButton>
       <CopyButton content={code} title="Copy code" />
