@@ -44,6 +44,19 @@ function authorizationFailed(error: unknown, fallback: string): Failure<'authori
   return failure('authorization_failed', (error instanceof Error && error.message) || fallback);
 }
 
+/** What the driver says of a server that turns away or does not know its requests, as one does that takes only a token. */
+const NO_SIGN_IN = /^HTTP 4\d\d: Invalid OAuth error response|does not support dynamic client registration/;
+
+function startFailed(error: unknown, serverUrl: string): Failure<'authorization_failed'> {
+  if (!(error instanceof Error && NO_SIGN_IN.test(error.message)))
+    return authorizationFailed(error, 'Custom MCP OAuth start failed.');
+  const { host } = new URL(serverUrl);
+  return failure(
+    'authorization_failed',
+    `${host} offers no browser sign-in to Ostral. If it takes a token, add it to the server's "headers" in mcp.json.`,
+  );
+}
+
 function pendingOAuthFlowStillMatches({ target, configFingerprint }: OAuthServer): boolean {
   if (!configFingerprint) return true;
   const workspace = findLocalMcpWorkspace(target.workspaceId);
@@ -87,7 +100,7 @@ export class OAuthSignIn {
       if ((await provider.authorize()) === 'AUTHORIZED')
         return { ok: true, status: 'already_authorized', target };
     } catch (error) {
-      if (!provider.authorizationUrl) return authorizationFailed(error, 'Custom MCP OAuth start failed.');
+      if (!provider.authorizationUrl) return startFailed(error, config.url);
     }
     return provider.authorizationUrl
       ? { ok: true, status: 'authorization_url', target, authUrl: provider.authorizationUrl }

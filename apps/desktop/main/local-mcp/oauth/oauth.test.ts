@@ -84,6 +84,15 @@ test('an entry that declares nothing can be signed in to, and a launch registers
   succeeded(await complete(await approve()));
 });
 
+test('a sign-in to a server that takes only a token says where to put it', async () => {
+  const { mcpUrl } = await untilTestEnds(startHttpMcpServer({ token: 'static' }));
+  const { statusService, address } = setUpLocalMcp({ notes: { type: 'http', url: mcpUrl } });
+  expect(await statusService.startOAuth(address('notes'))).toMatchObject({
+    error: 'authorization_failed',
+    message: expect.stringContaining('"headers" in mcp.json'),
+  });
+});
+
 test('an expiring token is renewed once for all who need it, and a revoked one asks for a sign-in', async () => {
   const { server, signInWithExpiringToken, launch, credentialService } = await setUp();
   await signInWithExpiringToken();

@@ -65,7 +65,7 @@ function PreviewToApprove({
   const [inputs, setInputs] = useState(() => Object.fromEntries(requiredInputs.map(({ id }) => [id, ''])));
   const canApply = !busy && preview.hasChanges && Object.values(inputs).every((value) => value.trim());
   const isAdd = preview.operation === 'add';
-  // An add whose health check failed is in the file all the same, and is finished from its row.
+  // An add whose health check failed is in the file all the same: it is finished from its row, and not added again.
   const wasAdded = isAdd && !busy && servers.some(({ key }) => key === preview.key);
   return (
     <>
@@ -83,22 +83,23 @@ function PreviewToApprove({
       </div>
       <ErrorLine message={review.error} />
       <DialogFooter>
-        {wasAdded && (
-          <Button variant="outline" className="mr-auto" onClick={review.close}>
-            Finish setup in the list
-          </Button>
+        {wasAdded ? (
+          <Button onClick={review.close}>Finish setup in the list</Button>
+        ) : (
+          <>
+            <Button variant="outline" disabled={busy} onClick={isAdd ? review.openAdd : review.close}>
+              {isAdd ? 'Back' : 'Cancel'}
+            </Button>
+            <Button
+              variant={draft.kind === 'removal' ? 'destructive' : 'default'}
+              disabled={!canApply}
+              onClick={() => void review.apply(inputs)}
+            >
+              {busy && <Spinner />}
+              {busy ? 'Applying' : TEXTS[draft.kind].approve}
+            </Button>
+          </>
         )}
-        <Button variant="outline" disabled={busy} onClick={isAdd ? review.openAdd : review.close}>
-          {isAdd ? 'Back' : 'Cancel'}
-        </Button>
-        <Button
-          variant={draft.kind === 'removal' ? 'destructive' : 'default'}
-          disabled={!canApply}
-          onClick={() => void review.apply(inputs)}
-        >
-          {busy && <Spinner />}
-          {busy ? 'Applying' : TEXTS[draft.kind].approve}
-        </Button>
       </DialogFooter>
     </>
   );

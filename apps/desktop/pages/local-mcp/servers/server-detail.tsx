@@ -18,7 +18,7 @@ function browserProfileOf({ redactedConfig: { args } }: LocalMcpServerEntry): st
 function lastCheckText({ status, checkedAt }: DisplayedStatus): string {
   if (status === 'checking') return 'Checking now';
   if (checkedAt === undefined) return 'Never';
-  return new Date(checkedAt).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' });
+  return new Date(checkedAt).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'medium' });
 }
 
 function ActionBar({ row, actions }: ServerRowProps) {
