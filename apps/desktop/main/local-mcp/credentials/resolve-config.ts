@@ -86,7 +86,7 @@ async function lookupAccessToken(
   const found = await store.lookupOAuthCredential(input, serverUrl);
   if (!found.ok) return found;
   if (found.lookup && isExpiredCredential(found.lookup.credential)) {
-    const refreshed = await refresher.refresh(input, found.lookup, serverUrl);
+    const refreshed = await refresher.refresh(input, found.lookup, serverUrl, { isNeededNow: true });
     return refreshed.ok ? refreshed : refreshed.result;
   }
   if (found.lookup || !input.requireStoredOAuthCredential || !mcpServerRequiresOAuth(input.config))

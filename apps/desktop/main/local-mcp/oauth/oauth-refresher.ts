@@ -12,6 +12,8 @@ import { isTransientOAuthRefreshError } from './transient-refresh-error';
 
 const CUSTOM_MCP_OAUTH_REFRESH_TRANSIENT_BACKOFF_BASE_MS = 15 * 60_000;
 const CUSTOM_MCP_OAUTH_REFRESH_TRANSIENT_BACKOFF_MAX_MS = 60 * 60_000;
+/** For a message or a check, which needs the token now: the network may be back a moment after a wake-up. */
+const NEEDED_NOW_BACKOFF_MS = 30_000;
 
 const MUST_REAUTHORIZE = 'Stored OAuth credential could not refresh and must be reauthorized.';
 const FAILED_TRANSIENTLY = 'Stored OAuth credential refresh failed transiently.';
@@ -30,7 +32,8 @@ type RefreshOutcome = { ok: true; lookup: CredentialLookup } | RefreshFailure;
 interface Suppression {
   credentialVersion: string;
   failures: number;
-  nextAttemptAt: number;
+  failedAt: number;
+  backoffMs: number;
   terminal: boolean;
 }
 
@@ -72,12 +75,14 @@ export class OAuthRefresher {
     target: CustomMcpTarget,
     lookup: CredentialLookup,
     serverUrl: string,
+    { isNeededNow = false } = {},
   ): Promise<RefreshOutcome> {
     const key = JSON.stringify(lookup.id);
     const version = credentialVersionPart(lookup);
     if (this.suppressions.get(key)?.credentialVersion !== version) this.suppressions.delete(key);
     const held = this.suppressions.get(key);
-    if (held && this.now() < held.nextAttemptAt) {
+    const longestBackoffMs = isNeededNow && !held?.terminal ? NEEDED_NOW_BACKOFF_MS : Infinity;
+    if (held && this.now() < held.failedAt + Math.min(held.backoffMs, longestBackoffMs)) {
       const result = expired(held.terminal ? MUST_REAUTHORIZE : FAILED_TRANSIENTLY, version);
       return { ...failed(result, held.terminal), suppressed: true };
     }
@@ -109,8 +114,9 @@ export class OAuthRefresher {
     this.suppressions.set(key, {
       credentialVersion,
       failures,
+      failedAt: this.now(),
+      backoffMs: terminal ? Infinity : backoff,
       terminal,
-      nextAttemptAt: terminal ? Infinity : this.now() + backoff,
     });
     return outcome;
   }

@@ -116,6 +116,20 @@ test.each(['invalid_target', 'invalid_grant'])(
   },
 );
 
+test('after a short outage a message gets its server back, while the sweep still backs off', async () => {
+  const { server, signInWithExpiringToken, launch, sweep } = await setUp();
+  await signInWithExpiringToken();
+  server.unavailable = true;
+  await sweep();
+  server.unavailable = false;
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  expect((await launch('notes')).launchable).toBe(false);
+  vi.setSystemTime(Date.now() + 30_000);
+  expect(await sweep()).toMatchObject({ suppressedRefreshAttempts: 1 });
+  expect((await launch('notes')).launchable).toBe(true);
+});
+
 test('a token is not sent to the host that the entry was edited to', async () => {
   const { approve, complete, check } = await setUp();
   succeeded(await complete(await approve()));
