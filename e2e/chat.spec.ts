@@ -5,6 +5,8 @@ import type { Page } from '@playwright/test';
 import { conversation, send, startChat } from './chat-steps';
 import { expect, test } from './fixtures';
 
+const DOT = 'R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7';
+
 async function openCall(page: Page, id: string) {
   await page.locator(`[data-source-call-id=${id}] button`).first().click();
   return page.getByRole('dialog');
@@ -20,7 +22,8 @@ test('a turn with tools streams in, opens its viewers, and is the same after a r
   const rest = Promise.withResolvers<void>();
   model.script(
     [thinking('The file comes first.'), text('Let me look.'), toolUse('Read', { file_path }, 'read')],
-    toolUse('Bash', { command: 'echo checked; exit 3' }, 'bash'),
+    toolUse('Bash', { command: `echo ${DOT} | base64 -d > dot.gif; exit 3` }, 'bash'),
+    toolUse('Read', { file_path: 'dot.gif' }, 'picture'),
     toolUse('Edit', { file_path, old_string: "'hello'", new_string: "'good morning'" }, 'edit'),
     toolUse('mcp__session__config_validate', { target: 'config' }, 'mcp'),
     [text('The greeting is **changed**.'), stall(rest.promise)],
@@ -60,6 +63,8 @@ test('a turn with tools streams in, opens its viewers, and is the same after a r
   const reopened = await driver.launch().window();
   await reopened.locator('[data-tool-group] > button').click();
   await expect(conversation(reopened)).toHaveText(transcript, { useInnerText: true });
+  await expect((await openCall(reopened, 'picture')).getByRole('img', { name: 'dot.gif' })).toBeVisible();
+  await reopened.keyboard.press('Escape');
   await expect((await openCall(reopened, 'edit')).locator('[data-diff-style=split]')).toContainText(
     'good morning',
   );

@@ -4,7 +4,6 @@ import { rpc } from '../bridge-client/requests';
 import { ChatInputZone } from '../composer/chat-input-zone';
 import type { ComposerSubmitHandler } from '../composer/composer-props';
 import { useFocusZone } from '../keyboard/focus-zones';
-import { usePlatformActionsContext } from '../platform/platform-actions';
 import { PreviewPresentationContext } from '../rich-content/preview/preview-overlay';
 import { sessionStore } from '../stores/session/session-store';
 import { rendererErrorReporter } from '../telemetry/error-reporter';
@@ -90,7 +89,6 @@ export function ChatView(props: ChatViewProps) {
     messagesLoading,
     ...zone
   } = props;
-  const { onOpenUrl, onOpenFile } = usePlatformActionsContext();
   const [scroll] = useState(() => new ChatScroll());
   const callbacks = useChatCallbacks(props, scroll);
   const [composerHeight, setComposerHeight] = useState<number>();
@@ -125,12 +123,7 @@ export function ChatView(props: ChatViewProps) {
         onFloatingHeightChange={setFloatingHeight}
         onAnimatedHeightChange={scroll.handleAnimatedHeightChange}
       />
-      <ChatToolOverlay
-        target={openedCall}
-        onClose={() => setOpenedCall(null)}
-        onOpenUrl={onOpenUrl}
-        onOpenFile={onOpenFile}
-      />
+      <ChatToolOverlay sessionId={sessionId} target={openedCall} onClose={() => setOpenedCall(null)} />
     </>
   );
   // A compact chat floats above another screen, whose own chat keeps the zone and stays in sight behind a preview.

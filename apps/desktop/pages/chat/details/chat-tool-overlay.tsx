@@ -1,7 +1,7 @@
 import { classifyFile } from '@ostral/core/files/file-classification';
 import { Globe, PenLine } from 'lucide-react';
 import { useMemo } from 'react';
-import { usePlatformActionsContext } from '../../platform/platform-actions';
+import { PlatformActionsProvider, usePlatformActionsContext } from '../../platform/platform-actions';
 import { detectContentLanguage } from '../../rich-content/code/content-language';
 import { ImagePreviewOverlay } from '../../rich-content/image/image-preview-overlay';
 import { errorBoundaryReporter } from '../../telemetry/error-reporter';
@@ -14,22 +14,22 @@ import { JsonDataViewer } from '../../viewers/json-data-viewer';
 import { MarkdownDocumentViewer } from '../../viewers/markdown-document-viewer';
 import { TerminalViewer } from '../../viewers/terminal/terminal-viewer';
 import { resolveToolDetailView, type ToolDetailTarget } from '../../viewers/tool-results/tool-detail-view';
-import type { LinkHandlers } from '../transcript/transcript-handlers';
+import { withSessionFileActions } from '../session-file-actions';
 import { useDiffViewerSettings } from './use-diff-viewer-settings';
 
 const BOUNDARY_ID = 'chat-display-overlays';
 
-interface ToolViewerProps extends LinkHandlers {
+interface ToolViewerProps {
   target: ToolDetailTarget;
   diffSettings: ReturnType<typeof useDiffViewerSettings>;
   onClose: () => void;
 }
 
-function ToolViewer({ target, diffSettings, onClose, ...links }: ToolViewerProps) {
+function ToolViewer({ target, diffSettings, onClose }: ToolViewerProps) {
   const view = useMemo(() => resolveToolDetailView(target), [target]);
-  const { onReadFileDataUrl } = usePlatformActionsContext();
+  const { onReadFileDataUrl, onOpenUrl, onOpenFile } = usePlatformActionsContext();
   const overlay = { isOpen: true, onClose };
-  const document = { ...overlay, ...links, error: view.error, errorLabel: 'Tool Failed' };
+  const document = { ...overlay, onOpenUrl, onOpenFile, error: view.error, errorLabel: 'Tool Failed' };
   switch (view.type) {
     case 'code':
       // The agent was shown the picture, so there is no text.
@@ -43,7 +43,7 @@ function ToolViewer({ target, diffSettings, onClose, ...links }: ToolViewerProps
     case 'json':
       return <JsonDataViewer {...overlay} {...view} errorLabel="Tool Failed" />;
     case 'mcp-summary':
-      return <GenericToolViewer {...overlay} {...view} onOpenUrl={links.onOpenUrl} />;
+      return <GenericToolViewer {...overlay} {...view} onOpenUrl={onOpenUrl} />;
     case 'document': {
       const { content, filePath, toolName: label } = view;
       if (label === 'WebSearch')
@@ -74,12 +74,18 @@ function ToolViewer({ target, diffSettings, onClose, ...links }: ToolViewerProps
   }
 }
 
+interface ChatToolOverlayProps {
+  sessionId: string;
+  target: ToolDetailTarget | null;
+  onClose: () => void;
+}
+
 /** The full-window view of the tool call that the user opened, if any. */
-export function ChatToolOverlay({
-  target,
-  ...props
-}: LinkHandlers & { target: ToolDetailTarget | null; onClose: () => void }) {
+export function ChatToolOverlay({ sessionId, target, onClose }: ChatToolOverlayProps) {
   const diffSettings = useDiffViewerSettings();
+  const windowActions = usePlatformActionsContext();
+  // The agent may name a file by its place in the working directory.
+  const actions = useMemo(() => withSessionFileActions(windowActions, sessionId), [windowActions, sessionId]);
   return (
     <SectionErrorBoundary
       boundaryId={BOUNDARY_ID}
@@ -89,9 +95,13 @@ export function ChatToolOverlay({
       resetKeys={[target]}
       onError={errorBoundaryReporter(BOUNDARY_ID)}
       // The card covers the window, so a call that can never be drawn has to give the chat back.
-      onReset={props.onClose}
+      onReset={onClose}
     >
-      {target && <ToolViewer target={target} diffSettings={diffSettings} {...props} />}
+      {target && (
+        <PlatformActionsProvider actions={actions}>
+          <ToolViewer target={target} diffSettings={diffSettings} onClose={onClose} />
+        </PlatformActionsProvider>
+      )}
     </SectionErrorBoundary>
   );
 }
