@@ -1,3 +1,4 @@
+import { extractSessionIdFromRoute } from '@ostral/contract/routes/window-route';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { track } from '../../analytics/analytics';
 import { resolveClaudeRuntimeForMain } from '../../runtime/claude-runtime';
@@ -44,7 +45,11 @@ export function createSessionGroup(services: CoreServices) {
     stop: () => sessionManager.cleanup(),
     isBusy: () => sessionManager.hasWorkUnderWay(),
   });
-  const sessionJanitor = new SessionJanitor(sessionManager);
+  const sessionJanitor = new SessionJanitor(sessionManager, () =>
+    windowManager
+      .getAllWindows()
+      .map(({ window }) => extractSessionIdFromRoute(windowManager.getRouteForWindow(window.id))),
+  );
   lifecycle.add({
     name: 'the session janitor',
     start: () => sessionJanitor.start(),

@@ -19,27 +19,32 @@ const heartbeat = (createdAt: number): SessionListItem => ({
 });
 
 test('spares what became protected meanwhile, and outlives a failing provider and a failing deletion', async () => {
-  const sessions = new Map([1, 2, 3, 4, 5].map((time) => [`s${time}`, heartbeat(time)]));
-  const janitor = new SessionJanitor({
+  const sessions = new Map([0, 1, 2, 3, 4, 5].map((time) => [`s${time}`, heartbeat(time)]));
+  const swept = {
     getSessions: () => [...sessions.values()],
-    async deleteSession(id) {
+    async deleteSession(id: string) {
       if (id === 's3') throw new Error('busy');
       sessions.delete(id);
       sessions.set('s2', { ...heartbeat(2), sharedId: 'link' });
     },
-  });
+  };
+  const janitor = new SessionJanitor(swept, () => [null, 's0']);
   janitor.registerRuleProvider('automations', () => Promise.reject(new Error('unreadable')));
   janitor.registerRuleProvider('heartbeat', () => [
     { source: 'heartbeat', label: 'heartbeat', keepLatest: 1 },
   ]);
   setSessionDraft('s1', 'Tell Anna that');
   await janitor.kick();
-  expect([...sessions.keys()]).toEqual(['s1', 's2', 's3', 's5']);
+  expect([...sessions.keys()]).toEqual(['s0', 's1', 's2', 's3', 's5']);
 });
 
 test('kicks during a sweep cause one more sweep, and the backstop runs until it is stopped', async () => {
   vi.useFakeTimers();
-  const janitor = new SessionJanitor({ getSessions: () => [], deleteSession: async () => {} }, 1000);
+  const janitor = new SessionJanitor(
+    { getSessions: () => [], deleteSession: async () => {} },
+    () => [],
+    1000,
+  );
   const provider = vi.fn(async () => []);
   janitor.registerRuleProvider('heartbeat', provider);
   janitor.start();

@@ -25,6 +25,8 @@ export class SessionJanitor {
 
   constructor(
     private readonly sessionManager: SweptSessions,
+    /** The sessions that a window shows. */
+    private readonly getOpenSessionIds: () => readonly (string | null)[] = () => [],
     private readonly backstopIntervalMs = DEFAULT_BACKSTOP_INTERVAL_MS,
   ) {}
 
@@ -81,9 +83,12 @@ export class SessionJanitor {
     const rules = await this.collectRules();
     if (rules.length === 0) return;
     const plan = () => {
-      // What the user has begun to write there would go with the session.
+      // What the user reads, or has begun to write there, would go with the session.
       const drafts = getAllSessionDrafts();
-      const sessions = this.sessionManager.getSessions().filter(({ id }) => !drafts.has(id));
+      const open = this.getOpenSessionIds();
+      const sessions = this.sessionManager
+        .getSessions()
+        .filter(({ id }) => !drafts.has(id) && !open.includes(id));
       return planGeneratedSessionJanitor({ sessions, rules }).deletions;
     };
     const deletions = plan();
