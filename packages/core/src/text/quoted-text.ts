@@ -4,9 +4,10 @@
  * file by "@path" and runs no "/command" is seen to where messages are handed to the engine.
  */
 
-const LINE_BREAK = /\s*[\n\r\v\f\u0085\u2028\u2029]\s*/g;
+/** With the white space around it. Looking from its start alone saves a long run of spaces from taking quadratic time. */
+const LINE_BREAK = /(?:(?<!\s)\s+)?[\n\r\v\f\u0085\u2028\u2029]\s*/g;
 /** Nearly all tags of the application and the engine have such a mark in their names, and HTML's have none. */
-const SPECIAL_TAG = /<(?=\s*\/?\s*(?:[a-z]+[_-]|accounts\b))/gi;
+const SPECIAL_TAG = /<(?=\s*(?:\/\s*)?(?:[a-z]+[_-]|accounts\b))/gi;
 
 /** Takes the meaning from tags by which the model knows where the application speaks. */
 export function withoutSpecialTags(text: string): string {
