@@ -1,6 +1,6 @@
 import { X } from 'lucide-react';
 import { Dialog as Primitive } from 'radix-ui';
-import { type ComponentProps, useState } from 'react';
+import { type ComponentProps, useRef, useState } from 'react';
 import { cn } from './cn';
 import { returnFocus } from './focus-trail';
 import { useRegisterModal } from './modal-registry';
@@ -27,7 +27,9 @@ interface DialogPanelProps extends ComponentProps<typeof Primitive.Content> {
   showCloseButton?: boolean;
 }
 
+/** A press beside it closes it, unless a longer text that was typed there would be lost. */
 export function DialogPanel({ className, children, showCloseButton = true, ...props }: DialogPanelProps) {
+  const holdsText = useRef(false);
   return (
     <Primitive.Portal>
       <Primitive.Overlay
@@ -42,6 +44,12 @@ export function DialogPanel({ className, children, showCloseButton = true, ...pr
             className,
           )}
           onCloseAutoFocus={returnFocus}
+          onInput={({ target }) => {
+            if (target instanceof HTMLTextAreaElement) holdsText.current = target.value.trim() !== '';
+          }}
+          onInteractOutside={(event) => {
+            if (holdsText.current) event.preventDefault();
+          }}
           {...props}
         >
           {children}

@@ -1,6 +1,8 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { useState } from 'react';
 import { expect, test, vi } from 'vitest';
+import { appToast } from './app-toast';
+import { AppToaster } from './app-toaster';
 import { ContextMenu, ContextMenuPanel, ContextMenuRow, ContextMenuTrigger } from './context-menu';
 import { Dialog, DialogPanel, DialogTitle } from './dialog';
 import { ModalRegistryProvider, useModalRegistry } from './modal-registry';
@@ -55,6 +57,30 @@ test('open dialogs are closed one at a time, the highest priority first', () => 
   expect(screen.getAllByText(/Priority/).map((title) => title.textContent)).toEqual(['Priority 0']);
   act(() => void closeTop());
   expect(closeTop()).toBe(false);
+});
+
+test('a press on a toast, or beside a dialog with a written text, does not close it', async () => {
+  const { user } = render(
+    <>
+      <AppToaster theme="light" />
+      <Dialog defaultOpen>
+        <DialogPanel aria-describedby={undefined}>
+          <DialogTitle>New automation</DialogTitle>
+          <textarea />
+        </DialogPanel>
+      </Dialog>
+    </>,
+  );
+  const overlay = screen.getByRole('dialog').parentElement!;
+  await user.type(screen.getByRole('textbox'), 'Sum up');
+  await user.click(overlay);
+  await user.clear(screen.getByRole('textbox'));
+  act(() => void appToast.error('Not saved'));
+  const toast = await screen.findByText('Not saved');
+  await act(async () => void (fireEvent.pointerDown(toast) && fireEvent.click(toast)));
+  expect(screen.getByRole('dialog')).toBeTruthy();
+  await user.click(overlay);
+  expect(screen.queryByRole('dialog')).toBeNull();
 });
 
 test('the rename dialog submits only a name that is not blank', async () => {
