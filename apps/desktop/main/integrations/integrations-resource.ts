@@ -37,13 +37,15 @@ export function createIntegrationsHandler({
         const item = (await fetchCatalogItems(backendFetch, workspaceId)).find((app) => app.slug === slug);
         if (!item) throw new Refusal('resource_not_found', `Integration not found: ${id}`);
         const account = item.connectedAccounts.find((candidate) => candidate.accountIndex === accountIndex);
+        // The app's own state is that of its other accounts.
+        const isGone = !account && item.connectedAccounts.length > 0;
         const root = getWorkspaceByNameOrId(workspaceId)?.rootPath;
         const meta = root ? getIntegrationMeta(root, slug) : undefined;
         return {
           ...catalogItemToListItem(item),
           id,
           workspaceId,
-          status: account?.state ?? item.status,
+          status: isGone ? 'available' : (account?.state ?? item.status),
           accountLabel: account?.label ?? account?.accountLabel ?? item.accountLabel,
           createdAt: meta?.connectedAt,
           lastTestedAt: meta?.lastUsedAt,

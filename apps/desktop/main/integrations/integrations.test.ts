@@ -11,6 +11,7 @@ import { startSessionManager } from '../sessions/session-manager.fixture';
 import { fetchIntegrationsCatalog } from './catalog-fetch';
 import { getConnectedAppSetupTitle } from './connected-app-learning';
 import { IntegrationService } from './integration-service';
+import { createIntegrationsHandler } from './integrations-resource';
 import { resolveLocalIdentity } from './local-identity';
 import { buildManagedMcpServers, isRetryableManagedCatalogError } from './managed-sources';
 
@@ -59,6 +60,10 @@ test('a connected app is learned from in a chat of its own, and its accounts com
   const { servers, accountLabels } = await buildManagedMcpServers(request);
   expect([Object.keys(servers), accountLabels]).toEqual([['notion-2'], { 'notion-2': 'Work' }]);
   expect((await backend.send('POST', `/mcp/${workspace.id}/notion`, {})).status).toBe(404);
+  const details = createIntegrationsHandler({ backendFetch });
+  const detail = (id: string) => details.get({ workspaceId: workspace.id, id });
+  expect(await detail('notion')).toMatchObject({ data: { status: 'available' } });
+  expect(await detail('notion-2')).toMatchObject({ data: { status: 'connected' } });
 
   await notes.close();
   expect(await connect()).toMatchObject({

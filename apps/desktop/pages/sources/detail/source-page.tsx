@@ -66,7 +66,10 @@ function SourceInfoSections({ source }: { source: IntegrationDetail }) {
       <SourceHero source={source} />
       <SettingsCard>
         <dl className="divide-y">
-          <InfoRow label="Connected At" value={formatSourceTimestamp(source.createdAt)} />
+          {/* The date is the app's, and goes when any of its accounts does. */}
+          {source.createdAt && (
+            <InfoRow label="Connected At" value={formatSourceTimestamp(source.createdAt)} />
+          )}
           {accountLabel && <InfoRow label="Account" value={accountLabel} />}
           <InfoRow label="Last Used" value={formatSourceTimestamp(source.lastTestedAt)} />
         </dl>
