@@ -7,6 +7,7 @@ import { startSignedInBackend } from '@ostral/testkit/local-backend';
 import { startLoopbackServer } from '@ostral/testkit/loopback-server';
 import { toolUse } from '@ostral/testkit/scripted-model';
 import { expect, onTestFinished, test } from 'vitest';
+import { WINDOW_WEB_CONTENTS_ID_PARAM } from '../ipc/handlers';
 import { startSessionManager } from '../sessions/session-manager.fixture';
 import { fetchIntegrationsCatalog } from './catalog-fetch';
 import { getConnectedAppSetupTitle } from './connected-app-learning';
@@ -61,7 +62,8 @@ test('a connected app is learned from in a chat of its own, and its accounts com
   expect([Object.keys(servers), accountLabels]).toEqual([['notion-2'], { 'notion-2': 'Work' }]);
   expect((await backend.send('POST', `/mcp/${workspace.id}/notion`, {})).status).toBe(404);
   const details = createIntegrationsHandler({ backendFetch });
-  const detail = (id: string) => details.get({ workspaceId: workspace.id, id });
+  const detail = (id: string) =>
+    details.get({ workspaceId: workspace.id, id, [WINDOW_WEB_CONTENTS_ID_PARAM]: 1 });
   expect(await detail('notion')).toMatchObject({ data: { status: 'available' } });
   expect(await detail('notion-2')).toMatchObject({ data: { status: 'connected' } });
 

@@ -5,7 +5,8 @@ import {
   type Header,
   type Table as TableModel,
 } from '@tanstack/react-table';
-import type { CSSProperties, ReactNode } from 'react';
+import type { CSSProperties, MouseEvent, ReactNode, TouchEvent } from 'react';
+import { flushSync } from 'react-dom';
 import { Button } from '../button';
 import { cn } from '../cn';
 import { Table, TableCell, TableHead, TableRow } from './table';
@@ -32,7 +33,17 @@ function columnStyle<Row>(column: Column<Row>, sizing: ColumnSizingState): CSSPr
 }
 
 function ResizeHandle<Row>({ header }: { header: Header<Row, unknown> }) {
-  const title = header.column.columnDef.header;
+  const { column, getContext, getResizeHandler } = header;
+  const title = column.columnDef.header;
+
+  /** The drag goes on from the width that the column has, which the browser chose unless the user did. */
+  function startResizing(event: MouseEvent | TouchEvent) {
+    const width = event.currentTarget.parentElement?.offsetWidth;
+    if (width)
+      flushSync(() => getContext().table.setColumnSizing((sizes) => ({ ...sizes, [column.id]: width })));
+    getResizeHandler()(event);
+  }
+
   return (
     <button
       type="button"
@@ -40,10 +51,10 @@ function ResizeHandle<Row>({ header }: { header: Header<Row, unknown> }) {
       aria-label={`Resize ${typeof title === 'string' ? title : 'column'}`}
       className={cn(
         'absolute inset-y-0 right-0 w-1 cursor-col-resize touch-none select-none',
-        header.column.getIsResizing() ? 'bg-accent' : 'bg-foreground/20 opacity-0 hover:opacity-100',
+        column.getIsResizing() ? 'bg-accent' : 'bg-foreground/20 opacity-0 hover:opacity-100',
       )}
-      onMouseDown={header.getResizeHandler()}
-      onTouchStart={header.getResizeHandler()}
+      onMouseDown={startResizing}
+      onTouchStart={startResizing}
     />
   );
 }
