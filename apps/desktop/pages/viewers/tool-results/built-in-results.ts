@@ -8,6 +8,8 @@ const INTERRUPTED_EXIT_CODE = 130;
 const NUMBERED_LINE = /^ *(\d+)(?:\t|→|$)/;
 /** The engine appends notes for the model to what it has read. A line of the file would begin with its number. */
 const TRAILING_NOTES = /\n+[<[][\s\S]*$/;
+/** The note that only the start of a large file was read. */
+const PARTIAL_VIEW = /PARTIAL view.*: showing lines \d+-\d+ of (\d+) total/;
 
 interface ReadResult {
   content: string;
@@ -23,7 +25,12 @@ function withoutLineNumbers(text: string): ReadResult {
   const [startLine = 1] = numbers;
   if (!numbers.every((number, index) => number === startLine + index))
     return { content: text.replace(/^<system-reminder>(.*)<\/system-reminder>$/s, '$1') };
-  return { content: lines.map((line) => line.replace(NUMBERED_LINE, '')).join('\n'), startLine };
+  const total = PARTIAL_VIEW.exec(TRAILING_NOTES.exec(text)?.[0] ?? '')?.[1];
+  return {
+    content: lines.map((line) => line.replace(NUMBERED_LINE, '')).join('\n'),
+    startLine,
+    ...(total && { numLines: lines.length, totalLines: Number(total) }),
+  };
 }
 
 export function parseReadResult(text: string): ReadResult {

@@ -15,6 +15,11 @@ test.each<[string, unknown, object]>([
     { content: 'a\n\n8\tb', startLine: 5 },
   ],
   ['Read', '1\ta\n2\tb\n\n[This file is not valid UTF-8]', { content: 'a\nb', startLine: 1 }],
+  [
+    'Read',
+    '1\ta\n2\tb\n\n<system-reminder>\n[Truncated: PARTIAL view — /a: showing lines 1-2 of 900 total (9 tokens)]\n</system-reminder>',
+    { content: 'a\nb', numLines: 2, totalLines: 900 },
+  ],
   ['Read', '2024\tbudget\n2019\told', { content: '2024\tbudget\n2019\told' }],
   ['Bash', { stdout: 'ok', stderr: 'warn', interrupted: true }, { output: 'ok\nwarn', exitCode: 130 }],
   ['Bash', 'Exit code 2\nno such file', { exitCode: 2 }],
