@@ -233,15 +233,19 @@ test('a run whose model call fails is listed as failed, with the reason that its
   );
 });
 
-test('a run that a quit cut off is listed as failed', async () => {
+test('a run that was stopped, or cut off by a quit, is listed as failed', async () => {
   const { app, service, launch, workspaceId } = await setUp();
-  app.model.script(stall());
+  app.model.script(stall(), stall());
   const { id } = service.create(workspaceId, HOURLY);
-  await service.run(workspaceId, id);
+  const { sessionId } = await service.run(workspaceId, id);
   await eventually(() => expect(app.model.turns).toHaveLength(1));
+  await app.manager.cancelProcessing(sessionId!);
+  await service.run(workspaceId, id);
+  await eventually(() => expect(app.model.turns).toHaveLength(2));
   await app.restart();
   expect(launch().listRuns(workspaceId, id)).toMatchObject([
     { status: 'failed', error: 'Ostral was closed before the agent had finished.' },
+    { status: 'failed', error: 'The agent was stopped before it had finished.' },
   ]);
 });
 

@@ -34,7 +34,7 @@ export function prepareRunPrompt(prompt: string, knownSkillSlugs: readonly strin
   return { text, skillSlugs: [...mentioned].filter((slug) => knownSkillSlugs.includes(slug)) };
 }
 
-/** Settles when the agent's turn has ended. Rejects when the prompt was refused or the turn failed. */
+/** Settles when the agent's turn has ended. Rejects when the prompt was refused, or the turn failed or was stopped. */
 export async function runPromptToEnd(
   sessions: RunSessions,
   sessionId: string,
@@ -53,6 +53,7 @@ export async function runPromptToEnd(
     if (blockedReason) throw new Error(blockedReason);
     const { reason, errorMessage, errorTitle } = await ended.promise;
     if (reason === 'error') throw new Error(errorMessage ?? errorTitle);
+    if (reason === 'interrupted') throw new Error('The agent was stopped before it had finished.');
   } finally {
     stopListening();
   }

@@ -17,7 +17,7 @@ export interface AutomationRun {
   trigger: 'schedule' | 'manual';
   /** The slot that a scheduled run serves. */
   scheduledFor?: number;
-  /** "completed" from the moment its session has the prompt. It turns to "failed" if the agent's turn then fails. */
+  /** "completed" from the moment its session has the prompt. It turns to "failed" if the agent's turn then fails or is cut off. */
   status: 'started' | 'completed' | 'failed' | 'skipped';
   /** Whether the agent's turn was still to end. */
   isUnderWay?: boolean;
