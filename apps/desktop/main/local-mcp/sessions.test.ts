@@ -47,6 +47,7 @@ test('the engine calls a server with its migrated token and unchanged variables,
     expect.stringContaining('NOTES_TOKEN has 21 characters'),
     expect.stringContaining('NOTES_LITERAL has 7 characters'),
   ]);
+  expect(app.model.turns.at(-1)!.raw).toContain(String.raw`want a sign-in: \"broken\"`);
   expect([...filesContaining(token), ...filesContaining(token, homedir())]).toEqual([]);
 });
 

@@ -91,16 +91,32 @@ function reportServers(
 }
 
 /** Without it, the agent would tell a user who asks for such a server that there is none. */
-function describeServersInUse(
+function describeMissingServers(
   { sourceOverrides }: SessionInstance,
   { additional, merged }: SessionRuntimeSourceSnapshot,
 ): OstralContextBlock[] {
-  const missing = additional.userServersInUse.filter(
-    (key) => !(key in merged) && (!sourceOverrides?.length || sourceOverrides.includes(key)),
+  const { userServersInUse, skippedUserServerEntries, localMcpEditPolicySkippedServers } = additional;
+  const listMissing = (keys: string[]) =>
+    keys
+      .filter((key) => !(key in merged) && (!sourceOverrides?.length || sourceOverrides.includes(key)))
+      .map(quoteName)
+      .join(', ');
+  const inUse = listMissing(userServersInUse);
+  const failed = listMissing(
+    [...Object.keys(skippedUserServerEntries), ...localMcpEditPolicySkippedServers].filter(
+      (key) => !userServersInUse.includes(key),
+    ),
   );
-  if (missing.length === 0) return [];
-  const text = `You do not have these MCP servers of the user for this message, because another chat is using them and each works in one chat at a time: ${missing.map(quoteName).join(', ')}. If the request needs one, tell the user so. It comes back with the first message after the other chat has finished, or for one with a browser of its own an hour later, or once that chat is deleted.`;
-  return [createOstralContextBlock('servers_in_use', text)];
+  const blocks: OstralContextBlock[] = [];
+  if (inUse) {
+    const text = `You do not have these MCP servers of the user for this message, because another chat is using them and each works in one chat at a time: ${inUse}. If the request needs one, tell the user so. It comes back with the first message after the other chat has finished, or for one with a browser of its own an hour later, or once that chat is deleted.`;
+    blocks.push(createOstralContextBlock('servers_in_use', text));
+  }
+  if (failed) {
+    const text = `You do not have these MCP servers of the user for this message, because they did not start or want a sign-in: ${failed}. If the request needs one, tell the user so, and that Settings, under Local MCPs, says what is wrong. It comes back with the next message after that is mended.`;
+    blocks.push(createOstralContextBlock('servers_unavailable', text));
+  }
+  return blocks;
 }
 
 /** Without it, the agent would take the user's apps for missing, and offer to connect them. */
@@ -157,7 +173,7 @@ export async function prepareTurn(
     : undefined;
   const missingServers =
     request.takesContext && !codeModeEnabled
-      ? [...describeServersInUse(session, servers), ...describeLostApps(servers)]
+      ? [...describeMissingServers(session, servers), ...describeLostApps(servers)]
       : [];
   const contextBlocks = [...turn.contextBlocks, ...missingServers];
   if (!decline) return { ...turn, contextBlocks, agent, servers, codeModeEnabled, sessionRegistered };
