@@ -154,7 +154,7 @@ test('the sweep backs off after an outage, renews later, and shows a revoked sig
   server.unavailable = false;
   expect(await minutesLater(14)).toMatchObject({ suppressedRefreshAttempts: 1 });
   expect(await minutesLater(1)).toMatchObject({ refreshed: 1 });
-  expect(await minutesLater(49)).toMatchObject({ checked: 1, due: 0 });
+  expect(await minutesLater(29)).toMatchObject({ checked: 1, due: 0 });
 
   server.revoke();
   expect(await minutesLater(1)).toMatchObject({ terminalFailures: 1 });

@@ -12,9 +12,9 @@ import {
 } from './check-errors';
 import type { Finding } from './check-target';
 
-/** Whole words only: "author not found" and "token limit reached" say nothing about the sign-in. */
+/** Whole words only, the engine's own first: "author not found" and "token limit reached" say nothing about the sign-in. */
 const REFUSED_SIGN_IN =
-  /\b(?:unauthori[sz]ed|unauthenticated|forbidden|authentication|not (?:authenticated|authori[sz]ed)|auth (?:failed|required|error)|(?:invalid|expired|revoked|missing|bad)[ _](?:(?:access|api|auth|bearer)[ _])?(?:token|credentials?)|(?:token|credentials?) (?:(?:is|are|has|have|was) )?(?:invalid|expired|revoked|missing))\b/i;
+  /\b(?:rejected the authorization header|unauthori[sz]ed|unauthenticated|forbidden|authentication|not (?:authenticated|authori[sz]ed)|auth (?:failed|required|error)|(?:invalid|expired|revoked|missing|bad)[ _](?:(?:access|api|auth|bearer)[ _])?(?:token|credentials?)|(?:token|credentials?) (?:(?:is|are|has|have|was) )?(?:invalid|expired|revoked|missing))\b/i;
 
 const RESOLVE_REASONS: Record<ResolveConfigError, LocalMcpFailureReason> = {
   invalid_config: 'config_invalid',

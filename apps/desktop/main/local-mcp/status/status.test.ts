@@ -193,6 +193,7 @@ test.each([
   ['Too many tokens in the input', 'degraded'],
   ['The access token has expired', 'needs_auth'],
   ['401 Unauthorized', 'needs_auth'],
+  ['MCP server "notes" rejected the Authorization header in its config', 'needs_auth'],
   ['Connection closed', 'start_failed'],
 ])('the tool error %j means %s, unless the entry has changed since', async (result, status) => {
   const { statusService, row } = setUpLocalMcp({ notes: { command: 'notes' } });

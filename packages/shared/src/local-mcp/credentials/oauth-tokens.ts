@@ -3,7 +3,8 @@ import { isRecord } from '@ostral/core/json/is-record';
 import { TOKEN_EXPIRY_BUFFER_MS } from '../../credentials/manager';
 import type { CredentialLookup, CustomMcpCredential } from './credential-record';
 
-const CUSTOM_MCP_OAUTH_REFRESH_WINDOW_MS = 10 * 60_000;
+/** A turn keeps the token that it began with, so what is left of it should outlast a long one. */
+const CUSTOM_MCP_OAUTH_REFRESH_WINDOW_MS = 30 * 60_000;
 
 export function oauthCredentialToTokens(
   credential: CustomMcpCredential | undefined,
