@@ -1,4 +1,5 @@
 import type { SettingsSubpage } from '@ostral/contract/routes/settings-pages';
+import { matchWindowRoute } from '@ostral/contract/routes/window-route';
 import { isHomeFamilyRoute, resolveHomeRoute } from '../routes/home-route';
 import { navigate, useLocation } from '../routes/navigation';
 import { storageKeys } from '../storage/storage-keys';
@@ -34,12 +35,13 @@ export function followHomeRoute(): Unsubscribe {
 
 /** Where the sidebar's entries lead. */
 export const sidebarNavigation = {
+  /** The last tasks screen, or Home from a project or the like, where the last screen is the one in view. */
   openHome() {
-    const lastRoute = readStoredValue<unknown>(
-      storageKeys.lastHomeRoute,
-      null,
-      getWorkspaceId() ?? undefined,
-    );
+    const { route } = useLocation.getState();
+    const isBelowHome = isHomeFamilyRoute(route) && matchWindowRoute(route)?.kind !== 'home';
+    const lastRoute = isBelowHome
+      ? null
+      : readStoredValue<unknown>(storageKeys.lastHomeRoute, null, getWorkspaceId() ?? undefined);
     openPanel('home', resolveHomeRoute(lastRoute));
   },
   openSources: () => openPanel('sources'),
