@@ -16,7 +16,7 @@ export type AccountTools = ReturnType<typeof accountTools>;
 /** Some servers word a failure in an answer that counts as a success. */
 function tellsOfFailure({ raw, status = raw, error, ok: isOk, success }: Fields): boolean {
   return (
-    /^\s*(error|failed|[45]\d\d)\b/i.test(String(status)) ||
+    /^\W*(error|fail\w*|can(not|'t)|could( not|n't)|unable|[45]\d\d)\b/i.test(String(status)) ||
     Boolean(error) ||
     isOk === false ||
     success === false

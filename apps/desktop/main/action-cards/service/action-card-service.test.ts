@@ -229,7 +229,7 @@ describe('sending', () => {
     }
     for (const answer of [
       'Error: the service is busy',
-      'Failed to send',
+      '❌ Could not send',
       { ok: false, error: 'busy' },
       { status: 404, title: 'No such chat' },
     ]) {
