@@ -3,6 +3,7 @@ import { pairDiffLines } from '../rich-content/diff/side-by-side';
 import { diffOfChange } from './diff/file-change';
 import { detectDelimiter, parseCsvRows } from './parse-csv';
 import { parseAnsiSpans } from './terminal/ansi';
+import { looksLikeGrepLines } from './terminal/grep-lines';
 
 test.each([
   ['a,b\r\n"x,\n""y""",z\r\n', [['x,\n"y"', 'z']], false],
@@ -27,6 +28,11 @@ test.each([
   ['one column\nof text; and more', ','],
 ])('%j is divided at %j', (text, delimiter) => {
   expect(detectDelimiter(text, ',')).toBe(delimiter);
+});
+
+test('files that are named by date are no lines of a file', () => {
+  const outputs = ['11-before\n12:match', 'Found 1 file\n2024-05-01.md', '2024-05-01.md:1:match'];
+  expect(outputs.map(looksLikeGrepLines)).toEqual([true, false, false]);
 });
 
 test('terminal colours last until they are reset', () => {
