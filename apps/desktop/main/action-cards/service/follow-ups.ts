@@ -38,8 +38,10 @@ async function attachContext(
 ): Promise<void> {
   await paramsWrites.run(card.id, async () => {
     const latest = await backend.findOpen(card);
-    // A slow read must not put one recipient's name and messages on a card that now goes to another.
-    if (latest.ok && isSameConversation(latest.value.params, card.params))
+    if (!latest.ok) return;
+    const { accountSlug, params } = latest.value;
+    // A slow read must not put one recipient's name and messages on a card that now goes to another, or from elsewhere.
+    if (accountSlug === card.accountSlug && isSameConversation(params, card.params))
       await backend.postContext(card, visibleText(thread));
   });
 }
