@@ -70,12 +70,17 @@ test('words behind a fence are no classes, which could hide the code', () => {
   expect(load('```ts hidden\ncode\n```').getHTML()).toContain('data-language="ts hidden"><code>code</code>');
 });
 
-test.each(['- a\n  1. b\n\n     **c** d', '- a\n  - [ ] b\n\n    **c** d'])(
-  'reads the marks below the first line of an item in %j',
-  (markdown) => {
-    expect(load(markdown).getHTML()).toContain('<strong>c</strong> d');
-  },
-);
+test.each([
+  '- a\n  1. b\n\n     **c** d',
+  '- a\n  - [ ] b\n\n    **c** d',
+  '1. ![a](a.png)\n   ```\n   b\n   ```\n   **c** d',
+  '![a](a.png)\n\n**c** d',
+])('reads the marks below the first line in %j, and takes a new line there', (markdown) => {
+  const editor = load(markdown);
+  expect(editor.getHTML()).toContain('<strong>c</strong> d');
+  editor.chain().focus('end').splitBlock().insertContent('e').run();
+  expect(editor.getText()).toMatch(/c d\s+e$/);
+});
 
 test('a table has as many cells in a row as its header, without losing any, and at least two columns', () => {
   expect(load('|a|b|\n|---|---|\n|1|2|3|\n|4|\nAfter').getMarkdown()).toBe(

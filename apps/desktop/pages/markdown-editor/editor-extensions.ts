@@ -1,5 +1,6 @@
 import { type Extensions, type MarkdownToken, Node } from '@tiptap/core';
-import { OrderedList, TaskItem, TaskList } from '@tiptap/extension-list';
+import { ListItem, OrderedList, TaskItem, TaskList } from '@tiptap/extension-list';
+import { Paragraph } from '@tiptap/extension-paragraph';
 import { TableCell, TableHeader, TableRow } from '@tiptap/extension-table';
 import { Placeholder } from '@tiptap/extensions';
 import { Markdown } from '@tiptap/markdown';
@@ -20,6 +21,14 @@ const ImageSource = Node.create({
   renderHTML: ({ node }) => ['code', node.attrs.source],
   parseMarkdown: ({ raw }) => ({ type: 'image', attrs: { source: raw } }),
   renderMarkdown: ({ attrs }) => attrs?.source,
+});
+
+/** The library puts a picture that stands alone beside the paragraphs, where the editor then takes no other. */
+const TextParagraph = Paragraph.extend({
+  parseMarkdown(token, helpers) {
+    const parsed = this.parent?.(token, helpers) ?? [];
+    return Array.isArray(parsed) ? { type: 'paragraph', content: parsed } : parsed;
+  },
 });
 
 /** Only a list with bullets can be one of tasks. In a numbered one, a box stays text. */
@@ -56,13 +65,20 @@ const NumberedList = OrderedList.extend({
   },
 });
 
+const asParagraph = (token: MarkdownToken) =>
+  token.type === 'text' ? { ...token, type: 'paragraph' } : token;
+
+/** The library takes what stands below a code block or a table for bare text, which loses its marks and takes no edit. */
+const Item = ListItem.extend({
+  parseMarkdown({ tokens, ...token }, helpers) {
+    return this.parent?.({ ...token, tokens: tokens?.map(asParagraph) }, helpers) ?? [];
+  },
+});
+
 /** The library drops the marks of what stands below a task's first line. */
 const Task = TaskItem.extend({
   parseMarkdown({ nestedTokens, ...token }, helpers) {
-    const blocks = nestedTokens?.map((nested: MarkdownToken) =>
-      nested.type === 'text' ? { ...nested, type: 'paragraph' } : nested,
-    );
-    return this.parent?.({ ...token, nestedTokens: blocks }, helpers) ?? [];
+    return this.parent?.({ ...token, nestedTokens: nestedTokens?.map(asParagraph) }, helpers) ?? [];
   },
 });
 
@@ -93,8 +109,11 @@ export function createEditorExtensions({
       trailingNode: false,
       codeBlock: false,
       orderedList: false,
+      listItem: false,
+      paragraph: false,
       link: { autolink: false, linkOnPaste: false, openOnClick: false, shouldAutoLink: () => false },
     }),
+    Item,
     NumberedList,
     Tasks,
     Task.configure({ nested: true }),
@@ -103,6 +122,7 @@ export function createEditorExtensions({
     TableHeader,
     TableCell,
     ImageSource,
+    TextParagraph,
     FencedCode,
     ...LITERAL_MARKUP,
     CodeHighlighting,
