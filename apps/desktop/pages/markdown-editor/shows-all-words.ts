@@ -8,7 +8,7 @@ const UNDRAWN = /[\p{Cc}\p{Default_Ignorable_Code_Point}]/gu;
 const SIGNS = /[\s!-/:-@[-`{-~]/g;
 const TEXT_SIGNS = /[*_`\\]/g;
 /** A ticked box, and a blank. */
-const WORDLESS = /\[x\]|&nbsp;/gi;
+const WORDLESS = /\[x\](?!\()|&nbsp;/gi;
 /** A link whose text is its address, which is drawn once. */
 const BARE_LINK = /\[([^[\]]+)\]\((?:mailto:|http:\/\/)?\1\)/g;
 
@@ -28,6 +28,10 @@ function drawnText(doc: Node): string {
   return drawn.join('').replace(UNDRAWN, '');
 }
 
+function wordsOf(text: string): string {
+  return decodeHtmlEntities(text).replace(WORDLESS, '').replace(SIGNS, '');
+}
+
 /** A list counts on from its first number, but each of its items may have the number 1. */
 function drawsListNumbers(doc: Node): boolean {
   let areDrawn = true;
@@ -39,19 +43,8 @@ function drawsListNumbers(doc: Node): boolean {
   return areDrawn;
 }
 
-/** False where words of the Markdown are nowhere to be seen, whatever the reason. */
+/** False where the words of the Markdown are not just those to be seen, whatever the reason. */
 export function showsAllWords(doc: Node, markdown: string): boolean {
-  if (!drawsListNumbers(doc)) return false;
-  const drawn = drawnText(doc);
-  const written = markdown
-    .replace(TEXT_SIGNS, '')
-    .replace(BARE_LINK, '$1')
-    .replace(WORDLESS, '')
-    .replace(UNDRAWN, '');
-  let position = 0;
-  for (const letter of decodeHtmlEntities(written).replace(SIGNS, '')) {
-    position = drawn.indexOf(letter, position) + 1;
-    if (position === 0) return false;
-  }
-  return true;
+  const written = markdown.replace(UNDRAWN, '').replace(TEXT_SIGNS, '').replace(BARE_LINK, '$1');
+  return drawsListNumbers(doc) && wordsOf(drawnText(doc)) === wordsOf(written);
 }
