@@ -47,13 +47,17 @@ function authorizationFailed(error: unknown, fallback: string): Failure<'authori
 /** What the driver says of a server that turns away or does not know its requests, as one does that takes only a token. */
 const NO_SIGN_IN = /^HTTP 4\d\d: Invalid OAuth error response|does not support dynamic client registration/;
 
-function startFailed(error: unknown, serverUrl: string): Failure<'authorization_failed'> {
+function startFailed(
+  error: unknown,
+  { url, authType }: Extract<McpServerConfig, { url: string }>,
+): Failure<'authorization_failed'> {
   if (!(error instanceof Error && NO_SIGN_IN.test(error.message)))
     return authorizationFailed(error, 'Custom MCP OAuth start failed.');
-  const { host } = new URL(serverUrl);
+  // The two exclude each other, and an added URL that asks for a sign-in declares one.
+  const place = authType ? '"headers", in place of its "authType",' : '"headers"';
   return failure(
     'authorization_failed',
-    `${host} offers no browser sign-in to Ostral. If it takes a token, add it to the server's "headers" in mcp.json.`,
+    `${new URL(url).host} offers no browser sign-in to Ostral. If it takes a token, add that to the server's ${place} in mcp.json.`,
   );
 }
 
@@ -100,7 +104,7 @@ export class OAuthSignIn {
       if ((await provider.authorize()) === 'AUTHORIZED')
         return { ok: true, status: 'already_authorized', target };
     } catch (error) {
-      if (!provider.authorizationUrl) return startFailed(error, config.url);
+      if (!provider.authorizationUrl) return startFailed(error, config);
     }
     return provider.authorizationUrl
       ? { ok: true, status: 'authorization_url', target, authUrl: provider.authorizationUrl }

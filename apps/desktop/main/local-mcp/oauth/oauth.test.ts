@@ -86,10 +86,10 @@ test('an entry that declares nothing can be signed in to, and a launch registers
 
 test('a sign-in to a server that takes only a token says where to put it', async () => {
   const { mcpUrl } = await untilTestEnds(startHttpMcpServer({ token: 'static' }));
-  const { statusService, address } = setUpLocalMcp({ notes: { type: 'http', url: mcpUrl } });
+  const { statusService, address } = setUpLocalMcp(entry(mcpUrl));
   expect(await statusService.startOAuth(address('notes'))).toMatchObject({
     error: 'authorization_failed',
-    message: expect.stringContaining('"headers" in mcp.json'),
+    message: expect.stringContaining('"headers", in place of its "authType", in mcp.json'),
   });
 });
 
