@@ -113,19 +113,30 @@ test('the chat of a heartbeat run also shows the drafts of earlier runs, deleted
   expect(labels()).toEqual(['by s', 'by earlier', 'by deleted']);
 });
 
-test('a send that may have gone out is repeated only after a confirmation, and as it was when asked for', async () => {
-  const sent = card('one', {
-    status: 'failed',
-    sendError: { class: 'outcome_unknown' },
-    accountSlug: 'slack',
-  });
-  const { runs } = showTray(sent);
-  for (let press = 0; press < 3; press++) shortcut();
-  await act(settle);
-  expect(runs()).toEqual([]);
-  list({ ...sent, params: { ...sent.params, message: 'Revised unseen' }, accountSlug: 'slack-2' });
-  fireEvent.click(button('Send again'));
-  await waitFor(() => expect(runs()).toMatchObject([{ params: sent.params, accountSlug: 'slack' }]));
+test.each([
+  { class: 'outcome_unknown' as const },
+  { class: 'vendor_rejected' as const, message: 'Error: something went wrong' },
+])(
+  'a send that may have gone out is repeated only after a confirmation, and as it was when asked for: %j',
+  async (sendError) => {
+    const sent = card('one', { status: 'failed', sendError, accountSlug: 'slack' });
+    const { runs } = showTray(sent);
+    for (let press = 0; press < 3; press++) shortcut();
+    await act(settle);
+    expect(runs()).toEqual([]);
+    list({ ...sent, params: { ...sent.params, message: 'Revised unseen' }, accountSlug: 'slack-2' });
+    fireEvent.click(button('Send again'));
+    await waitFor(() => expect(runs()).toMatchObject([{ params: sent.params, accountSlug: 'slack' }]));
+  },
+);
+
+test('a refused message is sent again at once', async () => {
+  const sendError = { class: 'vendor_rejected' as const, message: 'channel_not_found' };
+  const { runs } = showTray(card('refused', { status: 'failed', sendError }));
+  shortcut();
+  now += 1000;
+  shortcut();
+  await waitFor(() => expect(runs()).toHaveLength(1));
 });
 
 test('a press that the agent has just forestalled with a revision sends nothing', async () => {
