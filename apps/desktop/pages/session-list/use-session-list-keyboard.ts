@@ -42,6 +42,8 @@ export function useSessionListKeyboard(items: readonly SessionListMeta[], onFocu
   const ids = useMemo(() => items.map(({ id }) => id), [items]);
   const selected = useMultiSelection((state) => state.selected);
   const selectedIndex = selected ? ids.indexOf(selected) : -1;
+  // An opened chat leaves the list of unread ones. The next row takes its place, and has yet to be opened.
+  const hasOpenedLeft = selected !== null && selectedIndex < 0;
   const { focusZone } = useFocusContext();
   const { showEscapeOverlay } = useEscapeInterrupt();
 
@@ -61,7 +63,7 @@ export function useSessionListKeyboard(items: readonly SessionListMeta[], onFocu
       requestAnimationFrame(onFocusChatInput);
     },
   });
-  const latest = useLatest({ ids, listbox, selectRange });
+  const latest = useLatest({ ids, listbox, selectRange, hasOpenedLeft });
   const { zoneRef, isFocused } = useFocusZone({
     zoneId: 'session-list',
     focusFirst: () => requestAnimationFrame(() => latest.current.listbox.focusActiveItem()),
@@ -100,6 +102,8 @@ export function useSessionListKeyboard(items: readonly SessionListMeta[], onFocu
     const enterZone = () => focusZone('session-list', { intent: 'click' });
     return {
       onPress(event, id) {
+        // The second press of a double click was not meant for this row.
+        if (event.detail === 2 && latest.current.hasOpenedLeft) return;
         enterZone();
         if (event.metaKey || event.ctrlKey) toggleSelected(id);
         else if (event.shiftKey) latest.current.selectRange(indexOf(id));
@@ -107,9 +111,11 @@ export function useSessionListKeyboard(items: readonly SessionListMeta[], onFocu
       },
       onKeyDown(event, id) {
         const neighbour = ({ ArrowLeft: 'sidebar', ArrowRight: 'chat' } as const)[event.key];
-        if (!neighbour) return latest.current.listbox.getItemProps(id, indexOf(id)).onKeyDown(event);
+        if (neighbour) focusZone(neighbour, { intent: 'keyboard' });
+        else if (event.key === 'ArrowDown' && !event.shiftKey && latest.current.hasOpenedLeft)
+          openSession(id, indexOf(id));
+        else return latest.current.listbox.getItemProps(id, indexOf(id)).onKeyDown(event);
         event.preventDefault();
-        focusZone(neighbour, { intent: 'keyboard' });
       },
       onFocus(id) {
         enterZone();
