@@ -45,7 +45,8 @@ export function RenameDialog({
           aria-label={title}
           value={value}
           placeholder={placeholder}
-          disabled={submitting}
+          // Read-only rather than disabled, so that it still has the focus after a failure.
+          readOnly={submitting}
           onChange={(event) => onValueChange(event.target.value)}
           onKeyDown={(event) => {
             if (event.key === 'Enter' && !event.nativeEvent.isComposing && canSubmit) onSubmit();
