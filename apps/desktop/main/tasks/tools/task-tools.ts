@@ -170,7 +170,9 @@ export function createUpdateTaskTool({ operations }: TaskToolDeps): SdkTool {
       rationale: taskFields.rationale.optional().describe('The new reason why the item deserves attention.'),
       description: taskFields.description
         .optional()
-        .describe('The new free-form context. It replaces the old.'),
+        .describe(
+          'The new free-form context. It replaces the old, so repeat what still holds, and the whole block of user updates.',
+        ),
       status: z
         .literal('done')
         .optional()
