@@ -42,6 +42,8 @@ export function createLocalMcpCredentialRpcs(deps: LocalMcpRpcDeps): Handlers<Lo
       return answer('Failed to store MCP credential', 'retry', async () => {
         const result = successOrRefusal(await storeLocalMcpCredential(request, deps));
         if (!request.verifyConnection) {
+          const { workspaceId, targetScope: scope, key } = request;
+          deps.statusService.forget({ workspaceId, scope, key });
           deps.broadcastInvalidation('localMcpConfig');
           return result;
         }

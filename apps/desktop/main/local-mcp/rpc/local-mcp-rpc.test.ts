@@ -1,5 +1,6 @@
 import { useFreshConfigFolder } from '@ostral/shared/config/config-folder.fixture';
 import { LOCAL_MCP_STARTERS } from '@ostral/shared/local-mcp/starters/starter-catalog';
+import { startHttpMcpServer } from '@ostral/testkit/mcp-servers/http-server';
 import { stdioNotesServer } from '@ostral/testkit/mcp-servers/notes-server';
 import { startOAuthMcpServer } from '@ostral/testkit/mcp-servers/oauth-server';
 import { expect, test, vi } from 'vitest';
@@ -74,6 +75,21 @@ test('a credential that fails its check stays stored, and the pages hear of it',
   expect(JSON.stringify(answer)).not.toContain(request.value);
   expect(app.row('notes').credentialSlots).toMatchObject([{ state: 'credential_ref' }]);
   expect(app.broadcastInvalidation).toHaveBeenCalledExactlyOnceWith('localMcpConfig');
+});
+
+test('a status does not outlive the credential that it was found with', async () => {
+  const token = 'a-good-token-value';
+  const { mcpUrl } = await untilTestEnds(startHttpMcpServer({ token }));
+  const app = setUp({ notes: { type: 'http', url: mcpUrl, headers: { Authorization: '$UNSET_TOKEN' } } });
+  const store = async (value: string) => {
+    const request = { ...app.address('notes'), ...app.row('notes'), slot: 'headers.Authorization', value };
+    succeeded(await app.rpcs['localMcp.storeCredential'](request));
+  };
+  await store(`Bearer ${token}`);
+  expect(await app.check('notes')).toMatchObject({ status: 'connected' });
+  await store('Bearer another-token-value');
+  const { servers } = app.inspect();
+  expect(await app.statusService.getStatusProjection({ workspaceId: 'w', servers })).toEqual([]);
 });
 
 test('a check of the Playwright starter does not go through its proxy, whose lease a session may hold', async () => {

@@ -194,6 +194,12 @@ export class LocalMcpStatusService {
     return statuses.filter((status) => status !== undefined).sort(newestFirst);
   }
 
+  /** After a change of a server's credentials: what is known of it holds for the old ones. */
+  forget(address: ServerAddress): void {
+    const target = resolveRuntimeTarget(address);
+    if (target?.ok) this.cache.forget(target.identity);
+  }
+
   clear(): void {
     this.cache.clear();
   }
