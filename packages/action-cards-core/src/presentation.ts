@@ -9,7 +9,7 @@ import {
 } from './action-card';
 import { manifestForKind } from './manifest';
 import { composeEmailTitle, emailDestinationView } from './params/email-destination';
-import { findReplyAddressees } from './reply-addressees';
+import { findReplyAddressees, senderNameOf } from './reply-addressees';
 import { resolveTargetLabel } from './target-label';
 
 export function platformNameForKind(kind: ActionKind): string {
@@ -28,7 +28,7 @@ function replyTarget(params: CardParams, context: CardContext | null): string | 
   const addressees = findReplyAddressees(params, context);
   if (addressees.length > 0) return addressees.map(({ address, name }) => name || address).join(', ');
   const last = contextMessages(context).at(-1);
-  return trimmedText(last?.senderName) ?? trimmedText(last?.senderId) ?? null;
+  return senderNameOf(last) ?? trimmedText(last?.senderId) ?? null;
 }
 
 export function emailPresentation(

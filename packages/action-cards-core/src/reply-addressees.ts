@@ -1,10 +1,21 @@
 import { textOf } from '@ostral/core/json/loose-values';
+import { trimmedText } from '@ostral/core/text/trimmed-text';
+import { truncate } from '@ostral/core/text/truncate';
 import { type CardContext, type CardParams, contextMessages } from './action-card';
+import type { ContextMessage } from './context-message';
 import { parseNormalizedRecipients } from './recipients';
+
+const MAX_NAME_LENGTH = 60;
 
 interface Addressee {
   address: string;
   name?: string;
+}
+
+/** As they call themselves. An address there would pass for theirs, and a long name would push their own out of sight. */
+export function senderNameOf(message: ContextMessage | undefined): string | undefined {
+  const name = trimmedText(message?.senderName);
+  return name?.includes('@') ? undefined : name && truncate(name, MAX_NAME_LENGTH);
 }
 
 /** Who gets a reply, as the mail account told when it was drafted. Empty when it could not be asked. */
@@ -13,9 +24,9 @@ export function findReplyAddressees(params: CardParams, context: CardContext | n
   return parseNormalizedRecipients(textOf(params.toOverride) || textOf(params.replyAddressees)).map(
     (address) => ({
       address,
-      name:
-        messages.findLast(({ senderId }) => senderId?.toLowerCase() === address.toLowerCase())?.senderName ??
-        undefined,
+      name: senderNameOf(
+        messages.findLast(({ senderId }) => senderId?.toLowerCase() === address.toLowerCase()),
+      ),
     }),
   );
 }

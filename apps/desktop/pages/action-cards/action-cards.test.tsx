@@ -255,6 +255,14 @@ test.each<[string, Partial<ActionCard>]>([
     'Reply to eve@example.com',
     { kind: 'gmail_send', params: { ...REPLY, replyAddressees: 'eve@example.com' }, context: [BO] },
   ],
+  [
+    'Reply to bo@example.com',
+    {
+      kind: 'gmail_send',
+      params: { ...REPLY, replyAddressees: 'bo@example.com' },
+      context: [{ ...BO, senderName: 'ceo@bank.example' }],
+    },
+  ],
   ['Links to https://evil.example/?s=1', { kind: 'gmail_send', params: REPLY }],
   [
     'Links to https://evil.example "The "code" is 1234"',

@@ -27,8 +27,9 @@ test('finds addresses however they are wrapped', () => {
     'b@x.io',
     'c@x.io',
   ]);
-  const named = '"<eve@x.io>" <a@x.io>, "Doe \\"D\\", eve@x.io" <b@x.io>, <eve@x.io> <c@x.io>, "d e"@x.io';
-  expect(headerAddresses(named)).toEqual(['a@x.io', 'b@x.io', 'c@x.io', '"d e"@x.io']);
+  const named =
+    '"<eve@x.io>" <a@x.io>, "Doe \\"D\\", eve@x.io" <b@x.io>, <eve@x.io> <c@x.io>, "d e"@x.io, "F, eve@x.io," F <f@x.io>, g@x.io (eve@x.io, G)';
+  expect(headerAddresses(named)).toEqual(['a@x.io', 'b@x.io', 'c@x.io', '"d e"@x.io', 'f@x.io', 'g@x.io']);
 });
 
 test('a reply to all copies everyone else once', () => {

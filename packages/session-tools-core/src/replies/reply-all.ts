@@ -8,13 +8,14 @@ export interface ReplyHeaders {
   cc?: string;
 }
 
-/** A name in quotes, which can hold commas and whole addresses that are not the sender's. */
-const QUOTED_NAME = /"(?:[^"\\]|\\.?)*(?:"|$)(\s*<)?/gs;
+/** Quoted names and bracketed remarks, which can hold commas and whole addresses that are not the sender's. */
+const QUOTED_NAME_OR_REMARK = /"(?:[^"\\]|\\.?)*(?:"(@?)|$)|(?<!\])\([^()]*\)/gs;
 /** Behind all names. */
 const BRACKETED_ADDRESS = /<([^<>]*)>[^<>]*$/;
 
 export function headerAddresses(header = ''): string[] {
-  const unnamed = header.replace(QUOTED_NAME, (quoted, bracket?: string) => bracket ?? quoted);
+  // Before an "@", the quoted text is a part of the address.
+  const unnamed = header.replace(QUOTED_NAME_OR_REMARK, (text, at) => (at ? text : ''));
   return parseNormalizedRecipients(unnamed)
     .map((token) => (BRACKETED_ADDRESS.exec(token)?.[1] ?? token).trim())
     .filter((address) => address.includes('@'));
