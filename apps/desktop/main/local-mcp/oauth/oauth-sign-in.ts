@@ -1,3 +1,4 @@
+import { toErrorMessage } from '@ostral/core/errors/error-message';
 import type { McpServerConfig } from '@ostral/core/local-mcp/mcp-config';
 import type { CustomMcpTarget } from '@ostral/shared/local-mcp/credentials/credential-reference';
 import { type Failure, failure } from '@ostral/shared/local-mcp/failure';
@@ -44,6 +45,9 @@ function authorizationFailed(error: unknown, fallback: string): Failure<'authori
   return failure('authorization_failed', (error instanceof Error && error.message) || fallback);
 }
 
+/** What a request says that got no answer. */
+const NO_ANSWER = /^fetch failed$|aborted due to timeout/;
+
 /** What the driver says of a server that turns away or does not know its requests, as one does that takes only a token. */
 const NO_SIGN_IN = /^HTTP 4\d\d: Invalid OAuth error response|does not support dynamic client registration/;
 
@@ -51,13 +55,19 @@ function startFailed(
   error: unknown,
   { url, authType }: Extract<McpServerConfig, { url: string }>,
 ): Failure<'authorization_failed'> {
-  if (!(error instanceof Error && NO_SIGN_IN.test(error.message)))
-    return authorizationFailed(error, 'Custom MCP OAuth start failed.');
+  const { host } = new URL(url);
+  const text = toErrorMessage(error);
+  if (NO_ANSWER.test(text))
+    return failure(
+      'authorization_failed',
+      `Could not reach ${host}. Check your internet connection and try again.`,
+    );
+  if (!NO_SIGN_IN.test(text)) return authorizationFailed(error, 'Custom MCP OAuth start failed.');
   // The two exclude each other, and an added URL that asks for a sign-in declares one.
   const place = authType ? '"headers", in place of its "authType",' : '"headers"';
   return failure(
     'authorization_failed',
-    `${new URL(url).host} offers no browser sign-in to Ostral. If it takes a token, add that to the server's ${place} in mcp.json.`,
+    `${host} offers no browser sign-in to Ostral. If it takes a token, add that to the server's ${place} in mcp.json.`,
   );
 }
 

@@ -84,12 +84,16 @@ test('an entry that declares nothing can be signed in to, and a launch registers
   succeeded(await complete(await approve()));
 });
 
-test('a sign-in to a server that takes only a token says where to put it', async () => {
-  const { mcpUrl } = await untilTestEnds(startHttpMcpServer({ token: 'static' }));
+test('a sign-in that cannot start says why: the server takes only a token, or is out of reach', async () => {
+  const { mcpUrl, close } = await untilTestEnds(startHttpMcpServer({ token: 'static' }));
   const { statusService, address } = setUpLocalMcp(entry(mcpUrl));
   expect(await statusService.startOAuth(address('notes'))).toMatchObject({
     error: 'authorization_failed',
     message: expect.stringContaining('"headers", in place of its "authType", in mcp.json'),
+  });
+  await close();
+  expect(await statusService.startOAuth(address('notes'))).toMatchObject({
+    message: expect.stringMatching(/^Could not reach 127/),
   });
 });
 
