@@ -55,6 +55,7 @@ test('lists attachments, deliverables and work results once each, newest first',
       ['Write', { file_path: report }],
       [PRESENT, { filePath: 'downloads/report.pdf', title: 'Report' }],
       [PRESENT, { url: 'https://www.example.com/doc' }],
+      ['Edit', { file_path: './downloads/report.pdf' }],
     ],
     { isArchived: true, entryExtensionsByUuid: { u: { ostralUserPresentation: { attachments } } } },
   );

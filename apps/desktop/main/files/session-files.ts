@@ -1,4 +1,4 @@
-import { basename, join } from 'node:path';
+import { basename } from 'node:path';
 import {
   attachmentTypeFromPath,
   isDeliverablePath,
@@ -12,7 +12,9 @@ import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { parseSessionFileRef, type SessionFileRef } from '@ostral/core/transcript/session-file-ref';
 import { parseWorkResultToolCall, type WorkResultArtifact } from '@ostral/core/work-results/work-result';
 import { recognizeWorkResultLink } from '@ostral/core/work-results/work-result-link';
+import { expandPath } from '@ostral/shared/paths/portable-path';
 import { readLatestSidecar } from '@ostral/shared/sessions/latest-sidecar';
+import { expandStoredPath } from '@ostral/shared/sessions/session-metadata';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import type { OstralSidecar } from '@ostral/shared/sessions/sidecar';
 import { hydrateOstralTranscript } from '@ostral/shared/sessions/transcript/hydrate-transcript';
@@ -27,6 +29,8 @@ export type SessionFile = Omit<
 interface Source {
   sessionId: string;
   sessionPath: string;
+  /** Where the relative paths of the engine's calls begin. */
+  engineCwd: string;
   /** The session's last activity, which stands in for a time that is not recorded. */
   stamp: number;
 }
@@ -101,7 +105,7 @@ function buildWorkResultFile(
     };
   }
   const sessionRef = asSessionRef(result.filePath);
-  const file = describePath(sessionRef ? join(sessionPath, sessionRef) : result.filePath);
+  const file = describePath(expandPath(sessionRef ?? result.filePath, sessionPath));
   return {
     ...common,
     ...file,
@@ -123,7 +127,8 @@ function collectAgentFiles(entries: readonly SessionEntry[], source: Source): Se
   for (const call of entries.flatMap((entry) => toolCallsOf(entry, source.stamp))) {
     const result = parseWorkResultToolCall(call.name, call.input);
     if (result) presented.push(buildWorkResultFile(result, call, source));
-    const path = pickWrittenFilePath(call);
+    const writtenPath = pickWrittenFilePath(call);
+    const path = writtenPath && expandPath(writtenPath, source.engineCwd);
     if (path)
       written.set(path, {
         ...describePath(path),
@@ -141,9 +146,11 @@ export async function collectSessionFiles(
   sessionId: string,
   stamp: number,
 ): Promise<SessionFile[]> {
-  const source = { sessionId, sessionPath: getSessionPath(workspaceRootPath, sessionId), stamp };
-  const engineEntries = await readSdkTranscript(source.sessionPath).catch(() => []);
+  const sessionPath = getSessionPath(workspaceRootPath, sessionId);
+  const engineEntries = await readSdkTranscript(sessionPath).catch(() => []);
   const sidecar = readLatestSidecar(workspaceRootPath, sessionId);
+  const engineCwd = expandStoredPath(sidecar?.sdkCwd) ?? sessionPath;
+  const source = { sessionId, sessionPath, engineCwd, stamp };
   return [
     ...collectAttachedFiles(sidecar, source),
     ...collectAgentFiles(hydrateOstralTranscript(engineEntries, sidecar), source),
