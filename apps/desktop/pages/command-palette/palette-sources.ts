@@ -2,6 +2,7 @@ import type { SettingsPage } from '@ostral/contract/routes/settings-pages';
 import type { TeamMemory } from '@ostral/core/account/team-memory';
 import type { Automation } from '@ostral/core/automations/automation';
 import type { Workspace } from '@ostral/core/config/stored-config';
+import { toDisplaySlug } from '@ostral/core/integrations/display-slug';
 import type { IntegrationListItem } from '@ostral/core/integrations/integration';
 import { MEMORY_INDEX_FILE, type MemoryListEntry } from '@ostral/core/memory/memory-file';
 import type { LoadedSkill } from '@ostral/core/skills/skill';
@@ -90,7 +91,7 @@ export function automationItem({ id, name, description }: Automation): PaletteIt
 export function connectedAppItems(integrations: IntegrationListItem[]): PaletteItem[] {
   return integrations
     .filter(({ status }) => status === 'connected')
-    .map(({ id, name, icon, accountLabel }) => ({
+    .map(({ id, name, icon, accountLabel, connectedAccounts: [account] = [] }) => ({
       id: `integration:${id}`,
       label: name,
       description: accountLabel,
@@ -98,7 +99,7 @@ export function connectedAppItems(integrations: IntegrationListItem[]): PaletteI
       icon: Plug,
       ownIcon: { entityType: 'source', identifier: id, iconValue: icon },
       keywords: accountLabel ? [accountLabel] : [],
-      onSelect: () => navigate({ kind: 'source', sourceSlug: id }),
+      onSelect: () => navigate({ kind: 'source', sourceSlug: toDisplaySlug(id, account?.accountIndex ?? 0) }),
     }));
 }
 

@@ -81,7 +81,10 @@ function SourceInfoSections({ source }: { source: IntegrationDetail }) {
 
 export function SourcePage({ sourceKey, workspaceId, onConnect }: SourcePageProps) {
   const { data: source, loading } = integrationDetails.useEntry([workspaceId, sourceKey]);
-  if (!source) {
+  const { slug, accountIndex } = readDisplaySlug(sourceKey);
+  const account = source?.connectedAccounts?.find((candidate) => candidate.accountIndex === accountIndex);
+  // An app whose accounts are all others has lost this one.
+  if (!source || (source.connectedAccounts && !account)) {
     return (
       <>
         <PageHeader title={sourceKey} />
@@ -95,7 +98,6 @@ export function SourcePage({ sourceKey, workspaceId, onConnect }: SourcePageProp
       </>
     );
   }
-  const { slug, accountIndex } = readDisplaySlug(sourceKey);
   // The companion's connect card leads here. Without an account there are no tools to list and none to disconnect.
   if (source.status === 'available') {
     return (
@@ -110,7 +112,6 @@ export function SourcePage({ sourceKey, workspaceId, onConnect }: SourcePageProp
       </>
     );
   }
-  const account = source.connectedAccounts?.find((candidate) => candidate.accountIndex === accountIndex);
   return (
     <>
       <PageHeader
