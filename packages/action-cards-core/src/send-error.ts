@@ -4,6 +4,7 @@ import { z } from 'zod';
 export const sendErrorSchema = z.discriminatedUnion('class', [
   z.object({
     class: z.literal('vendor_rejected'),
+    /** Only with a refusal that is certain: nothing went out. */
     vendorCode: z.string().optional(),
     message: z.string().optional(),
   }),
@@ -22,6 +23,16 @@ export const sendErrorSchema = z.discriminatedUnion('class', [
 ]);
 
 export type SendError = z.infer<typeof sendErrorSchema>;
+
+/** How services say that a message, its address or the account was at fault, so that nothing went out. */
+const REFUSAL =
+  /\b4\d\d\b|not[_ ](?:in|found|allowed|permitted|supported|valid|connected|enabled|authori[sz]ed)|no such|does(?:n't| not) exist|invalid|missing|required|must|denied|forbidden|unauthori[sz]ed|blocked|rejected|refused|disabled|archived|expired|quota|rate[_ ]?limit|too[_ ](?:long|large|many|big)/i;
+
+/** Whether a failed send may have gone out all the same, so that another could be a second one. */
+export function mayHaveGoneOut(error: SendError | null): boolean {
+  if (error?.class !== 'vendor_rejected') return error?.class === 'outcome_unknown';
+  return !error.vendorCode && !REFUSAL.test(error.message ?? '');
+}
 
 /** The failure of one tool call on the managed MCP server of an account. */
 export type McpDispatchError =

@@ -90,12 +90,13 @@ test('the shortcut opens a card and moves into it, and only there sends what it 
 });
 
 test('a second draft of what was just sent goes out only after a confirmation', async () => {
-  const { runs } = showTray(card('twice'), card('twice'));
-  for (let press = 0; press < 4; press++) shortcut();
+  const from = (accountSlug: string) => card('twice', { accountSlug });
+  const { runs } = showTray(from('slack'), from('slack-2'), from('slack-2'));
+  for (let press = 0; press < 6; press++) shortcut();
   await act(settle);
-  expect(runs()).toHaveLength(1);
+  expect(runs()).toMatchObject([{ accountSlug: 'slack' }, { accountSlug: 'slack-2' }]);
   fireEvent.click(button('Send again'));
-  await waitFor(() => expect(runs()).toHaveLength(2));
+  await waitFor(() => expect(runs()).toHaveLength(3));
 });
 
 test('the chat of a heartbeat run also shows the drafts of earlier runs, deleted ones included', () => {

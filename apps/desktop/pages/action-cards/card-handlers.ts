@@ -1,5 +1,6 @@
 import type { ActionCard, CardParams } from '@ostral/action-cards-core/action-card';
 import type { AttachmentRef } from '@ostral/action-cards-core/params/attachments';
+import { mayHaveGoneOut } from '@ostral/action-cards-core/send-error';
 import type { ActionCardCommand } from '@ostral/contract/resources/action-cards';
 import { useMemo } from 'react';
 import { useDataStore } from '../stores/data/data-state';
@@ -30,13 +31,16 @@ function mergeCardParams({ params }: ActionCard, overrides: CardParams): CardPar
 
 /** For so long, a second draft of the same can be taken for the first, whose press seems to have failed. */
 const REPEAT_MS = 60_000;
-let lastSend: (Pick<ActionCard, 'id' | 'kind' | 'params'> & { startedAt: number }) | undefined;
+let lastSend:
+  | (Pick<ActionCard, 'id' | 'kind' | 'accountSlug' | 'params'> & { startedAt: number })
+  | undefined;
 
 /** Whether this page has just sent the same from another card, or is sending it. */
 export function repeatsLastSend(card: ActionCard, draft: CardParams): boolean {
   return (
     lastSend?.kind === card.kind &&
     lastSend.id !== card.id &&
+    lastSend.accountSlug === card.accountSlug &&
     performance.now() - lastSend.startedAt < REPEAT_MS &&
     saysTheSame(lastSend.params, mergeCardParams(card, draft))
   );
@@ -76,7 +80,7 @@ function createActionCardHandlers(workspaceId: string): ActionCardHandlers {
       cardDrafts.setPendingSend(id, true);
       cardDrafts.setSendResult(id, null);
       const params = mergeCardParams(card, overrides);
-      lastSend = { id, kind, params, startedAt: performance.now() };
+      lastSend = { id, kind, accountSlug, params, startedAt: performance.now() };
       const answer = await runCardCommand(
         { action: 'send', id, workspaceId, params, accountSlug },
         'Send failed',
@@ -85,7 +89,7 @@ function createActionCardHandlers(workspaceId: string): ActionCardHandlers {
       const send = answer && 'outcome' in answer ? answer : undefined;
       if (send?.outcome === 'failed') appToast.errorRich(describeSendError(send.sendError));
       const isSent = send?.outcome === 'executed';
-      if (!isSent && send?.sendError.class !== 'outcome_unknown' && lastSend?.id === id) lastSend = undefined;
+      if (!isSent && !mayHaveGoneOut(send?.sendError ?? null) && lastSend?.id === id) lastSend = undefined;
       if (isSent && send.isUnrecorded) {
         appToast.warning('Sent, but not recorded yet', {
           // By now the next card is open, which must not be taken for the sent one.

@@ -17,6 +17,8 @@ const LOST_ANSWER = new RegExp(
     '(?:connection|side|end|operation|request) (?:was )?(?:reset|aborted|closed)|aborted a request',
     '\\b(?:status(?:[ _]?code)?|HTTP|error|code)\\W{1,3}50[0234]\\b',
     '\\b(?:internal|fatal|unexpected)_error\\b',
+    // It could not read the answer to what it had sent.
+    'invalid (?:json|literal|time value|(?:\\w+ )?response)|output validation|validation errors? for \\w*(?:output|response|result)',
     'internal server error|bad gateway|service[ _](?:temporarily )?unavailable',
   ].join('|'),
   'i',
@@ -53,8 +55,10 @@ export function classifyThrown(error: unknown): McpDispatchError {
   const status = extractHttpStatus(error) ?? 0;
   if (status === 401 || status === 403) return { class: 'auth_revoked' };
   if (status === 429) return { class: 'rate_limited' };
-  if (status >= 500) return { class: 'vendor_rejected', message: `vendor ${status}` };
-  if (isRefusal(error)) return { class: 'vendor_rejected', message: error.message };
+  if (status >= 500)
+    return { class: 'vendor_rejected', vendorCode: String(status), message: `vendor ${status}` };
+  if (isRefusal(error))
+    return { class: 'vendor_rejected', vendorCode: String(error.code), message: error.message };
   const code = extractErrorCode(error);
   if (code && TIMEOUT_CODES.includes(code)) return { class: 'timeout' };
   return { class: 'transport_error', cause: code ?? toErrorMessage(error) };

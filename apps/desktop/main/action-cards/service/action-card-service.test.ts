@@ -222,6 +222,7 @@ describe('sending', () => {
       'internal_error',
       'This operation was aborted',
       'API error: 500',
+      'invalid json response body, reason: Unexpected token <',
     ];
     for (const message of lostAnswers) {
       send = () => Promise.reject(new TypeError(message));
@@ -238,6 +239,10 @@ describe('sending', () => {
     }
     send = () => gmail.close();
     expect(await cards.run(card, { action: 'send' })).toEqual(failure({ class: 'outcome_unknown' }));
+    // Nothing has left for a service that is down.
+    expect(await cards.run(card, { action: 'send' })).toEqual(
+      failure({ class: 'vendor_rejected', vendorCode: '502', message: 'vendor 502' }),
+    );
     expect(cards.notices).toEqual([]);
   });
 

@@ -1,4 +1,5 @@
 import type { CardParams } from '@ostral/action-cards-core/action-card';
+import { mayHaveGoneOut } from '@ostral/action-cards-core/send-error';
 import { Check } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { Button } from '../../ui/button';
@@ -8,7 +9,6 @@ import { Spinner } from '../../ui/spinner';
 import { useLatest } from '../../ui/use-latest';
 import { repeatsLastSend } from '../card-handlers';
 import type { ActionCardRenderProps } from '../render-props';
-import { mayAlreadyBeSent } from '../sendable';
 import type { CardSendState } from './card-send-state';
 import { useLastRevision } from './use-last-revision';
 
@@ -44,7 +44,7 @@ export function PrimaryButton({
     // It was meant for what the card said before.
     if (isDoublePress(revisedAt.current)) return true;
     const send = () => onSend(draft);
-    if (mayAlreadyBeSent(card) || repeatsLastSend(card, draft)) setSendAgain(() => send);
+    if (mayHaveGoneOut(card.sendError) || repeatsLastSend(card, draft)) setSendAgain(() => send);
     else send();
     return true;
   }
@@ -73,7 +73,7 @@ export function PrimaryButton({
         onOpenChange={() => setSendAgain(null)}
         title="Send this again?"
         description={
-          mayAlreadyBeSent(card)
+          mayHaveGoneOut(card.sendError)
             ? `The last attempt may have gone through. Check in ${card.presentation.platformName} first, or it could arrive twice.`
             : 'Another card has just sent the same. This would be a second one.'
         }

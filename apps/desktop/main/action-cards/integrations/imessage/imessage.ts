@@ -32,7 +32,11 @@ const imessageSendBodySchema = z.object({
 });
 
 function localExecErrorToSendError(error: LocalExecError): SendError {
-  const rejected = (message: string): SendError => ({ class: 'vendor_rejected', message });
+  const rejected = (message: string): SendError => ({
+    class: 'vendor_rejected',
+    vendorCode: error.class,
+    message,
+  });
   switch (error.class) {
     case 'unsupported_platform':
       return rejected('iMessage send requires macOS.');
