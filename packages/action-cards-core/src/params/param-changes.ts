@@ -36,6 +36,12 @@ function layOver(stored: CardParams, changed: CardParams, own: OwnFields): CardP
   return Object.fromEntries([...kept, ...written]);
 }
 
+/** Once the user has typed in such a field, the card shows their text and not what is stored. */
+export function isTypedByUser(kind: ActionKind, field: string): boolean {
+  const shape = manifestForKind(kind)?.shape;
+  return shape !== undefined && USER_FIELDS[shape].includes(field);
+}
+
 /** `draft` is all that the page shows, which may be older than the record. */
 export function applyUserEdit(kind: ActionKind, stored: CardParams, draft: CardParams): CardParams {
   const shape = manifestForKind(kind)?.shape;

@@ -51,7 +51,7 @@ test('an update changes only what it names, and a list shows only the matching c
   expect(await update({ cc: 'cy@example.com', bcc: 'di@example.com', message: '' })).toContain(
     'cannot be blank: message',
   );
-  await update({ bcc: '' });
+  expect(await update({ bcc: '' })).toContain('If the user has already edited bcc on the card');
   expect(await update({ signature: 'Ada', mood: 'kind' })).toContain('`signature` is set automatically');
   const list = async (args: Record<string, unknown>) =>
     JSON.parse((await tools.call('list_action_cards', args)).text).cards;

@@ -1,4 +1,6 @@
-import type { ActionCard } from '@ostral/action-cards-core/action-card';
+import type { ActionCard, CardParams } from '@ostral/action-cards-core/action-card';
+import { isTypedByUser } from '@ostral/action-cards-core/params/param-changes';
+import { mayHaveGoneOut } from '@ostral/action-cards-core/send-error';
 import type { ActionCardStatus } from '@ostral/action-cards-core/status';
 import { createSdkMcpServer, type SdkTool, tool } from '@ostral/claude-agent-sdk/tools';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
@@ -72,16 +74,30 @@ function reportFailure(toolName: string, error: string, text: string): ToolResul
   return refuse(toolName, text);
 }
 
-/** `left` are the fields that a blank was meant to clear, and could not. */
-function cardResult({ id, status, kind, accountSlug }: ActionCard, left: string[] = []): ToolResult {
+function cardResult({ id, status, kind, accountSlug }: ActionCard, notes: string[] = []): ToolResult {
   return jsonResult({
     type: 'action_card',
     id,
     status,
     kind,
     accountSlug,
-    ...(left.length > 0 && { note: `left as before, since it cannot be blank: ${left.join(', ')}` }),
+    ...(notes.length > 0 && { note: notes.join(' ') }),
   });
+}
+
+/** What an update may not have done, although it succeeded. */
+function updateNotes(card: ActionCard, changes: CardParams): string[] {
+  const fields = Object.keys(changes);
+  const left = fields.filter((key) => changes[key] === '' && card.params[key]);
+  const typed = fields.filter((key) => !left.includes(key) && isTypedByUser(card.kind, key));
+  return [
+    ...(left.length > 0 ? [`Left as before, since it cannot be blank: ${left.join(', ')}.`] : []),
+    ...(typed.length > 0
+      ? [
+          `If the user has already edited ${typed.join(', ')} on the card, their text stays there and yours does not show. Tell them so, with your wording.`,
+        ]
+      : []),
+  ];
 }
 
 /** To the agent a failed card is one to draft again, which is wrong where the first may have arrived. */
@@ -98,7 +114,7 @@ function listEntry({
   const { platformName: platform, action, targetLabel: recipient, title } = presentation;
   return {
     ...{ id, kind, status, accountSlug, platform, action, recipient, title, params, createdAt },
-    ...(sendError?.class === 'outcome_unknown' && {
+    ...(mayHaveGoneOut(sendError) && {
       note: 'It may have gone out. Ask the user to check before you draft it again.',
     }),
   };
@@ -172,8 +188,7 @@ function updateTool({ service, workspaceId }: ToolDeps) {
         accountSlug: accountSlug || undefined,
       });
       if (!updated.ok) return reportFailure(name, updated.error.kind, describeEditError(updated.error));
-      const left = Object.keys(params).filter((key) => params[key] === '' && updated.value.params[key]);
-      return cardResult(updated.value, left);
+      return cardResult(updated.value, updateNotes(updated.value, params));
     } catch (error) {
       return reportFailure(name, 'threw', toErrorMessage(error));
     }
