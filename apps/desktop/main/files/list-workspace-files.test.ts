@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { assistantEntry } from '@ostral/shared/sessions/entries.fixture';
+import { assistantEntry, userEntry } from '@ostral/shared/sessions/entries.fixture';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { type OstralSidecar, writeOstralSidecar } from '@ostral/shared/sessions/sidecar';
 import { tempDir } from '@ostral/testkit/temp-dir';
@@ -12,7 +12,7 @@ const PRESENT = 'mcp__session__present_work_result';
 function putSession(
   root: string,
   sessionId: string,
-  calls: Array<[name: string, input: Record<string, unknown>]>,
+  calls: Array<[name: string, input: Record<string, unknown>, isRefused?: boolean]>,
   members: Partial<OstralSidecar> = {},
 ) {
   const sdkCwd = getSessionPath(root, sessionId);
@@ -20,7 +20,14 @@ function putSession(
     ...assistantEntry(`a${index}`, [{ type: 'tool_use', id: `t${index}`, name, input }]),
     timestamp: new Date(1000 + index).toISOString(),
   }));
-  const sdkSessionId = writeEngineTranscript(sdkCwd, rows);
+  const refusals = calls.flatMap(([_name, _input, isRefused], index) =>
+    isRefused
+      ? userEntry(`u${index}`, [
+          { type: 'tool_result', tool_use_id: `t${index}`, content: 'No', is_error: true },
+        ])
+      : [],
+  );
+  const sdkSessionId = writeEngineTranscript(sdkCwd, [...rows, ...refusals]);
   writeOstralSidecar(root, sessionId, {
     sidecarVersion: 1,
     sessionId,
@@ -56,6 +63,8 @@ test('lists attachments, deliverables and work results once each, newest first',
       [PRESENT, { filePath: 'downloads/report.pdf', title: 'Report' }],
       [PRESENT, { url: 'https://www.example.com/doc' }],
       ['Edit', { file_path: './downloads/report.pdf' }],
+      ['Write', { file_path: '/work/refused.csv' }, true],
+      [PRESENT, { filePath: '/work/missing.csv' }, true],
     ],
     { isArchived: true, entryExtensionsByUuid: { u: { ostralUserPresentation: { attachments } } } },
   );

@@ -7,7 +7,7 @@ import {
 import type { WorkspaceFileItem } from '@ostral/core/files/workspace-file-item';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
 import type { ToolUseBlock } from '@ostral/core/transcript/content-block';
-import { blocksOf } from '@ostral/core/transcript/entry-blocks';
+import { blocksOf, failedCallIds } from '@ostral/core/transcript/entry-blocks';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { parseSessionFileRef, type SessionFileRef } from '@ostral/core/transcript/session-file-ref';
 import { parseWorkResultToolCall, type WorkResultArtifact } from '@ostral/core/work-results/work-result';
@@ -124,7 +124,9 @@ function pickWrittenFilePath({ name, input }: ToolCall): string | undefined {
 function collectAgentFiles(entries: readonly SessionEntry[], source: Source): SessionFile[] {
   const presented: SessionFile[] = [];
   const written = new Map<string, SessionFile>();
+  const failed = failedCallIds(entries);
   for (const call of entries.flatMap((entry) => toolCallsOf(entry, source.stamp))) {
+    if (failed.has(call.id)) continue;
     const result = parseWorkResultToolCall(call.name, call.input);
     if (result) presented.push(buildWorkResultFile(result, call, source));
     const writtenPath = pickWrittenFilePath(call);

@@ -10,3 +10,12 @@ export function blocksOf(entry: SessionEntry): ContentBlock[] {
   if (typeof content === 'string') return content ? [{ type: 'text', text: content }] : [];
   return Array.isArray(content) ? content.filter((block) => isRecord(block)) : [];
 }
+
+/** The tool calls that were refused or went wrong. */
+export function failedCallIds(entries: readonly SessionEntry[]): Set<string> {
+  return new Set(
+    entries
+      .flatMap(blocksOf)
+      .flatMap((block) => (block.type === 'tool_result' && block.is_error ? block.tool_use_id : [])),
+  );
+}

@@ -1,6 +1,6 @@
 import type { AuthElicitationView } from '@ostral/core/sessions/session-runtime-projection';
 import { parseConnectSourceInput } from '@ostral/core/tools/connect-source';
-import { blocksOf } from '@ostral/core/transcript/entry-blocks';
+import { blocksOf, failedCallIds } from '@ostral/core/transcript/entry-blocks';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { isUserMessage } from '@ostral/core/transcript/turns';
 
@@ -15,15 +15,14 @@ export function partitionAuthRequests(
   requests: readonly AuthElicitationView[],
 ) {
   const lastUserMessage = entries.findLastIndex(isUserMessage);
-  const blocks = entries.flatMap((entry, position) => blocksOf(entry).map((block) => ({ block, position })));
-  const refused = new Set(
-    blocks.flatMap(({ block }) => (block.type === 'tool_result' && block.is_error ? block.tool_use_id : [])),
+  const refused = failedCallIds(entries);
+  const calls = entries.flatMap((entry, position) =>
+    blocksOf(entry).flatMap((block) => {
+      if (block.type !== 'tool_use') return [];
+      const { id, name, input } = block;
+      return { id, position, slug: refused.has(id) ? undefined : parseConnectSourceInput(name, input)?.slug };
+    }),
   );
-  const calls = blocks.flatMap(({ block, position }) => {
-    if (block.type !== 'tool_use') return [];
-    const { id, name, input } = block;
-    return { id, position, slug: refused.has(id) ? undefined : parseConnectSourceInput(name, input)?.slug };
-  });
   const unplaced = new Set(requests);
   const connectSourceRequestsBySourceCallId = new Map<string, AuthRequestPlacement>();
   const authStateRenderingRequestsBySourceCallId = new Map<string, AuthRequestPlacement>();
