@@ -1,4 +1,4 @@
-import { screen } from '@testing-library/react';
+import { fireEvent, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { expect, test, vi } from 'vitest';
 import { render } from '../../ui/render.fixture';
@@ -48,13 +48,16 @@ test('a double click on Next leaves the second question to the user', async () =
   expect(onResponse).not.toHaveBeenCalled();
 });
 
-test('a double click allows one request, not also the next one that has moved up', async () => {
+test('quick clicks allow one request, not also the next one that has moved up, and none for ever', async () => {
   const now = vi.spyOn(performance, 'now').mockReturnValue(0);
   const onResponse = vi.fn();
   const request = { requestId: 'p', toolName: 'Bash', type: 'bash', description: 'rm -r old' } as const;
   render(<PermissionRequestCard request={request} onResponse={onResponse} />);
-  now.mockReturnValue(5000);
-  await userEvent.dblClick(screen.getByRole('button', { name: 'Allow' }));
+  const allow = screen.getByRole('button', { name: 'Allow' });
+  for (const [index, time] of [300, 600, 900, 1200].entries()) {
+    now.mockReturnValue(time);
+    fireEvent.click(allow, { detail: index + 1 });
+  }
   now.mockRestore();
   expect(onResponse).toHaveBeenCalledOnce();
 });

@@ -4,7 +4,6 @@ import { useState } from 'react';
 import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
 import { isDoublePress } from '../../ui/double-press';
-import { firstClick } from '../../ui/first-click';
 import type { PermissionDecision } from './structured-input';
 
 const LOOKS = {
@@ -15,6 +14,9 @@ const LOOKS = {
   api_mutation: { title: 'Call this API?', Icon: Plug },
   other: { title: 'Allow this action?', Icon: ShieldAlert },
 };
+
+/** Of whichever request. In a list, the next one moves up under the pointer. */
+let answeredAt = Number.NEGATIVE_INFINITY;
 
 interface PermissionRequestCardProps {
   request: PermissionRequest;
@@ -29,7 +31,9 @@ export function PermissionRequestCard({ request, onResponse, unstyled }: Permiss
 
   function decide(decision: PermissionDecision['decision']): void {
     // It was meant for the request before this one, or for the Stop button that was here.
-    if (!isDoublePress(openedAt)) onResponse({ type: 'permission_request', requestId, decision });
+    if (isDoublePress(Math.max(openedAt, answeredAt))) return;
+    answeredAt = performance.now();
+    onResponse({ type: 'permission_request', requestId, decision });
   }
 
   return (
@@ -55,10 +59,10 @@ export function PermissionRequestCard({ request, onResponse, unstyled }: Permiss
         </div>
       </div>
       <div className="mt-3 flex justify-end gap-2">
-        <Button variant="ghost" size="sm" className="min-w-20" onClick={firstClick(() => decide('deny'))}>
+        <Button variant="ghost" size="sm" className="min-w-20" onClick={() => decide('deny')}>
           Deny
         </Button>
-        <Button size="sm" className="min-w-20" onClick={firstClick(() => decide('allow'))}>
+        <Button size="sm" className="min-w-20" onClick={() => decide('allow')}>
           Allow
         </Button>
       </div>
