@@ -33,6 +33,7 @@ test('shows the HTML and the indentation that a person typed', () => {
     'Why is <b>this</b> <!-- note --> gone?',
     '<ul>\n  <li>one</li>\n</ul>\n<!-- end -->',
     'if a:\n    get("https://a.example/")\n    # <i\n    >\n\tc()',
+    '  curl \\\n    -s "https://a.example/"  \n  ls',
   ];
   const { container } = render(<MarkdownRenderer isTyped>{typed.join('\n\n')}</MarkdownRenderer>);
   expect([...container.querySelectorAll('p')].map((line) => line.textContent)).toEqual(typed);

@@ -1,4 +1,4 @@
-import type { Paragraph, Parent, PhrasingContent, RootContent, Text } from 'mdast';
+import type { Node, Paragraph, Parent, PhrasingContent, RootContent, Text } from 'mdast';
 
 const BLOCK_PARENTS = ['root', 'blockquote', 'listItem'];
 
@@ -7,28 +7,38 @@ function exactText(value: string): Text {
   return { type: 'text', value, data: { hName: 'span', hChildren: [{ type: 'text', value }] } };
 }
 
-function withIndentation({ children, position }: Paragraph, source: string): PhrasingContent[] {
-  const lines = source.slice(position?.start.offset, position?.end.offset).split('\n');
-  if (!lines.some((line, index) => index > 0 && /^\s/.test(line))) return children;
+const sourceOf = ({ position }: Node, source: string) =>
+  source.slice(position?.start.offset, position?.end.offset);
+
+/** Each line as it was typed. In a list or a quote, the indentation is not the text's own. */
+function withLines(paragraph: Paragraph, source: string, isIndented: boolean): PhrasingContent[] {
+  const { offset = 0, column = 1 } = paragraph.position?.start ?? {};
+  const lines = source.slice(offset - column + 1, paragraph.position?.end.offset).split('\n');
+  const indentationOf = (line: number) => (isIndented && /^\s*/.exec(lines[line] ?? '')?.[0]) || '';
+  const start = indentationOf(0);
+  if (lines.length === 1 && !start) return paragraph.children;
+
   let line = 0;
-  return children.map((node) => {
-    if (node.type === 'text' && !node.data)
-      return exactText(node.value.replace(/\n/g, () => `\n${/^\s*/.exec(lines[++line] ?? '')}`));
+  const children = paragraph.children.map((node) => {
+    // The parser reads the backslash of a command that goes on in the next line as a line break.
+    const text =
+      node.type === 'break' ? sourceOf(node, source) : node.type === 'text' && !node.data && node.value;
+    if (text) return exactText(text.replace(/\n/g, () => `\n${indentationOf(++line)}`));
     // Only an address that was found in the text has no position, and it never holds a line break.
     if (node.position) line += node.position.end.line - node.position.start.line;
     return node;
   });
+  return start ? [exactText(start), ...children] : children;
 }
 
 function showAsTyped(parent: Parent, source: string): void {
   parent.children = parent.children.map((node): RootContent => {
     if ('children' in node) showAsTyped(node, source);
-    if (node.type === 'paragraph' && parent.type === 'root')
-      return { ...node, children: withIndentation(node, source) };
+    if (node.type === 'paragraph')
+      return { ...node, children: withLines(node, source, parent.type === 'root') };
     if (node.type !== 'html') return node;
     if (BLOCK_PARENTS.includes(parent.type)) return { type: 'paragraph', children: [exactText(node.value)] };
-    const { position } = node;
-    return { ...exactText(source.slice(position?.start.offset, position?.end.offset)), position };
+    return { ...exactText(sourceOf(node, source)), position: node.position };
   });
 }
 
