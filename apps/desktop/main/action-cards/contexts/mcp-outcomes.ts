@@ -36,7 +36,7 @@ export function classifyResult(result: CallToolResult): Result<unknown, McpDispa
   if (result.isError) return err({ class: 'vendor_rejected', message: text || 'vendor returned isError' });
   if (!text) return ok(result);
   const parsed = tryParseJson(text);
-  return ok(parsed === undefined ? { raw: text } : parsed);
+  return ok(parsed === undefined || typeof parsed === 'string' ? { raw: text } : parsed);
 }
 
 /** Any other error is what servers answer when a tool throws, and so also when its vendor is late. */

@@ -4,7 +4,7 @@ import type { ExecuteReceipt, ExecuteResult } from '@ostral/action-cards-core/in
 import type { CardPlatform, KnownActionKind, SendTool } from '@ostral/action-cards-core/manifest';
 import { err, ok } from '@ostral/action-cards-core/result';
 import { mcpErrorToSendError } from '@ostral/action-cards-core/send-error';
-import { fieldsOf } from '@ostral/core/json/loose-values';
+import { fieldsOf, listOf } from '@ostral/core/json/loose-values';
 import { lookUp, readWithRetries } from './thread-context';
 
 export const LOOKUP_DEADLINE_MS = 8000;
@@ -14,10 +14,11 @@ type Fields = Record<string, unknown>;
 export type AccountTools = ReturnType<typeof accountTools>;
 
 /** Some servers word a failure in an answer that counts as a success. */
-function tellsOfFailure({ raw, status = raw, error, ok: isOk, success }: Fields): boolean {
+function tellsOfFailure({ raw, status = raw, error, errors, ok: isOk, success }: Fields): boolean {
   return (
     /^\W*(error|fail\w*|can(not|'t)|could( not|n't)|unable|[45]\d\d)\b/i.test(String(status)) ||
     Boolean(error) ||
+    listOf(errors).length > 0 ||
     isOk === false ||
     success === false
   );

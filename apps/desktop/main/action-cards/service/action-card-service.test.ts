@@ -231,7 +231,9 @@ describe('sending', () => {
     for (const answer of [
       'Error: the service is busy',
       '❌ Could not send',
+      '"Error: busy"',
       { ok: false, error: 'busy' },
+      { errors: [{ message: 'busy' }] },
       { status: 404, title: 'No such chat' },
     ]) {
       send = () => answer;
