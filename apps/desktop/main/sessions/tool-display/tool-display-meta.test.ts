@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { setBundledAssetsRoot } from '@ostral/shared/paths/bundled-assets';
 import { assistantEntry } from '@ostral/shared/sessions/entries.fixture';
+import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { setUpWorkspace, skillText, writeFiles } from '@ostral/shared/workspaces/workspace.fixture';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { beforeEach, expect, test } from 'vitest';
@@ -74,7 +75,10 @@ test('a deliverable is copied into the session, and a missing one is marked', as
   const present = (filePath: string) =>
     normalizePresentWorkResultArtifactInput(session, 'mcp__session__present_work_result', { filePath });
 
-  expect((await present(join(dir, 'report.txt'))).filePath).toMatch(/^downloads\/.*report\.txt$/);
+  const { filePath } = await present(join(dir, 'report.txt'));
+  expect(filePath).toMatch(/^downloads\/.*report\.txt$/);
+  const copy = join(getSessionPath(session.workspace.rootPath, session.id), String(filePath));
+  expect(await present(copy)).toEqual({ filePath });
   expect(await present('downloads/old.txt')).toEqual({ filePath: 'downloads/old.txt' });
   expect(await present(join(dir, 'gone.txt'))).toEqual({
     artifactStatus: 'import_failed',

@@ -1,7 +1,10 @@
 import { isAbsolute } from 'node:path';
 import { parseWorkResultToolCall } from '@ostral/core/work-results/work-result';
 import { sessionLog } from '@ostral/shared/logging/logger';
-import { sessionFileAttachmentService } from '../../attachments/session-file-attachment-service';
+import {
+  recoverSessionFileRefFromStoredPath,
+  sessionFileAttachmentService,
+} from '../../attachments/session-file-attachment-service';
 import type { SessionInstance } from '../session-instance';
 
 /** Copies a deliverable that the agent names by an absolute path into the session, and points the input at the copy. */
@@ -13,9 +16,14 @@ export async function normalizePresentWorkResultArtifactInput(
   const artifact = parseWorkResultToolCall(toolName, input);
   if (artifact?.variant !== 'file' || !isAbsolute(artifact.filePath)) return input;
 
+  const { workspace, id: sessionId } = session;
+  const ownRef = recoverSessionFileRefFromStoredPath(workspace.rootPath, sessionId, artifact.filePath);
+  // The user would have two files, and edit the one that the agent does not know of.
+  if (ownRef?.startsWith('downloads/')) return { ...input, filePath: ownRef };
+
   const imported = await sessionFileAttachmentService.importExternalSessionAttachment({
-    workspaceRootPath: session.workspace.rootPath,
-    sessionId: session.id,
+    workspaceRootPath: workspace.rootPath,
+    sessionId,
     absolutePath: artifact.filePath,
     destination: 'downloads',
   });
@@ -24,7 +32,7 @@ export async function normalizePresentWorkResultArtifactInput(
   const { filePath, ...rest } = input;
   const { error, message } = imported;
   sessionLog.warn('Failed to import present_work_result file into session downloads', {
-    sessionId: session.id,
+    sessionId,
     toolName,
     filePath,
     error,

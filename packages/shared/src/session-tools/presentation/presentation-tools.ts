@@ -1,5 +1,5 @@
 import { statSync } from 'node:fs';
-import { join, resolve } from 'node:path';
+import { isAbsolute, join, resolve } from 'node:path';
 import { tool } from '@ostral/claude-agent-sdk/tools';
 import { tryParseJson } from '@ostral/core/json/try-parse-json';
 import {
@@ -12,6 +12,7 @@ import {
   parseWorkResultToolCall,
 } from '@ostral/core/work-results/work-result';
 import { z } from 'zod';
+import { pathStartsWith } from '../../paths/compare-paths';
 import { getSessionPath } from '../../sessions/session-paths';
 import { loadLibrarySkills } from '../../skills/load-library-skills';
 import { getSessionScopedToolCallbacks } from '../session-scoped-tool-callbacks';
@@ -127,12 +128,16 @@ Pass filePath for a local file that you wrote (document, PDF, slides, spreadshee
         return textResult(`Presented work result card to the user (link: ${result.url}).`);
       // The chat takes a relative path for one in the session's folder.
       const sessionPath = getSessionPath(workspaceRootPath, sessionId);
+      const copies = join(sessionPath, 'downloads');
       const { filePath } = result;
-      if (!statSync(resolve(sessionPath, filePath), { throwIfNoEntry: false })?.isFile())
+      const path = resolve(sessionPath, filePath);
+      if (!statSync(path, { throwIfNoEntry: false })?.isFile())
         return errorResult(`No card was shown, because "${filePath}" is not the absolute path of a file.`);
-      return textResult(
-        `Presented work result card to the user (file: ${filePath}). The user opens and edits a copy of it in ${join(sessionPath, 'downloads')}: before you change the file again, take over what the user has changed in the newest copy.`,
-      );
+      const advice =
+        !isAbsolute(filePath) || pathStartsWith(path, copies)
+          ? 'The user opens and edits this very file: read it again before you change it.'
+          : `The user opens and edits a copy of it in ${copies}: before you change the file again, take over what the user has changed in the newest copy.`;
+      return textResult(`Presented work result card to the user (file: ${filePath}). ${advice}`);
     },
   );
 }
