@@ -1,6 +1,9 @@
 import { fail, type IpcFailure } from '@ostral/contract/envelope';
 import type { BackendConnectError } from './connect-api';
 
+/** A server that the user listed is theirs to mend, and so is the list. Trying later would not help. */
+const USERS_TO_MEND = new Set(['connector_unusable', 'invalid_connectors']);
+
 const TRANSIENT_BACKEND_CONNECT_CODES = new Set(['composio_temporarily_unavailable']);
 
 export const TRANSIENT_CONNECT_FAILURE = fail(
@@ -15,7 +18,6 @@ export function classifyBackendConnectError({ code = '' }: BackendConnectError):
 
 export function mapBackendConnectError(error: BackendConnectError): IpcFailure {
   if (classifyBackendConnectError(error) === 'transient') return TRANSIENT_CONNECT_FAILURE;
-  // A server that the user listed is theirs to mend, and trying later would not help.
-  if (error.code === 'connector_unusable' && error.detail) return fail('internal', error.detail);
+  if (USERS_TO_MEND.has(error.code ?? '') && error.detail) return fail('internal', error.detail);
   return fail('internal', 'Could not start the connection. Please try again later.');
 }

@@ -72,6 +72,10 @@ test('a connected app is learned from in a chat of its own, and its accounts com
     ok: false,
     error: { message: expect.stringContaining('did not answer') },
   });
+  writeFileSync(join(backend.context.dataDir, 'connectors.json'), '{');
+  expect(await connect()).toMatchObject({
+    error: { message: expect.stringMatching(/^Mend .*connectors\.json/) },
+  });
 });
 
 test("a server gets its own key in place of the owner's token, and refusing it marks the account", async () => {

@@ -5,6 +5,7 @@ import { invalidateResource } from '../stores/data/data-store';
 import { appToast } from '../ui/app-toast';
 import { Button } from '../ui/button';
 import { EmptyMessage } from '../ui/empty-state';
+import { toastFailure } from '../ui/toast-failure';
 
 const EXAMPLE = `{
   "connectors": [
@@ -19,13 +20,15 @@ const EXAMPLE = `{
   ]
 }`;
 
-/** The list shows what is new, and a file that cannot be read. Only when nothing has changed is there nothing to see. */
+/** The list shows what is new, and while it is empty also a file that cannot be read. Anything else has to be said. */
 async function checkAgain(): Promise<void> {
   const known = useDataStore.getState().integrations.length;
   await invalidateResource('integrations');
   const { integrations, errors } = useDataStore.getState();
-  if (!errors.integrations && integrations.length === known)
+  if (integrations.length !== known) return;
+  if (!errors.integrations)
     appToast('No new app found', { description: 'Save the file with the app in it, then check again.' });
+  else if (known > 0) toastFailure('Failed to load apps', errors.integrations);
 }
 
 /** For a backend without a catalog of its own, whose apps the user lists. */

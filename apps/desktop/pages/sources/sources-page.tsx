@@ -18,7 +18,9 @@ import { useIntegrationConnect } from './use-integration-connect';
 function NoSelection() {
   const { data, loaded, error } = useIntegrations();
   const hasCatalog = useIsOffered('appCatalog');
-  if (loaded && !error && !hasCatalog) return <AddAppGuide isFirst={data.length === 0} />;
+  // An error stands in the list while that is empty.
+  if (loaded && !hasCatalog && (!error || data.length > 0))
+    return <AddAppGuide isFirst={data.length === 0} />;
   return <EmptyMessage icon={<Plug />} title="No connected app selected" />;
 }
 

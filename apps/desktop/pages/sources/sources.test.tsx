@@ -3,11 +3,14 @@ import type { IntegrationConnectResolved } from '@ostral/contract/pushed-events'
 import type { IntegrationListItem } from '@ostral/core/integrations/integration';
 import { act, renderHook, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { useDataStore } from '../stores/data/data-state';
+import { dataStore } from '../stores/data/data-store';
 import { installMainProcess } from '../stores/main-process.fixture';
 import { useSessionStore } from '../stores/session/session-state';
+import { appToast } from '../ui/app-toast';
 import { render } from '../ui/render.fixture';
+import { AddAppGuide } from './add-app-guide';
 import { AuthRequestRow } from './auth-request/auth-request-row';
 import { findExpiredAccountId } from './expired-account';
 import { groupSources } from './list/source-groups';
@@ -65,6 +68,18 @@ test('each account has a line with its own state, and its app stays available', 
     ['slack', 'pending', undefined],
   ]);
   expect(available.map(({ id }) => id)).toEqual(['gmail', 'zoom']);
+});
+
+test('a check for new apps says so when the list has a fault', async () => {
+  const toast = vi.spyOn(appToast, 'error');
+  installMainProcess({ 'integrations.list': () => fail('internal', 'Mend connectors.json') });
+  dataStore.onWorkspaceChange('w');
+  useDataStore.setState({ integrations: [gmail] });
+  render(<AddAppGuide isFirst={false} />);
+  await userEvent.click(button('Check again'));
+  await vi.waitFor(() =>
+    expect(toast).toHaveBeenCalledWith('Failed to load apps', { description: 'Mend connectors.json' }),
+  );
 });
 
 test("a chat's card renews the expired account, waits for the browser and can be cancelled", async () => {
