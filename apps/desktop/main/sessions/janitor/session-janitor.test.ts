@@ -38,6 +38,27 @@ test('spares what became protected meanwhile, and outlives a failing provider an
   expect([...sessions.keys()]).toEqual(['s0', 's1', 's2', 's3', 's5']);
 });
 
+test('spares the run of an automation whose draft awaits the user, and every run while that is unknown', async () => {
+  const run = (time: number) => ({
+    ...heartbeat(time),
+    label: undefined,
+    triggeredBy: { automationId: 'a' },
+  });
+  const sessions = new Map([1, 2, 3].map((time) => [`s${time}`, run(time)]));
+  const janitor = new SessionJanitor({
+    getSessions: () => [...sessions.values()],
+    deleteSession: async (id) => void sessions.delete(id),
+  });
+  janitor.registerRuleProvider('automations', () => [
+    { source: 'automation', workspaceId: 'w', automationId: 'a', keepLatest: 1 },
+  ]);
+  janitor.setDrafterFinder(() => Promise.reject(new Error('offline')));
+  await expect(janitor.kick()).rejects.toThrow('offline');
+  janitor.setDrafterFinder(async () => [null, 's1']);
+  await janitor.kick();
+  expect([...sessions.keys()]).toEqual(['s1', 's3']);
+});
+
 test('kicks during a sweep cause one more sweep, and the backstop runs until it is stopped', async () => {
   vi.useFakeTimers();
   const janitor = new SessionJanitor(

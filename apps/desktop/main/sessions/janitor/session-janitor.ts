@@ -11,6 +11,9 @@ const DEFAULT_BACKSTOP_INTERVAL_MS = 6 * 60 * 60 * 1000;
 /** Asked anew at every sweep. */
 type RetentionRuleProvider = () => readonly SessionRetentionRule[] | Promise<readonly SessionRetentionRule[]>;
 
+/** The sessions of a workspace that drafted what the user has yet to send or dismiss. */
+type DrafterFinder = (workspaceId: string) => Promise<readonly (string | null)[]>;
+
 interface SweptSessions {
   getSessions(): SessionListItem[];
   deleteSession(sessionId: string): Promise<void>;
@@ -19,6 +22,7 @@ interface SweptSessions {
 /** Deletes the surplus of the sessions that automations and the heartbeat generate. */
 export class SessionJanitor {
   private readonly providers = new Map<string, RetentionRuleProvider>();
+  private findDrafters: DrafterFinder = async () => [];
   private backstop: NodeJS.Timeout | undefined;
   private sweepInFlight: Promise<void> | undefined;
   private sweepAgain = false;
@@ -35,6 +39,10 @@ export class SessionJanitor {
     return () => {
       if (this.providers.get(name) === provider) this.providers.delete(name);
     };
+  }
+
+  setDrafterFinder(findDrafters: DrafterFinder): void {
+    this.findDrafters = findDrafters;
   }
 
   start(): void {
@@ -91,7 +99,14 @@ export class SessionJanitor {
         .filter(({ id }) => !drafts.has(id) && !open.includes(id));
       return planGeneratedSessionJanitor({ sessions, rules }).deletions;
     };
-    const deletions = plan();
+    const planned = plan();
+    // A draft of an automation shows only in the chat of its run. Those of the heartbeat all show in its latest one.
+    const runs = planned.filter(({ bucket }) => bucket.source === 'automation');
+    const workspaceIds = new Set(runs.map(({ bucket }) => bucket.workspaceId));
+    const drafters = (await Promise.all([...workspaceIds].map(this.findDrafters))).flat();
+    const deletions = planned.filter(
+      (deletion) => !runs.includes(deletion) || !drafters.includes(deletion.sessionId),
+    );
     if (deletions.length > 0)
       sessionLog.info(`SessionJanitor: deleting ${deletions.length} generated session(s)`);
 
