@@ -22,6 +22,7 @@ test.each([
   ['freq=DAILY;INTERVAL=2;COUNT=3', 'Repeats every 2 days, 3 times'],
   ['FREQ=WEEKLY;BYDAY=MO,FR;COUNT=3', 'Repeats weekly on Monday, Friday, 3 times'],
   ['FREQ=MONTHLY;BYDAY=3FR', 'Repeats monthly (BYDAY=3FR)'],
+  ['FREQ=MONTHLY;BYDAY=FR', 'Repeats monthly on every Friday'],
   ['FREQ=WEEKLY;INTERVAL=2;BYDAY=SU;WKST=SU', 'Repeats every 2 weeks on Sunday (WKST=SU)'],
   ['FREQ=DAILY;COUNT=300;COUNT=3', 'Repeats daily (COUNT=3), 300 times'],
   ['FREQ=DAILY;UNTIL=20270601', 'Repeats daily, until Tuesday, June 1, 2027'],

@@ -94,9 +94,11 @@ export function describeRecurrenceRule(rule: string, eventZone = ''): string {
   const days = parts.get('BYDAY')?.split(',').map(weekdayName).join(', ');
   const count = parts.get('COUNT');
   const until = parts.get('UNTIL');
+  // Not once a month, as "monthly on Monday" would say.
+  const every = /^(?:MONTHLY|YEARLY)$/.test(parts.get('FREQ') ?? '') ? 'every ' : '';
   const repetition = [
     interval > 1 ? `Repeats every ${interval} ${units}` : `Repeats ${adverb}`,
-    days && `on ${days}`,
+    days && `on ${every}${days}`,
     others.length > 0 && `(${others.join('; ')})`,
   ];
   return [
