@@ -8,7 +8,9 @@ export function SendingAccount({ accountSlug }: { accountSlug: AccountSlug }) {
   if (options.length < 2) return null;
   return (
     <FieldRow label="From">
-      <span className="truncate">{options.find(({ value }) => value === accountSlug)?.label}</span>
+      <span className="wrap-anywhere min-w-0 py-1.5">
+        {options.find(({ value }) => value === accountSlug)?.label}
+      </span>
     </FieldRow>
   );
 }

@@ -75,7 +75,7 @@ export function PrimaryButton({
         description={
           mayHaveGoneOut(card.sendError)
             ? `The last attempt may have gone through. Check in ${card.presentation.platformName} first, or it could arrive twice.`
-            : 'Another card has just sent the same. This would be a second one.'
+            : 'The same may just have gone out from another card, so this could be a second one.'
         }
         confirmLabel="Send again"
         confirmDisabled={disabled}
