@@ -22,13 +22,13 @@ const EXAMPLE = `{
 
 /** The list shows what is new, and while it is empty also a file that cannot be read. Anything else has to be said. */
 async function checkAgain(): Promise<void> {
-  const known = useDataStore.getState().integrations.length;
+  const known = useDataStore.getState().integrations.map(({ id }) => id);
   await invalidateResource('integrations');
   const { integrations, errors } = useDataStore.getState();
-  if (integrations.length !== known) return;
+  if (integrations.some(({ id }) => !known.includes(id))) return;
   if (!errors.integrations)
     appToast('No new app found', { description: 'Save the file with the app in it, then check again.' });
-  else if (known > 0) toastFailure('Failed to load apps', errors.integrations);
+  else if (known.length > 0) toastFailure('Failed to load apps', errors.integrations);
 }
 
 /** For a backend without a catalog of its own, whose apps the user lists. */

@@ -70,17 +70,14 @@ export function resolveModelOn(
 ): string | undefined {
   const { model } = resolveRuntimeModelSelection(selectionId);
   const { models = [], defaultModel } = connection ?? {};
-  const listedIn = (family: string) => models.find((option) => searchText(option).includes(family));
-  if (model && FAMILIES.has(model)) {
-    const member = listedIn(model);
-    return member ? getModelOptionId(member) : model;
-  }
-  const builtIn = getModelById(model ?? '');
-  if (!builtIn || models.length === 0) return model;
-  if (models.some((option) => normalizeModelId(getModelOptionId(option)) === builtIn.id)) return model;
+  const isChosen = (option: ModelSelectionOption) => normalizeModelId(getModelOptionId(option)) === model;
+  if (!model || models.length === 0 || models.some(isChosen)) return model;
 
-  const relative = listedIn(builtIn.shortName.toLowerCase());
+  const isFamily = FAMILIES.has(model);
+  const family = isFamily ? model : getModelById(model)?.shortName.toLowerCase();
+  const relative = models.find((option) => family && searchText(option).includes(family));
   if (relative) return getModelOptionId(relative);
+  if (isFamily || !family) return model;
   return defaultModel && defaultModel !== selectionId
     ? resolveModelOn(connection, defaultModel)
     : models.map(getModelOptionId)[0];

@@ -70,6 +70,7 @@ test.each([
   ['own-name', ['a'], 'a', 'own-name'],
   ['haiku', ['x/claude-opus-4.5', 'x/claude-haiku-4.5'], 'x/claude-opus-4.5', 'x/claude-haiku-4.5'],
   ['haiku', ['a'], 'a', 'haiku'],
+  ['haiku', ['old-haiku', 'haiku'], 'haiku', 'haiku'],
   [undefined, ['a'], 'a', undefined],
 ])('%s on a connection with %j and the default %s is %s', (choice, models, defaultModel, expected) => {
   expect(resolveModelOn({ models, defaultModel }, choice)).toBe(expected);
