@@ -49,7 +49,7 @@ export function AskUserQuestionPanel({ request, onResponse, unstyled }: AskUserQ
   const panelRef = useRef<HTMLFieldSetElement>(null);
 
   const isLast = currentIndex === questions.length - 1;
-  const takesKeys = useTypingPause();
+  const [takesKeys, onStrayLetter] = useTypingPause();
   const questionTextId = useId();
 
   function respond(answered: AskUserQuestionPanelState): void {
@@ -60,7 +60,7 @@ export function AskUserQuestionPanel({ request, onResponse, unstyled }: AskUserQ
     if (action.type === 'submit') respond(state);
     else dispatch(action);
   }
-  const handleKeyDown = useQuestionPanelKeyboard(panelRef, state, perform, takesKeys);
+  const handleKeyDown = useQuestionPanelKeyboard(panelRef, state, perform, takesKeys, onStrayLetter);
 
   function skip(): void {
     dispatch({ type: 'skip-current' });

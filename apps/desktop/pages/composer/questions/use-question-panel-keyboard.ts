@@ -22,6 +22,7 @@ export function useQuestionPanelKeyboard(
   state: AskUserQuestionPanelState,
   perform: (action: QuestionKeyAction) => void,
   takesKeys: boolean,
+  onStrayLetter: () => void,
 ) {
   const latest = useLatest({ state, perform });
 
@@ -58,7 +59,10 @@ export function useQuestionPanelKeyboard(
       if (event.key !== 'Tab') event.preventDefault();
       return;
     }
-    const action = resolveQuestionKeyAction(event, state, isTypingTarget(event.target));
+    const isTyping = isTypingTarget(event.target);
+    const action = resolveQuestionKeyAction(event, state, isTyping);
+    const { key, metaKey, ctrlKey, altKey } = event;
+    if (!action && !isTyping && /^\S$/u.test(key) && !metaKey && !ctrlKey && !altKey) onStrayLetter();
     if (!action) return;
     event.preventDefault();
     perform(action);

@@ -4,19 +4,25 @@ import { isTypingTarget } from '../../keyboard/typing';
 /** Longer than the gap between two keys of a sentence. */
 export const TYPING_PAUSE_MS = 700;
 
+/** Enough for who looks for each key, or sees only now that the words do not arrive. */
+const STRAY_PAUSE_MS = 1500;
+
 /**
  * True once the user has paused or clicked. A form that opens in the middle of a sentence must not take the rest of it
- * for answers.
+ * for answers, also when the sentence goes on after a moment's thought: call `onStrayLetter` for a key that means nothing
+ * to the form.
  */
-export function useTypingPause(): boolean {
-  const [hasPaused, setPaused] = useState(() => !isTypingTarget(document.activeElement));
+export function useTypingPause(): [hasPaused: boolean, onStrayLetter: () => void] {
+  const [pauseMs, setPauseMs] = useState(() =>
+    isTypingTarget(document.activeElement) ? TYPING_PAUSE_MS : 0,
+  );
   useEffect(() => {
-    if (hasPaused) return;
-    const end = () => setPaused(true);
-    let timer = setTimeout(end, TYPING_PAUSE_MS);
+    if (!pauseMs) return;
+    const end = () => setPauseMs(0);
+    let timer = setTimeout(end, pauseMs);
     const wait = () => {
       clearTimeout(timer);
-      timer = setTimeout(end, TYPING_PAUSE_MS);
+      timer = setTimeout(end, pauseMs);
     };
     window.addEventListener('keydown', wait, true);
     window.addEventListener('pointerdown', end, true);
@@ -25,6 +31,6 @@ export function useTypingPause(): boolean {
       window.removeEventListener('keydown', wait, true);
       window.removeEventListener('pointerdown', end, true);
     };
-  }, [hasPaused]);
-  return hasPaused;
+  }, [pauseMs]);
+  return [pauseMs === 0, () => setPauseMs(STRAY_PAUSE_MS)];
 }

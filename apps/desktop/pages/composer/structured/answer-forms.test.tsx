@@ -35,6 +35,14 @@ test.each([
   ]);
 });
 
+test('a sentence that goes on after a pause answers nothing', async () => {
+  const onResponse = vi.fn();
+  const request = { threadId: 't', requestId: 'sentence', questions: [question('Delete?', false)] };
+  render(<AskUserQuestionPanel request={request} onResponse={onResponse} />);
+  await userEvent.keyboard(' and 2 more{Enter}');
+  expect(onResponse).not.toHaveBeenCalled();
+});
+
 test('a double click on Next leaves the second question to the user', async () => {
   const onResponse = vi.fn();
   render(
