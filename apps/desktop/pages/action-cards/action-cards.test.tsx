@@ -95,6 +95,10 @@ test('a second draft of what was just sent goes out only after a confirmation', 
   for (let press = 0; press < 6; press++) shortcut();
   await act(settle);
   expect(runs()).toMatchObject([{ accountSlug: 'slack' }, { accountSlug: 'slack-2' }]);
+  // The second click of a double click on "Send".
+  fireEvent.click(button('Send again'));
+  expect(runs()).toHaveLength(2);
+  now += 1000;
   fireEvent.click(button('Send again'));
   await waitFor(() => expect(runs()).toHaveLength(3));
 });
@@ -126,6 +130,7 @@ test.each([
     await act(settle);
     expect(runs()).toEqual([]);
     list({ ...sent, params: { ...sent.params, message: 'Revised unseen' }, accountSlug: 'slack-2' });
+    now += 1000;
     fireEvent.click(button('Send again'));
     await waitFor(() => expect(runs()).toMatchObject([{ params: sent.params, accountSlug: 'slack' }]));
   },

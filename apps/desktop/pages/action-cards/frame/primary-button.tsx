@@ -35,7 +35,7 @@ export function PrimaryButton({
   primaryDisabled,
 }: PrimaryAction & { state: CardSendState }) {
   /** Sends what the press approved, whatever the card has turned into behind the dialog. */
-  const [sendAgain, setSendAgain] = useState<(() => void) | null>(null);
+  const [question, setQuestion] = useState<{ askedAt: number; send(): void } | null>(null);
   const disabled = primaryDisabled || state.locked || state.switchingAccount;
   const revisedAt = useLastRevision(card, draft, state.switchingAccount);
 
@@ -44,9 +44,17 @@ export function PrimaryButton({
     // It was meant for what the card said before.
     if (isDoublePress(revisedAt.current)) return true;
     const send = () => onSend(draft);
-    if (mayHaveGoneOut(card.sendError) || repeatsLastSend(card, draft)) setSendAgain(() => send);
+    if (mayHaveGoneOut(card.sendError) || repeatsLastSend(card, draft))
+      setQuestion({ askedAt: performance.now(), send });
     else send();
     return true;
+  }
+
+  function answer(isConfirmed: boolean): void {
+    // The second click of a double click can land on the dialog or beside it, unread.
+    if (!question || isDoublePress(question.askedAt)) return;
+    setQuestion(null);
+    if (isConfirmed) question.send();
   }
 
   const latestPress = useLatest(press);
@@ -69,8 +77,8 @@ export function PrimaryButton({
         {state.inFlight ? primaryInFlightLabel : restingLabel}
       </Button>
       <ConfirmDialog
-        open={sendAgain !== null}
-        onOpenChange={() => setSendAgain(null)}
+        open={question !== null}
+        onOpenChange={() => answer(false)}
         title="Send this again?"
         description={
           mayHaveGoneOut(card.sendError)
@@ -79,10 +87,7 @@ export function PrimaryButton({
         }
         confirmLabel="Send again"
         confirmDisabled={disabled}
-        onConfirm={() => {
-          setSendAgain(null);
-          sendAgain?.();
-        }}
+        onConfirm={() => answer(true)}
       />
     </>
   );
