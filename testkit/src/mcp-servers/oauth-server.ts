@@ -11,7 +11,7 @@ function json(response: ServerResponse, status: number, body: unknown): void {
 /**
  * A real MCP server at `mcpUrl` behind its own authorization server: discovery, client registration, PKCE, and
  * refresh tokens that work once. Its authorization page approves at once by redirecting the browser back, but only to
- * an address that the client registered.
+ * an address that the client registered, and only for the permission that the server names as it refuses a request.
  * Given a `clientSecret`, it hands that out at registration and issues no token without it.
  */
 export async function startOAuthMcpServer({ clientSecret }: { clientSecret?: string } = {}) {
@@ -41,7 +41,7 @@ export async function startOAuthMcpServer({ clientSecret }: { clientSecret?: str
 
   function authorize(query: URLSearchParams, response: ServerResponse): void {
     const isRegistered = clients.get(query.get('client_id'))?.includes(query.get('redirect_uri') ?? '');
-    if (!isRegistered) return void response.writeHead(400).end();
+    if (!isRegistered || query.get('scope') !== 'notes') return void response.writeHead(400).end();
     const code = randomUUID();
     challenges.set(code, query.get('code_challenge'));
     const location = `${query.get('redirect_uri')}?${new URLSearchParams({ code, state: query.get('state') ?? '' })}`;
@@ -108,7 +108,7 @@ export async function startOAuthMcpServer({ clientSecret }: { clientSecret?: str
         return issueTokens(new URLSearchParams(String(await readBody(request))), response);
       case '/mcp':
         if (!accessTokens.has(request.headers.authorization?.replace('Bearer ', '') ?? ''))
-          return response.writeHead(401).end();
+          return response.writeHead(401, { 'www-authenticate': 'Bearer scope="notes"' }).end();
         return serveMcp(createNotesServer(), request, response);
       default:
         return response.writeHead(404).end();

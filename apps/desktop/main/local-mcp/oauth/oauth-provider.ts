@@ -33,7 +33,7 @@ import type { PendingOAuthFlows } from './pending-flows';
 const OAUTH_REQUEST_TIMEOUT_MS = 15_000;
 
 /** A turn waits for a refresh, so a silent authorization server must not hold it for good. */
-const fetchFn: FetchLike = (url, init) =>
+export const fetchFn: FetchLike = (url, init) =>
   fetch(url, { ...init, signal: AbortSignal.timeout(OAUTH_REQUEST_TIMEOUT_MS) });
 
 export interface OAuthServer {
@@ -90,8 +90,8 @@ export class LocalMcpOAuthCredentialProvider implements OAuthClientProvider {
   }
 
   /** Runs the driver: with a code to finish a sign-in, without one to renew the tokens or start a sign-in. */
-  authorize(authorizationCode?: string): Promise<AuthResult> {
-    return auth(this, { serverUrl: this.server.serverUrl, authorizationCode, fetchFn });
+  authorize(options: Omit<Parameters<typeof auth>[1], 'serverUrl' | 'fetchFn'> = {}): Promise<AuthResult> {
+    return auth(this, { ...options, serverUrl: this.server.serverUrl, fetchFn });
   }
 
   /** Some authorization servers refuse a refresh that names the resource. The driver may have dropped the tokens then. */

@@ -1,5 +1,6 @@
+import { extractWWWAuthenticateParams } from '@modelcontextprotocol/sdk/client/auth.js';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
-import type { McpServerConfig } from '@ostral/core/local-mcp/mcp-config';
+import type { McpServerConfig, RemoteMcpServerConfig } from '@ostral/core/local-mcp/mcp-config';
 import type { CustomMcpTarget } from '@ostral/shared/local-mcp/credentials/credential-reference';
 import { type Failure, failure } from '@ostral/shared/local-mcp/failure';
 import {
@@ -9,7 +10,7 @@ import {
 import type { CustomMcpCredentialStore } from '../credentials/credential-store';
 import { readServerEntry } from '../status/read-server-entry';
 import { configPathOf, findLocalMcpWorkspace } from '../workspace';
-import { LocalMcpOAuthCredentialProvider, type OAuthServer } from './oauth-provider';
+import { fetchFn, LocalMcpOAuthCredentialProvider, type OAuthServer } from './oauth-provider';
 import { PendingOAuthFlows } from './pending-flows';
 
 export interface OAuthStartInput {
@@ -53,7 +54,7 @@ const NO_SIGN_IN = /^HTTP 4\d\d: Invalid OAuth error response|does not support d
 
 function startFailed(
   error: unknown,
-  { url, authType }: Extract<McpServerConfig, { url: string }>,
+  { url, authType }: RemoteMcpServerConfig,
 ): Failure<'authorization_failed'> {
   const { host } = new URL(url);
   const text = toErrorMessage(error);
@@ -69,6 +70,20 @@ function startFailed(
     'authorization_failed',
     `${host} offers no browser sign-in to Ostral. If it takes a token, add that to the server's ${place} in mcp.json.`,
   );
+}
+
+/** As it refuses a request, a server may say where its sign-in is described and which permissions that must ask for. */
+async function readChallenge({ type, url, headers }: RemoteMcpServerConfig) {
+  const response = await fetchFn(url, {
+    headers: {
+      ...headers,
+      Accept: 'application/json, text/event-stream',
+      'Content-Type': 'application/json',
+    },
+    ...(type === 'http' && { method: 'POST', body: '{"jsonrpc":"2.0","id":1,"method":"ping"}' }),
+  });
+  await response.body?.cancel();
+  return extractWWWAuthenticateParams(response);
 }
 
 function pendingOAuthFlowStillMatches({ target, configFingerprint }: OAuthServer): boolean {
@@ -111,7 +126,8 @@ export class OAuthSignIn {
 
     const provider = await this.createProvider({ target, serverUrl: config.url, configFingerprint });
     try {
-      if ((await provider.authorize()) === 'AUTHORIZED')
+      const { resourceMetadataUrl, scope } = await readChallenge(config);
+      if ((await provider.authorize({ resourceMetadataUrl, scope })) === 'AUTHORIZED')
         return { ok: true, status: 'already_authorized', target };
     } catch (error) {
       if (!provider.authorizationUrl) return startFailed(error, config);
@@ -141,7 +157,7 @@ export class OAuthSignIn {
     if (!pendingOAuthFlowStillMatches(provider.server))
       return failure('stale_config', 'Custom MCP OAuth return no longer matches the installed MCP config.');
     try {
-      return (await provider.authorize(code)) === 'AUTHORIZED'
+      return (await provider.authorize({ authorizationCode: code })) === 'AUTHORIZED'
         ? { ok: true, target: provider.server.target, credentialVersion: provider.credentialVersion }
         : failure('authorization_failed', 'Custom MCP OAuth did not return an authorized token set.');
     } catch (error) {
