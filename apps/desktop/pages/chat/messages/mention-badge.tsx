@@ -1,4 +1,5 @@
 import type { ContentBadge } from '@ostral/core/transcript/content-badge';
+import { firstClick } from '../../ui/first-click';
 
 const TYPE_MARKS = { skill: '*', command: '/', context: 'C', source: '@', file: '+', folder: '+' };
 
@@ -12,7 +13,7 @@ export function MentionBadge({
   const { type, iconDataUrl, filePath } = badge;
   const open =
     (type === 'file' || type === 'folder') && filePath && onFileClick
-      ? () => onFileClick(filePath)
+      ? firstClick(() => onFileClick(filePath))
       : undefined;
   return (
     <button

@@ -61,7 +61,8 @@ test.each<[string, string, string?]>([
       {`[link](${target})`}
     </MarkdownRenderer>,
   );
-  expect(fireEvent.click(screen.getByText('link'))).toBe(false);
+  // A double click opens once.
+  for (const detail of [1, 2]) expect(fireEvent.click(screen.getByText('link'), { detail })).toBe(false);
   expect(opened).toEqual(kind === 'nothing' ? [] : [[kind, address]]);
 });
 
