@@ -321,14 +321,25 @@ test('a mail whose text cannot be shown cannot be sent', async () => {
   expect(button('Send').disabled).toBe(true);
 });
 
-test('an undelivered iMessage is offered as a text', async () => {
-  const { runs } = showTray(
-    card('Bo', { kind: 'imessage_send', status: 'failed', sendError: { class: 'not_delivered' } }),
-  );
+test('an undelivered iMessage is offered as a text, but not to a recipient who has replaced the first', async () => {
+  const undelivered = card('Bo', {
+    kind: 'imessage_send',
+    status: 'failed',
+    sendError: { class: 'not_delivered' },
+  });
+  const { runs } = showTray(undelivered, {
+    ...card('Cy', undelivered),
+    id: ActionCardId.fromUuid(crypto.randomUUID()),
+    params: { ...undelivered.params, message: 'To Cy', sendAs: 'imessage' },
+  });
   shortcut();
   fireEvent.click(button('Send as text'));
   await waitFor(() => expect(runs()).toMatchObject([{ params: { sendAs: 'sms' } }]));
   expect(runs()[0]?.params).not.toHaveProperty('attachments');
+  now += 1000;
+  fireEvent.click(button('Send'));
+  await waitFor(() => expect(runs()).toHaveLength(2));
+  expect(runs()[1]?.params).not.toHaveProperty('sendAs');
 });
 
 test('a collapsed reply names its Bcc, and a new mail needs a subject', () => {

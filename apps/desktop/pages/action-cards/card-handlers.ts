@@ -2,6 +2,7 @@ import type { ActionCard, CardParams } from '@ostral/action-cards-core/action-ca
 import type { AttachmentRef } from '@ostral/action-cards-core/params/attachments';
 import { mayHaveGoneOut } from '@ostral/action-cards-core/send-error';
 import type { ActionCardCommand } from '@ostral/contract/resources/action-cards';
+import { withoutUndefined } from '@ostral/core/records/without-undefined';
 import { useMemo } from 'react';
 import { useDataStore } from '../stores/data/data-state';
 import { mutateResource } from '../stores/data/data-store';
@@ -26,7 +27,7 @@ export interface ActionCardHandlers {
 }
 
 function mergeCardParams({ params }: ActionCard, overrides: CardParams): CardParams {
-  return { ...params, ...overrides };
+  return withoutUndefined({ ...params, ...overrides });
 }
 
 /** For so long, a second draft of the same can be taken for the first, whose press seems to have failed. */

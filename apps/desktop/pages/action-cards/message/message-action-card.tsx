@@ -24,10 +24,13 @@ function messageComposeState(message: string, isInvitation: boolean) {
   };
 }
 
-/** Only after a proven non-delivery, when a text cannot be a second copy. The choice then stays on the card. */
-function shouldOfferSendAsText({ kind, params, sendError }: ActionCard): boolean {
-  const supportsSendAsText = derivedFieldsForKind(kind).includes('sendAs');
-  return supportsSendAsText && (sendError?.class === 'not_delivered' || params.sendAs === 'sms');
+/**
+ * A text is offered only after a proven non-delivery, when it cannot be a second copy. The choice then stays on the card.
+ * One that has got a new recipient since says "imessage", until it is sent.
+ */
+function chooseChannel({ kind, params: { sendAs }, sendError }: ActionCard): 'sms' | undefined {
+  if (!derivedFieldsForKind(kind).includes('sendAs')) return undefined;
+  return sendAs === 'sms' || (sendError?.class === 'not_delivered' && !sendAs) ? 'sms' : undefined;
 }
 
 export function MessageActionCard({ mediumIcon, ...host }: BrandedCardProps) {
@@ -37,18 +40,18 @@ export function MessageActionCard({ mediumIcon, ...host }: BrandedCardProps) {
   const files = useCardAttachments(card, host.onCommitAttachment);
   const isInvitation = presentation.action === 'invite';
   const { noteOverLimit, sendDisabled, primaryLabel } = messageComposeState(message, isInvitation);
-  const sendsAsText = shouldOfferSendAsText(card);
+  const sendAs = chooseChannel(card);
   return (
     <ActionCardFrame
       host={host}
       icon={<CardLogo logo={mediumIcon} name={presentation.platformName} fallback={MessageSquare} />}
       title={params.threadTs ? `${presentation.title} · Thread` : presentation.title}
-      primaryLabel={sendsAsText ? 'Send as text' : primaryLabel}
+      primaryLabel={sendAs ? 'Send as text' : primaryLabel}
       primaryDisabled={sendDisabled || files.uploadingCount > 0}
       draft={{
         message,
         ...(!params.destination && { to: textOf(params.to) }),
-        ...(sendsAsText && { sendAs: 'sms' }),
+        sendAs,
         ...(files.enabled && { attachments: files.attachments }),
       }}
       pinnedHeader={

@@ -88,9 +88,8 @@ export const imessageSendIntegration = defineIntegration({
       return validationFailed(`imessage_send supports editing destination only, not ${field}`);
     const destination = messagingDestination.safeParse(value).data;
     if (!destination) return validationFailed('destination must be a valid iMessage destination');
-    // "Send as text" was the user's choice for the previous recipient.
-    const { sendAs: _, ...kept } = current;
-    return addressTo(destination, kept, context);
+    // "Send as text" was for the previous recipient, also when a failed send has only offered it.
+    return addressTo(destination, { ...current, sendAs: 'imessage' }, context);
   },
 
   async onExecute({ destination, message, sendAs: channel = 'imessage' }, { localExec, signal, logger }) {
