@@ -32,6 +32,9 @@ export function AutomationRunSettings({
 }: AutomationRunSettingsProps) {
   const [effortRevealed, setEffortRevealed] = useState(form.effort !== null);
   const workspaceSettings = useWorkspaceSettingsData(workspaceId).data;
+  // Without a folder, a run works in that of its session.
+  const losesFiles =
+    !form.workingDirectory && !workspaceSettings?.workingDirectory && form.sessionRetentionCount !== null;
   return (
     <fieldset className="min-w-0">
       <legend className="mb-1.5 font-medium text-sm">Run settings</legend>
@@ -53,7 +56,17 @@ export function AutomationRunSettings({
             <AutomationEffortSelect effort={form.effort} onEffortChange={(effort) => onChange({ effort })} />
           </SettingsRow>
         )}
-        <SettingsRow className={ROW} label="Working directory" description="Where runs read and write files.">
+        <SettingsRow
+          className={ROW}
+          label="Working directory"
+          description={
+            <span className="whitespace-normal">
+              {losesFiles
+                ? 'Choose one, or files are deleted with their run session.'
+                : 'Where runs read and write files.'}
+            </span>
+          }
+        >
           <AutomationWorkingFolderPicker
             value={form.workingDirectory}
             workspaceDefault={workspaceSettings?.workingDirectory}
