@@ -3,7 +3,7 @@ import { isOverlayOpen } from '../../keyboard/is-overlay-open';
 import { isTypingTarget } from '../../keyboard/typing';
 import { useLatest } from '../../ui/use-latest';
 import { advanceAction, isAnswered, type QuestionKeyAction, resolveQuestionKeyAction } from './question-keys';
-import type { AskUserQuestionPanelState } from './question-state';
+import { type AskUserQuestionPanelState, lastSelectableRow } from './question-state';
 
 /** Enter on a button or a link presses it; only the rows leave that key to the panel. */
 function isPressingControl({ key, target, metaKey, ctrlKey }: KeyboardEvent): boolean {
@@ -14,6 +14,12 @@ function isPressingControl({ key, target, metaKey, ctrlKey }: KeyboardEvent): bo
     target instanceof Element &&
     target.matches('a, button:not([data-question-row])')
   );
+}
+
+/** Whether the user has gone to the row for their own words, which Enter opens. */
+function isAtOwnWords({ questions, currentIndex, focusedRowNumber }: AskUserQuestionPanelState): boolean {
+  const question = questions[currentIndex];
+  return focusedRowNumber > 1 && question !== undefined && focusedRowNumber === lastSelectableRow(question);
 }
 
 /** Returns the panel's own key handler, and serves the keys of a user whose focus is elsewhere. */
@@ -61,9 +67,12 @@ export function useQuestionPanelKeyboard(
     }
     const isTyping = isTypingTarget(event.target);
     const action = resolveQuestionKeyAction(event, state, isTyping);
-    const { key, metaKey, ctrlKey, altKey } = event;
-    if (!action && !isTyping && /^\S$/u.test(key) && !metaKey && !ctrlKey && !altKey) onStrayLetter();
-    if (!action) return;
+    if (!action) {
+      const { key, metaKey, ctrlKey, altKey } = event;
+      const isLetter = /^\S$/u.test(key) && !metaKey && !ctrlKey && !altKey;
+      if (isLetter && !isTyping && !isAtOwnWords(state)) onStrayLetter();
+      return;
+    }
     event.preventDefault();
     perform(action);
   };
