@@ -29,7 +29,7 @@ interface DialogPanelProps extends ComponentProps<typeof Primitive.Content> {
 
 /** A press beside it closes it, unless a longer text that was typed there would be lost. */
 export function DialogPanel({ className, children, showCloseButton = true, ...props }: DialogPanelProps) {
-  const holdsText = useRef(false);
+  const typedIn = useRef<HTMLTextAreaElement>(null);
   return (
     <Primitive.Portal>
       <Primitive.Overlay
@@ -45,10 +45,11 @@ export function DialogPanel({ className, children, showCloseButton = true, ...pr
           )}
           onCloseAutoFocus={returnFocus}
           onInput={({ target }) => {
-            if (target instanceof HTMLTextAreaElement) holdsText.current = target.value.trim() !== '';
+            if (target instanceof HTMLTextAreaElement) typedIn.current = target;
           }}
           onInteractOutside={(event) => {
-            if (holdsText.current) event.preventDefault();
+            // One from an earlier opening is no longer in the page.
+            if (typedIn.current?.isConnected && typedIn.current.value.trim()) event.preventDefault();
           }}
           {...props}
         >
