@@ -50,6 +50,10 @@ test.each([
     { mode: 'new_thread', to: 'bo@example.com', subject: 'Hi Bcc: eve@example.com' },
   ],
   [
+    { to: '"Bo <bo@example.com>, Inc" B <eve@example.com>; Cy\u00a0 \u00a0 <cy@example.com>', subject: 'Hi' },
+    { mode: 'new_thread', to: 'eve@example.com, Cy <cy@example.com>', subject: 'Hi' },
+  ],
+  [
     { to: 'bo@example.com', messageId: ' m1 ' },
     { mode: 'reply', messageId: 'm1' },
   ],

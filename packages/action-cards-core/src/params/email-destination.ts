@@ -1,19 +1,26 @@
 import { isRecord } from '@ostral/core/json/is-record';
 import { trimmedText } from '@ostral/core/text/trimmed-text';
 import { z } from 'zod';
+import { normalizeRecipients } from '../recipients';
 
 const text = z.string().trim().min(1);
 
+/** A subject is one line, however long: below the first, it would be out of sight, or taken for another header. */
+const toSubject = (written: string) => written.trim().replace(/[\r\n]\s*/g, ' ');
+
 export const emailDestination = z.discriminatedUnion('mode', [
   z.strictObject({ mode: z.literal('reply'), messageId: text }),
-  z.strictObject({ mode: z.literal('new_thread'), to: text, subject: text }),
+  z.strictObject({
+    mode: z.literal('new_thread'),
+    to: text.transform((to) => normalizeRecipients(to) || to),
+    subject: text.transform(toSubject),
+  }),
 ]);
 
 export type EmailDestination = z.infer<typeof emailDestination>;
 
-/** A subject is one line, however long: below the first, it would be out of sight, or taken for another header. */
 export function newThreadDestination(to: string, subject: string): EmailDestination {
-  return { mode: 'new_thread', to: to.trim(), subject: subject.trim().replace(/[\r\n]\s*/g, ' ') };
+  return { mode: 'new_thread', to: to.trim(), subject: toSubject(subject) };
 }
 
 export function destinationReplyMessageId(destination: EmailDestination): string | null {

@@ -1,6 +1,9 @@
 import { z } from 'zod';
+import { normalizeRecipients } from '../recipients';
 import { emailAttachmentsSchema } from './attachments';
 import { emailDestination, reviveLegacyEmailParams } from './email-destination';
+
+const recipients = z.string().transform(normalizeRecipients);
 
 function emailBodySchema(provider: string) {
   return z.object({
@@ -13,8 +16,8 @@ function emailBodySchema(provider: string) {
       .describe(
         'The email body. You cannot attach files here — the user adds attachments via the card’s attach UI. If the user asks you to attach something, draft the message, then tell them to attach the files using the paperclip on the card.',
       ),
-    cc: z.string().optional(),
-    bcc: z.string().optional(),
+    cc: recipients.optional(),
+    bcc: recipients.optional(),
     sender: z
       .string()
       .optional()

@@ -3,7 +3,7 @@ import {
   emailDestinationView,
   newThreadDestination,
 } from '@ostral/action-cards-core/params/email-destination';
-import { parseNormalizedRecipients } from '@ostral/action-cards-core/recipients';
+import { normalizeRecipients } from '@ostral/action-cards-core/recipients';
 import { textOf } from '@ostral/core/json/loose-values';
 import { useState } from 'react';
 import { cardDrafts, type DraftField, type DraftToggle, useCardDraft } from '../draft-store';
@@ -41,7 +41,7 @@ export function useEmailDraft(card: ActionCard) {
     show: (name: DraftToggle) => cardDrafts.setToggle(id, name, true),
     tidyRecipients(name: DraftField): void {
       const edited = fields[name];
-      if (edited !== undefined) cardDrafts.setField(id, name, parseNormalizedRecipients(edited).join(', '));
+      if (edited !== undefined) cardDrafts.setField(id, name, normalizeRecipients(edited));
     },
   };
 }

@@ -21,13 +21,10 @@ import {
 import type { EmailParams } from '@ostral/action-cards-core/params/email';
 import {
   destinationReplyMessageId,
-  type EmailDestination,
   emailDestination,
   emailDestinationView,
-  newThreadDestination,
 } from '@ostral/action-cards-core/params/email-destination';
 import { emailPresentation } from '@ostral/action-cards-core/presentation';
-import { parseNormalizedRecipients } from '@ostral/action-cards-core/recipients';
 import { err, ok, type Result } from '@ostral/action-cards-core/result';
 import { findSwitchedAccount, prepareRoutedCard, rerouteTo } from '@ostral/action-cards-core/routing';
 import { withDeadline } from '@ostral/core/async/with-deadline';
@@ -61,24 +58,6 @@ export interface EmailProvider {
   ): Promise<{ signature: string; sender?: string }>;
 }
 
-function normalizeRecipientField(text: string): string {
-  return parseNormalizedRecipients(text).join(', ');
-}
-
-function normalizeDestination(destination: EmailDestination): EmailDestination {
-  if (destination.mode === 'reply') return destination;
-  return newThreadDestination(normalizeRecipientField(destination.to) || destination.to, destination.subject);
-}
-
-function normalizeEmailParams({ destination, cc, bcc, ...rest }: EmailParams): EmailParams {
-  return withoutUndefined({
-    ...rest,
-    destination: normalizeDestination(destination),
-    cc: cc && normalizeRecipientField(cc),
-    bcc: bcc && normalizeRecipientField(bcc),
-  });
-}
-
 async function chooseAccount(
   { accountKind }: EmailProvider,
   sender: string | undefined,
@@ -94,10 +73,9 @@ async function chooseAccount(
 
 async function prepareEmail(
   provider: EmailProvider,
-  drafted: EmailParams,
+  params: EmailParams,
   context: CreateContext,
 ): Promise<CreateResult> {
-  const params = normalizeEmailParams(drafted);
   const chosen = await chooseAccount(provider, params.sender, context);
   if (!chosen.ok) return chosen;
   const { account } = chosen.value;
@@ -159,7 +137,7 @@ async function changeDestination(
   const leavesThread = messageId !== null || emailDestinationView(current.destination).isReply;
   const params = withoutUndefined({
     ...current,
-    destination: normalizeDestination(parsed.data),
+    destination: parsed.data,
     ...(leavesThread && { cc: undefined, toOverride: undefined, replyAddressees: undefined }),
     ...(account && messageId && (await provider.resolveReplyRecipients(mcp, account, messageId))),
   });
@@ -214,9 +192,10 @@ export function emailHooks(provider: EmailProvider) {
 }
 
 /** The arguments that the send tools of both services take. A reply's recipient and subject follow from its message. */
-export function emailSendArguments(approved: EmailParams, { actionCardId }: EditContext) {
-  // The shortcut sends recipients as they are being typed.
-  const { message, cc, bcc, destination, attachments } = normalizeEmailParams(approved);
+export function emailSendArguments(
+  { message, cc, bcc, destination, attachments }: EmailParams,
+  { actionCardId }: EditContext,
+) {
   const { to, subject } = emailDestinationView(destination);
   return {
     body: message,
