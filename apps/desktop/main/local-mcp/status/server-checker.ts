@@ -100,9 +100,9 @@ export async function checkResolvedServer(
     return { status: forLaunch ? status : cache.store(status), config };
   }
 
-  const inUse = (message: string, reason?: 'timeout'): CheckedServer => {
+  const inUse = (message: string): CheckedServer => {
     const { toolCount, tools } = known ?? {};
-    const diagnostic = { message: `A chat is using this server. ${message}`, reason };
+    const diagnostic = { message: `A chat is using this server. ${message}` };
     return { status: record({ status: 'connected', toolCount, tools, diagnostic }), isInUse: true };
   };
   // Its check asks for no browser, so it would pass.
@@ -117,10 +117,7 @@ export async function checkResolvedServer(
     secrets,
   );
   if (finding.status === 'start_failed' && (await isRunningInChat?.(identity.key, launched)))
-    return inUse(
-      'It could not be started a second time.',
-      finding.diagnostic?.reason === 'timeout' ? 'timeout' : undefined,
-    );
+    return inUse('It could not be started a second time.');
   if (finding.diagnostic?.reason === 'auth_required') {
     // A launch does not learn whether the user can sign in, so it leaves that to the next check.
     if (forLaunch && mayWantSignIn) {

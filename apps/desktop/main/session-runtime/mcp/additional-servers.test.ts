@@ -91,14 +91,14 @@ test('leaves out what fails its checks, and does without a catalog that cannot b
   });
 });
 
-test('a server that let one check time out does not hold up the next message', async () => {
-  const timeout = { message: 'Check timed out after 10s', reason: 'timeout' } as const;
+test('a server for which one message has waited in vain does not hold up the next', async () => {
+  vi.useFakeTimers({ toFake: ['performance'] });
+  onTestFinished(() => void vi.useRealTimers());
   const prepareServerForLaunch = vi
     .fn<LocalMcpStatusPort['prepareServerForLaunch']>(() => new Promise(() => {}))
-    .mockResolvedValueOnce({
-      ok: true,
-      launchable: false,
-      status: { status: 'start_failed', diagnostic: timeout },
+    .mockImplementationOnce(async () => {
+      vi.advanceTimersByTime(10_000);
+      return { ok: true, launchable: false, status: { status: 'needs_auth' } };
     });
   const load = () =>
     loadUserServers(

@@ -8,8 +8,9 @@ import type { LocalMcpPort, LocalMcpStatusPort, UserServerIdentity } from '../po
 import { createRunningServerLookup, type EngineServers } from './running-servers';
 
 const MCP_LAUNCH_HEALTH_TIMEOUT_MS = 10_000;
-/** A server that hangs must not hold up every message. */
+/** A server that hangs, or whose sign-in does, must not hold up every message. */
 const SILENT_SERVER_WAIT_MS = 500;
+const LONG_WAIT_MS = 5000;
 
 export interface UserServerSet {
   /** Ready to launch: their credentials are filled in. */
@@ -61,7 +62,7 @@ function engineName(name: string): string {
   return name.replace(/[^A-Za-z0-9_-]/g, '_');
 }
 
-/** Servers that have let a check time out, by the fingerprint of their entry. */
+/** Servers for which a message has waited long and in vain, by the fingerprint of their entry. */
 const silent = new Set<string>();
 
 type LaunchCheck = Awaited<ReturnType<LocalMcpStatusPort['prepareServerForLaunch']>>;
@@ -79,6 +80,7 @@ async function checkLaunchHealth(
   const { workspaceId, scope, key, configFingerprint } = server;
   const id = [workspaceId, scope, key, configFingerprint].join('\0');
   async function check(): Promise<LaunchCheck> {
+    const startedAt = performance.now();
     const checked = await statusService.prepareServerForLaunch({
       workspaceId,
       scope,
@@ -86,7 +88,8 @@ async function checkLaunchHealth(
       timeoutMs: MCP_LAUNCH_HEALTH_TIMEOUT_MS,
       isRunning,
     });
-    if (checked.ok && !checked.launchable && checked.status.diagnostic?.reason === 'timeout') silent.add(id);
+    const isLaunchable = checked.ok && checked.launchable;
+    if (!isLaunchable && performance.now() - startedAt > LONG_WAIT_MS) silent.add(id);
     else silent.delete(id);
     return checked;
   }
