@@ -1,3 +1,4 @@
+import { withDeadline } from '@ostral/core/async/with-deadline';
 import type { McpServerConfig } from '@ostral/core/local-mcp/mcp-config';
 import type { LocalMcpServerEntry, LocalMcpServerStatus } from '@ostral/core/local-mcp/server-records';
 import { type Failure, failure } from '@ostral/shared/local-mcp/failure';
@@ -24,6 +25,9 @@ import {
   projectStoredOAuthStatus,
 } from './server-checker';
 import { newestFirst, StatusCache } from './status-cache';
+
+/** A token may have to be renewed first, and the list must not wait for a silent sign-in server. */
+const STORED_SIGN_IN_WAIT_MS = 1000;
 
 type WorkspaceNotFound = typeof WORKSPACE_NOT_FOUND;
 type Observed<Fields> = ServerIdentity & Fields & { observedAt?: number };
@@ -188,7 +192,8 @@ export class LocalMcpStatusService {
         const latest = this.cache.findLatest(identity);
         if (latest || !row.effective || row.redactedConfig.authType !== 'oauth') return latest;
         const target = resolveRuntimeTarget(identity);
-        return target?.ok ? projectStoredOAuthStatus(this.credentialService, target) : undefined;
+        if (!target?.ok) return undefined;
+        return withDeadline(projectStoredOAuthStatus(this.credentialService, target), STORED_SIGN_IN_WAIT_MS);
       }),
     );
     return statuses.filter((status) => status !== undefined).sort(newestFirst);
