@@ -12,6 +12,7 @@ import { appToast } from '../ui/app-toast';
 import { render } from '../ui/render.fixture';
 import { AddAppGuide } from './add-app-guide';
 import { AuthRequestRow } from './auth-request/auth-request-row';
+import { SourcePage } from './detail/source-page';
 import { findExpiredAccountId } from './expired-account';
 import { groupSources } from './list/source-groups';
 import { SkillLaunchGateProvider } from './skill-launch-gate';
@@ -68,6 +69,16 @@ test('each account has a line with its own state, and its app stays available', 
     ['slack', 'pending', undefined],
   ]);
   expect(available.map(({ id }) => id)).toEqual(['gmail', 'zoom']);
+});
+
+test('the page of an account that is gone offers to connect one', async () => {
+  const [, second] = gmail.connectedAccounts ?? [];
+  const left = { ...gmail, workspaceId: 'w', status: 'available', connectedAccounts: [second] };
+  installMainProcess({ 'integrations.get': () => ok(left) });
+  const onConnect = vi.fn();
+  render(<SourcePage sourceKey="gmail" workspaceId="w" onConnect={onConnect} />);
+  await userEvent.click(await screen.findByRole('button', { name: 'Connect' }));
+  expect(onConnect).toHaveBeenCalledWith('gmail');
 });
 
 test('a check for new apps says so when the list has a fault', async () => {

@@ -81,10 +81,7 @@ function SourceInfoSections({ source }: { source: IntegrationDetail }) {
 
 export function SourcePage({ sourceKey, workspaceId, onConnect }: SourcePageProps) {
   const { data: source, loading } = integrationDetails.useEntry([workspaceId, sourceKey]);
-  const { slug, accountIndex } = readDisplaySlug(sourceKey);
-  const account = source?.connectedAccounts?.find((candidate) => candidate.accountIndex === accountIndex);
-  // An app whose accounts are all others has lost this one.
-  if (!source || (source.connectedAccounts && !account)) {
+  if (!source) {
     return (
       <>
         <PageHeader title={sourceKey} />
@@ -98,6 +95,7 @@ export function SourcePage({ sourceKey, workspaceId, onConnect }: SourcePageProp
       </>
     );
   }
+  const { slug, accountIndex } = readDisplaySlug(sourceKey);
   // The companion's connect card leads here. Without an account there are no tools to list and none to disconnect.
   if (source.status === 'available') {
     return (
@@ -112,6 +110,7 @@ export function SourcePage({ sourceKey, workspaceId, onConnect }: SourcePageProp
       </>
     );
   }
+  const account = source.connectedAccounts?.find((candidate) => candidate.accountIndex === accountIndex);
   return (
     <>
       <PageHeader
