@@ -220,7 +220,7 @@ test('a run cannot ask or wait for the user, and is told so; a later message fin
   expect(app.model.turns.at(-1)?.raw.match(asking)).toHaveLength(2);
 });
 
-test('a run whose model call fails is listed as failed, with the reason that its session shows', async () => {
+test('a run whose model call fails is unread, and listed as failed with the reason that its session shows', async () => {
   const { app, service, workspaceId } = await setUp();
   app.model.intercept(() => apiError(400, 'invalid_request_error', 'Refused'));
   const { id } = service.create(workspaceId, HOURLY);
@@ -231,6 +231,7 @@ test('a run whose model call fails is listed as failed, with the reason that its
       { status: 'failed', sessionId, error: errorMessage },
     ]),
   );
+  expect(app.manager.getSessions()).toMatchObject([{ hasUnread: true }]);
 });
 
 test('a run that was stopped, or cut off by a quit, is listed as failed', async () => {

@@ -130,7 +130,9 @@ export async function onProcessingStopped(
     session.isQueueMoving = false;
     return;
   }
-  if (answeredAt) await updateReadState(context, session).catch(logFailure);
+  // Nobody watches an automation's run, so one that failed or was declined is news too.
+  const hasNews = answeredAt || (session.triggeredBy && reason !== 'interrupted');
+  if (hasNews) await updateReadState(context, session).catch(logFailure);
 
   // A turn that began during the waits has its own end, which starts what follows.
   if (!isSessionActive(session) && generation === session.processingGeneration)
