@@ -13,7 +13,7 @@ test('every entry of a long chat gets into the document, the newest first', asyn
   const column = draw(...Array.from({ length: 70 }, (_, index) => user(`u${index}`, `Message ${index}.`)));
   expect(column.textContent).toContain('Message 69.');
   expect(column.textContent).not.toContain('Message 0.');
-  await waitFor(() => expect(column.textContent).toContain('Message 0.'), { timeout: 10_000 });
+  await waitFor(() => expect(column.textContent).toContain('Message 0.'));
 });
 
 test('badges replace their text, in order, and a stale one is ignored', () => {
