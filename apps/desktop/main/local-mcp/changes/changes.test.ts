@@ -85,35 +85,38 @@ test.each([
   });
 });
 
-test('a migration takes every secret out of the file and all its backups, and the server gets the same values', async () => {
-  const config = {
-    type: 'http',
-    url: 'https://SECRET-bot:SECRET%25pa$Sword@host.example/mcp?key=SECRET-1&page=2&key=SECRET-2',
-    headers: {
-      Authorization: 'Basic SECRET-b',
-      'X-Api-Key': 'SECRET-k',
-      'X-Session': 'Bearer SECRET-s',
-      'X-Git': 'ghp_SECRET12345',
-    },
-  };
-  const services = setUpLocalMcp({ api: config });
-  const request = services.address('api');
-  succeeded(await setLocalMcpEditToolsDisabled({ ...request, ...services.row('api'), disabled: true }));
+test.each(['Basic SECRET-b', 'SECRET-bare'])(
+  'a migration takes every secret out of the file and all its backups, and the server gets the same values, such as %s',
+  async (authorization) => {
+    const config = {
+      type: 'http',
+      url: 'https://SECRET-bot:SECRET%25pa$Sword@host.example/mcp?key=SECRET-1&page=2&key=SECRET-2',
+      headers: {
+        Authorization: authorization,
+        'X-Api-Key': 'SECRET-k',
+        'X-Session': 'Bearer SECRET-s',
+        'X-Git': 'ghp_SECRET12345',
+      },
+    };
+    const services = setUpLocalMcp({ api: config });
+    const request = services.address('api');
+    succeeded(await setLocalMcpEditToolsDisabled({ ...request, ...services.row('api'), disabled: true }));
 
-  const { preview } = succeeded(await previewLocalMcpCredentialMigration(request));
-  succeeded(await applyLocalMcpCredentialMigration({ ...request, ...preview }, services));
-  expect(filesContaining('SECRET')).toEqual([]);
-  expect(await previewLocalMcpCredentialMigration(request)).toMatchObject({ error: 'conflict' });
+    const { preview } = succeeded(await previewLocalMcpCredentialMigration(request));
+    succeeded(await applyLocalMcpCredentialMigration({ ...request, ...preview }, services));
+    expect(filesContaining('SECRET')).toEqual([]);
+    expect(await previewLocalMcpCredentialMigration(request)).toMatchObject({ error: 'conflict' });
 
-  const stored = loadUserMcpServers().api!;
-  const resolve = (serverKey: string) =>
-    services.credentialService.resolveConfig({ ...request, serverKey, config: stored });
-  expect(succeeded(await resolve('api')).config).toEqual({
-    ...config,
-    url: config.url.replace(/\/\/.*@/, '//'),
-  });
-  expect(await resolve('thief')).toMatchObject({ error: 'malformed_credential_ref' });
-});
+    const stored = loadUserMcpServers().api!;
+    const resolve = (serverKey: string) =>
+      services.credentialService.resolveConfig({ ...request, serverKey, config: stored });
+    expect(succeeded(await resolve('api')).config).toEqual({
+      ...config,
+      url: config.url.replace(/\/\/.*@/, '//'),
+    });
+    expect(await resolve('thief')).toMatchObject({ error: 'malformed_credential_ref' });
+  },
+);
 
 test('removing a server that was never migrated leaves its secret in no backup', async () => {
   const services = setUpLocalMcp({ api: hosted });
@@ -137,6 +140,23 @@ test('of two edits made from the same file, the second is a conflict and stores 
   expect(await setLocalMcpEditToolsDisabled({ ...request, disabled: true })).toMatchObject({
     error: 'conflict',
   });
+});
+
+test.each([
+  [`Basic \${API_KEY}`, 'Basic '],
+  ['$API_KEY', 'Bearer '],
+])('a token typed for %s, and the next one, are sent after %j', async (Authorization, scheme) => {
+  const services = setUpLocalMcp({
+    api: { type: 'http', url: 'https://api.example/mcp', headers: { Authorization } },
+  });
+  for (const value of ['first', 'second']) {
+    const request = { ...services.address('api'), ...services.row('api'), slot: 'headers.Authorization' };
+    succeeded(await storeLocalMcpCredential({ ...request, value }, services));
+    const server = { ...request, serverKey: 'api', config: loadUserMcpServers().api! };
+    expect(await services.credentialService.resolveConfig(server)).toMatchObject({
+      config: { headers: { Authorization: scheme + value } },
+    });
+  }
 });
 
 test("a starter gets the workspace's values and keeps the placeholders that the user fills", () => {

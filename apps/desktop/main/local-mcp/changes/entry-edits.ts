@@ -3,10 +3,16 @@ import { withLocalMcpEditToolsDisabled } from '@ostral/core/local-mcp/mcp-config
 import { withMcpServer } from '@ostral/shared/local-mcp/config/config-patch';
 import { fingerprintLocalMcpRuntimeConfig } from '@ostral/shared/local-mcp/config/fingerprint';
 import { writeTargetConfig } from '@ostral/shared/local-mcp/config/guarded-write';
+import { isAuthorizationSlot, schemeOf } from '@ostral/shared/local-mcp/credentials/credential-record';
 import { prepareCustomMcpCredentialForSlot } from '@ostral/shared/local-mcp/credentials/prepare-credentials';
 import { failure } from '@ostral/shared/local-mcp/failure';
 import { findOAuthSlotConflict, slotLocations } from '@ostral/shared/local-mcp/secrets/credential-slots';
-import { mapCredentialValues } from '@ostral/shared/local-mcp/secrets/credential-values';
+import {
+  listCredentialValues,
+  mapCredentialValues,
+} from '@ostral/shared/local-mcp/secrets/credential-values';
+import type { LocalMcpCredentialService } from '../credentials/credential-service';
+import type { ResolveConfigInput } from '../credentials/resolve-config';
 import { appliedResult, credentialTargetOf, type EntryRequest, type Outcome, openEntry } from './open-target';
 import type { CredentialWriter } from './reviewed-patch';
 import { scrubEntrySecrets } from './scrub-secrets';
@@ -21,14 +27,35 @@ async function openUnchangedEntry(request: GuardedEntryRequest): ReturnType<type
     : opened;
 }
 
+interface CredentialEditor extends CredentialWriter {
+  credentialService: CredentialWriter['credentialService'] & Pick<LocalMcpCredentialService, 'resolveConfig'>;
+}
+
+/** A token is seldom typed with its scheme, so it gets that of the Authorization header that it replaces. */
+async function withUsualScheme(
+  token: string,
+  server: ResolveConfigInput,
+  { credentialService }: CredentialEditor,
+): Promise<string> {
+  if (schemeOf(token)) return token;
+  const resolved = await credentialService.resolveConfig(server);
+  const values = resolved.ok ? listCredentialValues(resolved.config) : [];
+  const earlier = values.find(({ location }) => isAuthorizationSlot(location))?.value;
+  const scheme = earlier && schemeOf(earlier);
+  // Some servers take a bare key. One that somebody wrote into the file may just lack its "Bearer".
+  const isBare =
+    earlier && !scheme && slotLocations(server.config, 'credential_ref').some(isAuthorizationSlot);
+  return isBare ? token : `${scheme || 'Bearer'} ${token}`;
+}
+
 /** Stores what the user typed for one slot, and puts its reference in the entry. */
 export async function storeLocalMcpCredential(
   request: GuardedEntryRequest & { slot: string; value: string },
-  { credentialService }: CredentialWriter,
+  deps: CredentialEditor,
 ): Promise<Outcome<LocalMcpApplyResult>> {
   const opened = await openUnchangedEntry(request);
   if (!opened.ok) return opened;
-  const { key, slot, value } = request;
+  const { key, slot } = request;
   const { entry, read } = opened;
   const conflict = findOAuthSlotConflict(entry);
   if (conflict) return failure('invalid_config', conflict);
@@ -36,12 +63,15 @@ export async function storeLocalMcpCredential(
     return failure('invalid_config', 'Credential slot is not present in this MCP config.');
 
   const target = credentialTargetOf(opened, key);
+  const value = isAuthorizationSlot(slot)
+    ? await withUsualScheme(request.value, { ...target, config: entry }, deps)
+    : request.value;
   const pending = prepareCustomMcpCredentialForSlot({ ...target, slot, value });
   const withReference = mapCredentialValues(entry, (location, current) =>
     location === slot ? pending.reference : current,
   );
   const written = await writeTargetConfig(read, withMcpServer(read.parsed, key, withReference), {
-    beforeWrite: () => credentialService.storePendingCredentials([pending]),
+    beforeWrite: () => deps.credentialService.storePendingCredentials([pending]),
     scrub: scrubEntrySecrets(target, slot),
   });
   return written.ok ? appliedResult(opened, 'update', key, written) : written;

@@ -42,10 +42,15 @@ export function isAuthorizationSlot(slot: string): boolean {
   return slot.toLowerCase() === 'headers.authorization';
 }
 
+/** The first word of "Basic dXNlcg==", and nothing of a bare token. */
+export function schemeOf(authorization: string): string | undefined {
+  return /^([A-Za-z][\w-]*)\s+\S/.exec(authorization)?.[1];
+}
+
 /** The text that replaces a reference. Only the Authorization header gets its scheme word back. */
 export function headerValueForCredential({ id, credential }: CredentialLookup, slot: string): string {
   const { value, tokenType = 'Bearer' } = credential;
-  if (!isAuthorizationSlot(slot) || /^[A-Za-z][\w-]*\s+\S/.test(value)) return value;
+  if (!isAuthorizationSlot(slot) || schemeOf(value)) return value;
   if (id.type === 'custom_mcp_basic') return `Basic ${value}`;
   if (id.type !== 'custom_mcp_oauth' && id.type !== 'custom_mcp_bearer') return value;
   return `${tokenType.toLowerCase() === 'bearer' ? 'Bearer' : tokenType} ${value}`;

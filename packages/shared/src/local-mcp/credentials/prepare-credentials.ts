@@ -2,7 +2,12 @@ import type { McpServerConfig } from '@ostral/core/local-mcp/mcp-config';
 import { credentialSlotState, isCredentialSlotCandidate } from '../secrets/credential-slots';
 import { mapCredentialValues } from '../secrets/credential-values';
 import { REDACTED_VALUE, VENDOR_TOKEN } from '../secrets/secret-rules';
-import { type CredentialLookup, type CustomMcpCredential, isAuthorizationSlot } from './credential-record';
+import {
+  type CredentialLookup,
+  type CustomMcpCredential,
+  isAuthorizationSlot,
+  schemeOf,
+} from './credential-record';
 import {
   buildCustomMcpCredentialReference,
   type CustomMcpCredentialKind,
@@ -33,6 +38,8 @@ export function shouldTreatAsSecret(location: string, value: string): boolean {
 
 function kindForSecret(location: string, value: string): CustomMcpCredentialKind {
   const isBasic = /^basic\s/i.test(value);
+  // Some servers take a bare key there, and must go on getting it bare.
+  if (isAuthorizationSlot(location) && !schemeOf(value)) return 'apikey';
   if (isAuthorizationSlot(location)) return isBasic ? 'basic' : 'bearer';
   if (/password|passwd/i.test(location)) return 'secret';
   if (/token/i.test(location)) return 'bearer';
