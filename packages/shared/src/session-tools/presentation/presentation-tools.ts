@@ -136,7 +136,7 @@ Pass filePath for a local file that you wrote (document, PDF, slides, spreadshee
       const advice =
         !isAbsolute(filePath) || pathStartsWith(path, copies)
           ? 'The user opens and edits this very file: read it again before you change it.'
-          : `The user opens and edits a copy of it in ${copies}: before you change the file again, take over what the user has changed in the newest copy.`;
+          : `The card opens a copy of it in ${copies}, and the user may edit either. Before you change the file again, compare it with the newest copy and keep what the user has changed.`;
       return textResult(`Presented work result card to the user (file: ${filePath}). ${advice}`);
     },
   );
