@@ -1,3 +1,4 @@
+import { linkToSession } from '@ostral/core/sessions/session-link';
 import { WorkspaceId } from '@ostral/ids/kinds';
 import type { SessionRuntimePorts } from '../session-runtime/ports';
 import { sessionKind } from '../sessions/session-kind';
@@ -26,8 +27,11 @@ export function connectActionCards(
       const session = sessionManager.context.sessions.resolve(context.sessionId);
       // Each sweep runs in a session of its own, and has to see what earlier sweeps proposed.
       const defaultListScope = session && sessionKind(session) === 'heartbeat' ? 'workspace' : 'session';
-      const nameOfChat = (sessionId: string) => sessionManager.context.sessions.resolve(sessionId)?.name;
-      return createActionCardMcpServer({ ...context, service, defaultListScope, nameOfChat });
+      const linkToChat = (sessionId: string) => {
+        const chat = sessionManager.context.sessions.resolve(sessionId);
+        return chat ? linkToSession(chat.workspace.id, chat) : undefined;
+      };
+      return createActionCardMcpServer({ ...context, service, defaultListScope, linkToChat });
     },
   };
   sessionManager.connect({ actionCardService: port });

@@ -41,7 +41,7 @@ test.each([
 
 test('an update changes only what it names, and a list shows only the matching cards of the session', async () => {
   const { cards, tools } = await startTools();
-  await cards.draft('gmail_send', NEW_MAIL, { accountSlug: 'gmail', sessionId: 'another' });
+  const elsewhere = await cards.draft('gmail_send', NEW_MAIL, { accountSlug: 'gmail', sessionId: 'another' });
   const created = await tools.call('create_action_card', {
     kind: 'gmail_send',
     params: { ...NEW_MAIL, sender: ' ADA@work.example' },
@@ -78,6 +78,11 @@ test('an update changes only what it names, and a list shows only the matching c
   expect((await tools.call('update_action_card', { id, params: { cc: 'x' } })).text).toContain(
     'no action card has that id',
   );
+  const { text } = await tools.call('update_action_card', {
+    id: elsewhere.id,
+    params: { cc: 'x@example.com' },
+  });
+  expect(text).toContain('The card is shown in another chat, not here.');
 });
 
 test('a list-only server cannot draft', async () => {

@@ -61,7 +61,12 @@ interface ToolDeps extends ActionCardServerContext {
   service: ActionCardService;
   /** Whose cards a list shows; the calling session's by default. */
   defaultListScope?: 'session' | 'workspace';
-  nameOfChat?(sessionId: string): string | undefined;
+  linkToChat?(sessionId: string): string | undefined;
+}
+
+function chatOf({ sessionId }: ActionCard, deps: ToolDeps): string {
+  if (sessionId === deps.sessionId) return 'this chat';
+  return (sessionId && deps.linkToChat?.(sessionId)) || 'another chat';
 }
 
 function refuse(toolName: string, text: string): ToolResult {
@@ -85,12 +90,15 @@ function cardResult({ id, status, kind, accountSlug }: ActionCard, notes: string
   });
 }
 
-/** What an update may not have done, although it succeeded. */
-function updateNotes(card: ActionCard, changes: CardParams): string[] {
+/** What the user may not see of an update, although it succeeded. */
+function updateNotes(card: ActionCard, changes: CardParams, deps: ToolDeps): string[] {
   const fields = Object.keys(changes);
   const left = fields.filter((key) => changes[key] === '' && card.params[key]);
   const typed = fields.filter((key) => !left.includes(key) && isTypedByUser(card.kind, key));
   return [
+    ...(card.sessionId === deps.sessionId
+      ? []
+      : [`The card is shown in ${chatOf(card, deps)}, not here. Tell the user where.`]),
     ...(left.length > 0 ? [`Left as before, since it cannot be blank: ${left.join(', ')}.`] : []),
     ...(typed.length > 0
       ? [
@@ -121,12 +129,8 @@ function listEntry({
 }
 
 function listTool(deps: ToolDeps) {
-  const { service, workspaceId, sessionId, defaultListScope, nameOfChat } = deps;
+  const { service, workspaceId, sessionId, defaultListScope } = deps;
   const name = 'list_action_cards';
-  const chatOf = (card: ActionCard) =>
-    card.sessionId === sessionId
-      ? 'this chat'
-      : ((card.sessionId && nameOfChat?.(card.sessionId)) ?? 'another chat');
   return tool(name, listDescription(deps), listInputShape, async ({ statuses, ...filters }) => {
     const listed = await service.list({
       workspaceId,
@@ -140,7 +144,7 @@ function listTool(deps: ToolDeps) {
       type: 'action_card_list',
       cards: filterActionCards(inScope, filters, Date.now()).map((card) => ({
         ...listEntry(card),
-        ...(isWide && { chat: chatOf(card) }),
+        ...(isWide && { chat: chatOf(card, deps) }),
       })),
     });
   });
@@ -178,7 +182,8 @@ function createTool(
   );
 }
 
-function updateTool({ service, workspaceId }: ToolDeps) {
+function updateTool(deps: ToolDeps) {
+  const { service, workspaceId } = deps;
   const name = 'update_action_card';
   return tool(name, UPDATE_DESCRIPTION, updateInputShape, async ({ id, params, accountSlug }) => {
     if (!ActionCardId.is(id)) return refuse(name, 'invalid card id');
@@ -188,7 +193,7 @@ function updateTool({ service, workspaceId }: ToolDeps) {
         accountSlug: accountSlug || undefined,
       });
       if (!updated.ok) return reportFailure(name, updated.error.kind, describeEditError(updated.error));
-      return cardResult(updated.value, updateNotes(updated.value, params));
+      return cardResult(updated.value, updateNotes(updated.value, params, deps));
     } catch (error) {
       return reportFailure(name, 'threw', toErrorMessage(error));
     }

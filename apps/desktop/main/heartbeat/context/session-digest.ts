@@ -1,5 +1,6 @@
 import type { Workspace } from '@ostral/core/config/stored-config';
-import { onOneLine, withoutSpecialTags } from '@ostral/core/text/quoted-text';
+import { linkToSession } from '@ostral/core/sessions/session-link';
+import { withoutSpecialTags } from '@ostral/core/text/quoted-text';
 import { truncate } from '@ostral/core/text/truncate';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { extractConversationText } from '@ostral/shared/search/transcript-text';
@@ -34,15 +35,14 @@ export async function buildSessionDigest({
   const entries: string[] = [];
   for (const session of sessions) {
     if (entries.length >= maxSessions) break;
-    const { id, name, sdkSessionId, sdkCwd } = session;
+    const { id, sdkSessionId, sdkCwd } = session;
     if (!sdkSessionId) continue;
     const text = extractConversationText(
       await readTranscript({ workspaceRootPath: workspace.rootPath, sessionId: id, sdkSessionId, sdkCwd }),
     );
     if (text.length < MEANINGFUL_TRANSCRIPT_MIN_CHARS) continue;
-    const link = `["${onOneLine(name || 'Untitled')}"](ostral://${workspace.id}/sessions/${id})`;
     entries.push(
-      `## ${link} [id: ${id}] (${formatTimeAgo(lastActiveAt(session))})\n${withoutSpecialTags(truncate(text, TRANSCRIPT_TRUNCATION_LIMIT))}`,
+      `## ${linkToSession(workspace.id, session)} [id: ${id}] (${formatTimeAgo(lastActiveAt(session))})\n${withoutSpecialTags(truncate(text, TRANSCRIPT_TRUNCATION_LIMIT))}`,
     );
   }
   return entries;
