@@ -41,6 +41,7 @@ test('finds the answers to what users ask, and says when there is none', () => {
     'where is my data': /^Where data is stored/,
     'stop the heartbeat': /^Heartbeat/,
     'connect gmail': /^Connect an app/,
+    'switch to dark mode': /^Keyboard shortcuts, dark mode/,
     'how do I report a bug': /^Help, bug reports/,
     'does it work on Sundays with my cat': /^nothing$/,
   };
