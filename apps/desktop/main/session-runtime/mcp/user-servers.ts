@@ -10,7 +10,8 @@ import { createRunningServerLookup, type EngineServers } from './running-servers
 const MCP_LAUNCH_HEALTH_TIMEOUT_MS = 10_000;
 /** A server that hangs, or whose sign-in does, must not hold up every message. */
 const SILENT_SERVER_WAIT_MS = 500;
-const LONG_WAIT_MS = 5000;
+/** A little less than a check that runs out of time takes. */
+const LONG_WAIT_MS = 9000;
 
 export interface UserServerSet {
   /** Ready to launch: their credentials are filled in. */
@@ -88,13 +89,13 @@ async function checkLaunchHealth(
       timeoutMs: MCP_LAUNCH_HEALTH_TIMEOUT_MS,
       isRunning,
     });
-    const isLaunchable = checked.ok && checked.launchable;
-    if (!isLaunchable && performance.now() - startedAt > LONG_WAIT_MS) silent.add(id);
-    else silent.delete(id);
+    if (checked.ok && checked.launchable) silent.delete(id);
+    else if (performance.now() - startedAt > LONG_WAIT_MS) silent.add(id);
     return checked;
   }
   // A check that goes on after this send still counts for the next.
-  const checkPatiently = () => (silent.has(id) ? withDeadline(check(), SILENT_SERVER_WAIT_MS) : check());
+  const wasSilent = silent.has(id);
+  const checkPatiently = () => (wasSilent ? withDeadline(check(), SILENT_SERVER_WAIT_MS) : check());
 
   let prepared = await checkPatiently();
   if (mayBeHeld(prepared) && (await freeServer?.(server))) prepared = await checkPatiently();
