@@ -1,20 +1,19 @@
 const MAX_NAME_LENGTH = 60;
-/** A recipient's name, of words and of quotes that can hold anything, and their address. */
-const NAMED = /(^|[,;\r\n])((?:"(?:[^"\\]|\\.)*"|[^",;\r\n<])+)<([^<>]*)>/gs;
+/** Quoted names can hold what parts recipients elsewhere. */
+const RECIPIENT = /(?:"(?:[^"\\]|\\.)*"|\\?[^,;\r\n])+/gs;
+const NAMED = /^((?:"(?:[^"\\]|\\.)*"|[^"<])+)(<[^<>]*>)$/s;
 /** Also those that a screen draws as blanks. */
 const BLANKS = /[\s\u2800]+/g;
 
 /** An address in somebody's name would pass for theirs, and a long name would push their own out of sight. */
-function dropMisleadingNames(text: string): string {
-  return text.replace(NAMED, (named: string, before: string, name: string, address: string) =>
-    name.includes('@') || name.trim().length > MAX_NAME_LENGTH ? `${before}<${address}>` : named,
-  );
+function dropMisleadingName(recipient: string): string {
+  const [, name = '', address = ''] = NAMED.exec(recipient) ?? [];
+  return name.includes('@') || name.trim().length > MAX_NAME_LENGTH ? address : recipient;
 }
 
 function splitRecipients(text: string): string[] {
-  return dropMisleadingNames(text)
-    .split(/[,;\r\n]/)
-    .map((piece) => piece.replace(BLANKS, ' ').trim())
+  return (text.match(RECIPIENT) ?? [])
+    .map((piece) => dropMisleadingName(piece.replace(BLANKS, ' ').trim()))
     .filter(Boolean);
 }
 
@@ -22,8 +21,8 @@ function splitRecipients(text: string): string[] {
 function normalizeRecipientToken(token: string): string {
   const trimmed = token.trim();
   const target = /^\[[^\]]*\]\(([^)]*)\)$/.exec(trimmed)?.[1]?.trim() || trimmed;
-  const address = target.replace(/^mailto:/i, '').trim();
-  return /^<([^<>]*)>$/.exec(address)?.[1]?.trim() ?? address;
+  const address = /^(?:mailto:)?<([^<>]*)>$/i.exec(target)?.[1] ?? target;
+  return address.trim().replace(/^(?:mailto:\s*)+/i, '');
 }
 
 export function parseNormalizedRecipients(text: string): string[] {

@@ -30,12 +30,14 @@ test('finds addresses however they are wrapped', () => {
   const named =
     '"<eve@x.io>" <a@x.io>, "Doe \\"D\\", eve@x.io" <b@x.io>, <eve@x.io> <c@x.io>, "d e"@x.io, "F, eve@x.io," F <f@x.io>, g@x.io (eve@x.io, G)';
   expect(headerAddresses(named)).toEqual(['a@x.io', 'b@x.io', 'c@x.io', '"d e"@x.io', 'f@x.io', 'g@x.io']);
+  expect(headerAddresses('a@x.io, " <eve@x.io>')).toEqual(['a@x.io', 'eve@x.io']);
 });
 
 test('a reply to all copies everyone else once', () => {
   const headers = { from: 'Ada <ada@x.io>', to: 'me@x.io, Bob@x.io', cc: 'BOB@X.IO, cy@x.io, ada@x.io' };
   expect(resolveReplyAllCc(headers, ['ME@x.io'])).toEqual(['Bob@x.io', 'cy@x.io']);
   expect(resolveReplyAllCc(headers, [], true)).toEqual(['cy@x.io']);
-  expect(mergeReplyAllCc('CY@x.io; me@x.io', headers, ['me@x.io'])).toBe('CY@x.io, Bob@x.io');
+  const family = '"Doe, Cy" <CY@x.io>, "Doe, Di" <di@x.io>';
+  expect(mergeReplyAllCc(`${family}; Me <me@x.io>`, headers, ['me@x.io'])).toBe(`${family}, Bob@x.io`);
   expect(mergeReplyAllCc(undefined, { to: 'me@x.io' }, ['me@x.io'])).toBeUndefined();
 });

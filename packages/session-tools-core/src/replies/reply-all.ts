@@ -9,13 +9,13 @@ export interface ReplyHeaders {
 }
 
 /** Quoted names and bracketed remarks, which can hold commas and whole addresses that are not the sender's. */
-const QUOTED_NAME_OR_REMARK = /"(?:[^"\\]|\\.?)*(?:"(@?)|$)|(?<!\])\([^()]*\)/gs;
+const QUOTED_NAME_OR_REMARK = /"(?:[^"\\]|\\.)*"(@?)|(\\.)|(?<!\])\([^()]*\)/gs;
 /** Behind all names. */
 const BRACKETED_ADDRESS = /<([^<>]*)>[^<>]*$/;
 
 export function headerAddresses(header = ''): string[] {
   // Before an "@", the quoted text is a part of the address.
-  const unnamed = header.replace(QUOTED_NAME_OR_REMARK, (text, at) => (at ? text : ''));
+  const unnamed = header.replace(QUOTED_NAME_OR_REMARK, (text, at, escaped) => (at || escaped ? text : ''));
   return parseNormalizedRecipients(unnamed)
     .map((token) => (BRACKETED_ADDRESS.exec(token)?.[1] ?? token).trim())
     .filter((address) => address.includes('@'));
@@ -33,8 +33,9 @@ function eligibleForCc(
   );
   const taken = new Set([...addressed, ...ownAddresses].map((address) => address.toLowerCase()));
   return candidates.filter((candidate) => {
-    const isNew = !taken.has(candidate.toLowerCase());
-    taken.add(candidate.toLowerCase());
+    const address = (headerAddresses(candidate)[0] ?? candidate).toLowerCase();
+    const isNew = !taken.has(address);
+    taken.add(address);
     return isNew;
   });
 }
