@@ -240,6 +240,8 @@ test('a run that was stopped, or cut off by a quit, is listed as failed', async 
   const { id } = service.create(workspaceId, HOURLY);
   const { sessionId } = await service.run(workspaceId, id);
   await eventually(() => expect(app.model.turns).toHaveLength(1));
+  const tools = await connectToolServer(service.createMcpServer(workspaceId));
+  expect((await tools.call('list_automations')).text).toContain('"lastRun":{"status":"running"');
   await app.manager.cancelProcessing(sessionId!);
   await service.run(workspaceId, id);
   await eventually(() => expect(app.model.turns).toHaveLength(2));

@@ -61,10 +61,15 @@ export function confirmationResult(action: 'create' | 'update', proposal: Propos
   );
 }
 
+/** A run is stored as completed once it has its session, in which the agent may still be at work. */
+function describeRun({ status, isUnderWay, startedAt, completedAt = startedAt }: AutomationRun) {
+  return isUnderWay ? { status: 'running', at: startedAt } : { status, at: completedAt };
+}
+
 export function toListEntry(automation: Automation, lastRun: AutomationRun | undefined) {
   return {
     automation: toToolView(automation),
     ...putScheduleIntoWords(automation),
-    lastRun: lastRun ? { status: lastRun.status, at: lastRun.completedAt ?? lastRun.startedAt } : null,
+    lastRun: lastRun ? describeRun(lastRun) : null,
   };
 }
