@@ -72,7 +72,10 @@ function startFailed(
   );
 }
 
-/** As it refuses a request, a server may say where its sign-in is described and which permissions that must ask for. */
+/**
+ * As it refuses a request, a server may say where its sign-in is described and which permissions that must ask for.
+ * Most can be signed in to without that.
+ */
 async function readChallenge({ type, url, headers }: RemoteMcpServerConfig) {
   const response = await fetchFn(url, {
     headers: {
@@ -126,7 +129,8 @@ export class OAuthSignIn {
 
     const provider = await this.createProvider({ target, serverUrl: config.url, configFingerprint });
     try {
-      const { resourceMetadataUrl, scope } = await readChallenge(config);
+      const challenge = await readChallenge(config).catch(() => undefined);
+      const { resourceMetadataUrl, scope } = challenge ?? {};
       if ((await provider.authorize({ resourceMetadataUrl, scope })) === 'AUTHORIZED')
         return { ok: true, status: 'already_authorized', target };
     } catch (error) {
