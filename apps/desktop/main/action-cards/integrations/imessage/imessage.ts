@@ -25,7 +25,7 @@ const IMESSAGE_AUTOMATION_PERMISSION_MESSAGE =
 
 const imessageSendBodySchema = z.object({
   destination: messagingDestination.describe(
-    'Where the iMessage will be sent. Use `existing_chat` with a Messages chat ID, or `new_conversation` with phone numbers or email addresses. Several recipients must be exactly the members of an existing group chat.',
+    'Where the iMessage will be sent, which works only on a Mac. Use `existing_chat` with a Messages chat ID, or `new_conversation` with phone numbers or email addresses. Several recipients must be exactly the members of an existing group chat.',
   ),
   message: z.string().default(''),
   sendAs: z.enum(['imessage', 'sms']).optional().describe('Dispatch channel; defaults to iMessage.'),
