@@ -46,13 +46,14 @@ function findAllProjectContextFiles(root: string): string[] {
   return found.slice(0, MAX_CONTEXT_FILES);
 }
 
-/** Names the folder's instruction files; the agent reads those it needs. */
+/** Names the folder's instruction files. The engine shows the agent only those of the folder that the chat began in. */
 export function getProjectContextFilesPrompt(workingDirectory?: string): string {
   const files = workingDirectory ? findAllProjectContextFiles(workingDirectory) : [];
   if (files.length === 0) return '';
   const lines = files.map((path) => (path.includes('/') ? `- ${onOneLine(path)}` : `- ${path} (root)`));
   return [
     '',
+    "These files hold the user's instructions for work in this folder. Read those that you have not been shown.",
     `<project_context_files working_directory="${workingDirectory}">`,
     ...lines,
     '</project_context_files>',

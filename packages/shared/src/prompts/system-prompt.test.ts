@@ -72,7 +72,7 @@ test('project context files are found in any case, outside dependency and dot fo
     'a/node_modules/x/CLAUDE.md',
     '.hidden/CLAUDE.md',
   ]);
-  expect(getProjectContextFilesPrompt(folder).split('\n').slice(2, -1)).toEqual([
+  expect(getProjectContextFilesPrompt(folder).split('\n').slice(3, -1)).toEqual([
     '- CLAUDE.md (root)',
     '- docs/Claude.local.md',
     '- .claude/rules/a/b.md',
