@@ -12,6 +12,7 @@ import { tempDir } from '@ostral/testkit/temp-dir';
 import { connectToolServer } from '@ostral/testkit/tool-client';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { SessionJanitor } from '../sessions/janitor/session-janitor';
+import { renameSession } from '../sessions/metadata/session-settings';
 import { eventually, startSessionManager } from '../sessions/session-manager.fixture';
 import type { SessionServices } from '../sessions/session-services';
 import { AutomationService } from './automation-service';
@@ -177,6 +178,31 @@ test('of the runs beyond the retention those stay that the user goes on with or 
   const left = app.manager.getSessions();
   expect(left.map((session) => session.id).sort()).toEqual([answered, awaiting, ...kept, failed].sort());
   expect(left.filter(({ hidden, triggeredBy }) => !hidden && !triggeredBy)).toMatchObject([{ id: answered }]);
+});
+
+test('no clean-up takes a run away from the user who edits its files or names it, nor from its background work', async () => {
+  const { app, janitor, service, workspaceId } = await setUp();
+  const { id } = service.create(workspaceId, { ...HOURLY, enabled: false, sessionRetentionCount: 1 });
+  const run = async (count: number, command: string, inBackground = false) => {
+    app.model.script(toolUse('Bash', { command, run_in_background: inBackground }));
+    const { sessionId } = await service.run(workspaceId, id);
+    await app.settled(count);
+    return sessionId!;
+  };
+  const working = await run(1, 'sleep 60', true);
+  const edited = await run(2, 'echo Draft > report.md');
+  writeFiles(app.manager.getSessionPath(edited)!, { 'report.md': 'Mine' });
+  const named = await run(3, 'echo');
+  renameSession(app.manager.context, named, 'The one to keep');
+  await run(4, 'echo Draft > report.md');
+  const latest = await run(5, 'echo');
+  await janitor.kick();
+  expect(
+    app.manager
+      .getSessions()
+      .map((session) => session.id)
+      .sort(),
+  ).toEqual([working, edited, named, latest].sort());
 });
 
 test.each([

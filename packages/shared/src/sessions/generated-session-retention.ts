@@ -8,7 +8,7 @@ export type SessionRetentionRule =
 type RetainedSession = SessionFields & {
   id: string;
   workspaceId: string;
-  runtime?: { sessionState?: string };
+  runtime?: { sessionState?: string; backgroundTasks?: readonly unknown[] };
 };
 
 export interface GeneratedSessionBucket {
@@ -60,9 +60,10 @@ export function classifyGeneratedSession(
 /** The wake at the end of a wait comes only while the application is open, and the user has to see what it led to. */
 const AFTER_WAIT_MS = 30 * 24 * 60 * 60 * 1000;
 
-/** Sessions that are running, flagged or shared, or wait for a reply, are neither counted nor deleted. */
+/** Sessions that are at work, flagged or shared, or wait for a reply, are neither counted nor deleted. */
 export function isGeneratedSessionProtected(session: RetainedSession): boolean {
-  const isActive = isAgentActive(session.runtime?.sessionState ?? 'idle');
+  const { sessionState = 'idle', backgroundTasks = [] } = session.runtime ?? {};
+  const isActive = isAgentActive(sessionState) || backgroundTasks.length > 0;
   const awaitsReply = Date.now() < (session.replyAwaitedUntil ?? 0) + AFTER_WAIT_MS;
   return (
     isActive || awaitsReply || session.isFlagged === true || Boolean(session.sharedUrl || session.sharedId)

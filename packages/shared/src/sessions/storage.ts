@@ -1,4 +1,5 @@
 import { existsSync, readdirSync, rmSync } from 'node:fs';
+import { readdir, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { setImmediate as nextTask } from 'node:timers/promises';
 import { pickDefined } from '@ostral/core/records/pick';
@@ -115,9 +116,22 @@ const RECORD_FILENAMES = [
   LEGACY_SESSION_JSONL_FILENAME,
 ];
 
-/** The files that make a folder a session, damaged ones that were set aside included. */
+/** Whether it is a file that makes a folder a session, or a damaged one that was set aside. */
+const isRecordName = (name: string) => RECORD_FILENAMES.some((record) => name.startsWith(record));
+
 function listRecords(sessionDir: string): string[] {
-  return readdirSync(sessionDir).filter((name) => RECORD_FILENAMES.some((record) => name.startsWith(record)));
+  return readdirSync(sessionDir).filter(isRecordName);
+}
+
+/** Whether a file of a session's folder was changed after `time`, apart from records and hidden files. */
+export async function hasFileChangedSince(sessionDir: string, time: number): Promise<boolean> {
+  const entries = await readdir(sessionDir, { recursive: true, withFileTypes: true }).catch(() => []);
+  for (const entry of entries) {
+    if (!entry.isFile() || entry.name.startsWith('.') || isRecordName(entry.name)) continue;
+    const changed = await stat(join(entry.parentPath, entry.name)).catch(() => undefined);
+    if (changed && changed.mtimeMs > time) return true;
+  }
+  return false;
 }
 
 /** For a folder in which another session works: deletes the session and leaves the files. */

@@ -35,7 +35,7 @@ async function retireEarlierRuns(
   for (const session of context.sessions.list()) {
     if (session.workspace.id !== workspaceId || !isHeartbeatSession(session)) continue;
     await markSessionRead(context, session.id);
-    if (drafts.has(session.id)) adoptSession(context, session, {});
+    if (drafts.has(session.id)) adoptSession(context, session);
   }
 }
 

@@ -22,6 +22,7 @@ test('spares what became protected meanwhile, and outlives a failing provider an
   const sessions = new Map([0, 1, 2, 3, 4, 5].map((time) => [`s${time}`, heartbeat(time)]));
   const swept = {
     getSessions: () => [...sessions.values()],
+    hasEditedFiles: async () => false,
     async deleteSession(id: string) {
       if (id === 's3') throw new Error('busy');
       sessions.delete(id);
@@ -47,6 +48,7 @@ test('spares the run of an automation whose draft awaits the user, and every run
   const sessions = new Map([1, 2, 3].map((time) => [`s${time}`, run(time)]));
   const janitor = new SessionJanitor({
     getSessions: () => [...sessions.values()],
+    hasEditedFiles: async () => false,
     deleteSession: async (id) => void sessions.delete(id),
   });
   janitor.registerRuleProvider('automations', () => [
@@ -62,7 +64,7 @@ test('spares the run of an automation whose draft awaits the user, and every run
 test('kicks during a sweep cause one more sweep, and the backstop runs until it is stopped', async () => {
   vi.useFakeTimers();
   const janitor = new SessionJanitor(
-    { getSessions: () => [], deleteSession: async () => {} },
+    { getSessions: () => [], hasEditedFiles: async () => false, deleteSession: async () => {} },
     () => [],
     1000,
   );

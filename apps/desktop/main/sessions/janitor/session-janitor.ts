@@ -16,6 +16,7 @@ type DrafterFinder = (workspaceId: string) => Promise<readonly (string | null)[]
 
 interface SweptSessions {
   getSessions(): SessionListItem[];
+  hasEditedFiles(sessionId: string): Promise<boolean>;
   deleteSession(sessionId: string): Promise<void>;
 }
 
@@ -111,9 +112,10 @@ export class SessionJanitor {
       sessionLog.info(`SessionJanitor: deleting ${deletions.length} generated session(s)`);
 
     for (const { sessionId, bucket, rank, keepLatest } of deletions) {
-      // While the earlier deletions ran, this session may have been flagged, shared or started.
-      if (!plan().some((deletion) => deletion.sessionId === sessionId)) continue;
       try {
+        if (await this.sessionManager.hasEditedFiles(sessionId)) continue;
+        // While the earlier deletions ran, this session may have been flagged, shared or started.
+        if (!plan().some((deletion) => deletion.sessionId === sessionId)) continue;
         await this.sessionManager.deleteSession(sessionId);
         sessionLog.info(
           `SessionJanitor: deleted ${sessionId} (${bucket.key}, rank ${rank}, keep ${keepLatest})`,

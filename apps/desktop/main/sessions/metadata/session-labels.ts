@@ -4,6 +4,7 @@ import { listSessions, updateSessionMetadata } from '@ostral/shared/sessions/sto
 import { mirrorSessionRuntimeLabel } from '../../session-runtime/local/metadata-mirror';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
+import { adoptSession } from './adopt-session';
 import { saveBasics, trackSessionEvent } from './session-changes';
 
 function applyLabel(context: SessionContext, session: SessionInstance, label: string | undefined): void {
@@ -20,6 +21,7 @@ export function setSessionLabel(context: SessionContext, sessionId: string, labe
     label_applied: label,
     label_removed: label ? undefined : session.label,
   });
+  if (label) adoptSession(context, session);
   applyLabel(context, session, label);
 }
 

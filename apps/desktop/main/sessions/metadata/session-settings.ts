@@ -1,11 +1,13 @@
 import { mirrorSessionRuntimeTitle } from '../../session-runtime/local/metadata-mirror';
 import { retargetRuntimeBindingForWorkingDirectory } from '../../session-runtime/local/runtime-binding';
 import type { SessionContext } from '../session-context';
+import { adoptSession } from './adopt-session';
 import { saveBasics } from './session-changes';
 
 export function renameSession(context: SessionContext, sessionId: string, name: string): void {
   const session = context.sessions.resolve(sessionId);
   if (!session) return;
+  adoptSession(context, session);
   session.name = name;
   saveBasics(context, session, { name });
   void mirrorSessionRuntimeTitle(session, name);

@@ -167,14 +167,15 @@ async function admitMessage(
   const { events } = context;
   const skills = loadSkillsFor(session, outgoing);
   const { queued } = outgoing;
+  // A message that is held back would go with the chat, too.
+  if (!isProgrammaticSend(outgoing.options)) {
+    events.emitSessionActivity({ kind: 'user_replied', ...outcomeSubject(session) });
+    adoptSession(context, session, outgoing.options);
+  }
   const unmet = await enforceSkillPreconditions(context, session, outgoing, skills);
   if (unmet) {
     if (queued) takePendingInput(context, session, queued);
     return { blockedReason: unmet.message };
-  }
-  if (!isProgrammaticSend(outgoing.options)) {
-    events.emitSessionActivity({ kind: 'user_replied', ...outcomeSubject(session) });
-    adoptSession(context, session, outgoing.options);
   }
   if (session.isArchived) await unarchiveSession(context, session.id);
   events.clearWorkflowPicker(session);
