@@ -350,7 +350,8 @@ test('a collapsed reply names its Bcc, and a new mail needs a subject', () => {
     mail({ mode: 'new_thread', to: 'bo@example.com', subject: 'Lunch' }),
   );
   shortcut();
-  expect(button('Reply to thread, Bcc: eve@example.com')).toBeTruthy();
+  expect(button('Reply to thread')).toBeTruthy();
+  expect(screen.getByLabelText('Bcc')).toHaveProperty('value', 'eve@example.com');
   fireEvent.click(button(/Lunch/));
   fireEvent.change(screen.getByLabelText('Subject'), { target: { value: ' ' } });
   expect(button('Send').disabled).toBe(true);

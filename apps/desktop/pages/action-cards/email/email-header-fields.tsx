@@ -20,9 +20,7 @@ function revealFields({ currentTarget }: MouseEvent, reveal: () => void, field: 
 /** Wraps rather than cuts off: the user must see everyone that the mail goes to. */
 function RecipientsSummary({ email: { texts, isReply, replyTargetLabel, show } }: EmailProps) {
   const known = isReply ? replyTargetLabel && `Reply to ${replyTargetLabel}` : texts.to.trim();
-  const copies = (['cc', 'bcc'] as const)
-    .filter((name) => texts[name].trim())
-    .map((name) => `, ${RECIPIENT_LABELS[name]}: ${texts[name].trim()}`);
+  const copies = texts.cc.trim();
   return (
     <FieldRow label="To">
       <div className="-mx-1 max-h-24 min-w-0 flex-1 overflow-y-auto">
@@ -40,7 +38,7 @@ function RecipientsSummary({ email: { texts, isReply, replyTargetLabel, show } }
           ) : (
             'Recipients'
           )}
-          {copies.join('')}
+          {copies && `, Cc: ${copies}`}
         </button>
       </div>
     </FieldRow>
@@ -74,7 +72,7 @@ function RecipientInput({ email, name }: EmailProps & { name: keyof typeof RECIP
 }
 
 function RecipientRows({ email }: EmailProps) {
-  const { showCc, showBcc } = email.toggles;
+  const { showCc } = email.toggles;
   const reveal = (label: string, toggle: 'showCc' | 'showBcc') =>
     !email.toggles[toggle] && (
       <Button
@@ -105,11 +103,6 @@ function RecipientRows({ email }: EmailProps) {
           {reveal('Bcc', 'showBcc')}
         </FieldRow>
       )}
-      {showBcc && (
-        <FieldRow label="Bcc">
-          <RecipientInput email={email} name="bcc" />
-        </FieldRow>
-      )}
     </>
   );
 }
@@ -122,6 +115,12 @@ export function EmailHeaderFields({ email, from }: EmailProps & { from: ReactNod
         <RecipientRows email={email} />
       ) : (
         <RecipientsSummary email={email} />
+      )}
+      {/* Also while the others are folded: at the end of a long thread's recipients, it would be out of sight. */}
+      {email.toggles.showBcc && (
+        <FieldRow label="Bcc">
+          <RecipientInput email={email} name="bcc" />
+        </FieldRow>
       )}
       {!email.isReply && (
         <FieldRow label="Subj">
