@@ -133,10 +133,11 @@ Pass filePath for a local file that you wrote (document, PDF, slides, spreadshee
       const path = resolve(sessionPath, filePath);
       if (!statSync(path, { throwIfNoEntry: false })?.isFile())
         return errorResult(`No card was shown, because "${filePath}" is not the absolute path of a file.`);
+      const ownPlace = pathStartsWith(path, sessionPath) ? '' : ' Tell them where the file itself is.';
       const advice =
         !isAbsolute(filePath) || pathStartsWith(path, copies)
           ? 'The user opens and edits this very file: read it again before you change it.'
-          : `The card opens a copy of it in ${copies}, and the user may edit either. Before you change the file again, compare it with the newest copy and keep what the user has changed.`;
+          : `The card opens a copy of it in ${copies}, and the user may edit either.${ownPlace} Before you change the file again, compare it with the newest copy and keep what the user has changed.`;
       return textResult(`Presented work result card to the user (file: ${filePath}). ${advice}`);
     },
   );
