@@ -55,4 +55,6 @@ test('a stranger on the backend port is a clear error and is sent nothing', asyn
   stranger.close();
   expect(app.output).toContain(`cannot listen on port ${driver.ports.backend}`);
   expect(requests).toEqual([]);
+  // A window that was still on its way would keep the profile, and with it the next launch, to itself.
+  if (process.platform !== 'win32') await expect.poll(() => processesUnder(driver.home)).toEqual([]);
 });

@@ -73,12 +73,16 @@ export class BrowserProcess {
     });
   }
 
-  /** Only the command line gives a window without tabs and address bar. The running browser takes it over. */
+  /**
+   * Only the command line gives a window without tabs and address bar. The running browser takes it over. Where that
+   * has just ended, this one becomes a browser itself, and would keep the profile from the next launch without the
+   * pipe, which ends it with this process.
+   */
   requestAppWindow(url: string, onFailure: (error: Error) => void): void {
-    spawn(this.#executable, [...this.#commonArgs, `--app=${url}`], { stdio: 'ignore' }).once(
-      'error',
-      onFailure,
-    );
+    const args = [...this.#commonArgs, '--remote-debugging-pipe', `--app=${url}`];
+    const child = spawn(this.#executable, args, { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] });
+    child.once('error', onFailure);
+    for (const stream of child.stdio) stream?.on('error', () => {});
   }
 
   /** Lets the browser write the pages' storage before it goes. */
