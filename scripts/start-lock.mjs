@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { rmSync } from 'node:fs';
+import { mkdirSync, rmSync } from 'node:fs';
 import { connect, createServer } from 'node:net';
 import { root } from './install.mjs';
 
@@ -9,7 +9,7 @@ const path =
     ? `\\\\.\\pipe\\ostral-start-${createHash('sha256').update(root).digest('hex').slice(0, 16)}`
     : 'node_modules/.ostral-start';
 
-/** Whether the application runs from this folder, whose files must then stay as they are. */
+/** Whether the application runs from this folder, or is being built there. Its files must then stay as they are. */
 export function isRunningFromHere() {
   return new Promise((resolve) => {
     const socket = connect(path)
@@ -23,7 +23,10 @@ export function isRunningFromHere() {
 
 /** Until this process ends, others see that the application runs from here. */
 export function announceRunning() {
-  if (process.platform !== 'win32') rmSync(path, { force: true });
+  if (process.platform !== 'win32') {
+    mkdirSync('node_modules', { recursive: true });
+    rmSync(path, { force: true });
+  }
   // Without it the next start could build under the application, which is no reason not to open it.
   createServer((socket) => socket.destroy())
     .on('error', () => {})

@@ -64,7 +64,9 @@ if (/[#?]/.test(root))
 process.chdir(root);
 const isOpen = await isRunningFromHere();
 if (isOpen && !(isInstalled() && isBuilt()))
-  refuse('Ostral is already open. Quit it to start the new version.');
+  refuse('Ostral is already starting or open. Wait for it, or quit it to start the new version.');
+// Before the install and the build, which a second start would break.
+if (!isOpen) announceRunning();
 
 const usesElectron = process.argv.includes('--electron');
 ensureInstalled();
@@ -75,7 +77,6 @@ const args = process.argv.slice(2).filter((arg) => arg !== '--electron');
 const command = usesElectron
   ? [join(root, 'node_modules/electron/cli.js'), join(buildDir, 'electron-main.js')]
   : [`--disable-warning=${SHADOWED_CALLBACK_WARNING}`, join(buildDir, 'main.js')];
-if (!isOpen) announceRunning();
 const app = spawn(pinnedNode, [...command, ...args], { stdio: 'inherit', env: userEnvironment() });
 for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => app.kill(signal));
 app.on('exit', (code) => process.exit(code ?? 1));
