@@ -1,5 +1,5 @@
 import { EventEmitter } from 'node:events';
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import type { AutomationEnabledChange } from '@ostral/contract/pushed-events';
@@ -180,29 +180,43 @@ test('of the runs beyond the retention those stay that the user goes on with or 
   expect(left.filter(({ hidden, triggeredBy }) => !hidden && !triggeredBy)).toMatchObject([{ id: answered }]);
 });
 
-test('no clean-up takes a run away from the user who edits its files or names it, nor from its background work', async () => {
+test('no clean-up takes a run away from the user who works on its files or names it, nor from its background work', async () => {
   const { app, janitor, service, workspaceId } = await setUp();
   const { id } = service.create(workspaceId, { ...HOURLY, enabled: false, sessionRetentionCount: 1 });
-  const run = async (count: number, command: string, inBackground = false) => {
+  let turns = 0;
+  const run = async (command: string, inBackground = false) => {
     app.model.script(toolUse('Bash', { command, run_in_background: inBackground }));
     const { sessionId } = await service.run(workspaceId, id);
-    await app.settled(count);
+    await app.settled(++turns);
     return sessionId!;
   };
-  const working = await run(1, 'sleep 60', true);
-  const edited = await run(2, 'echo Draft > report.md');
-  writeFiles(app.manager.getSessionPath(edited)!, { 'report.md': 'Mine' });
-  const named = await run(3, 'echo');
+  const pathIn = (sessionId: string, name: string) => join(app.manager.getSessionPath(sessionId)!, name);
+  const writeReport = 'echo Draft > report.md';
+
+  const working = await run('sleep 60', true);
+  const edited = await run(writeReport);
+  writeFileSync(pathIn(edited, 'report.md'), 'Mine');
+  const card = { sessionId: edited, cardId: 'card', actionKind: 'email' };
+  await app.manager.dispatchSystemEvent({ ...card, resolution: 'executed', wakesAgent: true });
+  await app.settled(++turns);
+  const renamed = await run(writeReport);
+  renameSync(pathIn(renamed, 'report.md'), pathIn(renamed, 'Final.md'));
+  const named = await run('echo');
   renameSession(app.manager.context, named, 'The one to keep');
-  await run(4, 'echo Draft > report.md');
-  const latest = await run(5, 'echo');
+  await run(writeReport);
+  const latest = await run('echo');
+  app.model.intercept(({ raw }) =>
+    raw.includes('tool_result') ? apiError(400, 'invalid_request_error', 'Refused') : undefined,
+  );
+  await run(writeReport);
+  const failed = await run(writeReport);
   await janitor.kick();
   expect(
     app.manager
       .getSessions()
       .map((session) => session.id)
       .sort(),
-  ).toEqual([working, edited, named, latest].sort());
+  ).toEqual([working, edited, renamed, named, latest, failed].sort());
 });
 
 test.each([

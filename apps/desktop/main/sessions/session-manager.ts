@@ -6,7 +6,6 @@ import type { CreateSessionOptions } from '@ostral/core/sessions/create-session-
 import type { BrowserWaitScreenshot } from '@ostral/core/sessions/pending-user-action-request';
 import type { SessionListItem, SessionSnapshot } from '@ostral/core/sessions/session-list-item';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
-import { hasFileChangedSince } from '@ostral/shared/sessions/storage';
 import { createRunningServerLookup } from '../session-runtime/mcp/running-servers';
 import { completeAuthRequest, completeAuthRequestsBySource } from './auth-requests/complete-auth-request';
 import { setupConfigWatcher } from './config-watcher/workspace-config-watchers';
@@ -30,6 +29,7 @@ import {
   getSessionHydrationPayload,
   getSessions,
 } from './lifecycle/read-sessions';
+import { hasEditedFiles } from './metadata/edited-files';
 import { setActiveViewingSession } from './metadata/read-marks';
 import { clearDeletedLabel } from './metadata/session-labels';
 import { setSessionHidden, setSessionSchedule } from './metadata/session-settings';
@@ -137,14 +137,9 @@ export class SessionManager {
     return session && getSessionPath(session.workspace.rootPath, session.id);
   }
 
-  /** Whether somebody has worked on its files since the agent's last answer there. */
   async hasEditedFiles(sessionId: string): Promise<boolean> {
     const session = this.context.sessions.resolve(sessionId);
-    if (!session) return false;
-    return hasFileChangedSince(
-      getSessionPath(session.workspace.rootPath, session.id),
-      session.lastMessageAt ?? 0,
-    );
+    return session !== null && hasEditedFiles(session);
   }
 
   createSession(workspaceNameOrId: string, options?: CreateSessionOptions): Promise<SessionSnapshot> {

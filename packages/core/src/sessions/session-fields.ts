@@ -65,6 +65,8 @@ export interface SessionFields {
   scheduledAt?: number;
   /** The end of the longest wait for an answer to a message that was sent from a card here. */
   replyAwaitedUntil?: number;
+  /** Whether the user had changed its files before the agent of an unattended run went on. */
+  hasEditedFiles?: boolean;
   /** Of the sessions that it was forked from. Its first messages name files there. */
   originalFolders?: string[];
 }
@@ -118,6 +120,7 @@ const SESSION_FIELDS = {
   lastProgressAt: { owner: 'session', clearable: false, forked: false, shared: false },
   scheduledAt: { owner: 'session', clearable: true, forked: false, shared: false },
   replyAwaitedUntil: { owner: 'session', clearable: false, forked: false, shared: false },
+  hasEditedFiles: { owner: 'session', clearable: false, forked: false, shared: false },
   originalFolders: { owner: 'session', clearable: false, forked: true, shared: false },
 } as const satisfies Record<SessionField, FieldDecision>;
 

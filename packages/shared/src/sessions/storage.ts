@@ -1,5 +1,5 @@
 import { existsSync, readdirSync, rmSync } from 'node:fs';
-import { readdir, stat } from 'node:fs/promises';
+import { lstat, readdir } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { setImmediate as nextTask } from 'node:timers/promises';
 import { pickDefined } from '@ostral/core/records/pick';
@@ -123,13 +123,16 @@ function listRecords(sessionDir: string): string[] {
   return readdirSync(sessionDir).filter(isRecordName);
 }
 
-/** Whether a file of a session's folder was changed after `time`, apart from records and hidden files. */
+/**
+ * Whether anything in a session's folder was written, renamed or moved there after `time`, apart from records and
+ * hidden files. What is renamed or moved keeps its time of writing, and a folder's contents keep all their times.
+ */
 export async function hasFileChangedSince(sessionDir: string, time: number): Promise<boolean> {
   const entries = await readdir(sessionDir, { recursive: true, withFileTypes: true }).catch(() => []);
   for (const entry of entries) {
-    if (!entry.isFile() || entry.name.startsWith('.') || isRecordName(entry.name)) continue;
-    const changed = await stat(join(entry.parentPath, entry.name)).catch(() => undefined);
-    if (changed && changed.mtimeMs > time) return true;
+    if (entry.name.startsWith('.') || isRecordName(entry.name)) continue;
+    const changed = await lstat(join(entry.parentPath, entry.name)).catch(() => undefined);
+    if (changed && changed.ctimeMs > time) return true;
   }
   return false;
 }

@@ -1,7 +1,10 @@
 import type { SystemEntry } from '@ostral/core/transcript/session-entry';
 import { isWakesAgentSubtype } from '@ostral/core/transcript/system-subtypes';
+import { hasEditedFiles } from '../metadata/edited-files';
+import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
+import { starterOf } from '../session-kind';
 import { appendEntry, newRowIds } from './transcript-rows';
 
 interface CardEvent {
@@ -36,6 +39,9 @@ async function commitSystemEvent(
   entry: SystemEntry,
   wakesAgent: boolean,
 ): Promise<void> {
+  // The next answer would pass what the user has changed until now for the agent's own work.
+  if (starterOf(session) && !isSessionActive(session) && (await hasEditedFiles(session)))
+    session.hasEditedFiles = true;
   appendEntry(context, session, entry);
   context.persistSession(session);
   await context.flushSession(session.id);

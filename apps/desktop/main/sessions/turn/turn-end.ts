@@ -7,6 +7,7 @@ import { processNextPendingInput } from '../send/send-queue';
 import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
+import { starterOf } from '../session-kind';
 import { refreshDescriptionFromEntries } from '../titles/description';
 import { generateTitle } from '../titles/generate-title';
 import type { TerminalReason } from './terminal-state';
@@ -109,14 +110,16 @@ export async function onProcessingStopped(
   log.info(`Processing stopped for session ${session.id}: ${reason}`);
 
   const answeredAt = reason === 'complete' && findLastAnswer(session.entries) ? Date.now() : undefined;
-  if (answeredAt) session.lastMessageAt = answeredAt;
+  // The clean-up of runs takes a file that was changed later for the user's, also where the run failed.
+  const lastMessageAt = answeredAt ?? (starterOf(session) ? Date.now() : undefined);
+  if (lastMessageAt) session.lastMessageAt = lastMessageAt;
   session.sessionState = 'idle';
   session.isQueueMoving = end.drainQueue && session.pendingInputs.length > 0;
   session.currentStatus = undefined;
   clearStreamingText(session);
   // Other prompts are withdrawn by whoever waits for them: a background agent goes on after a turn that failed.
   authRequests.clearPages(session);
-  events.sendUpdate(session, { kind: 'session_state', state: 'idle', lastMessageAt: answeredAt });
+  events.sendUpdate(session, { kind: 'session_state', state: 'idle', lastMessageAt });
   services.power.onSessionStopped();
   // Before the transcript is read back, which takes the application's own rows from the sidecar.
   context.persistSession(session);
