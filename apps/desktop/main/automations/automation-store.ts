@@ -6,6 +6,7 @@ import {
   parseCreateAutomationInput,
   parseUpdateAutomationInput,
 } from '@ostral/core/automations/automation-input';
+import { startOfMinute } from '@ostral/core/automations/cron-schedule';
 import {
   type AutomationSchedulerState,
   loadAutomationSchedulerState,
@@ -53,6 +54,7 @@ export class AutomationStore {
     const input = parseCreateAutomationInput(rawInput);
     this.assertKnownLabelId(input.labelId);
     const automation = newAutomation(randomUUID(), input, Date.now());
+    if (automation.enabled) this.beginSchedule(automation);
     this.save([...loadAutomations(this.workspaceRootPath), automation]);
     return automation;
   }
@@ -64,8 +66,7 @@ export class AutomationStore {
     // A label that was deleted since may stay.
     if (input.labelId !== current.labelId) this.assertKnownLabelId(input.labelId);
     const updated = applyAutomationUpdate(current, input, Date.now());
-    // A schedule that was changed or paused must not catch up on its past.
-    if ((input.cron ?? input.timezone ?? input.enabled) !== undefined) this.setSchedulerState(id, undefined);
+    if ((input.cron ?? input.timezone ?? input.enabled) !== undefined) this.beginSchedule(updated);
     this.save(automations.map((automation) => (automation === current ? updated : automation)));
     return updated;
   }
@@ -109,6 +110,15 @@ export class AutomationStore {
     states.sort((a, b) => a.automationId.localeCompare(b.automationId));
     saveAutomationSchedulerState(this.workspaceRootPath, states);
     this.schedulerStates = states;
+  }
+
+  /**
+   * One that is new, changed or resumed does not catch up on its past, but on what it misses from now on: the machine
+   * may go to sleep, or have just woken, before the first look at it.
+   */
+  private beginSchedule({ id, enabled, updatedAt }: Automation): void {
+    const lastEvaluatedAt = startOfMinute(updatedAt).getTime();
+    this.setSchedulerState(id, enabled ? { lastEvaluatedAt } : undefined);
   }
 
   private readSchedulerStates(): AutomationSchedulerState[] {

@@ -3,6 +3,7 @@ import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import type { AutomationEnabledChange } from '@ostral/contract/pushed-events';
+import { startOfMinute } from '@ostral/core/automations/cron-schedule';
 import { addWorkspace } from '@ostral/shared/config/workspaces';
 import { setErrorReporter } from '@ostral/shared/logging/error-reporter';
 import { installSystemWakeTracking } from '@ostral/shared/scheduler/background-readiness';
@@ -121,6 +122,16 @@ test('missed slots run once after a restart, in a hidden session, and no slot ru
       .flatMap(({ error }) => error ?? [])
       .sort(),
   ).toEqual(['Previous run still in progress', 'Scheduled time already executed']);
+});
+
+test('a slot that passes before the first look at a new schedule is caught up', async () => {
+  const { app, service, workspaceId } = await setUp();
+  const slot = startOfMinute(Date.now() + 2 * 60_000);
+  const cron = `${slot.getUTCMinutes()} ${slot.getUTCHours()} * * *`;
+  const { id } = service.create(workspaceId, { ...HOURLY, cron });
+  await service.tick(slot.getTime() + 8 * 60 * 60_000);
+  expect(service.listRuns(workspaceId, id)).toMatchObject([{ scheduledFor: slot.getTime() }]);
+  await app.settled(1);
 });
 
 test('a broken file or schedule is reported and holds up nothing else', async () => {
@@ -355,8 +366,10 @@ test('nothing runs or is saved just after a wake', async () => {
   onTestFinished(() => void power.removeAllListeners());
   installSystemWakeTracking(power);
   const { id } = service.create(workspaceId, HOURLY);
+  const readState = () => readFileSync(join(root, 'automation-scheduler-state.json'), 'utf8');
+  const state = readState();
   power.emit('resume');
   await service.tick(at('10:00'));
   expect(service.listRuns(workspaceId, id)).toEqual([]);
-  expect(existsSync(join(root, 'automation-scheduler-state.json'))).toBe(false);
+  expect(readState()).toBe(state);
 });
