@@ -116,11 +116,13 @@ export function EmailHeaderFields({ email, from }: EmailProps & { from: ReactNod
       ) : (
         <RecipientsSummary email={email} />
       )}
-      {/* Also while the others are folded: at the end of a long thread's recipients, it would be out of sight. */}
+      {/* Also while the others are folded, and stuck: behind a long thread's recipients, it would be out of sight. */}
       {email.toggles.showBcc && (
-        <FieldRow label="Bcc">
-          <RecipientInput email={email} name="bcc" />
-        </FieldRow>
+        <div className="sticky bottom-0 bg-popover-solid">
+          <FieldRow label="Bcc">
+            <RecipientInput email={email} name="bcc" />
+          </FieldRow>
+        </div>
       )}
       {!email.isReply && (
         <FieldRow label="Subj">

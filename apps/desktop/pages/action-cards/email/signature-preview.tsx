@@ -24,7 +24,7 @@ export function SignaturePreview({
     <div
       // biome-ignore lint/a11y/noNoninteractiveTabindex: a long signature is scrolled from the keyboard
       tabIndex={0}
-      className="focus-ring scrollbar-hide max-h-25 overflow-y-auto border-t px-3 py-2 text-muted-foreground text-xs contain-paint [&_a]:cursor-pointer [&_a]:underline"
+      className="focus-ring max-h-25 overflow-y-auto border-t px-3 py-2 text-muted-foreground text-xs contain-paint [&_a]:cursor-pointer [&_a]:underline"
       onClickCapture={followLink}
     >
       <TrustedHtml html={safeHtml} source="sanitized-email-signature" />
