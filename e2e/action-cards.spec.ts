@@ -90,6 +90,10 @@ test('a drafted reply is edited, given a file and sent exactly once, and the age
   await tray.getByRole('button', { name: 'Reply to Bo Berg' }).click();
   await expect(tray).toContainText('Reply to Bo Berg <bo@example.com>, Cc: cy@example.com');
   await expect(tray).toContainText('Could you send the agenda?');
+  const composer = page.getByRole('textbox', { name: 'Message', exact: true });
+  await composer.fill('One more line.\n'.repeat(30));
+  await expect(tray.getByText('Reply to Bo Berg <bo@example.com>')).toBeInViewport({ ratio: 1 });
+  await composer.fill('');
   await expect(tray.getByText('Engines Ltd')).toBeVisible();
   await expect(tray.locator('style, [onerror], a[href]')).toHaveCount(0);
 

@@ -21,7 +21,15 @@ export function ComposerDock({
   children,
 }: ComposerDockProps) {
   return (
-    <div data-composer-dock data-composer-dock-tone={tone} className={cn('relative', className)}>
+    <div
+      data-composer-dock
+      data-composer-dock-tone={tone}
+      className={cn(
+        // A long text would push an open card out of the window, but for its Send.
+        'relative has-[section[data-action-card-id]]:[--composer-text-room:calc(100vh-29rem)]',
+        className,
+      )}
+    >
       {actionCardSlot && (
         <div className="pointer-events-none absolute inset-x-0 bottom-full z-sticky mb-3">
           {actionCardSlot}
