@@ -60,18 +60,20 @@ export function classifyGeneratedSession(
 /** The wake at the end of a wait comes only while the application is open, and the user has to see what it led to. */
 const AFTER_WAIT_MS = 30 * 24 * 60 * 60 * 1000;
 
+const ageKey = (session: RetainedSession) =>
+  session.createdAt ?? session.lastMessageAt ?? session.lastUsedAt ?? 0;
+
 /** Sessions that are at work, flagged or shared, or wait for a reply, are neither counted nor deleted. */
 export function isGeneratedSessionProtected(session: RetainedSession): boolean {
   const { sessionState = 'idle', backgroundTasks = [] } = session.runtime ?? {};
   const isActive = isAgentActive(sessionState) || backgroundTasks.length > 0;
-  const awaitsReply = Date.now() < (session.replyAwaitedUntil ?? 0) + AFTER_WAIT_MS;
-  return (
-    isActive || awaitsReply || session.isFlagged === true || Boolean(session.sharedUrl || session.sharedId)
-  );
+  const now = Date.now();
+  const awaitsReply = now < (session.replyAwaitedUntil ?? 0) + AFTER_WAIT_MS;
+  // One from a clock that was ahead for a while would pass for the newest, and cost every later one its place.
+  const isFromAhead = ageKey(session) > now;
+  const isShared = Boolean(session.sharedUrl || session.sharedId);
+  return isActive || awaitsReply || isFromAhead || isShared || session.isFlagged === true;
 }
-
-const ageKey = (session: RetainedSession) =>
-  session.createdAt ?? session.lastMessageAt ?? session.lastUsedAt ?? 0;
 
 export function planGeneratedSessionJanitor(input: {
   sessions: readonly RetainedSession[];

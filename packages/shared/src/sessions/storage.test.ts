@@ -154,6 +154,7 @@ test('plans the deletion of the oldest unprotected generated sessions', () => {
       { ...heartbeat('flagged', 1), isFlagged: true },
       { ...heartbeat('running', 1), runtime: { sessionState: 'running' } },
       { ...heartbeat('awaiting a reply', 1), replyAwaitedUntil: Date.now() },
+      heartbeat('from a clock that was ahead', Date.now() + 3_600_000),
       { ...heartbeat('visible', 1), hidden: false },
       { ...heartbeat('run', 1), triggeredBy: { automationId: 'x' } },
       { ...heartbeat('good', 3), description: 'All quiet' },
