@@ -16,6 +16,9 @@ function isPressingControl({ key, target, metaKey, ctrlKey }: KeyboardEvent): bo
   );
 }
 
+/** One long press must not mark an answer, send it and go on with the next question. */
+const isHeldEnter = ({ key, repeat }: KeyboardEvent) => key === 'Enter' && repeat;
+
 /** Whether the user has gone to the row for their own words, which Enter opens. */
 function isAtOwnWords({ questions, currentIndex, focusedRowNumber }: AskUserQuestionPanelState): boolean {
   const question = questions[currentIndex];
@@ -37,6 +40,7 @@ export function useQuestionPanelKeyboard(
     function onKeyDown(event: KeyboardEvent): void {
       const panel = panelRef.current;
       if (
+        isHeldEnter(event) ||
         !panel ||
         panel.closest('[inert]') ||
         panel.contains(document.activeElement) ||
@@ -60,8 +64,8 @@ export function useQuestionPanelKeyboard(
   }, [panelRef, latest, takesKeys]);
 
   return ({ nativeEvent: event }: ReactKeyboardEvent): void => {
-    if (event.isComposing || isPressingControl(event)) return;
-    if (!takesKeys) {
+    if (event.isComposing || (isPressingControl(event) && !event.repeat)) return;
+    if (!takesKeys || isHeldEnter(event)) {
       if (event.key !== 'Tab') event.preventDefault();
       return;
     }

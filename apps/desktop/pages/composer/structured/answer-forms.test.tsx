@@ -21,6 +21,7 @@ test.each([
   [`3my 1st{Enter}11${SEND}`, ['my 1st'], []],
   [`1{Escape}{ArrowDown}{Enter}${SEND}`, [], ['B']],
   [`{Enter}{Enter}${SEND}`, ['A'], []],
+  [`{Enter>4/}{Enter}${SEND}`, ['A'], []],
   [`{ArrowDown}{ArrowDown}m{Enter}mine{Enter}${SEND}`, ['mine'], []],
   [`1{ArrowRight}{ArrowLeft}2${SEND}{Escape}${SEND}`, ['B'], []],
   [`1{ArrowRight}3unsure{Escape}{Escape}${SEND}`, ['A'], []],
