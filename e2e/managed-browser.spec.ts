@@ -78,7 +78,12 @@ test('two chats share one browser but not their tabs, through crashes and a wait
 
   const waiting = second('mcp__session__browser_wait_for_user', { reason: 'Sign in' });
   await expect(page.getByRole('img', { name: `${site.url}/two` })).toBeVisible(SLOW);
-  await page.getByRole('button', { name: 'Done in Chrome' }).click();
+  const done = page.getByRole('button', { name: 'Done in Chrome' });
+  // A click right after the card has opened could have been meant for Stop.
+  await expect(async () => {
+    await done.click({ timeout: 2000 });
+    await expect(done).toBeHidden({ timeout: 500 });
+  }).toPass();
   expect(await waiting).toContain('User confirmed');
 
   const pages = findPids('--type=renderer');
@@ -97,7 +102,6 @@ test('two chats share one browser but not their tabs, through crashes and a wait
   await expect.poll(() => first('take_snapshot'), { timeout: 60_000 }).toContain('about:blank');
 
   void second('mcp__session__browser_wait_for_user', { reason: 'Sign in again' });
-  const done = page.getByRole('button', { name: 'Done in Chrome' });
   await expect(done).toBeVisible(SLOW);
   // The card stands in for the composer, so the turn is stopped from the keyboard. The first press only warns.
   await expect(async () => {

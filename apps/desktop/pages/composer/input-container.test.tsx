@@ -16,15 +16,21 @@ function setUp() {
   const data = { requestId: 'r', sessionId: 's', threadId: 't', turnId: '', itemId: '', questions };
   const form = {
     state: { type: 'ask_user_question' as const, data },
-    onResponse: async () => true,
+    onResponse: vi.fn(async () => true),
     onBrowserWaitContinue: vi.fn(),
   };
+  const onInputChange = vi.fn();
   const box = (structuredInput?: typeof form) => (
     <EscapeInterruptProvider>
-      <InputContainer inputValue="Half a" onSubmit={onSubmit} structuredInput={structuredInput} />
+      <InputContainer
+        inputValue="Half a"
+        onInputChange={onInputChange}
+        onSubmit={onSubmit}
+        structuredInput={structuredInput}
+      />
     </EscapeInterruptProvider>
   );
-  return { onSubmit, form, box };
+  return { onSubmit, onInputChange, form, box };
 }
 
 const findInput = () => screen.findByRole('textbox', { name: 'Message' });
@@ -48,9 +54,21 @@ test('a form waits for the end of a sentence, and an Enter after a click in it s
   fireEvent.input(await findInput(), { target: { textContent: 'Half a thought' } });
   rerender(box(form));
   expect(screen.queryByText('Now?')).toBeNull();
-  await userEvent.click(await screen.findByText('Submit answers'));
+  await userEvent.click(await screen.findByText('Yes'));
+  await userEvent.click(screen.getByText('Submit answers'));
   rerender(box());
   (await findInput()).focus();
   await userEvent.keyboard('{Enter}');
   expect(onSubmit).toHaveBeenCalledOnce();
+});
+
+test('a sentence goes on in the draft once a form has opened, and a click meant for Stop answers nothing', async () => {
+  const { onInputChange, form, box } = setUp();
+  const { rerender } = render(box());
+  await findInput();
+  rerender(box(form));
+  await userEvent.keyboard(' dozen, or 1{Enter}');
+  await userEvent.click(screen.getByText('Submit answers'));
+  expect(onInputChange.mock.calls).toEqual([['Half a dozen, or 1']]);
+  expect(form.onResponse).not.toHaveBeenCalled();
 });

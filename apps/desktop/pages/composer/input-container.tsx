@@ -1,10 +1,20 @@
 import { AnimatePresence, motion, useIsPresent } from 'motion/react';
-import { type KeyboardEvent, memo, type ReactNode, useEffect, useRef, useState } from 'react';
+import {
+  type KeyboardEvent,
+  type MouseEvent,
+  memo,
+  type ReactNode,
+  useEffect,
+  useRef,
+  useState,
+} from 'react';
 import { cn } from '../ui/cn';
 import { isDoublePress } from '../ui/double-press';
 import { isFocusFree } from '../ui/focus-rest';
+import { useLatest } from '../ui/use-latest';
 import type { FreeformInputProps } from './composer-props';
 import { FreeformInput } from './freeform-input';
+import { holdSentence } from './hold-sentence';
 import { TYPING_PAUSE_MS } from './questions/use-typing-pause';
 import type { RichInputHandle } from './rich-input/rich-input-handle';
 import { StructuredInputView, type StructuredInputViewProps } from './structured/structured-input-view';
@@ -67,24 +77,51 @@ export const InputContainer = memo(function InputContainer({
     onAnimatedHeightChange,
   );
 
-  // Once a form is answered the user can type on, unless they have moved elsewhere meanwhile.
-  const hadForm = useRef(false);
-  const formLeftAt = useRef(Number.NEGATIVE_INFINITY);
+  const draft = useLatest(composer);
+  const shownId = useRef(requestId);
+  /** When a form or the composer took the other's place, unless the user has turned to it since. */
+  const replacedAt = useRef(Number.NEGATIVE_INFINITY);
   /** Whether the last press here was one of the mouse, which no second Enter follows by mistake. */
   const isByMouse = useRef(false);
   useEffect(() => {
-    if (hadForm.current && !requestId && !isByMouse.current) formLeftAt.current = performance.now();
-    if (hadForm.current && !requestId && (isFocusFree() || boxRef.current?.contains(document.activeElement)))
-      inputRef.current?.focus();
-    hadForm.current = requestId !== undefined;
-  }, [requestId, inputRef, boxRef]);
+    const formerId = shownId.current;
+    if (formerId === requestId) return;
+    shownId.current = requestId;
+    replacedAt.current = performance.now();
+    // The user may have moved elsewhere meanwhile.
+    if (!isFocusFree() && !boxRef.current?.contains(document.activeElement)) return;
+    // Once a form is answered they can type on.
+    if (!requestId) inputRef.current?.focus();
+    if (formerId || !draft.current.inputValue?.trim()) return;
+    const { typed, release } = holdSentence();
+    void typed.then((text) => {
+      const { inputValue = '', onInputChange } = draft.current;
+      if (text.trim()) onInputChange?.(inputValue + text.trimEnd());
+    });
+    return release;
+  }, [requestId, inputRef, boxRef, draft]);
+
+  function dropPress(event: KeyboardEvent | MouseEvent): void {
+    event.preventDefault();
+    event.stopPropagation();
+  }
 
   /** A second Enter was meant for the form, and would send the draft that has come back in its place. */
   function dropSecondEnter(event: KeyboardEvent): void {
+    const isAfterClick = isByMouse.current;
     isByMouse.current = false;
-    if (event.key !== 'Enter' || !isDoublePress(formLeftAt.current)) return;
-    event.preventDefault();
-    event.stopPropagation();
+    if (event.key === 'Enter' && !requestId && !isAfterClick && isDoublePress(replacedAt.current))
+      dropPress(event);
+  }
+
+  /** It was meant for what was here before: Stop for a form's Submit, or the other way round. */
+  function dropEarlyClick(event: MouseEvent): void {
+    const button = event.target instanceof Element && event.target.closest('button');
+    // The keys have their own rules. Whoever marks an answer has seen the question.
+    if (!button || event.detail === 0) return;
+    if (event.detail === 1 && button.matches('[data-question-row]'))
+      replacedAt.current = Number.NEGATIVE_INFINITY;
+    else if (isDoublePress(replacedAt.current)) dropPress(event);
   }
 
   return (
@@ -94,9 +131,10 @@ export const InputContainer = memo(function InputContainer({
         isByMouse.current = true;
       }}
       onKeyDownCapture={dropSecondEnter}
+      onClickCapture={dropEarlyClick}
       onInput={() => {
         // What the user has typed since is theirs to send.
-        formLeftAt.current = Number.NEGATIVE_INFINITY;
+        replacedAt.current = Number.NEGATIVE_INFINITY;
         if (!structuredInput) onEdit();
       }}
       className={cn(
