@@ -149,7 +149,7 @@ export function FreeformInput(props: FreeformInputProps) {
           aria-label="Message"
           data-tutorial="chat-input"
           className="min-h-16 overflow-y-auto px-4 pt-3.5 pb-1 text-base/5"
-          style={{ maxHeight: `min(${settings.inputMaxHeight}px, var(--composer-text-room, 100vh))` }}
+          style={{ maxHeight: `min(${settings.inputMaxHeight}px, var(--composer-scroll-room, 100vh))` }}
           value={draft.input}
           badges={draft.badges}
           placeholder={placeholder}

@@ -25,8 +25,8 @@ export function ComposerDock({
       data-composer-dock
       data-composer-dock-tone={tone}
       className={cn(
-        // A long text would push an open card out of the window, but for its Send.
-        'relative has-[section[data-action-card-id]]:[--composer-text-room:calc(100vh-29rem)]',
+        // A long text or question would push an open card out of the window, but for its Send.
+        'relative has-[section[data-action-card-id]]:[--composer-scroll-room:calc(100vh-30rem)]',
         className,
       )}
     >

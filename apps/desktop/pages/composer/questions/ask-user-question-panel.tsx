@@ -127,7 +127,10 @@ export function AskUserQuestionPanel({ request, onResponse, unstyled }: AskUserQ
           <X />
         </IconButton>
       </div>
-      <div key={question.id} className="max-h-[55vh] space-y-0.5 overflow-y-auto p-px">
+      <div
+        key={question.id}
+        className="max-h-[min(55vh,var(--composer-scroll-room,100vh))] space-y-0.5 overflow-y-auto p-px"
+      >
         <p
           id={questionTextId}
           dir="auto"
