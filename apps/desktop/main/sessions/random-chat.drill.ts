@@ -63,6 +63,9 @@ function heardWords({ body }: ModelRequest): string[] {
     .flatMap((heard) => WORD.exec(heard)?.[1] ?? []);
 }
 
+/** The other rows may come, go or move. */
+const isSaid = (row: string) => /^(user|assistant|tool_use)/.test(row);
+
 const wordsIn = (rows: readonly string[]) =>
   rows.flatMap((row) => (row.startsWith('user: ') && WORD.exec(row.slice(6))?.[1]) || []);
 
@@ -116,7 +119,7 @@ async function chatAtRandom(seed: number): Promise<void> {
     const rows = transcriptOf(chat());
     console.log(rows.map((row) => `   ${row.slice(0, 60)}`).join('\n'));
     check(rows);
-    known = rows.filter((row) => /^(user|assistant|tool_use)/.test(row));
+    known = rows.filter(isSaid);
     return rows;
   }
 
@@ -132,10 +135,7 @@ async function chatAtRandom(seed: number): Promise<void> {
       ),
       'Every card is there once',
     ).toEqual(cards);
-    expect(
-      rows.filter((row) => /^(user|assistant|tool_use)/.test(row)).slice(0, known.length),
-      'What was there stays',
-    ).toEqual(known);
+    expect(rows.filter(isSaid).slice(0, known.length), 'What was there stays').toEqual(known);
     const answers = rows.flatMap((row) => /^assistant: (\w+)/.exec(row)?.[1] ?? []);
     expect(new Set(answers).size, 'No answer stands twice').toBe(answers.length);
     expect(new Set(entries.map(({ uuid }) => uuid)).size, 'No row stands twice').toBe(entries.length);
@@ -209,7 +209,7 @@ async function chatAtRandom(seed: number): Promise<void> {
         await delay(200);
         await stop();
         await arrive();
-        const rows = transcriptOf(chat());
+        const rows = transcriptOf(chat()).filter(isSaid);
         // An answered turn is not repeated.
         known = known.slice(0, rows.findLastIndex((row) => /answer\d+\.11/.test(row)) + 1);
         if (chat().pendingInputs.length === 0) underWay.push(app.manager.retryLastMessage(id));
