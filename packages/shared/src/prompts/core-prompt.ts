@@ -1,3 +1,5 @@
+import { join } from 'node:path';
+import { getOstralSdkConfigDir } from '../agent/launch/sdk-config';
 import { getMemoryDir } from '../config/config-dir';
 import { getTasksAlphaEnabled } from '../config/feature-gates';
 import { DOC_REFS } from '../docs/docs';
@@ -46,6 +48,7 @@ function buildPromptTemplateReplacements({
   return {
     CONTACTS_FILE: getContactsFilePath(),
     WORKSPACE_DIR: workspaceRootPath,
+    CONVERSATIONS_DIR: join(getOstralSdkConfigDir(), 'projects'),
     MEMORY_DIR: getMemoryDir(),
     DOCS_DIR: DOC_REFS.docsDir,
     CODE_MODE_PROMPT: codeModeEnabled

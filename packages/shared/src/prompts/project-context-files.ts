@@ -53,7 +53,7 @@ export function getProjectContextFilesPrompt(workingDirectory?: string): string 
   const lines = files.map((path) => (path.includes('/') ? `- ${onOneLine(path)}` : `- ${path} (root)`));
   return [
     '',
-    "These files hold the user's instructions for work in this folder. Read those that you have not been shown.",
+    'These files hold instructions for work in this folder and its subfolders. Before you work in one, read those that are for it, unless you have been shown them.',
     `<project_context_files working_directory="${workingDirectory}">`,
     ...lines,
     '</project_context_files>',
