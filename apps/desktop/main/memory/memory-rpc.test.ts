@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setUpWorkspace, writeFiles } from '@ostral/shared/workspaces/workspace.fixture';
 import { expect, test } from 'vitest';
@@ -71,6 +71,15 @@ test('an edit of a text that has changed meanwhile is refused', async () => {
   expect(await write('---\nx', 'Old\n')).toEqual({ ok: true, data: { content: '---\nx' } });
   expect(await write('Mine', 'Old\n')).toMatchObject({ error: { category: 'conflict' } });
   expect(read('a.md')).toBe('---\nname: A\n---\n\n---\nx');
+});
+
+test('the late edit of a memory that was deleted while empty does not bring it back', async () => {
+  const path = join(setUp({ 'a.md': '' }).dir, 'a.md');
+  await rpcs['memory.delete']({ path });
+  expect(await rpcs['memory.write']({ path, content: 'Mine', previous: '' })).toMatchObject({
+    error: { category: 'conflict' },
+  });
+  expect(existsSync(path)).toBe(false);
 });
 
 test('the index leads to every memory that the user creates or renames, and to those found at start', async () => {

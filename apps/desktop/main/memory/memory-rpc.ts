@@ -93,7 +93,7 @@ export function createMemoryRpcs(): Handlers<MemoryRpc> {
         const file = authorize(path, 'edit');
         const isNew = !existsSync(file.path);
         const current = isNew ? '' : orRefuse('internal', message, () => readFileSync(file.path, 'utf8'));
-        if (previous !== undefined && stripFrontmatter(current) !== previous)
+        if (previous !== undefined && (isNew || stripFrontmatter(current) !== previous))
           throw new Refusal('conflict', 'This memory has changed since you opened it.');
         const text = isNew ? content : replaceBody(current, content);
         orRefuse('internal', message, () => atomicWriteFileSync(file.path, text, { flush: true }));
