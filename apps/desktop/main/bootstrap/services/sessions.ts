@@ -46,9 +46,8 @@ export function createSessionGroup(services: CoreServices) {
     isBusy: () => sessionManager.hasWorkUnderWay(),
   });
   const sessionJanitor = new SessionJanitor(sessionManager, () =>
-    windowManager
-      .getAllWindows()
-      .map(({ window }) => extractSessionIdFromRoute(windowManager.getRouteForWindow(window.id))),
+    // With that of the last window, if the application goes on without one: it opens there again.
+    windowManager.getWindowStates().map(({ route }) => extractSessionIdFromRoute(route)),
   );
   lifecycle.add({
     name: 'the session janitor',
