@@ -230,6 +230,34 @@ test('no clean-up takes a run away from the user who works on its files or names
   ).toEqual([working, edited, renamed, named, latest, failed].sort());
 });
 
+test('a failed run that the user retries is one of the latest, and keeps what they had changed in its files', async () => {
+  const { app, janitor, service, workspaceId } = await setUp();
+  const { id } = service.create(workspaceId, { ...HOURLY, enabled: false, sessionRetentionCount: 2 });
+  let turns = 0;
+  const run = async () => {
+    const { sessionId } = await service.run(workspaceId, id);
+    await app.settled(++turns);
+    return sessionId!;
+  };
+  const retry = async (sessionId: string) => {
+    await app.manager.retryLastMessage(sessionId);
+    await app.settled(++turns);
+  };
+  let isDown = true;
+  app.model.intercept(() => (isDown ? apiError(400, 'invalid_request_error', 'Refused') : undefined));
+  const edited = await run();
+  const retried = await run();
+  isDown = false;
+  await run();
+  writeFiles(app.manager.getSessionPath(edited)!, { 'report.md': 'Mine' });
+  await retry(edited);
+  await retry(retried);
+  const latest = await run();
+  await janitor.kick();
+  const left = app.manager.getSessions().map((session) => session.id);
+  expect(left.sort()).toEqual([edited, retried, latest].sort());
+});
+
 test.each([
   ['fails', 'Sum up', 'No tools'],
   ['is declined', '/texts', 'full_disk_access'],

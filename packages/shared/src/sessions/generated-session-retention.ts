@@ -60,8 +60,9 @@ export function classifyGeneratedSession(
 /** The wake at the end of a wait comes only while the application is open, and the user has to see what it led to. */
 const AFTER_WAIT_MS = 30 * 24 * 60 * 60 * 1000;
 
-const ageKey = (session: RetainedSession) =>
-  session.createdAt ?? session.lastMessageAt ?? session.lastUsedAt ?? 0;
+/** An old run is news again once its agent goes on, as after a retry, a sign-in or the sending of its draft. */
+const lastActiveAt = ({ createdAt = 0, lastMessageAt = 0, lastUsedAt = 0 }: RetainedSession) =>
+  Math.max(createdAt, lastMessageAt) || lastUsedAt;
 
 /** Sessions that are at work, flagged or shared, or wait for a reply, are neither counted nor deleted. */
 export function isGeneratedSessionProtected(session: RetainedSession): boolean {
@@ -70,7 +71,7 @@ export function isGeneratedSessionProtected(session: RetainedSession): boolean {
   const now = Date.now();
   const awaitsReply = now < (session.replyAwaitedUntil ?? 0) + AFTER_WAIT_MS;
   // One from a clock that was ahead for a while would pass for the newest, and cost every later one its place.
-  const isFromAhead = ageKey(session) > now;
+  const isFromAhead = lastActiveAt(session) > now;
   const isShared = Boolean(session.sharedUrl || session.sharedId);
   return isActive || awaitsReply || isFromAhead || isShared || session.isFlagged === true;
 }
@@ -93,7 +94,7 @@ export function planGeneratedSessionJanitor(input: {
     const overflow = members
       .map(({ session }) => session)
       .filter((session) => !isGeneratedSessionProtected(session))
-      .sort((a, b) => ageKey(b) - ageKey(a) || b.id.localeCompare(a.id))
+      .sort((a, b) => lastActiveAt(b) - lastActiveAt(a) || b.id.localeCompare(a.id))
       .slice(keepLatest);
     for (const [index, { id }] of overflow.entries()) {
       const rank = keepLatest + index + 1;

@@ -159,12 +159,14 @@ test('plans the deletion of the oldest unprotected generated sessions', () => {
       { ...heartbeat('run', 1), triggeredBy: { automationId: 'x' } },
       { ...heartbeat('good', 3), description: 'All quiet' },
       { ...heartbeat('older', 2), description: 'All quiet' },
+      { ...heartbeat('gone on with', 1), description: 'All quiet', lastMessageAt: 4 },
     ],
   });
   expect(deletions.map(({ sessionId, rank }) => [sessionId, rank])).toEqual([
     ['a', 2],
     ['c', 3],
-    ['older', 2],
+    ['good', 2],
+    ['older', 3],
   ]);
 });
 

@@ -1,6 +1,7 @@
 import { createOstralContextBlock } from '@ostral/core/agent/context-block';
 import type { AuthRequestResult } from '@ostral/core/sessions/auth-request';
 import { syncManagedIntegrationMutation } from '../connections/integration-changes';
+import { rememberEditedFiles } from '../metadata/edited-files';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { starterOf } from '../session-kind';
@@ -19,6 +20,7 @@ async function resumeAfterSignIn(
   { sourceSlug, sourceName }: Pick<PendingElicitationEntry, 'sourceSlug' | 'sourceName'>,
 ): Promise<void> {
   if (session.isArchived) return;
+  await rememberEditedFiles(session);
   const event = { type: 'app_connected', slug: sourceSlug, name: sourceName };
   const text = `<resolved_events>\n${JSON.stringify(event, null, 2)}\n</resolved_events>`;
   await context.sendMessage(session.id, `${sourceName} is connected.`, undefined, undefined, {

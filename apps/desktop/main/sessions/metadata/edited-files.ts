@@ -1,6 +1,8 @@
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { hasFileChangedSince } from '@ostral/shared/sessions/storage';
+import { isSessionActive } from '../session-activity';
 import type { SessionInstance } from '../session-instance';
+import { starterOf } from '../session-kind';
 
 /** Whether somebody has worked on the files of an idle session since its agent last did. */
 export async function hasEditedFiles(session: SessionInstance): Promise<boolean> {
@@ -9,4 +11,10 @@ export async function hasEditedFiles(session: SessionInstance): Promise<boolean>
     session.hasEditedFiles === true ||
     hasFileChangedSince(getSessionPath(workspace.rootPath, id), lastMessageAt)
   );
+}
+
+/** Call it before the agent of an unattended run goes on: its next answer would make the user's changes look like its own. */
+export async function rememberEditedFiles(session: SessionInstance): Promise<void> {
+  if (starterOf(session) && !isSessionActive(session) && (await hasEditedFiles(session)))
+    session.hasEditedFiles = true;
 }

@@ -1,4 +1,5 @@
 import { findRetryableTurn } from '@ostral/core/transcript/turns';
+import { rememberEditedFiles } from '../metadata/edited-files';
 import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
@@ -14,6 +15,7 @@ async function startRetry(context: SessionContext, session: SessionInstance): Pr
   const isBusy = isSessionActive(session) || session.isQueueMoving;
   const turn = isBusy ? undefined : findRetryableTurn(session.entries);
   if (!turn) return {};
+  await rememberEditedFiles(session);
   if (!turn.message) {
     await rewindNewestTurn(context, session);
     startWake(context, session);

@@ -1,10 +1,8 @@
 import type { SystemEntry } from '@ostral/core/transcript/session-entry';
 import { isWakesAgentSubtype } from '@ostral/core/transcript/system-subtypes';
-import { hasEditedFiles } from '../metadata/edited-files';
-import { isSessionActive } from '../session-activity';
+import { rememberEditedFiles } from '../metadata/edited-files';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
-import { starterOf } from '../session-kind';
 import { appendEntry, newRowIds } from './transcript-rows';
 
 interface CardEvent {
@@ -39,9 +37,7 @@ async function commitSystemEvent(
   entry: SystemEntry,
   wakesAgent: boolean,
 ): Promise<void> {
-  // The next answer would pass what the user has changed until now for the agent's own work.
-  if (starterOf(session) && !isSessionActive(session) && (await hasEditedFiles(session)))
-    session.hasEditedFiles = true;
+  await rememberEditedFiles(session);
   appendEntry(context, session, entry);
   context.persistSession(session);
   await context.flushSession(session.id);
