@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { Button } from './button';
 import { Dialog, DialogDescription, DialogFooter, DialogHeader, DialogPanel, DialogTitle } from './dialog';
+import { firstClick } from './first-click';
 import { Spinner } from './spinner';
 
 interface ConfirmDialogProps {
@@ -45,7 +46,8 @@ export function ConfirmDialog({
           <Button
             variant={destructive ? 'destructive' : 'default'}
             disabled={pending || confirmDisabled}
-            onClick={() => onConfirm()}
+            // It may stand where the button was that asked for it.
+            onClick={firstClick(onConfirm)}
           >
             {pending && <Spinner />}
             {confirmLabel}

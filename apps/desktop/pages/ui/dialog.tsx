@@ -30,12 +30,16 @@ interface DialogPanelProps extends ComponentProps<typeof Primitive.Content> {
 /** A press beside it closes it, unless a longer text that was typed there would be lost. */
 export function DialogPanel({ className, children, showCloseButton = true, ...props }: DialogPanelProps) {
   const typedIn = useRef<HTMLTextAreaElement>(null);
+  const clicks = useRef(0);
   return (
     <Primitive.Portal>
       <Primitive.Overlay
         data-slot="dialog-portal"
         data-modal-layer
         className="fixed inset-0 z-modal flex animate-fade-in items-center justify-center bg-black/25 p-4 data-[state=closed]:animate-fade-out dark:bg-black/50"
+        onClick={({ detail }) => {
+          clicks.current = detail;
+        }}
       >
         <Primitive.Content
           data-slot="dialog-content"
@@ -48,8 +52,10 @@ export function DialogPanel({ className, children, showCloseButton = true, ...pr
             if (target instanceof HTMLTextAreaElement) typedIn.current = target;
           }}
           onInteractOutside={(event) => {
-            // One from an earlier opening is no longer in the page.
-            if (typedIn.current?.isConnected && typedIn.current.value.trim()) event.preventDefault();
+            // A text field from an earlier opening is no longer in the page.
+            const holdsText = typedIn.current?.isConnected && typedIn.current.value.trim();
+            // The second press of a double click was meant for the button that opened it.
+            if (holdsText || clicks.current > 1) event.preventDefault();
           }}
           {...props}
         >

@@ -83,6 +83,22 @@ test('a press on a toast, or beside a dialog with a written text, does not close
   expect(screen.queryByRole('dialog')).toBeNull();
 });
 
+test('a dialog stays open at the second press of the double click that opened it', async () => {
+  const { user } = render(
+    <Dialog defaultOpen>
+      <DialogPanel aria-describedby={undefined}>
+        <DialogTitle>New automation</DialogTitle>
+      </DialogPanel>
+    </Dialog>,
+  );
+  const overlay = screen.getByRole('dialog').parentElement!;
+  await user.hover(overlay);
+  await act(async () => void (fireEvent.pointerDown(overlay) && fireEvent.click(overlay, { detail: 2 })));
+  expect(screen.getByRole('dialog')).toBeTruthy();
+  await user.click(overlay);
+  expect(screen.queryByRole('dialog')).toBeNull();
+});
+
 test('the rename dialog submits only a name that is not blank', async () => {
   const onSubmit = vi.fn();
   function Rename() {

@@ -2,6 +2,7 @@ import { Dialog as Primitive } from 'radix-ui';
 import { createContext, useContext } from 'react';
 import { cn } from '../../ui/cn';
 import { Dialog } from '../../ui/dialog';
+import { firstClick } from '../../ui/first-click';
 import { returnFocus } from '../../ui/focus-trail';
 import { FullscreenOverlay, type FullscreenOverlayProps } from './fullscreen-overlay';
 import { PreviewContent } from './preview-content';
@@ -71,7 +72,7 @@ export function PreviewOverlay({
             aria-label="Close preview"
             tabIndex={-1}
             className="absolute inset-0"
-            onClick={() => header.onClose()}
+            onClick={firstClick(header.onClose)}
           />
           <Primitive.Content
             aria-describedby={undefined}
