@@ -88,6 +88,8 @@ export interface LocalMcpStatusPort {
       }
     | { ok: false; message: string }
   >;
+  /** When a check last found it working, one in the settings too. */
+  lastWorkedAt(server: UserServerIdentity): number | undefined;
   recordRuntimeStatus(
     input: UserServerIdentity & {
       status: LocalMcpServerStatus['status'];

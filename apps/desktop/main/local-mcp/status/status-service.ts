@@ -86,6 +86,10 @@ export class LocalMcpStatusService {
       : { ok: true, launchable: false, status, isInUse };
   }
 
+  lastWorkedAt(server: ServerIdentity): number | undefined {
+    return this.cache.findChecked(server)?.checkedAt;
+  }
+
   async startOAuth(request: ServerAddress): Promise<StartOAuthResult> {
     const found = resolveRuntimeTarget(request);
     if (!found) return WORKSPACE_NOT_FOUND;

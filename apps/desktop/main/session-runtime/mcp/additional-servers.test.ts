@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { sleep } from '@ostral/core/async/delay';
 import { searchCatalog } from '@ostral/core/integrations/search-catalog';
 import type { LocalMcpServerEntry } from '@ostral/core/local-mcp/server-records';
 import { sessionLog } from '@ostral/shared/logging/logger';
@@ -52,6 +53,7 @@ async function build(
             config: http('user'),
             status: { tools, toolCount: key === 'partial' ? 3 : 2 },
           },
+    lastWorkedAt: () => undefined,
     recordRuntimeStatus: record,
     recordRuntimeToolResult: vi.fn(),
     recordRuntimeElicitation: vi.fn(),
@@ -91,7 +93,7 @@ test('leaves out what fails its checks, and does without a catalog that cannot b
   });
 });
 
-test('a server for which one message has waited in vain does not hold up the next', async () => {
+test('a server for which one message has waited in vain does not hold up the next, until it was seen to work', async () => {
   vi.useFakeTimers({ toFake: ['performance'] });
   onTestFinished(() => void vi.useRealTimers());
   const prepareServerForLaunch = vi
@@ -100,18 +102,29 @@ test('a server for which one message has waited in vain does not hold up the nex
       vi.advanceTimersByTime(10_000);
       return { ok: true, launchable: false, status: { status: 'needs_auth' } };
     });
+  let workedAt: number | undefined;
   const load = () =>
     loadUserServers(
       {
         loadUserMcpServers: () => ({ hung: {} }),
         inspectLocalMcpConfigForWorkspace: () => ({ workspaceId: 'w', servers: [entry('hung')] }),
-        statusService: { prepareServerForLaunch } as Partial<LocalMcpStatusPort> as LocalMcpStatusPort,
+        statusService: {
+          prepareServerForLaunch,
+          lastWorkedAt: () => workedAt,
+        } as Partial<LocalMcpStatusPort> as LocalMcpStatusPort,
       },
       'w',
       tempDir(),
     );
   for (const { skippedUserServerEntries } of [await load(), await load()])
     expect(Object.keys(skippedUserServerEntries)).toEqual(['hung']);
+
+  workedAt = Date.now() + 1;
+  prepareServerForLaunch.mockImplementationOnce(async () => {
+    await sleep(600);
+    return { ok: true, launchable: true, status: {}, config: http('hung') };
+  });
+  expect(Object.keys((await load()).userServers)).toEqual(['hung']);
 });
 
 test('merges by precedence, source overrides and code mode', async () => {

@@ -63,8 +63,8 @@ function engineName(name: string): string {
   return name.replace(/[^A-Za-z0-9_-]/g, '_');
 }
 
-/** Servers for which a message has waited long and in vain, by the fingerprint of their entry. */
-const silent = new Set<string>();
+/** When a message has last waited long and in vain for a server, by the fingerprint of its entry. */
+const silent = new Map<string, number>();
 
 type LaunchCheck = Awaited<ReturnType<LocalMcpStatusPort['prepareServerForLaunch']>>;
 
@@ -90,11 +90,11 @@ async function checkLaunchHealth(
       isRunning,
     });
     if (checked.ok && checked.launchable) silent.delete(id);
-    else if (performance.now() - startedAt > LONG_WAIT_MS) silent.add(id);
+    else if (performance.now() - startedAt > LONG_WAIT_MS) silent.set(id, Date.now());
     return checked;
   }
   // A check that goes on after this send still counts for the next.
-  const wasSilent = silent.has(id);
+  const wasSilent = (silent.get(id) ?? -Infinity) >= (statusService.lastWorkedAt(server) ?? 0);
   const checkPatiently = () => (wasSilent ? withDeadline(check(), SILENT_SERVER_WAIT_MS) : check());
 
   let prepared = await checkPatiently();
