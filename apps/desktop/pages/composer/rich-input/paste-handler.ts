@@ -3,6 +3,8 @@ import { getClipboardFiles } from '../../keyboard/forward-pasted-files';
 import { isUnnamed } from '../attachments/pasted-names';
 
 const MAX_INLINE_LINES = 100;
+/** A longer text, such as data without line breaks, would hold up every key and might not fit into the agent's context. */
+const MAX_INLINE_LENGTH = 100_000;
 
 export interface PasteOutlets {
   onFilesPaste?: (files: File[]) => void;
@@ -24,7 +26,8 @@ function classifyPaste(
   const files = getClipboardFiles(clipboard);
   const text = clipboard.getData('text/plain');
   if (files.length > 0 && onFilesPaste && !isPictureOfText(files, text)) return () => onFilesPaste(files);
-  if (text.split('\n').length > MAX_INLINE_LINES && onLongTextPaste) return () => onLongTextPaste(text);
+  const isLong = text.length > MAX_INLINE_LENGTH || text.split('\n').length > MAX_INLINE_LINES;
+  if (isLong && onLongTextPaste) return () => onLongTextPaste(text);
   // Only the editing command puts the text on the undo stack.
   if (text) return () => document.execCommand('insertText', false, text.replace(/\r\n?/g, '\n'));
   const html = clipboard.getData('text/html');
