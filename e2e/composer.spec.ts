@@ -79,6 +79,7 @@ test('typed, pasted and dropped content reaches the model that was chosen', asyn
   await expect(told).toHaveAttribute('aria-activedescendant', String(await choice.getAttribute('id')));
   await chat.keyboard.press('Escape');
   await paste(chat, 'a long line\n'.repeat(150));
+  await paste(chat, '{"without":"line breaks"},'.repeat(5000));
   await drop(chat, 'picture', [
     ...(await sharp({ create: { width: 8, height: 8, channels: 3, background: 'teal' } })
       .png()
@@ -86,11 +87,16 @@ test('typed, pasted and dropped content reaches the model that was chosen', asyn
   ]);
   await drop(chat, 'huge.txt', 21 * 1024 * 1024);
   await expect(chat.getByText('huge.txt is too large to attach.')).toBeVisible();
-  await expect(chat.getByTestId('attach-button')).toHaveText('2 files');
+  await expect(chat.getByTestId('attach-button')).toHaveText('3 files');
   await chat.keyboard.press('Enter');
 
   await expect.poll(() => model.turns.length).toBe(1);
-  for (const part of ['One → two\\nthree\\n\\nfour five', 'pasted-text-1.txt', 'picture'])
+  for (const part of [
+    'One → two\\nthree\\n\\nfour five',
+    'pasted-text-1.txt',
+    'pasted-text-2.txt',
+    'picture',
+  ])
     expect(model.turns[0]?.raw).toContain(part);
   expect(model.turns[0]?.body.model).toContain('sonnet');
   await expect(inputOf(chat)).toHaveText('');
@@ -143,6 +149,8 @@ test('a file arrives byte for byte, whether it is picked, dropped or pasted', as
 
   await app.answerNextDialog([...contents.keys()].map((name) => join(folder, name)));
   await chat.getByTestId('attach-button').click();
+  await expect(chat.getByTestId('attach-button')).toHaveText('4 files');
+  await inputOf(chat).fill('Read these');
   for (const kind of ['drop', 'paste']) {
     await inputOf(chat).evaluate(
       (input, { kind, files }) => {
@@ -163,8 +171,7 @@ test('a file arrives byte for byte, whether it is picked, dropped or pasted', as
       },
     );
   }
-  await expect(chat.getByTestId('attach-button')).toHaveText('12 files');
-  await inputOf(chat).fill('Read these');
+  // Some are still being read.
   await chat.keyboard.press('Enter');
 
   await expect(chat.getByText('locked.docx is protected by a password.').first()).toBeVisible();

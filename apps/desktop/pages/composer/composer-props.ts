@@ -9,12 +9,16 @@ import type { ContentBadge } from '@ostral/core/transcript/content-badge';
 import type { ReactNode, RefObject } from 'react';
 import type { RichInputHandle } from './rich-input/rich-input-handle';
 
+export interface SubmitOptions {
+  priority: 'now';
+}
+
 /** Every argument but the text is absent when there is nothing to pass. */
 export type ComposerSubmitHandler = (
   text: string,
   attachments?: FileAttachment[],
   skillSlugs?: string[],
-  options?: { priority: 'now' },
+  options?: SubmitOptions,
   badges?: ContentBadge[],
 ) => void;
 

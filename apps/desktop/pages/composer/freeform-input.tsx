@@ -5,7 +5,7 @@ import { ownsEscape } from '../ui/owns-escape';
 import { AttachmentStrip } from './attachments/attachment-strip';
 import { useComposerAttachments } from './attachments/use-composer-attachments';
 import { ComposerFrame } from './composer-frame';
-import type { FreeformInputProps } from './composer-props';
+import type { FreeformInputProps, SubmitOptions } from './composer-props';
 import { describeInlineMenu, InlineMenu } from './menus/inline-menu';
 import { useComposerInlineMenus } from './menus/use-composer-inline-menus';
 import { RichInput } from './rich-input/rich-input';
@@ -17,6 +17,7 @@ import { useComposerDictation } from './state/use-composer-dictation';
 import { useComposerExternalInput } from './state/use-composer-external-input';
 import { useComposerSettings } from './state/use-composer-settings';
 import { useComposerState } from './state/use-composer-state';
+import { useSendWhenRead } from './state/use-send-when-read';
 import { useStablePlaceholder } from './state/use-stable-placeholder';
 import { ComposerToolbar } from './toolbar/composer-toolbar';
 
@@ -61,20 +62,26 @@ export function FreeformInput(props: FreeformInputProps) {
   });
   const dictation = useComposerDictation({ composer: props, settings, draft, inputRef, editInput, submit });
 
-  function submit(options?: { priority: 'now' }): void {
-    // A file that is still being read would otherwise end up on the next message.
-    const isRefused = disabled || Boolean(props.disableSend) || files.loadingCount > 0;
-    const send = createComposerSubmit({
+  function send(options?: SubmitOptions): boolean {
+    const sendDraft = createComposerSubmit({
       draft,
-      isRefused,
+      isRefused: disabled || Boolean(props.disableSend),
       skills,
       appItems,
       prepareForSubmit: dictation.cancel,
       onSubmit: props.onSubmit,
     });
-    if (!send(options)) return;
-    menus.close();
-    focusInput();
+    const isSent = sendDraft(options);
+    if (isSent) menus.close();
+    return isSent;
+  }
+
+  const sendWhenRead = useSendWhenRead(draft, files.loadingCount, send);
+
+  function submit(options?: SubmitOptions): void {
+    // A file that is still being read would otherwise end up on the next message.
+    if (files.loadingCount > 0) sendWhenRead(options);
+    else if (send(options)) focusInput();
   }
 
   useComposerExternalInput({

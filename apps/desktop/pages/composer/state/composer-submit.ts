@@ -2,7 +2,7 @@ import { findAppMentions } from '@ostral/core/mentions/app-mention-badges';
 import type { AppMentionItem } from '@ostral/core/mentions/app-mention-items';
 import { extractMessageReferences } from '@ostral/core/mentions/mention-tokens';
 import type { LoadedSkill } from '@ostral/core/skills/skill';
-import type { ComposerSubmitHandler } from '../composer-props';
+import type { ComposerSubmitHandler, SubmitOptions } from '../composer-props';
 import type { ComposerState } from './use-composer-state';
 
 type SkillNames = Pick<LoadedSkill, 'slug' | 'sdkCommand'>;
@@ -41,7 +41,7 @@ export function createComposerSubmit({
   prepareForSubmit,
   onSubmit,
 }: ComposerSubmitDeps) {
-  return (options?: { priority: 'now' }): boolean => {
+  return (options?: SubmitOptions): boolean => {
     const text = draft.currentInputValueRef.current.trim();
     const attachments = [...draft.attachmentsRef.current];
     if (isRefused || (text === '' && attachments.length === 0)) return false;

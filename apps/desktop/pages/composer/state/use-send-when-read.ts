@@ -1,0 +1,31 @@
+import { useEffect, useRef } from 'react';
+import type { SubmitOptions } from '../composer-props';
+import type { ComposerState } from './use-composer-state';
+
+interface WaitingSend {
+  text: string;
+  fileCount: number;
+  options?: SubmitOptions;
+}
+
+/**
+ * Sends the draft as it is now, once the last of its files has been read. A change to it calls that off, and so does a file
+ * that cannot be read.
+ */
+export function useSendWhenRead(
+  { currentInputValueRef, attachmentsRef }: Pick<ComposerState, 'currentInputValueRef' | 'attachmentsRef'>,
+  loadingCount: number,
+  send: (options?: SubmitOptions) => void,
+) {
+  const waiting = useRef<WaitingSend>(undefined);
+  useEffect(() => {
+    if (loadingCount > 0 || !waiting.current) return;
+    const { text, fileCount, options } = waiting.current;
+    waiting.current = undefined;
+    if (currentInputValueRef.current === text && attachmentsRef.current.length === fileCount) send(options);
+  });
+  return (options?: SubmitOptions): void => {
+    const fileCount = attachmentsRef.current.length + loadingCount;
+    waiting.current = { text: currentInputValueRef.current, fileCount, options };
+  };
+}
