@@ -67,6 +67,8 @@ test('turning a workspace on runs it with a digest of its chats, and a reset kee
   const bystanders = ['notes.md', 'heartbeat.md'].map((name) => join(getMemoryDir(), name));
   for (const file of bystanders) writeFileSync(file, '---\nname: Heartbeat\n---\nMine');
   const ownChat = await app.create({ label: 'heartbeat' });
+  const answered = await app.create({ label: 'heartbeat', hidden: true });
+  setSessionDraft(answered.id, 'Tell Anna that');
   withConfig((config) => {
     config.heartbeatSessionIds = { [app.workspace.id]: ownChat.id };
   });
@@ -79,6 +81,7 @@ test('turning a workspace on runs it with a digest of its chats, and a reset kee
   expect((await read()).global).toEqual({ spriteId: 'fox_1' });
   expect(await service.activateHeartbeatForConnectedIntegration(app.workspace.id, 'gmail')).toBe(false);
   expect(sessions().map(({ id }) => id)).toEqual([ownChat.id]);
+  expect(answered).toMatchObject({ hidden: false });
   expect([memory, ...bystanders].map((file) => existsSync(file))).toEqual([false, true, true]);
 });
 

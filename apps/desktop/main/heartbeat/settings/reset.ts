@@ -4,6 +4,7 @@ import { isHeartbeatSession } from '@ostral/core/heartbeat/heartbeat-session';
 import type { HeartbeatChoices, HeartbeatSettings } from '@ostral/core/heartbeat/heartbeat-settings';
 import { shouldAutoActivateHeartbeatWorkspace } from '@ostral/core/heartbeat/workspace-activation';
 import { loadStoredConfig } from '@ostral/shared/config/config-file';
+import { getAllSessionDrafts } from '@ostral/shared/config/drafts';
 import {
   clearAllHeartbeatSessionIds,
   getAllHeartbeatSessionIds,
@@ -11,6 +12,7 @@ import {
 import { mainLog } from '@ostral/shared/logging/logger';
 import { isPlainPathSegment } from '@ostral/shared/paths/path-segment';
 import { withSpan } from '@ostral/shared/telemetry/spans';
+import { adoptSession } from '../../sessions/metadata/adopt-session';
 import { getHeartbeatMemoryPath } from '../context/memory-file';
 import { clearHeartbeatSchedulerState } from '../schedule/scheduler-state';
 import type { HeartbeatServiceContext } from '../service-context';
@@ -55,11 +57,19 @@ function deleteMemoryFile(path: string, description: string): void {
   mainLog.info(`HeartbeatService: deleted ${description}`);
 }
 
+/** They become ordinary chats: whoever resets settings does not expect to lose them. */
+function keepUsedSessions({ context }: HeartbeatServiceContext['sessionManager']): void {
+  const drafts = getAllSessionDrafts();
+  for (const session of context.sessions.list().filter(isHeartbeatSession))
+    if (session.isFlagged || session.sharedId || drafts.has(session.id)) adoptSession(context, session);
+}
+
 async function removeLocalTraces(
   { sessionManager, broadcastInvalidation }: HeartbeatServiceContext,
   enabledWorkspaceIds: readonly string[],
   legacySessionId: string | undefined,
 ): Promise<void> {
+  keepUsedSessions(sessionManager);
   const legacyIds = getAllHeartbeatSessionIds();
   const sessions = sessionManager.getSessions().filter(isHeartbeatSession);
   // The user may have gone on in a session of an older version.
