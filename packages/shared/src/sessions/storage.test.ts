@@ -1,7 +1,7 @@
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { tempDir } from '@ostral/testkit/temp-dir';
-import { describe, expect, test, vi } from 'vitest';
+import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { createSession } from './create-session';
 import { setAsideDamagedSidecars } from './damaged-sidecars';
 import { writeRecords } from './entries.fixture';
@@ -14,6 +14,7 @@ import { type OstralSidecar, readOstralSidecar, writeOstralSidecar } from './sid
 import {
   deleteSession,
   getOrCreateLatestSession,
+  hasFileChangedSince,
   listSessions,
   listSessionsInSteps,
   updateSessionMetadata,
@@ -135,6 +136,17 @@ describe('the persistence queue', () => {
     await queue.cancelAndWait('s');
     expect([titleIn(root), queue.peek('s', root)]).toEqual(['running', undefined]);
   });
+});
+
+test('a folder that cannot be looked through counts as changed, and one that is gone does not', async () => {
+  const folder = join(tempDir(), 'run');
+  expect(await hasFileChangedSince(folder, 0)).toBe(false);
+  const closed = join(folder, 'closed');
+  mkdirSync(closed, { recursive: true });
+  expect(await hasFileChangedSince(folder, Date.now() + 1000)).toBe(false);
+  chmodSync(closed, 0);
+  onTestFinished(() => chmodSync(closed, 0o700));
+  expect(await hasFileChangedSince(folder, Date.now() + 1000)).toBe(true);
 });
 
 test('plans the deletion of the oldest unprotected generated sessions', () => {

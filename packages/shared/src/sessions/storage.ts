@@ -128,7 +128,9 @@ function listRecords(sessionDir: string): string[] {
  * hidden files. What is renamed or moved keeps its time of writing, and a folder's contents keep all their times.
  */
 export async function hasFileChangedSince(sessionDir: string, time: number): Promise<boolean> {
-  const entries = await readdir(sessionDir, { recursive: true, withFileTypes: true }).catch(() => []);
+  const entries = await readdir(sessionDir, { recursive: true, withFileTypes: true }).catch(() => undefined);
+  // What cannot be looked through may hold the user's work.
+  if (!entries) return existsSync(sessionDir);
   for (const entry of entries) {
     if (entry.name.startsWith('.') || isRecordName(entry.name)) continue;
     const changed = await lstat(join(entry.parentPath, entry.name)).catch(() => undefined);
