@@ -282,6 +282,20 @@ test.each([
   );
 });
 
+test('a run whose folder was renamed is listed as failed, and gets no empty one in its place', async () => {
+  const { app, service, workspaceId } = await setUp();
+  const workingDirectory = join(tempDir(), 'Invoices');
+  const { id } = service.create(workspaceId, { ...HOURLY, workingDirectory });
+  await service.run(workspaceId, id);
+  await app.settled(1);
+  await eventually(() =>
+    expect(service.listRuns(workspaceId, id)).toMatchObject([
+      { status: 'failed', error: expect.stringContaining('/Invoices", which cannot be found') },
+    ]),
+  );
+  expect(existsSync(workingDirectory)).toBe(false);
+});
+
 test('a run cannot ask or wait for the user, and is told so; a later message finds them there', async () => {
   const { app, service, workspaceId } = await setUp();
   app.model.script(toolUse('Write', { file_path: join(homedir(), '.zshrc'), content: 'x' }));

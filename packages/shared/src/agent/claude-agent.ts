@@ -40,7 +40,7 @@ import { autoCompactWindowOf, buildLiveSettings } from './launch/live-settings';
 import { foldersOfServers, type McpServerMap, withoutProfileHolders } from './launch/mcp-servers';
 import { resolveRuntimeModelId } from './launch/sdk-model';
 import { buildSpawnOptions, type SpawnOptions, uniqueLocalPlugins } from './launch/spawn-options';
-import { makeWorkingFolder } from './launch/working-folder';
+import { makeWorkingFolder, requireWorkingFolder } from './launch/working-folder';
 import { buildGetOAuthTokenCallback } from './oauth-token-callback';
 import { OneTurnCompletions } from './one-turn-completions';
 import { PinnedPreferences } from './pinned-preferences';
@@ -423,6 +423,7 @@ export class ClaudeAgent {
     const { config } = this;
     const sessionPath = getSessionPath(config.workspace.rootPath, this.modeSessionId);
     const sdkCwd = config.session?.sdkCwd ?? sessionPath;
+    if (!this.engine.sessionId && sdkCwd === sessionWorkingDirectory(config)) requireWorkingFolder(sdkCwd);
     // The engine needs the workspace's, too.
     for (const folder of [sdkCwd, config.workspace.rootPath]) makeWorkingFolder(folder);
 

@@ -1,5 +1,7 @@
-import { mkdirSync } from 'node:fs';
+import { existsSync, mkdirSync } from 'node:fs';
 import { getErrorCode } from '@ostral/core/errors/error-code';
+
+const describeMissing = (path: string) => `This chat works in the folder "${path}", which cannot be found.`;
 
 /** Call before a launch: the SDK reports a missing working folder as a missing executable. */
 export function makeWorkingFolder(path: string): void {
@@ -8,8 +10,16 @@ export function makeWorkingFolder(path: string): void {
   } catch (cause) {
     if (getErrorCode(cause) === 'ENOSPC') throw cause;
     throw new Error(
-      `This chat works in the folder "${path}", which cannot be found. If it is on another disk, connect that disk, then send your message again.`,
+      `${describeMissing(path)} If it is on another disk, connect that disk, then send your message again.`,
       { cause },
     );
   }
+}
+
+/** For a folder of the user's, in which no conversation has begun: a new one would be empty, and pass for theirs. */
+export function requireWorkingFolder(path: string): void {
+  if (!existsSync(path))
+    throw new Error(
+      `${describeMissing(path)} If it was moved or renamed, choose it again. If it is on another disk, connect that disk. Then send your message again.`,
+    );
 }
