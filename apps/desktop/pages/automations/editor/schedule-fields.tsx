@@ -147,6 +147,11 @@ export function ScheduleFields({ form, onChange }: FormSectionProps) {
         <ScheduleCadenceField schedule={schedule} patch={patch} />
         <ScheduleTimeFields schedule={schedule} patch={patch} />
       </div>
+      {schedule.frequency === 'monthly' && schedule.dayOfMonth > 28 && (
+        <p className="text-muted-foreground text-xs">
+          It does not run in months without a {formatOrdinal(schedule.dayOfMonth)}.
+        </p>
+      )}
       {!isExactScheduleForm(cron) && (
         <p className="text-muted-foreground text-xs">
           These controls cannot show the custom schedule <code className="font-mono">{cron}</code>. It is kept
