@@ -72,7 +72,8 @@ function OpenCard({
       {pinnedHeader && (
         <div
           inert={inert}
-          className={cn('max-h-[calc(var(--card-max-height)/2)] shrink-0 overflow-y-auto', lock)}
+          // The padding keeps what gets the focus from behind a row that is stuck to the end.
+          className={cn('max-h-[calc(var(--card-max-height)/2)] shrink-0 scroll-pb-8 overflow-y-auto', lock)}
         >
           {pinnedHeader}
         </div>
