@@ -1,6 +1,6 @@
 import type { AwaitedReplyOutcome } from '@ostral/action-cards-core/awaited-reply';
 import { type ActionCardEvent, actionCardEvent, type CreatedPayload } from '@ostral/action-cards-core/events';
-import type { SendError } from '@ostral/action-cards-core/send-error';
+import { mayHaveGoneOut, type SendError } from '@ostral/action-cards-core/send-error';
 import { type ActionCardStatus, isEditable } from '@ostral/action-cards-core/status';
 import type { BackendContext } from '../family';
 import { ApiError, notFound } from '../http/api-error';
@@ -68,7 +68,7 @@ function applyEvent(card: StoredCard, { type, payload }: ActionCardEvent): void 
     card.awaitedReply = type === 'awaited_reply_armed' ? payload.outcome : undefined;
   if (type !== 'status_changed') return;
   // Parking a card and releasing it do not settle whether its last send went out.
-  const staysUnconfirmed = card.sendError?.class === 'outcome_unknown' && isEditable(payload.status);
+  const staysUnconfirmed = mayHaveGoneOut(card.sendError) && isEditable(payload.status);
   if (!staysUnconfirmed) card.sendError = payload.sendError ?? null;
 }
 

@@ -426,13 +426,13 @@ describe('a parked card', () => {
     expect(await edit('accountSlug', 'gmail-2')).toMatchObject({ data: { status: 'awaiting_auth' } });
   });
 
-  test('keeps the warning of an unconfirmed send until it is sent again', async () => {
+  test('keeps the warning of a send that may have gone out until it is sent again', async () => {
     const cards = await startActionCards();
-    const gmail = await cards.connect(
-      'gmail',
-      { tools: { gmail_send_message: (): Promise<void> => gmail.close() } },
-      TWO_ACCOUNTS,
-    );
+    let isDown = true;
+    const gmail_send_message = () => {
+      if (isDown) throw new Error('Something went wrong');
+    };
+    await cards.connect('gmail', { tools: { gmail_send_message } }, TWO_ACCOUNTS);
     const card = await cards.draft('gmail_send', NEW_MAIL, { accountSlug: 'gmail' });
     await cards.run(card, { action: 'send' });
     cards.setAccountState('gmail', 1, 'auth_required');
@@ -441,10 +441,14 @@ describe('a parked card', () => {
       ['gmail', 'pending'],
     ]) {
       await cards.run(card, { action: 'edit', field: 'accountSlug', value, current: card.params });
-      expect(await cards.reread(card)).toMatchObject({ status, sendError: { class: 'outcome_unknown' } });
+      expect(await cards.reread(card)).toMatchObject({
+        status,
+        sendError: { message: 'Error: Something went wrong' },
+      });
     }
+    isDown = false;
     await cards.run(card, { action: 'send' });
-    expect((await cards.reread(card))?.sendError?.class).not.toBe('outcome_unknown');
+    expect(await cards.reread(card)).toMatchObject({ status: 'executed', sendError: null });
   });
 
   test('fails when its account is gone', async () => {
