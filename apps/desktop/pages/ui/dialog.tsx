@@ -37,6 +37,8 @@ export function DialogPanel({ className, children, showCloseButton = true, ...pr
         data-slot="dialog-portal"
         data-modal-layer
         className="fixed inset-0 z-modal flex animate-fade-in items-center justify-center bg-black/25 p-4 data-[state=closed]:animate-fade-out dark:bg-black/50"
+        // A press beside a dialog that stays open leaves the focus in its field.
+        onMouseDown={(event) => event.target === event.currentTarget && event.preventDefault()}
         onClick={({ detail }) => {
           clicks.current = detail;
         }}

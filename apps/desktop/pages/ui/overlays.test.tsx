@@ -74,6 +74,7 @@ test('a press on a toast, or beside a dialog with a written text, does not close
   const overlay = screen.getByRole('dialog').parentElement!;
   await user.type(screen.getByRole('textbox'), 'Sum up');
   await user.click(overlay);
+  expect(document.activeElement).toBe(screen.getByRole('textbox'));
   await user.clear(screen.getByRole('textbox'));
   act(() => void appToast.error('Not saved'));
   const toast = await screen.findByText('Not saved');
