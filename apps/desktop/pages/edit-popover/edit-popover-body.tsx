@@ -1,9 +1,10 @@
 import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
 import { findLastAnswer } from '@ostral/core/transcript/turns';
-import { type RefObject, useEffect, useMemo } from 'react';
+import { type RefObject, useEffect, useMemo, useRef } from 'react';
 import { createPortal } from 'react-dom';
 import { ChatView } from '../chat/chat-view';
 import { useEscapeInterrupt } from '../composer/escape-interrupt';
+import type { RichInputHandle } from '../composer/rich-input/rich-input-handle';
 import { usePlatformActionsContext } from '../platform/platform-actions';
 import { useSession } from '../stores/session/session-hooks';
 import { sessionStore } from '../stores/session/session-store';
@@ -45,6 +46,7 @@ export function EditPopoverBody({
   ...options
 }: EditPopoverBodyProps & { isWorking: RefObject<boolean> }) {
   const mini = useMiniSession(options);
+  const textareaRef = useRef<RichInputHandle>(null);
   const { onOpenFileExternal } = usePlatformActionsContext();
   const workspace = useActiveWorkspace();
   const placeholder = useMemo(() => placeholderSession(workspace), [workspace]);
@@ -84,6 +86,10 @@ export function EditPopoverBody({
         width={width}
         side={side}
         align={align}
+        onOpenAutoFocus={(event) => {
+          event.preventDefault();
+          textareaRef.current?.focus();
+        }}
         onEscapeKeyDown={(event) => holdOpen(event) && void sessionStore.cancelProcessing(session.id)}
         onInteractOutside={holdOpen}
         // The menu that opened the popover returns the focus to its own trigger as it closes.
@@ -93,6 +99,7 @@ export function EditPopoverBody({
           <ChatView
             compactMode
             session={session}
+            textareaRef={textareaRef}
             placeholder={overridePlaceholder ?? EDIT_POPOVER_PLACEHOLDERS}
             currentModel={mini.currentModel}
             onModelChange={mini.setCurrentModel}
