@@ -67,7 +67,7 @@ test('a sentence goes on in the draft once a form has opened, and a click meant 
   const { rerender } = render(box());
   await findInput();
   rerender(box(form));
-  await userEvent.keyboard(' dozen, or 1{Enter}');
+  await userEvent.keyboard(' dozen, or 1{ArrowDown}{Enter}{Control>}{Enter}{/Control}');
   await userEvent.click(screen.getByText('Submit answers'));
   expect(onInputChange.mock.calls).toEqual([['Half a dozen, or 1']]);
   expect(form.onResponse).not.toHaveBeenCalled();

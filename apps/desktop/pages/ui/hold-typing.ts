@@ -1,5 +1,3 @@
-const MAX_HOLD_MS = 10_000;
-
 const isTextField = (target: EventTarget | null) =>
   target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'));
 
@@ -40,7 +38,5 @@ export function holdTyping(onEnter?: (text: string) => void): {
   }
   window.addEventListener('keydown', hold, options);
   window.addEventListener('focusin', ({ target }) => isTextField(target) && release(), options);
-  const timer = setTimeout(release, MAX_HOLD_MS);
-  listening.signal.addEventListener('abort', () => clearTimeout(timer));
   return { typed, release };
 }

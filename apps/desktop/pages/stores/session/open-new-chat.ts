@@ -96,6 +96,9 @@ function sendDraft(sessionId: string): void {
   void sendOrReturn(sessionId, { text, extras: { attachments } });
 }
 
+/** For a chat whose composer never comes. */
+const MAX_HOLD_MS = 10_000;
+
 /** Gives the chat what was typed so far, and what is typed until its own composer has the focus. */
 function handOverDraft(sessionId: string): void {
   const add = (text: string) => text && setInput(sessionId, draftOf(sessionId).input + text);
@@ -108,6 +111,7 @@ function handOverDraft(sessionId: string): void {
         }
       : undefined,
   );
+  setTimeout(typing.release, MAX_HOLD_MS);
   // An input method writes down its last word when the field loses the focus.
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
   flushTyping();
