@@ -63,7 +63,14 @@ function useChatCallbacks(props: ChatViewProps, scroll: ChatScroll) {
 
 /** Makes a chat the window's chat zone: it takes the focus for each new session, and any stray typing. */
 function ChatFocusZone({ session, textareaRef, children }: ChatViewProps & { children: ReactNode }) {
-  const { zoneRef } = useFocusZone({ zoneId: 'chat', focusFirst: () => textareaRef?.current?.focus() });
+  const { zoneRef } = useFocusZone({
+    zoneId: 'chat',
+    focusFirst() {
+      // A question may stand in the input's place.
+      const row = '[data-focus-zone="chat"] [data-question-row][tabindex="0"]';
+      (textareaRef?.current ?? document.querySelector<HTMLElement>(row))?.focus();
+    },
+  });
   useTypeToFocus({ textareaRef, zoneRef, enabled: textareaRef !== undefined });
   useEffect(() => {
     const frame = requestAnimationFrame(() => {

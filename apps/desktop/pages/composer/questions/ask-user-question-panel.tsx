@@ -1,10 +1,10 @@
 import type { UserInputRequest } from '@ostral/core/agent/user-input-request';
 import { ChevronLeft, ChevronRight, X } from 'lucide-react';
 import { useEffect, useId, useRef } from 'react';
-import { isTypingTarget } from '../../keyboard/typing';
 import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
 import { firstClick } from '../../ui/first-click';
+import { isFocusFree } from '../../ui/focus-rest';
 import { IconButton } from '../../ui/icon-button';
 import { ownsEscape } from '../../ui/owns-escape';
 import type { QuestionResponse } from '../structured/structured-input';
@@ -25,12 +25,14 @@ import { useTypingPause } from './use-typing-pause';
 
 const keptAnswers = new Map<string, AskUserQuestionPanelState>();
 
-/** Whether the user is in a field outside the panel, such as a mail's text. The message field has made way for the panel. */
-function isTypingElsewhere(panel: HTMLElement): boolean {
-  const { activeElement } = document;
-  return (
-    isTypingTarget(activeElement) && !panel.contains(activeElement) && !activeElement?.closest('[inert]')
-  );
+/**
+ * Whether the user's keys belong outside the panel: to a mail's text, or to the list of chats, whose next arrow and Enter
+ * would answer. The message field has made way for the panel.
+ */
+function isBusyElsewhere(panel: HTMLElement): boolean {
+  const focused = document.activeElement;
+  if (!focused || isFocusFree() || panel.contains(focused)) return false;
+  return focused.matches(':focus-visible') && !focused.closest('[inert]');
 }
 
 interface AskUserQuestionPanelProps {
@@ -73,7 +75,7 @@ export function AskUserQuestionPanel({ request, onResponse, unstyled }: AskUserQ
   // The focus is on the row that the keys act on, so that a screen reader says which.
   useEffect(() => {
     const panel = panelRef.current;
-    if (!question || !panel || isTypingElsewhere(panel)) return;
+    if (!question || !panel || isBusyElsewhere(panel)) return;
     const row = isCustomInputActive ? 'input' : `[data-question-row="${focusedRowNumber}"]`;
     const target = takesKeys ? panel.querySelector<HTMLElement>(row) : panel;
     target?.focus({ preventScroll: true });

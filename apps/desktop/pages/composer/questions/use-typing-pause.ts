@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { isTypingTarget } from '../../keyboard/typing';
+import { isFocusFree } from '../../ui/focus-rest';
 
 /** Longer than the gap between two keys of a sentence. */
 export const TYPING_PAUSE_MS = 700;
@@ -8,14 +8,12 @@ export const TYPING_PAUSE_MS = 700;
 const STRAY_PAUSE_MS = 1500;
 
 /**
- * True once the user has paused or clicked. A form that opens in the middle of a sentence must not take the rest of it
- * for answers, also when the sentence goes on after a moment's thought: call `onStrayLetter` for a key that means nothing
- * to the form.
+ * True once the user has paused or clicked. A form that opens in the middle of a sentence, or over a menu, must not take
+ * keys that were meant for those. The same holds when the sentence goes on after a moment's thought: call `onStrayLetter`
+ * for a key that means nothing to the form.
  */
 export function useTypingPause(): [hasPaused: boolean, onStrayLetter: () => void] {
-  const [pauseMs, setPauseMs] = useState(() =>
-    isTypingTarget(document.activeElement) ? TYPING_PAUSE_MS : 0,
-  );
+  const [pauseMs, setPauseMs] = useState(() => (isFocusFree() ? 0 : TYPING_PAUSE_MS));
   useEffect(() => {
     if (!pauseMs) return;
     const end = () => setPauseMs(0);

@@ -100,13 +100,17 @@ test("an answer that was begun is still there after a look at another chat's que
   expect(onResponse.mock.calls[0]?.[0].answers.one).toEqual({ answers: ['my first'] });
 });
 
-test('a question leaves the focus in a field in which the user is typing', () => {
-  const mail = document.body.appendChild(document.createElement('textarea'));
-  mail.focus();
-  const request = { threadId: 't', requestId: 'elsewhere', questions };
-  render(<AskUserQuestionPanel request={request} onResponse={vi.fn()} />);
-  expect(document.activeElement).toBe(mail);
-  mail.remove();
+test.each(['textarea', 'button'])('a question leaves the focus in a %s that has the keys', async (tag) => {
+  const other = document.body.appendChild(document.createElement(tag));
+  other.focus();
+  const onResponse = vi.fn();
+  const request = { threadId: 't', requestId: `beside ${tag}`, questions: [question('Delete?', false)] };
+  render(<AskUserQuestionPanel request={request} onResponse={onResponse} />);
+  expect(document.activeElement).toBe(other);
+  // As a menu does that the question has closed.
+  other.remove();
+  await userEvent.keyboard('{ArrowDown}{Enter}');
+  expect(onResponse).not.toHaveBeenCalled();
 });
 
 test('a question that opens in mid-sentence takes no answer from it, and skipping the last one sends', async () => {
