@@ -40,7 +40,7 @@ export class Cards implements Area {
       () =>
         this.withOpenCard(async (word, card) => {
           const tray = await this.openCard(word, card);
-          await tray.getByRole('textbox').last().click();
+          await tray.getByRole('textbox', { name: 'Write your message…' }).click();
           await this.user.client.page.keyboard.press('Control+End');
           await this.user.client.page.keyboard.type(' Regards.');
           await tray.getByRole('button', { name: 'Send', exact: true }).dblclick();

@@ -74,6 +74,8 @@ export class Chats implements Area {
       3,
       () =>
         this.withChat((id, chat) => {
+          // This stops its turn.
+          this.expectCuts(chat.said);
           chat.isArchived = true;
           return this.run(id, { type: 'archive' });
         }),
