@@ -9,7 +9,8 @@ import { EMPTY_DRAFT, type SessionDraft, useSessionStore } from './session-state
 
 const DRAFT_SAVE_DELAY_MS = 500;
 
-const pendingSaves = new Map<string, { text: string; timer: ReturnType<typeof setTimeout> }>();
+/** One without a timer has failed, as on a full disk, and is tried again with the next or before the page goes away. */
+const pendingSaves = new Map<string, { text: string; timer?: ReturnType<typeof setTimeout> }>();
 
 export function cancelDraftSave(sessionId: string): void {
   clearTimeout(pendingSaves.get(sessionId)?.timer);
@@ -44,7 +45,10 @@ function saveDraft(sessionId: string, typed: string): void {
   const saved = text
     ? rpc('session.setDraft', { sessionId, text })
     : rpc('session.deleteDraft', { sessionId });
-  saved.catch((error: unknown) => reportFailure('Failed to persist draft', error));
+  saved.catch((error: unknown) => {
+    reportFailure('Failed to persist draft', error);
+    if (!pendingSaves.has(sessionId)) pendingSaves.set(sessionId, { text: typed });
+  });
 }
 
 /**
@@ -78,16 +82,19 @@ export function leaveDrafts(): void {
   for (const [sessionId, draft] of useSessionStore.getState().drafts) leftBehind.set(sessionId, draft);
 }
 
-/** Answers the drafts of a workspace's chats: the saved texts, without the messages that are still to be sent. */
+/**
+ * Answers the drafts of a workspace's chats: the saved texts, without the messages that are still to be sent, and what
+ * could not be saved.
+ */
 export function returnToDrafts(
   sessionIds: readonly string[],
   saved: Record<string, string>,
 ): Record<string, SessionDraft> {
-  const isWaiting = new Set([...waiting].map(({ sessionId }) => sessionId));
+  const isNewer = new Set([...pendingSaves.keys(), ...[...waiting].map(({ sessionId }) => sessionId)]);
   const kept = sessionIds.filter((sessionId) => leftBehind.has(sessionId));
   const drafts = [...new Set([...Object.keys(saved), ...kept])].map((sessionId) => {
     const { input, attachments } = draftOf(sessionId);
-    return [sessionId, { input: isWaiting.has(sessionId) ? input : (saved[sessionId] ?? ''), attachments }];
+    return [sessionId, { input: isNewer.has(sessionId) ? input : (saved[sessionId] ?? ''), attachments }];
   });
   for (const sessionId of sessionIds) leftBehind.delete(sessionId);
   return Object.fromEntries(drafts);

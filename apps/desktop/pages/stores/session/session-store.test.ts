@@ -219,6 +219,18 @@ test('a workspace switch saves the draft and drops late replies', async () => {
   expect(useLocation.getState().route).toBe('/skills');
 });
 
+test('a draft that could not be saved outlives a look at another workspace, and is saved before the page goes', async () => {
+  const answers = [refuse(), refuse()];
+  const main = await openWindow({ 'session.setDraft': () => answers.shift() ?? ok(null) });
+  sessionStore.setInput('a', 'hi');
+  await workspaceStore.select('two');
+  await workspaceStore.select('one');
+  await vi.waitFor(() => expect(state().drafts.get('a')?.input).toBe('hi'));
+  answers.length = 0;
+  window.dispatchEvent(new Event('beforeunload'));
+  expect(main.sent('session.setDraft').at(-1)).toEqual({ sessionId: 'a', text: 'hi' });
+});
+
 test('a refused send is a failure, and a chat that it was to start keeps the text', async () => {
   const main = await openWindow({
     'session.sendMessage': refuse,
