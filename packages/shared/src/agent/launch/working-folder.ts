@@ -20,6 +20,6 @@ export function makeWorkingFolder(path: string): void {
 export function requireWorkingFolder(path: string): void {
   if (!existsSync(path))
     throw new Error(
-      `${describeMissing(path)} If it was moved or renamed, choose it again. If it is on another disk, connect that disk. Then send your message again.`,
+      `${describeMissing(path)} If it was moved or renamed, choose it again, here and in the settings of the workspace or automation that name it. If it is on another disk, connect that disk. Then send your message again.`,
     );
 }
