@@ -40,11 +40,15 @@ export function processEvent(
       if (!isSessionActive(session)) return;
       session.currentStatus = { message: event.message, status: event.status };
       return emitState(context, session);
-    case 'session_state':
+    case 'session_state': {
       // Only the turn's end makes a session idle: this report may be left over from the turn before.
       if (event.state === 'idle') return;
+      const hasBegunByItself = !isSessionActive(session);
       setActiveState(context, session, event.state);
+      // Only the sidecar can tell after a restart that this work was interrupted.
+      if (hasBegunByItself) context.persistSession(session);
       return emitState(context, session);
+    }
     case 'compact_boundary':
       return processCompactBoundary(context, session, event);
     case 'usage_update':

@@ -325,6 +325,29 @@ test('a turn that is cut short by the end of the application says so after it, a
   expect(await shown(atWork)).toEqual(['user: Look around', 'assistant: Done.']);
 });
 
+test('work that the end of the application cuts short after an answer is said to be interrupted too', async () => {
+  const app = await startSessionManager();
+  // Nothing else may write the sidecar, as the search for a title would.
+  const [woken, waiting] = [await app.create({ ...SONNET, name: 'Backup' }), await app.create(SONNET)];
+  const command = 'until [ -e go ]; do sleep 0.05; done';
+  app.model.script(toolUse('Bash', { command, run_in_background: true }), 'Started.', [stall()]);
+  app.manager.setActiveViewingSession(woken.id);
+  await app.turn(woken, 'Run it in the background');
+  writeFileSync(join(app.manager.getSessionPath(woken.id)!, 'go'), '');
+  await eventually(() => expect(woken.sessionState).toBe('running'));
+  app.model.intercept(({ raw }) =>
+    raw.includes('Search high and low') && !raw.includes('toolu_') ? [stall()] : undefined,
+  );
+  app.model.script(toolUse('Agent', { description: 'Search', prompt: 'Search high and low' }), 'Wait.');
+  void app.manager.sendMessage(waiting.id, 'Find it');
+  await eventually(() => expect(transcriptOf(waiting)).toContain('assistant: Wait.'));
+  await app.restart();
+  for (const { id } of [woken, waiting])
+    expect(transcriptOf((await app.manager.getSession(id))!).at(-1)).toBe(
+      'ostral_notice: Response interrupted',
+    );
+});
+
 test('a reply that is steered away stays above the new message, once', async () => {
   const app = await startSessionManager();
   const session = await app.create(SONNET);
