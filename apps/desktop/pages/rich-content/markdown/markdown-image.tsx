@@ -1,19 +1,17 @@
-import type { ComponentProps } from 'react';
+import { type ComponentProps, useContext } from 'react';
 import { usePlatformActionsContext } from '../../platform/platform-actions';
 import { usePreviewLoad } from '../file-preview/use-preview-load';
 import { filePathOfLink } from './file-links';
-import { MarkdownLink } from './markdown-link';
+import { IsInLinkContext, MarkdownLink } from './markdown-link';
 
 /** A picture's file, which opens at a click. The page cannot load it by its path, so it stands as a link until it is read. */
 function FileImage({ path, alt, ...props }: ComponentProps<'img'> & { path: string }) {
   const { onReadFileDataUrl } = usePlatformActionsContext();
   const { state } = usePreviewLoad(path, onReadFileDataUrl, 'Failed to load image');
+  const isInLink = useContext(IsInLinkContext);
   const dataUrl = state.cache.get(path);
-  return (
-    <MarkdownLink href={path}>
-      {dataUrl ? <img {...props} src={dataUrl} alt={alt} draggable={false} /> : alt || path}
-    </MarkdownLink>
-  );
+  const picture = dataUrl ? <img {...props} src={dataUrl} alt={alt} draggable={false} /> : alt || path;
+  return isInLink ? picture : <MarkdownLink href={path}>{picture}</MarkdownLink>;
 }
 
 export function MarkdownImage({ src = '', alt, title, width, height }: ComponentProps<'img'>) {

@@ -1,7 +1,10 @@
-import { type ComponentProps, type MouseEvent, useContext } from 'react';
+import { type ComponentProps, createContext, type MouseEvent, useContext } from 'react';
 import { usePlatformActionsContext } from '../../platform/platform-actions';
 import { filePathOfLink } from './file-links';
 import { MarkdownOptionsContext } from './markdown-options';
+
+/** A picture in a link is no link of its own: a click would open both. */
+export const IsInLinkContext = createContext(false);
 
 const WEB_OR_MAIL = /^(https?|mailto):/i;
 
@@ -42,7 +45,7 @@ export function MarkdownLink({ href, id, title, children }: ComponentProps<'a'>)
       onClick={follow}
       onAuxClick={(event) => event.button === 1 && follow(event)}
     >
-      {children}
+      <IsInLinkContext value>{children}</IsInLinkContext>
     </a>
   );
 }

@@ -32,7 +32,7 @@ test('shows the HTML and the indentation that a person typed', () => {
   const typed = [
     'Why is <b>this</b> <!-- note --> gone?',
     '<ul>\n  <li>one</li>\n</ul>\n<!-- end -->',
-    'if a:\n    get("https://a.example/")\n    # <i\n    >\n\tc()',
+    'if a:\n    get("https://a.example/")\n    # <i\n    >\n\tc()\n\u00a0d()',
     '  curl \\\n    -s "https://a.example/"  \n  ls',
   ];
   const { container } = render(<MarkdownRenderer isTyped>{typed.join('\n\n')}</MarkdownRenderer>);
@@ -75,7 +75,7 @@ test('a picture on disk is read, and stays a link to its file when that fails', 
     <PlatformActionsProvider actions={{ onReadFileDataUrl }}>
       <MarkdownRenderer>
         {
-          '![here](/a/my plot.png) ![drive](C:\\plot.png) ![gone](/gone.png) ![web](https://example.com/a.png)'
+          '![here](/a/my plot.png) ![drive](C:\\plot.png) ![gone](/gone.png) ![web](https://example.com/a.png) [![linked](/linked.png)](https://example.com)'
         }
       </MarkdownRenderer>
     </PlatformActionsProvider>,
@@ -83,6 +83,8 @@ test('a picture on disk is read, and stays a link to its file when that fails', 
   expect(await screen.findByAltText('here')).toHaveProperty('src', 'data:image/png,/a/my plot.png');
   expect(await screen.findByAltText('drive')).toHaveProperty('src', 'data:image/png,C:\\plot.png');
   expect(screen.getByAltText('web')).toHaveProperty('src', 'https://example.com/a.png');
+  const linked = await screen.findByAltText('linked');
+  expect(linked.closest('a')?.href).toBe('https://example.com/');
   expect(screen.getByRole('link', { name: 'gone' }).querySelector('img')).toBeNull();
 });
 

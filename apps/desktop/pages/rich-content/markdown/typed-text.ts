@@ -14,7 +14,7 @@ const sourceOf = ({ position }: Node, source: string) =>
 function withLines(paragraph: Paragraph, source: string, isIndented: boolean): PhrasingContent[] {
   const { offset = 0, column = 1 } = paragraph.position?.start ?? {};
   const lines = source.slice(offset - column + 1, paragraph.position?.end.offset).split('\n');
-  const indentationOf = (line: number) => (isIndented && /^\s*/.exec(lines[line] ?? '')?.[0]) || '';
+  const indentationOf = (line: number) => (isIndented && /^[ \t]*/.exec(lines[line] ?? '')?.[0]) || '';
   const start = indentationOf(0);
   if (lines.length === 1 && !start) return paragraph.children;
 
