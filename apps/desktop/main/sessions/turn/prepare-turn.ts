@@ -1,8 +1,10 @@
+import { existsSync } from 'node:fs';
 import { createOstralContextBlock, type OstralContextBlock } from '@ostral/core/agent/context-block';
 import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
 import { quoteName } from '@ostral/core/text/quoted-text';
 import { resolveSessionConnection } from '@ostral/shared/agent/backend-factory';
 import { getCodeModeEnabled } from '@ostral/shared/config/feature-gates';
+import { expandPath } from '@ostral/shared/paths/portable-path';
 import { runtimeTraceAttributes } from '../../session-runtime/local/runtime-binding';
 import type { SessionRuntimeAgent } from '../../session-runtime/session-runtime-agent';
 import { rebuildAndSwapServers } from '../connections/integration-changes';
@@ -131,6 +133,13 @@ function describeLostApps({ additional }: SessionRuntimeSourceSnapshot): OstralC
   return [createOstralContextBlock('apps_unavailable', text)];
 }
 
+/** The engine resumes a chat only in its folder, so one that is gone is made anew: the agent would take it for empty. */
+function describeLostFolder({ workingDirectory }: SessionInstance): OstralContextBlock[] {
+  if (!workingDirectory || existsSync(expandPath(workingDirectory))) return [];
+  const text = `The folder ${quoteName(workingDirectory)}, in which this chat works, was gone when this message came. If there is one of that name now, it is new and empty. The user may have moved or renamed theirs: tell them so, ask where it is, and do not write its files anew.`;
+  return [createOstralContextBlock('folder_missing', text)];
+}
+
 /** Readies the agent, its model and its servers. Gives nothing when the turn was stopped, replaced or declined. */
 export async function prepareTurn(
   context: SessionContext,
@@ -142,6 +151,7 @@ export async function prepareTurn(
   const routing = startRouting(context, session, turn);
   const sessionRegistered = syncDesktopSessionRegistryForSessionInstance(context, session);
 
+  const lostFolder = request.takesContext ? describeLostFolder(session) : [];
   const agent = await getOrCreateAgent(context, session, { forceCredentialRefresh, turnId });
   if (lifecycle.isSettled) return undefined;
   lifecycle.span.mark('agent.ready');
@@ -175,7 +185,7 @@ export async function prepareTurn(
     request.takesContext && !codeModeEnabled
       ? [...describeMissingServers(session, servers), ...describeLostApps(servers)]
       : [];
-  const contextBlocks = [...turn.contextBlocks, ...missingServers];
+  const contextBlocks = [...turn.contextBlocks, ...lostFolder, ...missingServers];
   if (!decline) return { ...turn, contextBlocks, agent, servers, codeModeEnabled, sessionRegistered };
   request.blockedReason = decline.notice.message;
   emitOstralNotice(context, session, decline.notice);

@@ -1,4 +1,4 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { createOstralContextBlock } from '@ostral/core/agent/context-block';
 import { HEARTBEAT_SESSION_LABEL } from '@ostral/core/heartbeat/heartbeat-session';
@@ -6,6 +6,7 @@ import { isUserMessage } from '@ostral/core/transcript/turns';
 import { perf } from '@ostral/shared/perf/perf';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { apiError, cut, type Reply, stall, text, toolUse } from '@ostral/testkit/scripted-model';
+import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { resolveLocalClaudeSdkTranscriptPath } from '../../session-runtime/local/runtime-binding';
 import { reloadAuthoritativeSession } from '../lifecycle/read-sessions';
@@ -378,6 +379,18 @@ test('a failure before the engine starts is shown, and the message outlives a re
   expect(transcriptOf(session)).toEqual(failed);
   await app.restart();
   expect(transcriptOf((await app.manager.getSession(session.id))!)).toEqual(failed);
+});
+
+test('the agent is told when the folder of its chat was renamed, and one made in its place is empty', async () => {
+  const app = await startSessionManager();
+  const workingDirectory = tempDir();
+  const { id } = await app.create({ ...SONNET, workingDirectory });
+  await app.turn({ id }, 'Sort my invoices');
+  await app.restart();
+  renameSync(workingDirectory, `${workingDirectory}-2026`);
+  await app.turn({ id }, 'And the new ones?');
+  expect(app.model.turns.at(-1)?.raw).toContain('in which this chat works, was gone when this message came');
+  expect(app.outcomes).toMatchObject([{ reason: 'complete' }, { reason: 'complete' }]);
 });
 
 test('an event during a turn wakes the agent after it, without a user row', async () => {
