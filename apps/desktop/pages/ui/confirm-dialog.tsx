@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react';
 import { Button } from './button';
 import { Dialog, DialogDescription, DialogFooter, DialogHeader, DialogPanel, DialogTitle } from './dialog';
-import { firstClick } from './first-click';
 import { Spinner } from './spinner';
 
 interface ConfirmDialogProps {
@@ -46,8 +45,7 @@ export function ConfirmDialog({
           <Button
             variant={destructive ? 'destructive' : 'default'}
             disabled={pending || confirmDisabled}
-            // It may stand where the button was that asked for it.
-            onClick={firstClick(onConfirm)}
+            onClick={() => onConfirm()}
           >
             {pending && <Spinner />}
             {confirmLabel}

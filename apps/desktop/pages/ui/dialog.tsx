@@ -1,6 +1,6 @@
 import { X } from 'lucide-react';
 import { Dialog as Primitive } from 'radix-ui';
-import { type ComponentProps, useRef, useState } from 'react';
+import { type ComponentProps, type MouseEvent, useRef, useState } from 'react';
 import { cn } from './cn';
 import { returnFocus } from './focus-trail';
 import { useRegisterModal } from './modal-registry';
@@ -30,7 +30,19 @@ interface DialogPanelProps extends ComponentProps<typeof Primitive.Content> {
 /** A press beside it closes it, unless a longer text that was typed there would be lost. */
 export function DialogPanel({ className, children, showCloseButton = true, ...props }: DialogPanelProps) {
   const typedIn = useRef<HTMLTextAreaElement>(null);
-  const clicks = useRef(0);
+  const clickedOverlay = useRef<Element>(null);
+  const isStrayClick = useRef(false);
+
+  /** The second press of a double click was meant for the button that opened the dialog, not for what is there now. */
+  function dropStrayClick(event: MouseEvent): void {
+    isStrayClick.current = event.detail > 1 && clickedOverlay.current !== event.currentTarget;
+    if (!isStrayClick.current) clickedOverlay.current = event.currentTarget;
+    else {
+      event.preventDefault();
+      event.stopPropagation();
+    }
+  }
+
   return (
     <Primitive.Portal>
       <Primitive.Overlay
@@ -39,9 +51,7 @@ export function DialogPanel({ className, children, showCloseButton = true, ...pr
         className="fixed inset-0 z-modal flex animate-fade-in items-center justify-center bg-black/25 p-4 data-[state=closed]:animate-fade-out dark:bg-black/50"
         // A press beside a dialog that stays open leaves the focus in its field.
         onMouseDown={(event) => event.target === event.currentTarget && event.preventDefault()}
-        onClick={({ detail }) => {
-          clicks.current = detail;
-        }}
+        onClickCapture={dropStrayClick}
       >
         <Primitive.Content
           data-slot="dialog-content"
@@ -56,8 +66,7 @@ export function DialogPanel({ className, children, showCloseButton = true, ...pr
           onInteractOutside={(event) => {
             // A text field from an earlier opening is no longer in the page.
             const holdsText = typedIn.current?.isConnected && typedIn.current.value.trim();
-            // The second press of a double click was meant for the button that opened it.
-            if (holdsText || clicks.current > 1) event.preventDefault();
+            if (holdsText || isStrayClick.current) event.preventDefault();
           }}
           {...props}
         >

@@ -84,18 +84,25 @@ test('a press on a toast, or beside a dialog with a written text, does not close
   expect(screen.queryByRole('dialog')).toBeNull();
 });
 
-test('a dialog stays open at the second press of the double click that opened it', async () => {
+test('the second press of the double click that opened a dialog neither closes it nor presses a button there', async () => {
+  const onSave = vi.fn();
   const { user } = render(
     <Dialog defaultOpen>
       <DialogPanel aria-describedby={undefined}>
         <DialogTitle>New automation</DialogTitle>
+        <button type="button" onClick={onSave}>
+          Save
+        </button>
       </DialogPanel>
     </Dialog>,
   );
   const overlay = screen.getByRole('dialog').parentElement!;
   await user.hover(overlay);
   await act(async () => void (fireEvent.pointerDown(overlay) && fireEvent.click(overlay, { detail: 2 })));
-  expect(screen.getByRole('dialog')).toBeTruthy();
+  fireEvent.click(screen.getByText('Save'), { detail: 2 });
+  expect(onSave).not.toHaveBeenCalled();
+  await user.dblClick(screen.getByText('Save'));
+  expect(onSave).toHaveBeenCalledTimes(2);
   await user.click(overlay);
   expect(screen.queryByRole('dialog')).toBeNull();
 });
