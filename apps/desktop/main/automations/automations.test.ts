@@ -249,13 +249,14 @@ test('a failed run that the user retries is one of the latest, and keeps what th
   const retried = await run();
   isDown = false;
   await run();
+  const second = await run();
   writeFiles(app.manager.getSessionPath(edited)!, { 'report.md': 'Mine' });
   await retry(edited);
   await retry(retried);
   const latest = await run();
   await janitor.kick();
   const left = app.manager.getSessions().map((session) => session.id);
-  expect(left.sort()).toEqual([edited, retried, latest].sort());
+  expect(left.sort()).toEqual([edited, retried, second, latest].sort());
 });
 
 test.each([

@@ -60,9 +60,10 @@ export function classifyGeneratedSession(
 /** The wake at the end of a wait comes only while the application is open, and the user has to see what it led to. */
 const AFTER_WAIT_MS = 30 * 24 * 60 * 60 * 1000;
 
-/** An old run is news again once its agent goes on, as after a retry, a sign-in or the sending of its draft. */
-const lastActiveAt = ({ createdAt = 0, lastMessageAt = 0, lastUsedAt = 0 }: RetainedSession) =>
-  Math.max(createdAt, lastMessageAt) || lastUsedAt;
+const beganAt = ({ createdAt, lastMessageAt, lastUsedAt }: RetainedSession) =>
+  createdAt ?? lastMessageAt ?? lastUsedAt ?? 0;
+
+const lastActiveAt = (session: RetainedSession) => Math.max(beganAt(session), session.lastMessageAt ?? 0);
 
 /** Sessions that are at work, flagged or shared, or wait for a reply, are neither counted nor deleted. */
 export function isGeneratedSessionProtected(session: RetainedSession): boolean {
@@ -91,14 +92,23 @@ export function planGeneratedSessionJanitor(input: {
     const [first] = members;
     if (!first) continue;
     const { keepLatest } = first.rule;
-    const overflow = members
+    const unprotected = members
       .map(({ session }) => session)
-      .filter((session) => !isGeneratedSessionProtected(session))
-      .sort((a, b) => lastActiveAt(b) - lastActiveAt(a) || b.id.localeCompare(a.id))
-      .slice(keepLatest);
-    for (const [index, { id }] of overflow.entries()) {
-      const rank = keepLatest + index + 1;
-      deletions.push({ sessionId: id, bucket: first.bucket, reason: 'retention_overflow', keepLatest, rank });
+      .filter((session) => !isGeneratedSessionProtected(session));
+    const newestBy = (timeOf: typeof beganAt) =>
+      unprotected.toSorted((a, b) => timeOf(b) - timeOf(a) || b.id.localeCompare(a.id));
+    // An old run is news again once its agent goes on, as after a retry, a sign-in or the sending of its draft. It must
+    // not cost the latest one its place.
+    const revived = newestBy(lastActiveAt).slice(0, keepLatest);
+    for (const [index, session] of newestBy(beganAt).entries()) {
+      if (index < keepLatest || revived.includes(session)) continue;
+      deletions.push({
+        sessionId: session.id,
+        bucket: first.bucket,
+        reason: 'retention_overflow',
+        keepLatest,
+        rank: index + 1,
+      });
     }
   }
   return { deletions };

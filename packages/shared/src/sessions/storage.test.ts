@@ -177,8 +177,7 @@ test('plans the deletion of the oldest unprotected generated sessions', () => {
   expect(deletions.map(({ sessionId, rank }) => [sessionId, rank])).toEqual([
     ['a', 2],
     ['c', 3],
-    ['good', 2],
-    ['older', 3],
+    ['older', 2],
   ]);
 });
 
