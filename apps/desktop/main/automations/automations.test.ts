@@ -8,7 +8,7 @@ import { addWorkspace } from '@ostral/shared/config/workspaces';
 import { setErrorReporter } from '@ostral/shared/logging/error-reporter';
 import { installSystemWakeTracking } from '@ostral/shared/scheduler/background-readiness';
 import { skillText, writeFiles } from '@ostral/shared/workspaces/workspace.fixture';
-import { apiError, lastToolResults, stall, toolUse } from '@ostral/testkit/scripted-model';
+import { apiError, lastToolResults, stall, text, toolUse } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { connectToolServer } from '@ostral/testkit/tool-client';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -182,8 +182,13 @@ test('of the runs beyond the retention those stay that the user goes on with or 
   });
   await run(4);
   const kept = [await run(5), await run(6)];
-  app.model.intercept(() => apiError(400, 'invalid_request_error', 'Refused'));
+  app.model.script([text('First I read your mail.'), toolUse('Bash', { command: 'echo' })]);
+  app.model.intercept(({ raw }) =>
+    raw.includes('tool_result') ? apiError(400, 'invalid_request_error', 'Refused') : undefined,
+  );
   const failed = await run(7);
+  // As a window does that shows it.
+  await app.manager.getSession(failed);
   await janitor.kick();
 
   const left = app.manager.getSessions();

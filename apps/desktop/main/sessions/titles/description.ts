@@ -1,9 +1,11 @@
 import type { DescriptionResult } from '@ostral/core/sessions/session-command';
 import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
+import { findLastAnswer } from '@ostral/core/transcript/turns';
 import { saveBasics } from '../metadata/session-changes';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
+import { starterOf } from '../session-kind';
 
 const LAST_ASSISTANT_TEXT_MAX = 4000;
 
@@ -17,6 +19,8 @@ export function lastAssistantText(entries: readonly SessionEntry[]): string {
 
 /** Keeps the session's subtitle a copy of the latest assistant text, so that lists need no transcript. */
 export function refreshDescriptionFromEntries(context: SessionContext, session: SessionInstance): void {
+  // The clean-up of runs takes one that has a description for a result, and not one that failed halfway.
+  if (starterOf(session) && !findLastAnswer(session.entries)) return;
   const text = lastAssistantText(session.entries);
   const description =
     text.length > LAST_ASSISTANT_TEXT_MAX
