@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react';
+import { appToast } from '../../ui/app-toast';
 import type { SubmitOptions } from '../composer-props';
 import type { ComposerState } from './use-composer-state';
 
@@ -24,6 +25,15 @@ export function useSendWhenRead(
     waiting.current = undefined;
     if (currentInputValueRef.current === text && attachmentsRef.current.length === fileCount) send(options);
   });
+  useEffect(
+    () => () => {
+      if (!waiting.current || waiting.current.text !== currentInputValueRef.current) return;
+      appToast.warning('Message not sent yet', {
+        description: 'Its files were still being read. You find it in the message field of its chat.',
+      });
+    },
+    [currentInputValueRef],
+  );
   return (options?: SubmitOptions): void => {
     const fileCount = attachmentsRef.current.length + loadingCount;
     waiting.current = { text: currentInputValueRef.current, fileCount, options };
