@@ -9,7 +9,7 @@ import { InputContainer } from './input-container';
 
 MotionGlobalConfig.skipAnimations = true;
 
-function setUp() {
+function setUp(inputValue = 'Half a') {
   installBridge({});
   const onSubmit = vi.fn();
   const questions = [{ id: 'q', header: '', question: 'Now?', options: [{ label: 'Yes', description: '' }] }];
@@ -23,7 +23,7 @@ function setUp() {
   const box = (structuredInput?: typeof form) => (
     <EscapeInterruptProvider>
       <InputContainer
-        inputValue="Half a"
+        inputValue={inputValue}
         onInputChange={onInputChange}
         onSubmit={onSubmit}
         structuredInput={structuredInput}
@@ -62,13 +62,21 @@ test('a form waits for the end of a sentence, and an Enter after a click in it s
   expect(onSubmit).toHaveBeenCalledOnce();
 });
 
-test('a sentence goes on in the draft once a form has opened, and a click meant for Stop answers nothing', async () => {
-  const { onInputChange, form, box } = setUp();
-  const { rerender } = render(box());
-  await findInput();
-  rerender(box(form));
-  await userEvent.keyboard(' dozen, or 1{ArrowDown}{Enter}{Control>}{Enter}{/Control}');
-  await userEvent.click(screen.getByText('Submit answers'));
-  expect(onInputChange.mock.calls).toEqual([['Half a dozen, or 1']]);
-  expect(form.onResponse).not.toHaveBeenCalled();
-});
+test.each([
+  ['Half a', ' dozen, or 1', ['Half a dozen, or 1']],
+  ['', 'Also 2 eggs', ['Also 2 eggs']],
+  ['', '1', []],
+])(
+  'after %j, typing %j goes into the draft once a form has opened, and a click meant for Stop answers nothing',
+  async (before, typed, drafts) => {
+    const { onInputChange, form, box } = setUp(before);
+    const { rerender } = render(box());
+    await findInput();
+    rerender(box(form));
+    await userEvent.keyboard(typed);
+    if (drafts.length > 0) await userEvent.keyboard('{ArrowDown}{Enter}{Control>}{Enter}{/Control}');
+    await userEvent.click(screen.getByText('Submit answers'));
+    expect(onInputChange.mock.calls.flat()).toEqual(drafts);
+    expect(form.onResponse).not.toHaveBeenCalled();
+  },
+);

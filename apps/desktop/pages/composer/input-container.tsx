@@ -92,8 +92,8 @@ export const InputContainer = memo(function InputContainer({
     if (!isFocusFree() && !boxRef.current?.contains(document.activeElement)) return;
     // Once a form is answered they can type on.
     if (!requestId) inputRef.current?.focus();
-    if (formerId || !draft.current.inputValue?.trim()) return;
-    const { typed, release } = holdSentence();
+    if (formerId) return;
+    const { typed, release } = holdSentence(Boolean(draft.current.inputValue?.trim()));
     void typed.then((text) => {
       const { inputValue = '', onInputChange } = draft.current;
       if (text.trim()) onInputChange?.(inputValue + text.trimEnd());
