@@ -40,3 +40,22 @@ test('after Stop the focus stays in the chat, and typing still goes to the compo
   await page.keyboard.type('Go on');
   await expect(page.getByRole('textbox', { name: 'Message' })).toHaveText('Go on');
 });
+
+test('a double click on a chat edits its name, also while the chat opens', async ({
+  signedIn: { page },
+  model,
+}) => {
+  model.intercept(() => 'Done.');
+  await startChat(page, 'Plan the trip');
+  await page.getByRole('navigation', { name: 'Tools' }).getByRole('button', { name: 'Memory' }).click();
+  await page.getByRole('button', { name: 'Create new memory' }).waitFor();
+  // The window then reads the chat's page for the first time.
+  await page.reload();
+  const row = page.getByTestId('session-item').first();
+  await row.locator('[dir=auto]').dblclick();
+  await expect(page.getByRole('textbox', { name: 'Message' })).toBeEditable();
+  await page.evaluate(() => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))));
+  await page.keyboard.type('Norway');
+  await page.keyboard.press('Enter');
+  await expect(row).toContainText('Norway');
+});

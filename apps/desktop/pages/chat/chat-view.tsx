@@ -74,9 +74,10 @@ function ChatFocusZone({ session, textareaRef, children }: ChatViewProps & { chi
   useTypeToFocus({ textareaRef, zoneRef, enabled: textareaRef !== undefined });
   useEffect(() => {
     const frame = requestAnimationFrame(() => {
-      // Somebody who is stepping through the session list by keyboard stays in it.
-      const ownRow = `[data-session-id="${CSS.escape(session.id)}"]:focus-visible`;
-      if (!document.activeElement?.matches(ownRow)) textareaRef?.current?.focus();
+      // Somebody who is stepping through the session list by keyboard stays in it, or in the name that they edit there.
+      const ownRow = `[data-session-id="${CSS.escape(session.id)}"]`;
+      const isInRow = document.activeElement?.matches(`${ownRow}:focus-visible, ${ownRow} input`);
+      if (!isInRow) textareaRef?.current?.focus();
     });
     return () => cancelAnimationFrame(frame);
   }, [session.id, textareaRef]);
