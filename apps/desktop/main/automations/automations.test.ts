@@ -290,16 +290,16 @@ test.each([
 
 test('a run whose folder was renamed is listed as failed, and gets no empty one in its place', async () => {
   const { app, service, workspaceId } = await setUp();
-  const workingDirectory = join(tempDir(), 'Invoices');
-  const { id } = service.create(workspaceId, { ...HOURLY, workingDirectory });
+  const folder = join(homedir(), 'Invoices');
+  const { id } = service.create(workspaceId, { ...HOURLY, workingDirectory: '~/Invoices' });
   await service.run(workspaceId, id);
   await app.settled(1);
   await eventually(() =>
     expect(service.listRuns(workspaceId, id)).toMatchObject([
-      { status: 'failed', error: expect.stringContaining('/Invoices", which cannot be found') },
+      { status: 'failed', error: expect.stringContaining(`"${folder}", which cannot be found`) },
     ]),
   );
-  expect(existsSync(workingDirectory)).toBe(false);
+  expect(existsSync(folder)).toBe(false);
 });
 
 test('a run cannot ask or wait for the user, and is told so; a later message finds them there', async () => {

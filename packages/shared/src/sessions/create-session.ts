@@ -1,5 +1,6 @@
 import { pickDefined } from '@ostral/core/records/pick';
 import { SESSION_OWNED_FIELDS, type SessionFields } from '@ostral/core/sessions/session-fields';
+import { expandPath } from '../paths/portable-path';
 import { sessionPersistenceQueue } from './persistence-queue';
 import { generateSessionId } from './session-id';
 import { ensureSessionDir } from './session-paths';
@@ -31,7 +32,7 @@ export function resolveNewLocalClaudeRuntime(input: {
 }): { workingDirectory?: string; sdkCwd: string } {
   const requested = input.requestedWorkingDirectory || 'user_default';
   const folder = requested === 'user_default' ? input.workspaceDefaultWorkingDirectory : requested;
-  const workingDirectory = folder && folder !== 'none' ? folder : undefined;
+  const workingDirectory = folder && folder !== 'none' ? expandPath(folder) : undefined;
   return { workingDirectory, sdkCwd: workingDirectory ?? input.isolatedSessionCwd };
 }
 
