@@ -108,6 +108,23 @@ test('an attempt that left no trace is repeated and its session deleted', async 
   expect(completedAt()).toBeDefined();
 });
 
+test('a failed attempt that the user retries stays when the next one succeeds', async () => {
+  const { app, enable, sessions } = await startHeartbeat();
+  const retried = Promise.withResolvers<void>();
+  app.model.intercept(() =>
+    app.outcomes.length === 0
+      ? apiError(400, 'invalid_request_error', 'Refused')
+      : [stall(retried.promise), text('All quiet.')],
+  );
+  const run = enable();
+  const { sessionId } = await app.settled(1);
+  await eventually(() => expect(sessions()).toHaveLength(2));
+  await app.manager.retryLastMessage(sessionId);
+  retried.resolve();
+  await run;
+  expect(sessions()).toHaveLength(2);
+});
+
 test('an attempt that used a tool is not repeated', async () => {
   const { app, enable, sessions, completedAt } = await startHeartbeat();
   app.model.script(toolUse('Bash', { command: 'true' }));
