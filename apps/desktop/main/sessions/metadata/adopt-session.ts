@@ -5,8 +5,8 @@ import type { SessionInstance } from '../session-instance';
 import { saveBasics } from './session-changes';
 
 /**
- * A chat that an automation or the heartbeat began becomes the user's with their first own message, or when they name
- * or label it: it is listed like any other, and no clean-up deletes it. Retrying its prompt does not count.
+ * A chat that an automation or the heartbeat began becomes the user's with their first own message or answer, or when
+ * they name or label it: it is listed like any other, and no clean-up deletes it. Retrying its prompt does not count.
  */
 export function adoptSession(
   context: SessionContext,

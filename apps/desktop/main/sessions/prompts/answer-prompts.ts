@@ -4,6 +4,7 @@ import {
   findPendingUserActionRequest,
   isTaskInputAskUserQuestionRequest,
 } from '@ostral/core/sessions/pending-user-action-request';
+import { adoptSession } from '../metadata/adopt-session';
 import type { SessionContext } from '../session-context';
 import { removePendingUserActionRequestAndBroadcast } from './open-prompts';
 import { completeTaskBrowserActionRequest, respondToTaskInputRequest } from './resume-task';
@@ -32,7 +33,10 @@ export async function respondToUserInput(
 
   context.log.info(`request_user_input response for ${requestId}`);
   const delivered = await session.agent.respondToUserInput(requestId, { answers: response.answers });
-  if (delivered) removePendingUserActionRequestAndBroadcast(context, session, requestId);
+  if (delivered) {
+    adoptSession(context, session);
+    removePendingUserActionRequestAndBroadcast(context, session, requestId);
+  }
   return delivered;
 }
 

@@ -58,8 +58,10 @@ test("the agent's question is answered once", async () => {
       requestId,
       response: { answers: { [questions[0]!.id]: { answers: ['Oolong'] } } },
     });
+  // As in a run that the user has retried. With the answer it is theirs, and no clean-up deletes it.
+  session.triggeredBy = { automationId: 'digest' };
   expect(dataOf(await respond())).toBe(true);
-  expect(session.pendingUserActionRequests).toEqual([]);
+  expect([session.pendingUserActionRequests, session.triggeredBy]).toEqual([[], undefined]);
   expect(dataOf(await respond())).toBe(false);
   await eventually(() => expect(model.turns[1]?.raw).toContain('Oolong'));
 });
