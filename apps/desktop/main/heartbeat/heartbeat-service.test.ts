@@ -5,7 +5,9 @@ import { HEARTBEAT_SCHEDULE_PRESETS } from '@ostral/core/heartbeat/schedule-pres
 import { getMemoryDir } from '@ostral/shared/config/config-dir';
 import { loadStoredConfig, withConfig } from '@ostral/shared/config/config-file';
 import { setSessionDraft } from '@ostral/shared/config/drafts';
+import { loadWorkspaceConfig, saveWorkspaceConfig } from '@ostral/shared/workspaces/workspace-config';
 import { apiError, stall, text, toolUse } from '@ostral/testkit/scripted-model';
+import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { eventually, startSessionManager, transcriptOf } from '../sessions/session-manager.fixture';
 import { buildSlackWorkspacesBlock, formatHeartbeatCatalogItem } from './context/connected-apps';
@@ -123,6 +125,16 @@ test('a failed attempt that the user retries stays when the next one succeeds', 
   retried.resolve();
   await run;
   expect(sessions()).toHaveLength(2);
+});
+
+test('the heartbeat goes on where the folder of the workspace was moved', async () => {
+  const { app, enable, completedAt } = await startHeartbeat();
+  const workingDirectory = join(tempDir(), 'Work');
+  const { rootPath } = app.workspace;
+  saveWorkspaceConfig(rootPath, { ...loadWorkspaceConfig(rootPath)!, defaults: { workingDirectory } });
+  await enable();
+  expect(completedAt()).toBeDefined();
+  expect(existsSync(workingDirectory)).toBe(false);
 });
 
 test('an attempt that used a tool is not repeated', async () => {

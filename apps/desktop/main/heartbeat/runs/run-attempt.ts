@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import type { Span } from '@opentelemetry/api';
 import { createOstralContextBlock } from '@ostral/core/agent/context-block';
 import type { Workspace } from '@ostral/core/config/stored-config';
@@ -5,6 +6,7 @@ import { HEARTBEAT_SESSION_LABEL, isHeartbeatSession } from '@ostral/core/heartb
 import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import { getAllSessionDrafts } from '@ostral/shared/config/drafts';
 import { mainLog } from '@ostral/shared/logging/logger';
+import { loadWorkspaceConfig } from '@ostral/shared/workspaces/workspace-config';
 import { adoptSession } from '../../sessions/metadata/adopt-session';
 import { markSessionRead } from '../../sessions/metadata/read-marks';
 import type { HeartbeatDeps } from '../service-context';
@@ -41,17 +43,20 @@ async function retireEarlierRuns(
 
 async function createHeartbeatRunSession(
   { sessionManager, sessionJanitor }: HeartbeatDeps,
-  workspaceId: string,
+  { id: workspaceId, rootPath }: Workspace,
   model: string,
 ): Promise<string> {
   mainLog.info(`HeartbeatService: creating fresh heartbeat run session for workspace ${workspaceId}`);
   await retireEarlierRuns(sessionManager, workspaceId).catch((error) =>
     mainLog.warn('HeartbeatService: failed to retire the earlier runs', error),
   );
+  const folder = loadWorkspaceConfig(rootPath)?.defaults?.workingDirectory;
   const { id } = await sessionManager.createSession(workspaceId, {
     name: formatHeartbeatRunSessionName(),
     label: HEARTBEAT_SESSION_LABEL,
     model,
+    // Nobody would hear that the folder has moved, and most of what it looks after is elsewhere.
+    workingDirectory: folder && !existsSync(folder) ? 'none' : undefined,
     hidden: true,
   });
   sessionJanitor?.kick().catch((error) => mainLog.warn('HeartbeatService: janitor sweep failed', error));
@@ -116,7 +121,7 @@ export async function runHeartbeatAttempt(
   const { workspace, model, span } = input;
   let result: HeartbeatAttemptResult;
   try {
-    const sessionId = await createHeartbeatRunSession(deps, workspace.id, model);
+    const sessionId = await createHeartbeatRunSession(deps, workspace, model);
     mainLog.info(`HeartbeatService: using fresh run session ${sessionId} (attempt ${attempt})`);
     span.setAttribute(`heartbeat.attempt.${attempt}.session_id`, sessionId);
     span.setAttributes(
