@@ -10,9 +10,11 @@ const RELATIVE = /^[^/\\:#?][^:#?]*$/;
 
 /** A code block, inline code, or else a link to a file. */
 const CODE_OR_FILE_LINK = new RegExp(
-  String.raw`^ {0,3}(${'`'}{3,}|~{3,})[\s\S]*?(?:^ {0,3}\1|$(?![\s\S]))|(${'`'}+)[^${'`'}]+\2|\]\((${PATH_START}(?:[^()<>\n]|\([^()<>\n]*\))*)\)`,
+  String.raw`^ {0,3}(${'`'}{3,}|~{3,})[\s\S]*?(?:^ {0,3}\1|$(?![\s\S]))|(${'`'}+)[^${'`'}]+\2|\]\(<?(${PATH_START}(?:[^()<>\n]|\([^()<>\n]*\))*)>?\)`,
   'gim',
 );
+/** Before a dot or another sign, as in "C:\Users\ada\.config", Markdown takes it for an escape. */
+const LOST_BACKSLASH = /(?<!\\)\\(?=[!-/:-@[\]-`{-~])/g;
 const TITLE = /\s(?:"[^"]*"|'[^']*')\s*$/;
 
 const isKnownFile = (path: string) => KNOWN_FILE_EXTENSIONS.has(getFileExtension(path));
@@ -40,10 +42,13 @@ export function isOnDrive(target: string): boolean {
   return DRIVE.test(target);
 }
 
-/** Models write the path as it is, where Markdown wants one with blanks between angle brackets. */
+/** Models write the path as it is, where Markdown wants angle brackets around blanks, and two backslashes for one. */
 export function withWholeFileLinks(text: string): string {
   if (!text.includes('](')) return text;
-  return text.replace(CODE_OR_FILE_LINK, (written, _fence, _ticks, path?: string) =>
-    path?.includes(' ') && !TITLE.test(path) ? `](<${path}>)` : written,
-  );
+  return text.replace(CODE_OR_FILE_LINK, (written, _fence, _ticks, path?: string) => {
+    if (!path) return written;
+    const target = DRIVE.test(path) ? path.replace(LOST_BACKSLASH, '\\\\') : path;
+    const isWhole = written.startsWith('](<') || (path.includes(' ') && !TITLE.test(path));
+    return isWhole ? `](<${target}>)` : `](${target})`;
+  });
 }

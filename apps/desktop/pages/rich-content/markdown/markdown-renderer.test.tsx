@@ -44,7 +44,7 @@ test.each<[string, string, string?]>([
   ['ostral://settings', 'url'],
   ['~/notes/plan.PDF', 'file'],
   ['/home/Jörg/My plan (2).odt', 'file'],
-  ['C:\\Users\\ada\\Makefile', 'file'],
+  ['C:\\Users\\ada\\.config\\Makefile', 'file'],
   ['docs/plan.docx', 'file'],
   ['docs/plan.md#costs', 'file', 'docs/plan.md'],
   ['https://example.com/plan.md#costs', 'url'],
