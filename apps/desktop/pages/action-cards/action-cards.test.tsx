@@ -89,6 +89,14 @@ test('the shortcut opens a card and moves into it, and only there sends what it 
   expect(screen.queryByText('elsewhere')).toBeNull();
 });
 
+test('one press too many after the last card is sent goes no further', () => {
+  showTray(card('last'));
+  shortcut();
+  shortcut();
+  list();
+  expect([shortcut({ afterMs: 100 }), shortcut()]).toEqual([false, true]);
+});
+
 test('a second draft of what was just sent goes out only after a confirmation', async () => {
   const from = (accountSlug: string) => card('twice', { accountSlug });
   const { runs } = showTray(from('slack'), from('slack-2'), from('slack-2'));

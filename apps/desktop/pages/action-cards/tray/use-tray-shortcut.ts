@@ -31,12 +31,12 @@ export function useTrayShortcut(
   const take = useLatest(({ repeat }: KeyboardEvent): boolean => {
     const focusedId = focusedActionCardId();
     if (!focusedId && isTypingTarget(document.activeElement)) return false;
+    // A held key would open and send one card after another, unread. After the last one it would answer a question.
+    if (repeat || isDoublePress(lastPress.current)) return true;
     const candidates = cards.filter(({ id }) => getCardDraft(id).sendResult !== 'succeeded');
     const target = resolveTrayShortcutTarget(candidates, expandedId, focusedId);
     // A card behind a dialog is not being looked at.
     if (!target || isOverlayOpen()) return false;
-    // A held key would open and send one card after another, unread.
-    if (repeat || isDoublePress(lastPress.current)) return true;
     const { action, cardId } = target;
     if (action === 'open') {
       flushSync(() => expand(cardId));

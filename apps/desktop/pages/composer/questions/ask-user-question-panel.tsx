@@ -4,7 +4,6 @@ import { useEffect, useId, useRef } from 'react';
 import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
 import { firstClick } from '../../ui/first-click';
-import { isFocusFree } from '../../ui/focus-rest';
 import { IconButton } from '../../ui/icon-button';
 import { ownsEscape } from '../../ui/owns-escape';
 import type { QuestionResponse } from '../structured/structured-input';
@@ -20,20 +19,10 @@ import {
   usesDraft,
 } from './question-state';
 import { useKeptEntry } from './use-kept-entry';
-import { useQuestionPanelKeyboard } from './use-question-panel-keyboard';
+import { isBusyElsewhere, useQuestionPanelKeyboard } from './use-question-panel-keyboard';
 import { useTypingPause } from './use-typing-pause';
 
 const keptAnswers = new Map<string, AskUserQuestionPanelState>();
-
-/**
- * Whether the user's keys belong outside the panel: to a mail's text, or to the list of chats, whose next arrow and Enter
- * would answer. The message field has made way for the panel.
- */
-function isBusyElsewhere(panel: HTMLElement): boolean {
-  const focused = document.activeElement;
-  if (!focused || isFocusFree() || panel.contains(focused)) return false;
-  return focused.matches(':focus-visible') && !focused.closest('[inert]');
-}
 
 interface AskUserQuestionPanelProps {
   /** Read once: key the panel by the request's id. */

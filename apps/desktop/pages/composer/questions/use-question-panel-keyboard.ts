@@ -1,6 +1,7 @@
 import { type KeyboardEvent as ReactKeyboardEvent, type RefObject, useEffect } from 'react';
 import { isOverlayOpen } from '../../keyboard/is-overlay-open';
 import { isTypingTarget } from '../../keyboard/typing';
+import { isFocusFree } from '../../ui/focus-rest';
 import { useLatest } from '../../ui/use-latest';
 import { advanceAction, isAnswered, type QuestionKeyAction, resolveQuestionKeyAction } from './question-keys';
 import { type AskUserQuestionPanelState, lastSelectableRow } from './question-state';
@@ -23,6 +24,16 @@ const isHeldEnter = ({ key, repeat }: KeyboardEvent) => key === 'Enter' && repea
 function isAtOwnWords({ questions, currentIndex, focusedRowNumber }: AskUserQuestionPanelState): boolean {
   const question = questions[currentIndex];
   return focusedRowNumber > 1 && question !== undefined && focusedRowNumber === lastSelectableRow(question);
+}
+
+/**
+ * Whether the user's keys belong outside the panel: to a mail's text, or to the list of chats, whose next arrow and Enter
+ * would answer. The message field has made way for the panel.
+ */
+export function isBusyElsewhere(panel: HTMLElement): boolean {
+  const focused = document.activeElement;
+  if (!focused || isFocusFree() || panel.contains(focused)) return false;
+  return focused.matches(':focus-visible') && !focused.closest('[inert]');
 }
 
 /** Returns the panel's own key handler, and serves the keys of a user whose focus is elsewhere. */
@@ -48,12 +59,15 @@ export function useQuestionPanelKeyboard(
       )
         return;
       if (isTypingTarget(event.target) || isPressingControl(event) || isOverlayOpen()) return;
+      // They scroll, or move within a control. A digit has no other meaning there.
+      if (event.key.startsWith('Arrow') && isBusyElsewhere(panel)) return;
       const { state, perform } = latest.current;
       const action =
         event.key === 'Enter' && isAnswered(state)
           ? advanceAction(state)
           : resolveQuestionKeyAction(event, state, false);
-      if (!action) return;
+      // A shortcut that was meant for something else must not send the question unanswered.
+      if (!action || (action.type === 'submit' && !isAnswered(state))) return;
       event.preventDefault();
       event.stopImmediatePropagation();
       panel.focus();

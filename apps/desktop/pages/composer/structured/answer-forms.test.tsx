@@ -113,6 +113,21 @@ test.each(['textarea', 'button'])('a question leaves the focus in a %s that has 
   expect(onResponse).not.toHaveBeenCalled();
 });
 
+test('from another control, a digit answers, but no arrow and no shortcut that was meant for it', async () => {
+  const onResponse = vi.fn();
+  const request = { threadId: 't', requestId: 'outside', questions: [question('Delete?', false)] };
+  render(<AskUserQuestionPanel request={request} onResponse={onResponse} />);
+  const other = document.body.appendChild(document.createElement('button'));
+  other.focus();
+  await userEvent.keyboard(`{ArrowDown}${SEND}`);
+  expect(document.activeElement).toBe(other);
+  expect(onResponse).not.toHaveBeenCalled();
+  await userEvent.keyboard('2{Enter}');
+  const answers = { 'Delete?': { answers: ['B'] } };
+  expect(onResponse.mock.calls).toEqual([[{ type: 'ask_user_question', answers }]]);
+  other.remove();
+});
+
 test('a question that opens in mid-sentence takes no answer from it, and skipping the last one sends', async () => {
   const onResponse = vi.fn();
   const draft = document.body.appendChild(document.createElement('textarea'));
