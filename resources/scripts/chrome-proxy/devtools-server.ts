@@ -25,17 +25,30 @@ const NO_TABS = 'No tab of this chat is open any more. Call new_page to go on in
 
 export const CONNECTION_LOST = 'Chrome browser connection lost. Will retry on next tool call.';
 
+/** Where an agent works. */
+interface Place {
+  /** It may have been closed since. */
+  pageId?: number;
+  /** A sub-agent begins in the page of the chat's own agent, which may go on in it. */
+  isBorrowed?: boolean;
+}
+
+interface AgentCall {
+  request: Message;
+  caller?: string;
+}
+
 /** One run of the DevTools MCP server. Page ids mean something only within a run, so they end with it. */
 export class DevtoolsServer {
   readonly ownedPageIds = new Set<number>();
-  /** As the server last reported it, whether the page is owned or not. */
-  selectedPageId?: number;
   hasEnded = false;
 
   private readonly child;
   /** The proxy's own calls, whose answers never reach the agent. */
   private readonly ownCalls = new Map<unknown, (answer: Message) => void>();
-  private readonly agentCalls = new Map<unknown, Message>();
+  private readonly agentCalls = new Map<unknown, AgentCall>();
+  /** By sub-agent. The chat's own agent has no name. */
+  private readonly places = new Map<string | undefined, Place>();
   /** The tabs of the pages that were asked for theirs. A page keeps its tab. */
   private readonly tabOfPage = new Map<number, string>();
   private newestPageId = 0;
@@ -61,15 +74,27 @@ export class DevtoolsServer {
   /** Whether the session has a tab of its own. Without one the server must not be used. */
   async openSessionTab(): Promise<boolean> {
     const isOpen = await withDeadline(this.handshake(), HANDSHAKE_TIMEOUT_MS);
-    if (isOpen) log(`Tab open (id=${this.selectedPageId}) — ready`);
+    if (isOpen) log(`Tab open (id=${this.placeOf().pageId}) — ready`);
     else if (isOpen === false) log('No tab could be opened — tearing down for respawn');
     else log('WARNING: child handshake timed out — tearing down for respawn');
     return isOpen ?? false;
   }
 
-  forward(line: string): void {
-    const message = parseJsonObject(line);
-    if (message && expectsAnswer(message)) this.agentCalls.set(message.id, message);
+  placeOf(caller?: string): Place {
+    const place = this.places.get(caller) ?? {
+      pageId: this.places.get(undefined)?.pageId,
+      isBorrowed: caller !== undefined,
+    };
+    this.places.set(caller, place);
+    return place;
+  }
+
+  forward(line: string, caller?: string): void {
+    const request = parseJsonObject(line);
+    if (request && expectsAnswer(request)) this.agentCalls.set(request.id, { request, caller });
+    const { name, arguments: args } = recordOf(request?.params);
+    // At once, since the next call may come before the answer.
+    if (name === 'select_page') this.places.set(caller, { pageId: Number(recordOf(args).pageId) });
     this.write(line);
   }
 
@@ -111,12 +136,13 @@ export class DevtoolsServer {
       pageIds.find((id) => this.tabOfPage.get(id) === this.memory.selectedTabId) ?? pageIds.at(-1);
     if (pageId === undefined) return false;
     this.notePages(await this.call(toolCall('select_page', { pageId })));
+    this.places.set(undefined, { pageId });
     return true;
   }
 
   private async openTab(url: string): Promise<void> {
     const answer = await this.call(toolCall('new_page', { url, background: true }));
-    this.notePages(answer, true);
+    this.places.set(undefined, { pageId: this.notePages(answer, true) });
   }
 
   /** Makes those of these tabs that are still open the session's own. Answers their pages. */
@@ -148,13 +174,13 @@ export class DevtoolsServer {
   }
 
   /** For the session's next server, and for the application, which shows and closes the tabs. */
-  private async noteTabs(): Promise<void> {
+  private async noteTabs(caller?: string): Promise<void> {
     const pageIds = [...this.ownedPageIds];
     await Promise.all(pageIds.map((pageId) => this.askForTab(pageId)));
     const tabOf = (pageId = -1) => (this.ownedPageIds.has(pageId) ? this.tabOfPage.get(pageId) : undefined);
     this.memory.update({
       tabIds: pageIds.map(tabOf).filter((tabId) => tabId !== undefined),
-      selectedTabId: tabOf(this.selectedPageId),
+      selectedTabId: tabOf(this.placeOf(caller).pageId),
       serverPid: this.child.pid,
     });
   }
@@ -176,43 +202,50 @@ export class DevtoolsServer {
   }
 
   private async answerAgent(answer: Message): Promise<void> {
-    const request = this.agentCalls.get(answer.id);
+    const call = this.agentCalls.get(answer.id);
     const shown =
-      request?.method === 'tools/call'
-        ? await this.prepareToolAnswer(answer, recordOf(request.params).name)
+      call?.request.method === 'tools/call'
+        ? await this.prepareToolAnswer(answer, call)
         : { ...answer, result: sanitizeChromeToolsList(answer.result) };
     // It is answered already when the server ended meanwhile.
     if (this.agentCalls.delete(answer.id)) this.toAgent(JSON.stringify(shown));
   }
 
-  private async prepareToolAnswer(received: Message, tool: unknown): Promise<Message> {
+  private async prepareToolAnswer(received: Message, { request, caller }: AgentCall): Promise<Message> {
+    const tool = recordOf(request.params).name;
     const answer = tool === 'list_pages' ? completeListing(received) : received;
     const isNewPage = tool === 'new_page';
-    const workedIn = this.selectedPageId;
-    this.notePages(answer, isNewPage);
+    const workedIn = this.placeOf(caller).pageId ?? -1;
+    let opened = this.notePages(answer, isNewPage);
     // One that failed may have left a tab, or lost its own to the user or to the page. It lists no pages then.
     const hasFailed = !extractPages(answer) && (isNewPage || recordOf(answer.result).isError === true);
     if (hasFailed) {
       const listing = await withDeadline(this.call(toolCall('list_pages', {})), LISTING_TIMEOUT_MS);
-      if (listing) this.notePages(completeListing(listing), isNewPage);
+      if (listing) opened = this.notePages(completeListing(listing), isNewPage);
     }
+    if (opened) this.places.set(caller, { pageId: opened });
+    // An agent that is not shown where the server went on must not type there.
+    else if (extractPages(answer) && !this.ownedPageIds.has(workedIn))
+      this.places.set(caller, { pageId: extractSelectedPageId(answer), isBorrowed: caller !== undefined });
     const news = await this.takeNews();
     if (this.ownedPageIds.size === 0) news.push(NO_TABS);
-    else if (hasFailed && !this.ownedPageIds.has(workedIn ?? -1)) news.push(TAB_CLOSED);
-    await this.noteTabs();
-    return appendNews(scopePagesResponse(answer, this.ownedPageIds), news);
+    else if (hasFailed && !this.ownedPageIds.has(workedIn)) news.push(TAB_CLOSED);
+    await this.noteTabs(caller);
+    return appendNews(scopePagesResponse(answer, this.ownedPageIds, this.placeOf(caller).pageId), news);
   }
 
-  private notePages(answer: Message, isNewPage = false): void {
+  /** Answers the page that has been opened, if any. */
+  private notePages(answer: Message, isNewPage = false): number | undefined {
     const pages = extractPages(answer);
-    if (!pages) return;
+    if (!pages) return undefined;
     const selected = extractSelectedPageId(answer);
     // When its own page is gone the server selects an older one, which may be another session's.
-    if (isNewPage && selected !== undefined && selected > this.newestPageId) this.ownedPageIds.add(selected);
-    this.selectedPageId = selected;
+    const opened = isNewPage && selected && selected > this.newestPageId ? selected : undefined;
+    if (opened) this.ownedPageIds.add(opened);
     const pageIds = pages.map(({ id }) => Number(id));
     this.newestPageId = Math.max(this.newestPageId, ...pageIds);
     for (const owned of this.ownedPageIds) if (!pageIds.includes(owned)) this.ownedPageIds.delete(owned);
+    return opened;
   }
 
   /** What the agent's last steps led to without its seeing it. */

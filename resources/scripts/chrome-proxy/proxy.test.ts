@@ -19,6 +19,7 @@ require('readline').createInterface({ input: process.stdin }).on('line', (line) 
   if (params?.name === 'wait_for') process.exit(1);
   if (params?.name === 'new_page') open.push(selected = open.length + 1);
   if (params?.name === 'select_page') selected = pageId;
+  if (params?.name === 'close_page') selected = (open = open.filter((id) => id !== pageId))[0];
   if (params?.name === 'click') setTimeout(() => (open = [1, 2, 3]), 300);
   const isClosed = params?.name === 'drag';
   if (isClosed) open = [];
@@ -85,7 +86,7 @@ test.each([
     {},
     {
       result: {
-        content: [{ text: '## Pages\n2: u2\n## Other\n1: kept' }],
+        content: [{ text: '## Pages\n2: u2 [selected]\n## Other\n1: kept' }],
         structuredContent: { pages: [{ id: 2 }] },
       },
     },
@@ -133,6 +134,27 @@ test("a new page that failed is still the session's own", async () => {
   expect(await ask(toolCall('list_pages', {}))).toMatchObject({
     result: { structuredContent: { pages: [{ id: 2 }, { id: 3, selected: true }] } },
   });
+});
+
+test('agents of one chat keep their own pages, and go to no other when theirs is closed', async () => {
+  const { ask } = startProxy();
+  const call = (tool: string, args: Message, ostralAgent?: string) =>
+    ask(toolCall(tool, { ...args, ...(ostralAgent && { ostralAgent }) }));
+  await call('click', {});
+  // The first looks at the open page before it goes elsewhere.
+  await call('take_snapshot', {}, 'first');
+  const went = await call('navigate_page', { url: 'http://a/' }, 'first');
+  expect(went).toHaveProperty('result.structuredContent.pages', [
+    { id: 2, url: 'u2', selected: false },
+    { id: 3, url: 'u3', selected: true },
+  ]);
+  await call('navigate_page', { url: 'http://b/' }, 'second');
+  for (const [pageId, agent] of [[2], [3, 'first'], [4, 'second']] as const)
+    expect(await call('press_key', {}, agent)).toHaveProperty('result.received', { pageId });
+
+  await call('close_page', { pageId: 3 });
+  expect(await call('hover', {}, 'first')).toHaveProperty('error.message', TAB_CLOSED);
+  expect(await call('press_key', {})).toHaveProperty('result.received', { pageId: 2 });
 });
 
 test('an agent whose tabs the user has closed is told how to go on', async () => {

@@ -10,6 +10,8 @@ import {
   type ChromeProxyVerdict,
   guardOwnedPageTargets,
   injectOwnedPageId,
+  navigateInNewTab,
+  takeCaller,
 } from './rewrite';
 import { TabMemory } from './tab-memory';
 
@@ -54,10 +56,14 @@ export class ChromeProxy {
   }
 
   private forward(server: DevtoolsServer, received: string): void {
-    const { ownedPageIds, selectedPageId } = server;
-    const guarded = this.admit(guardOwnedPageTargets(received, ownedPageIds));
-    const line = guarded && this.admit(injectOwnedPageId(guarded, selectedPageId, ownedPageIds));
-    if (line) server.forward(line);
+    const { ownedPageIds } = server;
+    const { line: call, caller } = takeCaller(received);
+    const { pageId, isBorrowed } = server.placeOf(caller);
+    const guarded = this.admit(
+      guardOwnedPageTargets(isBorrowed ? navigateInNewTab(call) : call, ownedPageIds),
+    );
+    const line = guarded && this.admit(injectOwnedPageId(guarded, pageId, ownedPageIds));
+    if (line) server.forward(line, caller);
   }
 
   private cachedAnswer({ method }: Message): Message {

@@ -2,7 +2,8 @@
 
 import { isRecord } from '@ostral/core/json/is-record';
 import { parseJsonObject } from '@ostral/core/json/parse-json-object';
-import { type Message, recordOf } from './json-rpc';
+import { BROWSER_CALLER_ARGUMENT } from '@ostral/shared/chrome/lease-files';
+import { type Message, recordOf, toolCall } from './json-rpc';
 
 const CHROME_MCP_DENIED_TOOLS = new Set<unknown>([
   'take_heapsnapshot',
@@ -37,6 +38,8 @@ const CHROME_MCP_PAGE_SCOPED_TOOLS = new Set<unknown>([
   'upload_file',
   'wait_for',
 ]);
+
+const SELECTED = ' [selected]';
 
 export const TAB_CLOSED =
   'Your active Chrome tab was closed. Call list_pages to see your tabs, then select_page or new_page to continue.';
@@ -111,6 +114,24 @@ export function injectOwnedPageId(
   });
 }
 
+/** A sub-agent is named in its calls, which the server must not see. The chat's own agent is not. */
+export function takeCaller(line: string): { line: string; caller?: string } {
+  const message = parseJsonObject(line);
+  const params = recordOf(message?.params);
+  const { [BROWSER_CALLER_ARGUMENT]: caller, ...args } = recordOf(params.arguments);
+  if (typeof caller !== 'string') return { line };
+  return { line: JSON.stringify({ ...message, params: { ...params, arguments: args } }), caller };
+}
+
+/** Leaves the current page to the agent that it belongs to. */
+export function navigateInNewTab(line: string): string {
+  const message = parseJsonObject(line);
+  const params = recordOf(message?.params);
+  const { url, timeout } = recordOf(params.arguments);
+  if (params.name !== 'navigate_page' || !url) return line;
+  return JSON.stringify({ ...message, ...toolCall('new_page', { url, timeout, background: true }) });
+}
+
 /** The pages of the whole browser, when the answer lists them. */
 export function extractPages(message: Message): Message[] | undefined {
   const { pages } = recordOf(recordOf(message.result).structuredContent);
@@ -146,25 +167,28 @@ export function appendNews(message: Message, news: string[]): Message {
   };
 }
 
-function scopePagesText(text: string, owned: OwnedPageIds): string {
+function scopePagesText(text: string, owned: OwnedPageIds, selectedPageId?: number): string {
   let inPages = false;
   return text
     .split('\n')
-    .filter((line) => {
+    .flatMap((line) => {
       if (line.startsWith('## ')) inPages = line === '## Pages';
       const id = inPages ? /^(\d+):\s/.exec(line)?.[1] : undefined;
-      return id === undefined || owned.has(Number(id));
+      if (id === undefined) return line;
+      const mark = Number(id) === selectedPageId ? SELECTED : '';
+      return owned.has(Number(id)) ? line.replace(SELECTED, '') + mark : [];
     })
     .join('\n');
 }
 
-export function scopePagesResponse(message: Message, owned: OwnedPageIds): Message {
+/** Shows an agent its chat's pages alone, and which of them it works in itself. */
+export function scopePagesResponse(message: Message, owned: OwnedPageIds, selectedPageId?: number): Message {
   const pages = extractPages(message);
   if (!pages) return message;
   const result = recordOf(message.result);
   const scopePart = (part: unknown) =>
     isRecord(part) && part.type === 'text' && typeof part.text === 'string'
-      ? { ...part, text: scopePagesText(part.text, owned) }
+      ? { ...part, text: scopePagesText(part.text, owned, selectedPageId) }
       : part;
   return {
     ...message,
@@ -173,7 +197,9 @@ export function scopePagesResponse(message: Message, owned: OwnedPageIds): Messa
       content: Array.isArray(result.content) ? result.content.map(scopePart) : result.content,
       structuredContent: {
         ...recordOf(result.structuredContent),
-        pages: pages.filter(({ id }) => owned.has(id)),
+        pages: pages
+          .filter(({ id }) => owned.has(id))
+          .map((page) => ({ ...page, selected: page.id === selectedPageId })),
       },
     },
   };

@@ -22,6 +22,9 @@ export interface TabEvent {
   notice?: string;
 }
 
+/** The argument that names the sub-agent in its browser calls, so that each agent of a chat keeps its own page. */
+export const BROWSER_CALLER_ARGUMENT = 'ostralAgent';
+
 export const tabEventsFileIn = (profileDir: string) => join(profileDir, '.ostral-tab-events');
 
 export const LEASE_FILE_POLL_MS = 50;

@@ -1,5 +1,6 @@
 /** Each rewrite gives back the very same input when it has nothing to change. */
 import { join } from 'node:path';
+import { BROWSER_CALLER_ARGUMENT } from '../../chrome/lease-files';
 import { expandPath } from '../../paths/portable-path';
 import { extractWorkspaceSlug } from '../../paths/workspace-slug';
 import { CONNECTOR_SKILLS_PLUGIN_NAME, getConnectorSkillsDir } from '../../skills/connector-skills';
@@ -61,6 +62,13 @@ export function qualifySkillName(toolName: string, input: ToolInput, context: Sk
   if (skill === input.skill) return input;
   context.onDebug?.(`Skill tool: qualified "${input.skill}" → "${skill}"`);
   return { ...input, skill };
+}
+
+/** Every agent of a chat uses the same browser tools, which cannot see who calls. */
+export function nameBrowserCaller(toolName: string, input: ToolInput, agentId?: string): ToolInput {
+  return agentId && toolName.startsWith(CHROME_TOOL_PREFIX)
+    ? { ...input, [BROWSER_CALLER_ARGUMENT]: agentId }
+    : input;
 }
 
 /** A tool that changes the page returns a fresh snapshot, which saves the model a call. */

@@ -6,6 +6,7 @@ import {
   CHROME_TOOL_PREFIX,
   expandToolPaths,
   injectChromeSnapshot,
+  nameBrowserCaller,
   qualifySkillName,
   type SkillContext,
 } from './input-rewrites';
@@ -43,7 +44,7 @@ async function startChromeIfNeeded(
 
 /** The application's guard and rewriter for every tool call. It runs ahead of the engine's permission stage. */
 export async function runPreToolUseHook(
-  call: Pick<PreToolUseHookInput, 'tool_name' | 'tool_input'>,
+  call: Pick<PreToolUseHookInput, 'tool_name' | 'tool_input' | 'agent_id'>,
   context: PreToolUseContext,
 ): Promise<SyncHookJSONOutput> {
   const { tool_name: toolName, tool_input: original } = call;
@@ -60,7 +61,8 @@ export async function runPreToolUseHook(
     validateConfigWrite(toolName, expanded, context) ?? (await startChromeIfNeeded(toolName, context));
   if (refusal) return block(refusal);
 
-  const input = injectChromeSnapshot(toolName, qualifySkillName(toolName, expanded, context));
+  const qualified = qualifySkillName(toolName, expanded, context);
+  const input = nameBrowserCaller(toolName, injectChromeSnapshot(toolName, qualified), call.agent_id);
   const isOwnedWrite = isProjectClaudeOwnedWrite(toolName, input, context.sdkCwd);
   if (isOwnedWrite)
     context.onDebug?.(
