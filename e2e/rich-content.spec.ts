@@ -45,7 +45,9 @@ test('a reply draws every kind of block, and its table is sorted, grouped and ex
 }) => {
   const picture = sharp({ create: { width: 320, height: 120, channels: 3, background: 'teal' } });
   const table = JSON.stringify({ title: 'Sales by city', columns: COLUMNS, rows: ROWS });
-  const chart = { type: 'bar', xAxis: { key: 'city' }, series: [{ key: 'sales' }], data: ROWS };
+  // Fields with the names of an element's own properties are data all the same.
+  const data = ROWS.map((row) => ({ ...row, style: row.region, ref: row.city }));
+  const chart = { type: 'bar', xAxis: { key: 'ref' }, series: [{ key: 'sales' }], data };
   const blocks: [source: string, drawn: string][] = [
     [
       '## Results\n\nGrowth is $$e^{rt}$$, from $5 to $9. See `sales.json` and [the site](https://example.com).\n\n- one\n- two',

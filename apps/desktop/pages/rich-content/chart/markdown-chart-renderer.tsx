@@ -1,6 +1,8 @@
+import { useMemo } from 'react';
 import {
   Area,
   AreaChart,
+  type AxisDomain,
   Bar,
   BarChart,
   CartesianGrid,
@@ -28,10 +30,23 @@ const AXIS_STYLE = {
   tickLine: false,
 };
 
+/** The library hands a row's fields to the elements that it draws, where one called "style" or "ref" is none of theirs. */
+const fieldOf = (key: string) => `field ${key}`;
+
+function withOwnFields(row: Record<string, unknown>): Record<string, unknown> {
+  return Object.fromEntries(Object.entries(row).map(([key, value]) => [fieldOf(key), value]));
+}
+
 function tickFormatter(unit: string | undefined) {
   // A blank that does not break keeps the library from wrapping the unit onto a line of its own.
   const suffix = unit && unit !== PERCENT_UNIT ? `\u00a0${unit}` : '';
   return (value: unknown) => formatChartTick(value, unit) + suffix;
+}
+
+/** Years lie too close together to be shortened to thousands. */
+function pointFormatter(unit: string | undefined) {
+  const shorten = tickFormatter(unit);
+  return (value: number) => (!unit && value >= 1000 && value < 10_000 ? String(value) : shorten(value));
 }
 
 /** A number on a category axis is a name, such as a year. */
@@ -50,7 +65,7 @@ function ChartTooltip({
   const format = (value: unknown, key: unknown) => {
     if (typeof value !== 'number') return String(value);
     // A point of a scatter chart tells its place on both axes.
-    const { unit } = key === xAxis.key ? xAxis : yAxis;
+    const { unit } = key === fieldOf(xAxis.key) ? xAxis : yAxis;
     return unit === PERCENT_UNIT ? formatPercentage(value) : formatNumber(value);
   };
   return (
@@ -95,7 +110,7 @@ function drawSeries(spec: ChartSpec, series: ChartSeries) {
   const common = { name: label, isAnimationActive: false };
   const curve = {
     ...common,
-    dataKey: key,
+    dataKey: fieldOf(key),
     type: 'monotone',
     stroke: color,
     strokeWidth: 1.5,
@@ -108,7 +123,7 @@ function drawSeries(spec: ChartSpec, series: ChartSeries) {
     case 'area':
       return <Area key={key} {...curve} fill={color} fillOpacity={0.08} />;
     case 'bar':
-      return <Bar key={key} {...common} dataKey={key} fill={color} radius={[2, 2, 0, 0]} />;
+      return <Bar key={key} {...common} dataKey={fieldOf(key)} fill={color} radius={[2, 2, 0, 0]} />;
     case 'scatter':
       return <Scatter key={key} {...common} fill={color} />;
   }
@@ -116,23 +131,28 @@ function drawSeries(spec: ChartSpec, series: ChartSeries) {
 
 export default function MarkdownChartRenderer({ spec, height }: { spec: ChartSpec; height: number }) {
   const { type, xAxis, yAxis, series, data } = spec;
+  const rows = useMemo(() => data.map(withOwnFields), [data]);
   const Chart = CHARTS[type];
+  // Points have no length that must start at zero, and those of a few years or people would lie on one another.
+  const domain: AxisDomain | undefined = type === 'scatter' ? ['auto', 'auto'] : undefined;
   const scatterKey = type === 'scatter' ? series[0]?.key : undefined;
   return (
     <ResponsiveContainer width="100%" height={height}>
-      <Chart data={data} margin={MARGIN} aria-label={spec.title}>
+      <Chart data={rows} margin={MARGIN} aria-label={spec.title}>
         <CartesianGrid strokeDasharray="3 3" stroke="var(--foreground-10)" />
         <XAxis
           {...AXIS_STYLE}
-          dataKey={xAxis.key}
+          dataKey={fieldOf(xAxis.key)}
           type={type === 'scatter' ? 'number' : 'category'}
+          domain={domain}
           name={xAxis.label || xAxis.key}
-          tickFormatter={type === 'scatter' ? tickFormatter(xAxis.unit) : categoryFormatter(xAxis.unit)}
+          tickFormatter={type === 'scatter' ? pointFormatter(xAxis.unit) : categoryFormatter(xAxis.unit)}
         />
         <YAxis
           {...AXIS_STYLE}
-          dataKey={scatterKey}
+          dataKey={scatterKey && fieldOf(scatterKey)}
           name={yAxis.label || scatterKey}
+          domain={domain}
           width="auto"
           tickFormatter={tickFormatter(yAxis.unit)}
         />
