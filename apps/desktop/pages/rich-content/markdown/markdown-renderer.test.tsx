@@ -34,6 +34,8 @@ test('shows the HTML and the indentation that a person typed', () => {
     '<ul>\n  <li>one</li>\n</ul>\n<!-- end -->',
     'if a:\n    get("https://a.example/")\n    # <i\n    >\n\tc()\n\u00a0d()',
     '  curl \\\n    -s "https://a.example/"  \n  ls',
+    '[Anna]: yes',
+    'C:\\Users\\_me &amp; &nbsp;',
   ];
   const { container } = render(<MarkdownRenderer isTyped>{typed.join('\n\n')}</MarkdownRenderer>);
   expect([...container.querySelectorAll('p')].map((line) => line.textContent)).toEqual(typed);
@@ -93,6 +95,14 @@ test('a single tilde strikes nothing out', () => {
     'It takes 5~10 minutes and 20~30 <del>more</del>.',
   );
 });
+
+test.each(['[Anna]: yes', '[Ben]: yes\n[Anna]: When?', '[^1]: The annual report', 'If a<b and c>d, stop'])(
+  'leaves nothing out of %j',
+  (text) => {
+    expect(draw(text).textContent).toBe(text);
+    expect(draw('[The site][1]\n\n[1]: https://a.example').textContent).toBe('The site');
+  },
+);
 
 test.each([
   ['2*3*4 = 24', '2*3*4 = 24'],

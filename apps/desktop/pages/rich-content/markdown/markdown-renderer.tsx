@@ -23,6 +23,7 @@ import { splitMarkdown } from './split-markdown';
 import { withWholeCells } from './table-cells';
 import { withTextDirection } from './text-direction';
 import { withTextAsTyped } from './typed-text';
+import { withUnusedDefinitions } from './unused-definitions';
 
 type Plugins = NonNullable<Options['remarkPlugins']>;
 
@@ -32,6 +33,7 @@ const REMARK_PLUGINS: Plugins = [
   [remarkMath, { singleDollarTextMath: false }],
   withLiteralUnknownTags,
   withProductsAsText,
+  withUnusedDefinitions,
 ];
 const TYPED_REMARK_PLUGINS: Plugins = [withTextAsTyped, ...REMARK_PLUGINS];
 const COLLAPSIBLE_REMARK_PLUGINS: Plugins = [...REMARK_PLUGINS, remarkCollapsibleSections];

@@ -42,6 +42,12 @@ export function safeUrl(url: string, attribute: string): string {
 const PARSED_TAGS = new Set([...(SAFE_HTML_SCHEMA.tagNames ?? []), 'markdown']);
 const TAG = /<\/?([a-z][^\s/<>]*)[^<>]*>?/gi;
 
+/** Words that are no attributes, as in "a<b and c>d". */
+function isProse(tag: string): boolean {
+  const words = tag.replace(/"[^"]*"|'[^']*'/g, '');
+  return /\s(?!(?:open|checked|disabled|hidden|reversed|nowrap)\b)[a-z]+(?=[\s>])/i.test(words);
+}
+
 function literalTag(tag: string): string {
   const escaped = escapeTagText(tag);
   return `<span class="${LITERAL_TAG_CLASS}">${escaped}</span>`;
@@ -52,7 +58,7 @@ function showUnknownTags(parent: Parent): void {
     if ('children' in node) showUnknownTags(node);
     else if (node.type === 'html') {
       node.value = node.value.replace(TAG, (tag, name: string) =>
-        PARSED_TAGS.has(name.toLowerCase()) ? tag : literalTag(tag),
+        PARSED_TAGS.has(name.toLowerCase()) && !isProse(tag) ? tag : literalTag(tag),
       );
     }
   }

@@ -43,6 +43,10 @@ function showAsTyped(parent: Parent, source: string): void {
 }
 
 /** For what a person typed or pasted: markup is to be read, comments included, and code keeps its indentation. */
-export function withTextAsTyped() {
+export function withTextAsTyped(this: { data: () => object }) {
+  // They would change "C:\_me" and "&amp;", and leave out "[Anna]: yes".
+  const constructs = ['characterEscape', 'characterReference', 'definition'];
+  const settings: { micromarkExtensions?: object[] } = this.data();
+  settings.micromarkExtensions = [...(settings.micromarkExtensions ?? []), { disable: { null: constructs } }];
   return (tree: Parent, file: { toString(): string }) => showAsTyped(tree, String(file));
 }
