@@ -197,6 +197,24 @@ test('a follow-up that cannot run is failed with the reason, and that of a finis
   expect(app.model.turns).toEqual([]);
 });
 
+test('a follow-up of a suggestion waits until the user accepts the task', async () => {
+  const app = await startTasks();
+  const suggestion = { workspaceId: app.workspaceId, title: 'Chase Bo', heartbeatSessionId: 'sweep' };
+  const answer = await app.taskApi.suggestTask(suggestion);
+  const id = answer.kind === 'data' ? answer.data.id : '';
+  await addDueFollowUp(app, id);
+  app.model.script('No reply yet.');
+
+  await app.tasksService.runScheduledDispatchTick();
+  expect(await followUpsOf(app)).toMatchObject([{ status: 'scheduled' }]);
+  expect(await app.taskOf(id)).toMatchObject({ status: 'suggested', sessionId: null });
+
+  await app.run({ action: 'accept', id });
+  await app.tasksService.runScheduledDispatchTick();
+  await app.settled(1);
+  expect(await followUpsOf(app)).toMatchObject([{ status: 'dispatched' }]);
+});
+
 test('a wait for a reply that ran out wakes its session once', async () => {
   const app = await startTasks();
   const session = await app.create();
