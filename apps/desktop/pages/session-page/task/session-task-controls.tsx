@@ -5,9 +5,11 @@ import { formatStagedTime, parseTime } from '../../tasks/model/task-dates';
 import { ProjectPicker } from '../../tasks/pickers/project-picker';
 import { TaskSchedulePicker } from '../../tasks/pickers/task-schedule-picker';
 import { IconButton } from '../../ui/icon-button';
+import { useNow } from '../../ui/use-now';
 
 /** The schedule and the project of a task, in the header of its session. */
 export function SessionTaskControls({ task }: { task: TodoTask }) {
+  const now = useNow();
   const due = parseTime(task.scheduledAt);
   return (
     <>
@@ -17,7 +19,7 @@ export function SessionTaskControls({ task }: { task: TodoTask }) {
           className="w-auto gap-1 px-1.5 text-xs"
         >
           <Calendar />
-          {due !== undefined && formatStagedTime(due)}
+          {due !== undefined && formatStagedTime(due, now)}
         </IconButton>
       </TaskSchedulePicker>
       <ProjectPicker

@@ -5,6 +5,7 @@ import { Calendar, Clock } from 'lucide-react';
 import { navigate } from '../../routes/navigation';
 import { useDataStore } from '../../stores/data/data-state';
 import { cn } from '../../ui/cn';
+import { useNow } from '../../ui/use-now';
 import { taskActions } from '../actions/task-actions';
 import { ProjectGlyph } from '../icons/project-glyph';
 import { formatDueDayLabel, formatStagedTime, parseTime } from '../model/task-dates';
@@ -42,10 +43,11 @@ export function TaskProjectChip({ task, project }: { task: TodoTask; project: Ta
 
 /** `isSuperseded` while a staged change would set or clear the date. */
 export function TaskDueChip({ task, isSuperseded }: { task: TodoTask; isSuperseded: boolean }) {
+  const now = useNow();
   const due = parseTime(task.scheduledAt);
   if (due === undefined) return null;
-  const label = formatDueDayLabel(due);
-  const isOverdue = due < Date.now() && !isFinishedTask(task);
+  const label = formatDueDayLabel(due, now);
+  const isOverdue = due < now && !isFinishedTask(task);
   return (
     <TaskSchedulePicker onChange={(time) => taskActions.setSchedule(task.id, time)}>
       <TaskChip
@@ -64,10 +66,11 @@ export function TaskDueChip({ task, isSuperseded }: { task: TodoTask; isSupersed
 
 /** The earliest of a task's pending follow-ups, and how many more there are. */
 export function TaskContinuationChip({ continuations }: { continuations: readonly ScheduledTaskDispatch[] }) {
+  const now = useNow();
   const [earliest] = continuations.toSorted((a, b) => Date.parse(a.runAt) - Date.parse(b.runAt));
   const runAt = parseTime(earliest?.runAt);
   if (!earliest || runAt === undefined) return null;
-  const when = formatStagedTime(runAt);
+  const when = formatStagedTime(runAt, now);
   const count = continuations.length;
   return (
     <TaskSchedulePicker
