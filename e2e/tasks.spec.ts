@@ -76,7 +76,7 @@ test('a task is started, answered and written to from its row, and finished from
   await write('Add music');
   await expect(state).toHaveAttribute('data-todo-indicator-state', 'working');
   answer.resolve(apiError(400, 'invalid_request_error', 'Out of order'));
-  await expect(state).toHaveAttribute('data-todo-indicator-state', 'inProgress');
+  await expect(state).toHaveAttribute('data-todo-indicator-state', 'needsReview');
   await open();
   await expect(task.getByRole('alert')).toBeVisible();
 

@@ -52,6 +52,7 @@ export function buildSessionInstanceFromMetadata(
     ]),
     id: metadata.id,
     name: metadata.name,
+    lastMessageRole: metadata.lastMessageRole,
     workspace,
     runtimeBinding: localClaudeSdkRuntimeBindingFromFields(metadata),
     lastMessageAt: metadata.lastMessageAt ?? metadata.lastUsedAt,

@@ -5,7 +5,7 @@ import type { Workspace } from '@ostral/core/config/stored-config';
 import type { PendingInput } from '@ostral/core/sessions/pending-input';
 import type { PendingUserActionRequest } from '@ostral/core/sessions/pending-user-action-request';
 import type { SessionBinding } from '@ostral/core/sessions/session-binding';
-import type { SessionFields } from '@ostral/core/sessions/session-fields';
+import type { LastMessageRole, SessionFields } from '@ostral/core/sessions/session-fields';
 import type { TranscriptImportFailure } from '@ostral/core/sessions/session-list-item';
 import type {
   BackgroundTask,
@@ -50,6 +50,8 @@ export interface SessionRuntimeState {
 
 /** What a session keeps of its folder and sidecar. */
 export interface SessionStoredState extends SessionFields {
+  /** As stored. The entries tell it once they are loaded. */
+  lastMessageRole?: LastMessageRole;
   /** The name of the session's folder. */
   readonly id: string;
   workspace: Workspace;

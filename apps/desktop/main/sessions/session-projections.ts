@@ -59,7 +59,7 @@ export function buildSessionListItemProjection(
     ...pickDefined(session, ['id', 'name', 'etlFailed']),
     ...(legacyRouteHandles.length > 0 && { legacyRouteHandles }),
     llmConnection: getSelectedSessionConnectionSlug(session.connectionBinding),
-    lastMessageRole: deriveLastMessageRole(session.entries),
+    lastMessageRole: deriveLastMessageRole(session.entries) ?? session.lastMessageRole,
     lastFinalMessageId: findLastAnswer(session.entries)?.uuid,
     workspaceId: session.workspace.id,
     workspaceName: session.workspace.name,

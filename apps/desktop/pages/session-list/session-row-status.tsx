@@ -8,12 +8,11 @@ function Dot({ label, className }: { label: string; className: string }) {
 
 export function SessionRowStatus({ session }: { session: SessionListMeta }) {
   const isRunning = session.sessionState !== 'idle';
-  const lastRole: string | undefined = session.lastMessageRole;
   return (
     <>
       {isRunning && <Spinner className="shrink-0 text-muted-foreground text-xs" />}
       {!isRunning && session.hasUnread && <Dot label="Unread" className="bg-accent" />}
-      {lastRole === 'plan' && <Dot label="A plan is waiting" className="bg-success" />}
+      {session.lastMessageRole === 'plan' && <Dot label="A plan is waiting" className="bg-success" />}
     </>
   );
 }

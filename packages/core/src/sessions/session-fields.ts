@@ -18,7 +18,8 @@ export interface SessionTrigger {
   runId?: string;
 }
 
-export type LastMessageRole = 'user' | 'assistant' | 'error';
+/** "plan" and "tool" are found in older files. */
+export type LastMessageRole = 'user' | 'assistant' | 'error' | 'plan' | 'tool';
 
 /** Fields that have one name and meaning on disk, in memory and in the pages. Times are epoch milliseconds. */
 export interface SessionFields {

@@ -37,8 +37,7 @@ export interface OstralSidecar extends SessionFields {
   sdkCwd?: string;
   /** The engine sessions that the chat has left behind, whose transcripts go when it is deleted. */
   formerSdkSessionIds?: string[];
-  /** "plan" and "tool" are found in older files. */
-  lastMessageRole?: LastMessageRole | 'plan' | 'tool';
+  lastMessageRole?: LastMessageRole;
   lastFinalMessageId?: string;
   entryExtensionsByUuid?: EntryExtensionsByUuid;
   ostralTranscriptInsertions?: OstralTranscriptInsertion[];

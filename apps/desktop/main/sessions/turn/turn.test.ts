@@ -378,6 +378,7 @@ test('a failure before the engine starts is shown, and the message outlives a re
   const failed = ['user: Hello', 'ostral_error: Managed authentication is unavailable for this session'];
   expect(transcriptOf(session)).toEqual(failed);
   await app.restart();
+  expect(app.manager.getSessions()).toMatchObject([{ lastMessageRole: 'error' }]);
   expect(transcriptOf((await app.manager.getSession(session.id))!)).toEqual(failed);
 });
 

@@ -5,7 +5,11 @@ interface TaskSituation {
   task: TodoTask;
   session?: Pick<
     SessionListMeta,
-    'etlFailed' | 'sessionState' | 'hasReviewableAuthRequest' | 'hasPendingUserActionRequest'
+    | 'etlFailed'
+    | 'sessionState'
+    | 'lastMessageRole'
+    | 'hasReviewableAuthRequest'
+    | 'hasPendingUserActionRequest'
   >;
   hasContinuation: boolean;
   hasPendingActionCard: boolean;
@@ -16,7 +20,9 @@ function sessionDisplayState(session: TaskSituation['session'], hasPendingAction
   if (session?.etlFailed) return 'blocked';
   if (hasPendingActionCard || session?.hasPendingUserActionRequest || session?.hasReviewableAuthRequest)
     return 'needsReview';
-  return session?.sessionState === 'running' ? 'working' : undefined;
+  if (session?.sessionState === 'running') return 'working';
+  // Nobody may have watched it fail: a follow-up runs by itself, and the row closes while its agent works.
+  return session?.lastMessageRole === 'error' ? 'needsReview' : undefined;
 }
 
 export function taskDisplayState({ task, session, hasContinuation, hasPendingActionCard }: TaskSituation) {
