@@ -37,40 +37,43 @@ function ensureSdkCwdIntegrity(
   }
 }
 
+type LaunchedSession = BoundSession & { workspace: Pick<Workspace, 'rootPath'>; workingDirectory?: string };
+
 /**
- * Where a chat's own folder is now, when the configuration folder has moved, as to another computer. The engine looks
- * for its transcripts under the folder's path, so they are filed anew.
+ * Finds a chat's own folder when the configuration folder has moved, as to another computer. The engine looks for its
+ * transcripts under the folder's path, so they are filed anew.
  */
-async function followMovedSessionFolder(
-  session: BoundSession,
-  sdkCwd: string | undefined,
-  sessionsPath: string,
-): Promise<string | undefined> {
-  if (!sdkCwd || existsSync(sdkCwd) || basename(dirname(sdkCwd)) !== basename(sessionsPath)) return sdkCwd;
+async function followMovedSessionFolder(session: LaunchedSession): Promise<void> {
+  const { rootPath } = session.workspace;
+  const sessionsPath = getWorkspaceSessionsPath(rootPath);
+  const binding = localClaudeSdkRuntimeBindingFromSession(session);
+  const { sdkCwd } = binding;
+  if (!sdkCwd || existsSync(sdkCwd) || basename(dirname(sdkCwd)) !== basename(sessionsPath)) return;
   const movedCwd = join(sessionsPath, basename(sdkCwd));
+  if (!existsSync(movedCwd)) return;
   const transcriptPath = await resolveLocalClaudeSdkTranscriptPath(session);
-  if (!transcriptPath || !existsSync(movedCwd)) return sdkCwd;
-  const formerProjectDir = dirname(transcriptPath);
+  const formerProjectDir = transcriptPath && dirname(transcriptPath);
   const projectDir = sdkProjectDirFromCwd(movedCwd);
-  if (formerProjectDir !== projectDir) {
+  if (formerProjectDir && formerProjectDir !== projectDir) {
     await cp(formerProjectDir, projectDir, { recursive: true, preserveTimestamps: true });
     await rm(formerProjectDir, { recursive: true, force: true });
   }
-  return movedCwd;
+  if (session.workingDirectory === sdkCwd) session.workingDirectory = movedCwd;
+  setLocalClaudeSdkRuntimeBinding(session, { ...binding, sdkCwd: movedCwd });
+  const { workingDirectory } = session;
+  await updateSessionMetadata(rootPath, session.id, { sdkCwd: movedCwd, workingDirectory });
 }
 
 /** Run before each launch: the engine can resume a session only in the folder where it began. */
 export async function ensureLocalClaudeSdkCwdBinding(
-  session: BoundSession & { workspace: Pick<Workspace, 'rootPath'> },
+  session: LaunchedSession,
   { log }: { log: Pick<Logger, 'warn'> },
 ): Promise<void> {
+  await followMovedSessionFolder(session);
   const { rootPath } = session.workspace;
   const binding = localClaudeSdkRuntimeBindingFromSession(session);
-  const integrity = ensureSdkCwdIntegrity({
-    ...binding,
-    sdkCwd: await followMovedSessionFolder(session, binding.sdkCwd, getWorkspaceSessionsPath(rootPath)),
-    defaultSdkCwd: getSessionPath(rootPath, session.id),
-  });
+  const defaultSdkCwd = getSessionPath(rootPath, session.id);
+  const integrity = ensureSdkCwdIntegrity({ ...binding, defaultSdkCwd });
   if (integrity.status === 'unbound') return;
 
   const { sdkCwd } = integrity;

@@ -266,14 +266,19 @@ test('the engine folder follows the working directory only before the first turn
   expect(session.runtimeBinding).toEqual({ provider: 'local-claude-sdk', sdkCwd });
 });
 
-test('a chat goes on in its own folder after the configuration folder has moved', async () => {
-  const session = await setUpStore().create();
+test('a chat goes on, or begins, in its own folder after the configuration folder has moved', async () => {
+  const { create } = setUpStore();
+  const [session, fresh] = [await create(), await create()];
   const sdkCwd = getSessionPath(session.workspace.rootPath, session.id);
   const formerCwd = join(tempDir(), 'former/sessions', session.id);
   const sdkSessionId = writeEngineTranscript(formerCwd, conversation);
   setLocalClaudeSdkRuntimeBinding(session, { sdkSessionId, sdkCwd: formerCwd });
-  await ensureLocalClaudeSdkCwdBinding(session, { log: { warn: vi.fn() } });
-  expect(session.runtimeBinding).toMatchObject({ sdkSessionId, sdkCwd });
+  session.workingDirectory = formerCwd;
+  const freshCwd = getSessionPath(fresh.workspace.rootPath, fresh.id);
+  setLocalClaudeSdkRuntimeBinding(fresh, { sdkCwd: join(tempDir(), 'former/sessions', fresh.id) });
+  for (const each of [session, fresh]) await ensureLocalClaudeSdkCwdBinding(each, { log: { warn: vi.fn() } });
+  expect(fresh.runtimeBinding).toMatchObject({ sdkCwd: freshCwd });
+  expect(session).toMatchObject({ runtimeBinding: { sdkSessionId, sdkCwd }, workingDirectory: sdkCwd });
   expect(await findSdkSessionStoreFilesForCwd(sdkCwd)).toMatchObject([{ sdkSessionId }]);
   expect(await findSdkSessionStoreFilesForCwd(formerCwd)).toEqual([]);
 });

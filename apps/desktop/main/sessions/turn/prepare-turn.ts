@@ -134,8 +134,7 @@ function describeLostApps({ additional }: SessionRuntimeSourceSnapshot): OstralC
 }
 
 /** The engine resumes a chat only in its folder, so one that is gone is made anew: the agent would take it for empty. */
-function describeLostFolder({ workingDirectory }: SessionInstance): OstralContextBlock[] {
-  if (!workingDirectory || existsSync(expandPath(workingDirectory))) return [];
+function describeLostFolder(workingDirectory: string): OstralContextBlock[] {
   const text = `The folder ${quoteName(workingDirectory)}, in which this chat works, was gone when this message came. If there is one of that name now, it is new and empty. The user may have moved or renamed theirs: tell them so, ask where it is, and do not write its files anew.`;
   return [createOstralContextBlock('folder_missing', text)];
 }
@@ -151,7 +150,8 @@ export async function prepareTurn(
   const routing = startRouting(context, session, turn);
   const sessionRegistered = syncDesktopSessionRegistryForSessionInstance(context, session);
 
-  const lostFolder = request.takesContext ? describeLostFolder(session) : [];
+  const { workingDirectory: folder } = session;
+  const isFolderGone = folder && !existsSync(expandPath(folder));
   const agent = await getOrCreateAgent(context, session, { forceCredentialRefresh, turnId });
   if (lifecycle.isSettled) return undefined;
   lifecycle.span.mark('agent.ready');
@@ -185,6 +185,9 @@ export async function prepareTurn(
     request.takesContext && !codeModeEnabled
       ? [...describeMissingServers(session, servers), ...describeLostApps(servers)]
       : [];
+  // The chat's own folder may only have moved with all others, and is then found by now.
+  const isFolderLost = request.takesContext && isFolderGone && session.workingDirectory === folder;
+  const lostFolder = isFolderLost ? describeLostFolder(folder) : [];
   const contextBlocks = [...turn.contextBlocks, ...lostFolder, ...missingServers];
   if (!decline) return { ...turn, contextBlocks, agent, servers, codeModeEnabled, sessionRegistered };
   request.blockedReason = decline.notice.message;
