@@ -71,6 +71,8 @@ test('turning a workspace on runs it with a digest of its chats, and a reset kee
   const ownChat = await app.create({ label: 'heartbeat' });
   const answered = await app.create({ label: 'heartbeat', hidden: true });
   setSessionDraft(answered.id, 'Tell Anna that');
+  const awaiting = await app.create({ label: 'heartbeat', hidden: true });
+  awaiting.replyAwaitedUntil = Date.now() + 60_000;
   withConfig((config) => {
     config.heartbeatSessionIds = { [app.workspace.id]: ownChat.id };
   });
@@ -83,7 +85,8 @@ test('turning a workspace on runs it with a digest of its chats, and a reset kee
   expect((await read()).global).toEqual({ spriteId: 'fox_1' });
   expect(await service.activateHeartbeatForConnectedIntegration(app.workspace.id, 'gmail')).toBe(false);
   expect(sessions().map(({ id }) => id)).toEqual([ownChat.id]);
-  expect(answered).toMatchObject({ hidden: false });
+  for (const { id } of [answered, awaiting])
+    expect(app.manager.context.sessions.get(id)).toMatchObject({ hidden: false });
   expect([memory, ...bystanders].map((file) => existsSync(file))).toEqual([false, true, true]);
 });
 

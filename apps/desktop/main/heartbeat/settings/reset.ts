@@ -60,8 +60,11 @@ function deleteMemoryFile(path: string, description: string): void {
 /** They become ordinary chats: whoever resets settings does not expect to lose them. */
 function keepUsedSessions({ context }: HeartbeatServiceContext['sessionManager']): void {
   const drafts = getAllSessionDrafts();
-  for (const session of context.sessions.list().filter(isHeartbeatSession))
-    if (session.isFlagged || session.sharedId || drafts.has(session.id)) adoptSession(context, session);
+  for (const session of context.sessions.list().filter(isHeartbeatSession)) {
+    const awaitsReply = Date.now() < (session.replyAwaitedUntil ?? 0);
+    if (session.isFlagged || session.sharedId || awaitsReply || drafts.has(session.id))
+      adoptSession(context, session);
+  }
 }
 
 async function removeLocalTraces(
