@@ -217,6 +217,8 @@ test('no clean-up takes a run away from the user who works on its files or names
   await app.settled(++turns);
   const renamed = await run(writeReport);
   renameSync(pathIn(renamed, 'report.md'), pathIn(renamed, 'Final.md'));
+  const openInEditor = await run(writeReport);
+  writeFileSync(pathIn(openInEditor, '.~lock.report.md#'), 'Anna');
   const named = await run('echo');
   renameSession(app.manager.context, named, 'The one to keep');
   await run(writeReport);
@@ -232,7 +234,7 @@ test('no clean-up takes a run away from the user who works on its files or names
       .getSessions()
       .map((session) => session.id)
       .sort(),
-  ).toEqual([working, edited, renamed, named, latest, failed].sort());
+  ).toEqual([working, edited, renamed, openInEditor, named, latest, failed].sort());
 });
 
 test('a failed run that the user retries is one of the latest, and keeps what they had changed in its files', async () => {
