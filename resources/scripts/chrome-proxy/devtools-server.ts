@@ -23,6 +23,9 @@ const LISTING_POLL_MS = 100;
 
 const NO_TABS = 'No tab of this chat is open any more. Call new_page to go on in a new one.';
 
+const BROWSER_RESTARTED =
+  "The browser had been closed and was started again. This chat's pages are gone, with what was typed there. Whether the last step in them went through is unknown.";
+
 export const CONNECTION_LOST = 'Chrome browser connection lost. Will retry on next tool call.';
 
 /** Where an agent works. */
@@ -52,6 +55,7 @@ export class DevtoolsServer {
   /** The tabs of the pages that were asked for theirs. A page keeps its tab. */
   private readonly tabOfPage = new Map<number, string>();
   private newestPageId = 0;
+  private readonly unsaid: string[] = [];
   private lastCall = 0;
 
   constructor(
@@ -59,6 +63,7 @@ export class DevtoolsServer {
     private readonly memory: TabMemory,
     private readonly toAgent: (line: string) => void,
   ) {
+    if (memory.hasLostTabs) this.unsaid.push(BROWSER_RESTARTED);
     this.child = spawn(process.execPath, args, {
       env: { ...process.env, ...DEVTOOLS_MCP_ENV },
       stdio: ['pipe', 'pipe', 'inherit'],
@@ -253,6 +258,7 @@ export class DevtoolsServer {
     const events = this.memory.takeEvents();
     const opened = await this.adoptOpened(events.flatMap(({ openedTabId }) => openedTabId ?? []));
     return [
+      ...this.unsaid.splice(0),
       ...opened.map(
         ({ id, url }) =>
           `A new tab was opened from this chat's pages: ${id}: ${url}. It may show the result of your last action. Call select_page with pageId ${id} to work in it.`,

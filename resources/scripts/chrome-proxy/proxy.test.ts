@@ -123,9 +123,13 @@ test('the next proxy goes on in the same tabs, unless the browser is another', a
     result: { structuredContent: { pages: [{ id: 1, selected: true }] } },
   });
   store({ tabIds: ['tab-1'], browserUrl: 'ws://earlier-run' });
-  expect(await startProxy(folder).ask(toolCall('list_pages', {}))).toMatchObject({
-    result: { structuredContent: { pages: [{ id: 2 }] } },
+  const afresh = startProxy(folder);
+  expect(await afresh.ask(toolCall('list_pages', {}))).toMatchObject({
+    result: {
+      structuredContent: { pages: [{ id: 2 }], news: [expect.stringContaining('had been closed')] },
+    },
   });
+  expect(await afresh.ask(toolCall('list_pages', {}))).not.toHaveProperty('result.structuredContent.news');
 });
 
 test("a new page that failed is still the session's own", async () => {

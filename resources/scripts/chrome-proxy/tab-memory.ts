@@ -18,6 +18,8 @@ function read(file: string): string {
 /** What the session's next proxy must know of its tabs, and what the browser reports about them. */
 export class TabMemory {
   private tabs: SessionTabs;
+  /** The session's tabs ended with an earlier run of the browser. */
+  readonly hasLostTabs: boolean;
 
   constructor(
     private readonly tabsFile: string,
@@ -25,8 +27,10 @@ export class TabMemory {
     browserUrl: string,
   ) {
     const { tabIds, selectedTabId, seenEvents, ...stored } = parseJsonObject(read(tabsFile)) ?? {};
+    const isSameBrowser = stored.browserUrl === browserUrl;
+    this.hasLostTabs = !isSameBrowser && Array.isArray(tabIds) && tabIds.length > 0;
     this.tabs =
-      stored.browserUrl === browserUrl && Array.isArray(tabIds)
+      isSameBrowser && Array.isArray(tabIds)
         ? {
             browserUrl,
             tabIds: tabIds.map(String),

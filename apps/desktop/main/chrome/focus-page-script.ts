@@ -7,6 +7,8 @@ export const INJECTED_SCRIPT = `(() => {
 
   const openInBackground = (address, target) => {
     if (!address || (target !== '_blank' && target !== '_new')) return false;
+    // Chrome blocks what a page opens without the user or the agent.
+    if (!navigator.userActivation.isActive) return false;
     try {
       const url = new URL(address, document.baseURI);
       if (url.protocol !== 'https:') return false;
