@@ -71,6 +71,13 @@ export class TaskRunner {
     return accepted;
   }
 
+  /** Also stops its agent, whose work nobody would see any more. */
+  async finish(id: string, status: 'done' | 'canceled'): Promise<TodoTask> {
+    const task = await dataOrThrow(this.deps.taskApi.patchTask(id, { status }), 'tasks patch failed');
+    if (task.sessionId) await this.deps.sessionManager.cancelProcessing(task.sessionId);
+    return task;
+  }
+
   /** A finished task goes on in its own chat, if that is still there. Marking it done in the chat has archived that. */
   async reopen(id: string): Promise<TodoTask> {
     const { sessionId } = await this.fetchTask(id);

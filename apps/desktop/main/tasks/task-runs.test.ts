@@ -1,6 +1,7 @@
 import { dataOf } from '@ostral/testkit/response-data';
 import { lastToolResults, stall, toolUse } from '@ostral/testkit/scripted-model';
 import { expect, test, vi } from 'vitest';
+import type { TasksServerContext } from '../session-runtime/ports';
 import { archiveSession } from '../sessions/metadata/flag-and-archive';
 import { eventually, transcriptOf } from '../sessions/session-manager.fixture';
 import { fromWindow, startTasks } from './tasks.fixture';
@@ -98,6 +99,23 @@ test('a rerun stops the agent of the earlier chat once the new one has its messa
   const second = dataOf(await app.run({ action: 'retry', id }));
   expect(await app.settled(1)).toMatchObject({ sessionId: first.sessionId, reason: 'interrupted' });
   expect(await app.settled(2)).toMatchObject({ sessionId: second.sessionId, reason: 'complete' });
+});
+
+test.each(['the user', 'another agent'])('a task that %s dismisses stops its agent', async (who) => {
+  const app = await startTasks();
+  const { workspaceId } = app;
+  const { id } = await app.addTask('Book the venue');
+  app.model.script(stall());
+  const sessionId = dataOf(await app.run({ action: 'start', id })).sessionId ?? '';
+  await eventually(() => expect(app.model.turns).toHaveLength(1));
+  const dismissFrom = async (context: TasksServerContext) =>
+    (await app.toolsFor(context)).call('dismiss_task', { id });
+
+  await dismissFrom({ kind: 'taskAttached', workspaceId, sessionId, taskId: id });
+  expect(app.manager.context.sessions.require(sessionId).sessionState).toBe('running');
+  if (who === 'the user') await app.run({ action: 'dismiss', id });
+  else await dismissFrom({ kind: 'standalone', workspaceId, sessionId: 'other' });
+  expect(await app.settled(1)).toMatchObject({ sessionId, reason: 'interrupted' });
 });
 
 test('the agent starts a task that it creates when asked to, and a start in flight takes further instructions', async () => {

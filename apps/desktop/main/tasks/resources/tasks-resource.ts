@@ -2,12 +2,7 @@ import { fail } from '@ostral/contract/envelope';
 import type { TasksResource } from '@ostral/contract/resources/tasks';
 import type { TodoTask } from '@ostral/core/tasks/task';
 import { type TaskCommand, taskCommandSchema } from '@ostral/core/tasks/task-command';
-import {
-  newTaskSchema,
-  type TaskFilters,
-  type TaskPatch,
-  taskFiltersSchema,
-} from '@ostral/core/tasks/task-input';
+import { newTaskSchema, type TaskFilters, taskFiltersSchema } from '@ostral/core/tasks/task-input';
 import { answer } from '../../ipc/answer';
 import type { ResourceHandlers } from '../../ipc/handlers';
 import { resolveResourceWorkspaceId } from '../../ipc/resource-workspace';
@@ -40,9 +35,6 @@ export function createTasksHandler(deps: TaskResourceDeps): ResourceHandlers<Tas
     return [...new Map(pages.flat().map((task) => [task.id, task])).values()];
   }
 
-  const patchTask = (id: string, patch: TaskPatch) =>
-    dataOrThrow(taskApi.patchTask(id, patch), 'tasks patch failed');
-
   function carryOut(command: TaskCommand): Promise<TasksResource['run']['result']> {
     switch (command.action) {
       case 'accept':
@@ -52,16 +44,16 @@ export function createTasksHandler(deps: TaskResourceDeps): ResourceHandlers<Tas
       case 'retry':
         return taskRunner.retry(command.id, command.instruction);
       case 'dismiss':
-        return patchTask(command.id, { status: 'canceled' });
+        return taskRunner.finish(command.id, 'canceled');
       case 'complete':
-        return patchTask(command.id, { status: 'done' });
+        return taskRunner.finish(command.id, 'done');
       case 'restore': {
         const { id, status, sessionId = null } = command;
         return status ? taskRunner.patchRuntime(id, { status, sessionId }) : taskRunner.reopen(id);
       }
       case 'update': {
         const { action: _action, id, ...patch } = command;
-        return patchTask(id, patch);
+        return dataOrThrow(taskApi.patchTask(id, patch), 'tasks patch failed');
       }
     }
   }

@@ -183,13 +183,23 @@ export function createUpdateTaskTool({ operations }: TaskToolDeps): SdkTool {
   );
 }
 
-export function createDismissTaskTool({ kind }: TasksServerContext, { operations }: TaskToolDeps): SdkTool {
+export function createDismissTaskTool(
+  context: TasksServerContext,
+  { operations, sessionManager }: TaskToolDeps,
+): SdkTool {
   return tool(
     'dismiss_task',
-    kind === 'heartbeat'
+    context.kind === 'heartbeat'
       ? `Cancel a suggested task that is ${STALE}. This removes it from what the user has to review.`
       : `Cancel a todo or a suggestion that is ${STALE}.`,
     { id: listedTaskId },
-    async ({ id }) => taskResult(await operations.dismissTask(id)),
+    async ({ id }) => {
+      const dismissed = await operations.dismissTask(id);
+      const sessionId = dismissed.ok && dismissed.data.sessionId;
+      // The agent that works on it would go on unseen, unless it is the one that asks.
+      if (sessionId && !('sessionId' in context && context.sessionId === sessionId))
+        await sessionManager.cancelProcessing(sessionId);
+      return taskResult(dismissed);
+    },
   );
 }
