@@ -5,7 +5,7 @@ import type { CoreServices } from './core';
 import type { IntegrationServices } from './integrations';
 import type { SessionGroup } from './sessions';
 
-/** A draft that was left alone for so long keeps the chat of an automation's run no longer. */
+/** A draft that was left alone for so long keeps the chat of its run no longer. */
 const STALE_DRAFT_MS = 30 * 24 * 60 * 60 * 1000;
 
 /** Outgoing actions that the agent drafts and the user approves. */

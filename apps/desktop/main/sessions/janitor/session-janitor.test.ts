@@ -39,13 +39,14 @@ test('spares what became protected meanwhile, and outlives a failing provider an
   expect([...sessions.keys()]).toEqual(['s0', 's1', 's2', 's3', 's5']);
 });
 
-test('spares the run of an automation whose draft awaits the user, and every run while that is unknown', async () => {
+test('spares each run whose draft awaits the user, and every run while that is unknown', async () => {
   const run = (time: number) => ({
     ...heartbeat(time),
     label: undefined,
     triggeredBy: { automationId: 'a' },
   });
-  const sessions = new Map([1, 2, 3].map((time) => [`s${time}`, run(time)]));
+  const all = [...[1, 2, 3].map(run), ...[4, 5, 6].map(heartbeat)];
+  const sessions = new Map(all.map((session) => [session.id, session]));
   const janitor = new SessionJanitor({
     getSessions: () => [...sessions.values()],
     hasEditedFiles: async () => false,
@@ -53,12 +54,13 @@ test('spares the run of an automation whose draft awaits the user, and every run
   });
   janitor.registerRuleProvider('automations', () => [
     { source: 'automation', workspaceId: 'w', automationId: 'a', keepLatest: 1 },
+    { source: 'heartbeat', label: 'heartbeat', keepLatest: 1 },
   ]);
   janitor.setDrafterFinder(() => Promise.reject(new Error('offline')));
   await expect(janitor.kick()).rejects.toThrow('offline');
-  janitor.setDrafterFinder(async () => [null, 's1']);
+  janitor.setDrafterFinder(async () => [null, 's1', 's4']);
   await janitor.kick();
-  expect([...sessions.keys()]).toEqual(['s1', 's3']);
+  expect([...sessions.keys()]).toEqual(['s1', 's3', 's4', 's6']);
 });
 
 test('kicks during a sweep cause one more sweep, and the backstop runs until it is stopped', async () => {

@@ -101,13 +101,10 @@ export class SessionJanitor {
       return planGeneratedSessionJanitor({ sessions, rules }).deletions;
     };
     const planned = plan();
-    // A draft of an automation shows only in the chat of its run. Those of the heartbeat all show in its latest one.
-    const runs = planned.filter(({ bucket }) => bucket.source === 'automation');
-    const workspaceIds = new Set(runs.map(({ bucket }) => bucket.workspaceId));
+    // A draft is sent on behalf of the session that made it, which then waits for the reply.
+    const workspaceIds = new Set(planned.map(({ bucket }) => bucket.workspaceId));
     const drafters = (await Promise.all([...workspaceIds].map(this.findDrafters))).flat();
-    const deletions = planned.filter(
-      (deletion) => !runs.includes(deletion) || !drafters.includes(deletion.sessionId),
-    );
+    const deletions = planned.filter(({ sessionId }) => !drafters.includes(sessionId));
     if (deletions.length > 0)
       sessionLog.info(`SessionJanitor: deleting ${deletions.length} generated session(s)`);
 
