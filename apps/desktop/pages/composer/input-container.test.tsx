@@ -76,6 +76,8 @@ test.each([
     await userEvent.keyboard(typed);
     if (drafts.length > 0) await userEvent.keyboard('{ArrowDown}{Enter}{Control>}{Enter}{/Control}');
     await userEvent.click(screen.getByText('Submit answers'));
+    // As a key does.
+    fireEvent.click(screen.getByText('Submit answers'));
     expect(onInputChange.mock.calls.flat()).toEqual(drafts);
     expect(form.onResponse).not.toHaveBeenCalled();
   },

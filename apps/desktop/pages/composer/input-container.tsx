@@ -117,9 +117,9 @@ export const InputContainer = memo(function InputContainer({
   /** It was meant for what was here before: Stop for a form's Submit, or the other way round. */
   function dropEarlyClick(event: MouseEvent): void {
     const button = event.target instanceof Element && event.target.closest('button');
-    // The keys have their own rules. Whoever marks an answer has seen the question.
-    if (!button || event.detail === 0) return;
-    if (event.detail === 1 && button.matches('[data-question-row]'))
+    if (!button) return;
+    // Whoever marks an answer has seen the question.
+    if (event.detail < 2 && button.matches('[data-question-row]'))
       replacedAt.current = Number.NEGATIVE_INFINITY;
     else if (isDoublePress(replacedAt.current)) dropPress(event);
   }

@@ -78,11 +78,12 @@ export function useQuestionPanelKeyboard(
   }, [panelRef, latest, takesKeys]);
 
   return ({ nativeEvent: event }: ReactKeyboardEvent): void => {
-    if (event.isComposing || (isPressingControl(event) && !event.repeat)) return;
+    if (event.isComposing) return;
     if (!takesKeys || isHeldEnter(event)) {
       if (event.key !== 'Tab') event.preventDefault();
       return;
     }
+    if (isPressingControl(event)) return;
     const isTyping = isTypingTarget(event.target);
     const action = resolveQuestionKeyAction(event, state, isTyping);
     if (!action) {

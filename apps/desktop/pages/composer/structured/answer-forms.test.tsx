@@ -140,7 +140,7 @@ test('a question that opens in mid-sentence takes no answer from it, and skippin
     />,
   );
   expect(screen.getByRole('group', { name: 'Delete?' })).toBe(document.activeElement);
-  await userEvent.keyboard('1 please{Enter}');
+  await userEvent.keyboard('1 please{Enter}{Tab}{Enter}');
   expect(onResponse).not.toHaveBeenCalled();
   await vi.waitFor(() => expect(screen.getByRole('button', { name: /^A/ })).toBe(document.activeElement));
   await userEvent.click(screen.getByText('Skip'));
