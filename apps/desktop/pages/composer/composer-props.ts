@@ -101,6 +101,8 @@ export interface FreeformInputProps extends ComposerOwnerProps {
   /** The container draws the frame. */
   unstyled?: boolean;
   inputRef?: RefObject<RichInputHandle | null>;
+  /** The popover for a new label goes with the composer. */
+  onAddingLabelChange?: (isAddingLabel: boolean) => void;
   currentLabel?: string | null;
   /** Called without a label to clear it. */
   onLabelSelect?: (labelId: string | undefined) => void;

@@ -38,6 +38,11 @@ export function FreeformInput(props: FreeformInputProps) {
 
   const focusInput = () => inputRef.current?.focus();
 
+  function showLabelPopover(open: boolean, defaultValue = labelPopover.defaultValue): void {
+    setLabelPopover({ open, defaultValue });
+    props.onAddingLabelChange?.(open);
+  }
+
   /** Changes the text on the user's behalf, and leaves them typing at `caret`. */
   function editInput(text: string, caret: number): void {
     focusInput();
@@ -57,7 +62,7 @@ export function FreeformInput(props: FreeformInputProps) {
     onLabelSelect: props.onLabelSelect,
     onAddLabel:
       workspaceRootPath && renderAddLabelPopover
-        ? (name) => setLabelPopover({ open: true, defaultValue: name && `Add new label ${name}` })
+        ? (name) => showLabelPopover(true, name && `Add new label ${name}`)
         : undefined,
   });
   const dictation = useComposerDictation({ composer: props, settings, draft, inputRef, editInput, submit });
@@ -140,7 +145,7 @@ export function FreeformInput(props: FreeformInputProps) {
       {workspaceRootPath &&
         renderAddLabelPopover?.({
           ...labelPopover,
-          onOpenChange: (open) => setLabelPopover((current) => ({ ...current, open })),
+          onOpenChange: (open) => showLabelPopover(open),
           workspaceRootPath,
           trigger: <span aria-hidden className="absolute top-0 left-0 size-0" />,
         })}

@@ -3,6 +3,7 @@ import userEvent from '@testing-library/user-event';
 import { MotionGlobalConfig } from 'motion/react';
 import { expect, test, vi } from 'vitest';
 import { installBridge } from '../bridge-client/bridge.fixture';
+import { useDataStore } from '../stores/data/data-state';
 import { render } from '../ui/render.fixture';
 import { EscapeInterruptProvider } from './escape-interrupt';
 import { InputContainer } from './input-container';
@@ -60,6 +61,30 @@ test('a form waits for the end of a sentence, and an Enter after a click in it s
   (await findInput()).focus();
   await userEvent.keyboard('{Enter}');
   expect(onSubmit).toHaveBeenCalledOnce();
+});
+
+test('a form waits until a new label is described', async () => {
+  useDataStore.setState({ workspaces: [{ id: 'w', name: 'W', slug: 'w', rootPath: '/w', createdAt: 0 }] });
+  const { form } = setUp();
+  const box = (structuredInput?: typeof form) => (
+    <EscapeInterruptProvider>
+      <InputContainer
+        workspaceId="w"
+        structuredInput={structuredInput}
+        renderAddLabelPopover={({ open, onOpenChange }) => (
+          <button type="button" onClick={() => onOpenChange(!open)}>
+            {open ? 'Close' : 'Add label'}
+          </button>
+        )}
+      />
+    </EscapeInterruptProvider>
+  );
+  const { rerender } = render(box());
+  fireEvent.click(await screen.findByText('Add label'));
+  rerender(box(form));
+  expect(screen.queryByText('Now?')).toBeNull();
+  fireEvent.click(screen.getByText('Close'));
+  expect(screen.getByText('Now?')).toBeDefined();
 });
 
 test.each([

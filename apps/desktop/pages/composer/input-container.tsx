@@ -66,8 +66,9 @@ export const InputContainer = memo(function InputContainer({
   ...composer
 }: InputContainerProps) {
   const [isTyping, onEdit] = useIsTyping();
+  const [isAddingLabel, setAddingLabel] = useState(false);
   // A form that took the place of a half-written sentence would swallow the rest.
-  const structuredInput = isTyping ? undefined : requested;
+  const structuredInput = isTyping || isAddingLabel ? undefined : requested;
   const ownInputRef = useRef<RichInputHandle>(null);
   const inputRef = composer.inputRef ?? ownInputRef;
   const requestId = structuredInput?.state.data.requestId;
@@ -148,7 +149,7 @@ export const InputContainer = memo(function InputContainer({
           {structuredInput ? (
             <StructuredInputView {...structuredInput} unstyled />
           ) : (
-            <FreeformInput {...composer} inputRef={inputRef} unstyled />
+            <FreeformInput {...composer} inputRef={inputRef} onAddingLabelChange={setAddingLabel} unstyled />
           )}
         </CrossFade>
       </AnimatePresence>
