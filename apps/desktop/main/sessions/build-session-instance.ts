@@ -52,7 +52,8 @@ export function buildSessionInstanceFromMetadata(
     ]),
     id: metadata.id,
     name: metadata.name,
-    lastMessageRole: metadata.lastMessageRole,
+    // An earlier run of the application ended in the middle of the turn.
+    lastMessageRole: metadata.turnOfRun ? 'error' : metadata.lastMessageRole,
     workspace,
     runtimeBinding: localClaudeSdkRuntimeBindingFromFields(metadata),
     lastMessageAt: metadata.lastMessageAt ?? metadata.lastUsedAt,

@@ -31,6 +31,7 @@ const LISTED_SIDECAR_KEYS = [
   'lastMessageRole',
   'lastFinalMessageId',
   'pendingUserActionRequests',
+  'turnOfRun',
 ] as const;
 
 interface PlanFile {

@@ -311,6 +311,8 @@ test('a turn that is cut short by the end of the application says so after it, a
   await eventually(() => expect(transcriptOf(accepted)).toEqual(['user: Anybody there?']));
   await app.restart();
 
+  const roles = new Map(app.manager.getSessions().map(({ id, lastMessageRole }) => [id, lastMessageRole]));
+  expect([done, atWork, accepted].map(({ id }) => roles.get(id))).toEqual(['assistant', 'error', 'error']);
   const shown = async ({ id }: { id: string }) => transcriptOf((await app.manager.getSession(id))!);
   expect(await shown(done)).toEqual(['user: Hello', 'assistant: Done.']);
   expect(await shown(accepted)).toEqual(['user: Anybody there?', 'ostral_notice: Response interrupted']);
