@@ -1,5 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
 import { startLoopbackServer } from '@ostral/testkit/loopback-server';
 import { lastToolResults, type ScriptedModel, toolUse } from '@ostral/testkit/scripted-model';
 import type { Page } from '@playwright/test';
@@ -53,6 +54,7 @@ test('two chats share one browser but not their tabs, through crashes and a wait
   const site = await startLoopbackServer((request, response) =>
     response
       .setHeader('content-type', 'text/html')
+      .setHeader('set-cookie', `${request.url?.slice(1)}=1; Max-Age=3600`)
       .end(`<h1>Sign in to ${request.url}</h1><a href="https://127.0.0.1:1/away" target="_blank">Away</a>`),
   );
   const profile = join(driver.configDir, 'chrome-profile');
@@ -97,7 +99,7 @@ test('two chats share one browser but not their tabs, through crashes and a wait
   const renderers = findPids('--type=');
   for (const pid of browserPids()) if (!renderers.includes(pid)) process.kill(pid, 'SIGKILL');
   await expect.poll(browserPids, SLOW).toEqual([]);
-  await visit(second, '/two');
+  await visit(second, '/last');
   // The relaunched browser numbers its pages anew, and an old id must not lead to the other chat's tab.
   await expect.poll(() => first('take_snapshot'), { timeout: 60_000 }).toContain('about:blank');
 
@@ -112,6 +114,8 @@ test('two chats share one browser but not their tabs, through crashes and a wait
 
   await app.quit();
   await expect.poll(() => findPids(profile), SLOW).toEqual([]);
+  using cookies = new DatabaseSync(join(profile, 'Default/Cookies'));
+  expect(cookies.prepare('SELECT name FROM cookies').all()).toContainEqual({ name: 'last' });
   await site.close();
 });
 

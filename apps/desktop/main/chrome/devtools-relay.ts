@@ -68,6 +68,11 @@ export class DevtoolsRelay {
     await this.call({ method: 'Browser.getVersion' });
   }
 
+  /** Has the browser save its profile and leave. At a signal it would drop the sign-ins of the last half minute. */
+  closeBrowser(): void {
+    void this.call({ method: 'Browser.close' });
+  }
+
   /** To whoever sees the tab that opened it. */
   showOpened(tabId: string, openerTabId: string): void {
     for (const { tabIds, withheld } of this.views.values()) {
