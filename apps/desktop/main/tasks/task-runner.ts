@@ -73,6 +73,8 @@ export class TaskRunner {
 
   /** Also stops its agent, whose work nobody would see any more. */
   async finish(id: string, status: 'done' | 'canceled'): Promise<TodoTask> {
+    // A start that is under way would set it to work again.
+    await this.launches.get(id)?.result.catch(() => undefined);
     const task = await dataOrThrow(this.deps.taskApi.patchTask(id, { status }), 'tasks patch failed');
     if (task.sessionId) await this.deps.sessionManager.cancelProcessing(task.sessionId);
     return task;

@@ -118,6 +118,15 @@ test.each(['the user', 'another agent'])('a task that %s dismisses stops its age
   expect(await app.settled(1)).toMatchObject({ sessionId, reason: 'interrupted' });
 });
 
+test('a task that is dismissed while it starts stays dismissed', async () => {
+  const app = await startTasks();
+  const { id } = await app.addTask('Book the venue');
+  app.model.script(stall());
+  await Promise.all([app.run({ action: 'start', id }), app.run({ action: 'dismiss', id })]);
+  expect(await app.taskOf(id)).toMatchObject({ status: 'canceled' });
+  expect(await app.settled(1)).toMatchObject({ reason: 'interrupted' });
+});
+
 test('the agent starts a task that it creates when asked to, and a start in flight takes further instructions', async () => {
   const app = await startTasks();
   const session = await app.create();
