@@ -23,7 +23,7 @@ async function getFileSize(path: string): Promise<number> {
 
 /** A file that does not parse is shown as the text it is. */
 function JsonPreview({ content, ...viewer }: ViewerProps & { filePath: string; content: string }) {
-  const data = useMemo(() => (content ? tryParseExactJson(stripBom(content)) : null), [content]);
+  const data = useMemo(() => tryParseExactJson(stripBom(content)), [content]);
   if (data === undefined) return <CodeFileViewer {...viewer} content={content} language="json" />;
   return (
     <JsonDataViewer {...viewer} data={data} title={fileNameOf(viewer.filePath)} errorLabel="Read Failed" />

@@ -1,4 +1,5 @@
-import type { Parent, Root, RootContent } from 'mdast';
+import type { Node, Parent, Root, RootContent } from 'mdast';
+import { splitMarkdown } from './split-markdown';
 
 interface Section extends Parent {
   type: 'section';
@@ -39,7 +40,22 @@ function wrapSections(root: Root): void {
   }
 }
 
-/** Wraps each top-level heading, with everything up to the next heading of its rank or higher, in a section. */
-export function remarkCollapsibleSections() {
+const childrenOf = (tree: Node | Root) => ('children' in tree ? tree.children : []);
+
+interface Processor {
+  parser?: (text: string, file: never) => Node;
+}
+
+/**
+ * Wraps each top-level heading, with everything up to the next heading of its rank or higher, in a section. The text is
+ * parsed in parts, because the parser's work grows with the square of the number of lists.
+ */
+export function remarkCollapsibleSections(this: Processor) {
+  const { parser } = this;
+  if (parser)
+    this.parser = (text, file) => ({
+      type: 'root',
+      children: splitMarkdown(text).flatMap((part) => childrenOf(parser(part, file))),
+    });
   return wrapSections;
 }
