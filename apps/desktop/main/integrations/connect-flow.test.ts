@@ -42,8 +42,13 @@ function setUp() {
     broadcastInvalidation: () => {},
     broadcastConnectResolved: ({ status }) => seen.endings.push(status),
   });
-  const connect = () =>
-    flow.connect({ workspaceId: 'w', id: 'gmail', sessionContext: { sessionId: 's', authRequestId: 'a' } });
+  const connect = (sourceId?: string) =>
+    flow.connect({
+      workspaceId: 'w',
+      id: 'gmail',
+      sourceId,
+      sessionContext: { sessionId: 's', authRequestId: 'a' },
+    });
   return { backend, seen, flow, connect };
 }
 
@@ -84,6 +89,19 @@ test.each([
     expect(seen).toMatchObject({ endings, connected });
   },
 );
+
+test('while one account waits for its sign-in, another can be reconnected, and both count', async () => {
+  const { backend, seen, connect } = setUp();
+  await connect('first');
+  backend.start = () => Response.json({ ...SIGN_IN, sourceId: 's2', redirectUrl: 'https://example.com/2' });
+  await connect('second');
+  backend.status = 'connected';
+  await vi.runAllTimersAsync();
+  expect(seen).toMatchObject({
+    opened: [SIGN_IN.redirectUrl, 'https://example.com/2'],
+    endings: ['connected', 'connected'],
+  });
+});
 
 test('no page opens for an address that is not https, or after a cancel during the start', async () => {
   const { backend, seen, flow, connect } = setUp();

@@ -42,6 +42,8 @@ interface ConnectFlowDeps {
 interface PendingConnect extends Pick<ConnectIntegrationParams, 'workspaceId' | 'sessionContext'> {
   /** The base slug. */
   integrationId: string;
+  /** The account that is to be renewed. Without one, an account is added. */
+  reconnectId?: string;
   /** Aborted when the attempt has ended, so that whatever the backend answers later is dropped. */
   active: AbortController;
   sourceId?: string;
@@ -61,9 +63,13 @@ export class ConnectFlow {
   constructor(private readonly deps: ConnectFlowDeps) {}
 
   async connect(params: ConnectIntegrationParams): Promise<IpcResponse<ConnectIntegrationResult>> {
-    const { id, workspaceId, sessionContext } = params;
+    const { id, workspaceId, sessionContext, sourceId: reconnectId } = params;
     const running = this.attempts.get(id);
-    if (running) {
+    if (running && running.reconnectId !== reconnectId) {
+      // Its page is for another account. The user may have given it up, or may still finish it.
+      this.retirePendingConnect(running);
+      if (running.requestId) void this.startPassiveWatch(running, running.requestId);
+    } else if (running) {
       // Whoever asks again has lost sight of the page.
       if (running.signInUrl && running.workspaceId === getWorkspaceByNameOrId(workspaceId)?.id)
         await this.deps.openUrl(running.signInUrl);
@@ -78,11 +84,12 @@ export class ConnectFlow {
       integrationId: readDisplaySlug(id).slug,
       workspaceId: workspace.id,
       sessionContext,
+      reconnectId,
       active: new AbortController(),
     };
     this.attempts.set(id, attempt);
     try {
-      return await this.start(attempt, params.sourceId);
+      return await this.start(attempt);
     } catch (error) {
       // Whoever cancelled has moved on, and would take this for the failure of their next attempt.
       if (attempt.active.signal.aborted) return ok({ status: 'pending', id });
@@ -121,12 +128,9 @@ export class ConnectFlow {
     this.cooldownUntil.clear();
   }
 
-  private async start(
-    attempt: PendingConnect,
-    reconnectId?: string,
-  ): Promise<IpcResponse<ConnectIntegrationResult>> {
+  private async start(attempt: PendingConnect): Promise<IpcResponse<ConnectIntegrationResult>> {
     const { api, resolveIdentity, openUrl } = this.deps;
-    const { integrationId: slug, workspaceId, active } = attempt;
+    const { integrationId: slug, workspaceId, active, reconnectId } = attempt;
     const { status, sourceId, requestId, redirectUrl, accountIndex } = await api.start({
       slug,
       workspaceId,

@@ -47,7 +47,8 @@ export function useConnectAttempts(
 
   const connect = useCallback(
     async (id: string, sourceId?: string) => {
-      if (!workspaceId || current.current.has(id)) return;
+      // Whoever asks to reconnect an account again has given up the sign-in page, or means another account.
+      if (!workspaceId || (current.current.has(id) && !sourceId)) return;
       setConnecting(new Set(current.current.add(id)));
       try {
         await cancelling.current.get(id);
