@@ -18,6 +18,10 @@ async function openSession(fields: object) {
         if (ref !== 'data/kept.json') throw new Error('missing');
         return `session: ${ref}`;
       },
+      async readSessionFileStats(_sessionId, ref) {
+        if (ref !== 'data/kept.json') throw new Error('missing');
+        return { size: 1 };
+      },
     },
   );
   await workspaceStore.reconcileFromMain();
@@ -44,4 +48,14 @@ test.each([
   await openSession({ workingDirectory: '/work' });
   const onReadFile = async (file: string) => file;
   expect(await withSessionFileActions({ onReadFile }, 'a').onReadFile?.(path)).toBe(expected);
+});
+
+test.each([
+  ['data/kept.json', '/sessions/a/data/kept.json'],
+  ['data/sales.json', '/work/data/sales.json'],
+])('a copy of %s is saved from %s', async (path, source) => {
+  await openSession({ workingDirectory: '/work' });
+  const onSaveFileAs = vi.fn(async () => ({ saved: true }));
+  await withSessionFileActions({ onSaveFileAs }, 'a').onSaveFileAs?.(path);
+  expect(onSaveFileAs).toHaveBeenCalledWith(source);
 });

@@ -48,8 +48,20 @@ export function withSessionFileActions(outer: PlatformActions, sessionId: string
     };
   }
 
+  /** The save dialog knows no session, so it gets a whole path. */
+  async function saveAs(path: string) {
+    const stats =
+      isSessionFileRef(path) &&
+      (await ipcClient.readSessionFileStats(sessionId, path).catch(() => undefined));
+    const place = stats
+      ? resolvePath(sessionStore.getSession(sessionId)?.sessionFolderPath, path)
+      : fromWorkingDirectory(path, sessionId);
+    return outer.onSaveFileAs?.(place) ?? { saved: false };
+  }
+
   return {
     ...outer,
+    onSaveFileAs: outer.onSaveFileAs && saveAs,
     onReadFile: reader(ipcClient.readSessionFile, outer.onReadFile ?? ipcClient.readFile),
     onReadFileBinary: reader(
       ipcClient.readSessionFileBinary,
