@@ -1,5 +1,5 @@
 import { isQuantityType } from './cell-format';
-import { cellOf, displayText, isEmpty, toExactNumber } from './cell-value';
+import { cellOf, displayText, isEmpty, toDate, toExactNumber } from './cell-value';
 import type { DataTableColumn, DataTableRow } from './data-table-spec';
 
 export type SortDirection = 'asc' | 'desc';
@@ -20,7 +20,7 @@ const isNumber = (value: unknown) => typeof value === 'number' || typeof value =
 
 /**
  * A stable sort by the cells' own values. Empty cells come last either way. Rows made from a CSV file hold their numbers as
- * texts, which count as numbers in a column that shows them so.
+ * texts, which count as numbers in a column that shows them so. Dates such as "Mar 14, 2026" sort by time.
  */
 export function sortRows(
   rows: DataTableRow[],
@@ -29,10 +29,13 @@ export function sortRows(
 ): DataTableRow[] {
   if (key === undefined || !dir) return [...rows];
   const sign = dir === 'asc' ? 1 : -1;
-  const showsNumbers = isQuantityType(columns.find((column) => column.key === key)?.type ?? 'text');
+  const type = columns.find((column) => column.key === key)?.type ?? 'text';
+  const cells = rows.map((row) => cellOf(row, key)).filter((value) => !isEmpty(value));
+  const showsDates = type === 'date' && cells.every((value) => toDate(value));
   const sortKeyOf = (row: DataTableRow) => {
     const value = cellOf(row, key);
-    return showsNumbers ? (toExactNumber(value) ?? value) : value;
+    if (showsDates) return toDate(value)?.getTime();
+    return isQuantityType(type) ? (toExactNumber(value) ?? value) : value;
   };
   return rows.toSorted((first, second) => {
     const a = sortKeyOf(first);

@@ -69,6 +69,13 @@ test('numbers that the data holds as texts sort and export as numbers where they
   expect([sheet.A2.v, sheet.A3.v, sheet.A4.v, sheet.A5.v]).toEqual([900, 1200.5, '0042', 'n/a']);
 });
 
+test('sorts dates by time in whichever way they are written, and by their texts where one is none', () => {
+  const column: DataTableColumn = { key: 'value', label: 'Value', type: 'date' };
+  const sort = (values: unknown[]) => sortRows(rowsOf(values), { key: 'value', dir: 'asc' }, [column]);
+  expect(sort(['Mar 14, 2026', null, 'Apr 2, 2026'])).toEqual(rowsOf(['Mar 14, 2026', 'Apr 2, 2026', null]));
+  expect(sort(['31.12.2025', '01.02.2026'])).toEqual(rowsOf(['01.02.2026', '31.12.2025']));
+});
+
 test('sorts empty cells last in both directions', () => {
   const rows = rowsOf([null, 10, 9]);
   expect(sortRows(rows, { key: 'value', dir: 'asc' })).toEqual(rowsOf([9, 10, null]));
