@@ -137,8 +137,7 @@ export class DevtoolsServer {
   private async resumeTabs(): Promise<boolean> {
     await this.adopt(this.memory.tabIds);
     const pageIds = [...this.ownedPageIds];
-    const pageId =
-      pageIds.find((id) => this.tabOfPage.get(id) === this.memory.selectedTabId) ?? pageIds.at(-1);
+    const pageId = pageIds.find((id) => this.tabOfPage.get(id) === this.memory.chatTabId) ?? pageIds.at(-1);
     if (pageId === undefined) return false;
     this.notePages(await this.call(toolCall('select_page', { pageId })));
     this.places.set(undefined, { pageId });
@@ -186,6 +185,7 @@ export class DevtoolsServer {
     this.memory.update({
       tabIds: pageIds.map(tabOf).filter((tabId) => tabId !== undefined),
       selectedTabId: tabOf(this.placeOf(caller).pageId),
+      chatTabId: tabOf(this.placeOf().pageId),
       serverPid: this.child.pid,
     });
   }

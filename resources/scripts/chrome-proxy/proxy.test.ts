@@ -114,11 +114,11 @@ test('the next proxy goes on in the same tabs, unless the browser is another', a
   await ask(toolCall('new_page', {}));
   await ask(toolCall('select_page', { pageId: 2 }));
   const stored = JSON.parse(readFileSync(join(folder, 'tabs.json'), 'utf8'));
-  expect(stored).toMatchObject({ tabIds: ['tab-2', 'tab-3'], selectedTabId: 'tab-2' });
+  expect(stored).toMatchObject({ tabIds: ['tab-2', 'tab-3'], chatTabId: 'tab-2' });
 
   const store = (tabs: object) =>
     writeFileSync(join(folder, 'tabs.json'), JSON.stringify({ ...stored, ...tabs }));
-  store({ tabIds: ['tab-1', 'tab-gone'], selectedTabId: 'tab-gone' });
+  store({ tabIds: ['tab-1', 'tab-gone'], chatTabId: 'tab-gone' });
   expect(await startProxy(folder).ask(toolCall('list_pages', {}))).toMatchObject({
     result: { structuredContent: { pages: [{ id: 1, selected: true }] } },
   });
@@ -141,7 +141,7 @@ test("a new page that failed is still the session's own", async () => {
 });
 
 test('agents of one chat keep their own pages, and go to no other when theirs is closed', async () => {
-  const { ask } = startProxy();
+  const { ask, folder } = startProxy();
   const call = (tool: string, args: Message, ostralAgent?: string) =>
     ask(toolCall(tool, { ...args, ...(ostralAgent && { ostralAgent }) }));
   await call('click', {});
@@ -155,6 +155,11 @@ test('agents of one chat keep their own pages, and go to no other when theirs is
   await call('navigate_page', { url: 'http://b/' }, 'second');
   for (const [pageId, agent] of [[2], [3, 'first'], [4, 'second']] as const)
     expect(await call('press_key', {}, agent)).toHaveProperty('result.received', { pageId });
+
+  expect(JSON.parse(readFileSync(join(folder, 'tabs.json'), 'utf8'))).toMatchObject({
+    selectedTabId: 'tab-4',
+    chatTabId: 'tab-2',
+  });
 
   await call('close_page', { pageId: 3 });
   expect(await call('hover', {}, 'first')).toHaveProperty('error.message', TAB_CLOSED);

@@ -26,7 +26,7 @@ export class TabMemory {
     private readonly eventsFile: string,
     browserUrl: string,
   ) {
-    const { tabIds, selectedTabId, seenEvents, ...stored } = parseJsonObject(read(tabsFile)) ?? {};
+    const { tabIds, chatTabId, seenEvents, ...stored } = parseJsonObject(read(tabsFile)) ?? {};
     const isSameBrowser = stored.browserUrl === browserUrl;
     this.hasLostTabs = !isSameBrowser && Array.isArray(tabIds) && tabIds.length > 0;
     this.tabs =
@@ -34,7 +34,7 @@ export class TabMemory {
         ? {
             browserUrl,
             tabIds: tabIds.map(String),
-            selectedTabId: textOf(selectedTabId),
+            chatTabId: textOf(chatTabId),
             seenEvents: Number(seenEvents),
           }
         : { browserUrl, tabIds: [], seenEvents: this.readEvents().length };
@@ -44,8 +44,8 @@ export class TabMemory {
     return this.tabs.tabIds;
   }
 
-  get selectedTabId(): string | undefined {
-    return this.tabs.selectedTabId;
+  get chatTabId(): string | undefined {
+    return this.tabs.chatTabId;
   }
 
   update(changes: Partial<SessionTabs>): void {

@@ -6,7 +6,10 @@ export interface SessionTabs {
   /** The ids hold for one run of the browser. */
   browserUrl: string;
   tabIds: string[];
+  /** Where the agent that called last works. */
   selectedTabId?: string;
+  /** Where the chat's own agent works, which its next server goes on with. */
+  chatTabId?: string;
   /** The process of the session's server, which may have ended since. */
   serverPid?: number;
   /** How many tab events the agent has been told of, or was not to be told of. */
