@@ -100,7 +100,7 @@ test.each(['[Anna]: yes', '[Ben]: yes\n[Anna]: When?', '[^1]: The annual report'
   'leaves nothing out of %j',
   (text) => {
     expect(draw(text).textContent).toBe(text);
-    expect(draw('[The site][1]\n\n[1]: https://a.example').textContent).toBe('The site');
+    expect(draw('[The site][1]\n\n[1]: https://a.example\n[//]: # (Why)').textContent).toBe('The site');
   },
 );
 

@@ -15,7 +15,9 @@ function namesIn({ children }: Parent): string[] {
 
 function showUnused(parent: Parent, names: Set<string>, source: string): void {
   parent.children = parent.children.map((node): RootContent => {
-    if ('identifier' in node && isDefinition(node) && !names.has(nameOf(node))) {
+    // "[//]: # (words)" is how authors write a comment.
+    const isComment = node.type === 'definition' && ['', '#'].includes(node.url);
+    if ('identifier' in node && isDefinition(node) && !isComment && !names.has(nameOf(node))) {
       const value = source.slice(node.position?.start.offset, node.position?.end.offset);
       return { type: 'paragraph', children: [{ type: 'text', value }] };
     }
