@@ -6,6 +6,7 @@ import type { IntegrationListItem } from '@ostral/core/integrations/integration'
 import { ActionCardId, AttachmentId, WorkspaceId } from '@ostral/ids/kinds';
 import { act, fireEvent, screen, waitFor } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { AskUserQuestionPanel } from '../composer/questions/ask-user-question-panel';
 import { useDataStore } from '../stores/data/data-state';
 import { heldAnswer, installMainProcess, sessionRecord, settle } from '../stores/main-process.fixture';
 import { buildSessionMaps } from '../stores/session/session-maps';
@@ -87,6 +88,22 @@ test('the shortcut opens a card and moves into it, and only there sends what it 
   expect(runs()).toMatchObject([{ id: first.id, params: { ...first.params, message: 'Edited' } }]);
   expect(screen.getByRole('img', { name: 'Sent' })).toBeTruthy();
   expect(screen.queryByText('elsewhere')).toBeNull();
+});
+
+test('the shortcut sends the answers to a question that the user has begun to answer, and opens no card', async () => {
+  showTray(card('one'));
+  const onResponse = vi.fn();
+  const options = [{ label: 'Red', description: '' }];
+  const questions = [{ id: 'q', header: '', question: 'Which?', multiSelect: true, options }];
+  render(
+    <AskUserQuestionPanel request={{ threadId: 's', requestId: 'r', questions }} onResponse={onResponse} />,
+  );
+  fireEvent.click(button(/^Red/));
+  shortcut();
+  expect(onResponse.mock.calls).toEqual([
+    [{ type: 'ask_user_question', answers: { q: { answers: ['Red'] } } }],
+  ]);
+  expect(screen.queryByRole('region', { name: 'Slack card' })).toBeNull();
 });
 
 test('one press too many after the last card is sent goes no further', () => {

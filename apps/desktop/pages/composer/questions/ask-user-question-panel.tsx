@@ -90,6 +90,7 @@ export function AskUserQuestionPanel({ request, onResponse, unstyled }: AskUserQ
     <fieldset
       ref={panelRef}
       aria-labelledby={questionTextId}
+      data-is-being-answered={Object.keys(state.answers).length > 0 || undefined}
       tabIndex={-1}
       className={cn('min-w-0 p-2 outline-none', !unstyled && 'rounded-lg bg-background shadow-minimal')}
       onKeyDown={handleKeyDown}
