@@ -96,13 +96,16 @@ test('a single tilde strikes nothing out', () => {
   );
 });
 
-test.each(['[Anna]: yes', '[Ben]: yes\n[Anna]: When?', '[^1]: The annual report', 'If a<b and c>d, stop'])(
-  'leaves nothing out of %j',
-  (text) => {
-    expect(draw(text).textContent).toBe(text);
-    expect(draw('[The site][1]\n\n[1]: https://a.example\n[//]: # (Why)').textContent).toBe('The site');
-  },
-);
+test.each([
+  '[Anna]: yes',
+  '[Ben]: yes\n[Anna]: When?',
+  '[^1]: The annual report',
+  '[Q3]: up "again"',
+  'If a<b and c>d, stop',
+])('leaves nothing out of %j', (text) => {
+  expect(draw(text).textContent).toBe(text);
+  expect(draw('[The site][1]\n\n[1]: https://a.example\n[//]: # (Why)').textContent).toBe('The site');
+});
 
 test.each([
   ['2*3*4 = 24', '2*3*4 = 24'],
