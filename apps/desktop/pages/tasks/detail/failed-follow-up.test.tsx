@@ -3,6 +3,7 @@ import { screen } from '@testing-library/react';
 import { expect, test } from 'vitest';
 import { installMainProcess } from '../../stores/main-process.fixture';
 import { render } from '../../ui/render.fixture';
+import { TaskRow } from '../row/task-row';
 import { taskRecord } from '../tasks.fixture';
 import { FailedFollowUp } from './failed-follow-up';
 
@@ -27,4 +28,6 @@ test("a task's failed follow-up shows with its reason, unless the session has mo
     </>,
   );
   expect((await screen.findByRole('alert')).textContent).toMatch(/"Chase rent".*Offline/);
+  render(<TaskRow task={taskRecord('rent')} />);
+  expect(screen.getByRole('button', { name: 'Mark done' }).dataset.todoIndicatorState).toBe('needsReview');
 });

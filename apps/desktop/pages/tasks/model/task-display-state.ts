@@ -13,21 +13,23 @@ interface TaskSituation {
   >;
   hasContinuation: boolean;
   hasPendingActionCard: boolean;
+  hasFailedFollowUp: boolean;
 }
 
 /** What the user has to do wins over what the agent is doing. Nothing while the session is at rest. */
-function sessionDisplayState(session: TaskSituation['session'], hasPendingActionCard: boolean) {
+function sessionDisplayState({ session, hasPendingActionCard, hasFailedFollowUp }: TaskSituation) {
   if (session?.etlFailed) return 'blocked';
   if (hasPendingActionCard || session?.hasPendingUserActionRequest || session?.hasReviewableAuthRequest)
     return 'needsReview';
   if (session?.sessionState === 'running') return 'working';
   // Nobody may have watched it fail: a follow-up runs by itself, and the row closes while its agent works.
-  return session?.lastMessageRole === 'error' ? 'needsReview' : undefined;
+  return hasFailedFollowUp || session?.lastMessageRole === 'error' ? 'needsReview' : undefined;
 }
 
-export function taskDisplayState({ task, session, hasContinuation, hasPendingActionCard }: TaskSituation) {
+export function taskDisplayState(situation: TaskSituation) {
+  const { task, hasContinuation } = situation;
   if (task.status === 'canceled' || task.status === 'done') return task.status;
-  const activity = sessionDisplayState(session, hasPendingActionCard);
+  const activity = sessionDisplayState(situation);
   if (activity) return activity;
   if (hasContinuation) return 'waiting';
   if (task.status === 'in_progress') return 'inProgress';

@@ -12,6 +12,7 @@ import { useInlineRename } from '../../ui/use-inline-rename';
 import { taskActions } from '../actions/task-actions';
 import { type TaskDisplayState, taskDisplayState } from '../model/task-display-state';
 import { previewOf, taskDisplayTitle } from '../model/task-text';
+import { useFailedFollowUp } from '../model/use-failed-follow-up';
 import { useHasPendingActionCard } from '../model/use-has-pending-action-card';
 import { taskStaging, useRowStaging } from '../staging/task-staging-store';
 import { rowControl } from './row-control';
@@ -52,11 +53,13 @@ export const TaskRow = memo(function TaskRow({ task, showProjectMenu = true }: T
     useShallow(({ scheduledDispatches }) => scheduledDispatches.filter(({ taskId }) => taskId === id)),
   );
   const hasPendingActionCard = useHasPendingActionCard(task.sessionId);
+  const hasFailedFollowUp = useFailedFollowUp(task, session?.lastMessageAt) !== undefined;
   const state = taskDisplayState({
     task,
     session,
     hasContinuation: continuations.length > 0,
     hasPendingActionCard,
+    hasFailedFollowUp,
   });
   const { isExpanded, toggle } = useExpansion(id, state);
   const { isSelecting, stagedOp, isInFocusedKind } = useRowStaging(id);
