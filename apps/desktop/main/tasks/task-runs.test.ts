@@ -224,6 +224,19 @@ test('a follow-up that cannot run is failed with the reason, and that of a finis
   expect(app.model.turns).toEqual([]);
 });
 
+test('a follow-up is not delivered once its task is finished, also where it was due already', async () => {
+  const app = await startTasks();
+  const tasks = [await app.addTask('a'), await app.addTask('b')];
+  for (const { id } of tasks) await addDueFollowUp(app, id);
+  app.model.script('Checked.', 'Checked.');
+  const tick = app.tasksService.runScheduledDispatchTick();
+  await eventually(() => expect(app.manager.context.sessions.list()).toHaveLength(1));
+  await app.run({ action: 'complete', id: tasks[1]?.id });
+  await tick;
+  expect(await followUpsOf(app)).toMatchObject([{ status: 'dispatched' }, { status: 'canceled' }]);
+  expect(await app.taskOf(tasks[1]?.id ?? '')).toMatchObject({ status: 'done', sessionId: null });
+});
+
 test('a follow-up of a suggestion waits until the user accepts the task', async () => {
   const app = await startTasks();
   const suggestion = { workspaceId: app.workspaceId, title: 'Chase Bo', heartbeatSessionId: 'sweep' };

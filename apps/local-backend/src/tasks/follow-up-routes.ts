@@ -9,6 +9,7 @@ import { dueQuery, workspacePageQuery } from '../http/list-query';
 import type { Database } from '../storage/database';
 import { requireWorkspace } from '../workspaces/workspace-store';
 import {
+  cancelDueFollowUpsOfFinishedTasks,
   createFollowUp,
   endFollowUp,
   listScheduledDispatches,
@@ -46,6 +47,8 @@ export function followUpRoutes(app: Hono, db: Database): void {
   );
 
   app.post(`${BASE}/:id/prepare-delivery`, (c) => {
+    // The task may have been finished while others, due at the same time, were delivered.
+    cancelDueFollowUpsOfFinishedTasks(db, new Date().toISOString());
     const followUp = requirePendingFollowUp(db, c.req.param('id'));
     return answerData(c, prepareFollowUp(requireTask(db, followUp.taskId), followUp));
   });

@@ -34,16 +34,18 @@ export function listScheduledDispatches(
   );
 }
 
-/**
- * A finished task's follow-up is canceled only when its time comes, so that an undo before then keeps it. That of a
- * suggestion waits until the user has accepted the task.
- */
-export function takeDueFollowUps(db: Database, now: string, limit: number): DueScheduledDispatch[] {
+/** A finished task's follow-up is canceled only when its time comes, so that an undo before then keeps it. */
+export function cancelDueFollowUpsOfFinishedTasks(db: Database, now: string): void {
   db.run(
     `UPDATE task_follow_ups SET status = 'canceled' WHERE status = 'scheduled' AND run_at <= ?
      AND (SELECT status FROM tasks WHERE id = task_id) IN ('done', 'canceled')`,
     now,
   );
+}
+
+/** That of a suggestion waits until the user has accepted the task. */
+export function takeDueFollowUps(db: Database, now: string, limit: number): DueScheduledDispatch[] {
+  cancelDueFollowUpsOfFinishedTasks(db, now);
   const sql = `${SELECT} WHERE status = 'scheduled' AND run_at <= ?
     AND (SELECT status FROM tasks WHERE id = task_id) != 'suggested' ORDER BY run_at, rowid LIMIT ?`;
   return db
