@@ -5,6 +5,7 @@ import type { TodoTask } from '@ostral/core/tasks/task';
 import type { TaskRuntimePatch } from '@ostral/core/tasks/task-input';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { unarchiveSession } from '../sessions/metadata/flag-and-archive';
+import { isSessionActive } from '../sessions/session-activity';
 import { dataOrThrow } from './backend-answer';
 import { toContextBlocks } from './delivery-blocks';
 import type { TaskDeps } from './task-deps';
@@ -18,6 +19,9 @@ export class TaskRunner {
     string,
     { request: ExecutionRequest; result: Promise<TaskRunResult> }
   >();
+
+  /** The tasks whose agent was at work when they were finished. */
+  private readonly stopped = new Set<string>();
 
   constructor(private readonly deps: TaskDeps) {}
 
@@ -75,8 +79,23 @@ export class TaskRunner {
   async finish(id: string, status: 'done' | 'canceled'): Promise<TodoTask> {
     // A start that is under way would set it to work again.
     await this.launches.get(id)?.result.catch(() => undefined);
-    const task = await dataOrThrow(this.deps.taskApi.patchTask(id, { status }), 'tasks patch failed');
-    if (task.sessionId) await this.deps.sessionManager.cancelProcessing(task.sessionId);
+    const { taskApi, sessionManager } = this.deps;
+    const task = await dataOrThrow(taskApi.patchTask(id, { status }), 'tasks patch failed');
+    const session = task.sessionId && sessionManager.context.sessions.resolve(task.sessionId);
+    this.stopped.delete(id);
+    if (!session || !isSessionActive(session)) return task;
+    this.stopped.add(id);
+    await sessionManager.cancelProcessing(session.id);
+    return task;
+  }
+
+  /** Puts a finished task back as it was, at work too. */
+  async undoFinish(id: string, before: TaskRuntimePatch): Promise<TodoTask> {
+    const task = await this.patchRuntime(id, before);
+    if (this.stopped.delete(id) && before.sessionId)
+      await this.deps.sessionManager.sendMessage(before.sessionId, 'Continue', undefined, undefined, {
+        modelContextBlocks: [],
+      });
     return task;
   }
 

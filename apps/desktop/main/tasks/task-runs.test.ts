@@ -118,6 +118,27 @@ test.each(['the user', 'another agent'])('a task that %s dismisses stops its age
   expect(await app.settled(1)).toMatchObject({ sessionId, reason: 'interrupted' });
 });
 
+test("an undo sets a stopped task to work again, and another agent's completion stops it unless the user watches", async () => {
+  const app = await startTasks();
+  const { id } = await app.addTask('Book the venue');
+  app.model.script(stall(), stall());
+  const sessionId = dataOf(await app.run({ action: 'start', id })).sessionId ?? '';
+  await eventually(() => expect(app.model.turns).toHaveLength(1));
+  await app.run({ action: 'complete', id });
+  await app.settled(1);
+  await app.run({ action: 'restore', id, status: 'in_progress', sessionId });
+  await eventually(() => expect(app.model.turns).toHaveLength(2));
+
+  const tools = await app.toolsFor({ kind: 'standalone', workspaceId: app.workspaceId, sessionId: 'other' });
+  const markDone = () => tools.call('update_task', { id, status: 'done' });
+  app.manager.setActiveViewingSession(sessionId);
+  await markDone();
+  expect(app.manager.context.sessions.require(sessionId).sessionState).toBe('running');
+  app.manager.setActiveViewingSession(null, app.workspaceId);
+  await markDone();
+  expect(await app.settled(2)).toMatchObject({ sessionId, reason: 'interrupted' });
+});
+
 test('a task that is dismissed while it starts stays dismissed', async () => {
   const app = await startTasks();
   const { id } = await app.addTask('Book the venue');

@@ -49,7 +49,7 @@ export function createTasksHandler(deps: TaskResourceDeps): ResourceHandlers<Tas
         return taskRunner.finish(command.id, 'done');
       case 'restore': {
         const { id, status, sessionId = null } = command;
-        return status ? taskRunner.patchRuntime(id, { status, sessionId }) : taskRunner.reopen(id);
+        return status ? taskRunner.undoFinish(id, { status, sessionId }) : taskRunner.reopen(id);
       }
       case 'update': {
         const { action: _action, id, ...patch } = command;

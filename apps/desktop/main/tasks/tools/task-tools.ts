@@ -1,9 +1,10 @@
 import { type SdkTool, tool } from '@ostral/claude-agent-sdk/tools';
+import type { TodoTask } from '@ostral/core/tasks/task';
 import { taskFields, taskFiltersSchema } from '@ostral/core/tasks/task-input';
 import { errorResult, jsonResult } from '@ostral/shared/session-tools/tool-result';
 import { z } from 'zod';
 import type { TasksServerContext } from '../../session-runtime/ports';
-import type { TaskOrigin } from '../task-operations';
+import type { TaskOrigin, TaskServiceResult } from '../task-operations';
 import type { TaskToolDeps } from './tool-deps';
 import {
   itemResult,
@@ -28,6 +29,19 @@ const STALE = 'stale, superseded, duplicated or no longer relevant';
 
 const taskResult = itemResult('task', taskToolView);
 const labelsResult = listResult('labels', labelToolView);
+
+/** The agent that works on a finished task would go on unseen, unless it is the one that asks or the user watches it. */
+async function stopAgentOf(
+  finished: TaskServiceResult<TodoTask>,
+  context: TasksServerContext,
+  { sessionManager }: TaskToolDeps,
+): Promise<void> {
+  const { sessions, viewingTracker } = sessionManager.context;
+  const session = finished.ok && finished.data.sessionId && sessions.resolve(finished.data.sessionId);
+  if (!session || ('sessionId' in context && context.sessionId === session.id)) return;
+  if (!viewingTracker.isBeingViewed(session.id, session.workspace.id))
+    await sessionManager.cancelProcessing(session.id);
+}
 
 const listedTaskId = z.uuid().describe('The id of a task that was listed or created.');
 const filters = taskFiltersSchema.shape;
@@ -155,7 +169,7 @@ export function createCreateTaskTools(context: TasksServerContext, { operations 
   }
 }
 
-export function createUpdateTaskTool({ operations }: TaskToolDeps): SdkTool {
+export function createUpdateTaskTool(context: TasksServerContext, deps: TaskToolDeps): SdkTool {
   return tool(
     'update_task',
     "Update a task's title, rationale, description, project or labels when new context changes what the user should review. Mark it done only when source evidence clearly shows that the work is complete.",
@@ -178,15 +192,15 @@ export function createUpdateTaskTool({ operations }: TaskToolDeps): SdkTool {
         .optional()
         .describe('Only when source evidence clearly shows the task complete.'),
     },
-    async ({ id, project_id: projectId, label_ids: labelIds, ...fields }) =>
-      taskResult(await operations.updateTask(id, { ...fields, projectId, labelIds })),
+    async ({ id, project_id: projectId, label_ids: labelIds, ...fields }) => {
+      const updated = await deps.operations.updateTask(id, { ...fields, projectId, labelIds });
+      if (fields.status) await stopAgentOf(updated, context, deps);
+      return taskResult(updated);
+    },
   );
 }
 
-export function createDismissTaskTool(
-  context: TasksServerContext,
-  { operations, sessionManager }: TaskToolDeps,
-): SdkTool {
+export function createDismissTaskTool(context: TasksServerContext, deps: TaskToolDeps): SdkTool {
   return tool(
     'dismiss_task',
     context.kind === 'heartbeat'
@@ -194,11 +208,8 @@ export function createDismissTaskTool(
       : `Cancel a todo or a suggestion that is ${STALE}.`,
     { id: listedTaskId },
     async ({ id }) => {
-      const dismissed = await operations.dismissTask(id);
-      const sessionId = dismissed.ok && dismissed.data.sessionId;
-      // The agent that works on it would go on unseen, unless it is the one that asks.
-      if (sessionId && !('sessionId' in context && context.sessionId === sessionId))
-        await sessionManager.cancelProcessing(sessionId);
+      const dismissed = await deps.operations.dismissTask(id);
+      await stopAgentOf(dismissed, context, deps);
       return taskResult(dismissed);
     },
   );

@@ -37,7 +37,7 @@ export function createTasksServer(context: TasksServerContext, deps: TaskToolDep
       ...createProjectTools(context, deps),
       ...createListTools(context, deps),
       ...createCreateTaskTools(context, deps),
-      createUpdateTaskTool(deps),
+      createUpdateTaskTool(context, deps),
       ...createReviewItemTools(context.workspaceId, deps),
       ...createToolsOfRole(context, deps),
       createDismissTaskTool(context, deps),
