@@ -5,14 +5,20 @@ import type { CsvTable } from '../parse-csv';
 type Row = CsvTable['rows'][number];
 
 const IDENTIFIER_COLUMNS = ['linkedinurl', 'website', 'email', 'domain'];
+/** Agents write "N/A", "not found" or "-" where they have none, which many rows then have in common. */
+const IDENTIFIER = /[./-][^\s./-]{2}/;
 
 /** The user may have written a heading anew: "LinkedIn URL" is still the column "linkedin_url", and "E-mail" is "email". */
 const columnId = (heading: string) => heading.toLowerCase().replace(/[\s_-]+/g, '');
 
 /** The filled cells in the form in which rows are compared. */
 function comparable(row: Row): Row {
-  const cells = Object.entries(row).map(([column, cell]) => [columnId(column), cell.trim().toLowerCase()]);
-  return Object.fromEntries(cells.filter(([, cell]) => cell));
+  const cells = Object.entries(row).map(
+    ([column, cell]) => [columnId(column), cell.trim().toLowerCase()] as const,
+  );
+  return Object.fromEntries(
+    cells.filter(([column, cell]) => (IDENTIFIER_COLUMNS.includes(column) ? IDENTIFIER.test(cell) : cell)),
+  );
 }
 
 /** What makes two rows the same company or person: the first identifier column that has a value, and that value. */
@@ -21,8 +27,10 @@ function findDedupKey(row: Row): string | undefined {
   return column && `${column}:${row[column]}`;
 }
 
+const NAME_COLUMNS = ['name', 'fullname', 'firstname', 'lastname', 'contactname', 'contactperson', 'contact'];
+
 function wordsOfName(row: Row): string[] {
-  const names = ['name', 'fullname', 'firstname', 'lastname'].map((column) => row[column] ?? '');
+  const names = NAME_COLUMNS.map((column) => row[column] ?? '');
   const text = names
     .join(' ')
     .normalize('NFD')

@@ -13,15 +13,15 @@ test('rows merge across sessions by their first identifier', async () => {
   const rows: object[] = [
     { website: ' A.example', email: '', constructor: 'Acme' },
     { note: 'another' },
-    { domain: 'b' },
-    { domain: 'B' },
+    { domain: 'b.example' },
+    { domain: 'B.example' },
   ];
 
   expect((await second.call('save_to_crm', { collection: 'leads', rows })).text).toContain(
     '2 new rows added, 2 existing rows updated, 4 total rows in "leads".',
   );
   expect(readFileSync(join(first.workspaceRootPath, 'crm', 'leads.csv'), 'utf8')).toBe(
-    'website,note,email,constructor,domain\n A.example,"says ""hi"",\nbye",,Acme,\n,anonymous,,,\n,another,,,\n,,,,B',
+    'website,note,email,constructor,domain\n A.example,"says ""hi"",\nbye",,Acme,\n,anonymous,,,\n,another,,,\n,,,,B.example',
   );
   expect((await first.call('read_crm', { collection: 'leads', limit: 2 })).text).toMatch(
     /^\*\*leads\*\* — 4 rows.*anonymous[ |]+\n\n\(Showing 2 of 4 rows\)/s,
@@ -32,20 +32,28 @@ test('rows merge across sessions by their first identifier', async () => {
   expect((await first.call('read_crm', { collection: '..' })).isError).toBe(true);
 });
 
-test.each(['name', 'email'])(
-  'people who share the website of their company stay apart by %s',
-  async (column) => {
-    const { call } = await openSession();
-    const save = (...people: string[]) => {
-      const rows = people.map((person) => ({ [column]: person, website: 'acme.example' }));
-      return call('save_to_crm', { collection: 'people', rows });
-    };
-    await save('Ada', 'Bo');
-    expect((await save('ada', 'Cy')).text).toContain(
-      '1 new rows added, 1 existing rows updated, 3 total rows',
-    );
-  },
-);
+test.each([
+  ['name', ''],
+  ['contact_name', ''],
+  ['email', '@acme.example'],
+])('people who share the website of their company stay apart by %s', async (column, ending) => {
+  const { call } = await openSession();
+  const save = (...people: string[]) => {
+    const rows = people.map((person) => ({ [column]: person + ending, website: 'acme.example' }));
+    return call('save_to_crm', { collection: 'people', rows });
+  };
+  await save('Ada', 'Bo');
+  expect((await save('ada', 'Cy')).text).toContain('1 new rows added, 1 existing rows updated, 3 total rows');
+});
+
+test('people without a profile stay apart, whatever stands in its place', async () => {
+  const { call } = await openSession();
+  const rows = ['N/A', 'N/A', 'not found', 'not found', '-', '-'].map((linkedin_url, index) => ({
+    name: `Ek ${index}`,
+    linkedin_url,
+  }));
+  expect((await call('save_to_crm', { collection: 'people', rows })).text).toContain('6 total rows');
+});
 
 test('a person is found again under another address, and under another form of the name', async () => {
   const { call } = await openSession();
