@@ -7,6 +7,7 @@ import { mainLog } from '@ostral/shared/logging/logger';
 import type { BackendAnswer } from './backend-answer';
 import type { TaskDeps } from './task-deps';
 import type { TaskRunner } from './task-runner';
+import { keepUserUpdates } from './user-updates-block';
 
 export type TaskServiceResult<Data> =
   { ok: true; data: Data } | { ok: false; message: string; code?: string };
@@ -64,7 +65,13 @@ export class TaskOperations {
 
   async updateTask(id: string, patch: TaskPatch): Promise<TaskServiceResult<TodoTask>> {
     if (isEmpty(patch)) return { ok: false, message: 'No task fields were provided.' };
-    return this.settle(this.deps.taskApi.patchTask(id, patch), {
+    const { taskApi } = this.deps;
+    let { description } = patch;
+    if (description) {
+      const current = await taskApi.fetchTask(id);
+      if (current.kind === 'data') description = keepUserUpdates(current.data.description, description);
+    }
+    return this.settle(taskApi.patchTask(id, { ...patch, description }), {
       action: 'update task',
       invalidates: tasksAndMaybeProjects(patch.projectId !== undefined),
     });

@@ -54,6 +54,13 @@ test('a typed todo waits, a double start runs one agent, and a reply lands in th
       /^Near the station\.\n\n<!--.*\n## User updates\n\n- [^\n]*\]: Friday, please\n<!--/,
     ),
   });
+
+  // The agent has read the task as it was at the start.
+  const tools = await app.toolsFor({ kind: 'standalone', workspaceId: app.workspaceId, sessionId: 'other' });
+  await tools.call('update_task', { id: task.id, description: 'By the river.' });
+  expect(await app.taskOf(task.id)).toMatchObject({
+    description: expect.stringMatching(/^By the river\.\n\n<!--.*\]: Friday, please\n<!--/s),
+  });
 });
 
 test.each(['attach', 'send'])(

@@ -50,9 +50,24 @@ function render({ prefix, updateLines, suffix }: DescriptionParts): string {
   return [prefix, block, suffix].filter(Boolean).join('\n\n');
 }
 
+/** The oldest lines make room. Nothing is answered when not even the newest fits. */
+function renderWithinLimit(parts: DescriptionParts): string | undefined {
+  for (const index of parts.updateLines.keys()) {
+    const rendered = render({ ...parts, updateLines: parts.updateLines.slice(index) });
+    if (rendered.length <= MAX_TASK_DESCRIPTION_CHARS) return rendered;
+  }
+  return undefined;
+}
+
+/** A new description with the user's updates of the one that it replaces, whose writer may not have read them. */
+export function keepUserUpdates(replaced: string | null, description: string): string {
+  const { updateLines } = extractManagedBlock(replaced ?? '');
+  return renderWithinLimit({ ...extractManagedBlock(description), updateLines }) ?? description;
+}
+
 /**
- * The description with one more line in its block of user updates; the oldest lines make room. Nothing is
- * answered when the message is recorded already, or when not even its own line fits.
+ * The description with one more line in its block of user updates. Nothing is answered when the message is recorded
+ * already, or when not even its own line fits.
  */
 export function appendTaskDescriptionUserUpdate(
   description: string | null,
@@ -65,10 +80,8 @@ export function appendTaskDescriptionUserUpdate(
     return undefined;
 
   const line = `- ${update.createdAt} [session: ${safeIdentifier(update.sessionId)}; message: ${messageId}]: ${text}`;
-  const updateLines = [...parts.updateLines, line].slice(-DEFAULT_MAX_UPDATE_LINES);
-  for (; updateLines.length > 0; updateLines.shift()) {
-    const rendered = render({ ...parts, updateLines });
-    if (rendered.length <= MAX_TASK_DESCRIPTION_CHARS) return rendered;
-  }
-  return undefined;
+  return renderWithinLimit({
+    ...parts,
+    updateLines: [...parts.updateLines, line].slice(-DEFAULT_MAX_UPDATE_LINES),
+  });
 }

@@ -185,7 +185,7 @@ export function createUpdateTaskTool(context: TasksServerContext, deps: TaskTool
       description: taskFields.description
         .optional()
         .describe(
-          'The new free-form context. It replaces the old, so repeat what still holds, and the whole block of user updates.',
+          'The new free-form context. It replaces the old, so repeat what still holds. The block of user updates stays.',
         ),
       status: z
         .literal('done')
