@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { chmod, mkdir, open, rename, rm } from 'node:fs/promises';
+import { chmod, mkdir, open, realpath, rename, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 
 export const OWNER_READ_WRITE_MODE = 0o600;
@@ -33,8 +33,9 @@ export async function writeFileWithMode(path: string, content: string, mode: num
   await chmodIfSupported(path, mode);
 }
 
-/** Nobody but the owner can read the content before it is in place. */
-export async function writeJsonAtomically(path: string, value: unknown, mode: number): Promise<void> {
+/** Nobody but the owner can read the content before it is in place. A link stays one, and its file gets the content. */
+export async function writeJsonAtomically(linkOrPath: string, value: unknown, mode: number): Promise<void> {
+  const path = await realpath(linkOrPath).catch(() => linkOrPath);
   await mkdir(dirname(path), { recursive: true });
   const temporaryPath = join(dirname(path), `.${Date.now()}-${randomSuffix()}.tmp`);
   try {
