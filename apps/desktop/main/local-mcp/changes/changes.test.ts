@@ -1,4 +1,4 @@
-import { chmodSync, readFileSync, statSync } from 'node:fs';
+import { chmodSync, readFileSync, renameSync, statSync, symlinkSync } from 'node:fs';
 import { inConfigDir, put, read, useFreshConfigFolder } from '@ostral/shared/config/config-folder.fixture';
 import { getCredentialManager } from '@ostral/shared/credentials/manager';
 import { loadUserMcpServers } from '@ostral/shared/local-mcp/config/config-files';
@@ -157,6 +157,26 @@ test.each([
       config: { headers: { Authorization: scheme + value } },
     });
   }
+});
+
+test('a key typed for a part of a value does not replace the whole of it', async () => {
+  const uri = (password: string) => `postgres://me:${password}@db.example/shop`;
+  const services = setUpLocalMcp({ db: { command: 'db', env: { DB_URI: uri(`\${DB_KEY}`) } } });
+  const request = { ...services.address('db'), ...services.row('db'), slot: 'env.DB_URI' };
+  expect(await storeLocalMcpCredential({ ...request, value: 'typed' }, services)).toMatchObject({
+    message: expect.stringContaining(`in place of \${DB_KEY}`),
+  });
+  expect(read('mcp.json')).toContain('@db.example');
+  succeeded(await storeLocalMcpCredential({ ...request, value: uri('typed') }, services));
+});
+
+test('a file behind a link is changed in its place', async () => {
+  const services = setUpLocalMcp({ git: { command: 'git' } });
+  renameSync(inConfigDir('mcp.json'), inConfigDir('dotfile.json'));
+  symlinkSync('dotfile.json', inConfigDir('mcp.json'));
+  const request = { ...services.address('git'), ...services.row('git'), disabled: true };
+  succeeded(await setLocalMcpEditToolsDisabled(request));
+  expect(read('dotfile.json')).toContain('disableEditTools');
 });
 
 test("a starter gets the workspace's values and keeps the placeholders that the user fills", () => {

@@ -1,5 +1,5 @@
 import type { LocalMcpApplyResult } from '@ostral/core/local-mcp/change-review';
-import { withLocalMcpEditToolsDisabled } from '@ostral/core/local-mcp/mcp-config';
+import { type McpServerConfig, withLocalMcpEditToolsDisabled } from '@ostral/core/local-mcp/mcp-config';
 import { withMcpServer } from '@ostral/shared/local-mcp/config/config-patch';
 import { fingerprintLocalMcpRuntimeConfig } from '@ostral/shared/local-mcp/config/fingerprint';
 import { writeTargetConfig } from '@ostral/shared/local-mcp/config/guarded-write';
@@ -11,6 +11,10 @@ import {
   listCredentialValues,
   mapCredentialValues,
 } from '@ostral/shared/local-mcp/secrets/credential-values';
+import {
+  findPlaceholderSecretReferences,
+  keepsTextAroundPlaceholders,
+} from '@ostral/shared/local-mcp/secrets/placeholders';
 import type { LocalMcpCredentialService } from '../credentials/credential-service';
 import type { ResolveConfigInput } from '../credentials/resolve-config';
 import { appliedResult, credentialTargetOf, type EntryRequest, type Outcome, openEntry } from './open-target';
@@ -48,6 +52,16 @@ async function withUsualScheme(
   return isBare ? token : `${scheme || 'Bearer'} ${token}`;
 }
 
+/** Asked for a missing variable, people type just that. It would take the place of the text around it too. */
+function findLostText(entry: McpServerConfig, slot: string, value: string): string | undefined {
+  const missing = findPlaceholderSecretReferences(entry).find(({ location }) => location === slot);
+  const current = listCredentialValues(entry).find(({ location }) => location === slot)?.value ?? '';
+  // Another scheme may be typed.
+  const template = isAuthorizationSlot(slot) ? current.replace(/^[\w-]+\s+/, '') : current;
+  if (!missing || keepsTextAroundPlaceholders(value, template)) return undefined;
+  return `Enter the whole value of ${slot} as it stands in mcp.json, with the key in place of \${${missing.envName}}.`;
+}
+
 /** Stores what the user typed for one slot, and puts its reference in the entry. */
 export async function storeLocalMcpCredential(
   request: GuardedEntryRequest & { slot: string; value: string },
@@ -66,6 +80,8 @@ export async function storeLocalMcpCredential(
   const value = isAuthorizationSlot(slot)
     ? await withUsualScheme(request.value, { ...target, config: entry }, deps)
     : request.value;
+  const lostText = findLostText(entry, slot, value);
+  if (lostText) return failure('invalid_config', lostText);
   const pending = prepareCustomMcpCredentialForSlot({ ...target, slot, value });
   const withReference = mapCredentialValues(entry, (location, current) =>
     location === slot ? pending.reference : current,

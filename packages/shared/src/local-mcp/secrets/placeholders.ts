@@ -12,6 +12,14 @@ export function isPlaceholderValue(value: string): boolean {
   return placeholderNames(value).length > 0;
 }
 
+/** Whether a text has all that the value has around its placeholders. */
+export function keepsTextAroundPlaceholders(text: string, value: string): boolean {
+  return value
+    .replace(PLACEHOLDER, '\0')
+    .split('\0')
+    .every((part) => text.includes(part));
+}
+
 /** Fills in what the application's environment holds, and leaves the rest. */
 export function expandPlaceholders(value: string): string {
   return value.replace(
