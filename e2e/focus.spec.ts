@@ -41,6 +41,27 @@ test('after Stop the focus stays in the chat, and typing still goes to the compo
   await expect(page.getByRole('textbox', { name: 'Message' })).toHaveText('Go on');
 });
 
+test('a follow-up to an edit goes to its popover, not to the chat behind', async ({
+  signedIn: { page },
+  model,
+}) => {
+  const answer = Promise.withResolvers<string>();
+  model.intercept(() => answer.promise);
+  await page.getByRole('button', { name: 'New Session' }).click();
+  const input = page.locator('[data-focus-zone=chat]').getByRole('textbox', { name: 'Message' });
+  await input.click();
+  await page.keyboard.type('#urgent');
+  await page.keyboard.press('Enter');
+  const popover = page.getByRole('dialog', { name: 'Add Label' });
+  await expect(popover.getByRole('textbox')).toBeFocused();
+  await page.keyboard.press('Enter');
+  await popover.getByRole('button', { name: 'Stop', exact: true }).waitFor();
+  await page.keyboard.type('too soon');
+  answer.resolve('Added.');
+  await expect(popover.getByRole('textbox')).toBeFocused();
+  await expect(input).toHaveText('');
+});
+
 test('a double click on a chat edits its name, also while the chat opens', async ({
   signedIn: { page },
   model,

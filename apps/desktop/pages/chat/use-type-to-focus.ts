@@ -1,5 +1,6 @@
 import { type RefObject, useEffect } from 'react';
 import type { RichInputHandle } from '../composer/rich-input/rich-input-handle';
+import { isOverlayOpen } from '../keyboard/is-overlay-open';
 import { isTypingTarget } from '../keyboard/typing';
 import { isFocusFree } from '../ui/focus-rest';
 
@@ -18,7 +19,7 @@ export function useTypeToFocus({ textareaRef, zoneRef, enabled }: TypeToFocusOpt
       const focused = document.activeElement;
       const isUnfocused = isFocusFree();
       // The space bar presses the control that has the focus.
-      if (isTypingTarget(focused) || (key === ' ' && !isUnfocused)) return;
+      if (isTypingTarget(focused) || (key === ' ' && !isUnfocused) || isOverlayOpen()) return;
       if (isUnfocused || zoneRef.current?.contains(focused)) textareaRef?.current?.focus();
     }
     window.addEventListener('keydown', handleKeyDown);

@@ -11,6 +11,7 @@ import { sessionStore } from '../stores/session/session-store';
 import { useActiveWorkspace } from '../stores/workspace/workspace-hooks';
 import { Button } from '../ui/button';
 import { cn } from '../ui/cn';
+import { isFocusFree } from '../ui/focus-rest';
 import { EditPopoverFrame } from './edit-popover-frame';
 import { extractFencedBody } from './extract-fenced-body';
 import { placeholderSession } from './placeholder-session';
@@ -55,6 +56,8 @@ export function EditPopoverBody({
   const isProcessing = session.runtime.sessionState !== 'idle';
   useEffect(() => {
     isWorking.current = isProcessing;
+    // The field was away while the agent worked. What is typed next belongs to it, not to the chat behind.
+    if (!isProcessing && isFocusFree()) textareaRef.current?.focus();
     return () => {
       isWorking.current = false;
     };
