@@ -52,6 +52,7 @@ export class DevtoolsServer {
   private readonly agentCalls = new Map<unknown, AgentCall>();
   /** By sub-agent. The chat's own agent has no name. */
   private readonly places = new Map<string | undefined, Place>();
+  private readonly callers = new Set<string | undefined>();
   /** The tabs of the pages that were asked for theirs. A page keeps its tab. */
   private readonly tabOfPage = new Map<number, string>();
   private newestPageId = 0;
@@ -96,6 +97,7 @@ export class DevtoolsServer {
 
   forward(line: string, caller?: string): void {
     const request = parseJsonObject(line);
+    this.callers.add(caller);
     if (request && expectsAnswer(request)) this.agentCalls.set(request.id, { request, caller });
     const { name, arguments: args } = recordOf(request?.params);
     // At once, since the next call may come before the answer.
@@ -186,6 +188,9 @@ export class DevtoolsServer {
       tabIds: pageIds.map(tabOf).filter((tabId) => tabId !== undefined),
       selectedTabId: tabOf(this.placeOf(caller).pageId),
       chatTabId: tabOf(this.placeOf().pageId),
+      tabOfAgent: Object.fromEntries(
+        [...this.callers].map((agent) => [agent ?? '', tabOf(this.placeOf(agent).pageId)]),
+      ),
       serverPid: this.child.pid,
     });
   }

@@ -159,6 +159,7 @@ test('agents of one chat keep their own pages, and go to no other when theirs is
   expect(JSON.parse(readFileSync(join(folder, 'tabs.json'), 'utf8'))).toMatchObject({
     selectedTabId: 'tab-4',
     chatTabId: 'tab-2',
+    tabOfAgent: { '': 'tab-2', first: 'tab-3', second: 'tab-4' },
   });
 
   await call('close_page', { pageId: 3 });

@@ -138,6 +138,12 @@ test('a lease holds one reference, and its tabs are there from the first call un
   await broker.releaseSessionChrome('../s');
   expect([references, await broker.focusSessionChrome('../s')]).toEqual([0, { ok: true }]);
   expect(tabs.focus).toHaveBeenCalledWith('a');
+  writeFileSync(
+    tabsFile,
+    JSON.stringify({ tabIds: ['a', 'b'], selectedTabId: 'a', tabOfAgent: { sub: 'b' } }),
+  );
+  await broker.focusSessionChrome('../s', 'sub');
+  expect(tabs.focus).toHaveBeenLastCalledWith('b');
   await broker.invalidateSessionChrome('../s');
   expect(tabs.close).toHaveBeenCalledWith(['a', 'b']);
   broker.shutdown();

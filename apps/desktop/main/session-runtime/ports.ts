@@ -148,9 +148,11 @@ export interface ChromeBrokerPort {
   /** Does not start the browser. */
   acquireSessionChrome(sessionId: string, workspaceId: string): ChromeLease | Promise<ChromeLease>;
   ensureSessionChromeReady(sessionId: string): Promise<void>;
-  captureSessionChromeScreenshot(sessionId: string): Promise<BrowserWaitScreenshot | null>;
+  /** Of the page of this agent, whose id is "" for the chat's own. Without one, of the agent that called last. */
+  captureSessionChromeScreenshot(sessionId: string, agentId?: string): Promise<BrowserWaitScreenshot | null>;
   focusSessionChrome(
     sessionId: string,
+    agentId?: string,
   ): Promise<{ ok: true } | { ok: false; reason: string; message?: string }>;
   releaseSessionChrome(sessionId: string): Promise<void>;
   invalidateSessionChrome(sessionId: string, reason: string): Promise<void>;

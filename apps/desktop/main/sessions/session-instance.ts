@@ -98,7 +98,13 @@ export interface SessionInstance extends SessionStoredState, SessionRuntimeState
   lastAdditionalServers?: AdditionalMcpServers;
   lastCodeModeHiddenUserServerSignature?: string;
   debugDiagnostics?: SessionDebugDiagnostics;
-  pendingBrowserWait?: { requestId: string; resolve(): void; reject(error: Error): void } | null;
+  pendingBrowserWait?: {
+    requestId: string;
+    /** Whose page it is about. */
+    agentId?: string;
+    resolve(): void;
+    reject(error: Error): void;
+  } | null;
   pendingWakeAfterTurn?: boolean;
   /** The first message, kept until a title is generated from it. */
   pendingAiTitleMessage?: string;

@@ -84,6 +84,8 @@ export class ClaudeAgent {
   private serverFolders: ReadonlySet<string> = new Set();
   private accountLabels: Record<string, string> = {};
   private ultrathinkOverride = false;
+  /** The agent that called the browser wait last, "" for the chat's own. The tool cannot see who calls. */
+  private browserWaiter = '';
   private destroyed = false;
 
   constructor(input: ClaudeAgentInput) {
@@ -433,6 +435,9 @@ export class ClaudeAgent {
       sessionWorkingDirectory: sessionWorkingDirectory(config),
       sdkCwd,
       onChromeNeeded: config.onChromeNeeded,
+      onBrowserWait: (agentId = '') => {
+        this.browserWaiter = agentId;
+      },
       onDebug: this.onDebug,
     });
     return {
@@ -478,7 +483,7 @@ export class ClaudeAgent {
         onBrowserWaitForUser &&
         ((reason, callSignal) =>
           this.requests.handleBrowserWaitForUser(
-            (signal) => onBrowserWaitForUser(reason, signal),
+            (signal) => onBrowserWaitForUser(reason, signal, this.browserWaiter),
             callSignal,
           )),
       onPreferencesStored: () => this.preferences.noteOwnChange(),

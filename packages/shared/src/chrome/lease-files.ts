@@ -10,6 +10,8 @@ export interface SessionTabs {
   selectedTabId?: string;
   /** Where the chat's own agent works, which its next server goes on with. */
   chatTabId?: string;
+  /** Where each agent works that has used the browser: a sub-agent by its id, the chat's own as "". */
+  tabOfAgent?: Record<string, string | undefined>;
   /** The process of the session's server, which may have ended since. */
   serverPid?: number;
   /** How many tab events the agent has been told of, or was not to be told of. */

@@ -31,7 +31,7 @@ export interface SessionScopedToolCallbacks {
   onAuthRequest?: (request: SourceAuthRequest) => void | Promise<void>;
   onWorkflowCardsPresented?: (cards: WorkflowCard[]) => void;
   /** Resolves when the user has confirmed the step; rejects with the reason why the wait ended otherwise. */
-  onBrowserWaitForUser?: (reason: string, signal: AbortSignal) => Promise<void>;
+  onBrowserWaitForUser?: (reason: string, signal: AbortSignal, agentId?: string) => Promise<void>;
 }
 
 const callbacksBySession = new Map<string, SessionScopedToolCallbacks>();

@@ -86,7 +86,8 @@ export async function openBrowserWaitChromeTab(
   if (!session) return stale(context, `Cannot open browser_wait_for_user tab - no session ${sessionId}`);
 
   const subject = `session=${session.id} request=${requestId}`;
-  const isLiveWait = session.pendingBrowserWait?.requestId === requestId;
+  const wait = session.pendingBrowserWait;
+  const isLiveWait = wait?.requestId === requestId;
   const isTaskAction =
     findPendingUserActionRequest(session, requestId)?.type === 'task_browser_action_request';
   context.log.info(`[browser-wait] Opening Chrome tab ${subject}`, {
@@ -97,7 +98,10 @@ export async function openBrowserWaitChromeTab(
   if (!isLiveWait && !isTaskAction)
     return stale(context, `[browser-wait] Cannot open Chrome tab - stale request ${subject}`);
 
-  const focus = await context.services.chromeBroker?.focusSessionChrome(session.id);
+  const focus = await context.services.chromeBroker?.focusSessionChrome(
+    session.id,
+    isLiveWait ? wait.agentId : undefined,
+  );
   if (focus?.ok) context.log.info(`[browser-wait] Opened Chrome tab ${subject}`, focus);
   else context.log.warn(`[browser-wait] Failed to open Chrome tab ${subject}`, focus);
   return focus?.ok ?? false;

@@ -26,20 +26,24 @@ function normalizeBrowserWaitReason(raw: string): string {
 export async function captureSessionChromeScreenshot(
   context: SessionContext,
   sessionId: string,
+  agentId?: string,
 ): Promise<BrowserWaitScreenshot | null> {
   const id = context.sessions.resolve(sessionId)?.id ?? sessionId;
-  return (await context.services.chromeBroker?.captureSessionChromeScreenshot(id)) ?? null;
+  return (await context.services.chromeBroker?.captureSessionChromeScreenshot(id, agentId)) ?? null;
 }
 
 async function requireScreenshot(
   context: SessionContext,
   session: SessionInstance,
+  agentId: string | undefined,
   span: Span,
 ): Promise<BrowserWaitScreenshot> {
   let cause: unknown;
-  const screenshot = await captureSessionChromeScreenshot(context, session.id).catch((error: unknown) => {
-    cause = error;
-  });
+  const screenshot = await captureSessionChromeScreenshot(context, session.id, agentId).catch(
+    (error: unknown) => {
+      cause = error;
+    },
+  );
   if (screenshot) {
     span.setAttribute('browser.wait_screenshot', 'captured');
     return screenshot;
@@ -58,12 +62,13 @@ async function requestBrowserWaitForUser(
   session: SessionInstance,
   rawReason: string,
   signal: AbortSignal,
+  agentId?: string,
 ): Promise<void> {
   const reason = normalizeBrowserWaitReason(rawReason);
   const span = getTracer().startSpan('browser.wait_for_user', {
     attributes: { 'session.id': session.id, 'browser.wait_reason': reason },
   });
-  const screenshot = await requireScreenshot(context, session, span);
+  const screenshot = await requireScreenshot(context, session, agentId, span);
   if (signal.aborted) {
     span.setAttribute('browser.wait_outcome', 'rejected').end();
     throw new Error(CUT_SHORT_MESSAGE);
@@ -80,6 +85,7 @@ async function requestBrowserWaitForUser(
   return new Promise((resolve, reject) => {
     const wait = {
       requestId,
+      agentId,
       resolve() {
         span.setAttribute('browser.wait_outcome', 'confirmed').end();
         resolve();
@@ -117,7 +123,7 @@ export function createBrowserRuntimeCallbacks(context: SessionContext, session: 
       }
     },
     /** Settles when the user has finished the step, or when the turn ends first. */
-    onBrowserWaitForUser: (reason: string, signal: AbortSignal) =>
-      requestBrowserWaitForUser(context, session, reason, signal),
+    onBrowserWaitForUser: (reason: string, signal: AbortSignal, agentId?: string) =>
+      requestBrowserWaitForUser(context, session, reason, signal, agentId),
   };
 }

@@ -12,9 +12,12 @@ import {
 } from './input-rewrites';
 import { checkRawMessageSend } from './raw-message-send';
 
+const BROWSER_WAIT_TOOL = 'mcp__session__browser_wait_for_user';
+
 export interface PreToolUseContext extends SkillContext {
   sdkCwd: string;
   onChromeNeeded?: () => Promise<unknown>;
+  onBrowserWait?: (agentId?: string) => void;
 }
 
 /** Refuses this call only. With `continue: false` the engine would end the turn before the model read the reason. */
@@ -49,6 +52,8 @@ export async function runPreToolUseHook(
 ): Promise<SyncHookJSONOutput> {
   const { tool_name: toolName, tool_input: original } = call;
   if (!toolName || !isRecord(original)) return { continue: true };
+
+  if (toolName === BROWSER_WAIT_TOOL) context.onBrowserWait?.(call.agent_id);
 
   const rawSend = checkRawMessageSend(toolName, original);
   if (rawSend) {
