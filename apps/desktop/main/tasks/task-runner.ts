@@ -132,7 +132,7 @@ export class TaskRunner {
   /** On a failure the task is as it was, and the new session is gone. */
   private async launch(task: TodoTask, request: ExecutionRequest): Promise<TaskRunResult> {
     const { taskApi, sessionManager, broadcastInvalidation } = this.deps;
-    const { intent } = request;
+    const { intent, instruction } = request;
     const prepared = await dataOrThrow(
       taskApi.prepareTaskExecution(task.id, request),
       'Failed to prepare task execution',
@@ -165,6 +165,15 @@ export class TaskRunner {
         options,
       );
       if (isUnsent) throw new Error(blockedReason);
+      // A later attempt cannot see this one's chat. A message that counts as the user's own is on the task already.
+      if (isProgrammatic && instruction)
+        await sessionManager.context.services.appendTaskUserUpdate?.({
+          taskId: task.id,
+          sessionId,
+          messageId: sessionId,
+          message: instruction,
+          nowMs: Date.now(),
+        });
       return { sessionId, item };
     } catch (error) {
       mainLog.warn(

@@ -97,15 +97,16 @@ test('a retry needs an active task with a session, and gives it a new one', asyn
   expect(JSON.stringify(app.model.turns[0]?.body.messages)).toContain('task_contract_revision');
 });
 
-test('a rerun stops the agent of the earlier chat once the new one has its message', async () => {
+test('a rerun knows the instructions of the start, and stops the agent of the earlier chat once it has its message', async () => {
   const app = await startTasks();
   const { id } = await app.addTask('Book the venue');
   app.model.script(stall(), 'Looking again.');
-  const first = dataOf(await app.run({ action: 'start', id }));
+  const first = dataOf(await app.run({ action: 'start', id, instruction: 'With a garden' }));
   await eventually(() => expect(app.model.turns).toHaveLength(1));
   const second = dataOf(await app.run({ action: 'retry', id }));
   expect(await app.settled(1)).toMatchObject({ sessionId: first.sessionId, reason: 'interrupted' });
   expect(await app.settled(2)).toMatchObject({ sessionId: second.sessionId, reason: 'complete' });
+  expect(JSON.stringify(app.model.turns[1]?.body.messages)).toContain('With a garden');
 });
 
 test.each(['the user', 'another agent'])('a task that %s dismisses stops its agent', async (who) => {
