@@ -1,4 +1,4 @@
-import { statSync } from 'node:fs';
+import { realpathSync, statSync } from 'node:fs';
 import { isAbsolute, join, resolve } from 'node:path';
 import { tool } from '@ostral/claude-agent-sdk/tools';
 import { tryParseJson } from '@ostral/core/json/try-parse-json';
@@ -13,6 +13,7 @@ import {
 } from '@ostral/core/work-results/work-result';
 import { z } from 'zod';
 import { pathStartsWith } from '../../paths/compare-paths';
+import { isSensitivePath } from '../../paths/sensitive-paths';
 import { getSessionPath } from '../../sessions/session-paths';
 import { loadLibrarySkills } from '../../skills/load-library-skills';
 import { getSessionScopedToolCallbacks } from '../session-scoped-tool-callbacks';
@@ -133,11 +134,15 @@ Pass filePath for a local file that you wrote (document, PDF, slides, spreadshee
       const path = resolve(sessionPath, filePath);
       if (!statSync(path, { throwIfNoEntry: false })?.isFile())
         return errorResult(`No card was shown, because "${filePath}" is not the absolute path of a file.`);
+      const isCopied = isAbsolute(filePath) && !pathStartsWith(path, copies);
+      if (isCopied && isSensitivePath(realpathSync(path)))
+        return errorResult(
+          'No card was shown, because a file of this name often holds secrets. If this one holds none, present a copy with another name.',
+        );
       const ownPlace = pathStartsWith(path, sessionPath) ? '' : ' Tell them where the file itself is.';
-      const advice =
-        !isAbsolute(filePath) || pathStartsWith(path, copies)
-          ? 'The user opens and edits this very file: read it again before you change it.'
-          : `The card opens a copy of it in ${copies}, and the user may edit either.${ownPlace} Before you change the file again, compare it with the newest copy and keep what the user has changed.`;
+      const advice = !isCopied
+        ? 'The user opens and edits this very file: read it again before you change it.'
+        : `The card opens a copy of it in ${copies}, and the user may edit either.${ownPlace} Before you change the file again, compare it with the newest copy and keep what the user has changed.`;
       return textResult(`Presented work result card to the user (file: ${filePath}). ${advice}`);
     },
   );
