@@ -1,6 +1,7 @@
-import { existsSync } from 'node:fs';
+import { cpSync, existsSync, rmSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
+import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, test, vi } from 'vitest';
 import { loadWorkspaceConfig } from '../workspaces/workspace-config';
 import { getConfigDir } from './config-dir';
@@ -106,4 +107,24 @@ test("a lost folder comes back under the entry's id, whatever becomes of the oth
 
   expect(loadStoredConfig()?.workspaces).toHaveLength(2);
   expect(loadWorkspaceConfig(lost.rootPath)?.id).toBe('b');
+});
+
+test('workspaces go along with a configuration folder that is moved or copied, but for one kept elsewhere', () => {
+  const [moved, elsewhere] = [
+    workspaceEntry('a'),
+    workspaceEntry('b', join(tempDir(), 'workspaces', 'folder-b')),
+  ];
+  putConfig({ workspaces: [moved, elsewhere] });
+  loadStoredConfig();
+  cpSync(elsewhere.rootPath, workspaceEntry('b').rootPath, { recursive: true });
+  const former = getConfigDir();
+  const copy = tempDir();
+  cpSync(former, copy, { recursive: true });
+  vi.stubEnv('OSTRAL_CONFIG_DIR', copy);
+  const roots = () => loadStoredConfig()?.workspaces.map(({ rootPath }) => rootPath);
+  const expected = [inConfigDir('workspaces', 'folder-a'), elsewhere.rootPath];
+  expect(roots()).toEqual(expected);
+  rmSync(former, { recursive: true });
+  expect(roots()).toEqual(expected);
+  expect(existsSync(former)).toBe(false);
 });

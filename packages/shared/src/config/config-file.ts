@@ -1,11 +1,14 @@
+import { existsSync } from 'node:fs';
+import { basename, dirname, join, resolve } from 'node:path';
 import { SETTINGS } from '@ostral/core/config/settings';
 import type { OnboardingStep, StoredConfig, Workspace } from '@ostral/core/config/stored-config';
 import { trimmedText } from '@ostral/core/text/trimmed-text';
 import { debug } from '../logging/debug';
 import { mainLog } from '../logging/logger';
 import { expandPath, toPortablePath } from '../paths/portable-path';
-import { isValidWorkspace } from '../workspaces/workspace-config';
+import { isValidWorkspace, loadWorkspaceConfig } from '../workspaces/workspace-config';
 import { createWorkspaceAtPath } from '../workspaces/workspace-folders';
+import { getWorkspacePath } from '../workspaces/workspace-paths';
 import { getConfigFilePath } from './config-dir';
 import { configSchema } from './config-schema';
 import { ensureConfigDir } from './ensure-config-dir';
@@ -20,9 +23,23 @@ interface ConfigOnDisk extends Omit<StoredConfig, 'defaultWorkspaceId' | 'onboar
   onboardingStep?: OnboardingStep | 'intake';
 }
 
+/**
+ * A workspace goes along when its configuration folder is moved, or copied to another disk. Otherwise new chats would
+ * be written to the folder that the user takes for the old copy and deletes.
+ */
+function followConfigDir({ id, rootPath }: Workspace): string {
+  const ownPath = resolve(getWorkspacePath(basename(rootPath)));
+  if (rootPath === ownPath || basename(dirname(rootPath)) !== basename(dirname(ownPath))) return rootPath;
+  const formerConfigFile = join(rootPath, '../..', basename(getConfigFilePath()));
+  const isKeptElsewhere = isValidWorkspace(rootPath) && !existsSync(formerConfigFile);
+  return !isKeptElsewhere && loadWorkspaceConfig(ownPath)?.id === id ? ownPath : rootPath;
+}
+
 function migrate(file: ConfigOnDisk): { config: StoredConfig; changed: boolean } {
   const { activeWorkspaceId, defaultWorkspaceId, onboardingStep, ...rest } = file;
-  const workspaces = file.workspaces.map((entry) => ({ ...entry, rootPath: expandPath(entry.rootPath) }));
+  const workspaces = file.workspaces
+    .map((entry) => ({ ...entry, rootPath: expandPath(entry.rootPath) }))
+    .map((entry) => ({ ...entry, rootPath: followConfigDir(entry) }));
   const storedDefault = defaultWorkspaceId ?? activeWorkspaceId ?? null;
   const shortcut = trimmedText(file.dictationToggleShortcut)?.toLowerCase();
   const hasLegacyShortcut = !!shortcut && LEGACY_DICTATION_SHORTCUTS.includes(shortcut);

@@ -4,7 +4,9 @@ import { basename, dirname, join } from 'node:path';
 import type { Workspace } from '@ostral/core/config/stored-config';
 import { toError } from '@ostral/core/errors/error-message';
 import { makeWorkingFolder } from '@ostral/shared/agent/launch/working-folder';
+import { getConfigDir } from '@ostral/shared/config/config-dir';
 import type { Logger } from '@ostral/shared/logging/logger';
+import { pathStartsWith } from '@ostral/shared/paths/compare-paths';
 import { sdkProjectDirFromCwd } from '@ostral/shared/sessions/engine/sdk-session-store';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { updateSessionMetadata } from '@ostral/shared/sessions/storage';
@@ -40,17 +42,19 @@ function ensureSdkCwdIntegrity(
 type LaunchedSession = BoundSession & { workspace: Pick<Workspace, 'rootPath'>; workingDirectory?: string };
 
 /**
- * Finds a chat's own folder when the configuration folder has moved, as to another computer. The engine looks for its
- * transcripts under the folder's path, so they are filed anew.
+ * Finds a chat's own folder when the configuration folder was moved or copied, as to another computer. The engine looks
+ * for its transcripts under the folder's path, so they are filed anew.
  */
 async function followMovedSessionFolder(session: LaunchedSession): Promise<void> {
   const { rootPath } = session.workspace;
   const sessionsPath = getWorkspaceSessionsPath(rootPath);
   const binding = localClaudeSdkRuntimeBindingFromSession(session);
   const { sdkCwd } = binding;
-  if (!sdkCwd || existsSync(sdkCwd) || basename(dirname(sdkCwd)) !== basename(sessionsPath)) return;
+  if (!sdkCwd || basename(dirname(sdkCwd)) !== basename(sessionsPath)) return;
   const movedCwd = join(sessionsPath, basename(sdkCwd));
-  if (!existsSync(movedCwd)) return;
+  if (movedCwd === sdkCwd || !existsSync(movedCwd)) return;
+  // One outside belongs to the configuration folder from which this one was copied, and may be deleted with it.
+  if (existsSync(sdkCwd) && pathStartsWith(sdkCwd, getConfigDir())) return;
   const transcriptPath = await resolveLocalClaudeSdkTranscriptPath(session);
   const formerProjectDir = transcriptPath && dirname(transcriptPath);
   const projectDir = sdkProjectDirFromCwd(movedCwd);

@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
 import { deriveSessionPreview, visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
@@ -266,19 +266,24 @@ test('the engine folder follows the working directory only before the first turn
   expect(session.runtimeBinding).toEqual({ provider: 'local-claude-sdk', sdkCwd });
 });
 
-test('a chat goes on, or begins, in its own folder after the configuration folder has moved', async () => {
-  const { create } = setUpStore();
-  const [session, fresh] = [await create(), await create()];
-  const sdkCwd = getSessionPath(session.workspace.rootPath, session.id);
-  const formerCwd = join(tempDir(), 'former/sessions', session.id);
-  const sdkSessionId = writeEngineTranscript(formerCwd, conversation);
-  setLocalClaudeSdkRuntimeBinding(session, { sdkSessionId, sdkCwd: formerCwd });
-  session.workingDirectory = formerCwd;
-  const freshCwd = getSessionPath(fresh.workspace.rootPath, fresh.id);
-  setLocalClaudeSdkRuntimeBinding(fresh, { sdkCwd: join(tempDir(), 'former/sessions', fresh.id) });
-  for (const each of [session, fresh]) await ensureLocalClaudeSdkCwdBinding(each, { log: { warn: vi.fn() } });
-  expect(fresh.runtimeBinding).toMatchObject({ sdkCwd: freshCwd });
-  expect(session).toMatchObject({ runtimeBinding: { sdkSessionId, sdkCwd }, workingDirectory: sdkCwd });
-  expect(await findSdkSessionStoreFilesForCwd(sdkCwd)).toMatchObject([{ sdkSessionId }]);
-  expect(await findSdkSessionStoreFilesForCwd(formerCwd)).toEqual([]);
-});
+test.each(['moved', 'been copied'])(
+  'a chat goes on, or begins, in its own folder after the configuration folder has %s',
+  async (how) => {
+    const { create } = setUpStore();
+    const [session, fresh] = [await create(), await create()];
+    const sdkCwd = getSessionPath(session.workspace.rootPath, session.id);
+    const formerCwd = join(tempDir(), 'former/sessions', session.id);
+    if (how === 'been copied') mkdirSync(formerCwd, { recursive: true });
+    const sdkSessionId = writeEngineTranscript(formerCwd, conversation);
+    setLocalClaudeSdkRuntimeBinding(session, { sdkSessionId, sdkCwd: formerCwd });
+    session.workingDirectory = formerCwd;
+    const freshCwd = getSessionPath(fresh.workspace.rootPath, fresh.id);
+    setLocalClaudeSdkRuntimeBinding(fresh, { sdkCwd: join(tempDir(), 'former/sessions', fresh.id) });
+    for (const each of [session, fresh])
+      await ensureLocalClaudeSdkCwdBinding(each, { log: { warn: vi.fn() } });
+    expect(fresh.runtimeBinding).toMatchObject({ sdkCwd: freshCwd });
+    expect(session).toMatchObject({ runtimeBinding: { sdkSessionId, sdkCwd }, workingDirectory: sdkCwd });
+    expect(await findSdkSessionStoreFilesForCwd(sdkCwd)).toMatchObject([{ sdkSessionId }]);
+    expect(await findSdkSessionStoreFilesForCwd(formerCwd)).toEqual([]);
+  },
+);
