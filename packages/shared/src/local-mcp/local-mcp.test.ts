@@ -62,6 +62,10 @@ test('previews hide secrets', () => {
   expect(
     redactCommandPreview(['--header', 'Authorization: Bearer a', '--header=X-Api-Key:b', 'Accept: c']),
   ).toBe('--header Authorization: [redacted] --header=X-Api-Key:[redacted] Accept: c');
+  const settings = JSON.stringify({ apiKey: 'a', page: 'b' });
+  expect(redactCommandPreview([settings, JSON.stringify(settings)])).toBe(
+    '{"apiKey":"[redacted]","page":"b"} "{\\"apiKey\\":\\"[redacted]\\",\\"page\\":\\"b\\"}"',
+  );
   expect(redactUrlPreview('https://me:a@x.example/?token=b&page=1')).toBe(
     'https://[redacted]:[redacted]@x.example/?token=[redacted]&page=1',
   );
@@ -74,6 +78,7 @@ test.each<[{ args?: string[]; env?: Record<string, string> }, string]>([
   [{ env: { A_TOKEN: 'a HIDDEN' } }, 'GET /?t=a+HIDDEN'],
   [{ args: ['--api-key=HIDDEN'] }, 'HIDDEN was refused'],
   [{ args: ['--header', 'Authorization: Bearer HIDDEN'] }, 'HIDDEN was refused'],
+  [{ args: ['--config', '{"apiKey":"HIDDEN"}'] }, 'HIDDEN was refused'],
   [{}, '{"authorization":"Basic HIDDEN"}'],
 ])('a server with %j cannot show its secret by printing %j', (entry, printed) => {
   expect(redactDiagnosticText(printed, { type: 'stdio', command: 'x', ...entry })).not.toContain('HIDDEN');

@@ -4,7 +4,7 @@ import {
   isSecretLikeKey,
   isSecretLikeStandaloneValue,
   REDACTED_VALUE,
-  redactUrlPasswords,
+  redactEmbeddedSecrets,
 } from './secret-rules';
 
 function redactInlineSecret(text: string): string {
@@ -25,7 +25,7 @@ function redactCommandParts(parts: readonly string[]): string[] {
   return parts.map((part) => {
     const isSecret = followsSecretFlag || isSecretLikeStandaloneValue(part);
     followsSecretFlag = !isSecret && part.startsWith('-') && !part.includes('=') && isSecretLikeKey(part);
-    return isSecret ? REDACTED_VALUE : redactUrlPasswords(redactHeaderArgument(redactInlineSecret(part)));
+    return isSecret ? REDACTED_VALUE : redactEmbeddedSecrets(redactHeaderArgument(redactInlineSecret(part)));
   });
 }
 

@@ -3,7 +3,13 @@ import type { McpServerConfig } from '@ostral/core/local-mcp/mcp-config';
 import { compactWhitespace } from '@ostral/core/text/compact-whitespace';
 import { shouldTreatAsSecret } from '../credentials/prepare-credentials';
 import { listCredentialValues } from './credential-values';
-import { isSecretLikeKey, REDACTED_VALUE, redactUrlPasswords, VENDOR_TOKEN } from './secret-rules';
+import {
+  isSecretLikeKey,
+  JSON_SECRET,
+  REDACTED_VALUE,
+  redactEmbeddedSecrets,
+  VENDOR_TOKEN,
+} from './secret-rules';
 
 const MAX_DIAGNOSTIC_CHARS = 500;
 const VENDOR_TOKENS = new RegExp(String.raw`\b${VENDOR_TOKEN}\b`, 'gi');
@@ -16,7 +22,7 @@ export function compactText(text: string, maxChars = MAX_DIAGNOSTIC_CHARS): stri
 }
 
 function redactTokenShapes(text: string): string {
-  return redactUrlPasswords(text)
+  return redactEmbeddedSecrets(text)
     .replace(/(authorization["']?\s*[:=]\s*["']?(?:bearer|basic)\s+)[^\s"',}]+/gi, KEEP_LEAD)
     .replace(/(\bbearer\s+)[\w.~+/-]+=*/gi, KEEP_LEAD)
     .replace(VENDOR_TOKENS, REDACTED_VALUE);
@@ -46,14 +52,15 @@ function plaintextSecrets(config: McpServerConfig): string[] {
     .map(({ value }) => value);
 }
 
-/** The values of "--api-key x", "--api-key=x" and "X-Api-Key: x". */
+/** The values of "--api-key x", "--api-key=x", "X-Api-Key: x" and '{"apiKey":"x"}'. */
 function argumentSecrets(config: McpServerConfig): string[] {
   const args = config.type === 'stdio' ? (config.args ?? []) : [];
   return args.flatMap((argument, index) => {
     const flag = args[index - 1] ?? '';
     if (/^-[^=]+$/.test(flag) && isSecretLikeKey(flag)) return argument;
     const [, name = '', value] = /^([\w-]+)[=:]\s*(.+)/.exec(argument) ?? [];
-    return namedSecrets(name, value);
+    const members = Array.from(argument.matchAll(JSON_SECRET), ([, , member = '']) => member);
+    return [...namedSecrets(name, value), ...members];
   });
 }
 

@@ -19,7 +19,12 @@ export function isCredentialReference(value: string): boolean {
   return value.startsWith(OSTRAL_CREDENTIAL_REF_PREFIX);
 }
 
-/** Hides the password of every connection string in a text, such as "postgres://me:password@host". */
-export function redactUrlPasswords(text: string): string {
-  return text.replace(/(:\/\/[^\s:/@]*:)[^\s/]+@/g, `$1${REDACTED_VALUE}@`);
+/** A member of JSON, which may itself stand in a string of JSON. Some launchers take a server's settings as such an argument. */
+export const JSON_SECRET = /((?:token|secret|password|key|authorization)\\*"\s*:\s*\\*")([^"\\]+)/gi;
+
+/** Hides the passwords of connection strings, such as "postgres://me:password@host", and the secrets in JSON. */
+export function redactEmbeddedSecrets(text: string): string {
+  return text
+    .replace(/(:\/\/[^\s:/@]*:)[^\s/]+@/g, `$1${REDACTED_VALUE}@`)
+    .replace(JSON_SECRET, `$1${REDACTED_VALUE}`);
 }
