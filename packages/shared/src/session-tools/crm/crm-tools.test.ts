@@ -82,7 +82,8 @@ async function openLeads(content: string | Buffer, row: object = { name: 'Bo' })
   mkdirSync(dirname(file), { recursive: true });
   writeFileSync(file, content);
   const answer = await session.call('save_to_crm', { collection: 'leads', rows: [row] });
-  return { answer, saved: readFileSync(file) };
+  const shown = await session.call('read_crm', { collection: 'leads' });
+  return { answer, saved: readFileSync(file), shown: shown.text };
 }
 
 test('a table whose headings the user has written anew keeps them', async () => {
@@ -101,9 +102,11 @@ test.each([
   ['text in a column without a heading', 'name\nAda,x'],
   ['not separated by commas', 'name;email\nAda;a@example.com'],
   ['a quotation mark', 'size,note\n5" pipe,6" pipe'],
+  ['a quotation mark', 'size (in "),note\n5,pipe'],
   ['a quotation mark', 'note\n"We will call you back on Monday, or on Tuesday" said Bo'],
-])('a file with a loss to fear (%s) is not saved over', async (reason, content) => {
-  const { answer, saved } = await openLeads(content);
+])('a file with a loss to fear (%s) is not saved over, nor shown as whole', async (reason, content) => {
+  const { answer, saved, shown } = await openLeads(content);
+  expect(shown).toContain(reason);
   expect(answer).toMatchObject({ isError: true, text: expect.stringContaining(reason) });
   expect(saved).toEqual(Buffer.from(content));
 });

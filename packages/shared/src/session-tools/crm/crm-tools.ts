@@ -10,7 +10,7 @@ import type { SessionToolFamily } from '../tool-family';
 import { errorResult, type ToolResult, textResult } from '../tool-result';
 import { toolsLog } from '../tools-log';
 import { mergeRows, serializeRowsToCsv, toMarkdownTable } from './crm-table';
-import { readRewritableCsv } from './rewritable-csv';
+import { findCsvLoss, readRewritableCsv } from './rewritable-csv';
 
 const DEFAULT_ROW_LIMIT = 100;
 const BYTE_ORDER_MARK = '\uFEFF';
@@ -64,12 +64,17 @@ function listCollections(dir: string): string[] {
 function handleReadCrm({ name, dir, file }: Collection, limit = DEFAULT_ROW_LIMIT): string {
   if (!existsSync(file))
     return `No "${name}" collection found. Available collections: ${listCollections(dir).join(', ') || 'none'}.`;
-  const { headers, rows } = parseCsv(readFileSync(file, 'utf8'));
-  if (rows.length === 0) return `"${name}" collection is empty (0 rows).`;
+  const bytes = readFileSync(file);
+  const loss = findCsvLoss(bytes);
+  const { headers, rows } = parseCsv(bytes.toString('utf8'));
+  if (rows.length === 0 && !loss) return `"${name}" collection is empty (0 rows).`;
   return [
     `**${name}** — ${rows.length} rows`,
     toMarkdownTable({ headers, rows: rows.slice(0, limit) }),
     ...(rows.length > limit ? [`(Showing ${limit} of ${rows.length} rows)`] : []),
+    ...(loss
+      ? [`Rows or cells may be missing or garbled here, because of the file: ${loss}. Read it directly.`]
+      : []),
     `File: ${file}`,
   ].join('\n\n');
 }
