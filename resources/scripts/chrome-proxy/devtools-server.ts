@@ -23,6 +23,9 @@ const LISTING_POLL_MS = 100;
 
 const NO_TABS = 'No tab of this chat is open any more. Call new_page to go on in a new one.';
 
+const PAGE_SHARED =
+  'The selected page belongs to the agent that started you. It and others may use it at the same time. Unless you were asked to go on in it, open its address with new_page before you click or type.';
+
 const BROWSER_RESTARTED =
   "The browser had been closed and was started again. This chat's pages are gone, with what was typed there. Whether the last step in them went through is unknown.";
 
@@ -34,6 +37,8 @@ interface Place {
   pageId?: number;
   /** A sub-agent begins in the page of the chat's own agent, which may go on in it. */
   isBorrowed?: boolean;
+  /** The sub-agent knows that. */
+  isAnnounced?: boolean;
 }
 
 interface AgentCall {
@@ -241,7 +246,10 @@ export class DevtoolsServer {
     if (this.ownedPageIds.size === 0) news.push(NO_TABS);
     else if (hasFailed && !this.ownedPageIds.has(workedIn)) news.push(TAB_CLOSED);
     await this.noteTabs(caller);
-    return appendNews(scopePagesResponse(answer, this.ownedPageIds, this.placeOf(caller).pageId), news);
+    const place = this.placeOf(caller);
+    if (place.isBorrowed && !place.isAnnounced) news.push(PAGE_SHARED);
+    place.isAnnounced = true;
+    return appendNews(scopePagesResponse(answer, this.ownedPageIds, place.pageId), news);
   }
 
   /** Answers the page that has been opened, if any. */

@@ -146,7 +146,9 @@ test('agents of one chat keep their own pages, and go to no other when theirs is
     ask(toolCall(tool, { ...args, ...(ostralAgent && { ostralAgent }) }));
   await call('click', {});
   // The first looks at the open page before it goes elsewhere.
-  await call('take_snapshot', {}, 'first');
+  const newsOf = async () => JSON.stringify(await call('take_snapshot', {}, 'first'));
+  expect(await newsOf()).toContain('belongs to the agent that started you');
+  expect(await newsOf()).not.toContain('belongs to');
   const went = await call('navigate_page', { url: 'http://a/' }, 'first');
   expect(went).toHaveProperty('result.structuredContent.pages', [
     { id: 2, url: 'u2', selected: false },
