@@ -160,14 +160,16 @@ test.each([
 });
 
 test('a key typed for a part of a value does not replace the whole of it', async () => {
-  const uri = (password: string) => `postgres://me:${password}@db.example/shop`;
-  const services = setUpLocalMcp({ db: { command: 'db', env: { DB_URI: uri(`\${DB_KEY}`) } } });
+  const uri = (user: string, password: string) => `postgres://${user}:${password}@db.example/shop`;
+  const services = setUpLocalMcp({
+    db: { command: 'db', env: { DB_URI: uri(`\${DB_USER}`, `\${DB_KEY}`) } },
+  });
   const request = { ...services.address('db'), ...services.row('db'), slot: 'env.DB_URI' };
   expect(await storeLocalMcpCredential({ ...request, value: 'typed' }, services)).toMatchObject({
-    message: expect.stringContaining(`in place of \${DB_KEY}`),
+    message: expect.stringContaining(`with \${DB_USER} and \${DB_KEY} filled in`),
   });
   expect(read('mcp.json')).toContain('@db.example');
-  succeeded(await storeLocalMcpCredential({ ...request, value: uri('typed') }, services));
+  succeeded(await storeLocalMcpCredential({ ...request, value: uri('me', 'typed') }, services));
 });
 
 test('a file behind a link is changed in its place', async () => {

@@ -14,6 +14,7 @@ import {
 import {
   findPlaceholderSecretReferences,
   keepsTextAroundPlaceholders,
+  listPlaceholders,
 } from '@ostral/shared/local-mcp/secrets/placeholders';
 import type { LocalMcpCredentialService } from '../credentials/credential-service';
 import type { ResolveConfigInput } from '../credentials/resolve-config';
@@ -54,12 +55,16 @@ async function withUsualScheme(
 
 /** Asked for a missing variable, people type just that. It would take the place of the text around it too. */
 function findLostText(entry: McpServerConfig, slot: string, value: string): string | undefined {
-  const missing = findPlaceholderSecretReferences(entry).find(({ location }) => location === slot);
-  const current = listCredentialValues(entry).find(({ location }) => location === slot)?.value ?? '';
+  const isHere = ({ location }: { location: string }) => location === slot;
+  const current = listCredentialValues(entry).find(isHere)?.value ?? '';
   // Another scheme may be typed.
   const template = isAuthorizationSlot(slot) ? current.replace(/^[\w-]+\s+/, '') : current;
-  if (!missing || keepsTextAroundPlaceholders(value, template)) return undefined;
-  return `Enter the whole value of ${slot} as it stands in mcp.json, with the key in place of \${${missing.envName}}.`;
+  if (!findPlaceholderSecretReferences(entry).some(isHere) || keepsTextAroundPlaceholders(value, template))
+    return undefined;
+  const names = listPlaceholders(entry)
+    .filter(isHere)
+    .map(({ envName }) => `\${${envName}}`);
+  return `Enter the whole value of ${slot} as it stands in mcp.json, with ${names.join(' and ')} filled in.`;
 }
 
 /** Stores what the user typed for one slot, and puts its reference in the entry. */
