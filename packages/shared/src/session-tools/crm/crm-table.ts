@@ -27,15 +27,24 @@ function findDedupKey(row: Row): string | undefined {
   return column && `${column}:${row[column]}`;
 }
 
-const NAME_COLUMNS = ['name', 'fullname', 'firstname', 'lastname', 'contactname', 'contactperson', 'contact'];
+const NAME = /^(?!company).*name$|^contact(?:person)?$/;
+const COMPANY = /^company(?:name)?$/;
 
-function wordsOfName(row: Row): string[] {
-  const names = NAME_COLUMNS.map((column) => row[column] ?? '');
-  const text = names
+function wordsIn(row: Row, columns: RegExp): string[] {
+  const text = Object.entries(row)
+    .flatMap(([column, cell]) => (columns.test(column) ? cell : []))
     .join(' ')
     .normalize('NFD')
     .replace(/\p{Diacritic}/gu, '');
   return [...new Set(text.match(/[\p{L}\p{M}\d]+/gu))];
+}
+
+function compareNames(one: Row, other: Row, columns: RegExp): { fewest: number; common: number } {
+  const [words, otherWords] = [wordsIn(one, columns), wordsIn(other, columns)];
+  return {
+    fewest: Math.min(words.length, otherWords.length),
+    common: words.filter((word) => otherWords.includes(word)).length,
+  };
 }
 
 /** Several people get its mail, who may be of one family. */
@@ -43,16 +52,18 @@ const SHARED_MAILBOX =
   /^(?:info|office|contact|kontakt|contacto|hello|mail|post|sales|service|support|team|admin)@/;
 
 /**
- * People of one company often share its website, and even its address, in place of their own. One name is written in
- * many ways ("Acme Inc.", "Lovelace, Ada"), so it may lack words of the other, and with the same address of their own
- * differ more.
+ * People or branches of one company often share its website, and even its address, in place of their own. One name is
+ * written in many ways ("Acme Inc.", "Lovelace, Ada"), so it may lack words of the other, and with the same address of
+ * their own differ more.
  */
 function areColleagues(one: Row, other: Row): boolean {
   if (one.linkedinurl) return false;
-  const [words, otherWords] = [wordsOfName(one), wordsOfName(other)];
-  const fewest = Math.min(words.length, otherWords.length);
-  if (fewest === 0) return Boolean(one.email && other.email) && one.email !== other.email;
-  const common = words.filter((word) => otherWords.includes(word)).length;
+  const { fewest, common } = compareNames(one, other, NAME);
+  if (fewest === 0) {
+    const company = compareNames(one, other, COMPANY);
+    const haveTwoMailboxes = Boolean(one.email && other.email) && one.email !== other.email;
+    return haveTwoMailboxes || company.common < company.fewest;
+  }
   const haveOneMailbox = one.email && one.email === other.email && !SHARED_MAILBOX.test(one.email);
   return common < (haveOneMailbox ? 1 : fewest);
 }

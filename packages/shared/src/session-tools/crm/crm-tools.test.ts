@@ -35,8 +35,10 @@ test('rows merge across sessions by their first identifier', async () => {
 test.each([
   ['name', ''],
   ['contact_name', ''],
+  ['business_name', ''],
+  ['company', ''],
   ['email', '@acme.example'],
-])('people who share the website of their company stay apart by %s', async (column, ending) => {
+])('people or branches that share the website of their company stay apart by %s', async (column, ending) => {
   const { call } = await openSession();
   const save = (...people: string[]) => {
     const rows = people.map((person) => ({ [column]: person + ending, website: 'acme.example' }));
