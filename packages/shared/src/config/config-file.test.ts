@@ -1,4 +1,4 @@
-import { cpSync, existsSync, rmSync } from 'node:fs';
+import { cpSync, existsSync, renameSync, rmSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { tempDir } from '@ostral/testkit/temp-dir';
@@ -127,4 +127,17 @@ test('workspaces go along with a configuration folder that is moved or copied, b
   rmSync(former, { recursive: true });
   expect(roots()).toEqual(expected);
   expect(existsSync(former)).toBe(false);
+});
+
+test('a workspace whose folder was renamed by hand is found again, and the old folder not made anew', () => {
+  const { rootPath } = workspaceEntry('a');
+  putConfig({ workspaces: [workspaceEntry('a'), workspaceEntry('b')] });
+  loadStoredConfig();
+  const renamed = inConfigDir('workspaces', 'acme');
+  renameSync(rootPath, renamed);
+  expect(loadStoredConfig()?.workspaces.map((entry) => entry.rootPath)).toEqual([
+    renamed,
+    workspaceEntry('b').rootPath,
+  ]);
+  expect(existsSync(rootPath)).toBe(false);
 });

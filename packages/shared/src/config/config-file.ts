@@ -7,8 +7,8 @@ import { debug } from '../logging/debug';
 import { mainLog } from '../logging/logger';
 import { expandPath, toPortablePath } from '../paths/portable-path';
 import { isValidWorkspace, loadWorkspaceConfig } from '../workspaces/workspace-config';
-import { createWorkspaceAtPath } from '../workspaces/workspace-folders';
-import { getWorkspacePath } from '../workspaces/workspace-paths';
+import { createWorkspaceAtPath, discoverWorkspacesInDefaultLocation } from '../workspaces/workspace-folders';
+import { getDefaultWorkspacesDir } from '../workspaces/workspace-paths';
 import { getConfigFilePath } from './config-dir';
 import { configSchema } from './config-schema';
 import { ensureConfigDir } from './ensure-config-dir';
@@ -24,22 +24,25 @@ interface ConfigOnDisk extends Omit<StoredConfig, 'defaultWorkspaceId' | 'onboar
 }
 
 /**
- * A workspace goes along when its configuration folder is moved, or copied to another disk. Otherwise new chats would
- * be written to the folder that the user takes for the old copy and deletes.
+ * Finds a workspace whose folder was renamed, or whose configuration folder was moved or copied. New chats must not go
+ * to the original of a copy, which the user may delete.
  */
-function followConfigDir({ id, rootPath }: Workspace): string {
-  const ownPath = resolve(getWorkspacePath(basename(rootPath)));
-  if (rootPath === ownPath || basename(dirname(rootPath)) !== basename(dirname(ownPath))) return rootPath;
-  const formerConfigFile = join(rootPath, '../..', basename(getConfigFilePath()));
-  const isKeptElsewhere = isValidWorkspace(rootPath) && !existsSync(formerConfigFile);
-  return !isKeptElsewhere && loadWorkspaceConfig(ownPath)?.id === id ? ownPath : rootPath;
+function followFolder({ id, rootPath }: Workspace): string {
+  const parent = dirname(rootPath);
+  const ownParent = resolve(getDefaultWorkspacesDir());
+  if (basename(parent) !== basename(ownParent)) return rootPath;
+  const isOfOtherConfigDir =
+    parent !== ownParent && existsSync(join(dirname(parent), basename(getConfigFilePath())));
+  if (isValidWorkspace(rootPath) && !isOfOtherConfigDir) return rootPath;
+  const found = discoverWorkspacesInDefaultLocation().find((root) => loadWorkspaceConfig(root)?.id === id);
+  return found ? resolve(found) : rootPath;
 }
 
 function migrate(file: ConfigOnDisk): { config: StoredConfig; changed: boolean } {
   const { activeWorkspaceId, defaultWorkspaceId, onboardingStep, ...rest } = file;
   const workspaces = file.workspaces
     .map((entry) => ({ ...entry, rootPath: expandPath(entry.rootPath) }))
-    .map((entry) => ({ ...entry, rootPath: followConfigDir(entry) }));
+    .map((entry) => ({ ...entry, rootPath: followFolder(entry) }));
   const storedDefault = defaultWorkspaceId ?? activeWorkspaceId ?? null;
   const shortcut = trimmedText(file.dictationToggleShortcut)?.toLowerCase();
   const hasLegacyShortcut = !!shortcut && LEGACY_DICTATION_SHORTCUTS.includes(shortcut);
