@@ -11,10 +11,13 @@ const IDENTIFIER = /[./-][^\s./-]{2}/;
 /** The user may have written a heading anew: "LinkedIn URL" is still the column "linkedin_url", and "E-mail" is "email". */
 const columnId = (heading: string) => heading.toLowerCase().replace(/[\s_-]+/g, '');
 
+/** One address is written in several ways: "https://www.acme.example/" is "acme.example". */
+const withoutFrame = (address: string) => address.replace(/^(?:https?:\/\/)?(?:www\.)?|\/$/g, '');
+
 /** The filled cells in the form in which rows are compared. */
 function comparable(row: Row): Row {
   const cells = Object.entries(row).map(
-    ([column, cell]) => [columnId(column), cell.trim().toLowerCase()] as const,
+    ([column, cell]) => [columnId(column), withoutFrame(cell.trim().toLowerCase())] as const,
   );
   return Object.fromEntries(
     cells.filter(([column, cell]) => (IDENTIFIER_COLUMNS.includes(column) ? IDENTIFIER.test(cell) : cell)),

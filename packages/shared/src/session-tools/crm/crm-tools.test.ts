@@ -11,7 +11,7 @@ test('rows merge across sessions by their first identifier', async () => {
     rows: [{ website: 'a.example', note: 'says "hi",\nbye', email: 'x@a.example' }, { note: 'anonymous' }],
   });
   const rows: object[] = [
-    { website: ' A.example', email: '', constructor: 'Acme' },
+    { website: ' https://www.A.example/', email: '', constructor: 'Acme' },
     { note: 'another' },
     { domain: 'b.example' },
     { domain: 'B.example' },
@@ -21,7 +21,7 @@ test('rows merge across sessions by their first identifier', async () => {
     '2 new rows added, 2 existing rows updated, 4 total rows in "leads".',
   );
   expect(readFileSync(join(first.workspaceRootPath, 'crm', 'leads.csv'), 'utf8')).toBe(
-    'website,note,email,constructor,domain\n A.example,"says ""hi"",\nbye",,Acme,\n,anonymous,,,\n,another,,,\n,,,,B.example',
+    'website,note,email,constructor,domain\n https://www.A.example/,"says ""hi"",\nbye",,Acme,\n,anonymous,,,\n,another,,,\n,,,,B.example',
   );
   expect((await first.call('read_crm', { collection: 'leads', limit: 2 })).text).toMatch(
     /^\*\*leads\*\* — 4 rows.*anonymous[ |]+\n\n\(Showing 2 of 4 rows\)/s,
