@@ -62,6 +62,8 @@ export class DevtoolsServer {
   private readonly tabOfPage = new Map<number, string>();
   private newestPageId = 0;
   private readonly unsaid: string[] = [];
+  private readonly newsFor = new Map<string | undefined, string[]>();
+  private readonly openerOfTab = new Map<string, string>();
   private lastCall = 0;
 
   constructor(
@@ -242,7 +244,7 @@ export class DevtoolsServer {
     // An agent that is not shown where the server went on must not type there.
     else if (extractPages(answer) && !this.ownedPageIds.has(workedIn))
       this.places.set(caller, { pageId: extractSelectedPageId(answer), isBorrowed: caller !== undefined });
-    const news = await this.takeNews();
+    const news = await this.takeNews(caller);
     if (this.ownedPageIds.size === 0) news.push(NO_TABS);
     else if (hasFailed && !this.ownedPageIds.has(workedIn)) news.push(TAB_CLOSED);
     await this.noteTabs(caller);
@@ -266,21 +268,36 @@ export class DevtoolsServer {
     return opened;
   }
 
-  /** What the agent's last steps led to without its seeing it. */
-  private async takeNews(): Promise<string[]> {
+  /** What this agent's last steps led to without its seeing it. */
+  private async takeNews(caller?: string): Promise<string[]> {
     const events = this.memory.takeEvents();
     const opened = await this.adoptOpened(events.flatMap(({ openedTabId }) => openedTabId ?? []));
-    return [
-      ...this.unsaid.splice(0),
-      ...opened.map(
-        ({ id, url }) =>
-          `A new tab was opened from this chat's pages: ${id}: ${url}. It may show the result of your last action. Call select_page with pageId ${id} to work in it.`,
-      ),
-      ...events.flatMap(({ downloadedFile }) =>
-        downloadedFile ? [`A file was downloaded to ${downloadedFile}`] : [],
-      ),
-      ...events.flatMap(({ notice }) => notice ?? []),
-    ];
+    for (const { tabId, openedTabId, downloadedFile, notice } of events) {
+      const hearers = this.agentsBehind(tabId);
+      if (hearers.size === 0) hearers.add(caller);
+      // The sub-agent may have ended meanwhile.
+      if (downloadedFile) hearers.add(undefined);
+      if (openedTabId) this.openerOfTab.set(openedTabId, tabId);
+      const page = openedTabId && opened.find(({ id }) => this.tabOfPage.get(Number(id)) === openedTabId);
+      const texts = [
+        page &&
+          `A new tab was opened from this chat's pages: ${page.id}: ${page.url}. It may show the result of your last action. Call select_page with pageId ${page.id} to work in it.`,
+        downloadedFile && `A file was downloaded to ${downloadedFile}`,
+        notice,
+      ].flatMap((text) => text || []);
+      for (const agent of hearers) this.newsFor.set(agent, [...(this.newsFor.get(agent) ?? []), ...texts]);
+    }
+    const news = [...this.unsaid.splice(0), ...(this.newsFor.get(caller) ?? [])];
+    this.newsFor.delete(caller);
+    return news;
+  }
+
+  /** Those that work in this tab, or else in the one that opened it. */
+  private agentsBehind(tabId?: string): Set<string | undefined> {
+    if (!tabId) return new Set();
+    const isThere = ({ pageId = -1 }: Place) => this.tabOfPage.get(pageId) === tabId;
+    const agents = [...this.places].filter(([, place]) => isThere(place)).map(([agent]) => agent);
+    return agents.length > 0 ? new Set(agents) : this.agentsBehind(this.openerOfTab.get(tabId));
   }
 
   private end(reason: string): void {

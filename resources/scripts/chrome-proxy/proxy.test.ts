@@ -193,3 +193,16 @@ test('a click says which tab it opened and where a file went, once and only for 
   expect(texts).not.toContain('/theirs');
   expect(await ask(toolCall('click', { pageId: 3 }))).toHaveProperty('result.content.length', 1);
 });
+
+test('of two sub-agents, each hears of its own download, and so does the agent that started them', async () => {
+  const { ask, folder } = startProxy();
+  const hear = async (ostralAgent?: string) =>
+    JSON.stringify(await ask(toolCall('take_snapshot', ostralAgent ? { ostralAgent } : {})));
+  await hear();
+  for (const ostralAgent of ['first', 'second']) await ask(toolCall('new_page', { ostralAgent }));
+  const event = { tabId: 'tab-3', downloadedFile: '/bill' };
+  writeFileSync(tabEventsFileIn(folder), `${JSON.stringify(event)}\n`);
+  expect(await hear('second')).not.toContain('/bill');
+  for (const agent of ['first', undefined]) expect(await hear(agent)).toContain('/bill');
+  expect(await hear('first')).not.toContain('/bill');
+});
