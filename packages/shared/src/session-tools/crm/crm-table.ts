@@ -55,17 +55,18 @@ const SHARED_MAILBOX =
   /^(?:info|office|contact|kontakt|contacto|hello|mail|post|sales|service|support|team|admin)@/;
 
 /**
- * People or branches of one company often share its website, and even its address, in place of their own. One name is
- * written in many ways ("Acme Inc.", "Lovelace, Ada"), so it may lack words of the other, and with the same address of
- * their own differ more.
+ * People, branches and jobs of one company often share its website, and even its address, in place of their own. One
+ * name is written in many ways ("Acme Inc.", "Lovelace, Ada"), so it may lack words of the other, and with the same
+ * address of their own differ more.
  */
 function areColleagues(one: Row, other: Row): boolean {
   if (one.linkedinurl) return false;
   const { fewest, common } = compareNames(one, other, NAME);
   if (fewest === 0) {
     const company = compareNames(one, other, COMPANY);
-    const haveTwoMailboxes = Boolean(one.email && other.email) && one.email !== other.email;
-    return haveTwoMailboxes || company.common < company.fewest;
+    const differIn = (column: string) =>
+      Boolean(one[column] && other[column]) && one[column] !== other[column];
+    return company.common < company.fewest || ['email', 'title', 'jobtitle'].some(differIn);
   }
   const haveOneMailbox = one.email && one.email === other.email && !SHARED_MAILBOX.test(one.email);
   return common < (haveOneMailbox ? 1 : fewest);

@@ -37,16 +37,22 @@ test.each([
   ['contact_name', ''],
   ['business_name', ''],
   ['company', ''],
+  ['job_title', ''],
   ['email', '@acme.example'],
-])('people or branches that share the website of their company stay apart by %s', async (column, ending) => {
-  const { call } = await openSession();
-  const save = (...people: string[]) => {
-    const rows = people.map((person) => ({ [column]: person + ending, website: 'acme.example' }));
-    return call('save_to_crm', { collection: 'people', rows });
-  };
-  await save('Ada', 'Bo');
-  expect((await save('ada', 'Cy')).text).toContain('1 new rows added, 1 existing rows updated, 3 total rows');
-});
+])(
+  'people, branches and jobs that share the website of their company stay apart by %s',
+  async (column, ending) => {
+    const { call } = await openSession();
+    const save = (...people: string[]) => {
+      const rows = people.map((person) => ({ [column]: person + ending, website: 'acme.example' }));
+      return call('save_to_crm', { collection: 'people', rows });
+    };
+    await save('Ada', 'Bo');
+    expect((await save('ada', 'Cy')).text).toContain(
+      '1 new rows added, 1 existing rows updated, 3 total rows',
+    );
+  },
+);
 
 test('people without a profile stay apart, whatever stands in its place', async () => {
   const { call } = await openSession();
