@@ -250,6 +250,8 @@ test('a follow-up that cannot run is failed with the reason, and that of a finis
     { status: 'failed', failureMessage: expect.stringContaining("Couldn't load your connected apps") },
     { status: 'canceled' },
   ]);
+  // By this its closed row is marked.
+  expect(app.manager.getSessions()).toMatchObject([{ lastMessageRole: 'error' }]);
   expect(app.model.turns).toEqual([]);
 });
 

@@ -1,5 +1,5 @@
 import { blocksOf } from '../transcript/entry-blocks';
-import type { SessionEntry } from '../transcript/session-entry';
+import type { SessionEntry, SystemEntry } from '../transcript/session-entry';
 import type { LastMessageRole } from './session-fields';
 
 export const SESSION_PREVIEW_MAX_LENGTH = 150;
@@ -18,7 +18,13 @@ export function deriveSessionPreview(entries: readonly SessionEntry[]): string |
   return latest && visibleSessionEntryText(latest).slice(0, SESSION_PREVIEW_MAX_LENGTH);
 }
 
+/** Whether the agent failed or could not start. A notice without a retry tells of less, and one of a stop is no warning. */
+function isFailure(entry: SystemEntry): boolean {
+  if (entry.subtype === 'ostral_notice') return entry.level === 'warning' && entry.actions !== undefined;
+  return entry.subtype === 'ostral_error';
+}
+
 export function deriveLastMessageRole(entries: readonly SessionEntry[]): LastMessageRole | undefined {
-  const latest = entries.findLast((entry) => entry.type !== 'system' || entry.subtype === 'ostral_error');
+  const latest = entries.findLast((entry) => entry.type !== 'system' || isFailure(entry));
   return latest?.type === 'system' ? 'error' : latest?.type;
 }

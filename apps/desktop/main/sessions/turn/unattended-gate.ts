@@ -1,3 +1,4 @@
+import { INTERRUPTION_NOTICE } from '@ostral/shared/sessions/transcript/interruption';
 import type { RuntimeTurnKind } from '../../session-runtime/launch/runtime-policy';
 import type { AdditionalMcpServers } from '../../session-runtime/mcp/additional-servers';
 
@@ -18,7 +19,7 @@ export function resolveUnattendedCatalogDecline(
   const failure = servers.managedCatalogLoadFailure ?? 'transient';
   return {
     gate: 'managed_catalog_unavailable',
-    notice: { message: DECLINE_MESSAGES[failure], level: 'warning' },
+    notice: { ...INTERRUPTION_NOTICE, message: DECLINE_MESSAGES[failure], level: 'warning' },
     telemetry: { 'mcp.managed_catalog_load_failure': failure },
   };
 }
