@@ -7,6 +7,7 @@ type Row = CsvTable['rows'][number];
 const IDENTIFIER_COLUMNS = ['linkedinurl', 'website', 'email', 'domain'];
 /** Agents write "N/A", "not found" or "-" where they have none, which many rows then have in common. */
 const IDENTIFIER = /[./-][^\s./-]{2}/;
+const MISSING = /^(?:n\/?a|none|null|unknown|not (?:available|found|listed)|[^\p{L}\d]*)$/u;
 
 /** The user may have written a heading anew: "LinkedIn URL" is still the column "linkedin_url", and "E-mail" is "email". */
 const columnId = (heading: string) => heading.toLowerCase().replace(/[\s_-]+/g, '');
@@ -20,56 +21,60 @@ function comparable(row: Row): Row {
     ([column, cell]) => [columnId(column), withoutFrame(cell.trim().toLowerCase())] as const,
   );
   return Object.fromEntries(
-    cells.filter(([column, cell]) => (IDENTIFIER_COLUMNS.includes(column) ? IDENTIFIER.test(cell) : cell)),
+    cells.filter(([column, cell]) =>
+      IDENTIFIER_COLUMNS.includes(column) ? IDENTIFIER.test(cell) : !MISSING.test(cell),
+    ),
   );
 }
 
-/** What makes two rows the same company or person: the first identifier column that has a value, and that value. */
+/** The first identifier column that has a value, and that value. */
 function findDedupKey(row: Row): string | undefined {
   const column = IDENTIFIER_COLUMNS.find((name) => row[name]);
   return column && `${column}:${row[column]}`;
 }
 
-const NAME = /^(?!company).*name$|^contact(?:person)?$/;
+const NAME = /^(?!company).*name$|^(?:contact|contactperson|event|investor|person|product)$/;
 const COMPANY = /^company(?:name)?$/;
+const JOB = ['title', 'jobtitle', 'role', 'position'];
+const PLACE = /^(?:street)?address$|^(?:street|city|location)$/;
 
 function wordsIn(row: Row, columns: RegExp): string[] {
   const text = Object.entries(row)
-    .flatMap(([column, cell]) => (columns.test(column) ? cell : []))
+    .filter(([column]) => columns.test(column))
+    // "London, UK" is "London, England".
+    .map(([column, cell]) => (column === 'location' ? cell.replace(/,.*/s, '') : cell))
     .join(' ')
     .normalize('NFD')
     .replace(/\p{Diacritic}/gu, '');
   return [...new Set(text.match(/[\p{L}\p{M}\d]+/gu))];
 }
 
-function compareNames(one: Row, other: Row, columns: RegExp): { fewest: number; common: number } {
-  const [words, otherWords] = [wordsIn(one, columns), wordsIn(other, columns)];
-  return {
-    fewest: Math.min(words.length, otherWords.length),
-    common: words.filter((word) => otherWords.includes(word)).length,
-  };
+/** One name is written in many ways ("Acme Inc.", "Lovelace, Ada"), so either may lack words of the other. */
+function areAlike(one: Row, other: Row, columns: RegExp): boolean {
+  const [fewer = [], more = []] = [wordsIn(one, columns), wordsIn(other, columns)].sort(
+    (some, others) => some.length - others.length,
+  );
+  return fewer.every((word) => more.includes(word));
 }
 
-/** Several people get its mail, who may be of one family. */
-const SHARED_MAILBOX =
-  /^(?:info|office|contact|kontakt|contacto|hello|mail|post|sales|service|support|team|admin)@/;
+function differ(one: Row, other: Row, columns: string[]): boolean {
+  return columns.some((column) => one[column] && other[column] && one[column] !== other[column]);
+}
+
+/** Nobody else has it, unlike the page of a company. */
+const PERSONAL_PROFILE = /^linkedinurl:(?:.*\/)?in\/./;
 
 /**
- * People, branches and jobs of one company often share its website, and even its address, in place of their own. One
- * name is written in many ways ("Acme Inc.", "Lovelace, Ada"), so it may lack words of the other, and with the same
- * address of their own differ more.
+ * People, branches and jobs of one company often share its website, and even its address, in place of their own. A row
+ * too many is better than one that is lost.
  */
-function areColleagues(one: Row, other: Row): boolean {
-  if (one.linkedinurl) return false;
-  const { fewest, common } = compareNames(one, other, NAME);
-  if (fewest === 0) {
-    const company = compareNames(one, other, COMPANY);
-    const differIn = (column: string) =>
-      Boolean(one[column] && other[column]) && one[column] !== other[column];
-    return company.common < company.fewest || ['email', 'title', 'jobtitle'].some(differIn);
-  }
-  const haveOneMailbox = one.email && one.email === other.email && !SHARED_MAILBOX.test(one.email);
-  return common < (haveOneMailbox ? 1 : fewest);
+function mayBeOne(one: Row, other: Row, key: string): boolean {
+  const areNamed = [one, other].every((row) => wordsIn(row, NAME).length > 0);
+  if (areNamed && PERSONAL_PROFILE.test(key)) return true;
+  if (!areAlike(one, other, NAME)) return false;
+  if (areNamed && key.startsWith('email:')) return true;
+  if (!areAlike(one, other, PLACE)) return false;
+  return areNamed || (areAlike(one, other, COMPANY) && !differ(one, other, ['email', ...JOB]));
 }
 
 /**
@@ -89,17 +94,25 @@ export function mergeRows(table: CsvTable, incoming: Row[]): CsvTable & { added:
   const rows = [...table.rows];
   const known = rows.map(comparable);
   const keys = known.map(findDedupKey);
+  const written = new Set<number>();
   for (const row of plain) {
-    const person = comparable(row);
-    const key = findDedupKey(person);
-    const match = key
-      ? known.findLastIndex((other, at) => keys[at] === key && !areColleagues(other, person))
-      : -1;
-    const position = match < 0 ? rows.length : match;
+    const subject = comparable(row);
+    const key = findDedupKey(subject);
+    const matches = known.flatMap((other, position) => {
+      if (!key || keys[position] !== key || !mayBeOne(other, subject, key)) return [];
+      const common = Object.keys(subject).filter((column) => other[column]);
+      const equal = common.filter((column) => other[column] === subject[column]).length;
+      // An agent that lists two rows at once means two, whatever the column that tells them apart.
+      const isAnother = written.has(position) && equal < common.length && !PERSONAL_PROFILE.test(key);
+      return isAnother ? [] : { position, equal };
+    });
+    const [match] = matches.sort((one, other) => other.equal - one.equal || other.position - one.position);
+    const position = match?.position ?? rows.length;
     const merged = { ...rows[position], ...row };
     rows[position] = merged;
     known[position] = comparable(merged);
     keys[position] = key;
+    written.add(position);
   }
   const added = rows.length - table.rows.length;
   const headers = [...new Set([...table.headers, ...plain.flatMap(Object.keys)])];

@@ -32,27 +32,38 @@ test('rows merge across sessions by their first identifier', async () => {
   expect((await first.call('read_crm', { collection: '..' })).isError).toBe(true);
 });
 
+const WEBSITE = { website: 'acme.example' };
+const COMPANY_PAGE = { linkedin_url: 'https://www.linkedin.com/company/acme' };
+
 test.each([
-  ['name', ''],
-  ['contact_name', ''],
-  ['business_name', ''],
-  ['company', ''],
-  ['job_title', ''],
-  ['email', '@acme.example'],
-])(
-  'people, branches and jobs that share the website of their company stay apart by %s',
-  async (column, ending) => {
-    const { call } = await openSession();
-    const save = (...people: string[]) => {
-      const rows = people.map((person) => ({ [column]: person + ending, website: 'acme.example' }));
-      return call('save_to_crm', { collection: 'people', rows });
-    };
-    await save('Ada', 'Bo');
-    expect((await save('ada', 'Cy')).text).toContain(
-      '1 new rows added, 1 existing rows updated, 3 total rows',
-    );
-  },
-);
+  ['people', { name: 'Ada Ek' }, { name: 'Bo Ek' }, WEBSITE],
+  ['people whose profile is unknown', { name: 'Ada' }, { name: 'Bo' }, COMPANY_PAGE],
+  ['contacts', { contact_name: 'Ada' }, { contact_name: 'Bo' }, { company: 'Acme', ...WEBSITE }],
+  ['mailboxes', { email: 'ada@acme.example' }, { email: 'bo@acme.example' }, WEBSITE],
+  ['a family', { name: 'Ada Ek' }, { name: 'Bo Ek' }, { email: 'info@ek.example' }],
+  ['jobs', { job_title: 'Engineer' }, { job_title: 'Senior engineer' }, { company: 'Acme', ...COMPANY_PAGE }],
+  ['branches', { business_name: 'Acme Berlin' }, { business_name: 'Acme Bonn' }, WEBSITE],
+  ['branches by address', { address: '1 Oak St' }, { address: '2 Oak St' }, { name: 'Acme', ...WEBSITE }],
+])('%s of one company stay apart and are found again', async (_, one, other, common) => {
+  const { call } = await openSession();
+  const save = (row: object) => call('save_to_crm', { collection: 'leads', rows: [{ ...row, ...common }] });
+  await save(one);
+  expect((await save(other)).text).toContain('1 new rows added, 2 total rows');
+  expect((await save(one)).text).toContain('1 existing rows updated, 2 total rows');
+});
+
+test('rows that are listed at once stay apart by any column, and each is found again', async () => {
+  const { call, workspaceRootPath } = await openSession();
+  const save = (plan: string, ...seats: string[]) => {
+    const rows = seats.map((seat) => ({ seat, plan, website: 'acme.example' }));
+    return call('save_to_crm', { collection: 'licences', rows });
+  };
+  await save('old', 'A', 'B');
+  expect((await save('new', 'A', 'B')).text).toContain('2 existing rows updated, 2 total rows');
+  expect(readFileSync(join(workspaceRootPath, 'crm', 'licences.csv'), 'utf8')).toBe(
+    'seat,plan,website\nA,new,acme.example\nB,new,acme.example',
+  );
+});
 
 test('people without a profile stay apart, whatever stands in its place', async () => {
   const { call } = await openSession();
@@ -63,25 +74,29 @@ test('people without a profile stay apart, whatever stands in its place', async 
   expect((await call('save_to_crm', { collection: 'people', rows })).text).toContain('6 total rows');
 });
 
-test('a person is found again under another address, and under another form of the name', async () => {
+test.each([
+  [
+    { name: 'José Cruz', website: 'acme.example', email: 'info@acme.example' },
+    { name: 'Cruz, Jose', website: 'acme.example', email: 'jc@acme.example' },
+  ],
+  [
+    { name: 'Ada Ek', email: 'ada@acme.example', title: 'CTO', location: 'Bonn' },
+    { name: 'Ada Ek', email: 'ada@acme.example', title: 'CEO', location: 'Berlin' },
+  ],
+  [
+    { name: 'Ada Ek', linkedin_url: 'https://www.linkedin.com/in/ada' },
+    { name: 'Ada Lovelace', linkedin_url: 'https://www.linkedin.com/in/ada' },
+  ],
+  [
+    { name: 'Acme', website: 'acme.example', location: 'London, UK', address: 'N/A' },
+    { name: 'Acme Inc.', website: 'acme.example', location: 'London, England', address: '1 Oak St' },
+  ],
+])('who has moved on, or is written otherwise, is found again (%#)', async (before, after) => {
   const { call } = await openSession();
-  const save = (...rows: object[]) => call('save_to_crm', { collection: 'people', rows });
-  const website = 'acme.example';
-  await save(
-    { name: 'José Cruz', website, email: 'info@acme.example' },
-    { name: 'Robert Ek', email: 'r@ek.example' },
+  await call('save_to_crm', { collection: 'leads', rows: [before] });
+  expect((await call('save_to_crm', { collection: 'leads', rows: [after] })).text).toContain(
+    '1 existing rows updated, 1 total rows',
   );
-  const again = await save(
-    { name: 'Cruz, Jose', website, email: 'jc@acme.example' },
-    { name: 'Bob Ek', email: 'r@ek.example' },
-  );
-  expect(again.text).toContain('2 existing rows updated, 2 total rows');
-});
-
-test('a family that shares the address of its company stays apart', async () => {
-  const { call } = await openSession();
-  const rows = ['Ada Ek', 'Bo Ek'].map((name) => ({ name, email: 'info@ek.example' }));
-  expect((await call('save_to_crm', { collection: 'people', rows })).text).toContain('2 total rows');
 });
 
 async function openLeads(content: string | Buffer, row: object = { name: 'Bo' }) {
