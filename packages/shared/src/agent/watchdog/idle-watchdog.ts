@@ -17,6 +17,9 @@ interface WatchdogDeps {
   onTimeout: (classification: IdleTimeoutClassification, evidence: IdleTimeoutEvidence) => void;
 }
 
+/** The timers of a machine that has slept come due as it wakes, so a sleep counts for no more than this. */
+const MAX_STEP_MS = 30_000;
+
 /** Fires after a window of complete silence. It does not cap a turn that keeps producing events. */
 export class IdleWatchdog {
   /** The window of the current turn; without one the watchdog is off. */
@@ -30,14 +33,21 @@ export class IdleWatchdog {
     this.clear();
     const { idleTimeoutMs } = this;
     if (!idleTimeoutMs || this.deps.isWaitingForUserInput()) return;
-    const armedAt = Date.now();
-    this.timer = setTimeout(() => void this.fire(idleTimeoutMs, armedAt), idleTimeoutMs);
+    this.wait(idleTimeoutMs, idleTimeoutMs, Date.now());
   }
 
   /** Also cancels a firing that is waiting for its probe. */
   clear(): void {
     clearTimeout(this.timer);
     this.timer = undefined;
+  }
+
+  private wait(leftMs: number, idleTimeoutMs: number, armedAt: number): void {
+    const stepMs = Math.min(leftMs, MAX_STEP_MS);
+    this.timer = setTimeout(() => {
+      if (leftMs > stepMs) this.wait(leftMs - stepMs, idleTimeoutMs, armedAt);
+      else void this.fire(idleTimeoutMs, armedAt);
+    }, stepMs);
   }
 
   private async fire(idleTimeoutMs: number, armedAt: number): Promise<void> {
