@@ -59,6 +59,9 @@ export interface StoredConfig extends Partial<Settings>, LegacyHeartbeatConfig {
   /** Read by nothing but validation, which requires the key. */
   activeSessionId?: string | null;
 
+  /** The configuration folder at the last save. Another one means that it was moved or copied since. */
+  savedIn?: string;
+
   llmConnections?: LlmConnection[];
   defaultLlmConnection?: string;
   deviceId?: string;

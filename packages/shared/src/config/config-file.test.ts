@@ -1,4 +1,4 @@
-import { cpSync, existsSync, renameSync, rmSync } from 'node:fs';
+import { cpSync, existsSync, mkdirSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { tempDir } from '@ostral/testkit/temp-dir';
@@ -88,6 +88,7 @@ test('an older file is migrated and written back with portable paths and its unk
     defaultWorkspaceId: 'b',
     onboardingStep: 'persona',
     future: 1,
+    savedIn: '~/.ostral',
   });
 });
 
@@ -129,10 +130,51 @@ test('workspaces go along with a configuration folder that is moved or copied, b
   expect(existsSync(former)).toBe(false);
 });
 
+test('a linked workspace, and one whose files are yet to arrive, go along too', () => {
+  const [linked, late] = [workspaceEntry('a'), workspaceEntry('b')];
+  putConfig({ workspaces: [linked, late] });
+  setSetting('zoomLevel', 1);
+  const target = join(tempDir(), 'acme');
+  renameSync(linked.rootPath, target);
+  symlinkSync(target, linked.rootPath);
+  rmSync(late.rootPath, { recursive: true });
+  const former = getConfigDir();
+  const moved = join(tempDir(), 'moved');
+  renameSync(former, moved);
+  vi.stubEnv('OSTRAL_CONFIG_DIR', moved);
+  expect(loadStoredConfig()?.workspaces).toMatchObject([workspaceEntry('a'), workspaceEntry('b')]);
+  expect(existsSync(former)).toBe(false);
+});
+
+test('a workspace on an unplugged disk is not taken for an old copy of it', () => {
+  const disk = join(tempDir(), 'disk');
+  const entry = workspaceEntry('a', join(disk, 'workspaces', 'folder-a'));
+  putConfig({ workspaces: [entry] });
+  setSetting('zoomLevel', 1);
+  cpSync(entry.rootPath, workspaceEntry('a').rootPath, { recursive: true });
+  rmSync(disk, { recursive: true });
+  // So that nothing can be made there.
+  writeFileSync(disk, '');
+  expect(loadStoredConfig()?.workspaces).toMatchObject([entry]);
+});
+
+test('a copy that an earlier version has not written to is left for its fuller original', () => {
+  const entry = workspaceEntry('a');
+  putConfig({ workspaces: [entry] });
+  loadStoredConfig();
+  const copy = tempDir();
+  cpSync(getConfigDir(), copy, { recursive: true });
+  mkdirSync(join(entry.rootPath, 'sessions', 'newer'));
+  vi.stubEnv('OSTRAL_CONFIG_DIR', copy);
+  expect(loadStoredConfig()?.workspaces).toMatchObject([entry]);
+});
+
 test('a workspace whose folder was renamed by hand is found again, and the old folder not made anew', () => {
   const { rootPath } = workspaceEntry('a');
   putConfig({ workspaces: [workspaceEntry('a'), workspaceEntry('b')] });
   loadStoredConfig();
+  cpSync(rootPath, inConfigDir('workspaces', 'a-backup'), { recursive: true });
+  mkdirSync(join(rootPath, 'sessions', 'newer'));
   const renamed = inConfigDir('workspaces', 'acme');
   renameSync(rootPath, renamed);
   expect(loadStoredConfig()?.workspaces.map((entry) => entry.rootPath)).toEqual([

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { basename, dirname, join, resolve } from 'node:path';
+import { basename, dirname, join, relative, resolve } from 'node:path';
 import { SETTINGS } from '@ostral/core/config/settings';
 import type { OnboardingStep, StoredConfig, Workspace } from '@ostral/core/config/stored-config';
 import { trimmedText } from '@ostral/core/text/trimmed-text';
@@ -7,9 +7,13 @@ import { debug } from '../logging/debug';
 import { mainLog } from '../logging/logger';
 import { expandPath, toPortablePath } from '../paths/portable-path';
 import { isValidWorkspace, loadWorkspaceConfig } from '../workspaces/workspace-config';
-import { createWorkspaceAtPath, discoverWorkspacesInDefaultLocation } from '../workspaces/workspace-folders';
-import { getDefaultWorkspacesDir } from '../workspaces/workspace-paths';
-import { getConfigFilePath } from './config-dir';
+import {
+  createWorkspaceAtPath,
+  discoverWorkspacesInDefaultLocation,
+  workspaceContentScore,
+} from '../workspaces/workspace-folders';
+import { getWorkspacePath } from '../workspaces/workspace-paths';
+import { getConfigDir, getConfigFilePath } from './config-dir';
 import { configSchema } from './config-schema';
 import { ensureConfigDir } from './ensure-config-dir';
 import { isWhole, readSettingsFile, writeSettingsFile } from './settings-file';
@@ -23,26 +27,37 @@ interface ConfigOnDisk extends Omit<StoredConfig, 'defaultWorkspaceId' | 'onboar
   onboardingStep?: OnboardingStep | 'intake';
 }
 
+function findInConfigDir(id: string, likelyPath: string): string | undefined {
+  const others = discoverWorkspacesInDefaultLocation()
+    .map((root) => resolve(root))
+    .toSorted((a, b) => workspaceContentScore(b) - workspaceContentScore(a));
+  return [likelyPath, ...others].find((root) => loadWorkspaceConfig(root)?.id === id);
+}
+
 /**
  * Finds a workspace whose folder was renamed, or whose configuration folder was moved or copied. New chats must not go
- * to the original of a copy, which the user may delete.
+ * to the original of a copy, which the user may delete. One kept elsewhere stays: its disk may only be unplugged.
  */
-function followFolder({ id, rootPath }: Workspace): string {
-  const parent = dirname(rootPath);
-  const ownParent = resolve(getDefaultWorkspacesDir());
-  if (basename(parent) !== basename(ownParent)) return rootPath;
-  const isOfOtherConfigDir =
-    parent !== ownParent && existsSync(join(dirname(parent), basename(getConfigFilePath())));
-  if (isValidWorkspace(rootPath) && !isOfOtherConfigDir) return rootPath;
-  const found = discoverWorkspacesInDefaultLocation().find((root) => loadWorkspaceConfig(root)?.id === id);
-  return found ? resolve(found) : rootPath;
+function followFolder({ id, rootPath }: Workspace, savedIn: string | undefined): string {
+  const ownPath = resolve(getWorkspacePath(basename(rootPath)));
+  const isPresent = isValidWorkspace(rootPath);
+  if (rootPath === ownPath) return isPresent ? rootPath : (findInConfigDir(id, ownPath) ?? rootPath);
+
+  const formerDir = savedIn ? expandPath(savedIn) : dirname(dirname(rootPath));
+  if (rootPath !== join(formerDir, relative(getConfigDir(), ownPath))) return rootPath;
+  if (isPresent && !existsSync(join(formerDir, basename(getConfigFilePath())))) return rootPath;
+  const found = findInConfigDir(id, ownPath);
+  // Files that are still being copied or synchronised will arrive in the folder's own place.
+  if (savedIn) return found ?? (isPresent ? rootPath : ownPath);
+  // Earlier versions went on in the original of a copy, which then holds the newer chats.
+  return found && workspaceContentScore(found) >= workspaceContentScore(rootPath) ? found : rootPath;
 }
 
 function migrate(file: ConfigOnDisk): { config: StoredConfig; changed: boolean } {
   const { activeWorkspaceId, defaultWorkspaceId, onboardingStep, ...rest } = file;
   const workspaces = file.workspaces
     .map((entry) => ({ ...entry, rootPath: expandPath(entry.rootPath) }))
-    .map((entry) => ({ ...entry, rootPath: followFolder(entry) }));
+    .map((entry) => ({ ...entry, rootPath: followFolder(entry, file.savedIn) }));
   const storedDefault = defaultWorkspaceId ?? activeWorkspaceId ?? null;
   const shortcut = trimmedText(file.dictationToggleShortcut)?.toLowerCase();
   const hasLegacyShortcut = !!shortcut && LEGACY_DICTATION_SHORTCUTS.includes(shortcut);
@@ -104,7 +119,8 @@ export function saveConfig(config: StoredConfig): void {
     ...entry,
     rootPath: toPortablePath(entry.rootPath),
   }));
-  writeSettingsFile(getConfigFilePath(), { ...config, workspaces }, (current) =>
+  const savedIn = toPortablePath(resolve(getConfigDir()));
+  writeSettingsFile(getConfigFilePath(), { ...config, workspaces, savedIn }, (current) =>
     isWhole(configSchema, current),
   );
 }

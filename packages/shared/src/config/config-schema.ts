@@ -53,6 +53,7 @@ export const configSchema = z.looseObject({
   workspaces: lenientList(workspace),
   defaultWorkspaceId: z.string().nullish().catch(null),
   activeWorkspaceId: z.string().nullish().catch(null),
+  savedIn: optionalText,
   llmConnections: lenient(lenientList(connection)),
   defaultLlmConnection: optionalText,
   dismissedUpdateVersion: optionalText,

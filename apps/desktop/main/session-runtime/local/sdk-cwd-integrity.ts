@@ -42,8 +42,8 @@ function ensureSdkCwdIntegrity(
 type LaunchedSession = BoundSession & { workspace: Pick<Workspace, 'rootPath'>; workingDirectory?: string };
 
 /**
- * Finds a chat's own folder when the configuration folder was moved or copied, as to another computer. The engine looks
- * for its transcripts under the folder's path, so they are filed anew.
+ * Finds a chat's own folder when its workspace or the configuration folder was moved or copied, as to another
+ * computer. The engine looks for its transcripts under the folder's path, so they are filed anew.
  */
 async function followMovedSessionFolder(session: LaunchedSession): Promise<void> {
   const { rootPath } = session.workspace;
@@ -53,8 +53,9 @@ async function followMovedSessionFolder(session: LaunchedSession): Promise<void>
   if (!sdkCwd || basename(dirname(sdkCwd)) !== basename(sessionsPath)) return;
   const movedCwd = join(sessionsPath, basename(sdkCwd));
   if (movedCwd === sdkCwd || !existsSync(movedCwd)) return;
-  // One outside belongs to the configuration folder from which this one was copied, and may be deleted with it.
-  if (existsSync(sdkCwd) && pathStartsWith(sdkCwd, getConfigDir())) return;
+  // Otherwise it belongs to the original of a copied workspace or configuration folder, and may be deleted with it.
+  const areBothHere = [sdkCwd, rootPath].every((folder) => pathStartsWith(folder, getConfigDir()));
+  if (areBothHere && existsSync(sdkCwd)) return;
   const transcriptPath = await resolveLocalClaudeSdkTranscriptPath(session);
   const formerProjectDir = transcriptPath && dirname(transcriptPath);
   const projectDir = sdkProjectDirFromCwd(movedCwd);

@@ -17,6 +17,7 @@ import { getSessionPath, ostralSidecarPath } from '@ostral/shared/sessions/sessi
 import { type OstralSidecar, readOstralSidecar } from '@ostral/shared/sessions/sidecar';
 import { buildLocalSdkTranscriptConvergenceSignature } from '@ostral/shared/sessions/transcript/convergence-signature';
 import { buildOstralTranscriptInsertions } from '@ostral/shared/sessions/transcript/insertions';
+import { getWorkspacePath } from '@ostral/shared/workspaces/workspace-paths';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import {
@@ -266,24 +267,24 @@ test('the engine folder follows the working directory only before the first turn
   expect(session.runtimeBinding).toEqual({ provider: 'local-claude-sdk', sdkCwd });
 });
 
-test.each(['moved', 'been copied'])(
-  'a chat goes on, or begins, in its own folder after the configuration folder has %s',
-  async (how) => {
-    const { create } = setUpStore();
-    const [session, fresh] = [await create(), await create()];
-    const sdkCwd = getSessionPath(session.workspace.rootPath, session.id);
-    const formerCwd = join(tempDir(), 'former/sessions', session.id);
-    if (how === 'been copied') mkdirSync(formerCwd, { recursive: true });
-    const sdkSessionId = writeEngineTranscript(formerCwd, conversation);
-    setLocalClaudeSdkRuntimeBinding(session, { sdkSessionId, sdkCwd: formerCwd });
-    session.workingDirectory = formerCwd;
-    const freshCwd = getSessionPath(fresh.workspace.rootPath, fresh.id);
-    setLocalClaudeSdkRuntimeBinding(fresh, { sdkCwd: join(tempDir(), 'former/sessions', fresh.id) });
-    for (const each of [session, fresh])
-      await ensureLocalClaudeSdkCwdBinding(each, { log: { warn: vi.fn() } });
-    expect(fresh.runtimeBinding).toMatchObject({ sdkCwd: freshCwd });
-    expect(session).toMatchObject({ runtimeBinding: { sdkSessionId, sdkCwd }, workingDirectory: sdkCwd });
-    expect(await findSdkSessionStoreFilesForCwd(sdkCwd)).toMatchObject([{ sdkSessionId }]);
-    expect(await findSdkSessionStoreFilesForCwd(formerCwd)).toEqual([]);
-  },
-);
+test.each([
+  ['the configuration folder has moved', () => join(tempDir(), 'former'), false],
+  ['the configuration folder was copied', () => join(tempDir(), 'former'), true],
+  ['its workspace was copied out of the configuration folder', () => getWorkspacePath('former'), true],
+])('a chat goes on, or begins, in its own folder after %s', async (_, formerRoot, isLeft) => {
+  const { create } = setUpStore();
+  const [session, fresh] = [await create(), await create()];
+  const sdkCwd = getSessionPath(session.workspace.rootPath, session.id);
+  const formerCwd = getSessionPath(formerRoot(), session.id);
+  if (isLeft) mkdirSync(formerCwd, { recursive: true });
+  const sdkSessionId = writeEngineTranscript(formerCwd, conversation);
+  setLocalClaudeSdkRuntimeBinding(session, { sdkSessionId, sdkCwd: formerCwd });
+  session.workingDirectory = formerCwd;
+  const freshCwd = getSessionPath(fresh.workspace.rootPath, fresh.id);
+  setLocalClaudeSdkRuntimeBinding(fresh, { sdkCwd: join(tempDir(), 'former/sessions', fresh.id) });
+  for (const each of [session, fresh]) await ensureLocalClaudeSdkCwdBinding(each, { log: { warn: vi.fn() } });
+  expect(fresh.runtimeBinding).toMatchObject({ sdkCwd: freshCwd });
+  expect(session).toMatchObject({ runtimeBinding: { sdkSessionId, sdkCwd }, workingDirectory: sdkCwd });
+  expect(await findSdkSessionStoreFilesForCwd(sdkCwd)).toMatchObject([{ sdkSessionId }]);
+  expect(await findSdkSessionStoreFilesForCwd(formerCwd)).toEqual([]);
+});
