@@ -13,7 +13,10 @@ const MISSING = /^(?:n\/?a|none|null|unknown|not (?:available|found|listed)|[^\p
 const columnId = (heading: string) => heading.toLowerCase().replace(/[\s_-]+/g, '');
 
 /** One address is written in several ways: "https://www.acme.example/" is "acme.example". */
-const withoutFrame = (address: string) => address.replace(/^(?:https?:\/\/)?(?:www\.)?|\/$/g, '');
+const withoutFrame = (address: string) =>
+  address
+    .replace(/^(?:https?:\/\/)?(?:www\.)?|\/$/g, '')
+    .replace(/^(?:[a-z]{2}\.)?(linkedin\.com\/in\/[^/?#]+).*/s, '$1');
 
 /** The filled cells in the form in which rows are compared. */
 function comparable(row: Row): Row {
@@ -33,12 +36,16 @@ function findDedupKey(row: Row): string | undefined {
   return column && `${column}:${row[column]}`;
 }
 
-const NAME = /^(?!company).*name$|^(?:contact|contactperson|event|investor|person|product)$/;
+interface Columns {
+  test(column: string): boolean;
+}
+
+const NAME = /^(?!company).*name$|^(?:candidate|contact|contactperson|investor|partner|person|product)$/;
 const COMPANY = /^company(?:name)?$/;
-const JOB = ['title', 'jobtitle', 'role', 'position'];
+const JOB = ['title', 'jobtitle', 'job', 'role', 'position', 'opening'];
 const PLACE = /^(?:street)?address$|^(?:street|city|location)$/;
 
-function wordsIn(row: Row, columns: RegExp): string[] {
+function wordsIn(row: Row, columns: Columns): string[] {
   const text = Object.entries(row)
     .filter(([column]) => columns.test(column))
     // "London, UK" is "London, England".
@@ -50,11 +57,18 @@ function wordsIn(row: Row, columns: RegExp): string[] {
 }
 
 /** One name is written in many ways ("Acme Inc.", "Lovelace, Ada"), so either may lack words of the other. */
-function areAlike(one: Row, other: Row, columns: RegExp): boolean {
+function areAlike(one: Row, other: Row, columns: Columns): boolean {
   const [fewer = [], more = []] = [wordsIn(one, columns), wordsIn(other, columns)].sort(
     (some, others) => some.length - others.length,
   );
   return fewer.every((word) => more.includes(word));
+}
+
+/** A row begins with what it is about, whatever its heading: "startup", "property", "event". */
+function firstColumn(row: Row): string | undefined {
+  return Object.keys(row).find(
+    (column) => !IDENTIFIER_COLUMNS.includes(column) && /\p{L}/u.test(row[column] ?? ''),
+  );
 }
 
 function differ(one: Row, other: Row, columns: string[]): boolean {
@@ -69,12 +83,16 @@ const PERSONAL_PROFILE = /^linkedinurl:(?:.*\/)?in\/./;
  * too many is better than one that is lost.
  */
 function mayBeOne(one: Row, other: Row, key: string): boolean {
-  const areNamed = [one, other].every((row) => wordsIn(row, NAME).length > 0);
-  if (areNamed && PERSONAL_PROFILE.test(key)) return true;
+  const named = [one, other].filter((row) => wordsIn(row, NAME).length > 0).length;
+  if (named > 0 && PERSONAL_PROFILE.test(key)) return true;
   if (!areAlike(one, other, NAME)) return false;
-  if (areNamed && key.startsWith('email:')) return true;
+  if (named > 0 && key.startsWith('email:')) return true;
   if (!areAlike(one, other, PLACE)) return false;
-  return areNamed || (areAlike(one, other, COMPANY) && !differ(one, other, ['email', ...JOB]));
+  if (named === 2) return true;
+  const first = firstColumn(one);
+  const isFirst = { test: (column: string) => column === first };
+  if (first === firstColumn(other) && !areAlike(one, other, isFirst)) return false;
+  return areAlike(one, other, COMPANY) && !differ(one, other, ['email', ...JOB]);
 }
 
 /**

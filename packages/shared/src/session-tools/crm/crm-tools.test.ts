@@ -42,6 +42,7 @@ test.each([
   ['mailboxes', { email: 'ada@acme.example' }, { email: 'bo@acme.example' }, WEBSITE],
   ['a family', { name: 'Ada Ek' }, { name: 'Bo Ek' }, { email: 'info@ek.example' }],
   ['jobs', { job_title: 'Engineer' }, { job_title: 'Senior engineer' }, { company: 'Acme', ...COMPANY_PAGE }],
+  ['events', { event: 'Fair' }, { event: 'Talk' }, WEBSITE],
   ['branches', { business_name: 'Acme Berlin' }, { business_name: 'Acme Bonn' }, WEBSITE],
   ['branches by address', { address: '1 Oak St' }, { address: '2 Oak St' }, { name: 'Acme', ...WEBSITE }],
 ])('%s of one company stay apart and are found again', async (_, one, other, common) => {
@@ -84,8 +85,16 @@ test.each([
     { name: 'Ada Ek', email: 'ada@acme.example', title: 'CEO', location: 'Berlin' },
   ],
   [
-    { name: 'Ada Ek', linkedin_url: 'https://www.linkedin.com/in/ada' },
+    { name: 'Ada Ek', linkedin_url: 'https://uk.linkedin.com/in/ada/?trk=x' },
     { name: 'Ada Lovelace', linkedin_url: 'https://www.linkedin.com/in/ada' },
+  ],
+  [
+    { name: 'Ada Ek', linkedin_url: 'linkedin.com/in/ada', title: 'CTO' },
+    { linkedin_url: 'linkedin.com/in/ada', title: 'CEO' },
+  ],
+  [
+    { startup: 'Acme', website: 'acme.example', status: 'new' },
+    { website: 'acme.example', status: 'won' },
   ],
   [
     { name: 'Acme', website: 'acme.example', location: 'London, UK', address: 'N/A' },
