@@ -90,7 +90,7 @@ test('the shortcut opens a card and moves into it, and only there sends what it 
   expect(screen.queryByText('elsewhere')).toBeNull();
 });
 
-test('the shortcut sends the answers to a question that the user has begun to answer, and opens no card', async () => {
+test('the shortcut sends the answers to a question that is begun, unless the user has turned to a card', () => {
   showTray(card('one'));
   const onResponse = vi.fn();
   const options = [{ label: 'Red', description: '' }];
@@ -99,11 +99,18 @@ test('the shortcut sends the answers to a question that the user has begun to an
     <AskUserQuestionPanel request={{ threadId: 's', requestId: 'r', questions }} onResponse={onResponse} />,
   );
   fireEvent.click(button(/^Red/));
+  button(/^Red/).blur();
   shortcut();
-  expect(onResponse.mock.calls).toEqual([
-    [{ type: 'ask_user_question', answers: { q: { answers: ['Red'] } } }],
-  ]);
   expect(screen.queryByRole('region', { name: 'Slack card' })).toBeNull();
+  fireEvent.click(screen.getByRole('button', { expanded: false }));
+  button(/^Red/).focus();
+  shortcut();
+  const answer = [{ type: 'ask_user_question', answers: { q: { answers: ['Red'] } } }];
+  expect(onResponse.mock.calls).toEqual([answer, answer]);
+
+  button(/^Red/).blur();
+  shortcut();
+  expect(screen.getByRole('region', { name: 'Slack card' }).contains(document.activeElement)).toBe(true);
 });
 
 test('one press too many after the last card is sent goes no further', () => {

@@ -17,8 +17,8 @@ function focusCard(cardId: string): void {
 }
 
 /**
- * Command or Control with Enter. A text field outside the cards keeps it, and so does a question that is being answered:
- * there it sends what is entered. Answers the function with which cards register.
+ * Command or Control with Enter. A text field outside the cards keeps it, and so does a question that is being answered,
+ * unless the user has turned to a card: there it sends what is entered. Answers the function with which cards register.
  */
 export function useTrayShortcut(
   cards: ActionCard[],
@@ -33,7 +33,8 @@ export function useTrayShortcut(
     if (!focusedId && isTypingTarget(document.activeElement)) return false;
     // A held key would open and send one card after another, unread. After the last one it would answer a question.
     if (repeat || isDoublePress(lastPress.current)) return true;
-    if (document.activeElement?.closest('[data-is-being-answered]')) return false;
+    const question = document.querySelector('[data-is-being-answered]');
+    if (question && ((!expandedId && !focusedId) || question.contains(document.activeElement))) return false;
     const candidates = cards.filter(({ id }) => getCardDraft(id).sendResult !== 'succeeded');
     const target = resolveTrayShortcutTarget(candidates, expandedId, focusedId);
     // A card behind a dialog is not being looked at.
