@@ -102,6 +102,22 @@ test('the next briefing leaves the earlier ones read, and in the list if the use
   expect(app.manager.getSessions().find((session) => session.id === id)).toMatchObject({ hidden: false });
 });
 
+test('a briefing stays new until there is another, also where the next run fails, which is news too', async () => {
+  const { app, enable, service, sessions } = await startHeartbeat();
+  const run = () => service.requestImmediateHeartbeatRun([app.workspace.id]);
+  const unread = () => sessions().flatMap(({ hasUnread, preview }) => (hasUnread ? preview : []));
+  app.model.script(text('Anna waits for an answer.'));
+  await enable();
+  let isDown = true;
+  app.model.intercept(() => (isDown ? apiError(400, 'invalid_request_error', 'Refused') : undefined));
+  await run();
+  expect(unread()).toEqual(['Run heartbeat check', 'Anna waits for an answer.']);
+  isDown = false;
+  app.model.script(text('All quiet.'));
+  await run();
+  expect(unread()).toEqual(['All quiet.']);
+});
+
 test('an attempt that left no trace is repeated and its session deleted', async () => {
   const { app, enable, sessions, completedAt } = await startHeartbeat();
   vi.spyOn(app.manager, 'sendMessage').mockResolvedValueOnce({ blockedReason: 'Not now' });

@@ -10,7 +10,11 @@ import { loadWorkspaceConfig } from '@ostral/shared/workspaces/workspace-config'
 import { adoptSession } from '../../sessions/metadata/adopt-session';
 import { markSessionRead } from '../../sessions/metadata/read-marks';
 import type { HeartbeatDeps } from '../service-context';
-import { errorToTerminalOutcome, type HeartbeatAttemptResult } from './attempt-result';
+import {
+  errorToTerminalOutcome,
+  type HeartbeatAttemptResult,
+  heartbeatAttemptSucceeded,
+} from './attempt-result';
 import { watchSession } from './watch-session';
 
 interface AttemptInput {
@@ -26,18 +30,25 @@ function formatHeartbeatRunSessionName(): string {
 }
 
 /**
- * Only the latest run can be opened from the companion. What the user has begun to write in an earlier one would be out
- * of reach, and when they go on in the latest, the one before must not look new.
+ * The companion opens the latest run that is unread, or else the latest. So a briefing stays new until there is another,
+ * which the run that begins now may never give. What the user has begun to write in an earlier run would be out of reach.
  */
 async function retireEarlierRuns(
   { context }: HeartbeatDeps['sessionManager'],
   workspaceId: string,
+  briefingId?: string,
 ): Promise<void> {
-  const drafts = getAllSessionDrafts();
-  for (const session of context.sessions.list()) {
-    if (session.workspace.id !== workspaceId || !isHeartbeatSession(session)) continue;
-    await markSessionRead(context, session.id);
-    if (drafts.has(session.id)) adoptSession(context, session);
+  try {
+    const drafts = getAllSessionDrafts();
+    for (const session of context.sessions.list()) {
+      const isEarlierRun = session.workspace.id === workspaceId && isHeartbeatSession(session);
+      if (!isEarlierRun || session.id === briefingId) continue;
+      // Only a run that gave an answer has a description.
+      if (briefingId || !session.description) await markSessionRead(context, session.id);
+      if (drafts.has(session.id)) adoptSession(context, session);
+    }
+  } catch (error) {
+    mainLog.warn('HeartbeatService: failed to retire the earlier runs', error);
   }
 }
 
@@ -47,9 +58,7 @@ async function createHeartbeatRunSession(
   model: string,
 ): Promise<string> {
   mainLog.info(`HeartbeatService: creating fresh heartbeat run session for workspace ${workspaceId}`);
-  await retireEarlierRuns(sessionManager, workspaceId).catch((error) =>
-    mainLog.warn('HeartbeatService: failed to retire the earlier runs', error),
-  );
+  await retireEarlierRuns(sessionManager, workspaceId);
   const folder = loadWorkspaceConfig(rootPath)?.defaults?.workingDirectory;
   const { id } = await sessionManager.createSession(workspaceId, {
     name: formatHeartbeatRunSessionName(),
@@ -135,5 +144,7 @@ export async function runHeartbeatAttempt(
     result = { attempt, sessionId: undefined, outcome, toolUseStarted: false, sideEffects: [] };
   }
   recordAttempt(span, result);
+  if (heartbeatAttemptSucceeded(result))
+    await retireEarlierRuns(deps.sessionManager, workspace.id, result.sessionId);
   return result;
 }

@@ -133,8 +133,8 @@ export async function onProcessingStopped(
     session.isQueueMoving = false;
     return;
   }
-  // Nobody watches an automation's run, so one that failed or was declined is news too.
-  const hasNews = answeredAt || (session.triggeredBy && reason !== 'interrupted');
+  // Nobody watches a run of an automation or of the heartbeat, so one that failed or was declined is news too.
+  const hasNews = answeredAt || (starterOf(session) && reason !== 'interrupted');
   if (hasNews) await updateReadState(context, session).catch(logFailure);
 
   // A turn that began during the waits has its own end, which starts what follows.

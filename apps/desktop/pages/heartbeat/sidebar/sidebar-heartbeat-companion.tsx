@@ -1,7 +1,9 @@
+import { isHeartbeatSession } from '@ostral/core/heartbeat/heartbeat-session';
 import { resolveHeartbeatSettings } from '@ostral/core/heartbeat/resolve-settings';
 import { isConnectedHeartbeatSupportedIntegration } from '@ostral/core/heartbeat/supported-integrations';
 import { navigateToSession, useRoutedSessionId } from '../../routes/navigation';
 import { useIntegrations, useResource } from '../../stores/data/data-hooks';
+import { useSessionMeta } from '../../stores/session/session-hooks';
 import { useActiveWorkspaceId } from '../../stores/workspace/workspace-state';
 import { useIsHeartbeatRunning } from '../heartbeat-state';
 import { useLatestHeartbeatSession } from '../use-latest-heartbeat-session';
@@ -18,7 +20,7 @@ export function SidebarHeartbeatCompanion() {
   const workspaceId = useActiveWorkspaceId();
   const session = useLatestHeartbeatSession(workspaceId);
   const isWorkspaceRunning = useIsHeartbeatRunning(workspaceId);
-  const routedSessionId = useRoutedSessionId();
+  const routedSession = useSessionMeta(useRoutedSessionId());
   if (!settings || !workspaceId) return null;
 
   const hasSupportedApp = integrations.some(isConnectedHeartbeatSupportedIntegration);
@@ -32,7 +34,7 @@ export function SidebarHeartbeatCompanion() {
         hasUnread: session?.hasUnread === true,
         lastMessageAt: session?.lastMessageAt,
       }}
-      isSelected={session !== undefined && session.id === routedSessionId}
+      isSelected={routedSession !== undefined && isHeartbeatSession(routedSession)}
       onClick={session && (() => navigateToSession(session.id))}
     >
       {tutorial === 'no_required_apps' && <HeartbeatConnectAppCard spriteName={spriteName} />}
