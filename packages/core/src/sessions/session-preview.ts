@@ -18,7 +18,7 @@ export function deriveSessionPreview(entries: readonly SessionEntry[]): string |
   return latest && visibleSessionEntryText(latest).slice(0, SESSION_PREVIEW_MAX_LENGTH);
 }
 
-/** Whether the agent failed or could not start. A notice without a retry tells of less, and one of a stop is no warning. */
+/** Whether the agent failed, or was kept from its work by anything but the user's stop, whose notice is no warning. */
 function isFailure(entry: SystemEntry): boolean {
   if (entry.subtype === 'ostral_notice') return entry.level === 'warning' && entry.actions !== undefined;
   return entry.subtype === 'ostral_error';

@@ -37,6 +37,8 @@ test('signing out interrupts a running turn on the managed connection and keeps 
   expect(session).toMatchObject({ agent: null, envOverrides: undefined });
   expect(session.runtimeBinding).toHaveProperty('sdkSessionId');
   expect(transcriptOf(session)).toEqual(['user: One', 'ostral_notice: Response interrupted']);
+  // By this the row of its task is marked.
+  expect(manager.getSessions()).toMatchObject([{ lastMessageRole: 'error' }]);
   expect(patches().findLast(({ kind }) => kind === 'session_state')).toMatchObject({ state: 'idle' });
 });
 

@@ -19,7 +19,8 @@ export async function stopSessionTurnProcessing(
   session.agent?.forceAbort(session.stopCause);
   keepStreamedText(context, session);
   // Also for a chat that is put away: it can be taken out again.
-  if (!drainQueue) emitOstralNotice(context, session, INTERRUPTION_NOTICE);
+  if (!drainQueue)
+    emitOstralNotice(context, session, { ...INTERRUPTION_NOTICE, level: silent ? 'warning' : 'info' });
   await Promise.all([
     session.currentTurn?.finalize('interrupted', drainQueue),
     // Does something only for a session that is active without a turn of its own.

@@ -317,6 +317,7 @@ test('a turn that is cut short by the end of the application says so after it, a
   expect(await shown(done)).toEqual(['user: Hello', 'assistant: Done.']);
   expect(await shown(accepted)).toEqual(['user: Anybody there?', 'ostral_notice: Response interrupted']);
   expect((await shown(atWork)).at(-1)).toBe('ostral_notice: Response interrupted');
+  expect(app.manager.getSessions().find(({ id }) => id === atWork.id)?.lastMessageRole).toBe('error');
   await app.restart();
   expect((await shown(atWork)).filter((row) => row.startsWith('ostral_notice'))).toHaveLength(1);
 

@@ -41,5 +41,6 @@ export function withInterruption(
   const turn = readTurns(entries, true).at(-1);
   const isOver = turn?.answer && !hasOpenGoal(entries) && !awaitsSubAgent(entries);
   if (!turn || turn.setback || isOver) return [...entries];
-  return [...entries, { type: 'system', subtype: 'ostral_notice', ...INTERRUPTION_NOTICE, ...ids }];
+  const notice = { ...INTERRUPTION_NOTICE, level: 'warning' };
+  return [...entries, { type: 'system', subtype: 'ostral_notice', ...notice, ...ids }];
 }
