@@ -35,6 +35,7 @@ test('a legacy transcript gives its header, queue and interruptions to the sidec
   const sessionDir = getSessionPath(root, 's');
   const pendingInputs = [
     { content: 'hi', storedAttachments: [{ name: 'a', storedPath: '{{SESSION_PATH}}/a' }] },
+    { content: 'Ü'.repeat(9000) },
   ];
   writeRecords(
     getLegacySessionFilePath(root, 's'),
@@ -52,6 +53,7 @@ test('a legacy transcript gives its header, queue and interruptions to the sidec
         priority: 'next',
         content: [{ text: 'hi' }, { text: `[Attached file: a]\n[Stored at: ${sessionDir}/a]` }],
       },
+      { content: [{ text: 'Ü'.repeat(9000) }] },
     ],
     ostralTranscriptInsertions: [{ anchor: { toolUseId: 't1', placement: 'after' }, entry: { uuid: 'm2' } }],
   });
@@ -62,11 +64,11 @@ test('a legacy transcript gives its header, queue and interruptions to the sidec
   ).toBeUndefined();
 });
 
-test.each([
-  [{ id: 's' }, 'missing_sdk_binding'],
-  [{ id: 's', sdkSessionId: 'E', name: 'x'.repeat(9000) }, 'failed'],
-])('a header that cannot be migrated leaves the session unlisted (%#)', (header, status) => {
+test('a header without an engine session leaves the session unlisted', () => {
   const root = tempDir();
-  writeRecords(getLegacySessionFilePath(root, 's'), header);
-  expect([migrateLegacySessionJsonl(root, 's').status, listSessions(root)]).toEqual([status, []]);
+  writeRecords(getLegacySessionFilePath(root, 's'), { id: 's' });
+  expect([migrateLegacySessionJsonl(root, 's').status, listSessions(root)]).toEqual([
+    'missing_sdk_binding',
+    [],
+  ]);
 });

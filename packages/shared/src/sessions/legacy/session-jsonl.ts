@@ -11,7 +11,8 @@ import type { LegacyFields } from './legacy-fields';
 
 /** Stands for the session folder anywhere in a legacy transcript. */
 const SESSION_PATH_TOKEN = '{{SESSION_PATH}}';
-const HEADER_READ_LIMIT = 8192;
+/** Holds most headers. One with long queued messages takes several. */
+const READ_BYTES = 8192;
 
 export type LegacyPendingInput = Partial<Omit<PendingInput, 'id'>>;
 
@@ -53,22 +54,26 @@ function parseLine<T>(line: string, filePath: string): T {
   return parsed as T;
 }
 
-function readStart(filePath: string): string {
+function readFirstLine(filePath: string): string {
   const file = openSync(filePath, 'r');
   try {
-    const buffer = Buffer.alloc(HEADER_READ_LIMIT);
-    return buffer.toString('utf8', 0, readSync(file, buffer, 0, HEADER_READ_LIMIT, 0));
+    const parts: Buffer[] = [];
+    for (;;) {
+      const buffer = Buffer.alloc(READ_BYTES);
+      const part = buffer.subarray(0, readSync(file, buffer));
+      const end = part.indexOf('\n');
+      parts.push(end < 0 ? part : part.subarray(0, end));
+      if (end >= 0 || part.length === 0) return Buffer.concat(parts).toString();
+    }
   } finally {
     closeSync(file);
   }
 }
 
-/** Reads only the start of the file, so that listing many old sessions stays cheap. */
+/** Reads no more than the header, so that listing many old sessions stays cheap. */
 export function readSessionHeader(filePath: string): LegacySessionHeader | null {
   try {
-    const start = readStart(filePath);
-    const lineEnd = start.indexOf('\n');
-    return parseLine(lineEnd > 0 ? start.slice(0, lineEnd) : start, filePath);
+    return parseLine(readFirstLine(filePath), filePath);
   } catch (error) {
     debug('[jsonl] Failed to read session header:', filePath, error);
     return null;
