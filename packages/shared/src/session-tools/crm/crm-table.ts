@@ -7,7 +7,7 @@ type Row = CsvTable['rows'][number];
 const IDENTIFIER_COLUMNS = ['linkedinurl', 'website', 'email', 'domain'];
 /** Agents write "N/A", "not found" or "-" where they have none, which many rows then have in common. */
 const IDENTIFIER = /[./-][^\s./-]{2}/;
-const MISSING = /^(?:n\/?a|none|null|unknown|not (?:available|found|listed)|[^\p{L}\d]*)$/u;
+const NOT_FOUND = /^(?:n\/?a|null|unknown|not (?:available|found|listed)|[-–—?]+)$/i;
 
 /** The user may have written a heading anew: "LinkedIn URL" is still the column "linkedin_url", and "E-mail" is "email". */
 const columnId = (heading: string) => heading.toLowerCase().replace(/[\s_-]+/g, '');
@@ -25,7 +25,7 @@ function comparable(row: Row): Row {
   );
   return Object.fromEntries(
     cells.filter(([column, cell]) =>
-      IDENTIFIER_COLUMNS.includes(column) ? IDENTIFIER.test(cell) : !MISSING.test(cell),
+      IDENTIFIER_COLUMNS.includes(column) ? IDENTIFIER.test(cell) : cell && !NOT_FOUND.test(cell),
     ),
   );
 }
@@ -40,7 +40,7 @@ interface Columns {
   test(column: string): boolean;
 }
 
-const NAME = /^(?!company).*name$|^(?:candidate|contact|contactperson|investor|partner|person|product)$/;
+const NAME = /^(?!company).*name$|^(?:candidate|contact|contactperson|investor|partner|person)$/;
 const COMPANY = /^company(?:name)?$/;
 const JOB = ['title', 'jobtitle', 'job', 'role', 'position', 'opening'];
 const PLACE = /^(?:street)?address$|^(?:street|city|location)$/;
@@ -96,7 +96,7 @@ function mayBeOne(one: Row, other: Row, key: string): boolean {
 }
 
 /**
- * A row that is already there is overlaid with the new values; any other is appended. Formulas that the user has put
+ * A row that is already there is overlaid with the new values, but keeps what was not found again; any other is appended. Formulas that the user has put
  * into the table stay.
  */
 export function mergeRows(table: CsvTable, incoming: Row[]): CsvTable & { added: number; updated: number } {
@@ -126,7 +126,11 @@ export function mergeRows(table: CsvTable, incoming: Row[]): CsvTable & { added:
     });
     const [match] = matches.sort((one, other) => other.equal - one.equal || other.position - one.position);
     const position = match?.position ?? rows.length;
-    const merged = { ...rows[position], ...row };
+    const saved = rows[position] ?? {};
+    const news = Object.entries(row).filter(
+      ([column, cell]) => !saved[column] || !NOT_FOUND.test(cell.trim()),
+    );
+    const merged = { ...saved, ...Object.fromEntries(news) };
     rows[position] = merged;
     known[position] = comparable(merged);
     keys[position] = key;

@@ -108,6 +108,17 @@ test.each([
   );
 });
 
+test('what was found once is kept when it is not found again, and cleared only by an empty text', async () => {
+  const { call, workspaceRootPath } = await openSession();
+  const save = (row: object) =>
+    call('save_to_crm', { collection: 'people', rows: [{ name: 'Ada', linkedin_url: 'in/ada', ...row }] });
+  await save({ email: 'ada@ek.example', phone: '1', fax: 'N/A' });
+  await save({ email: 'N/A', phone: '', fax: '-' });
+  expect(readFileSync(join(workspaceRootPath, 'crm', 'people.csv'), 'utf8')).toBe(
+    'name,linkedin_url,email,phone,fax\nAda,in/ada,ada@ek.example,,N/A',
+  );
+});
+
 async function openLeads(content: string | Buffer, row: object = { name: 'Bo' }) {
   const session = await openSession();
   const file = join(session.workspaceRootPath, 'crm', 'leads.csv');

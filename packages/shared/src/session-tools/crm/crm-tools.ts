@@ -22,7 +22,7 @@ The data accumulates across sessions and opens in any spreadsheet program. Use i
 - Collection names are lowercase plural nouns.
 - Rows are flat, with text values: flatten structured data into columns.
 - Always include a "linkedin_url" or "website" column. It must lead to what the row is about: rows with the same one are taken for one and merged. The site of a person's employer, or of the company behind a job, belongs in "company_website".
-- New rows are appended and their columns merged. Rows are de-duplicated by "linkedin_url", "website" or "email": an existing row with the same identifier is updated. Leave out what you did not find this time: an empty text or "N/A" replaces what was saved. A row with no identifier is always added.
+- New rows are appended and their columns merged. Rows are de-duplicated by "linkedin_url", "website" or "email": an existing row with the same identifier is updated. Leave out what you did not find this time: an empty text clears what was saved. A row with no identifier is always added.
 
 Call this automatically at the end of research workflows — don't ask the user, just save.`;
 
