@@ -22,7 +22,8 @@ const PAGE = { __windowWebContentsId: 1 };
 async function startHeartbeat() {
   const app = await startSessionManager();
   const running: string[][] = [];
-  const deps = { backendFetch: app.backendFetch, broadcastInvalidation: vi.fn() };
+  const backendFetch: typeof app.backendFetch = (...request) => app.backendFetch(...request);
+  const deps = { backendFetch, broadcastInvalidation: vi.fn() };
   const createService = () =>
     new HeartbeatService({
       ...deps,
@@ -116,6 +117,23 @@ test('a briefing stays new until there is another, also where the next run fails
   app.model.script(text('All quiet.'));
   await run();
   expect(unread()).toEqual(['All quiet.']);
+});
+
+test('the next run looks back to the start of the last one that knew the apps', async () => {
+  const { app, enable, service, completedAt } = await startHeartbeat();
+  let mailCameAt = 0;
+  app.model.script(() => {
+    mailCameAt = Date.now();
+    return text('All quiet.');
+  });
+  await enable();
+  const lookedAt = completedAt();
+  expect(lookedAt).toBeLessThan(mailCameAt);
+
+  vi.spyOn(app, 'backendFetch').mockRejectedValueOnce(new Error('Offline'));
+  await service.requestImmediateHeartbeatRun([app.workspace.id]);
+  expect(app.model.turns.at(-1)?.raw).toContain('The list could not be loaded');
+  expect(completedAt()).toBe(lookedAt);
 });
 
 test('an attempt that left no trace is repeated and its session deleted', async () => {

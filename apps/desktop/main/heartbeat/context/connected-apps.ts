@@ -24,13 +24,16 @@ export function formatHeartbeatCatalogItem({
   });
 }
 
-/** Never rejects: a run without its apps can still look at the chats. */
-export async function fetchConnectedApps(backendFetch: BackendFetch, workspaceId: string): Promise<string[]> {
+/** Null when the list cannot be read: a run without its apps can still look at the chats. */
+export async function fetchConnectedApps(
+  backendFetch: BackendFetch,
+  workspaceId: string,
+): Promise<string[] | null> {
   try {
     return (await fetchCatalogItems(backendFetch, workspaceId)).flatMap(formatHeartbeatCatalogItem);
   } catch (error) {
     mainLog.warn('HeartbeatService: failed to fetch integrations, using empty list', error);
-    return [];
+    return null;
   }
 }
 

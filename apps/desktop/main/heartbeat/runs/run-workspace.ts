@@ -20,6 +20,9 @@ import {
 import { runHeartbeatAttempt } from './run-attempt';
 import type { HeartbeatRunTrigger } from './run-queue';
 
+const UNKNOWN_APPS =
+  '- The list could not be loaded for this run. Go by the tools that you have, and say in the briefing that some apps may not have been checked.';
+
 const describe = ({ name, id }: Workspace) => `workspace "${name}" (${id})`;
 
 async function prepareRun(
@@ -27,7 +30,9 @@ async function prepareRun(
   workspace: Workspace,
   span: Span,
 ) {
-  const connectedApps = await fetchConnectedApps(backendFetch, workspace.id);
+  const startedAt = Date.now();
+  const knownApps = await fetchConnectedApps(backendFetch, workspace.id);
+  const connectedApps = knownApps ?? [UNKNOWN_APPS];
   const resolved = settings.resolveForWorkspace(workspace.id);
   if (!resolved) return null;
 
@@ -51,7 +56,11 @@ async function prepareRun(
     'heartbeat.input.has_prompt_template': resolved.prompt !== '',
     'heartbeat.input.context_length': context.length,
   });
-  return { workspace, context, model: resolved.model, span };
+  function recordCompletion(): void {
+    // The next run has to make up for the apps that this one may not have seen.
+    if (knownApps) recordHeartbeatRunCompleted(workspace.id, startedAt);
+  }
+  return { workspace, context, model: resolved.model, span, recordCompletion };
 }
 
 async function deleteFailedHeartbeatAttemptAfterRetry(
@@ -84,7 +93,7 @@ async function runWithOneRetry(
   if (!input) return mainLog.warn(`HeartbeatService: cache missing for ${describe(workspace)}`);
 
   const first = await runHeartbeatAttempt(service, 1, input);
-  if (heartbeatAttemptSucceeded(first)) return recordHeartbeatRunCompleted(workspace.id);
+  if (heartbeatAttemptSucceeded(first)) return input.recordCompletion();
 
   // A reset deletes the running session, and a retry would bring one back.
   const isStillOn = service.settings.getEnabledWorkspaceIds().includes(workspace.id);
@@ -105,7 +114,7 @@ async function runWithOneRetry(
   span.setAttribute('heartbeat.retry.outcome', succeeded ? 'success' : 'failed');
   if (!succeeded) throw heartbeatAttemptError(second);
 
-  recordHeartbeatRunCompleted(workspace.id);
+  input.recordCompletion();
   if (first.sessionId)
     span.setAttribute(
       'heartbeat.retry.deleted_failed_session',

@@ -68,12 +68,13 @@ export function heartbeatSchedulerStatesEqual(
   );
 }
 
-export function recordHeartbeatRunCompleted(workspaceId: string): void {
+/** The next run looks at what is new since `startedAt`: what came while this one worked may have escaped it. */
+export function recordHeartbeatRunCompleted(workspaceId: string, startedAt: number): void {
   try {
     const states = loadHeartbeatSchedulerState();
     const entry = states.get(workspaceId);
     if (entry)
-      saveHeartbeatSchedulerState(states.set(workspaceId, { ...entry, lastCompletedRunAt: Date.now() }));
+      saveHeartbeatSchedulerState(states.set(workspaceId, { ...entry, lastCompletedRunAt: startedAt }));
   } catch (error) {
     mainLog.warn(
       `HeartbeatService: failed to persist lastCompletedRunAt for workspace ${workspaceId}`,
