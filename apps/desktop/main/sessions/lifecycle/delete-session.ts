@@ -1,10 +1,12 @@
+import { existsSync } from 'node:fs';
 import { basename } from 'node:path';
 import { sleep } from '@ostral/core/async/delay';
+import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import { pathStartsWith } from '@ostral/shared/paths/compare-paths';
 import { clearSessionImageModel } from '@ostral/shared/session-tools/session-image-model';
 import { unregisterSessionScopedToolCallbacks } from '@ostral/shared/session-tools/session-scoped-tool-callbacks';
 import type { SdkTranscriptBinding } from '@ostral/shared/sessions/engine/sdk-session-store';
-import { getSessionPath } from '@ostral/shared/sessions/session-paths';
+import { getSessionPath, ostralSidecarPath } from '@ostral/shared/sessions/session-paths';
 import { deleteLeftFolder } from '@ostral/shared/sessions/storage';
 import { deleteTranscripts } from '../../session-runtime/local/delete-transcripts';
 import {
@@ -48,11 +50,19 @@ function isNeeded({ sessions }: SessionContext, folder: string): boolean {
     .some((path) => pathStartsWith(path, folder) || basename(path) === basename(folder));
 }
 
+/** Whether another workspace has the session's folder, as after a user has moved or copied it there. */
+function isInOtherWorkspace({ id, workspace }: SessionInstance): boolean {
+  return getWorkspaces().some(
+    ({ rootPath }) => rootPath !== workspace.rootPath && existsSync(ostralSidecarPath(rootPath, id)),
+  );
+}
+
 /** Every transcript that the engine has written for a session out of the manager, unless another continues it. */
 function transcriptsOf(
   { sessions, store }: SessionContext,
   session: SessionInstance,
 ): SdkTranscriptBinding[] {
+  if (isInOtherWorkspace(session)) return [];
   const sidecar = store.readSessionSidecar(session.workspace.rootPath, session.id);
   const { sdkSessionId, sdkCwd } = localClaudeSdkRuntimeBindingFromSession(session);
   const ids = new Set([sdkSessionId, sidecar?.sdkSessionId, ...(sidecar?.formerSdkSessionIds ?? [])]);

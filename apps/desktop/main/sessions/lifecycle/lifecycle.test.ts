@@ -1,6 +1,10 @@
-import { chmodSync, existsSync, readdirSync, rmSync } from 'node:fs';
+import { chmodSync, cpSync, existsSync, readdirSync, renameSync, rmSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { getOstralSdkConfigDir } from '@ostral/shared/agent/launch/sdk-config';
+import { removeWorkspace } from '@ostral/shared/config/remove-workspace';
+import { ensureBackendWorkspacesLocal } from '@ostral/shared/config/workspace-sync';
+import { getWorkspaces } from '@ostral/shared/config/workspaces';
+import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { stall } from '@ostral/testkit/scripted-model';
 import { expect, onTestFinished, test } from 'vitest';
 import { resolveLocalClaudeSdkTranscriptPath } from '../../session-runtime/local/runtime-binding';
@@ -48,6 +52,26 @@ test('a session is answered, titled, forked, reopened and deleted in mid-turn', 
   await app.manager.closeWorkspace(app.workspace);
   expect(transcripts()).toEqual([]);
 });
+
+test.each([renameSync, (from: string, to: string) => cpSync(from, to, { recursive: true })])(
+  'a chat that was moved or copied to another workspace by hand outlives its first one',
+  async (bring) => {
+    const app = await startSessionManager();
+    const session = await app.create();
+    app.model.script('First answer.');
+    await app.turn(session, 'First question');
+    await app.manager.flushAllSessions();
+    ensureBackendWorkspacesLocal([app.workspace, { id: 'other', name: 'Other' }]);
+    const other = getWorkspaces()[1]!;
+    bring(app.manager.getSessionPath(session.id)!, getSessionPath(other.rootPath, session.id));
+    await app.manager.closeWorkspace(app.workspace);
+    await removeWorkspace(app.workspace.id);
+
+    await app.restart();
+    await app.turn(session, 'Second question');
+    expect(app.model.turns.at(-1)?.raw).toContain('First answer.');
+  },
+);
 
 test('a chat goes on after a stop that came before the engine had written anything', async () => {
   const app = await startSessionManager();
