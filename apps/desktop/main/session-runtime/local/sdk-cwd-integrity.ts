@@ -1,14 +1,12 @@
 import { existsSync } from 'node:fs';
-import { cp, rm } from 'node:fs/promises';
+import { cp, lstat, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import type { Workspace } from '@ostral/core/config/stored-config';
 import { toError } from '@ostral/core/errors/error-message';
 import { makeWorkingFolder } from '@ostral/shared/agent/launch/working-folder';
-import { getConfigDir } from '@ostral/shared/config/config-dir';
 import type { Logger } from '@ostral/shared/logging/logger';
-import { pathStartsWith } from '@ostral/shared/paths/compare-paths';
 import { sdkProjectDirFromCwd } from '@ostral/shared/sessions/engine/sdk-session-store';
-import { getSessionPath } from '@ostral/shared/sessions/session-paths';
+import { getSessionPath, OSTRAL_SIDECAR_FILENAME } from '@ostral/shared/sessions/session-paths';
 import { updateSessionMetadata } from '@ostral/shared/sessions/storage';
 import { recordError } from '@ostral/shared/telemetry/record-error';
 import { getWorkspaceSessionsPath } from '@ostral/shared/workspaces/workspace-paths';
@@ -41,8 +39,17 @@ function ensureSdkCwdIntegrity(
 
 type LaunchedSession = BoundSession & { workspace: Pick<Workspace, 'rootPath'>; workingDirectory?: string };
 
+/** Whether a file was made or changed after its folder was copied. */
+async function isNewerWork(source: string, target: string): Promise<boolean> {
+  const original = await lstat(source);
+  if (original.isDirectory()) return true;
+  if (!original.isFile() || basename(source) === OSTRAL_SIDECAR_FILENAME) return false;
+  const copy = await lstat(target).catch(() => undefined);
+  return !copy || original.mtimeMs > copy.mtimeMs;
+}
+
 /**
- * Finds a chat's own folder when its workspace or the configuration folder was moved or copied, as to another
+ * Finds a chat's own folder when it, its workspace or the configuration folder was moved or copied, as to another
  * computer. The engine looks for its transcripts under the folder's path, so they are filed anew.
  */
 async function followMovedSessionFolder(session: LaunchedSession): Promise<void> {
@@ -53,9 +60,9 @@ async function followMovedSessionFolder(session: LaunchedSession): Promise<void>
   if (!sdkCwd || basename(dirname(sdkCwd)) !== basename(sessionsPath)) return;
   const movedCwd = join(sessionsPath, basename(sdkCwd));
   if (movedCwd === sdkCwd || !existsSync(movedCwd)) return;
-  // Otherwise it belongs to the original of a copied workspace or configuration folder, and may be deleted with it.
-  const areBothHere = [sdkCwd, rootPath].every((folder) => pathStartsWith(folder, getConfigDir()));
-  if (areBothHere && existsSync(sdkCwd)) return;
+  // One that is still there is the original of a copy, and may be deleted with its workspace or configuration folder.
+  if (existsSync(sdkCwd))
+    await cp(sdkCwd, movedCwd, { recursive: true, preserveTimestamps: true, filter: isNewerWork });
   const transcriptPath = await resolveLocalClaudeSdkTranscriptPath(session);
   const formerProjectDir = transcriptPath && dirname(transcriptPath);
   const projectDir = sdkProjectDirFromCwd(movedCwd);

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
 import { deriveSessionPreview, visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
@@ -270,13 +270,13 @@ test('the engine folder follows the working directory only before the first turn
 test.each([
   ['the configuration folder has moved', () => join(tempDir(), 'former'), false],
   ['the configuration folder was copied', () => join(tempDir(), 'former'), true],
-  ['its workspace was copied out of the configuration folder', () => getWorkspacePath('former'), true],
+  ['it was copied from another workspace', () => getWorkspacePath('former'), true],
 ])('a chat goes on, or begins, in its own folder after %s', async (_, formerRoot, isLeft) => {
   const { create } = setUpStore();
   const [session, fresh] = [await create(), await create()];
   const sdkCwd = getSessionPath(session.workspace.rootPath, session.id);
   const formerCwd = getSessionPath(formerRoot(), session.id);
-  if (isLeft) mkdirSync(formerCwd, { recursive: true });
+  if (isLeft) writeRecords(join(formerCwd, 'report.md'), 'Made since');
   const sdkSessionId = writeEngineTranscript(formerCwd, conversation);
   setLocalClaudeSdkRuntimeBinding(session, { sdkSessionId, sdkCwd: formerCwd });
   session.workingDirectory = formerCwd;
@@ -287,4 +287,5 @@ test.each([
   expect(session).toMatchObject({ runtimeBinding: { sdkSessionId, sdkCwd }, workingDirectory: sdkCwd });
   expect(await findSdkSessionStoreFilesForCwd(sdkCwd)).toMatchObject([{ sdkSessionId }]);
   expect(await findSdkSessionStoreFilesForCwd(formerCwd)).toEqual([]);
+  expect(existsSync(join(sdkCwd, 'report.md'))).toBe(isLeft);
 });
