@@ -82,22 +82,24 @@ const PERSONAL_PROFILE = /^linkedinurl:(?:.*\/)?in\/./;
  * People, branches and jobs of one company often share its website, and even its address, in place of their own. A row
  * too many is better than one that is lost.
  */
-function mayBeOne(one: Row, other: Row, key: string): boolean {
-  const named = [one, other].filter((row) => wordsIn(row, NAME).length > 0).length;
+function mayBeOne(saved: Row, row: Row, key: string): boolean {
+  const named = [saved, row].filter((each) => wordsIn(each, NAME).length > 0).length;
   if (named > 0 && PERSONAL_PROFILE.test(key)) return true;
-  if (!areAlike(one, other, NAME)) return false;
+  if (!areAlike(saved, row, NAME)) return false;
   if (named > 0 && key.startsWith('email:')) return true;
-  if (!areAlike(one, other, PLACE)) return false;
+  if (!areAlike(saved, row, PLACE)) return false;
   if (named === 2) return true;
-  const first = firstColumn(one);
+  const first = firstColumn(row);
   const isFirst = { test: (column: string) => column === first };
-  if (first === firstColumn(other) && !areAlike(one, other, isFirst)) return false;
-  return areAlike(one, other, COMPANY) && !differ(one, other, ['email', ...JOB]);
+  // An update may bring no more than the address and a new status.
+  const isWhole = row[firstColumn(saved) ?? ''];
+  if (isWhole && !areAlike(saved, row, isFirst)) return false;
+  return areAlike(saved, row, COMPANY) && !differ(saved, row, ['email', ...JOB]);
 }
 
 /**
- * A row that is already there is overlaid with the new values, but keeps what was not found again; any other is appended. Formulas that the user has put
- * into the table stay.
+ * A row that is already there is overlaid with the new values, but keeps what was not found again; any other is
+ * appended. Formulas that the user has put into the table stay.
  */
 export function mergeRows(table: CsvTable, incoming: Row[]): CsvTable & { added: number; updated: number } {
   const headings = new Map(table.headers.map((heading) => [columnId(heading), heading]));

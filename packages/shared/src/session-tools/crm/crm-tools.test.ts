@@ -138,6 +138,13 @@ test('a table whose headings the user has written anew keeps them', async () => 
   expect(saved.toString()).toBe('Name,LinkedIn URL,E-mail\nBo,in/bo,bo@a.example');
 });
 
+test('a table whose columns the user has put in another order still keeps its rows apart', async () => {
+  const row = { startup: 'Bo', status: 'new', website: 'fair.example' };
+  expect((await openLeads('status,startup,website\nnew,Ada,fair.example', row)).answer.text).toContain(
+    '2 total rows',
+  );
+});
+
 test.each([
   ['not saved as UTF-8', Buffer.from('name\nRené', 'latin1')],
   ['two columns called "name"', 'name,name\nAda,Lovelace'],
