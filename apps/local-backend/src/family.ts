@@ -13,7 +13,7 @@ export interface BackendContext {
   resourcesDir: string;
   /** The port on which the app waits for a sign-in to come back. */
   appReturnPort: number;
-  /** The workspaces that the app has on disk. A new account takes them over. */
+  /** The workspaces that the app has on disk. */
   appWorkspaces(): readonly { id: string; name: string }[];
   /** Set only in test runs, where it opens the seeding endpoints. */
   testSecret: string | undefined;

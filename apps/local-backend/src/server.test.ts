@@ -81,6 +81,18 @@ test("sets damaged files aside, and starts over with the app's workspaces", asyn
   expect(readdirSync(dataDir).filter((name) => name.includes('.unreadable-'))).toHaveLength(2);
 });
 
+test('a workspace that an older copy of the database lacks is listed again', async () => {
+  const dataDir = tempDir();
+  const first = await startSignedInBackend({ dataDir });
+  await first.stop();
+  const workspaces = [
+    { id: first.workspaceId, name: 'My Workspace' },
+    { id: crypto.randomUUID(), name: 'Newer' },
+  ];
+  const second = await startSignedInBackend({ dataDir, appWorkspaces: () => workspaces });
+  expect(await (await second.fetch('/api/v1/workspaces')).json()).toMatchObject(workspaces);
+});
+
 test('a changed task counts as newer after the clock was set back', async () => {
   const backend = await startSignedInBackend();
   async function save(

@@ -15,6 +15,7 @@ import { SignInAttempts } from './sign-in/sign-in-attempts';
 import { Database } from './storage/database';
 import { Vault } from './storage/vault';
 import { Upstreams } from './upstreams';
+import { adoptAppWorkspaces } from './workspaces/workspace-store';
 
 /** Routes without a token read their body into the app's own memory, where a stranger must not fill it. */
 const PUBLIC_BODY_LIMIT_MIB = 1;
@@ -49,6 +50,7 @@ export async function startLocalBackend(options: LocalBackendOptions): Promise<L
   let context: BackendContext;
   try {
     context = openContext(options, `http://127.0.0.1:${port}`, stopping.signal);
+    adoptAppWorkspaces(context);
   } catch (error) {
     server.close();
     throw error;

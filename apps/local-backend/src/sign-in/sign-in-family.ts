@@ -4,7 +4,7 @@ import type { Account } from '../account/account-store';
 import type { BackendContext, Family } from '../family';
 import { ApiError } from '../http/api-error';
 import { answerData, readJson } from '../http/json';
-import { createWorkspace, listWorkspaces } from '../workspaces/workspace-store';
+import { adoptAppWorkspaces, createWorkspace, listWorkspaces } from '../workspaces/workspace-store';
 import { isOtherUsersConnection } from './peer-user';
 import { checkSignInForm, type SignInForm, signInFormSchema } from './sign-in-form';
 import { answerSignedIn, answerSignInForm, answerStartOver } from './sign-in-pages';
@@ -15,14 +15,13 @@ const APP_RETURN_TIMEOUT_MS = 60_000;
 const exchangeBody = z.object({ code: z.string(), code_verifier: z.string() });
 
 /** Makes the account ready for use. The first time, that creates it with its organisation and workspaces. */
-export function admitOwner({ db, accounts, appWorkspaces }: BackendContext, name: string): Account {
+export function admitOwner(context: BackendContext, name: string): Account {
+  const { db, accounts } = context;
   return db.transaction(() => {
     const account = accounts.save(name);
     if (listWorkspaces(db).length > 0) return account;
-    // The app drops the workspaces that its backend does not list, so a lost database would hide every chat.
-    const known = appWorkspaces();
-    for (const workspace of known) createWorkspace(db, account.orgId, workspace.name, workspace.id);
-    if (known.length === 0) createWorkspace(db, account.orgId, FIRST_WORKSPACE_NAME);
+    adoptAppWorkspaces(context);
+    if (listWorkspaces(db).length === 0) createWorkspace(db, account.orgId, FIRST_WORKSPACE_NAME);
     return account;
   });
 }

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import type { BackendContext } from '../family';
 import { notFound } from '../http/api-error';
 import type { Database } from '../storage/database';
 
@@ -29,4 +30,13 @@ export function createWorkspace(
 ): BackendWorkspace {
   db.run('INSERT OR IGNORE INTO workspaces (id, name, org_id) VALUES (?, ?, ?)', id, name, orgId);
   return { id, name, orgId };
+}
+
+/**
+ * The app drops the workspaces that its backend does not list. So a database that was lost, or restored from an older
+ * copy, would hide chats.
+ */
+export function adoptAppWorkspaces({ db, accounts, appWorkspaces }: BackendContext): void {
+  const owner = accounts.find();
+  if (owner) for (const { id, name } of appWorkspaces()) createWorkspace(db, owner.orgId, name, id);
 }
