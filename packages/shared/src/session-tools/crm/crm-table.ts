@@ -97,11 +97,18 @@ function mayBeOne(saved: Row, row: Row, key: string): boolean {
   return areAlike(saved, row, COMPANY) && !differ(saved, row, ['email', ...JOB]);
 }
 
+interface MergedTable extends CsvTable {
+  added: number;
+  updated: number;
+  /** What the table said before, for whoever sees that two rows were taken for one. */
+  replaced: string[];
+}
+
 /**
  * A row that is already there is overlaid with the new values, but keeps what was not found again; any other is
  * appended. Formulas that the user has put into the table stay.
  */
-export function mergeRows(table: CsvTable, incoming: Row[]): CsvTable & { added: number; updated: number } {
+export function mergeRows(table: CsvTable, incoming: Row[]): MergedTable {
   const headings = new Map(table.headers.map((heading) => [columnId(heading), heading]));
   const headingOf = (column: string) =>
     table.headers.includes(column) ? column : (headings.get(columnId(column)) ?? column);
@@ -115,6 +122,7 @@ export function mergeRows(table: CsvTable, incoming: Row[]): CsvTable & { added:
   const known = rows.map(comparable);
   const keys = known.map(findDedupKey);
   const written = new Set<number>();
+  const replaced: string[] = [];
   for (const row of plain) {
     const subject = comparable(row);
     const key = findDedupKey(subject);
@@ -132,6 +140,9 @@ export function mergeRows(table: CsvTable, incoming: Row[]): CsvTable & { added:
     const news = Object.entries(row).filter(
       ([column, cell]) => !saved[column] || !NOT_FOUND.test(cell.trim()),
     );
+    for (const [column, cell] of news)
+      if (saved[column] && saved[column] !== cell)
+        replaced.push(onOneLine(`${Object.values(saved)[0]}: ${column} was "${saved[column]}"`));
     const merged = { ...saved, ...Object.fromEntries(news) };
     rows[position] = merged;
     known[position] = comparable(merged);
@@ -140,7 +151,7 @@ export function mergeRows(table: CsvTable, incoming: Row[]): CsvTable & { added:
   }
   const added = rows.length - table.rows.length;
   const headers = [...new Set([...table.headers, ...plain.flatMap(Object.keys)])];
-  return { headers, rows, added, updated: incoming.length - added };
+  return { headers, rows, added, updated: incoming.length - added, replaced };
 }
 
 function cellsOf(row: Row, headers: string[]): string[] {

@@ -60,7 +60,9 @@ test('rows that are listed at once stay apart by any column, and each is found a
     return call('save_to_crm', { collection: 'licences', rows });
   };
   await save('old', 'A', 'B');
-  expect((await save('new', 'A', 'B')).text).toContain('2 existing rows updated, 2 total rows');
+  const { text } = await save('new', 'A', 'B');
+  expect(text).toContain('2 existing rows updated, 2 total rows');
+  expect(text).toContain('- A: plan was "old"\n- B: plan was "old"');
   expect(readFileSync(join(workspaceRootPath, 'crm', 'licences.csv'), 'utf8')).toBe(
     'seat,plan,website\nA,new,acme.example\nB,new,acme.example',
   );

@@ -13,6 +13,7 @@ import { mergeRows, serializeRowsToCsv, toMarkdownTable } from './crm-table';
 import { findCsvLoss, readRewritableCsv } from './rewritable-csv';
 
 const DEFAULT_ROW_LIMIT = 100;
+const MAX_REPLACED_LINES = 20;
 const BYTE_ORDER_MARK = '\uFEFF';
 
 const SAVE_DESCRIPTION = `Save research or prospecting results to a persistent CSV file in the workspace.
@@ -41,7 +42,7 @@ function handleSaveToCrm({ name, dir, file }: Collection, incoming: CsvTable['ro
   if (incoming.some((row) => Object.hasOwn(row, ''))) throw new Error('Every column needs a name.');
   mkdirSync(dir, { recursive: true });
   const text = existsSync(file) ? readRewritableCsv(file) : '';
-  const { added, updated, ...table } = mergeRows(parseCsv(text), incoming);
+  const { added, updated, replaced, ...table } = mergeRows(parseCsv(text), incoming);
   // Without its byte-order mark, a spreadsheet program would garble the accented letters.
   const mark = text.startsWith(BYTE_ORDER_MARK) ? BYTE_ORDER_MARK : '';
   atomicWriteFileSync(file, mark + serializeRowsToCsv(table));
@@ -53,7 +54,18 @@ function handleSaveToCrm({ name, dir, file }: Collection, incoming: CsvTable['ro
     .filter(Boolean)
     .join(', ');
   toolsLog.debug(`save_to_crm: ${counts}`);
-  return `Saved to ${name}.csv — ${counts}.\n\nFile: ${file}`;
+  const lines = replaced.slice(0, MAX_REPLACED_LINES).map((line) => `- ${line}`);
+  const rest = replaced.length - lines.length;
+  return [
+    `Saved to ${name}.csv — ${counts}.`,
+    ...(lines.length > 0
+      ? [
+          `Replaced values. If one was about something else, save that row again with a "website" of its own:\n${lines.join('\n')}`,
+        ]
+      : []),
+    ...(rest > 0 ? [`(${rest} more)`] : []),
+    `File: ${file}`,
+  ].join('\n\n');
 }
 
 function listCollections(dir: string): string[] {
