@@ -4,6 +4,7 @@ import type { ResolvedHeartbeatSettings } from '@ostral/core/heartbeat/resolve-s
 import { HEARTBEAT_SCHEDULE_PRESETS, heartbeatPresetFromCron } from '@ostral/core/heartbeat/schedule-presets';
 import { overrideHeartbeatWorkspace } from '@ostral/core/heartbeat/workspace-activation';
 import { EditPopover, EditPopoverTrigger } from '../../edit-popover/edit-popover';
+import { useFeatureGate } from '../../stores/data/data-hooks';
 import { SettingsInput, SettingsTextarea } from '../../ui/settings/settings-fields';
 import { SettingsRadioCard, SettingsRadioGroup } from '../../ui/settings/settings-radio';
 import { fieldWriter, type SettingsChange, updateHeartbeatSettings } from '../write-settings';
@@ -57,6 +58,7 @@ function ScheduleChoice({ workspace, effective: { cron } }: WorkspacePanelProps)
 function PromptField({ workspace, effective }: WorkspacePanelProps) {
   const [text, setText] = useLocalText(effective.prompt);
   const unknown = findUnknownCondition(text);
+  const hasTasks = useFeatureGate('tasksAlpha');
   const writer = fieldWriter(`prompt:${workspace.id}`);
   const edit = (write: (change: SettingsChange) => void) => (prompt: string) => {
     setText(prompt);
@@ -65,7 +67,11 @@ function PromptField({ workspace, effective }: WorkspacePanelProps) {
   return (
     <SettingsTextarea
       label="Prompt"
-      description="Instructions sent to the heartbeat session each run."
+      description={
+        hasTasks
+          ? 'Not used while Tasks is on: the heartbeat then has its own instructions.'
+          : 'Instructions sent to the heartbeat session each run.'
+      }
       error={
         unknown && `The heartbeat cannot run with this prompt, because it does not know "@if ${unknown}".`
       }
