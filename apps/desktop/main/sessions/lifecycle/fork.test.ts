@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { findSdkSessionStoreFilePath } from '@ostral/shared/sessions/engine/sdk-session-store';
 import { createMemoryHost } from '@ostral/testkit/memory-host';
@@ -104,4 +104,26 @@ test('a fork keeps its files, and can be forked, after the configuration folder 
   await app.manager.deleteSession(id);
   await app.manager.deleteSession(second.id);
   expect(existsSync(folder)).toBe(false);
+});
+
+test("a copy of a chat's folder goes on as a chat of its own", async () => {
+  const app = await startSessionManager();
+  const { id } = await app.create({ workingDirectory: 'none' });
+  await app.turn({ id }, 'Plan the trip');
+  await app.restart();
+  const folder = app.manager.getSessionPath(id)!;
+  cpSync(folder, `${folder} copy`, { recursive: true });
+  await app.restart();
+
+  const copyId = `${id} copy`;
+  await app.turn({ id: copyId }, 'By train');
+  await app.turn({ id }, 'By boat');
+  await app.turn({ id: copyId }, 'First class');
+  await app.manager.deleteSession(copyId);
+  await app.restart();
+  const answered = (message: string) => [`user: ${message}`, 'assistant: Done.'];
+  expect(transcriptOf((await app.manager.getSession(id))!)).toEqual(
+    ['Plan the trip', 'By boat'].flatMap(answered),
+  );
+  expect(app.model.turns.at(-1)?.raw).toMatch(/Plan the trip.*By train.*First class/);
 });

@@ -5,7 +5,10 @@ import { quoteName } from '@ostral/core/text/quoted-text';
 import { resolveSessionConnection } from '@ostral/shared/agent/backend-factory';
 import { getCodeModeEnabled } from '@ostral/shared/config/feature-gates';
 import { expandPath } from '@ostral/shared/paths/portable-path';
-import { runtimeTraceAttributes } from '../../session-runtime/local/runtime-binding';
+import {
+  localClaudeSdkRuntimeBindingFromSession,
+  runtimeTraceAttributes,
+} from '../../session-runtime/local/runtime-binding';
 import type { SessionRuntimeAgent } from '../../session-runtime/session-runtime-agent';
 import { rebuildAndSwapServers } from '../connections/integration-changes';
 import {
@@ -133,6 +136,10 @@ function describeLostApps({ additional }: SessionRuntimeSourceSnapshot): OstralC
   return [createOstralContextBlock('apps_unavailable', text)];
 }
 
+/** Without a chosen folder, a chat works in its own. */
+const folderOf = (session: SessionInstance) =>
+  session.workingDirectory ?? localClaudeSdkRuntimeBindingFromSession(session).sdkCwd;
+
 /** The engine resumes a chat only in its folder, so one that is gone is made anew: the agent would take it for empty. */
 function describeLostFolder(workingDirectory: string): OstralContextBlock[] {
   const text = `The folder ${quoteName(workingDirectory)}, in which this chat works, was gone when this message came. If there is one of that name now, it is new and empty. The user may have moved or renamed theirs: tell them so, ask where it is, and do not write its files anew.`;
@@ -150,7 +157,7 @@ export async function prepareTurn(
   const routing = startRouting(context, session, turn);
   const sessionRegistered = syncDesktopSessionRegistryForSessionInstance(context, session);
 
-  const { workingDirectory: folder } = session;
+  const folder = folderOf(session);
   const isFolderGone = folder && !existsSync(expandPath(folder));
   const agent = await getOrCreateAgent(context, session, { forceCredentialRefresh, turnId });
   if (lifecycle.isSettled) return undefined;
@@ -186,7 +193,7 @@ export async function prepareTurn(
       ? [...describeMissingServers(session, servers), ...describeLostApps(servers)]
       : [];
   // The chat's own folder may only have moved with all others, and is then found by now.
-  const isFolderLost = request.takesContext && isFolderGone && session.workingDirectory === folder;
+  const isFolderLost = request.takesContext && isFolderGone && folderOf(session) === folder;
   const lostFolder = isFolderLost ? describeLostFolder(folder) : [];
   const contextBlocks = [...turn.contextBlocks, ...lostFolder, ...missingServers];
   if (!decline) return { ...turn, contextBlocks, agent, servers, codeModeEnabled, sessionRegistered };

@@ -11,8 +11,10 @@ import {
   type SessionRuntimeLaunch,
 } from '../../session-runtime/launch/prepare-launch';
 import { composeInitialSessionRuntimePolicy } from '../../session-runtime/launch/runtime-policy';
+import { rewindSessionRuntime } from '../../session-runtime/local/fork';
 import {
   localClaudeSdkRuntimeBindingFromSession,
+  matchesRuntimeSessionId,
   resolveLocalClaudeSdkTranscriptPath,
 } from '../../session-runtime/local/runtime-binding';
 import { searchCatalogIntegrations } from '../../session-runtime/mcp/catalog-search';
@@ -126,11 +128,29 @@ export async function previewAgentInput(
   );
 }
 
+/** A copy of a chat's folder names the same conversation. Whichever goes on first gets one of its own. */
+async function partFromCopy(
+  context: SessionContext,
+  session: SessionInstance,
+  turnId: string,
+): Promise<void> {
+  const { sdkSessionId } = localClaudeSdkRuntimeBindingFromSession(session);
+  const isShared = context.sessions
+    .list()
+    .some((other) => other !== session && sdkSessionId && matchesRuntimeSessionId(other, sdkSessionId));
+  if (!isShared || !(await resolveLocalClaudeSdkTranscriptPath(session))) return;
+  const nothingNew = { isTaken: false, messageUuid: turnId, keptUuids: new Set() };
+  const bind = await rewindSessionRuntime(session, nothingNew, {});
+  bind?.(session);
+  context.persistSession(session);
+}
+
 async function createAgent(
   context: SessionContext,
   session: SessionInstance,
-  forceCredentialRefresh: boolean,
+  { forceCredentialRefresh, turnId }: AgentRequest,
 ): Promise<SessionRuntimeAgent> {
+  await partFromCopy(context, session, turnId);
   const launch = await resolveLaunch(prepareSessionRuntimeLaunch, context, session, forceCredentialRefresh);
   if (!context.sessions.has(session.id)) throw new Error('Session disposed');
   const input = buildAgentInput(context, session, launch);
@@ -144,14 +164,14 @@ async function createAgent(
 export async function getOrCreateAgent(
   context: SessionContext,
   session: SessionInstance,
-  { forceCredentialRefresh, turnId }: AgentRequest,
+  request: AgentRequest,
 ): Promise<SessionRuntimeAgent> {
   if (session.agent) return session.agent;
   if (!session.agentReady) {
     const mark = perf.span('agent.create', { sessionId: session.id });
-    const attributes = { ...sessionTelemetryAttributes(session), ...turnIdAttributes(turnId) };
+    const attributes = { ...sessionTelemetryAttributes(session), ...turnIdAttributes(request.turnId) };
     session.agentReady = withSpan('agent.create', attributes, () =>
-      createAgent(context, session, forceCredentialRefresh),
+      createAgent(context, session, request),
     ).finally(() => {
       session.agentReady = undefined;
       mark.end();

@@ -8,7 +8,10 @@ import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { apiError, cut, type Reply, stall, text, toolUse } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { resolveLocalClaudeSdkTranscriptPath } from '../../session-runtime/local/runtime-binding';
+import {
+  localClaudeSdkRuntimeBindingFromSession,
+  resolveLocalClaudeSdkTranscriptPath,
+} from '../../session-runtime/local/runtime-binding';
 import { reloadAuthoritativeSession } from '../lifecycle/read-sessions';
 import type { SessionInstance } from '../session-instance';
 import { eventually, shownRows, startSessionManager, transcriptOf } from '../session-manager.fixture';
@@ -385,14 +388,18 @@ test('a failure before the engine starts is shown, and the message outlives a re
   expect(transcriptOf((await app.manager.getSession(session.id))!)).toEqual(failed);
 });
 
-test('the agent is told when the folder of its chat was renamed, and one made in its place is empty', async () => {
+test.each([
+  ['a chosen folder', true],
+  ['its own folder', false],
+])('the agent is told when %s was renamed, and one made in its place is empty', async (_, isChosen) => {
   const app = await startSessionManager();
-  const workingDirectory = tempDir();
-  const { id } = await app.create({ ...SONNET, workingDirectory });
+  const { id } = await app.create({ ...SONNET, workingDirectory: isChosen ? tempDir() : 'none' });
   await app.turn({ id }, 'Sort my invoices');
+  const { sdkCwd } = localClaudeSdkRuntimeBindingFromSession(app.manager.context.sessions.require(id));
+  await app.manager.flushAllSessions();
+  renameSync(sdkCwd!, `${sdkCwd}-2026`);
   await app.restart();
-  renameSync(workingDirectory, `${workingDirectory}-2026`);
-  await app.turn({ id }, 'And the new ones?');
+  await app.turn({ id: isChosen ? id : `${id}-2026` }, 'And the new ones?');
   expect(app.model.turns.at(-1)?.raw).toContain('in which this chat works, was gone when this message came');
   expect(app.outcomes).toMatchObject([{ reason: 'complete' }, { reason: 'complete' }]);
 });
