@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { cp, lstat, rm } from 'node:fs/promises';
+import { cp, lstat, realpath, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import type { Workspace } from '@ostral/core/config/stored-config';
 import { toError } from '@ostral/core/errors/error-message';
@@ -61,7 +61,7 @@ async function followMovedSessionFolder(session: LaunchedSession): Promise<void>
   const movedCwd = join(sessionsPath, basename(sdkCwd));
   if (movedCwd === sdkCwd || !existsSync(movedCwd)) return;
   // One that is still there is the original of a copy, and may be deleted with its workspace or configuration folder.
-  if (existsSync(sdkCwd))
+  if (existsSync(sdkCwd) && (await realpath(sdkCwd)) !== (await realpath(movedCwd)))
     await cp(sdkCwd, movedCwd, { recursive: true, preserveTimestamps: true, filter: isNewerWork });
   const transcriptPath = await resolveLocalClaudeSdkTranscriptPath(session);
   const formerProjectDir = transcriptPath && dirname(transcriptPath);

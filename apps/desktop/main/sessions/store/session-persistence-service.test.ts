@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
 import { deriveSessionPreview, visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
@@ -288,4 +288,14 @@ test.each([
   expect(await findSdkSessionStoreFilesForCwd(sdkCwd)).toMatchObject([{ sdkSessionId }]);
   expect(await findSdkSessionStoreFilesForCwd(formerCwd)).toEqual([]);
   expect(existsSync(join(sdkCwd, 'report.md'))).toBe(isLeft);
+});
+
+test('a chat goes on when its folder is reached by another path, as through a link', async () => {
+  const { create, workspace } = setUpStore();
+  const session = await create();
+  const link = join(tempDir(), 'link');
+  symlinkSync(workspace.rootPath, link, 'junction');
+  setLocalClaudeSdkRuntimeBinding(session, { sdkCwd: getSessionPath(link, session.id) });
+  await ensureLocalClaudeSdkCwdBinding(session, { log: { warn: vi.fn() } });
+  expect(session.runtimeBinding).toMatchObject({ sdkCwd: getSessionPath(workspace.rootPath, session.id) });
 });
