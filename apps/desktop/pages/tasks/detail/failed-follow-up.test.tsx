@@ -20,14 +20,26 @@ const failed = (taskId: string) => ({
 });
 
 test("a task's failed follow-up shows with its reason, unless the session has moved on", async () => {
-  installMainProcess({ 'scheduledDispatches.list': () => ok([failed('rent'), failed('invoice')]) });
+  installMainProcess({
+    'scheduledDispatches.list': () => ok([failed('rent'), failed('invoice'), failed('texts')]),
+  });
+  const later = { lastMessageAt: RUN_AT + 1 };
   render(
     <>
-      <FailedFollowUp task={taskRecord('invoice')} lastMessageAt={RUN_AT + 1} />
-      <FailedFollowUp task={taskRecord('rent')} lastMessageAt={RUN_AT - 1} />
+      <FailedFollowUp task={taskRecord('invoice')} session={{ ...later, lastMessageRole: 'user' }} />
+      <FailedFollowUp
+        task={taskRecord('rent')}
+        session={{ lastMessageAt: RUN_AT - 1, lastMessageRole: 'user' }}
+      />
+      {/* Its session was made for it. */}
+      <FailedFollowUp task={taskRecord('texts')} session={later} />
     </>,
   );
-  expect((await screen.findByRole('alert')).textContent).toMatch(/"Chase rent".*Offline/);
+  const alerts = (await screen.findAllByRole('alert')).map(({ textContent }) => textContent);
+  expect(alerts).toEqual([
+    expect.stringMatching(/"Chase rent".*Offline/),
+    expect.stringContaining('"Chase texts"'),
+  ]);
   render(<TaskRow task={taskRecord('rent')} />);
   expect(screen.getByRole('button', { name: 'Mark done' }).dataset.todoIndicatorState).toBe('needsReview');
 });

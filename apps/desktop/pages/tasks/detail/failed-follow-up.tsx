@@ -1,9 +1,9 @@
 import type { TodoTask } from '@ostral/core/tasks/task';
 import { InfoBox } from '../../ui/info-box';
-import { useFailedFollowUp } from '../model/use-failed-follow-up';
+import { type SessionProgress, useFailedFollowUp } from '../model/use-failed-follow-up';
 
-export function FailedFollowUp({ task, lastMessageAt }: { task: TodoTask; lastMessageAt?: number }) {
-  const followUp = useFailedFollowUp(task, lastMessageAt);
+export function FailedFollowUp({ task, session }: { task: TodoTask; session?: SessionProgress }) {
+  const followUp = useFailedFollowUp(task, session);
   if (!followUp) return null;
   return (
     <InfoBox role="alert" variant="error">

@@ -140,7 +140,7 @@ export function TaskDetail({ task, session: meta, onClose }: TaskDetailProps) {
               {setback.message}
             </InfoBox>
           )}
-          <FailedFollowUp task={task} lastMessageAt={meta?.lastMessageAt} />
+          <FailedFollowUp task={task} session={meta} />
           {workResults.map(([key, artifact]) => (
             <SessionWorkResultCard key={key} artifact={artifact} sessionId={meta?.id} />
           ))}

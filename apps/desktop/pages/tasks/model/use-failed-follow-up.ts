@@ -2,6 +2,7 @@ import type { ScheduledTaskDispatch } from '@ostral/core/tasks/scheduled-dispatc
 import type { TodoTask } from '@ostral/core/tasks/task';
 import { resource } from '../../bridge-client/requests';
 import { createKeyedCache } from '../../stores/data/keyed-cache';
+import type { SessionListMeta } from '../../stores/session/session-list-meta';
 
 const failedFollowUps = createKeyedCache({
   scope: 'workspace',
@@ -9,12 +10,18 @@ const failedFollowUps = createKeyedCache({
   load: (workspaceId: string) => resource('scheduledDispatches', 'list', { workspaceId, status: 'failed' }),
 });
 
-/** A follow-up that could not be delivered never reached the session, so it counts until the session moves on. */
+export type SessionProgress = Pick<SessionListMeta, 'lastMessageAt' | 'lastMessageRole'>;
+
+/**
+ * A follow-up that could not be delivered never reached the session, so it counts until the session moves on. One that was
+ * made for it has a time, but no message yet.
+ */
 export function useFailedFollowUp(
   { id, workspaceId }: TodoTask,
-  lastMessageAt = 0,
+  session?: SessionProgress,
 ): ScheduledTaskDispatch | undefined {
   const { data } = failedFollowUps.useEntry([workspaceId]);
+  const lastMessageAt = (session?.lastMessageRole && session.lastMessageAt) ?? 0;
   return data
     ?.filter(({ taskId, runAt }) => taskId === id && Date.parse(runAt) >= lastMessageAt)
     .toSorted((a, b) => Date.parse(b.runAt) - Date.parse(a.runAt))[0];

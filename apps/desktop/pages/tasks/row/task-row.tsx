@@ -53,7 +53,7 @@ export const TaskRow = memo(function TaskRow({ task, showProjectMenu = true }: T
     useShallow(({ scheduledDispatches }) => scheduledDispatches.filter(({ taskId }) => taskId === id)),
   );
   const hasPendingActionCard = useHasPendingActionCard(task.sessionId);
-  const hasFailedFollowUp = useFailedFollowUp(task, session?.lastMessageAt) !== undefined;
+  const hasFailedFollowUp = useFailedFollowUp(task, session) !== undefined;
   const state = taskDisplayState({
     task,
     session,
