@@ -75,7 +75,8 @@ test('a drafted reply is edited, given a file and sent exactly once, and the age
   await tray.getByRole('button', { name: '+15550100123' }).press('Enter');
   await expect(tray.getByRole('button', { expanded: true })).toBeFocused();
   if (process.platform !== 'darwin') {
-    await tray.getByRole('button', { name: 'Send', exact: true }).click();
+    // Any sooner, it would count as the second click of a double click on the pill.
+    await tray.getByRole('button', { name: 'Send', exact: true }).click({ delay: 700 });
     await expect(page.getByText('Rejected: iMessage send requires macOS.')).toBeVisible();
     await tray.getByRole('button', { name: '+15550100123' }).click();
     await expect(tray.getByRole('button', { name: 'Rejected — show full message' })).toBeVisible();

@@ -42,7 +42,8 @@ export class Cards implements Area {
           const tray = await this.openCard(word, card);
           await tray.getByRole('textbox', { name: 'Write your message…' }).click();
           await this.user.client.page.keyboard.press('Control+End');
-          await this.user.client.page.keyboard.type(' Regards.');
+          // At a person's pace: a card that has only just opened is not sent.
+          await this.user.client.page.keyboard.type(' Regards.', { delay: 90 });
           await tray.getByRole('button', { name: 'Send', exact: true }).dblclick();
           Object.assign(card, { message: `${card.message} Regards.`, state: 'sent' });
           await expect.poll(() => this.sent(), `The mail of ${word} goes out`).toContain(card.message);

@@ -113,6 +113,17 @@ test('the shortcut sends the answers to a question that is begun, unless the use
   expect(screen.getByRole('region', { name: 'Slack card' }).contains(document.activeElement)).toBe(true);
 });
 
+test('a second click where a pill was sends nothing, however slow the double click', async () => {
+  const { runs } = showTray(card('one'));
+  fireEvent.click(screen.getByRole('button', { expanded: false }));
+  now += 600;
+  fireEvent.click(button('Send'), { detail: 1 });
+  expect(runs()).toEqual([]);
+  now += 600;
+  fireEvent.click(button('Send'), { detail: 1 });
+  await waitFor(() => expect(runs()).toHaveLength(1));
+});
+
 test('one press too many after the last card is sent goes no further', () => {
   showTray(card('last'));
   shortcut();
@@ -365,6 +376,7 @@ test('an undelivered iMessage is offered as a text, but not to a recipient who h
     params: { ...undelivered.params, message: 'To Cy', sendAs: 'imessage' },
   });
   shortcut();
+  now += 1000;
   fireEvent.click(button('Send as text'));
   await waitFor(() => expect(runs()).toMatchObject([{ params: { sendAs: 'sms' } }]));
   expect(runs()[0]?.params).not.toHaveProperty('attachments');
