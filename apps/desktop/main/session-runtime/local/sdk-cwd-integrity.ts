@@ -61,14 +61,14 @@ async function followMovedSessionFolder(session: LaunchedSession): Promise<void>
   const movedCwd = join(sessionsPath, basename(sdkCwd));
   if (movedCwd === sdkCwd || !existsSync(movedCwd)) return;
   // One that is still there is the original of a copy, and may be deleted with its workspace or configuration folder.
-  if (existsSync(sdkCwd) && (await realpath(sdkCwd)) !== (await realpath(movedCwd)))
-    await cp(sdkCwd, movedCwd, { recursive: true, preserveTimestamps: true, filter: isNewerWork });
+  const isCopy = existsSync(sdkCwd) && (await realpath(sdkCwd)) !== (await realpath(movedCwd));
+  if (isCopy) await cp(sdkCwd, movedCwd, { recursive: true, preserveTimestamps: true, filter: isNewerWork });
   const transcriptPath = await resolveLocalClaudeSdkTranscriptPath(session);
   const formerProjectDir = transcriptPath && dirname(transcriptPath);
   const projectDir = sdkProjectDirFromCwd(movedCwd);
   if (formerProjectDir && formerProjectDir !== projectDir) {
     await cp(formerProjectDir, projectDir, { recursive: true, preserveTimestamps: true });
-    await rm(formerProjectDir, { recursive: true, force: true });
+    if (!isCopy) await rm(formerProjectDir, { recursive: true, force: true });
   }
   if (session.workingDirectory === sdkCwd) session.workingDirectory = movedCwd;
   setLocalClaudeSdkRuntimeBinding(session, { ...binding, sdkCwd: movedCwd });

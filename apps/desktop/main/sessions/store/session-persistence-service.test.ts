@@ -286,7 +286,8 @@ test.each([
   expect(fresh.runtimeBinding).toMatchObject({ sdkCwd: freshCwd });
   expect(session).toMatchObject({ runtimeBinding: { sdkSessionId, sdkCwd }, workingDirectory: sdkCwd });
   expect(await findSdkSessionStoreFilesForCwd(sdkCwd)).toMatchObject([{ sdkSessionId }]);
-  expect(await findSdkSessionStoreFilesForCwd(formerCwd)).toEqual([]);
+  // The original of a copy can be opened again.
+  expect(await findSdkSessionStoreFilesForCwd(formerCwd)).toHaveLength(isLeft ? 1 : 0);
   expect(existsSync(join(sdkCwd, 'report.md'))).toBe(isLeft);
 });
 
