@@ -69,7 +69,7 @@ export class QuickTasks {
     const window = windowManager.getLastActiveWindow();
     return (
       (window && windowManager.getWorkspaceForWindow(window.id)) ??
-      heartbeatService.getCachedSettings()?.workspaceIds[0] ??
+      heartbeatService.getCachedSettings()?.workspaceIds.find((id) => getWorkspaceByNameOrId(id)) ??
       getDefaultWorkspace()?.id
     );
   }
