@@ -25,7 +25,8 @@ declare module 'vitest' {
 
 const CHATS = 4;
 const STEPS = 80;
-const WORD = /^\s*(word\d+)\s*$/;
+/** On a line of its own: the engine wraps a message that reaches the agent at its own work, as after a background task. */
+const WORD = /^\s*(word\d+)\s*$/m;
 /** Sent in each fork, where nobody answers questions. */
 const IN_FORK = 'In the fork';
 const QUESTION = {
@@ -47,6 +48,10 @@ function replyTo(request: ModelRequest, number: number, seed: number): Reply | u
     return text(words, pick([0, 5, 20]));
   if (chance(0.1) && !request.raw.includes(IN_FORK))
     return toolUse('AskUserQuestion', { questions: [QUESTION] });
+  if (chance(0.2) && !request.raw.includes(IN_FORK)) {
+    const command = `sleep ${pick(['0.05', '0.3', '1'])}; echo ${number}`;
+    return [text(`started${number}`), toolUse('Bash', { command, run_in_background: true })];
+  }
   const crash = chance(0.1) ? '; kill -9 $PPID' : '';
   const call = toolUse('Bash', { command: `sleep ${pick(['0', '0.1', '0.3'])}; echo ${number}${crash}` });
   return chance(0.5)
