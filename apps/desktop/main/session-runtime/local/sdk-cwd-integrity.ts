@@ -39,7 +39,7 @@ function ensureSdkCwdIntegrity(
 
 type LaunchedSession = BoundSession & { workspace: Pick<Workspace, 'rootPath'>; workingDirectory?: string };
 
-/** Whether a file was made or changed after its folder was copied. */
+/** Whether the copy of a file is older, or missing. */
 async function isNewerWork(source: string, target: string): Promise<boolean> {
   const original = await lstat(source);
   if (original.isDirectory()) return true;
@@ -62,12 +62,14 @@ async function followMovedSessionFolder(session: LaunchedSession): Promise<void>
   if (movedCwd === sdkCwd || !existsSync(movedCwd)) return;
   // One that is still there is the original of a copy, and may be deleted with its workspace or configuration folder.
   const isCopy = existsSync(sdkCwd) && (await realpath(sdkCwd)) !== (await realpath(movedCwd));
-  if (isCopy) await cp(sdkCwd, movedCwd, { recursive: true, preserveTimestamps: true, filter: isNewerWork });
+  const options = { recursive: true, preserveTimestamps: true, filter: isNewerWork };
+  if (isCopy) await cp(sdkCwd, movedCwd, options);
   const transcriptPath = await resolveLocalClaudeSdkTranscriptPath(session);
   const formerProjectDir = transcriptPath && dirname(transcriptPath);
   const projectDir = sdkProjectDirFromCwd(movedCwd);
   if (formerProjectDir && formerProjectDir !== projectDir) {
-    await cp(formerProjectDir, projectDir, { recursive: true, preserveTimestamps: true });
+    // A fork's transcript lies beside its original's, which may have gone on in the new place.
+    await cp(formerProjectDir, projectDir, options);
     if (!isCopy) await rm(formerProjectDir, { recursive: true, force: true });
   }
   if (session.workingDirectory === sdkCwd) session.workingDirectory = movedCwd;

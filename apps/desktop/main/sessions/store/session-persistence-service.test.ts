@@ -1,5 +1,14 @@
-import { existsSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import {
+  appendFileSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
+import { dirname, join } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
 import { deriveSessionPreview, visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
 import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
@@ -289,6 +298,23 @@ test.each([
   // The original of a copy can be opened again.
   expect(await findSdkSessionStoreFilesForCwd(formerCwd)).toHaveLength(isLeft ? 1 : 0);
   expect(existsSync(join(sdkCwd, 'report.md'))).toBe(isLeft);
+});
+
+test('a copied chat keeps what was said since when its fork, which works in the same folder, follows', async () => {
+  const { create } = setUpStore();
+  const [session, fork] = [await create(), await create()];
+  const formerCwd = getSessionPath(join(tempDir(), 'former'), session.id);
+  mkdirSync(formerCwd, { recursive: true });
+  for (const each of [session, fork]) {
+    const sdkSessionId = writeEngineTranscript(formerCwd, conversation);
+    setLocalClaudeSdkRuntimeBinding(each, { sdkSessionId, sdkCwd: formerCwd });
+  }
+  await ensureLocalClaudeSdkCwdBinding(session, { log: { warn: vi.fn() } });
+  const transcriptPath = (await resolveLocalClaudeSdkTranscriptPath(session))!;
+  appendFileSync(transcriptPath, 'Said since');
+  await ensureLocalClaudeSdkCwdBinding(fork, { log: { warn: vi.fn() } });
+  expect(readFileSync(transcriptPath, 'utf8')).toContain('Said since');
+  expect(dirname((await resolveLocalClaudeSdkTranscriptPath(fork))!)).toBe(dirname(transcriptPath));
 });
 
 test('a chat goes on when its folder is reached by another path, as through a link', async () => {
