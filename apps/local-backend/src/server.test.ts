@@ -87,10 +87,12 @@ test('a workspace that an older copy of the database lacks is listed again', asy
   await first.stop();
   const workspaces = [
     { id: first.workspaceId, name: 'My Workspace' },
-    { id: crypto.randomUUID(), name: 'Newer' },
+    { id: 'ws_0123abcd', name: 'Newer' },
   ];
   const second = await startSignedInBackend({ dataDir, appWorkspaces: () => workspaces });
   expect(await (await second.fetch('/api/v1/workspaces')).json()).toMatchObject(workspaces);
+  // An id that the app once gave itself is not the typed form of another.
+  expect((await second.send('DELETE', '/api/v1/workspaces/ws_0123abcd')).status).toBe(200);
 });
 
 test('a changed task counts as newer after the clock was set back', async () => {

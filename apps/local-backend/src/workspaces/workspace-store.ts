@@ -17,7 +17,7 @@ export function listWorkspaces(db: Database): BackendWorkspace[] {
 
 /** Takes the bare UUID or the typed id ("ws_" and the UUID). An unknown one is answered 404. */
 export function requireWorkspace(db: Database, id: string): BackendWorkspace {
-  const workspace = db.get<BackendWorkspace>(`${SELECT} WHERE id = ?`, id.replace(/^ws_/, ''));
+  const workspace = db.get<BackendWorkspace>(`${SELECT} WHERE id IN (?, ?)`, id, id.replace(/^ws_/, ''));
   if (!workspace) throw notFound('The workspace');
   return workspace;
 }
