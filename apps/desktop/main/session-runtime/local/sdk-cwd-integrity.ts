@@ -4,7 +4,9 @@ import { basename, dirname, join } from 'node:path';
 import type { Workspace } from '@ostral/core/config/stored-config';
 import { toError } from '@ostral/core/errors/error-message';
 import { makeWorkingFolder } from '@ostral/shared/agent/launch/working-folder';
+import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import type { Logger } from '@ostral/shared/logging/logger';
+import { pathStartsWith } from '@ostral/shared/paths/compare-paths';
 import { sdkProjectDirFromCwd } from '@ostral/shared/sessions/engine/sdk-session-store';
 import { getSessionPath, OSTRAL_SIDECAR_FILENAME } from '@ostral/shared/sessions/session-paths';
 import { updateSessionMetadata } from '@ostral/shared/sessions/storage';
@@ -70,7 +72,9 @@ async function followMovedSessionFolder(session: LaunchedSession): Promise<void>
   if (formerProjectDir && formerProjectDir !== projectDir) {
     // A fork's transcript lies beside its original's, which may have gone on in the new place.
     await cp(formerProjectDir, projectDir, options);
-    if (!isCopy) await rm(formerProjectDir, { recursive: true, force: true });
+    // Left for an original in another workspace. What nobody opens here would outlive the deletion of its chat.
+    const isOpenedHere = isCopy && getWorkspaces().some(({ rootPath }) => pathStartsWith(sdkCwd, rootPath));
+    if (!isOpenedHere) await rm(formerProjectDir, { recursive: true, force: true });
   }
   if (session.workingDirectory === sdkCwd) session.workingDirectory = movedCwd;
   setLocalClaudeSdkRuntimeBinding(session, { ...binding, sdkCwd: movedCwd });

@@ -12,6 +12,7 @@ import { dirname, join } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
 import { deriveSessionPreview, visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
 import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
+import { putConfig, workspaceEntry } from '@ostral/shared/config/config-folder.fixture';
 import { sessionLog } from '@ostral/shared/logging/logger';
 import type { CreateStoredSessionOptions } from '@ostral/shared/sessions/create-session';
 import { findSdkSessionStoreFilesForCwd } from '@ostral/shared/sessions/engine/sdk-session-store';
@@ -277,10 +278,11 @@ test('the engine folder follows the working directory only before the first turn
 });
 
 test.each([
-  ['the configuration folder has moved', () => join(tempDir(), 'former'), false],
-  ['the configuration folder was copied', () => join(tempDir(), 'former'), true],
-  ['it was copied from another workspace', () => getWorkspacePath('former'), true],
-])('a chat goes on, or begins, in its own folder after %s', async (_, formerRoot, isLeft) => {
+  ['the configuration folder has moved', () => join(tempDir(), 'former'), false, false],
+  ['the configuration folder was copied', () => join(tempDir(), 'former'), true, false],
+  ['it was copied from another workspace', () => getWorkspacePath('former'), true, true],
+])('a chat goes on, or begins, in its own folder after %s', async (_, formerRoot, isLeft, isOpenedHere) => {
+  putConfig({ workspaces: [workspaceEntry('former', getWorkspacePath('former'))] });
   const { create } = setUpStore();
   const [session, fresh] = [await create(), await create()];
   const sdkCwd = getSessionPath(session.workspace.rootPath, session.id);
@@ -295,15 +297,15 @@ test.each([
   expect(fresh.runtimeBinding).toMatchObject({ sdkCwd: freshCwd });
   expect(session).toMatchObject({ runtimeBinding: { sdkSessionId, sdkCwd }, workingDirectory: sdkCwd });
   expect(await findSdkSessionStoreFilesForCwd(sdkCwd)).toMatchObject([{ sdkSessionId }]);
-  // The original of a copy can be opened again.
-  expect(await findSdkSessionStoreFilesForCwd(formerCwd)).toHaveLength(isLeft ? 1 : 0);
+  expect(await findSdkSessionStoreFilesForCwd(formerCwd)).toHaveLength(isOpenedHere ? 1 : 0);
   expect(existsSync(join(sdkCwd, 'report.md'))).toBe(isLeft);
 });
 
 test('a copied chat keeps what was said since when its fork, which works in the same folder, follows', async () => {
   const { create } = setUpStore();
   const [session, fork] = [await create(), await create()];
-  const formerCwd = getSessionPath(join(tempDir(), 'former'), session.id);
+  const formerCwd = getSessionPath(getWorkspacePath('former'), session.id);
+  putConfig({ workspaces: [workspaceEntry('former', getWorkspacePath('former'))] });
   mkdirSync(formerCwd, { recursive: true });
   for (const each of [session, fork]) {
     const sdkSessionId = writeEngineTranscript(formerCwd, conversation);
