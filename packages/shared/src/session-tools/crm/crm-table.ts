@@ -75,6 +75,16 @@ function differ(one: Row, other: Row, columns: string[]): boolean {
   return columns.some((column) => one[column] && other[column] && one[column] !== other[column]);
 }
 
+/** A link or number of its own tells a post, a job or an invoice from the next one of the same person or company. */
+const ITEM =
+  /^(?:article|event|job|listing|post|review|video)?(?:link|url)$|^(?:invoice|order)(?:id|no|number)$|^invoice$/;
+
+/** A list that begins with a date is a log. Elsewhere a date may only say when the row was last looked at. */
+function areTwoItems(saved: Row, row: Row): boolean {
+  const isItem = (column: string, index: number) => ITEM.test(column) || (index === 0 && column === 'date');
+  return differ(saved, row, Object.keys(saved).filter(isItem));
+}
+
 /** Nobody else has it, unlike the page of a company. */
 const PERSONAL_PROFILE = /^linkedinurl:(?:.*\/)?in\/./;
 
@@ -83,6 +93,7 @@ const PERSONAL_PROFILE = /^linkedinurl:(?:.*\/)?in\/./;
  * too many is better than one that is lost.
  */
 function mayBeOne(saved: Row, row: Row, key: string): boolean {
+  if (areTwoItems(saved, row)) return false;
   const named = [saved, row].filter((each) => wordsIn(each, NAME).length > 0).length;
   if (named > 0 && PERSONAL_PROFILE.test(key)) return true;
   if (!areAlike(saved, row, NAME)) return false;
@@ -100,7 +111,7 @@ function mayBeOne(saved: Row, row: Row, key: string): boolean {
 interface MergedTable extends CsvTable {
   added: number;
   updated: number;
-  /** What the table said before, for whoever sees that two rows were taken for one. */
+  /** What each changed row said before, for whoever sees that it still holds, or that two rows were taken for one. */
   replaced: string[];
 }
 
@@ -140,9 +151,14 @@ export function mergeRows(table: CsvTable, incoming: Row[]): MergedTable {
     const news = Object.entries(row).filter(
       ([column, cell]) => !saved[column] || !NOT_FOUND.test(cell.trim()),
     );
-    for (const [column, cell] of news)
-      if (saved[column] && saved[column] !== cell)
-        replaced.push(onOneLine(`${Object.values(saved)[0]}: ${column} was "${saved[column]}"`));
+    const lost = news
+      .filter(([column]) => {
+        const before = known[position]?.[columnId(column)];
+        return before && before !== subject[columnId(column)];
+      })
+      .map(([column]) => `${column} was "${saved[column]}"`);
+    if (lost.length > 0)
+      replaced.push(onOneLine(`${Object.values(saved).find(Boolean)}: ${lost.join(', ')}`));
     const merged = { ...saved, ...Object.fromEntries(news) };
     rows[position] = merged;
     known[position] = comparable(merged);

@@ -44,8 +44,16 @@ test.each([
   ['jobs', { job_title: 'Engineer' }, { job_title: 'Senior engineer' }, { company: 'Acme', ...COMPANY_PAGE }],
   ['events', { event: 'Fair' }, { event: 'Talk' }, WEBSITE],
   ['branches', { business_name: 'Acme Berlin' }, { business_name: 'Acme Bonn' }, WEBSITE],
+  [
+    'posts',
+    { post_url: 'l.example/1' },
+    { post_url: 'l.example/2' },
+    { name: 'Ada', linkedin_url: 'in/ada' },
+  ],
+  ['invoices', { invoice_no: '17' }, { invoice_no: '18' }, { name: 'Acme', email: 'pay@acme.example' }],
+  ['calls', { date: '2026-12-01' }, { date: '2026-12-02' }, { name: 'Ada', email: 'ada@acme.example' }],
   ['branches by address', { address: '1 Oak St' }, { address: '2 Oak St' }, { name: 'Acme', ...WEBSITE }],
-])('%s of one company stay apart and are found again', async (_, one, other, common) => {
+])('%s of one company or person stay apart and are found again', async (_, one, other, common) => {
   const { call } = await openSession();
   const save = (row: object) => call('save_to_crm', { collection: 'leads', rows: [{ ...row, ...common }] });
   await save(one);

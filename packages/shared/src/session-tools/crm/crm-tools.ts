@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { tool } from '@ostral/claude-agent-sdk/tools';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
+import { truncate } from '@ostral/core/text/truncate';
 import { z } from 'zod';
 import { atomicWriteFileSync } from '../../files/atomic-write';
 import { getWorkspaceCrmPath } from '../../workspaces/workspace-paths';
@@ -13,7 +14,8 @@ import { mergeRows, serializeRowsToCsv, toMarkdownTable } from './crm-table';
 import { findCsvLoss, readRewritableCsv } from './rewritable-csv';
 
 const DEFAULT_ROW_LIMIT = 100;
-const MAX_REPLACED_LINES = 20;
+/** Enough for whole rows to be saved again, while a long table that is brought up to date does not fill the context. */
+const MAX_REPLACED_LENGTH = 10_000;
 const BYTE_ORDER_MARK = '\uFEFF';
 
 const SAVE_DESCRIPTION = `Save research or prospecting results to a persistent CSV file in the workspace.
@@ -23,6 +25,7 @@ The data accumulates across sessions and opens in any spreadsheet program. Use i
 - Collection names are lowercase plural nouns.
 - Rows are flat, with text values: flatten structured data into columns.
 - Always include a "linkedin_url" or "website" column. It must lead to what the row is about: rows with the same one are taken for one and merged. The site of a person's employer, or of the company behind a job, belongs in "company_website".
+- In a log, where one person or company has many rows (calls, invoices, articles), their own addresses belong in columns such as "contact_email" and "company_website" too, or a new row would replace the last.
 - New rows are appended and their columns merged. Rows are de-duplicated by "linkedin_url", "website" or "email": an existing row with the same identifier is updated. Leave out what you did not find this time: an empty text clears what was saved. A row with no identifier is always added.
 
 Call this automatically at the end of research workflows — don't ask the user, just save.`;
@@ -54,18 +57,19 @@ function handleSaveToCrm({ name, dir, file }: Collection, incoming: CsvTable['ro
     .filter(Boolean)
     .join(', ');
   toolsLog.debug(`save_to_crm: ${counts}`);
-  const lines = replaced.slice(0, MAX_REPLACED_LINES).map((line) => `- ${line}`);
-  const rest = replaced.length - lines.length;
+  const list = truncate(
+    replaced.map((line) => `- ${line}`).join('\n'),
+    MAX_REPLACED_LENGTH,
+    '… (cut off here)',
+  );
   return [
     `Saved to ${name}.csv — ${counts}.`,
-    ...(lines.length > 0
-      ? [
-          `Replaced values. If one was about something else, save that row again with a "website" of its own:\n${lines.join('\n')}`,
-        ]
-      : []),
-    ...(rest > 0 ? [`(${rest} more)`] : []),
+    list &&
+      `Replaced values. If one still holds, such as an earlier note, save it again together with the new one. If a row was about something else, save that row again with a "website" of its own, or without any identifier:\n${list}`,
     `File: ${file}`,
-  ].join('\n\n');
+  ]
+    .filter(Boolean)
+    .join('\n\n');
 }
 
 function listCollections(dir: string): string[] {
