@@ -119,6 +119,26 @@ test('a briefing stays new until there is another, also where the next run fails
   expect(unread()).toEqual(['All quiet.']);
 });
 
+test('what the agent says of an awaited reply stays new beside the next briefing', async () => {
+  const { app, enable, service, sessions } = await startHeartbeat();
+  await enable();
+  const sent = { sessionId: sessions()[0]!.id, cardId: 'card', actionKind: 'email' };
+  await app.manager.dispatchSystemEvent({
+    ...sent,
+    resolution: 'executed',
+    replyAwaitedUntil: Date.now() - 1,
+  });
+  app.model.script(text('Anna has not answered.'));
+  await app.manager.dispatchAwaitedReplyResolution({ ...sent, outcome: 'timeout' });
+  await app.settled(2);
+  app.model.script(text('All quiet.'));
+  await service.requestImmediateHeartbeatRun([app.workspace.id]);
+  expect(sessions().flatMap(({ hasUnread, preview }) => (hasUnread ? preview : []))).toEqual([
+    'All quiet.',
+    'Anna has not answered.',
+  ]);
+});
+
 test('the next run looks back to the start of the last one that knew the apps', async () => {
   const { app, enable, service, completedAt } = await startHeartbeat();
   let mailCameAt = 0;

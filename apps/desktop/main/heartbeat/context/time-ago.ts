@@ -5,8 +5,8 @@ export function formatTimeAgo(time: number): string {
   return hours < 24 ? `${hours}h ago` : `${Math.floor(hours / 24)}d ago`;
 }
 
-/** Empty when there was no run, or when the stored time is not a date. */
+/** Empty when there was no run, and for a time from a clock that was ahead for a while. */
 export function formatLastRun(lastRunAt = Number.NaN): string {
   const date = new Date(lastRunAt);
-  return Number.isNaN(date.getTime()) ? '' : `${date.toISOString()} (${formatTimeAgo(lastRunAt)})`;
+  return date.getTime() <= Date.now() ? `${date.toISOString()} (${formatTimeAgo(lastRunAt)})` : '';
 }

@@ -43,8 +43,10 @@ async function retireEarlierRuns(
     for (const session of context.sessions.list()) {
       const isEarlierRun = session.workspace.id === workspaceId && isHeartbeatSession(session);
       if (!isEarlierRun || session.id === briefingId) continue;
-      // Only a run that gave an answer has a description.
-      if (briefingId || !session.description) await markSessionRead(context, session.id);
+      // Only a run that gave an answer has a description. What the agent says once a reply has come, or has not, is in no
+      // other briefing.
+      const isSuperseded = briefingId ? !session.replyAwaitedUntil : !session.description;
+      if (isSuperseded) await markSessionRead(context, session.id);
       if (drafts.has(session.id)) adoptSession(context, session);
     }
   } catch (error) {
