@@ -1,5 +1,6 @@
 import { isRecord } from '@ostral/core/json/is-record';
 import { fieldsOf, optionalString } from '@ostral/core/json/loose-values';
+import { stripBom } from '@ostral/core/json/safe-json-parse';
 import { parseExactJson, tryParseExactJson } from '../json/exact-json';
 
 const COLUMN_TYPES = [
@@ -77,11 +78,19 @@ export function parseDataTableSpec(text: string): DataTableSpec | undefined {
 
 export type TableKind = 'datatable' | 'spreadsheet';
 
+const TEXT_OR_NO_NUMBER = /"(?:[^"\\]|\\.)*"|-?\b(?:NaN|Infinity)\b/g;
+
+/** Python writes "NaN" where a number is missing, which is no JSON. */
+function parseWrittenJson(text: string): unknown {
+  if (!/\b(?:NaN|Infinity)\b/.test(text)) return parseExactJson(text);
+  return parseExactJson(text.replace(TEXT_OR_NO_NUMBER, (token) => (token.startsWith('"') ? token : 'null')));
+}
+
 /** Reads a bare list of rows, or an object like a block's body. Throws with the sentence that the block shows. */
 export function parseDataTableFile(text: string, kind: TableKind): DataTableData {
   let value: unknown;
   try {
-    value = parseExactJson(text);
+    value = parseWrittenJson(stripBom(text));
   } catch (cause) {
     throw new Error('Failed to parse data file as JSON', { cause });
   }

@@ -2,7 +2,12 @@ import { read, utils } from '@e965/xlsx';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { formatCellValue } from './cell-format';
 import { columnLetters } from './column-letters';
-import { type ColumnType, type DataTableColumn, parseDataTableSpec } from './data-table-spec';
+import {
+  type ColumnType,
+  type DataTableColumn,
+  parseDataTableFile,
+  parseDataTableSpec,
+} from './data-table-spec';
 import { formatGroupLabel, groupingOptions } from './group-rows';
 import { sortRows } from './sort-rows';
 import { tableToCsv, tableToMarkdown } from './table-text';
@@ -16,6 +21,13 @@ test.each(['{"columns": [', '[]', '{"src": ""}', '{"columns": []}', '{"columns":
     expect(parseDataTableSpec(body)).toBeUndefined();
   },
 );
+
+test('reads what a Python script writes for missing numbers', () => {
+  const text = '\uFEFF[{"a": NaN, "b": -Infinity, "c": "NaN \\" NaN", "d": 12345678901234567890}]';
+  expect(parseDataTableFile(text, 'datatable').rows).toEqual([
+    { a: null, b: null, c: 'NaN " NaN', d: 12345678901234567890n },
+  ]);
+});
 
 test.each<[ColumnType, unknown, string]>([
   ['currency', -1234.5, '-$1,234.50'],
