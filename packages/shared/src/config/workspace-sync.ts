@@ -53,21 +53,24 @@ export function ensureBackendWorkspacesLocal(
   }
 }
 
-/** Adopts the folders in the default location that no entry points at. */
+/** Adopts the folders in the default location that no entry points at, but not the copy of one that is listed. */
 export function syncWorkspaces(): void {
   const config = loadStoredConfig();
   if (!config) return;
 
-  const listed = new Set(config.workspaces.map(({ rootPath }) => rootPath));
-  const found = discoverWorkspacesInDefaultLocation().flatMap((rootPath) => {
-    const folder = listed.has(rootPath) ? null : loadWorkspaceConfig(rootPath);
-    return folder?.id
-      ? [{ id: folder.id, name: folder.name, rootPath, createdAt: folder.createdAt || Date.now() }]
-      : [];
-  });
-  if (found.length === 0) return;
+  const { length } = config.workspaces;
+  for (const rootPath of discoverWorkspacesInDefaultLocation()) {
+    const folder = loadWorkspaceConfig(rootPath);
+    if (
+      !folder?.id ||
+      config.workspaces.some((entry) => entry.rootPath === rootPath || entry.id === folder.id)
+    )
+      continue;
+    const { id, name, createdAt } = folder;
+    config.workspaces.push({ id, name, rootPath, createdAt: createdAt || Date.now() });
+  }
+  if (config.workspaces.length === length) return;
 
-  config.workspaces.push(...found);
   config.defaultWorkspaceId ||= config.workspaces[0]?.id ?? null;
   saveConfig(config);
 }

@@ -4,12 +4,14 @@ import { persistDeviceId } from '@ostral/shared/config/device-id';
 import { ensureConfigDir, ensureToolIcons, setAgentFileSteps } from '@ostral/shared/config/ensure-config-dir';
 import { addLlmConnection } from '@ostral/shared/config/llm-connections';
 import { ensurePresetThemes } from '@ostral/shared/config/theme-files';
+import { syncWorkspaces } from '@ostral/shared/config/workspace-sync';
 import { initializeChangelog } from '@ostral/shared/docs/changelog';
 import { initializeDocs } from '@ostral/shared/docs/docs';
 import { setAside } from '@ostral/shared/files/set-aside';
 import { createBuiltInConnection } from '@ostral/shared/llm/built-in-connections';
 import { ensurePromptTemplates } from '@ostral/shared/prompts/prompt-templates';
 import { renderConnectorSkills } from '@ostral/shared/skills/connector-skills';
+import { discoverWorkspacesInDefaultLocation } from '@ostral/shared/workspaces/workspace-folders';
 import type { BackendConfig } from '../../backend/backend-config';
 import { completeMemoryIndex } from '../../memory/memory-files';
 
@@ -36,15 +38,17 @@ export function prepareConfigFolder({ proxyUrl }: BackendConfig): { unreadableCo
   }
 
   const unreadableConfig = setAside(getConfigFilePath()) ?? undefined;
+  const hasChats = discoverWorkspacesInDefaultLocation().length > 0;
   saveConfig({
     workspaces: [],
     defaultWorkspaceId: null,
     activeSessionId: null,
-    // Somebody who loses the settings is no new user, and wants their chats.
-    onboardingStep: unreadableConfig ? 'done' : 'welcome',
+    // Somebody who lost the settings, or restored the workspaces alone, is no new user, and wants their chats.
+    onboardingStep: unreadableConfig || hasChats ? 'done' : 'welcome',
     llmConnections: MANAGED_CONNECTIONS.map((slug) => createBuiltInConnection(slug, { proxyUrl })),
     defaultLlmConnection: 'managed-claude',
   });
+  syncWorkspaces();
   persistDeviceId();
   return { unreadableConfig };
 }
