@@ -2,7 +2,6 @@ import { existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { tool } from '@ostral/claude-agent-sdk/tools';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
-import { truncate } from '@ostral/core/text/truncate';
 import { z } from 'zod';
 import { atomicWriteFileSync } from '../../files/atomic-write';
 import { getWorkspaceCrmPath } from '../../workspaces/workspace-paths';
@@ -14,15 +13,13 @@ import { mergeRows, serializeRowsToCsv, toMarkdownTable } from './crm-table';
 import { findCsvLoss, readRewritableCsv } from './rewritable-csv';
 
 const DEFAULT_ROW_LIMIT = 100;
-/** Enough for whole rows to be saved again, while a long table that is brought up to date does not fill the context. */
-const MAX_REPLACED_LENGTH = 10_000;
 const BYTE_ORDER_MARK = '\uFEFF';
 
 const SAVE_DESCRIPTION = `Save research or prospecting results to a persistent CSV file in the workspace.
 
 The data accumulates across sessions and opens in any spreadsheet program. Use it at the end of any research workflow: companies, people, jobs or investors.
 
-- Collection names are lowercase plural nouns.
+- Collection names are lowercase plural nouns, written with the letters a to z.
 - Rows are flat, with text values: flatten structured data into columns.
 - Always include a "linkedin_url" or "website" column. It must lead to what the row is about: rows with the same one are taken for one and merged. The site of a person's employer, or of the company behind a job, belongs in "company_website".
 - In a log, where one person or company has many rows (calls, invoices, articles), their own addresses belong in columns such as "contact_email" and "company_website" too, or a new row would replace the last.
@@ -57,11 +54,8 @@ function handleSaveToCrm({ name, dir, file }: Collection, incoming: CsvTable['ro
     .filter(Boolean)
     .join(', ');
   toolsLog.debug(`save_to_crm: ${counts}`);
-  const list = truncate(
-    replaced.map((line) => `- ${line}`).join('\n'),
-    MAX_REPLACED_LENGTH,
-    '… (cut off here)',
-  );
+  // Whole, since nothing else has these values any more. An answer that is too long for the agent goes into a file.
+  const list = replaced.map((line) => `- ${line}`).join('\n');
   return [
     `Saved to ${name}.csv — ${counts}.`,
     list &&
