@@ -244,6 +244,23 @@ describe('changes between turns', () => {
     expect(model.seen.some(({ headers }) => headers.authorization === 'fresh')).toBe(true);
   });
 
+  test('a change of the kind of thinking ends no background work', async () => {
+    const { agent, model, turn, lastRequest } = await startAgent({ effort: 'low' });
+    model.script(toolUse('Bash', { command: 'tail -f /dev/null', run_in_background: true }));
+    await turn('Watch it');
+    const thinkingAfter = async (text: string) => {
+      expect(lifecycleOf(await turn(text))).toEqual(['query_reused']);
+      return lastRequest().body.thinking;
+    };
+    agent.setEffort(undefined);
+    expect(await thinkingAfter('Think no more')).toEqual({ type: 'disabled' });
+    agent.setEffort('high');
+    expect(await thinkingAfter('Think')).toMatchObject({ type: 'adaptive' });
+    agent.setModel('claude-haiku-4-5-20251001');
+    expect(await thinkingAfter('Think less')).toMatchObject({ type: 'enabled', budget_tokens: 4000 });
+    expect(agent.holdsWork).toBe(true);
+  });
+
   test('a workflow that the chat has just saved can be run there, and a changed one runs as changed', async () => {
     const { rootPath, turn, lastRequest } = await startAgent();
     ensurePluginManifest(rootPath, 'studio');

@@ -45,6 +45,12 @@ function externalServers(servers: McpServerMap): McpServerMap {
   return Object.fromEntries(Object.entries(servers).filter(([, server]) => server.type !== 'sdk'));
 }
 
+/** The engine takes a change of the kind of thinking as a budget: none is off, and no limit is adaptive. */
+function thinkingTokensOf({ thinking }: ThinkingOptions): number | null {
+  if (thinking?.type === 'disabled') return 0;
+  return thinking?.type === 'enabled' ? (thinking.budgetTokens ?? null) : null;
+}
+
 /** In-process servers are built anew for every send, so only their keys are compared. */
 function isSameServerSet(a: McpServerMap, b: McpServerMap): boolean {
   return (
@@ -208,19 +214,19 @@ export class EngineProcess {
   /** Brings the process to the given settings. False when that takes a new process. */
   async applySettings(next: LiveSettings): Promise<boolean> {
     const current = this.settings;
-    // The level of adaptive thinking can change live; the kind of thinking and its budget cannot.
-    if (!isDeepStrictEqual(next.thinking, current.thinking)) return false;
     // A process goes on offering the model the tools that it began with, even those that it can no longer run.
     if (!isDeepStrictEqual(next.toolGates, current.toolGates)) return false;
 
     const autoCompactWindow = next.autoCompactWindow ?? current.autoCompactWindow;
     const flags = {
       ...(autoCompactWindow !== current.autoCompactWindow && { autoCompactWindow }),
-      ...(next.effort !== current.effort && { effortLevel: next.effort }),
+      ...(next.effort !== current.effort && { effortLevel: next.effort ?? null }),
     };
     try {
       if (next.model !== current.model)
         await this.timed('agent.set-model', { model: next.model }, () => this.query.setModel(next.model));
+      if (!isDeepStrictEqual(next.thinking, current.thinking))
+        await this.query.setMaxThinkingTokens(thinkingTokensOf(next));
       if (Object.keys(flags).length > 0) await this.query.applyFlagSettings(flags);
       if (next.skills !== current.skills) await this.query.reloadPlugins();
       await this.applyServers(next);
