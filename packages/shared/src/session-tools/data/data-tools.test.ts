@@ -76,6 +76,7 @@ test.each([
   [{ inputFiles: ['../other'] }, 'inputFile must be within'],
   [{ inputFiles: ['in.txt'] }, 'input file not found'],
   [{ script: 'console.error("broken"); process.exitCode = 3' }, 'Script failed (exit code 3):\nbroken'],
+  [{ script: `const rows = "${'x'.repeat(5000)}"; rows.sort()` }, 'rows.sort is not a function'],
   // The file is there, but this run did not write it.
   [{ outputFile: 'in.txt' }, 'output file was not created'],
 ])('transform_data fails for %j', async (args, text) => {

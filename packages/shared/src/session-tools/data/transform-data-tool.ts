@@ -18,6 +18,7 @@ import { toolsLog } from '../tools-log';
 
 const TRANSFORM_DATA_TIMEOUT_MS = 30_000;
 const MAX_ERROR_LENGTH = 2000;
+const MAX_ERROR_START = 500;
 const MAX_STDOUT_LENGTH = 500;
 
 const DESCRIPTION = `Transform data files using a script and write structured output for datatable/spreadsheet blocks, or extract HTML content for html-preview blocks.
@@ -26,7 +27,7 @@ Use it for large datasets (20 rows or more) and to extract or decode HTML:
 1. Call it with a script that reads the inputs and writes the output. The input paths arrive as command-line arguments, with the output path last.
 2. Show a datatable or spreadsheet block whose "src" is the JSON file under "data/", an html-preview block with an HTML file, or a pdf-preview block with a PDF file.
 
-Table output must be a JSON object with "title" ("filename" for a spreadsheet), "columns" and "rows". HTML output is any valid HTML.
+Table output must be a JSON object with "title" ("filename" for a spreadsheet), "columns" ([{"key", "label", "type"}]) and "rows" ([{…}]). HTML output is any valid HTML.
 
 The script runs in a separate process without access to API keys or credentials, with a 30-second time-out.`;
 
@@ -81,6 +82,13 @@ async function runScript(
   }
 }
 
+/** Node quotes a long line of the script before the error, and Python names the error last. */
+function shortenError(text: string): string {
+  return text.length > MAX_ERROR_LENGTH
+    ? `${text.slice(0, MAX_ERROR_START)}\n…\n${text.slice(MAX_ERROR_START - MAX_ERROR_LENGTH)}`
+    : text;
+}
+
 /** Changes whenever the file is written or replaced. */
 function versionOf(path: string): string | undefined {
   const stats = statSync(path, { bigint: true, throwIfNoEntry: false });
@@ -121,7 +129,7 @@ export async function handleTransformData(
       ? `Script timed out after ${timeoutMs / 1000}s and was killed`
       : run.stderr || run.stdout || 'Script exited with non-zero code';
     toolsLog.debug(`transform_data failed: ${detail.slice(0, 200)}`);
-    return errorResult(`Script failed (exit code ${run.exitCode}):\n${detail.slice(0, MAX_ERROR_LENGTH)}`);
+    return errorResult(`Script failed (exit code ${run.exitCode}):\n${shortenError(detail)}`);
   }
 
   const stdout = run.stdout.slice(0, MAX_STDOUT_LENGTH);
