@@ -50,7 +50,7 @@ export class TaskRunner {
         throw new Error('Task retry requires an active task');
       this.keepTodoSessionHidden(task);
       const retried = await this.launch(task, request);
-      await this.deps.sessionManager.cancelProcessing(task.sessionId);
+      await this.endWork(task.sessionId);
       return retried;
     });
   }
@@ -75,18 +75,20 @@ export class TaskRunner {
     return accepted;
   }
 
-  /** Also stops its agent, whose work nobody would see any more. */
   async finish(id: string, status: 'done' | 'canceled'): Promise<TodoTask> {
     // A start that is under way would set it to work again.
     await this.launches.get(id)?.result.catch(() => undefined);
-    const { taskApi, sessionManager } = this.deps;
-    const task = await dataOrThrow(taskApi.patchTask(id, { status }), 'tasks patch failed');
-    const session = task.sessionId && sessionManager.context.sessions.resolve(task.sessionId);
-    this.stopped.delete(id);
-    if (!session || !isSessionActive(session)) return task;
-    this.stopped.add(id);
-    await sessionManager.cancelProcessing(session.id);
+    const task = await dataOrThrow(this.deps.taskApi.patchTask(id, { status }), 'tasks patch failed');
+    await this.stopAgentOf(task);
     return task;
+  }
+
+  /** For a finished task, on which its agent would work on unseen. */
+  async stopAgentOf({ id, status, sessionId }: TodoTask): Promise<void> {
+    this.stopped.delete(id);
+    // A command that runs in the background may be what was wanted, such as a server.
+    if (sessionId && (await this.endWork(sessionId, { sparesCommands: status === 'done' })))
+      this.stopped.add(id);
   }
 
   /** Puts a finished task back as it was, at work too. */
@@ -106,11 +108,22 @@ export class TaskRunner {
     if (!sessionId || !context.sessions.resolve(sessionId))
       return this.patchRuntime(id, { status: 'todo', sessionId: null });
     await unarchiveSession(context, sessionId);
-    return this.patchRuntime(id, { status: 'in_progress', sessionId });
+    return this.undoFinish(id, { status: 'in_progress', sessionId });
   }
 
   patchRuntime(id: string, patch: TaskRuntimePatch): Promise<TodoTask> {
     return dataOrThrow(this.deps.taskApi.patchTaskRuntime(id, patch), 'tasks runtime patch failed');
+  }
+
+  /** Ends what the session's agent does, also in the background. False when there was nothing. */
+  private async endWork(sessionId: string, { sparesCommands = false } = {}): Promise<boolean> {
+    const session = this.deps.sessionManager.context.sessions.resolve(sessionId);
+    if (!session) return false;
+    if (isSessionActive(session)) await this.deps.sessionManager.cancelProcessing(sessionId);
+    else if (session.backgroundTasks.some(({ type }) => type === 'agent' || !sparesCommands))
+      session.agent?.endEngine?.();
+    else return false;
+    return true;
   }
 
   /** A repeated request joins the one in flight, and any other waits for it. */

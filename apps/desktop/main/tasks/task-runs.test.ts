@@ -147,6 +147,21 @@ test("an undo sets a stopped task to work again, and another agent's completion 
   expect(await app.settled(2)).toMatchObject({ sessionId, reason: 'interrupted' });
 });
 
+test('a dismissed task has no command in the background that would wake its agent, and goes on when it is restored', async () => {
+  const app = await startTasks();
+  const { id } = await app.addTask('Test it');
+  app.model.script(toolUse('Bash', { command: 'sleep 600', run_in_background: true }), 'Started.', 'Again.');
+  const sessionId = dataOf(await app.run({ action: 'start', id })).sessionId ?? '';
+  await app.settled(1);
+  const session = app.manager.context.sessions.require(sessionId);
+  expect(session.backgroundTasks).toHaveLength(1);
+  await app.run({ action: 'dismiss', id });
+  expect(session.backgroundTasks).toEqual([]);
+  await app.run({ action: 'restore', id });
+  await app.settled(2);
+  expect(transcriptOf(session).slice(-2)).toEqual(['user: Continue', 'assistant: Again.']);
+});
+
 test('a task that is dismissed while it starts stays dismissed', async () => {
   const app = await startTasks();
   const { id } = await app.addTask('Book the venue');
@@ -286,24 +301,33 @@ test('a follow-up of a suggestion waits until the user accepts the task', async 
   expect(await followUpsOf(app)).toMatchObject([{ status: 'dispatched' }]);
 });
 
-test('a wait for a reply that ran out wakes its session once', async () => {
-  const app = await startTasks();
-  const session = await app.create();
-  const { db } = app.backend.context;
-  db.run(
-    "INSERT INTO action_cards (id, workspace_id, session_id, kind, status, created_at) VALUES ('card', ?, ?, 'gmail', 'executed', '')",
-    app.workspaceId,
-    session.id,
-  );
-  db.run(
-    "INSERT INTO reply_watches (id, card_id, thread_id, expires_at, state) VALUES ('watch', 'card', 'thread', '2020', 'armed')",
-  );
-  app.model.script('Sent.', 'No reply yet.');
-  await app.turn(session, 'Write to Bo');
+test.each(['open', 'finished'])(
+  'a wait for a reply that ran out wakes its session once, unless its task is finished: %s',
+  async (state) => {
+    const app = await startTasks();
+    const { id } = await app.addTask('Write to Bo');
+    const session = await app.create({ todoTaskId: id });
+    if (state === 'finished') await app.run({ action: 'complete', id });
+    const { db } = app.backend.context;
+    db.run(
+      "INSERT INTO action_cards (id, workspace_id, session_id, kind, status, created_at) VALUES ('card', ?, ?, 'gmail', 'executed', '')",
+      app.workspaceId,
+      session.id,
+    );
+    db.run(
+      "INSERT INTO reply_watches (id, card_id, thread_id, expires_at, state) VALUES ('watch', 'card', 'thread', '2020', 'armed')",
+    );
+    app.model.script('Sent.', 'No reply yet.');
+    await app.turn(session, 'Write to Bo');
 
-  await app.tasksService.runSessionWakeTick();
-  await app.settled(2);
-  await app.tasksService.runSessionWakeTick();
-  expect(transcriptOf(session).slice(2)).toEqual(['awaited_reply_resolution', 'assistant: No reply yet.']);
-  expect(await app.taskApi.listDueSessionWakes(new Date())).toMatchObject({ data: [] });
-});
+    await app.tasksService.runSessionWakeTick();
+    if (state === 'open') await app.settled(2);
+    await app.tasksService.runSessionWakeTick();
+    expect(session.sessionState).toBe('idle');
+    expect(transcriptOf(session).slice(2)).toEqual([
+      'awaited_reply_resolution',
+      ...(state === 'open' ? ['assistant: No reply yet.'] : []),
+    ]);
+    expect(await app.taskApi.listDueSessionWakes(new Date())).toMatchObject({ data: [] });
+  },
+);

@@ -24,6 +24,7 @@ export interface ActionCardResolutionEvent extends CardEvent {
 export interface AwaitedReplyResolutionEvent extends CardEvent {
   outcome: string;
   body?: string;
+  wakesAgent?: boolean;
 }
 
 function cardRow(session: SessionInstance, { cardId, actionKind }: CardEvent) {
@@ -85,11 +86,11 @@ export async function dispatchAwaitedReplyResolution(
   const session = context.sessions.resolve(event.sessionId);
   if (!session) throw new Error(`Session ${event.sessionId} not found`);
   await context.ensureMessagesLoaded(session);
-  const { outcome, body } = event;
+  const { outcome, body, wakesAgent = true } = event;
   await commitSystemEvent(
     context,
     session,
     { ...cardRow(session, event), subtype: 'awaited_reply_resolution', outcome, ...(body && { body }) },
-    true,
+    wakesAgent,
   );
 }

@@ -1,22 +1,31 @@
 import type { SessionWake } from '@ostral/core/tasks/session-wake';
+import { isFinishedTask } from '@ostral/core/tasks/task';
 import type { TaskDeps } from '../task-deps';
 import type { Delivery } from './delivery-queue';
 
 /** Puts an awaited reply, or the end of the wait, into its session as a row that wakes the agent. */
 export function wakeDelivery({ taskApi, sessionManager }: TaskDeps): Delivery<SessionWake> {
+  async function isOfFinishedTask(sessionId: string): Promise<boolean> {
+    const taskId = sessionManager.context.sessions.resolve(sessionId)?.todoTaskId;
+    const task = taskId ? await taskApi.fetchTask(taskId) : undefined;
+    return task?.kind === 'data' && isFinishedTask(task.data);
+  }
+
   return {
     name: 'session wake',
     pluralName: 'session wakes',
     invalidates: ['tasks', 'scheduledDispatches', 'awaitedReplies'],
     listDue: taskApi.listDueSessionWakes,
     identify: ({ id, sessionId }) => ({ wakeId: id, sessionId }),
-    deliver: ({ sessionId, cardId, actionKind, outcome, body }) =>
+    deliver: async ({ sessionId, cardId, actionKind, outcome, body }) =>
       sessionManager.dispatchAwaitedReplyResolution({
         sessionId,
         cardId,
         actionKind,
         outcome,
         body: body ?? undefined,
+        // A finished task needs no reminder of what nobody has answered.
+        wakesAgent: outcome !== 'timeout' || !(await isOfFinishedTask(sessionId)),
       }),
     markDispatched: taskApi.markSessionWakeDispatched,
     markFailed: taskApi.markSessionWakeFailed,

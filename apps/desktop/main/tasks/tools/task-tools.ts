@@ -34,13 +34,13 @@ const labelsResult = listResult('labels', labelToolView);
 async function stopAgentOf(
   finished: TaskServiceResult<TodoTask>,
   context: TasksServerContext,
-  { sessionManager }: TaskToolDeps,
+  { sessionManager, taskRunner }: TaskToolDeps,
 ): Promise<void> {
   const { sessions, viewingTracker } = sessionManager.context;
   const session = finished.ok && finished.data.sessionId && sessions.resolve(finished.data.sessionId);
   if (!session || ('sessionId' in context && context.sessionId === session.id)) return;
   if (!viewingTracker.isBeingViewed(session.id, session.workspace.id))
-    await sessionManager.cancelProcessing(session.id);
+    await taskRunner.stopAgentOf(finished.data);
 }
 
 const listedTaskId = z.uuid().describe('The id of a task that was listed or created.');
