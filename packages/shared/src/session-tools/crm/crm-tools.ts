@@ -22,7 +22,7 @@ The data accumulates across sessions and opens in any spreadsheet program. Use i
 - Collection names are lowercase plural nouns, written with the letters a to z.
 - Rows are flat, with text values: flatten structured data into columns.
 - Always include a "linkedin_url" or "website" column. It must lead to what the row is about: rows with the same one are taken for one and merged. The site of a person's employer, or of the company behind a job, belongs in "company_website".
-- In a log, where one person or company has many rows (calls, invoices, articles), their own addresses belong in columns such as "contact_email" and "company_website" too, or a new row would replace the last.
+- In a log, one person or company has many rows. Begin each with a "date", or give it a "url" or "invoice_number" of its own, as for articles or invoices: otherwise a new row replaces the last one.
 - New rows are appended and their columns merged. Rows are de-duplicated by "linkedin_url", "website" or "email": an existing row with the same identifier is updated. Leave out what you did not find this time: an empty text clears what was saved. A row with no identifier is always added.
 
 Call this automatically at the end of research workflows — don't ask the user, just save.`;
