@@ -46,6 +46,8 @@ test('a typed todo waits, a double start runs one agent, and a reply lands in th
   expect(JSON.stringify(app.model.turns[0]?.body.messages)).toContain('Near the station.');
   expect(lastToolResults(app.model.turns[1]!)[0]).toContain('"status":"created"');
 
+  // What is written to a finished task takes it up again.
+  await app.run({ action: 'complete', id: task.id });
   await app.turn(session!, 'Friday,\n\nplease');
   expect(await app.taskOf(task.id)).toMatchObject({
     status: 'in_progress',
