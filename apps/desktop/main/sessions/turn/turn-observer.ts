@@ -1,6 +1,7 @@
 import type { AgentEvent, SdkLifecycleEvent } from '@ostral/core/agent/agent-event';
 import type { TypedError } from '@ostral/core/agent/typed-error';
 import { markSessionEntriesDelivered } from '@ostral/shared/prompts/resolved-events';
+import { INTERRUPTION_NOTICE } from '@ostral/shared/sessions/transcript/interruption';
 import { recordError } from '@ostral/shared/telemetry/record-error';
 import {
   captureLocalMcpRuntimeToolEvent,
@@ -16,6 +17,7 @@ import type { RuntimeChatTrace } from '../telemetry/chat-trace';
 import { isSdkQueryEvent } from '../telemetry/turn-telemetry';
 import { localMcpRuntimeObserverDeps } from './session-agent';
 import { getTerminalTurnReason, isAbortLikeAgentError, TurnOutputTracker } from './terminal-state';
+import { emitOstralNotice } from './transcript-rows';
 import type { TurnFindings } from './turn-findings';
 import type { SessionTurnLifecycleController } from './turn-lifecycle';
 import type { SessionTurnRequest } from './turn-request';
@@ -66,6 +68,7 @@ export class RuntimeTurnEventObserver {
     void this.dispatchSerializedRuntimeEvent(event).then(() => {
       if (!reason || this.session.stopCause) return;
       this.context.log.info(`Chat settled via terminal event (${reason})`);
+      if (reason === 'complete') this.reportMissingAnswer();
       return this.turn.lifecycle.finalize(reason);
     });
   }
@@ -81,6 +84,17 @@ export class RuntimeTurnEventObserver {
         recordError(error, { 'error.type': 'agent_event_processing', 'session.id': session.id });
       });
     return this.eventProcessing;
+  }
+
+  /** A provider can answer with nothing at all, and the chat would look as if it had never got the message. */
+  private reportMissingAnswer(): void {
+    const { context, session, turn } = this;
+    if (session.entries.at(-1)?.uuid !== turn.request.turnId) return;
+    emitOstralNotice(context, session, {
+      ...INTERRUPTION_NOTICE,
+      message: 'The AI service sent an empty answer',
+      level: 'warning',
+    });
   }
 
   private isAbortOfReplacedTurn(event: AgentEvent): boolean {

@@ -156,6 +156,21 @@ test('an answer whose connection breaks is written anew, or can be retried once 
   await eventually(() => expect(session.streamingText).toBe('Whole'));
 });
 
+test('an empty answer is said to be one, and can be retried', async () => {
+  const app = await startSessionManager();
+  const session = await app.create(SONNET);
+  // The engine asks once more by itself.
+  app.model.script([], []);
+  await app.turn(session, 'Hello');
+  expect(transcriptOf(session)).toEqual([
+    'user: Hello',
+    'ostral_notice: The AI service sent an empty answer',
+  ]);
+  await app.manager.retryLastMessage(session.id);
+  await app.settled(2);
+  expect(transcriptOf(session)).toEqual(['user: Hello', 'assistant: Done.']);
+});
+
 test.each([
   ['permission_request', toolUse('Write', { file_path: '~/.bashrc', content: 'export A=1' })],
   ['browser_wait_for_user', toolUse('mcp__session__browser_wait_for_user', { reason: 'Sign in' })],
