@@ -40,10 +40,14 @@ function unansweredEntriesOf({ entries }: SessionInstance): SessionEntry[] | und
   return own.length > 0 ? own : [...entries];
 }
 
-/** From the moment at which a message is shown, since a crash can come before its turn begins. */
-function isTurnUnderWay(session: SessionInstance): boolean {
+/**
+ * From the moment at which a message is shown, since a crash can come before its turn begins, and until a command that
+ * goes on in the background has ended, too.
+ */
+function isWorkUnderWay(session: SessionInstance): boolean {
   const newest = session.entries.at(-1);
-  return isSessionActive(session) || (newest?.type === 'user' && newest.isUnsent === true);
+  const isWaiting = newest?.type === 'user' && newest.isUnsent === true;
+  return isSessionActive(session) || isWaiting || session.backgroundTasks.length > 0;
 }
 
 function buildSidecarTranscriptMetadataFromLoadedMessages(
@@ -64,7 +68,7 @@ function buildSidecarTranscriptMetadataFromLoadedMessages(
     entryExtensionsByUuid: buildOstralTranscriptExtensions(entries, session.entryExtensionsByUuid),
     ostralTranscriptInsertions: buildOstralTranscriptInsertions(entries),
     unsentEntries: unansweredEntriesOf(session),
-    turnOfRun: isTurnUnderWay(session) ? run : undefined,
+    turnOfRun: isWorkUnderWay(session) ? run : undefined,
     sessionFileRefsByToolUseId: buildSessionFileRefOverrides(entries),
     runtimeTranscriptSignature: buildLocalSdkTranscriptConvergenceSignature(entries),
   };

@@ -350,7 +350,11 @@ test('a turn that is cut short by the end of the application says so after it, a
 test('work that the end of the application cuts short after an answer is said to be interrupted too', async () => {
   const app = await startSessionManager();
   // Nothing else may write the sidecar, as the search for a title would.
-  const [woken, waiting] = [await app.create({ ...SONNET, name: 'Backup' }), await app.create(SONNET)];
+  const [woken, waiting, building] = [
+    await app.create({ ...SONNET, name: 'Backup' }),
+    await app.create(SONNET),
+    await app.create(SONNET),
+  ];
   const command = 'until [ -e go ]; do sleep 0.05; done';
   app.model.script(toolUse('Bash', { command, run_in_background: true }), 'Started.', [stall()]);
   app.manager.setActiveViewingSession(woken.id);
@@ -363,7 +367,13 @@ test('work that the end of the application cuts short after an answer is said to
   app.model.script(toolUse('Agent', { description: 'Search', prompt: 'Search high and low' }), 'Wait.');
   void app.manager.sendMessage(waiting.id, 'Find it');
   await eventually(() => expect(transcriptOf(waiting)).toContain('assistant: Wait.'));
+  app.model.script(toolUse('Bash', { command: 'tail -f /dev/null', run_in_background: true }), 'I tell you.');
+  await app.turn(building, 'Build it');
   await app.restart();
+  expect(transcriptOf((await app.manager.getSession(building.id))!).slice(-2)).toEqual([
+    'assistant: I tell you.',
+    'ostral_notice: Ostral was closed before the work in the background had finished',
+  ]);
   for (const { id } of [woken, waiting])
     expect(transcriptOf((await app.manager.getSession(id))!).at(-1)).toBe(
       'ostral_notice: Response interrupted',

@@ -23,6 +23,17 @@ const report: SessionEntry = {
   session_id: 'sdk',
   taskId: 'a1',
 };
+const command = [
+  ask,
+  userEntry('start', [
+    {
+      type: 'tool_result',
+      tool_use_id: 'call',
+      content: 'Command running in background with ID: a1. Output is',
+    },
+  ]),
+  answer,
+];
 const setGoal = [goal('set', { sentinel: true }), userEntry('goal', '/goal Ship it'), answer];
 
 test.each<[string, SessionEntry[], boolean]>([
@@ -30,6 +41,7 @@ test.each<[string, SessionEntry[], boolean]>([
   ['an answer', [ask, answer], false],
   ['an answer that a sub-agent was still to add to', delegation, true],
   ['an answer to a sub-agent’s report', [...delegation, report, answer], false],
+  ['an answer that a command was still to report to', command, true],
   ['an answer that was still checked against a goal', setGoal, true],
   ['a goal that sent the agent on', [...setGoal, goal('check', { reason: 'Not yet' })], true],
   ['a goal that is met', [...setGoal, goal('met', { met: true })], false],

@@ -1,5 +1,8 @@
 import { hasOpenGoal } from '@ostral/core/sessions/goal-commands';
-import { parseBackgroundTaskReceiptText } from '@ostral/core/transcript/background-task-receipt';
+import {
+  type BackgroundTaskReceipt,
+  parseBackgroundTaskReceiptText,
+} from '@ostral/core/transcript/background-task-receipt';
 import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import { getTaskNotificationTaskId } from '@ostral/core/transcript/entry-predicates';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
@@ -13,9 +16,11 @@ export const INTERRUPTION_NOTICE: SystemEntryFields['ostral_notice'] = {
   actions: [{ key: 'r', label: 'Retry', action: 'retry' }],
 };
 
-/** The agent goes on with a turn that it has answered once its sub-agents report back. */
-function awaitsSubAgent(entries: readonly SessionEntry[]): boolean {
-  const atWork = new Set<string>();
+const TASK_CUT_SHORT = 'Ostral was closed before the work in the background had finished';
+
+/** The background tasks that have not reported back. */
+function findOpenTasks(entries: readonly SessionEntry[]): BackgroundTaskReceipt[] {
+  const open = new Map<string, BackgroundTaskReceipt>();
   for (const entry of entries) {
     for (const block of blocksOf(entry)) {
       if (block.type !== 'tool_result') continue;
@@ -25,22 +30,25 @@ function awaitsSubAgent(entries: readonly SessionEntry[]): boolean {
           ? content
           : content.flatMap((part) => (part.type === 'text' ? part.text : [])).join('\n');
       const receipt = parseBackgroundTaskReceiptText(text);
-      if (receipt?.source === 'agent_id') atWork.add(receipt.id);
+      if (receipt) open.set(receipt.id, receipt);
     }
     const reported = getTaskNotificationTaskId(entry);
-    if (reported) atWork.delete(reported);
+    if (reported) open.delete(reported);
   }
-  return atWork.size > 0;
+  return [...open.values()];
 }
 
-/** For a transcript whose last turn was under way as the application ended. The agent may have finished it even so. */
+/** For a transcript whose agent was at work, or had work in the background, as the application ended. It may have finished even so. */
 export function withInterruption(
   entries: readonly SessionEntry[],
   ids: Pick<SessionEntry, 'uuid' | 'session_id'>,
 ): SessionEntry[] {
   const turn = readTurns(entries, true).at(-1);
-  const isOver = turn?.answer && !hasOpenGoal(entries) && !awaitsSubAgent(entries);
-  if (!turn || turn.setback || isOver) return [...entries];
-  const notice = { ...INTERRUPTION_NOTICE, level: 'warning' };
+  const openTasks = findOpenTasks(entries);
+  // The agent goes on with a turn that it has answered once its sub-agents report back.
+  const awaitsSubAgent = openTasks.some(({ source }) => source === 'agent_id');
+  const isOver = turn?.answer && !hasOpenGoal(entries) && !awaitsSubAgent;
+  if (!turn || turn.setback || (isOver && openTasks.length === 0)) return [...entries];
+  const notice = { ...INTERRUPTION_NOTICE, level: 'warning', ...(isOver && { message: TASK_CUT_SHORT }) };
   return [...entries, { type: 'system', subtype: 'ostral_notice', ...notice, ...ids }];
 }
