@@ -31,6 +31,8 @@ test('a retry takes the place of the failed attempt, and leaves the rest of the 
   expect(request).toContain('It is noon.');
   expect(request.match(/Go on/g)).toHaveLength(1);
   expect(request).not.toContain('Half an answer');
+  // The agent knows what it has done already.
+  expect(request).toContain('echo hi');
   expect(session.todoTaskId).toBe('task');
 
   await app.restart();

@@ -6,6 +6,7 @@ import type { SessionInstance } from '../session-instance';
 import { admit } from '../turn/admission';
 import { startWake } from '../turn/wake-turn';
 import { deriveRetryInput } from './attachment-recovery';
+import { describeEarlierAttempt } from './earlier-attempt';
 import { rewindNewestTurn } from './rewind-turn';
 import { startSend } from './send-message';
 
@@ -25,9 +26,11 @@ async function startRetry(context: SessionContext, session: SessionInstance): Pr
   const { message, storedAttachments, recoveryBlock } = deriveRetryInput(session.entries, turn.message);
   const { newestContext } = session;
   const isUntold = turn.message.isUnsent && newestContext?.messageUuid === turn.message.uuid;
+  const earlierAttempt = describeEarlierAttempt(turn);
   const modelContextBlocks = [
     ...(isUntold ? newestContext.blocks : []),
     ...(recoveryBlock ? [recoveryBlock] : []),
+    ...(earlierAttempt ? [earlierAttempt] : []),
   ];
   return startSend(context, session, {
     message,

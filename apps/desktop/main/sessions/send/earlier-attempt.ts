@@ -1,0 +1,52 @@
+import { createOstralContextBlock, type OstralContextBlock } from '@ostral/core/agent/context-block';
+import { onOneLine } from '@ostral/core/text/quoted-text';
+import { truncate } from '@ostral/core/text/truncate';
+import { ASK_USER_QUESTION_TOOL_NAME } from '@ostral/core/tools/ask-user-question';
+import { parseQualifiedToolName } from '@ostral/core/tools/qualified-tool-name';
+import type { ToolResultBlock } from '@ostral/core/transcript/content-block';
+import { blocksOf } from '@ostral/core/transcript/entry-blocks';
+import type { Turn } from '@ostral/core/transcript/turns';
+
+/** Of the engine's own tools, those that change more than the conversation. */
+const LASTING_TOOLS = new Set([
+  'Bash',
+  'Write',
+  'Edit',
+  'MultiEdit',
+  'NotebookEdit',
+  ASK_USER_QUESTION_TOOL_NAME,
+]);
+/** What these show in the chat goes with the attempt. */
+const CHAT_SERVERS = new Set(['session', 'action_cards']);
+const MAX_CALLS = 40;
+const MAX_INPUT_LENGTH = 300;
+
+function isLasting(toolName: string): boolean {
+  const tool = parseQualifiedToolName(toolName);
+  return tool ? !CHAT_SERVERS.has(tool.serverSlug) : LASTING_TOOLS.has(toolName);
+}
+
+function outcomeOf(toolName: string, result: ToolResultBlock | undefined): string {
+  if (!result) return ' (cut short)';
+  if (result.is_error) return ' (failed)';
+  return toolName === ASK_USER_QUESTION_TOOL_NAME ? ` (answered: ${JSON.stringify(result.content)})` : '';
+}
+
+/** A retry takes the agent back to before its first attempt. Without this, it would do all of that a second time. */
+export function describeEarlierAttempt({ rows }: Turn): OstralContextBlock | undefined {
+  const blocks = rows.flatMap(blocksOf);
+  const results = new Map(
+    blocks.flatMap((block) => (block.type === 'tool_result' ? [[block.tool_use_id, block]] : [])),
+  );
+  const calls = blocks.flatMap((block) => {
+    if (block.type !== 'tool_use' || !isLasting(block.name)) return [];
+    const input = truncate(JSON.stringify(block.input), MAX_INPUT_LENGTH);
+    return `- ${onOneLine(`${block.name} ${input}${outcomeOf(block.name, results.get(block.id))}`)}`;
+  });
+  if (calls.length === 0) return undefined;
+  const text = [
+    'You had begun to work on the message that follows when that attempt was cut short. It is no longer in this conversation, but what it did has stayed. Look at what is there, go on from it, and do nothing twice that must happen once. Its last calls were:',
+    ...calls.slice(-MAX_CALLS),
+  ];
+  return createOstralContextBlock('earlier_attempt', text.join('\n'));
+}
