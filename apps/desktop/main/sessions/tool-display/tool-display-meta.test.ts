@@ -80,6 +80,8 @@ test('a deliverable is copied into the session, and a missing one is marked', as
   const copy = join(getSessionPath(session.workspace.rootPath, session.id), String(filePath));
   expect(await present(copy)).toEqual({ filePath });
   expect(await present('downloads/old.txt')).toEqual({ filePath: 'downloads/old.txt' });
+  const table = join(session.workspace.rootPath, 'crm', 'leads.csv');
+  expect(await present(table)).toEqual({ filePath: table });
   expect(await present(join(dir, 'gone.txt'))).toEqual({
     artifactStatus: 'import_failed',
     artifactError: 'file_missing',

@@ -1,13 +1,18 @@
 import { isAbsolute } from 'node:path';
 import { parseWorkResultToolCall } from '@ostral/core/work-results/work-result';
 import { sessionLog } from '@ostral/shared/logging/logger';
+import { pathStartsWith } from '@ostral/shared/paths/compare-paths';
+import { getWorkspaceCrmPath } from '@ostral/shared/workspaces/workspace-paths';
 import {
   recoverSessionFileRefFromStoredPath,
   sessionFileAttachmentService,
 } from '../../attachments/session-file-attachment-service';
 import type { SessionInstance } from '../session-instance';
 
-/** Copies a deliverable that the agent names by an absolute path into the session, and points the input at the copy. */
+/**
+ * Copies a deliverable that the agent names by an absolute path into the session, and points the input at the copy. A
+ * saved table stays where it is, since later chats go on with it.
+ */
 export async function normalizePresentWorkResultArtifactInput(
   session: SessionInstance,
   toolName: string,
@@ -20,6 +25,7 @@ export async function normalizePresentWorkResultArtifactInput(
   const ownRef = recoverSessionFileRefFromStoredPath(workspace.rootPath, sessionId, artifact.filePath);
   // The user would have two files, and edit the one that the agent does not know of.
   if (ownRef?.startsWith('downloads/')) return { ...input, filePath: ownRef };
+  if (pathStartsWith(artifact.filePath, getWorkspaceCrmPath(workspace.rootPath))) return input;
 
   const imported = await sessionFileAttachmentService.importExternalSessionAttachment({
     workspaceRootPath: workspace.rootPath,

@@ -16,6 +16,7 @@ import { pathStartsWith } from '../../paths/compare-paths';
 import { isSensitivePath } from '../../paths/sensitive-paths';
 import { getSessionPath } from '../../sessions/session-paths';
 import { loadLibrarySkills } from '../../skills/load-library-skills';
+import { getWorkspaceCrmPath } from '../../workspaces/workspace-paths';
 import { getSessionScopedToolCallbacks } from '../session-scoped-tool-callbacks';
 import type { SessionToolFamily, SessionToolScope } from '../tool-family';
 import { errorResult, textResult } from '../tool-result';
@@ -134,7 +135,8 @@ Pass filePath for a local file that you wrote (document, PDF, slides, spreadshee
       const path = resolve(sessionPath, filePath);
       if (!statSync(path, { throwIfNoEntry: false })?.isFile())
         return errorResult(`No card was shown, because "${filePath}" is not the absolute path of a file.`);
-      const isCopied = isAbsolute(filePath) && !pathStartsWith(path, copies);
+      const editedInPlace = [copies, getWorkspaceCrmPath(workspaceRootPath)];
+      const isCopied = isAbsolute(filePath) && !editedInPlace.some((folder) => pathStartsWith(path, folder));
       if (isCopied && isSensitivePath(realpathSync(path)))
         return errorResult(
           'No card was shown, because a file of this name often holds secrets. If this one holds none, present a copy with another name.',
