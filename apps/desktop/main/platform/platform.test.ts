@@ -49,6 +49,11 @@ test('the path guard admits "~" and a working folder elsewhere, but not the whol
   await expect(validateFilePath('/mnt/projects2/a.pdf')).rejects.toThrow('outside allowed');
 });
 
+test('the path guard admits what a command wrote to /tmp where the user has another temporary folder', async () => {
+  vi.stubEnv('TMPDIR', homedir());
+  expect(await validateFilePath('/tmp')).toBe(realpathSync('/tmp'));
+});
+
 test('a page cannot have a file link opened', async () => {
   const host = createMemoryHost();
   registerShellChannels(host);

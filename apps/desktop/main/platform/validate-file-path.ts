@@ -11,6 +11,9 @@ export function setWorkingFolderSource(source: () => string[]): void {
   listWorkingFolders = source;
 }
 
+/** On a Mac, and wherever each user has a temporary folder of their own, the agent's commands still write to /tmp. */
+const usualFolders = () => [homedir(), tmpdir(), '/tmp'];
+
 const outsideAllowed = () => new Error('Access denied: file path is outside allowed directories');
 
 const realOrAsGiven = (path: string) => realpath(path).catch(() => path);
@@ -33,12 +36,12 @@ export function isForeignPath(path: string, folders: readonly string[]): boolean
 
 /** Guards every path that a page names. Callers use only the real path that it answers. */
 export async function validateFilePath(filePath: string): Promise<string> {
-  if (isForeignPath(filePath, [homedir(), tmpdir(), ...listWorkingFolders()])) throw outsideAllowed();
+  if (isForeignPath(filePath, [...usualFolders(), ...listWorkingFolders()])) throw outsideAllowed();
   const expanded = normalize(filePath).replace(/^~/, homedir);
   if (!isAbsolute(expanded)) throw new Error('Only absolute file paths are allowed');
   const path = await realOrAsGiven(expanded);
   const allowed =
-    (await liesInAny(path, [homedir(), tmpdir()])) || (await liesInAny(path, new Set(listWorkingFolders())));
+    (await liesInAny(path, usualFolders())) || (await liesInAny(path, new Set(listWorkingFolders())));
   if (!allowed) throw outsideAllowed();
   if (isSensitivePath(path)) throw new Error('Access denied: cannot read sensitive files');
   return path;
