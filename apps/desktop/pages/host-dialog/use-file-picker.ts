@@ -83,7 +83,8 @@ export function useFilePicker({ mode, folder: firstFolder, name: proposedName, f
   }
 
   function createFolder(): void {
-    if (!typed) {
+    // The name proposed for the file would become the folder's.
+    if (!typed || typed === proposedName) {
       setError('Type a name for the new folder first.');
       return;
     }
