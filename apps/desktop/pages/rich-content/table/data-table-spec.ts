@@ -44,6 +44,8 @@ interface DataTableSpec extends DataTableData {
 }
 
 function readColumn(entry: unknown): DataTableColumn | undefined {
+  // As pandas lists them.
+  if (typeof entry === 'string') return { key: entry, label: entry, type: 'text' };
   if (!isRecord(entry) || typeof entry.key !== 'string') return undefined;
   return {
     key: entry.key,

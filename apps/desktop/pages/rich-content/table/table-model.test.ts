@@ -22,7 +22,10 @@ test.each(['{"columns": [', '[]', '{"src": ""}', '{"columns": []}', '{"columns":
   },
 );
 
-test('reads what a Python script writes for missing numbers', () => {
+test('reads what a Python script writes for columns and missing numbers', () => {
+  expect(parseDataTableFile('{"columns": ["a"], "rows": []}', 'datatable').columns).toEqual([
+    { key: 'a', label: 'a', type: 'text' },
+  ]);
   const text = '\uFEFF[{"a": NaN, "b": -Infinity, "c": "NaN \\" NaN", "d": 12345678901234567890}]';
   expect(parseDataTableFile(text, 'datatable').rows).toEqual([
     { a: null, b: null, c: 'NaN " NaN', d: 12345678901234567890n },
