@@ -11,7 +11,7 @@ import type { EngineMessage } from '../adapter/engine-message';
 import type { BackendConfig } from '../backend-config';
 import { specializeConnectionError } from '../errors/claude-max-errors';
 import { mapSDKErrorToTypedError } from '../errors/sdk-error-kinds';
-import { classifyStreamFailure, type Diagnosis } from '../errors/stream-failure';
+import { classifyStreamFailure, type Diagnosis, ENDED_MID_TURN } from '../errors/stream-failure';
 import type { SpawnOptions } from '../launch/spawn-options';
 import { logTurnStep } from '../turn-timing';
 import type { IdleTimeoutClassification, IdleTimeoutEvidence } from '../watchdog/classify-idle-timeout';
@@ -25,9 +25,6 @@ import { StreamEvidence } from './stream-evidence';
 const LEAVE_WAIT_MS = 4000;
 /** How long a server of the process keeps a browser page or other state for the user to come back to. */
 const SERVER_STATE_MS = 60 * 60_000;
-
-const ENDED_MID_TURN =
-  'The AI runtime stopped before the assistant finished. Send your message again to continue.';
 
 interface EngineSessionDeps {
   config: BackendConfig;

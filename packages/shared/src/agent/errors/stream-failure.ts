@@ -11,6 +11,9 @@ import { buildWindowsSkillsDirError } from './windows-skills-dir-error';
 
 const EXITED = 'process exited with code';
 
+export const ENDED_MID_TURN =
+  'The AI runtime stopped before the assistant finished. Send your message again to continue.';
+
 export type Diagnosis = Pick<Required<TypedError>, 'code' | 'title' | 'message' | 'details'>;
 
 interface FailureContext {
@@ -89,5 +92,6 @@ export async function classifyStreamFailure(failure: unknown, context: FailureCo
     return { type: 'error', message: 'Claude configuration file was corrupted. Repaired — please retry.' };
   }
   if (lower.includes(EXITED) || parseSubprocessBootstrapErrorText(raw)) return classifyCrash(raw, context);
-  return { type: 'error', message: raw };
+  // As by a system that is out of memory.
+  return { type: 'error', message: lower.includes('terminated by signal') ? ENDED_MID_TURN : raw };
 }
