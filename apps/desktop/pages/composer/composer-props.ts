@@ -101,8 +101,8 @@ export interface FreeformInputProps extends ComposerOwnerProps {
   /** The container draws the frame. */
   unstyled?: boolean;
   inputRef?: RefObject<RichInputHandle | null>;
-  /** The popover for a new label goes with the composer. */
-  onAddingLabelChange?: (isAddingLabel: boolean) => void;
+  /** While the user dictates or describes a new label, which would both end with the composer. */
+  onOccupiedChange?: (isOccupied: boolean) => void;
   currentLabel?: string | null;
   /** Called without a label to clear it. */
   onLabelSelect?: (labelId: string | undefined) => void;

@@ -1,5 +1,6 @@
 import { buildAppMentionItems } from '@ostral/core/mentions/app-mention-items';
-import { type KeyboardEvent, useMemo, useRef, useState } from 'react';
+import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react';
+import { useStore } from 'zustand';
 import { isOverlayOpen } from '../keyboard/is-overlay-open';
 import { ownsEscape } from '../ui/owns-escape';
 import { AttachmentStrip } from './attachments/attachment-strip';
@@ -38,11 +39,6 @@ export function FreeformInput(props: FreeformInputProps) {
 
   const focusInput = () => inputRef.current?.focus();
 
-  function showLabelPopover(open: boolean, defaultValue = labelPopover.defaultValue): void {
-    setLabelPopover({ open, defaultValue });
-    props.onAddingLabelChange?.(open);
-  }
-
   /** Changes the text on the user's behalf, and leaves them typing at `caret`. */
   function editInput(text: string, caret: number): void {
     focusInput();
@@ -62,10 +58,15 @@ export function FreeformInput(props: FreeformInputProps) {
     onLabelSelect: props.onLabelSelect,
     onAddLabel:
       workspaceRootPath && renderAddLabelPopover
-        ? (name) => showLabelPopover(true, name && `Add new label ${name}`)
+        ? (name) => setLabelPopover({ open: true, defaultValue: name && `Add new label ${name}` })
         : undefined,
   });
   const dictation = useComposerDictation({ composer: props, settings, draft, inputRef, editInput, submit });
+
+  const isDictating = useStore(dictation.store, ({ phase }) => phase !== 'idle');
+  const isOccupied = isDictating || labelPopover.open;
+  const { onOccupiedChange } = props;
+  useEffect(() => onOccupiedChange?.(isOccupied), [isOccupied, onOccupiedChange]);
 
   function send(options?: SubmitOptions): boolean {
     const sendDraft = createComposerSubmit({
@@ -145,7 +146,7 @@ export function FreeformInput(props: FreeformInputProps) {
       {workspaceRootPath &&
         renderAddLabelPopover?.({
           ...labelPopover,
-          onOpenChange: (open) => showLabelPopover(open),
+          onOpenChange: (open) => setLabelPopover((current) => ({ ...current, open })),
           workspaceRootPath,
           trigger: <span aria-hidden className="absolute top-0 left-0 size-0" />,
         })}

@@ -46,7 +46,9 @@ function useIsTyping(): [isTyping: boolean, onEdit: () => void] {
   function onEdit(): void {
     setTyping(true);
     clearTimeout(timer.current);
-    timer.current = setTimeout(() => setTyping(false), TYPING_PAUSE_MS);
+    // Whoever writes Japanese or Chinese may look at the candidates for longer.
+    const isComposing = () => document.querySelector('[data-composing]') !== null;
+    timer.current = setTimeout(() => (isComposing() ? onEdit() : setTyping(false)), TYPING_PAUSE_MS);
   }
   return [isTyping, onEdit];
 }
@@ -66,9 +68,9 @@ export const InputContainer = memo(function InputContainer({
   ...composer
 }: InputContainerProps) {
   const [isTyping, onEdit] = useIsTyping();
-  const [isAddingLabel, setAddingLabel] = useState(false);
+  const [isOccupied, setOccupied] = useState(false);
   // A form that took the place of a half-written sentence would swallow the rest.
-  const structuredInput = isTyping || isAddingLabel ? undefined : requested;
+  const structuredInput = isTyping || isOccupied ? undefined : requested;
   const ownInputRef = useRef<RichInputHandle>(null);
   const inputRef = composer.inputRef ?? ownInputRef;
   const requestId = structuredInput?.state.data.requestId;
@@ -149,7 +151,7 @@ export const InputContainer = memo(function InputContainer({
           {structuredInput ? (
             <StructuredInputView {...structuredInput} unstyled />
           ) : (
-            <FreeformInput {...composer} inputRef={inputRef} onAddingLabelChange={setAddingLabel} unstyled />
+            <FreeformInput {...composer} inputRef={inputRef} onOccupiedChange={setOccupied} unstyled />
           )}
         </CrossFade>
       </AnimatePresence>

@@ -74,7 +74,7 @@ export class DictationPane {
     this.enter('idle');
   };
 
-  /** The composer goes away, as when a question takes its place. The words still go into its draft, but are not sent. */
+  /** The composer goes away, as when another chat is opened. The words still go into its draft, but are not sent. */
   leave(): void {
     this.stop();
     if (this.attempt) this.attempt.shouldSend = false;
