@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createLimit } from './limit';
 import { withDeadline } from './with-deadline';
 import { withRetry } from './with-retry';
 
@@ -21,4 +22,29 @@ test('a deadline gives up on a hung operation and leaves no timer behind a finis
   await vi.advanceTimersByTimeAsync(10);
   expect(await hung).toBeUndefined();
   expect(vi.getTimerCount()).toBe(0);
+});
+
+test('a limit starts the next piece of work when one has ended, whether well or not', async () => {
+  const limit = createLimit(2);
+  const started: number[] = [];
+  const work = [1, 2, 3, 4].map((id) =>
+    limit(async () => {
+      started.push(id);
+      await new Promise((resolve) => setTimeout(resolve, id * 10));
+      if (id === 1) throw new Error('no');
+      return id;
+    }),
+  );
+  const outcomes = Promise.allSettled(work);
+  await vi.advanceTimersByTimeAsync(5);
+  expect(started).toEqual([1, 2]);
+  await vi.advanceTimersByTimeAsync(10);
+  expect(started).toEqual([1, 2, 3]);
+  await vi.runAllTimersAsync();
+  expect((await outcomes).map(({ status }) => status)).toEqual([
+    'rejected',
+    'fulfilled',
+    'fulfilled',
+    'fulfilled',
+  ]);
 });

@@ -1,4 +1,5 @@
 import { tool } from '@ostral/claude-agent-sdk/tools';
+import { createLimit } from '@ostral/core/async/limit';
 import type { LlmConnection } from '@ostral/core/llm-connections/llm-connection';
 import { resolveAnthropicConnectionAuth } from '../../auth/connection-auth';
 import { getDefaultLlmConnection, getLlmConnection } from '../../config/llm-connections';
@@ -22,6 +23,11 @@ import { OUTPUT_FORMATS } from './output-formats';
 import { askWithApiKey, askWithQueryFn, type Subtask } from './subtask-paths';
 
 const KEYED_AUTH_TYPES: LlmConnection['authType'][] = ['api_key', 'api_key_with_endpoint', 'bearer_token'];
+
+/** Only then does the engine run several calls of one reply at once, and it would run any number. */
+const READ_ONLY = { annotations: { readOnlyHint: true } };
+/** Without an API key each has an engine process of its own, of some 150 MB. */
+const limitCalls = createLimit(6);
 
 const DESCRIPTION = `Invoke a secondary LLM for focused subtasks. Use for:
 - Cost optimization: use a smaller model for simple tasks (summarization, classification)
@@ -103,27 +109,35 @@ async function callLlm(scope: Scope, input: LlmInput, signal: AbortSignal): Prom
     (input.attachments ?? []).map((attachment) => locate(scope, attachment)),
   );
   const schema = input.outputSchema ?? (input.outputFormat && OUTPUT_FORMATS[input.outputFormat]);
-  return ask({
-    sessionId,
-    input,
-    model,
-    schema,
-    signal,
-    blocks: [...attached, { type: 'text', text: input.prompt }],
-  });
+  return limitCalls(() =>
+    ask({
+      sessionId,
+      input,
+      model,
+      schema,
+      signal,
+      blocks: [...attached, { type: 'text', text: input.prompt }],
+    }),
+  );
 }
 
 export const llmTool: SessionToolFamily = {
   createTools: (scope) => [
-    tool('call_llm', DESCRIPTION, llmInputSchema.shape, async (input, extra) => {
-      try {
-        return textResult(
-          (await callLlm(scope, input, callSignal(extra))) || '(Model returned empty response)',
-        );
-      } catch (error) {
-        if (error instanceof LlmCallError) return errorResult(`Error: ${error.message}`);
-        throw error;
-      }
-    }),
+    tool(
+      'call_llm',
+      DESCRIPTION,
+      llmInputSchema.shape,
+      async (input, extra) => {
+        try {
+          return textResult(
+            (await callLlm(scope, input, callSignal(extra))) || '(Model returned empty response)',
+          );
+        } catch (error) {
+          if (error instanceof LlmCallError) return errorResult(`Error: ${error.message}`);
+          throw error;
+        }
+      },
+      READ_ONLY,
+    ),
   ],
 };
