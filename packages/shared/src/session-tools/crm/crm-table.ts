@@ -75,9 +75,12 @@ function differ(one: Row, other: Row, columns: string[]): boolean {
   return columns.some((column) => one[column] && other[column] && one[column] !== other[column]);
 }
 
-/** A link or number of its own tells a post, a job or an invoice from the next one of the same person or company. */
+/**
+ * An address or number of its own tells a post, a job or an invoice from the next one of the same person or company. A
+ * mere "link" may lead to where something was read.
+ */
 const ITEM =
-  /^(?:article|event|job|listing|post|review|video)?(?:link|url)$|^(?:invoice|order)(?:id|no|number)$|^invoice$/;
+  /^(?:(?:article|event|job|listing|post|review|video)(?:link|url)|url|(?:invoice|order)(?:id|no|number)|invoice)$/;
 
 /** A list that begins with a date is a log. Elsewhere a date may only say when the row was last looked at. */
 function areTwoItems(saved: Row, row: Row): boolean {
