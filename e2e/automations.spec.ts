@@ -53,7 +53,7 @@ test('an automation is created, run, renamed and deleted', async ({ signedIn: { 
   await expect(page.getByRole('heading', { name: 'Yearly report' })).toBeVisible();
   expect(stored()[2]).toMatchObject({ name: 'Yearly report', cron: custom, enabled: true });
 
-  await press(page, 'Delete');
+  await page.getByRole('button', { name: 'Delete' }).dblclick();
   await press(page, 'Confirm delete');
   await expect(page.getByText('Select an automation')).toBeVisible();
   expect(stored()).toHaveLength(2);

@@ -88,7 +88,7 @@ test('personal and team memories are created, edited and deleted', async ({ sign
   await row.first().click();
   await expect(editor).toHaveText('Ship in May.');
   await row.last().click({ button: 'right' });
-  await choose(page, 'Delete');
+  await page.getByRole('menuitem', { name: 'Delete' }).dblclick();
   await choose(page, 'Confirm delete?');
   await expect(page.getByText('Favorites')).toBeHidden();
   expect(existsSync(file)).toBe(false);

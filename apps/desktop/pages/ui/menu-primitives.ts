@@ -1,4 +1,4 @@
-import { type ComponentType, createContext, type ReactNode, useContext } from 'react';
+import { type ComponentType, createContext, type MouseEvent, type ReactNode, useContext } from 'react';
 import {
   ContextMenuRow,
   ContextMenuSeparator,
@@ -24,6 +24,7 @@ export interface MenuPrimitives {
   MenuItem: ComponentType<
     PieceProps & {
       onClick?: () => void;
+      onClickCapture?: (event: MouseEvent) => void;
       onSelect?: (event: Event) => void;
       variant?: 'default' | 'destructive';
     }

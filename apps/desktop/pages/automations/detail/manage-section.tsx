@@ -1,9 +1,10 @@
 import { useState } from 'react';
 import { Button } from '../../ui/button';
+import { firstClick } from '../../ui/first-click';
 import { SettingsRow } from '../../ui/settings/settings-row';
 import { SettingsCard, SettingsSection } from '../../ui/settings/settings-section';
 
-/** Deleting takes two presses in a row; leaving the button in between starts over. */
+/** Deleting takes two presses in a row, which a double click is not; leaving the button in between starts over. */
 export function AutomationManageSection({ onDelete }: { onDelete: () => void }) {
   const [armed, setArmed] = useState(false);
 
@@ -23,7 +24,7 @@ export function AutomationManageSection({ onDelete }: { onDelete: () => void }) 
             variant="outline"
             size="sm"
             className="text-destructive-text"
-            onClick={press}
+            onClick={firstClick(press)}
             onBlur={() => setArmed(false)}
           >
             {armed ? 'Confirm delete' : 'Delete'}
