@@ -10,6 +10,7 @@ import type { Zoom } from './zoom';
 const POST_SHOW_REPORT_MS = 500;
 const RELOAD_DELAY_MS = 1000;
 const MAX_RELOADS = 5;
+const RELOADS_FORGOTTEN_MS = 60_000;
 
 export interface LaunchFlags {
   /** Shows the window without taking the focus. */
@@ -75,10 +76,13 @@ export function handleLinks({ app, shell, menus }: Host, window: HostWindow): vo
   );
 }
 
+/** A page that did not load, or that crashed, leaves an empty window. */
 export function retryFailedLoads({ app, dialogs }: Host, window: HostWindow): void {
   let reloads = 0;
-  window.on('loadFailed', ({ code, description }) => {
-    windowLog.warn('Failed to load renderer:', code, description);
+  let lastFailureAt = 0;
+  function retry(description: string): void {
+    if (Date.now() - lastFailureAt > RELOADS_FORGOTTEN_MS) reloads = 0;
+    lastFailureAt = Date.now();
     if (reloads++ < MAX_RELOADS) {
       setTimeout(() => window.reload(), RELOAD_DELAY_MS).unref();
       return;
@@ -91,7 +95,12 @@ export function retryFailedLoads({ app, dialogs }: Host, window: HostWindow): vo
         buttons: ['OK'],
       })
       .finally(() => window.destroy());
+  }
+  window.on('loadFailed', ({ code, description }) => {
+    windowLog.warn('Failed to load renderer:', code, description);
+    retry(description);
   });
+  window.on('crashed', ({ reason }) => retry(`Its page has crashed (${reason}).`));
 }
 
 export function reportCrashesAndHangs(window: HostWindow, workspaceId: string): void {

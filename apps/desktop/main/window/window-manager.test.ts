@@ -82,6 +82,24 @@ test('a page that does not answer a close loses its window, and one that withdra
   expect([hung.destroyed, withDialog.destroyed]).toEqual([true, false]);
 });
 
+test('a crashed page is loaded anew, unless it keeps crashing', async () => {
+  vi.useFakeTimers();
+  const { open, host } = setUpWindows();
+  const window = open({ workspaceId: 'w1' });
+  const crash = (times: number, every: number) => {
+    for (let time = 0; time < times; time++) {
+      window.emit('crashed', { reason: 'oom', exitCode: 9 });
+      vi.advanceTimersByTime(every);
+    }
+  };
+  crash(8, 100_000);
+  expect(window.reloads).toBe(8);
+  crash(6, 2000);
+  expect(window.reloads).toBe(13);
+  await vi.waitFor(() => expect(window.destroyed).toBe(true));
+  expect(host.desktop.shownDialogs).toMatchObject([{ detail: expect.stringContaining('oom') }]);
+});
+
 test('only web and mail links leave the application', () => {
   const { open, host } = setUpWindows();
   const window = open({ workspaceId: 'w1' });
