@@ -7,8 +7,10 @@ import type { Session } from './devtools-pipe';
 export async function saveDownloads(root: Session, stagingDir: string, dialogs: DialogsFacet): Promise<void> {
   const names = new Map<string, string>();
 
-  async function save(staged: string, name: string): Promise<void> {
+  async function save(staged: string, name: string, isWhole: boolean): Promise<void> {
     try {
+      // Nobody can cancel a download here, so the browser has failed to write it.
+      if (!isWhole) throw new Error('It could not be written. Check that your disk has room for it.');
       const target = await dialogs.saveFile({ title: 'Save File', defaultPath: name });
       if (target) await copyFile(staged, target);
     } catch (error) {
@@ -31,7 +33,7 @@ export async function saveDownloads(root: Session, stagingDir: string, dialogs: 
     const name = names.get(guid);
     if (state === 'inProgress' || name === undefined) return;
     names.delete(guid);
-    if (state === 'completed') void save(join(stagingDir, guid), name);
+    void save(join(stagingDir, guid), name, state === 'completed');
   });
   await rm(stagingDir, { recursive: true, force: true });
   await root.send('Browser.setDownloadBehavior', {
