@@ -19,7 +19,7 @@ vi.setConfig({ testTimeout: 60_000 });
 const askColour = toolUse('AskUserQuestion', {
   questions: [
     {
-      question: 'Which colour?',
+      question: 'Which colour?\n',
       header: 'Colour',
       multiSelect: true,
       options: [

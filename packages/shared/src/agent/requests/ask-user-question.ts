@@ -4,6 +4,7 @@ import type {
   UserInputResponse,
 } from '@ostral/core/agent/user-input-request';
 import { isRecord } from '@ostral/core/json/is-record';
+import { recordsOf, textOf } from '@ostral/core/json/loose-values';
 import { ASK_USER_QUESTION_TOOL_NAME, parseAskUserQuestionInput } from '@ostral/core/tools/ask-user-question';
 
 function firstFreeId(baseId: string, taken: UserInputQuestion[]): string {
@@ -36,12 +37,20 @@ export function buildUserInputRequestFromAskTool(
   return { requestId: `ask-user-${toolUseId}`, threadId, turnId: toolUseId, itemId: toolUseId, questions };
 }
 
-/** The engine's tool reads its answers by question text. */
-export function answersByQuestionText(
+/** The engine's tool reads its answers by question text, so its questions lose the space around theirs as well. */
+export function answerAskTool(
+  toolInput: Record<string, unknown>,
   { questions }: UserInputRequest,
   { answers }: UserInputResponse,
-): Record<string, string> {
-  return Object.fromEntries(
-    questions.map(({ id, question }) => [question, answers[id]?.answers?.join(',') ?? '']),
-  );
+): Record<string, unknown> {
+  return {
+    ...toolInput,
+    questions: recordsOf(toolInput.questions).map((asked) => ({
+      ...asked,
+      question: textOf(asked.question).trim(),
+    })),
+    answers: Object.fromEntries(
+      questions.map(({ id, question }) => [question, answers[id]?.answers?.join(',') ?? '']),
+    ),
+  };
 }

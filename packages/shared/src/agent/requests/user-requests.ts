@@ -2,7 +2,7 @@ import type { PermissionResult } from '@anthropic-ai/claude-agent-sdk';
 import type { PermissionRequest, PermissionResponse } from '@ostral/core/agent/permission-request';
 import type { UserInputRequest, UserInputResponse } from '@ostral/core/agent/user-input-request';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
-import { answersByQuestionText, buildUserInputRequestFromAskTool } from './ask-user-question';
+import { answerAskTool, buildUserInputRequestFromAskTool } from './ask-user-question';
 import { PendingAnswers } from './pending-answers';
 import { buildPermissionDeniedMessageForAgent, buildPermissionRequest } from './permission-prompt';
 
@@ -97,10 +97,7 @@ export class UserRequests {
       if (!response)
         return deny(`AskUserQuestion was interrupted before user input was collected. ${ASK_IN_CHAT}`);
       this.deps.resumeWatchdog();
-      return {
-        behavior: 'allow',
-        updatedInput: { ...input, answers: answersByQuestionText(request, response) },
-      };
+      return { behavior: 'allow', updatedInput: answerAskTool(input, request, response) };
     } catch (error) {
       this.deps.resumeWatchdog();
       return deny(
