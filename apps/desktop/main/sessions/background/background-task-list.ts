@@ -1,7 +1,9 @@
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
 import type { BackgroundTask } from '@ostral/core/sessions/session-runtime-projection';
+import { TASK_CUT_SHORT_NOTICE } from '@ostral/shared/sessions/transcript/interruption';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
+import { emitOstralNotice } from '../turn/transcript-rows';
 
 type Context = Pick<SessionContext, 'events'>;
 
@@ -52,7 +54,11 @@ export function removeBackgroundTaskByToolUseId(
 }
 
 /** Once the engine's process is gone, its background work can be neither followed nor stopped. */
-export function removeAllBackgroundTasks(context: Context, session: SessionInstance): void {
+export function removeLostBackgroundTasks(context: SessionContext, session: SessionInstance): void {
+  // The agent has promised to tell of a command's outcome, and would say no more before the next message.
+  const isAwaited = session.backgroundTasks.some(({ type }) => type === 'shell');
   for (const { id } of session.backgroundTasks) removeBackgroundTaskById(context, session, id);
   session.backgroundShellCommands.clear();
+  if (isAwaited && context.sessions.has(session.id))
+    emitOstralNotice(context, session, TASK_CUT_SHORT_NOTICE);
 }

@@ -23,7 +23,7 @@ import type {
   SessionRuntimeAgent,
   SessionRuntimeAgentInput,
 } from '../../session-runtime/session-runtime-agent';
-import { removeAllBackgroundTasks } from '../background/background-task-list';
+import { removeLostBackgroundTasks } from '../background/background-task-list';
 import { createBrowserRuntimeCallbacks } from '../prompts/browser-callbacks';
 import { removePendingUserActionRequestAndBroadcast } from '../prompts/open-prompts';
 import type { SessionContext } from '../session-context';
@@ -99,7 +99,7 @@ function buildAgentInput(
     onboardingNextStepsHint: session.onboardingNextStepsHint,
     onSdkSessionIdUpdate: launch.sdkSessionIdCallbacks.onSdkSessionIdUpdate,
     isSessionUnwritten: () => isSessionUnwritten(session),
-    onEngineClosed: () => removeAllBackgroundTasks(context, session),
+    onEngineClosed: () => removeLostBackgroundTasks(context, session),
     oauthTokenRefresh: launch.oauthTokenRefresh,
     ...createBrowserRuntimeCallbacks(context, session),
     ...createSessionRuntimeHostCallbacks(session, {

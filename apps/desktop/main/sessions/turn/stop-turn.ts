@@ -16,8 +16,8 @@ export async function stopSessionTurnProcessing(
   context.log.info('Cancelling processing for session:', session.id, silent ? '(silent)' : '');
   // Set first, so that whatever the agent reports while it aborts already counts as late.
   session.stopCause = silent ? 'silent_stop' : 'user_stop';
-  session.agent?.forceAbort(session.stopCause);
   keepStreamedText(context, session);
+  session.agent?.forceAbort(session.stopCause);
   // Also for a chat that is put away: it can be taken out again.
   if (!drainQueue)
     emitOstralNotice(context, session, { ...INTERRUPTION_NOTICE, level: silent ? 'warning' : 'info' });

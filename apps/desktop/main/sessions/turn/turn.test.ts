@@ -314,6 +314,25 @@ test('a stop keeps the text that was streamed so far, also over a restart', asyn
   ]);
 });
 
+test('a stop says that it has ended a command in the background', async () => {
+  const app = await startSessionManager();
+  const session = await app.create(SONNET);
+  app.model.script(
+    toolUse('Bash', { command: 'tail -f /dev/null', run_in_background: true }),
+    'I tell you.',
+    [text('Well'), stall()],
+  );
+  await app.turn(session, 'Build it');
+  await app.manager.sendMessage(session.id, 'Something else');
+  await eventually(() => expect(session.streamingText).toBe('Well'));
+  await app.manager.cancelProcessing(session.id);
+  expect(transcriptOf(session).slice(-3)).toEqual([
+    'assistant: Well',
+    'ostral_notice: The work in the background was cut short',
+    'ostral_notice: Response interrupted',
+  ]);
+});
+
 test('a turn that is cut short by the end of the application says so after it, and can be retried', async () => {
   const app = await startSessionManager();
   const [done, atWork, accepted] = [
@@ -372,7 +391,7 @@ test('work that the end of the application cuts short after an answer is said to
   await app.restart();
   expect(transcriptOf((await app.manager.getSession(building.id))!).slice(-2)).toEqual([
     'assistant: I tell you.',
-    'ostral_notice: Ostral was closed before the work in the background had finished',
+    'ostral_notice: The work in the background was cut short',
   ]);
   for (const { id } of [woken, waiting])
     expect(transcriptOf((await app.manager.getSession(id))!).at(-1)).toBe(

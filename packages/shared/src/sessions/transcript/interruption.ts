@@ -16,7 +16,12 @@ export const INTERRUPTION_NOTICE: SystemEntryFields['ostral_notice'] = {
   actions: [{ key: 'r', label: 'Retry', action: 'retry' }],
 };
 
-const TASK_CUT_SHORT = 'Ostral was closed before the work in the background had finished';
+/** What it says of a command in the background whose outcome the agent will never report. */
+export const TASK_CUT_SHORT_NOTICE = {
+  ...INTERRUPTION_NOTICE,
+  message: 'The work in the background was cut short',
+  level: 'warning',
+};
 
 /** The background tasks that have not reported back. */
 function findOpenTasks(entries: readonly SessionEntry[]): BackgroundTaskReceipt[] {
@@ -49,6 +54,6 @@ export function withInterruption(
   const awaitsSubAgent = openTasks.some(({ source }) => source === 'agent_id');
   const isOver = turn?.answer && !hasOpenGoal(entries) && !awaitsSubAgent;
   if (!turn || turn.setback || (isOver && openTasks.length === 0)) return [...entries];
-  const notice = { ...INTERRUPTION_NOTICE, level: 'warning', ...(isOver && { message: TASK_CUT_SHORT }) };
+  const notice = isOver ? TASK_CUT_SHORT_NOTICE : { ...INTERRUPTION_NOTICE, level: 'warning' };
   return [...entries, { type: 'system', subtype: 'ostral_notice', ...notice, ...ids }];
 }
