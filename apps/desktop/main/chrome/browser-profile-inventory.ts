@@ -41,7 +41,7 @@ async function discoverPlaywrightProfiles(root: string): Promise<BrowserProfileL
 
 /** The managed profile, even before it exists, and then the workspaces' Playwright profiles. */
 export async function listBrowserProfiles(): Promise<BrowserProfileListItem[]> {
-  const root = resolve(getConfigDir());
+  const root = getConfigDir();
   const managed = toProfile('ostral-chrome', `${displayRootName(root)} browser`, getOstralChromeProfileDir());
   return [managed, ...(await discoverPlaywrightProfiles(root))];
 }

@@ -1,14 +1,17 @@
 import { homedir } from 'node:os';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 
 /** The configuration folder as it would be without `OSTRAL_CONFIG_DIR`. */
 export function resolveDefaultConfigDir(): string {
   return join(homedir(), process.env.OSTRAL_DEV === '1' ? '.ostral-dev' : '.ostral');
 }
 
-/** Resolved at every call: start-up sets the variables after modules have loaded, so never keep the answer. */
+/**
+ * Always absolute, as the engine works in another folder. Resolved at every call: start-up sets the variables after
+ * modules have loaded, so never keep the answer.
+ */
 export function getConfigDir(): string {
-  return process.env.OSTRAL_CONFIG_DIR || resolveDefaultConfigDir();
+  return resolve(process.env.OSTRAL_CONFIG_DIR || resolveDefaultConfigDir());
 }
 
 export function getConfigFilePath(): string {

@@ -1,6 +1,6 @@
 import { cpSync, existsSync, mkdirSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, test, vi } from 'vitest';
 import { loadWorkspaceConfig } from '../workspaces/workspace-config';
@@ -25,8 +25,8 @@ test('the folder follows the environment', () => {
   vi.stubEnv('OSTRAL_CONFIG_DIR', '');
   vi.stubEnv('OSTRAL_DEV', '1');
   expect(getConfigDir()).toBe(join(homedir(), '.ostral-dev'));
-  vi.stubEnv('OSTRAL_CONFIG_DIR', '/elsewhere');
-  expect(getConfigDir()).toBe('/elsewhere');
+  vi.stubEnv('OSTRAL_CONFIG_DIR', 'elsewhere');
+  expect(getConfigDir()).toBe(resolve('elsewhere'));
 });
 
 test('without a file nothing is changed or created', () => {

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { basename, dirname, join, relative, resolve } from 'node:path';
+import { basename, dirname, join, relative } from 'node:path';
 import { SETTINGS } from '@ostral/core/config/settings';
 import type { OnboardingStep, StoredConfig, Workspace } from '@ostral/core/config/stored-config';
 import { trimmedText } from '@ostral/core/text/trimmed-text';
@@ -28,9 +28,9 @@ interface ConfigOnDisk extends Omit<StoredConfig, 'defaultWorkspaceId' | 'onboar
 }
 
 function findInConfigDir(id: string, likelyPath: string): string | undefined {
-  const others = discoverWorkspacesInDefaultLocation()
-    .map((root) => resolve(root))
-    .toSorted((a, b) => workspaceContentScore(b) - workspaceContentScore(a));
+  const others = discoverWorkspacesInDefaultLocation().toSorted(
+    (a, b) => workspaceContentScore(b) - workspaceContentScore(a),
+  );
   return [likelyPath, ...others].find((root) => loadWorkspaceConfig(root)?.id === id);
 }
 
@@ -39,7 +39,7 @@ function findInConfigDir(id: string, likelyPath: string): string | undefined {
  * to the original of a copy, which the user may delete. One kept elsewhere stays: its disk may only be unplugged.
  */
 function followFolder({ id, rootPath }: Workspace, savedIn: string | undefined): string {
-  const ownPath = resolve(getWorkspacePath(basename(rootPath)));
+  const ownPath = getWorkspacePath(basename(rootPath));
   const isPresent = isValidWorkspace(rootPath);
   if (rootPath === ownPath) return isPresent ? rootPath : (findInConfigDir(id, ownPath) ?? rootPath);
 
@@ -119,7 +119,7 @@ export function saveConfig(config: StoredConfig): void {
     ...entry,
     rootPath: toPortablePath(entry.rootPath),
   }));
-  const savedIn = toPortablePath(resolve(getConfigDir()));
+  const savedIn = toPortablePath(getConfigDir());
   writeSettingsFile(getConfigFilePath(), { ...config, workspaces, savedIn }, (current) =>
     isWhole(configSchema, current),
   );

@@ -19,7 +19,7 @@ function deleteFolder(folder: string, description: string): void {
 
 /** A folder outside the default location is the user's, and stays when its workspace is removed. */
 export function isOwnWorkspaceFolder(rootPath: string): boolean {
-  return resolve(rootPath).startsWith(resolve(getDefaultWorkspacesDir()) + sep);
+  return resolve(rootPath).startsWith(getDefaultWorkspacesDir() + sep);
 }
 
 /** Removes the entry, its credentials and its data. */
