@@ -23,8 +23,8 @@ const WITHHELD_FROM_CALLER = /^(connection|keep-alive|trailer|transfer-encoding|
 /** An upstream's answer whose body is still unread. It must be either passed on or discarded. */
 export interface UpstreamAnswer {
   status: number;
-  /** Streams it to the caller. A route returns the result as it is. */
-  passOn(): Response;
+  /** Streams it to the caller, with these headers where it has none of the name. A route returns the result as it is. */
+  passOn(defaults?: Record<string, string>): Response;
   discard(): void;
 }
 
@@ -100,8 +100,9 @@ export async function forward(
   return {
     status,
     discard: hangUp,
-    passOn() {
-      outgoing.writeHead(status, without(answer.headers, WITHHELD_FROM_CALLER)).flushHeaders();
+    passOn(defaults) {
+      const headers = { ...defaults, ...without(answer.headers, WITHHELD_FROM_CALLER) };
+      outgoing.writeHead(status, headers).flushHeaders();
       // When either side breaks, the other is cut off too, so that half an answer cannot pass for a whole one.
       pipeline(answer, outgoing, () => {});
       return RESPONSE_ALREADY_SENT;

@@ -30,8 +30,11 @@ export function requireToken(tokens: TokenService): MiddlewareHandler {
   return async (c, next) => {
     // Clients of the Messages API may send their credential as a key instead.
     const token = c.req.header('authorization')?.match(/^Bearer (.+)$/i)?.[1] ?? c.req.header('x-api-key');
-    if (!token || !(await tokens.verify(token)))
+    if (!token || !(await tokens.verify(token))) {
+      // The engine would ask for minutes.
+      c.header('x-should-retry', 'false');
       throw new ApiError(401, 'unauthorized', 'Sign in to Ostral first.');
+    }
     await next();
   };
 }

@@ -49,6 +49,14 @@ test("passes the upstream's errors through, and says when it cannot be reached",
   expect((await backend.fetch('/v1/models')).status).toBe(502);
 });
 
+test('the engine does not offer a refused key, or an ended sign-in, again and again', async () => {
+  const refused = await callThrough((_, response) => response.writeHead(401).end());
+  const { backend } = await setUp();
+  const signedOut = await fetch(`${backend.url}/v1/messages`, { method: 'POST' });
+  for (const { status, headers } of [refused, signedOut])
+    expect([status, headers.get('x-should-retry')]).toEqual([401, 'false']);
+});
+
 test('a key is sent without the line break that it ends in', async () => {
   const { model, backend } = await setUp();
   backend.context.accounts.setModelAccess({ baseUrl: model.url, apiKey: `${SCRIPTED_API_KEY}\r\n` });

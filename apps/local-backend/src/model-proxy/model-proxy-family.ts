@@ -29,7 +29,8 @@ function proxyTo(resolveUpstream: () => Upstream) {
     const { pathname, search } = new URL(c.req.url);
     const target = upstream.url + pathname.replace(PREFIX, '') + search;
     return forward(c, target, upstream.key ? { 'x-api-key': upstream.key } : {}).then(
-      (answer) => answer.passOn(),
+      // Gateways leave this out, and the engine would offer a refused key again for minutes.
+      (answer) => answer.passOn(answer.status === 401 ? { 'x-should-retry': 'false' } : undefined),
       () =>
         answerModelError(
           c,
