@@ -38,13 +38,13 @@ export function prepareConfigFolder({ proxyUrl }: BackendConfig): { unreadableCo
   }
 
   const unreadableConfig = setAside(getConfigFilePath()) ?? undefined;
-  const hasChats = discoverWorkspacesInDefaultLocation().length > 0;
+  const hasWorkspaces = discoverWorkspacesInDefaultLocation().length > 0;
   saveConfig({
     workspaces: [],
     defaultWorkspaceId: null,
     activeSessionId: null,
     // Somebody who lost the settings, or restored the workspaces alone, is no new user, and wants their chats.
-    onboardingStep: unreadableConfig || hasChats ? 'done' : 'welcome',
+    onboardingStep: unreadableConfig || hasWorkspaces ? 'done' : 'welcome',
     llmConnections: MANAGED_CONNECTIONS.map((slug) => createBuiltInConnection(slug, { proxyUrl })),
     defaultLlmConnection: 'managed-claude',
   });
