@@ -80,7 +80,7 @@ export async function storedKeyEnv(
       : { ANTHROPIC_API_KEY: '', ANTHROPIC_AUTH_TOKEN: key };
   }
 
-  const missing = `No API key found for connection: ${slug}`;
+  const missing = `No API key found for connection: ${slug}. Enter it in Settings > General, under Connections.`;
   if (authType !== 'api_key') throw new Error(missing);
   if (!baseUrl) {
     log.error(missing);
