@@ -13,6 +13,8 @@ import {
   Tag,
 } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
+import { isTypingTarget } from '../../keyboard/typing';
+import { useNavigations } from '../../routes/navigation';
 import { useDataStore } from '../../stores/data/data-state';
 import { sessionStore } from '../../stores/session/session-store';
 import {
@@ -70,6 +72,14 @@ function Entry({
       {label}
     </DropdownItem>
   );
+}
+
+/** A start takes seconds. Who has gone on to something else by then must not find their words in another chat. */
+async function openOnceStarted(starting: Promise<TodoTask | undefined>): Promise<void> {
+  const { count } = useNavigations.getState();
+  const task = await starting;
+  if (useNavigations.getState().count === count && !isTypingTarget(document.activeElement))
+    openTaskSession(task);
 }
 
 function DueDatePresetItems({ taskId }: { taskId: string }) {
@@ -132,17 +142,9 @@ export function TaskActionsMenu({ task, hasSession }: { task: TodoTask; hasSessi
           {(hasSession || isOpenTask) && <DropdownSeparator />}
           {isOpenTask &&
             (sessionId ? (
-              <Entry
-                icon={RotateCw}
-                label="Rerun"
-                onSelect={() => taskActions.rerun(id).then(openTaskSession)}
-              />
+              <Entry icon={RotateCw} label="Rerun" onSelect={() => openOnceStarted(taskActions.rerun(id))} />
             ) : (
-              <Entry
-                icon={Play}
-                label="Start task"
-                onSelect={() => taskActions.start(id).then(openTaskSession)}
-              />
+              <Entry icon={Play} label="Start task" onSelect={() => openOnceStarted(taskActions.start(id))} />
             ))}
           {hasSession && sessionId && (
             <>
