@@ -5,7 +5,7 @@ import { HeartbeatBriefCard } from '../../heartbeat/brief/heartbeat-brief-card';
 import { useHeartbeatBrief } from '../../heartbeat/brief/use-heartbeat-brief';
 import { useIsHeartbeatRunning } from '../../heartbeat/heartbeat-state';
 import { useLatestHeartbeatSession } from '../../heartbeat/use-latest-heartbeat-session';
-import { navigate } from '../../routes/navigation';
+import { navigate, navigateToSession } from '../../routes/navigation';
 import { useResource } from '../../stores/data/data-hooks';
 import { appToast } from '../../ui/app-toast';
 import { Button } from '../../ui/button';
@@ -28,12 +28,31 @@ function explainHeartbeatIsOff(): void {
   });
 }
 
-function useSweep(workspaceId: string) {
+function explainOldBrief(sessionId: string | undefined): void {
+  appToast.warning('The brief was not refreshed', {
+    description: 'The sweep ended without a new one.',
+    action: sessionId && { label: 'Open', onClick: () => navigateToSession(sessionId) },
+  });
+}
+
+/** `generatedAt` is that of the brief shown. */
+function useSweep(workspaceId: string, generatedAt: string | null) {
   const { data: settings } = useResource('heartbeatSettings');
-  const sessionState = useLatestHeartbeatSession(workspaceId)?.sessionState ?? 'idle';
+  const { id: sessionId, sessionState = 'idle' } = useLatestHeartbeatSession(workspaceId) ?? {};
   const isRunning = useIsHeartbeatRunning(workspaceId) || sessionState !== 'idle';
   const [isRequested, setRequested] = useState(false);
-  if (isRequested && isRunning) setRequested(false);
+  /** Of the brief that the requested sweep is to replace, while that runs. */
+  const [replaced, setReplaced] = useState<string | null>();
+  if (isRequested && isRunning) {
+    setRequested(false);
+    setReplaced(generatedAt);
+  }
+
+  useEffect(() => {
+    if (isRunning || replaced === undefined) return;
+    setReplaced(undefined);
+    if (replaced === generatedAt) explainOldBrief(sessionId);
+  }, [isRunning, replaced, generatedAt, sessionId]);
 
   useEffect(() => {
     if (!isRequested) return;
@@ -70,7 +89,7 @@ export function HomeBrief({
   onTodoDraft: (text: string) => void;
 }) {
   const brief = useHeartbeatBrief(workspaceId);
-  const { isBusy, request } = useSweep(workspaceId);
+  const { isBusy, request } = useSweep(workspaceId, brief?.generatedAt ?? null);
   const age = formatBriefAge(brief?.generatedAt, useNow());
   const { icon, text, label } = briefButtonLook(isBusy, age);
   return (
