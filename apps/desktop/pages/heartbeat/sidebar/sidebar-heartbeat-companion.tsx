@@ -16,7 +16,7 @@ const dismissIntro = () => updateHeartbeatSettings((settings) => ({ ...settings,
 
 export function SidebarHeartbeatCompanion() {
   const { data: settings } = useResource('heartbeatSettings');
-  const { data: integrations, loaded } = useIntegrations();
+  const { data: integrations, loaded, error } = useIntegrations();
   const workspaceId = useActiveWorkspaceId();
   const session = useLatestHeartbeatSession(workspaceId);
   const isWorkspaceRunning = useIsHeartbeatRunning(workspaceId);
@@ -24,7 +24,9 @@ export function SidebarHeartbeatCompanion() {
   if (!settings || !workspaceId) return null;
 
   const hasSupportedApp = integrations.some(isConnectedHeartbeatSupportedIntegration);
-  const { activationState, tutorial } = deriveEntryState(settings, workspaceId, { hasSupportedApp, loaded });
+  // Without a list of the apps, nobody is asked to connect their first one.
+  const apps = { hasSupportedApp, loaded: loaded && !error };
+  const { activationState, tutorial } = deriveEntryState(settings, workspaceId, apps);
   const { spriteId, spriteName } = resolveHeartbeatSettings(settings, workspaceId, settings.defaults);
   return (
     <SidebarHeartbeatEntry
