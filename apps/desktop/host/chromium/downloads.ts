@@ -1,6 +1,7 @@
-import { copyFile, rm } from 'node:fs/promises';
+import { rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { DialogsFacet } from '../facets/dialogs';
+import { saveCopy } from '../save-copy';
 import type { Session } from './devtools-pipe';
 
 /** Asks where each file that a page offers is to go, as a desktop application does. */
@@ -12,7 +13,7 @@ export async function saveDownloads(root: Session, stagingDir: string, dialogs: 
       // Nobody can cancel a download here, so the browser has failed to write it.
       if (!isWhole) throw new Error('It could not be written. Check that your disk has room for it.');
       const target = await dialogs.saveFile({ title: 'Save File', defaultPath: name });
-      if (target) await copyFile(staged, target);
+      if (target) await saveCopy(staged, target);
     } catch (error) {
       const detail = error instanceof Error ? error.message : String(error);
       await dialogs.showMessageBox({

@@ -1,8 +1,9 @@
-import { copyFile, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import { basename, extname } from 'node:path';
 import { ok } from '@ostral/contract/envelope';
 import type { PlatformRpc } from '@ostral/contract/rpc/platform';
 import type { Host } from '@ostral/host/host';
+import { saveCopy } from '@ostral/host/save-copy';
 import { withSpan } from '@ostral/shared/telemetry/spans';
 import { z } from 'zod';
 import type { Handlers } from '../ipc/handlers';
@@ -43,7 +44,7 @@ async function saveFileAs({ dialogs, windows }: Host, requested: string) {
       : undefined,
   });
   if (!path) return { saved: false as const };
-  await copyFile(source, path);
+  await saveCopy(source, path);
   return { saved: true as const, path };
 }
 

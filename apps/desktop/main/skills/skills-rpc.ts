@@ -1,6 +1,7 @@
-import { existsSync, writeFileSync } from 'node:fs';
+import { existsSync } from 'node:fs';
 import type { SkillsRpc } from '@ostral/contract/rpc/skills';
 import type { DialogsFacet } from '@ostral/host/facets/dialogs';
+import { atomicWriteFileSync } from '@ostral/shared/files/atomic-write';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { type CommandRunner, runCommand } from '@ostral/shared/process/command-runner';
 import { loadSkillBySlug } from '@ostral/shared/skills/skill-storage';
@@ -68,7 +69,7 @@ export function createSkillsRpcs({
         if (!chosen) return { saved: false };
         // Not every save dialog adds the ending, and the library accepts no token without it.
         const path = /\.png$/i.test(chosen) || existsSync(`${chosen}.png`) ? chosen : `${chosen}.png`;
-        writeFileSync(path, token);
+        atomicWriteFileSync(path, token);
         if (platform === 'darwin') await hideFileExtension(run, path);
         return { saved: true, path };
       });

@@ -1,0 +1,19 @@
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { tempDir } from '@ostral/testkit/temp-dir';
+import { expect, test } from 'vitest';
+import { saveCopy } from './save-copy';
+
+test('a copy that fails on the way leaves the file that it was to replace, and nothing else', async () => {
+  const folder = tempDir();
+  const target = join(folder, 'report.txt');
+  writeFileSync(target, 'last week');
+  // Like a full disk, a folder as the source fails only once the target is open.
+  await expect(saveCopy(folder, target)).rejects.toThrow('EISDIR');
+  expect(readFileSync(target, 'utf8')).toBe('last week');
+
+  writeFileSync(join(folder, 'new.txt'), 'this week');
+  await saveCopy(join(folder, 'new.txt'), target);
+  expect(readFileSync(target, 'utf8')).toBe('this week');
+  expect(readdirSync(folder)).toHaveLength(2);
+});
