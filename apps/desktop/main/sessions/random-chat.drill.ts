@@ -114,12 +114,14 @@ async function chatAtRandom(seed: number): Promise<void> {
     for (let looks = 0; looks < QUIET_LOOKS; looks++) {
       await delay(20);
       await answer();
-      const { sessionState, pendingInputs, isQueueMoving } = chat();
+      const { sessionState, pendingInputs, isQueueMoving, backgroundTasks } = chat();
       const [next] = pendingInputs;
-      if (sessionState !== 'idle' || next) looks = 0;
+      if (sessionState !== 'idle' || next || backgroundTasks.length > 0) looks = 0;
       if (next && sessionState === 'idle' && !isQueueMoving) app.manager.pendingInputPromoteNow(id, next.id);
       if (Date.now() > deadline)
-        throw new Error(`Still ${sessionState}, with ${pendingInputs.length} queued`);
+        throw new Error(
+          `Still ${sessionState}, with ${pendingInputs.length} queued and ${backgroundTasks.length} in the background`,
+        );
     }
     const rows = transcriptOf(chat());
     console.log(rows.map((row) => `   ${row.slice(0, 60)}`).join('\n'));
