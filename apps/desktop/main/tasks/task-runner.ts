@@ -1,7 +1,7 @@
 import type { TaskRunResult } from '@ostral/contract/resources/tasks';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import type { ExecutionRequest } from '@ostral/core/tasks/prepared-delivery';
-import type { TodoTask } from '@ostral/core/tasks/task';
+import { isFinishedTask, type TodoTask } from '@ostral/core/tasks/task';
 import type { TaskRuntimePatch } from '@ostral/core/tasks/task-input';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { unarchiveSession } from '../sessions/metadata/flag-and-archive';
@@ -109,6 +109,18 @@ export class TaskRunner {
       return this.patchRuntime(id, { status: 'todo', sessionId: null });
     await unarchiveSession(context, sessionId);
     return this.undoFinish(id, { status: 'in_progress', sessionId });
+  }
+
+  /** For an agent that now waits: the lists show no question or follow-up of a finished task. */
+  async takeUp({ taskId, sessionId }: { taskId: string; sessionId: string }): Promise<void> {
+    try {
+      const task = await this.fetchTask(taskId);
+      if (!isFinishedTask(task) || task.sessionId !== sessionId) return;
+      await this.patchRuntime(taskId, { status: 'in_progress', sessionId });
+      this.deps.broadcastInvalidation('tasks');
+    } catch (error) {
+      mainLog.warn(`[tasks] finished task ${taskId} was not taken up again`, error);
+    }
   }
 
   patchRuntime(id: string, patch: TaskRuntimePatch): Promise<TodoTask> {

@@ -46,8 +46,6 @@ test('a typed todo waits, a double start runs one agent, and a reply lands in th
   expect(JSON.stringify(app.model.turns[0]?.body.messages)).toContain('Near the station.');
   expect(lastToolResults(app.model.turns[1]!)[0]).toContain('"status":"created"');
 
-  // What is written to a finished task takes it up again.
-  await app.run({ action: 'complete', id: task.id });
   await app.turn(session!, 'Friday,\n\nplease');
   expect(await app.taskOf(task.id)).toMatchObject({
     status: 'in_progress',
@@ -216,6 +214,30 @@ test('a task that was finished by mistake gets its chat back, unless that was de
   await app.manager.deleteSession(session.id);
   expect(await finishAndRestore()).toMatchObject({ status: 'todo', sessionId: null });
 });
+
+test.each([
+  toolUse('mcp__tasks__request_current_task_input_from_user', { message: 'Which day?' }),
+  toolUse('mcp__tasks__schedule_current_task_follow_up', {
+    instruction: 'Check',
+    run_at: '2100-01-01T00:00:00Z',
+  }),
+])(
+  'a finished task whose agent is told more is taken up again once that waits for something',
+  async (wait) => {
+    const app = await startTasks();
+    const { id } = await app.addTask('Book the venue');
+    app.model.script('Booked.', 'You are welcome.', wait, 'I will see.');
+    const { sessionId } = dataOf(await app.run({ action: 'start', id }));
+    await app.settled(1);
+    await app.run({ action: 'complete', id });
+    const session = app.manager.context.sessions.require(sessionId ?? '');
+    await app.turn(session, 'Thanks');
+    expect(await app.taskOf(id)).toMatchObject({ status: 'done' });
+    await app.turn(session, 'Order lunch, too');
+    expect(await app.taskOf(id)).toMatchObject({ status: 'in_progress', sessionId });
+    expect(lastToolResults(app.model.turns.at(-1)!)[0]).not.toContain('finished');
+  },
+);
 
 test('a due follow-up waits for the gate and continues its task once, also when its mark fails at first', async () => {
   const app = await startTasks();

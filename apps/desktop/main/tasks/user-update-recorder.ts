@@ -1,4 +1,3 @@
-import { isFinishedTask } from '@ostral/core/tasks/task';
 import { mainLog } from '@ostral/shared/logging/logger';
 import type { SessionServices } from '../sessions/session-services';
 import { dataOrThrow } from './backend-answer';
@@ -7,7 +6,7 @@ import { appendTaskDescriptionUserUpdate } from './user-updates-block';
 
 type AppendTaskUserUpdate = NonNullable<SessionServices['appendTaskUserUpdate']>;
 
-/** Copies what the user writes in a task's session into the task's description, and takes up a finished task again. It never rejects. */
+/** Copies what the user writes in a task's session into the task's description. It never rejects. */
 export function createUserUpdateRecorder({ taskApi, broadcastInvalidation }: TaskDeps): AppendTaskUserUpdate {
   const append: AppendTaskUserUpdate = async ({ taskId, sessionId, messageId, message, nowMs }) => {
     const task = await dataOrThrow(taskApi.fetchTask(taskId), 'Failed to fetch task', { withBody: true });
@@ -17,10 +16,8 @@ export function createUserUpdateRecorder({ taskApi, broadcastInvalidation }: Tas
       messageId,
       text: message,
     });
-    // The task list shows nothing that the agent of a finished task asks.
-    const status = isFinishedTask(task) && task.sessionId === sessionId ? 'in_progress' : undefined;
-    if (description === undefined && !status) return;
-    await dataOrThrow(taskApi.patchTask(taskId, { description, status }), 'Failed to update task', {
+    if (description === undefined) return;
+    await dataOrThrow(taskApi.patchTask(taskId, { description }), 'Failed to update task', {
       withBody: true,
     });
     broadcastInvalidation('tasks');

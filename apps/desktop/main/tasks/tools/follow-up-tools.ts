@@ -97,7 +97,7 @@ export function createTaskFollowUpTools(workspaceId: string, { operations }: Tas
 
 export function createCurrentTaskFollowUpTools(
   context: TaskAttachedContext,
-  { operations }: TaskToolDeps,
+  { operations, taskRunner }: TaskToolDeps,
 ): SdkTool[] {
   async function ifOwn(id: string, change: () => Promise<ToolResult>): Promise<ToolResult> {
     const pending = await operations.listPendingDispatchesOfTask(context.workspaceId, context.taskId);
@@ -114,7 +114,10 @@ export function createCurrentTaskFollowUpTools(
 
 When a scheduled check-in is the right next move, schedule it. Do not tell the user that you will check later, ask them to remind you, leave a vague next step, or mark the task complete.`,
         scheduleInput.shape,
-        (args) => schedule(operations, context, args),
+        async (args) => {
+          await taskRunner.takeUp(context);
+          return schedule(operations, context, args);
+        },
       ),
     ),
     tool(

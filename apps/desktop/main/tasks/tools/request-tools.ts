@@ -30,7 +30,7 @@ function requestResult(type: string, result: TaskRequestResult, status?: string)
 
 export function createCurrentTaskInputTools(
   { sessionId, taskId }: TaskAttachedContext,
-  { sessionManager }: TaskToolDeps,
+  { sessionManager, taskRunner }: TaskToolDeps,
 ): SdkTool[] {
   return [
     tool(
@@ -47,6 +47,7 @@ export function createCurrentTaskInputTools(
         request_id: requestToUpdate,
       },
       async ({ message, request_id: id }) => {
+        await taskRunner.takeUp({ taskId, sessionId });
         const result = sessionManager.upsertTaskInputRequest({ sessionId, taskId, message, requestId: id });
         return requestResult('task_input_request', result, upsertStatus(id));
       },
@@ -66,7 +67,7 @@ export function createCurrentTaskInputTools(
 
 export function createCurrentTaskBrowserActionTools(
   { sessionId, taskId }: TaskAttachedContext,
-  { sessionManager }: TaskToolDeps,
+  { sessionManager, taskRunner }: TaskToolDeps,
 ): SdkTool[] {
   const logLine = (event: string) => `[task-browser-action] ${event} session=${sessionId} task=${taskId}`;
 
@@ -106,6 +107,7 @@ export function createCurrentTaskBrowserActionTools(
           logLine(`request_current_task_browser_action_from_user ${id ? 'update' : 'create'} requested`),
         );
         const screenshot = await captureTaskBrowserActionScreenshot();
+        await taskRunner.takeUp({ taskId, sessionId });
         const result = sessionManager.upsertTaskBrowserActionRequest({
           sessionId,
           taskId,
