@@ -53,24 +53,22 @@ export function ensureBackendWorkspacesLocal(
   }
 }
 
-/** Adopts the folders in the default location that no entry points at, but not the copy of one that is listed. */
+/** Adopts the workspaces in the default location that no entry names, one folder for each. */
 export function syncWorkspaces(): void {
   const config = loadStoredConfig();
   if (!config) return;
 
-  const { length } = config.workspaces;
-  for (const rootPath of discoverWorkspacesInDefaultLocation()) {
-    const folder = loadWorkspaceConfig(rootPath);
-    if (
-      !folder?.id ||
-      config.workspaces.some((entry) => entry.rootPath === rootPath || entry.id === folder.id)
-    )
-      continue;
-    const { id, name, createdAt } = folder;
-    config.workspaces.push({ id, name, rootPath, createdAt: createdAt || Date.now() });
-  }
-  if (config.workspaces.length === length) return;
+  const isListed = (id: string, rootPath: string) =>
+    config.workspaces.some((entry) => entry.id === id || entry.rootPath === rootPath);
+  const found = [...buildDeduplicatedDiskIndex(discoverWorkspacesInDefaultLocation(), config.workspaces)]
+    .filter(([id, rootPath]) => !isListed(id, rootPath))
+    .map(([id, rootPath]) => {
+      const folder = loadWorkspaceConfig(rootPath);
+      return { id, name: folder?.name ?? '', rootPath, createdAt: folder?.createdAt || Date.now() };
+    });
+  if (found.length === 0) return;
 
+  config.workspaces.push(...found);
   config.defaultWorkspaceId ||= config.workspaces[0]?.id ?? null;
   saveConfig(config);
 }
