@@ -22,12 +22,19 @@ const PAGE = { __windowWebContentsId: 1 };
 async function startHeartbeat() {
   const app = await startSessionManager();
   const running: string[][] = [];
+  /** The sessions with an open action card. */
+  const drafters: string[] = [];
   const backendFetch: typeof app.backendFetch = (...request) => app.backendFetch(...request);
   const deps = { backendFetch, broadcastInvalidation: vi.fn() };
   const createService = () =>
     new HeartbeatService({
       ...deps,
       sessionManager: app.manager,
+      sessionJanitor: {
+        registerRuleProvider: () => () => {},
+        kick: async () => {},
+        listDrafters: async () => drafters,
+      },
       broadcastHeartbeatState: (state) => running.push(state.runningWorkspaceIds),
     });
   const service = createService();
@@ -40,7 +47,7 @@ async function startHeartbeat() {
   const write = async (change: Partial<HeartbeatChoices>) =>
     resource.update({ ...(await read()), ...change, ...PAGE });
   return {
-    ...{ app, service, createService, resource, read, write, running },
+    ...{ app, service, createService, resource, read, write, running, drafters },
     /** Turns the workspace on, and waits for the run that this starts. */
     async enable() {
       await write({ workspaceIds: [app.workspace.id] });
@@ -52,7 +59,8 @@ async function startHeartbeat() {
 }
 
 test('turning a workspace on runs it with a digest of its chats, and a reset keeps only the companion', async () => {
-  const { app, enable, running, sessions, completedAt, write, read, service } = await startHeartbeat();
+  const { app, enable, running, sessions, completedAt, write, read, service, drafters } =
+    await startHeartbeat();
   const memory = getHeartbeatMemoryPath(app.workspace.id);
   app.model.script(text('The venue is booked. '.repeat(6)));
   await app.turn(await app.create({ name: 'Offsite' }), 'Plan the offsite at {memoryPath}');
@@ -74,6 +82,10 @@ test('turning a workspace on runs it with a digest of its chats, and a reset kee
   setSessionDraft(answered.id, 'Tell Anna that');
   const awaiting = await app.create({ label: 'heartbeat', hidden: true });
   awaiting.replyAwaitedUntil = Date.now() + 60_000;
+  const drafter = await app.create({ label: 'heartbeat', hidden: true });
+  drafters.push(drafter.id);
+  const edited = await app.create({ label: 'heartbeat', hidden: true });
+  writeFileSync(join(app.manager.getSessionPath(edited.id)!, 'agenda.md'), 'Mine');
   withConfig((config) => {
     config.heartbeatSessionIds = { [app.workspace.id]: ownChat.id };
   });
@@ -86,7 +98,7 @@ test('turning a workspace on runs it with a digest of its chats, and a reset kee
   expect((await read()).global).toEqual({ spriteId: 'fox_1' });
   expect(await service.activateHeartbeatForConnectedIntegration(app.workspace.id, 'gmail')).toBe(false);
   expect(sessions().map(({ id }) => id)).toEqual([ownChat.id]);
-  for (const { id } of [answered, awaiting])
+  for (const { id } of [answered, awaiting, drafter, edited])
     expect(app.manager.context.sessions.get(id)).toMatchObject({ hidden: false });
   expect([memory, ...bystanders].map((file) => existsSync(file))).toEqual([false, true, true]);
 });

@@ -7,12 +7,19 @@ import type { HeartbeatSettingsStore } from './settings/settings-store';
 export interface HeartbeatDeps {
   sessionManager: Pick<
     SessionManager,
-    'context' | 'events' | 'createSession' | 'deleteSession' | 'getSession' | 'getSessions' | 'sendMessage'
+    | 'context'
+    | 'events'
+    | 'createSession'
+    | 'deleteSession'
+    | 'getSession'
+    | 'getSessions'
+    | 'hasEditedFiles'
+    | 'sendMessage'
   >;
   backendFetch: BackendFetch;
   broadcastInvalidation(resource: 'heartbeatSettings' | 'sessions'): void;
   broadcastHeartbeatState(state: HeartbeatState): void;
-  sessionJanitor?: Pick<SessionJanitor, 'registerRuleProvider' | 'kick'>;
+  sessionJanitor?: Pick<SessionJanitor, 'registerRuleProvider' | 'kick' | 'listDrafters'>;
 }
 
 /** What the service's operations share. */

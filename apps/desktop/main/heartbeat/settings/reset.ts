@@ -13,6 +13,7 @@ import { mainLog } from '@ostral/shared/logging/logger';
 import { isPlainPathSegment } from '@ostral/shared/paths/path-segment';
 import { withSpan } from '@ostral/shared/telemetry/spans';
 import { adoptSession } from '../../sessions/metadata/adopt-session';
+import { isSessionActive } from '../../sessions/session-activity';
 import { getHeartbeatMemoryPath } from '../context/memory-file';
 import { clearHeartbeatSchedulerState } from '../schedule/scheduler-state';
 import type { HeartbeatServiceContext } from '../service-context';
@@ -58,21 +59,29 @@ function deleteMemoryFile(path: string, description: string): void {
 }
 
 /** They become ordinary chats: whoever resets settings does not expect to lose them. */
-function keepUsedSessions({ context }: HeartbeatServiceContext['sessionManager']): void {
+async function keepUsedSessions({ sessionManager, sessionJanitor }: HeartbeatServiceContext): Promise<void> {
+  const { context } = sessionManager;
+  const sessions = context.sessions.list().filter(isHeartbeatSession);
+  // With the heartbeat off, no later run would show the messages that wait for the user's approval.
+  const drafters = await sessionJanitor?.listDrafters(new Set(sessions.map(({ workspace }) => workspace.id)));
   const drafts = getAllSessionDrafts();
-  for (const session of context.sessions.list().filter(isHeartbeatSession)) {
-    const awaitsReply = Date.now() < (session.replyAwaitedUntil ?? 0);
-    if (session.isFlagged || session.sharedId || awaitsReply || drafts.has(session.id))
-      adoptSession(context, session);
+  for (const session of sessions) {
+    const { id, isFlagged, sharedId, replyAwaitedUntil = 0 } = session;
+    const awaitsUser = drafts.has(id) || drafters?.includes(id);
+    const awaitsReply = Date.now() < replyAwaitedUntil;
+    // While the agent works, its own files would pass for edited ones.
+    const hasEditedFiles = !isSessionActive(session) && (await sessionManager.hasEditedFiles(id));
+    if (isFlagged || sharedId || awaitsReply || awaitsUser || hasEditedFiles) adoptSession(context, session);
   }
 }
 
 async function removeLocalTraces(
-  { sessionManager, broadcastInvalidation }: HeartbeatServiceContext,
+  service: HeartbeatServiceContext,
   enabledWorkspaceIds: readonly string[],
   legacySessionId: string | undefined,
 ): Promise<void> {
-  keepUsedSessions(sessionManager);
+  const { sessionManager, broadcastInvalidation } = service;
+  await keepUsedSessions(service);
   const legacyIds = getAllHeartbeatSessionIds();
   const sessions = sessionManager.getSessions().filter(isHeartbeatSession);
   // The user may have gone on in a session of an older version.

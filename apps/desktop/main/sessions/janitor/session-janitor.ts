@@ -46,6 +46,11 @@ export class SessionJanitor {
     this.findDrafters = findDrafters;
   }
 
+  /** The sessions with a draft that the user has yet to send or dismiss. */
+  async listDrafters(workspaceIds: Iterable<string>): Promise<readonly (string | null)[]> {
+    return (await Promise.all([...workspaceIds].map(this.findDrafters))).flat();
+  }
+
   start(): void {
     if (this.backstop) return;
     const sweep = () =>
@@ -103,7 +108,7 @@ export class SessionJanitor {
     const planned = plan();
     // A draft is sent on behalf of the session that made it, which then waits for the reply.
     const workspaceIds = new Set(planned.map(({ bucket }) => bucket.workspaceId));
-    const drafters = (await Promise.all([...workspaceIds].map(this.findDrafters))).flat();
+    const drafters = await this.listDrafters(workspaceIds);
     const deletions = planned.filter(({ sessionId }) => !drafters.includes(sessionId));
     if (deletions.length > 0)
       sessionLog.info(`SessionJanitor: deleting ${deletions.length} generated session(s)`);
