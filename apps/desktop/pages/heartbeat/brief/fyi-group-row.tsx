@@ -4,6 +4,7 @@ import { ipcDataOrThrow } from '../../bridge-client/requests';
 import { mutateResource } from '../../stores/data/data-store';
 import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
+import { rowClick } from '../../ui/first-click';
 import { toastFailure } from '../../ui/toast-failure';
 import { BriefCollapse } from './brief-collapse';
 import { type FyiSection, integrationOf } from './heartbeat-brief';
@@ -82,7 +83,9 @@ export function FyiGroupRow({
           className="text-muted-foreground"
           aria-label={`Dismiss all ${name} notifications`}
           disabled={request !== undefined}
-          onClick={() => void send({ action: 'dismiss-bulk', workspaceId, ids: items.map(({ id }) => id) })}
+          onClick={rowClick(
+            () => void send({ action: 'dismiss-bulk', workspaceId, ids: items.map(({ id }) => id) }),
+          )}
         >
           {isClearing ? 'Clearing…' : 'Clear all'}
         </Button>
