@@ -104,10 +104,11 @@ test('a failed turn is retried, a question answered, a stream left behind and st
   await expect(fork).toBeHidden();
   await page.mouse.move(800, 300);
   const jump = page.getByRole('button', { name: 'Jump to latest message' });
-  await expect(async () => {
-    await page.mouse.wheel(0, -100_000);
-    await expect(conversation(page).getByText('Pick a colour')).toBeInViewport({ timeout: 500 });
-  }).toPass();
+  await page.mouse.wheel(0, -100_000);
+  await expect(jump).toBeVisible();
+  // The view was moving to the end, which can have cost the first turn of the wheel a little of its way.
+  await page.mouse.wheel(0, -100_000);
+  await expect(conversation(page).getByText('Pick a colour')).toBeInViewport();
   const written = await page.locator('[data-entry-type=streaming] p').count();
   await expect(page.getByText(`Paragraph ${Math.min(written + 40, paragraphs.length - 1)}.`)).toBeAttached();
   await expect(conversation(page).getByText('Pick a colour')).toBeInViewport();

@@ -5,6 +5,8 @@ const FOLLOW_DELAY_MS = 200;
 /** Without a limit, a stream that never pauses would never be followed. */
 const MAX_FOLLOW_DELAY_MS = 500;
 const INSTANT_WINDOW_MS = 500;
+/** Longer than the browser animates any scroll. */
+const MAX_ANIMATION_MS = 1_500;
 /** In heights of the view. An animation has everything drawn that it passes, so from further away only its end is shown. */
 const MAX_ANIMATED_WAY = 3;
 
@@ -21,6 +23,7 @@ export class ChatScroll {
 
   #viewport: HTMLElement | null = null;
   #instantUntil = 0;
+  #animatedUntil = 0;
   #lastPosition = { top: 0, distance: 0 };
   /** What the user is reading while the rows are drawn afresh: the place at the view's top, counted from the end. */
   #heldPlace: { index: number; top: number } | undefined;
@@ -86,7 +89,10 @@ export class ChatScroll {
 
   /** Items that are drawn anew can be shorter for a moment. The view moves up with them, which is not the user's doing. */
   keepThroughRedraw(): void {
-    if (this.#viewport) this.#lastPosition.top = this.#viewport.scrollTop;
+    const viewport = this.#viewport;
+    if (!viewport) return;
+    this.#noticeUser(viewport);
+    this.#lastPosition.top = viewport.scrollTop;
   }
 
   readonly scrollToBottom = (): void => {
@@ -95,9 +101,12 @@ export class ChatScroll {
   };
 
   readonly handleAnimatedHeightChange = (delta: number): void => {
-    if (!this.#viewport || !this.stickToBottom.getState()) return;
-    this.#viewport.scrollTop += delta;
-    this.keepThroughRedraw();
+    const viewport = this.#viewport;
+    if (!viewport) return;
+    this.#noticeUser(viewport);
+    if (!this.stickToBottom.getState()) return;
+    viewport.scrollTop += delta;
+    this.#lastPosition.top = viewport.scrollTop;
   };
 
   #scrollToEnd(behavior: ScrollBehavior): void {
@@ -106,7 +115,13 @@ export class ChatScroll {
     const { clientHeight, scrollHeight } = viewport;
     if (behavior === 'smooth' && distanceFromBottom(viewport) > clientHeight * MAX_ANIMATED_WAY)
       viewport.scrollTop = scrollHeight - 2 * clientHeight;
+    if (behavior === 'smooth') this.#animatedUntil = Date.now() + MAX_ANIMATION_MS;
     viewport.scrollTo({ top: scrollHeight, behavior });
+  }
+
+  /** What the user has just scrolled is told later, when the view may have been moved for another reason. */
+  #noticeUser(viewport: HTMLElement): void {
+    if (this.stickToBottom.getState()) this.#handleScroll(viewport);
   }
 
   /** Only the user moves the view up and away from the end: a jump moves it down, and shrinking content brings it no further. */
@@ -115,7 +130,11 @@ export class ChatScroll {
     const now = { top: viewport.scrollTop, distance: distanceFromBottom(viewport) };
     this.#lastPosition = now;
     if (now.distance < STICK_DISTANCE) this.stickToBottom.setState(true);
-    else if (now.top < before.top && now.distance > before.distance + 1) this.stickToBottom.setState(false);
+    else if (now.top < before.top && now.distance > before.distance + 1) {
+      this.stickToBottom.setState(false);
+      // An animation that is under way would go on, and take the view back to the end.
+      if (Date.now() < this.#animatedUntil) viewport.scrollTo({ top: now.top, behavior: 'instant' });
+    }
   }
 
   #handleResize(viewport: HTMLElement): void {
@@ -132,6 +151,7 @@ export class ChatScroll {
     this.#cancelFollow();
     const follow = () => {
       this.#follow = undefined;
+      if (this.#viewport) this.#noticeUser(this.#viewport);
       if (this.stickToBottom.getState()) this.#scrollToEnd('smooth');
     };
     this.#follow = { deadline, timer: setTimeout(follow, Math.min(FOLLOW_DELAY_MS, deadline - Date.now())) };
