@@ -137,7 +137,8 @@ test('an exported workflow is dropped back under a new slug, and runs', async ({
     .first()
     .click();
   await app.answerNextDialog([token]);
-  await choose(page, 'Download Workflow');
+  // The second click falls on the card below the menu, which it must not run.
+  await page.getByRole('menuitem', { name: 'Download Workflow' }).dblclick({ delay: 150 });
   await expect(page.getByText(/^Saved ".+" workflow$/)).toBeVisible();
 
   await dropOnLibrary(page, readFileSync(token).subarray(0, -40));

@@ -6,6 +6,7 @@ import { type PreviewTileProps, WorkflowPreview } from '../onboarding/previews/w
 import { tryWorkflow } from '../stores/session/try-workflow';
 import { useAsyncAction } from '../telemetry/use-async-action';
 import { cn } from '../ui/cn';
+import { firstClick } from '../ui/first-click';
 import { Spinner } from '../ui/spinner';
 import { RequiredApps } from './required-apps';
 import { skillDescription } from './skill-file';
@@ -25,7 +26,8 @@ function RunButton({ name, pending, onRun }: { name: string; pending: boolean; o
       aria-label={`Run workflow ${name}`}
       aria-busy={pending}
       className="min-w-0 truncate text-left font-medium outline-none after:absolute after:inset-0 after:rounded-xl after:ring-ring after:ring-inset focus-visible:after:ring-1"
-      onClick={() => onRun()}
+      // Below a menu, the second click of a double click on an item would land here.
+      onClick={firstClick(onRun)}
     >
       {name}
     </button>
