@@ -83,8 +83,11 @@ export interface SessionInstance extends SessionStoredState, SessionRuntimeState
   isQueueMoving?: boolean;
   /** The send that a skill's unmet precondition stopped, until the user runs it anyway or dismisses it. */
   heldBackSend?: OutgoingMessage;
-  /** What the newest message came with. Its retry repeats that if the agent never got the message. */
-  newestContext?: { messageUuid: string; blocks: OstralContextBlock[] };
+  /**
+   * What the newest message came with, or the newest wake, which has no message. A retry repeats it if the agent never got
+   * the message, and for a wake always.
+   */
+  newestContext?: { messageUuid?: string; blocks: OstralContextBlock[] };
   /** The reply that a steered-in message cut short, until the engine has reported the rest of it. */
   overtakenReply?: { uuid: string; text: string };
   /** The name that was cut from the first message, which a generated title may replace. */

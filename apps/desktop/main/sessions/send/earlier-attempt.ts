@@ -7,23 +7,27 @@ import type { ToolResultBlock } from '@ostral/core/transcript/content-block';
 import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import type { Turn } from '@ostral/core/transcript/turns';
 
-/** Of the engine's own tools, those that change more than the conversation. */
+/** Of the engine's and the chat's own tools, those that change more than the conversation. */
 const LASTING_TOOLS = new Set([
+  // What a sub-agent did is not in a chat that is read from disk.
+  'Agent',
   'Bash',
   'Write',
   'Edit',
   'MultiEdit',
   'NotebookEdit',
   ASK_USER_QUESTION_TOOL_NAME,
+  'mcp__session__apple_notes_create_note',
+  'mcp__session__apple_notes_append_note',
 ]);
 /** What these show in the chat goes with the attempt. */
 const CHAT_SERVERS = new Set(['session', 'action_cards']);
-const MAX_CALLS = 40;
+const MAX_CALLS = 100;
 const MAX_INPUT_LENGTH = 300;
 
 function isLasting(toolName: string): boolean {
   const tool = parseQualifiedToolName(toolName);
-  return tool ? !CHAT_SERVERS.has(tool.serverSlug) : LASTING_TOOLS.has(toolName);
+  return LASTING_TOOLS.has(toolName) || (tool !== null && !CHAT_SERVERS.has(tool.serverSlug));
 }
 
 function outcomeOf(toolName: string, result: ToolResultBlock | undefined): string {
@@ -45,7 +49,7 @@ export function describeEarlierAttempt({ rows }: Turn): OstralContextBlock | und
   });
   if (calls.length === 0) return undefined;
   const text = [
-    'You had begun to work on the message that follows when that attempt was cut short. It is no longer in this conversation, but what it did has stayed: look at what is there, and do nothing twice that must happen only once. Its last calls were:',
+    'You had begun to work on what follows when that attempt was cut short. It is no longer in this conversation and nothing of it still runs, but what it did has stayed: look at what is there, and do nothing twice that must happen only once. Its last calls were:',
     ...calls.slice(-MAX_CALLS),
   ];
   return createOstralContextBlock('earlier_attempt', text.join('\n'));

@@ -73,7 +73,8 @@ test('a retry of a failed wake tells the agent of the event again, not what the 
   const app = await startSessionManager();
   const session = await app.create({ model: 'claude-sonnet-4-6' });
   await app.turn(session, 'Write to Ann');
-  const allowRequests = app.model.intercept(refused);
+  app.model.script(toolUse('Bash', { command: 'echo booked' }));
+  const allowRequests = app.model.intercept(({ raw }) => (raw.includes('booked') ? refused() : undefined));
   await app.manager.dispatchSystemEvent({
     sessionId: session.id,
     cardId: 'card',
@@ -82,10 +83,13 @@ test('a retry of a failed wake tells the agent of the event again, not what the 
     wakesAgent: true,
   });
   await app.settled(2);
+  // The second attempt fails before it has done anything.
+  await app.manager.retryLastMessage(session.id);
+  await app.settled(3);
   allowRequests();
   app.model.script('Sent, then.');
   await app.manager.retryLastMessage(session.id);
-  await app.settled(3);
+  await app.settled(4);
   expect(transcriptOf(session)).toEqual([
     'user: Write to Ann',
     'assistant: Done.',
@@ -93,6 +97,7 @@ test('a retry of a failed wake tells the agent of the event again, not what the 
     'assistant: Sent, then.',
   ]);
   expect(app.model.turns.at(-1)?.raw.match(/\(email, card\) was executed/g)).toHaveLength(1);
+  expect(app.model.turns.at(-1)?.raw.match(/echo booked/g)).toHaveLength(1);
 });
 
 test('a retry, a card that wakes the agent and a new message at once each have their turn', async () => {

@@ -17,18 +17,20 @@ async function startRetry(context: SessionContext, session: SessionInstance): Pr
   const turn = isBusy ? undefined : findRetryableTurn(session.entries);
   if (!turn) return {};
   await rememberEditedFiles(session);
+  const { newestContext } = session;
+  const lastContext = newestContext?.messageUuid === turn.message?.uuid ? newestContext?.blocks : undefined;
+  const earlierAttempt = describeEarlierAttempt(turn);
   if (!turn.message) {
     await rewindNewestTurn(context, session);
-    startWake(context, session);
+    startWake(context, session, {
+      modelContextBlocks: [...(lastContext ?? []), ...(earlierAttempt ? [earlierAttempt] : [])],
+    });
     return {};
   }
 
   const { message, storedAttachments, recoveryBlock } = deriveRetryInput(session.entries, turn.message);
-  const { newestContext } = session;
-  const isUntold = turn.message.isUnsent && newestContext?.messageUuid === turn.message.uuid;
-  const earlierAttempt = describeEarlierAttempt(turn);
   const modelContextBlocks = [
-    ...(isUntold ? newestContext.blocks : []),
+    ...((turn.message.isUnsent && lastContext) || []),
     ...(recoveryBlock ? [recoveryBlock] : []),
     ...(earlierAttempt ? [earlierAttempt] : []),
   ];

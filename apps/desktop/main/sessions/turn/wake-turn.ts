@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import type { OstralContextBlock } from '@ostral/core/agent/context-block';
 import { synthesizeUndeliveredEvents } from '@ostral/shared/prompts/resolved-events';
 import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
@@ -7,14 +8,25 @@ import { starterOf } from '../session-kind';
 import { admit } from './admission';
 import { runTurn } from './run-turn';
 
+interface WakeOptions {
+  isUnattended?: boolean;
+  /** What the agent is told ahead of the events. */
+  modelContextBlocks?: OstralContextBlock[];
+}
+
 /** For a caller that has been admitted. */
-export function startWake(context: SessionContext, session: SessionInstance, isUnattended = false): void {
+export function startWake(
+  context: SessionContext,
+  session: SessionInstance,
+  { isUnattended = false, modelContextBlocks = [] }: WakeOptions = {},
+): void {
   if (isSessionActive(session)) {
     session.pendingWakeAfterTurn = true;
     return;
   }
   if (session.isArchived || !context.sessions.has(session.id)) return;
   if (synthesizeUndeliveredEvents(session.entries).deliveredUuids.length === 0) return;
+  session.newestContext = { blocks: modelContextBlocks };
   const turnId = randomUUID();
   void runTurn(context, session, {
     turnId,
@@ -22,7 +34,7 @@ export function startWake(context: SessionContext, session: SessionInstance, isU
     message: '',
     runtimeText: '',
     userBadges: [],
-    options: {},
+    options: { modelContextBlocks },
     isSlashInvocation: false,
     takesContext: true,
     isHeartbeatSweep: false,
@@ -34,5 +46,5 @@ export function startWake(context: SessionContext, session: SessionInstance, isU
 /** Tells the agent of the events it has not heard of: now, or when the running turn has completed. */
 export function requestAgentWake(context: SessionContext, session: SessionInstance): void {
   // The user who sends a card of such a chat elsewhere would not see a question there.
-  void admit(session, () => startWake(context, session, starterOf(session) !== undefined));
+  void admit(session, () => startWake(context, session, { isUnattended: starterOf(session) !== undefined }));
 }
