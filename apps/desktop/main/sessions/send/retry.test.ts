@@ -1,6 +1,6 @@
 import { apiError, stall, text, toolUse } from '@ostral/testkit/scripted-model';
 import { expect, test } from 'vitest';
-import { eventually, startSessionManager, transcriptOf } from '../session-manager.fixture';
+import { eventually, shownRows, startSessionManager, transcriptOf } from '../session-manager.fixture';
 
 const refused = () => apiError(400, 'invalid_request_error', 'Not today');
 
@@ -10,7 +10,8 @@ test('a retry takes the place of the failed attempt, and leaves the rest of the 
   const badges = [{ type: 'file' as const, label: 'a.md', rawText: '@a', start: 4, end: 6 }];
   const block = { kind: 'heartbeat', scope: 'turn', provenance: 'ostral', maxChars: 99 } as const;
   await app.turn(session, 'See @a', { badges });
-  app.model.script([text('Half an answer'), toolUse('Bash', { command: 'echo hi' })]);
+  const server = { command: 'echo hi; sleep 99', run_in_background: true };
+  app.model.script([text('Half an answer'), toolUse('Bash', server)]);
   const allowRequests = app.model.intercept(({ body }) =>
     JSON.stringify(body.messages).includes('Half an answer') ? refused() : undefined,
   );
@@ -27,6 +28,7 @@ test('a retry takes the place of the failed attempt, and leaves the rest of the 
   }
   const expected = ['user: See @a', 'assistant: Done.', 'user: Go on', 'assistant: Done.'];
   expect(transcriptOf(session)).toEqual(expected);
+  expect(transcriptOf({ entries: shownRows(app.pushed) })).toEqual(expected);
   const request = app.model.turns.at(-1)!.raw;
   expect(request).toContain('It is noon.');
   expect(request.match(/Go on/g)).toHaveLength(1);

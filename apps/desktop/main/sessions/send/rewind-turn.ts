@@ -1,8 +1,10 @@
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
 import { deriveSessionPreview } from '@ostral/core/sessions/session-preview';
+import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { findRetryableTurn, isToldToAgent, type Turn } from '@ostral/core/transcript/turns';
 import { rewindSessionRuntime } from '../../session-runtime/local/fork';
+import { removeBackgroundTaskById } from '../background/background-task-list';
 import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
@@ -45,12 +47,18 @@ export async function rewindNewestTurn(
   session.entries = [...entriesBefore(session, rewound), ...rewound.rows.filter(isToldToAgent)].map(
     (entry) => (untold.has(entry) ? withoutUndefined({ ...entry, deliveredAt: undefined }) : entry),
   );
-  if (bind) {
-    bind(session);
-    dropAgent(session);
-  }
+  bind?.(session);
   session.preview = deriveSessionPreview(session.entries);
   session.messageCount = session.entries.length;
   context.events.emitSessionReplacement(session, shown);
+  if (bind) {
+    // Only of work that began earlier is the end news: the agent is told that nothing of its failed attempt still runs.
+    const calls = new Set(
+      rewound.rows.flatMap(blocksOf).flatMap((block) => (block.type === 'tool_use' ? block.id : [])),
+    );
+    for (const { id, toolUseId } of session.backgroundTasks)
+      if (calls.has(toolUseId)) removeBackgroundTaskById(context, session, id);
+    dropAgent(session);
+  }
   context.persistSession(session);
 }
