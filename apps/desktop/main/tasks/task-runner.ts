@@ -6,6 +6,7 @@ import type { TaskRuntimePatch } from '@ostral/core/tasks/task-input';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { unarchiveSession } from '../sessions/metadata/flag-and-archive';
 import { isSessionActive } from '../sessions/session-activity';
+import type { SessionInstance } from '../sessions/session-instance';
 import { dataOrThrow } from './backend-answer';
 import { toContextBlocks } from './delivery-blocks';
 import type { TaskDeps } from './task-deps';
@@ -20,8 +21,8 @@ export class TaskRunner {
     { request: ExecutionRequest; result: Promise<TaskRunResult> }
   >();
 
-  /** The tasks whose agent was at work when they were finished. */
-  private readonly stopped = new Set<string>();
+  /** The tasks whose agent was at work when they were finished, with the turn that was its last. */
+  private readonly stopped = new Map<string, number>();
 
   constructor(private readonly deps: TaskDeps) {}
 
@@ -50,7 +51,8 @@ export class TaskRunner {
         throw new Error('Task retry requires an active task');
       this.keepTodoSessionHidden(task);
       const retried = await this.launch(task, request);
-      await this.endWork(task.sessionId);
+      const earlier = this.sessionOf(task);
+      if (earlier) await this.endWork(earlier);
       return retried;
     });
   }
@@ -84,18 +86,23 @@ export class TaskRunner {
   }
 
   /** For a finished task, on which its agent would work on unseen. */
-  async stopAgentOf({ id, status, sessionId }: TodoTask): Promise<void> {
-    this.stopped.delete(id);
+  async stopAgentOf(task: TodoTask): Promise<void> {
+    this.stopped.delete(task.id);
+    const session = this.sessionOf(task);
     // A command that runs in the background may be what was wanted, such as a server.
-    if (sessionId && (await this.endWork(sessionId, { sparesCommands: status === 'done' })))
-      this.stopped.add(id);
+    if (session && (await this.endWork(session, { sparesCommands: task.status === 'done' })))
+      this.stopped.set(task.id, session.processingGeneration);
   }
 
   /** Puts a finished task back as it was, at work too. */
   async undoFinish(id: string, before: TaskRuntimePatch): Promise<TodoTask> {
     const task = await this.patchRuntime(id, before);
-    if (this.stopped.delete(id) && before.sessionId)
-      await this.deps.sessionManager.sendMessage(before.sessionId, 'Continue', undefined, undefined, {
+    const session = this.sessionOf(before);
+    // The user may have had it go on meanwhile.
+    const isAsStopped = session && session.processingGeneration === this.stopped.get(id);
+    this.stopped.delete(id);
+    if (isAsStopped)
+      await this.deps.sessionManager.sendMessage(session.id, 'Continue', undefined, undefined, {
         modelContextBlocks: [],
       });
     return task;
@@ -127,11 +134,13 @@ export class TaskRunner {
     return dataOrThrow(this.deps.taskApi.patchTaskRuntime(id, patch), 'tasks runtime patch failed');
   }
 
+  private sessionOf({ sessionId }: Pick<TodoTask, 'sessionId'>): SessionInstance | null {
+    return sessionId ? this.deps.sessionManager.context.sessions.resolve(sessionId) : null;
+  }
+
   /** Ends what the session's agent does, also in the background. False when there was nothing. */
-  private async endWork(sessionId: string, { sparesCommands = false } = {}): Promise<boolean> {
-    const session = this.deps.sessionManager.context.sessions.resolve(sessionId);
-    if (!session) return false;
-    if (isSessionActive(session)) await this.deps.sessionManager.cancelProcessing(sessionId);
+  private async endWork(session: SessionInstance, { sparesCommands = false } = {}): Promise<boolean> {
+    if (isSessionActive(session)) await this.deps.sessionManager.cancelProcessing(session.id);
     else if (session.backgroundTasks.some(({ type }) => type === 'agent' || !sparesCommands))
       session.agent?.endEngine?.();
     else return false;

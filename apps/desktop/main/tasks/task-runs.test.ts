@@ -160,6 +160,15 @@ test('a dismissed task has no command in the background that would wake its agen
   await app.run({ action: 'restore', id });
   await app.settled(2);
   expect(transcriptOf(session).slice(-2)).toEqual(['user: Continue', 'assistant: Again.']);
+
+  // The user had it go on already.
+  app.model.script(stall(), 'Finished.');
+  await app.manager.sendMessage(sessionId, 'More');
+  await eventually(() => expect(app.model.turns).toHaveLength(4));
+  await app.run({ action: 'dismiss', id });
+  await app.turn(session, 'Finish it after all');
+  await app.run({ action: 'restore', id });
+  expect(transcriptOf(session).at(-1)).toBe('assistant: Finished.');
 });
 
 test('a task that is dismissed while it starts stays dismissed', async () => {
