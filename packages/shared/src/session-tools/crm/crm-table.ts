@@ -30,10 +30,9 @@ function comparable(row: Row): Row {
   );
 }
 
-/** The first identifier column that has a value, and that value. */
-function findDedupKey(row: Row): string | undefined {
-  const column = IDENTIFIER_COLUMNS.find((name) => row[name]);
-  return column && `${column}:${row[column]}`;
+/** The first identifier column in which each of the rows has a value. */
+function identifierOf(...rows: Row[]): string | undefined {
+  return IDENTIFIER_COLUMNS.find((column) => rows.every((row) => row[column]));
 }
 
 interface Columns {
@@ -82,32 +81,40 @@ function differ(one: Row, other: Row, columns: string[]): boolean {
 const ITEM =
   /^(?:(?:article|event|job|listing|post|review|video)(?:link|url)|url|(?:invoice|order)(?:id|no|number)|invoice)$/;
 
-/** A list that begins with a date is a log. Elsewhere a date may only say when the row was last looked at. */
+/** Rows that begin with a date are a log. Elsewhere a date may only say when the row was last looked at. */
 function areTwoItems(saved: Row, row: Row): boolean {
-  const isItem = (column: string, index: number) => ITEM.test(column) || (index === 0 && column === 'date');
-  return differ(saved, row, Object.keys(saved).filter(isItem));
+  const isLog = [saved, row].some((each) => Object.keys(each)[0] === 'date');
+  return differ(saved, row, [
+    ...Object.keys(saved).filter((column) => ITEM.test(column)),
+    ...(isLog ? ['date'] : []),
+  ]);
 }
 
+const hasItemPage = ({ linkedinurl = '' }: Row) => /\/(?:events|feed|jobs|posts|pulse)\//.test(linkedinurl);
+
 /** Nobody else has it, unlike the page of a company. */
-const PERSONAL_PROFILE = /^linkedinurl:(?:.*\/)?in\/./;
+const hasPersonalProfile = ({ linkedinurl = '' }: Row) => /^(?:.*\/)?in\/./.test(linkedinurl);
 
 /**
  * People, branches and jobs of one company often share its website, and even its address, in place of their own. A row
  * too many is better than one that is lost.
  */
-function mayBeOne(saved: Row, row: Row, key: string): boolean {
-  if (areTwoItems(saved, row)) return false;
+function mayBeOne(saved: Row, row: Row): boolean {
+  const identifier = identifierOf(saved, row);
+  if (!identifier || saved[identifier] !== row[identifier] || areTwoItems(saved, row)) return false;
   const named = [saved, row].filter((each) => wordsIn(each, NAME).length > 0).length;
-  if (named > 0 && PERSONAL_PROFILE.test(key)) return true;
+  // An update may bring no more than the address and a new status.
+  const isWhole = named === 2 || row[firstColumn(saved) ?? ''];
+  // An address beside the one that a row goes by may be the company's, which others have as well.
+  const isSecondary = [saved, row].some((each) => identifierOf(each) !== identifier);
+  if (isSecondary && (!isWhole || hasItemPage(saved) || hasItemPage(row))) return false;
+  if (named > 0 && identifier === 'linkedinurl' && hasPersonalProfile(row)) return true;
   if (!areAlike(saved, row, NAME)) return false;
-  if (named > 0 && key.startsWith('email:')) return true;
+  if (named > 0 && identifier === 'email') return true;
   if (!areAlike(saved, row, PLACE)) return false;
   if (named === 2) return true;
   const first = firstColumn(row);
-  const isFirst = { test: (column: string) => column === first };
-  // An update may bring no more than the address and a new status.
-  const isWhole = row[firstColumn(saved) ?? ''];
-  if (isWhole && !areAlike(saved, row, isFirst)) return false;
+  if (isWhole && !areAlike(saved, row, { test: (column) => column === first })) return false;
   return areAlike(saved, row, COMPANY) && !differ(saved, row, ['email', ...JOB]);
 }
 
@@ -134,18 +141,17 @@ export function mergeRows(table: CsvTable, incoming: Row[]): MergedTable {
 
   const rows = [...table.rows];
   const known = rows.map(comparable);
-  const keys = known.map(findDedupKey);
   const written = new Set<number>();
   const replaced: string[] = [];
   for (const row of plain) {
     const subject = comparable(row);
-    const key = findDedupKey(subject);
+    const isPerson = hasPersonalProfile(subject) && wordsIn(subject, NAME).length > 0;
     const matches = known.flatMap((other, position) => {
-      if (!key || keys[position] !== key || !mayBeOne(other, subject, key)) return [];
+      if (!mayBeOne(other, subject)) return [];
       const common = Object.keys(subject).filter((column) => other[column]);
       const equal = common.filter((column) => other[column] === subject[column]).length;
       // An agent that lists two rows at once means two, whatever the column that tells them apart.
-      const isAnother = written.has(position) && equal < common.length && !PERSONAL_PROFILE.test(key);
+      const isAnother = written.has(position) && equal < common.length && !isPerson;
       return isAnother ? [] : { position, equal };
     });
     const [match] = matches.sort((one, other) => other.equal - one.equal || other.position - one.position);
@@ -165,7 +171,6 @@ export function mergeRows(table: CsvTable, incoming: Row[]): MergedTable {
     const merged = { ...saved, ...Object.fromEntries(news) };
     rows[position] = merged;
     known[position] = comparable(merged);
-    keys[position] = key;
     written.add(position);
   }
   const added = rows.length - table.rows.length;

@@ -52,6 +52,13 @@ test.each([
   ],
   ['invoices', { invoice_no: '17' }, { invoice_no: '18' }, { name: 'Acme', email: 'pay@acme.example' }],
   ['calls', { date: '2026-12-01' }, { date: '2026-12-02' }, { name: 'Ada', email: 'ada@acme.example' }],
+  ['a person and the company', { name: 'Ada', linkedin_url: 'in/ada' }, { status: 'won' }, WEBSITE],
+  [
+    'a job with a page',
+    { linkedin_url: 'linkedin.com/jobs/view/1' },
+    { salary: '1' },
+    { title: 'Engineer', ...WEBSITE },
+  ],
   ['branches by address', { address: '1 Oak St' }, { address: '2 Oak St' }, { name: 'Acme', ...WEBSITE }],
 ])('%s of one company or person stay apart and are found again', async (_, one, other, common) => {
   const { call } = await openSession();
@@ -74,6 +81,12 @@ test('rows that are listed at once stay apart by any column, and each is found a
   expect(readFileSync(join(workspaceRootPath, 'crm', 'licences.csv'), 'utf8')).toBe(
     'seat,plan,website\nA,new,acme.example\nB,new,acme.example',
   );
+});
+
+test('what one person wrote stays apart when it is listed at once', async () => {
+  const { call } = await openSession();
+  const rows = ['Hello', 'Goodbye'].map((post) => ({ author: 'Ada', linkedin_url: 'in/ada', post }));
+  expect((await call('save_to_crm', { collection: 'posts', rows })).text).toContain('2 total rows');
 });
 
 test('people without a profile stay apart, whatever stands in its place', async () => {
@@ -105,6 +118,14 @@ test.each([
   [
     { startup: 'Acme', website: 'acme.example', status: 'new' },
     { website: 'acme.example', status: 'won' },
+  ],
+  [
+    { company: 'Acme', website: 'acme.example' },
+    { company: 'Acme', website: 'acme.example', linkedin_url: 'linkedin.com/company/acme' },
+  ],
+  [
+    { name: 'Ada Ek', linkedin_url: 'in/ada', email: 'ada@acme.example' },
+    { name: 'Ada Ek', email: 'ada@acme.example', phone: '1' },
   ],
   [
     { name: 'Acme', website: 'acme.example', location: 'London, UK', address: 'N/A' },
