@@ -1,6 +1,8 @@
 import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
-import { stall, text, toolUse } from '@ostral/testkit/scripted-model';
-import { expect, test } from 'vitest';
+import { addLlmConnection } from '@ostral/shared/config/llm-connections';
+import { getCredentialManager } from '@ostral/shared/credentials/manager';
+import { apiError, stall, text, toolUse } from '@ostral/testkit/scripted-model';
+import { expect, test, vi } from 'vitest';
 import { completeAuthenticatedSession } from '../../auth/complete-session';
 import { startSessionHandlers } from '../rpc/session-rpc.fixture';
 import { eventually, startSessionManager, transcriptOf } from '../session-manager.fixture';
@@ -97,5 +99,44 @@ test('a chat goes on with the next token after its own was refused, and after a 
     'assistant: With a new token',
     'user: Four',
     'assistant: After a new sign-in',
+  ]);
+});
+
+test('a key that a gateway refuses ends the turn at once, and a new key goes on with the chat', async () => {
+  const { manager, model, create, turn } = await startSessionManager();
+  vi.stubEnv('CLAUDE_CODE_MAX_RETRIES', undefined);
+  const slug = 'gateway';
+  addLlmConnection({
+    slug,
+    name: 'Gateway',
+    providerType: 'anthropic_compat',
+    authType: 'api_key_with_endpoint',
+    baseUrl: model.url,
+    defaultModel: 'claude-sonnet-4-6',
+  });
+  const session = await create({ llmConnection: slug });
+  const useKey = (key: string) => getCredentialManager().setLlmApiKey(slug, key);
+  model.intercept(({ headers }) =>
+    headers.authorization === 'Bearer good'
+      ? undefined
+      : // Gateways leave the header out, which has the same effect.
+        apiError(401, 'authentication_error', 'No such key', { 'x-should-retry': 'true' }),
+  );
+
+  await useKey('good');
+  await turn(session, 'One');
+  await useKey('revoked');
+  invalidateAgentsForConnection(manager.context, slug);
+  expect(await turn(session, 'Two')).toMatchObject({ reason: 'error' });
+  await useKey('good');
+  await turn(session, 'Three');
+  // No window draws the engine's own record of its attempts.
+  expect(transcriptOf(session).filter((row) => row !== 'api_error')).toEqual([
+    'user: One',
+    'assistant: Done.',
+    'user: Two',
+    expect.stringContaining('API key was rejected'),
+    'user: Three',
+    'assistant: Done.',
   ]);
 });

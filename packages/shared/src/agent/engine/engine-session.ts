@@ -10,6 +10,7 @@ import { ClaudeEventAdapter } from '../adapter/claude-event-adapter';
 import type { EngineMessage } from '../adapter/engine-message';
 import type { BackendConfig } from '../backend-config';
 import { specializeConnectionError } from '../errors/claude-max-errors';
+import { parseError } from '../errors/parse-error';
 import { mapSDKErrorToTypedError } from '../errors/sdk-error-kinds';
 import { classifyStreamFailure, type Diagnosis, ENDED_MID_TURN } from '../errors/stream-failure';
 import type { SpawnOptions } from '../launch/spawn-options';
@@ -264,6 +265,7 @@ export class EngineSession {
 
     engine.observeMessage(message);
     if (engine.isIdleBeforeTurn(message)) return;
+    if (this.isKeyRefused(message)) return this.endRefusedTurn();
     // After a failed turn the engine does not turn idle while a sub-agent works on, so it does not say that it goes on.
     if (!this.turnOpen && message.type === 'system' && message.subtype === 'init')
       this.publish({ type: 'session_state', state: 'running' });
@@ -273,6 +275,20 @@ export class EngineSession {
       if (this.live !== engine) return;
       this.publish(specializeConnectionError(enriched, this.deps.config));
     }
+  }
+
+  /** The engine offers a refused key again for three minutes. It may yet renew a token. */
+  private isKeyRefused(message: EngineMessage): boolean {
+    const isRetry = message.type === 'system' && message.subtype === 'api_retry';
+    return (
+      isRetry && message.error_status === 401 && message.attempt > 1 && !this.deps.config.oauthTokenRefresh
+    );
+  }
+
+  private endRefusedTurn(): void {
+    this.abortActiveQuery('internal_error');
+    const refusal: AgentEvent = { type: 'typed_error', error: parseError('API Error: 401') };
+    this.deps.emit(specializeConnectionError(refusal, this.deps.config));
   }
 
   private publish(event: AgentEvent): void {
