@@ -21,7 +21,11 @@ test('a turn with tools streams in, opens its viewers, and is the same after a r
   writeFileSync(file_path, "export const greeting = 'hello';\n");
   const rest = Promise.withResolvers<void>();
   model.script(
-    [thinking('The file comes first.'), text('Let me look.'), toolUse('Read', { file_path }, 'read')],
+    [
+      thinking('The file comes first.\n'.repeat(60)),
+      text('Let me look.'),
+      toolUse('Read', { file_path }, 'read'),
+    ],
     toolUse('Bash', { command: `echo ${DOT} | base64 -d > dot.gif; exit 3` }, 'bash'),
     toolUse('Read', { file_path: 'dot.gif' }, 'picture'),
     toolUse('Edit', { file_path, old_string: "'hello'", new_string: "'good morning'" }, 'edit'),
@@ -39,7 +43,12 @@ test('a turn with tools streams in, opens its viewers, and is the same after a r
   await page.locator('[data-tool-group] > button').click();
   rest.resolve();
   await expect(page.getByRole('button', { name: 'Fork from here' })).toBeVisible();
-  await expect(page.getByRole('button', { name: 'Show thinking' })).toBeVisible();
+  // What is opened at the end of a chat stays in view, though its text pushes the end away.
+  const jump = page.getByRole('button', { name: 'Jump to latest message' });
+  await page.getByRole('button', { name: 'Show thinking' }).click();
+  await expect(jump).toBeVisible();
+  await page.getByRole('button', { name: 'Hide thinking' }).click();
+  await expect(jump).toBeHidden();
 
   await expect(await openCall(page, 'read')).toContainText("export const greeting = 'hello';");
   await page.keyboard.press('Escape');

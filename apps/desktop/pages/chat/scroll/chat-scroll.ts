@@ -7,6 +7,8 @@ const MAX_FOLLOW_DELAY_MS = 500;
 const INSTANT_WINDOW_MS = 500;
 /** Longer than the browser animates any scroll. */
 const MAX_ANIMATION_MS = 1_500;
+/** Until what was opened has grown, and the view would have followed. */
+const OPENING_MS = 1_000;
 /** In heights of the view. An animation has everything drawn that it passes, so from further away only its end is shown. */
 const MAX_ANIMATED_WAY = 3;
 
@@ -25,6 +27,8 @@ export class ChatScroll {
   #instantUntil = 0;
   #animatedUntil = 0;
   #lastPosition = { top: 0, distance: 0 };
+  /** What the user has just opened or closed, such as the thoughts before a reply. */
+  #toggled: { control: Element; until: number } | undefined;
   /** What the user is reading while the rows are drawn afresh: the place at the view's top, counted from the end. */
   #heldPlace: { index: number; top: number } | undefined;
   #follow: { timer: ReturnType<typeof setTimeout>; deadline: number } | undefined;
@@ -34,13 +38,19 @@ export class ChatScroll {
     if (!viewport) return;
     this.#viewport = viewport;
     const onScroll = () => this.#handleScroll(viewport);
+    const onClick = ({ target }: Event) => {
+      const control = target instanceof Element && target.closest('[aria-expanded], summary');
+      if (control) this.#toggled = { control, until: Date.now() + OPENING_MS };
+    };
     const observer = new ResizeObserver(() => this.#handleResize(viewport));
     observer.observe(viewport);
     if (viewport.firstElementChild) observer.observe(viewport.firstElementChild);
     viewport.addEventListener('scroll', onScroll, { passive: true });
+    viewport.addEventListener('click', onClick);
     this.showEnd();
     return () => {
       viewport.removeEventListener('scroll', onScroll);
+      viewport.removeEventListener('click', onClick);
       observer.disconnect();
       this.#cancelFollow();
       this.#viewport = null;
@@ -96,6 +106,7 @@ export class ChatScroll {
   }
 
   readonly scrollToBottom = (): void => {
+    this.#toggled = undefined;
     this.stickToBottom.setState(true);
     requestAnimationFrame(() => this.#scrollToEnd('smooth'));
   };
@@ -151,10 +162,19 @@ export class ChatScroll {
     this.#cancelFollow();
     const follow = () => {
       this.#follow = undefined;
-      if (this.#viewport) this.#noticeUser(this.#viewport);
+      if (!this.#viewport) return;
+      this.#noticeUser(this.#viewport);
+      if (this.#wouldHideToggled(this.#viewport)) this.stickToBottom.setState(false);
       if (this.stickToBottom.getState()) this.#scrollToEnd('smooth');
     };
     this.#follow = { deadline, timer: setTimeout(follow, Math.min(FOLLOW_DELAY_MS, deadline - Date.now())) };
+  }
+
+  /** Whoever opens a long text wants to read it from its start. */
+  #wouldHideToggled(viewport: HTMLElement): boolean {
+    if (!this.#toggled?.control.isConnected || Date.now() > this.#toggled.until) return false;
+    const { top } = this.#toggled.control.getBoundingClientRect();
+    return top - distanceFromBottom(viewport) < viewport.getBoundingClientRect().top;
   }
 
   #cancelFollow(): void {
