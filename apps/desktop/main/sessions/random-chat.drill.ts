@@ -59,7 +59,11 @@ function replyTo(request: ModelRequest, number: number, seed: number): Reply | u
     : [text(`one${number}`), text(`two${number}`), call, call];
 }
 
-const textOf = (block: ContentBlockParam) => (block.type === 'text' ? block.text : '');
+/** A message that reaches the agent in the middle of its own work comes with a tool's result. */
+function textOf(block: ContentBlockParam): string {
+  if (block.type === 'text') return block.text;
+  return block.type === 'tool_result' && typeof block.content === 'string' ? block.content : '';
+}
 
 /** The user's messages, as the model got them. */
 function heardWords({ body }: ModelRequest): string[] {

@@ -3,7 +3,7 @@ import { onOneLine } from '@ostral/core/text/quoted-text';
 import { truncate } from '@ostral/core/text/truncate';
 import { ASK_USER_QUESTION_TOOL_NAME } from '@ostral/core/tools/ask-user-question';
 import { parseQualifiedToolName } from '@ostral/core/tools/qualified-tool-name';
-import type { ToolResultBlock } from '@ostral/core/transcript/content-block';
+import type { ToolResultBlock, ToolUseBlock } from '@ostral/core/transcript/content-block';
 import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import type { Turn } from '@ostral/core/transcript/turns';
 
@@ -30,10 +30,11 @@ function isLasting(toolName: string): boolean {
   return LASTING_TOOLS.has(toolName) || (tool !== null && !CHAT_SERVERS.has(tool.serverSlug));
 }
 
-function outcomeOf(toolName: string, result: ToolResultBlock | undefined): string {
+function outcomeOf({ name, input }: ToolUseBlock, result: ToolResultBlock | undefined): string {
   if (!result) return ' (cut short)';
   if (result.is_error) return ' (failed)';
-  return toolName === ASK_USER_QUESTION_TOOL_NAME ? ` (answered: ${JSON.stringify(result.content)})` : '';
+  if (input.run_in_background) return ' (no longer running)';
+  return name === ASK_USER_QUESTION_TOOL_NAME ? ` (answered: ${JSON.stringify(result.content)})` : '';
 }
 
 /** A retry takes the agent back to before its first attempt. Without this, it would do all of that a second time. */
@@ -45,7 +46,7 @@ export function describeEarlierAttempt({ rows }: Turn): OstralContextBlock | und
   const calls = blocks.flatMap((block) => {
     if (block.type !== 'tool_use' || !isLasting(block.name)) return [];
     const input = truncate(JSON.stringify(block.input), MAX_INPUT_LENGTH);
-    return `- ${onOneLine(`${block.name} ${input}${outcomeOf(block.name, results.get(block.id))}`)}`;
+    return `- ${onOneLine(`${block.name} ${input}${outcomeOf(block, results.get(block.id))}`)}`;
   });
   if (calls.length === 0) return undefined;
   const text = [

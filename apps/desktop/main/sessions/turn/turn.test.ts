@@ -13,6 +13,7 @@ import {
   resolveLocalClaudeSdkTranscriptPath,
 } from '../../session-runtime/local/runtime-binding';
 import { reloadAuthoritativeSession } from '../lifecycle/read-sessions';
+import { archiveSession } from '../metadata/flag-and-archive';
 import type { SessionInstance } from '../session-instance';
 import { eventually, shownRows, startSessionManager, transcriptOf } from '../session-manager.fixture';
 import { QUIET_WINDOW_FAST_BACKSTOP_MS } from './quiet-window';
@@ -540,6 +541,26 @@ test('work that the engine starts by itself ends idle too', async () => {
     ]),
   );
   expect(app.outcomes).toHaveLength(1);
+});
+
+test('a command in the background does not set the agent of an archived chat to work', async () => {
+  const app = await startSessionManager();
+  const session = await app.create(SONNET);
+  const command = 'until [ -e go ]; do sleep 0.05; done';
+  app.model.script(toolUse('Bash', { command, run_in_background: true }), 'Started.');
+  await app.turn(session, 'Run it in the background');
+  await archiveSession(app.manager.context, session.id);
+  expect(session.backgroundTasks).toHaveLength(1);
+  writeFileSync(join(app.manager.getSessionPath(session.id)!, 'go'), '');
+  await eventually(() => expect(session.agent?.isEngineAlive).toBe(false));
+  await app.turn(session, 'And?');
+  expect(transcriptOf(session).slice(3)).toEqual([
+    'assistant: Started.',
+    'task_notification',
+    'user: And?',
+    'assistant: Done.',
+  ]);
+  expect(app.model.turns.at(-1)?.raw).toContain('task-notification');
 });
 
 test('an agent that goes on after a failed turn, as its helper has finished, can be stopped', async () => {
