@@ -97,7 +97,8 @@ export function parseDataTableFile(text: string, kind: TableKind): DataTableData
     throw new Error('Failed to parse data file as JSON', { cause });
   }
   const body = Array.isArray(value) ? { rows: value } : value;
-  const table = isRecord(body) ? readTable(body) : undefined;
+  // What pandas writes as "data" would be an empty table.
+  const table = isRecord(body) && !(body.data && !body.rows) ? readTable(body) : undefined;
   if (!table) throw new Error(`File does not contain valid ${kind} data`);
   return table;
 }
