@@ -140,15 +140,16 @@ test('what the agent says of an awaited reply stays new beside the next briefing
     resolution: 'executed',
     replyAwaitedUntil: Date.now() - 1,
   });
+  async function unreadAfter(briefing: string) {
+    app.model.script(text(briefing));
+    await service.requestImmediateHeartbeatRun([app.workspace.id]);
+    return sessions().flatMap(({ hasUnread, preview }) => (hasUnread ? preview : []));
+  }
+  expect(await unreadAfter('Anna is asked.')).toEqual(['Anna is asked.']);
   app.model.script(text('Anna has not answered.'));
   await app.manager.dispatchAwaitedReplyResolution({ ...sent, outcome: 'timeout' });
-  await app.settled(2);
-  app.model.script(text('All quiet.'));
-  await service.requestImmediateHeartbeatRun([app.workspace.id]);
-  expect(sessions().flatMap(({ hasUnread, preview }) => (hasUnread ? preview : []))).toEqual([
-    'All quiet.',
-    'Anna has not answered.',
-  ]);
+  await app.settled(3);
+  expect(await unreadAfter('All quiet.')).toEqual(['All quiet.', 'Anna has not answered.']);
 });
 
 test('the next run looks back to the start of the last one that knew the apps', async () => {

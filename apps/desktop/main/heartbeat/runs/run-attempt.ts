@@ -9,6 +9,8 @@ import { mainLog } from '@ostral/shared/logging/logger';
 import { loadWorkspaceConfig } from '@ostral/shared/workspaces/workspace-config';
 import { adoptSession } from '../../sessions/metadata/adopt-session';
 import { markSessionRead } from '../../sessions/metadata/read-marks';
+import type { SessionContext } from '../../sessions/session-context';
+import type { SessionInstance } from '../../sessions/session-instance';
 import type { HeartbeatDeps } from '../service-context';
 import {
   errorToTerminalOutcome,
@@ -29,6 +31,15 @@ function formatHeartbeatRunSessionName(): string {
   return `Heartbeat - ${new Date().toLocaleString('en-US', { dateStyle: 'medium', timeStyle: 'short' })}`;
 }
 
+/** What the agent says once a reply has come, or has not, is in no other briefing. */
+async function tellsOfAwaitedReply(context: SessionContext, session: SessionInstance): Promise<boolean> {
+  if (!session.hasUnread || !session.replyAwaitedUntil) return false;
+  await context.ensureMessagesLoaded(session);
+  return session.entries.some(
+    (entry) => entry.type === 'system' && entry.subtype === 'awaited_reply_resolution',
+  );
+}
+
 /**
  * The companion opens the latest run that is unread, or else the latest. So a briefing stays new until there is another,
  * which the run that begins now may never give. What the user has begun to write in an earlier run would be out of reach.
@@ -43,9 +54,8 @@ async function retireEarlierRuns(
     for (const session of context.sessions.list()) {
       const isEarlierRun = session.workspace.id === workspaceId && isHeartbeatSession(session);
       if (!isEarlierRun || session.id === briefingId) continue;
-      // Only a run that gave an answer has a description. What the agent says once a reply has come, or has not, is in no
-      // other briefing.
-      const isSuperseded = briefingId ? !session.replyAwaitedUntil : !session.description;
+      // Only a run that gave an answer has a description.
+      const isSuperseded = briefingId ? !(await tellsOfAwaitedReply(context, session)) : !session.description;
       if (isSuperseded) await markSessionRead(context, session.id);
       if (drafts.has(session.id)) adoptSession(context, session);
     }
