@@ -120,6 +120,9 @@ export class TaskRunner {
 
   /** For an agent that now waits: the lists show no question or follow-up of a finished task. */
   async takeUp({ taskId, sessionId }: { taskId: string; sessionId: string }): Promise<void> {
+    const session = this.sessionOf({ sessionId });
+    // The user may just have finished the task, which stops the agent.
+    if (!session || !isSessionActive(session)) return;
     try {
       const task = await this.fetchTask(taskId);
       if (!isFinishedTask(task) || task.sessionId !== sessionId) return;
