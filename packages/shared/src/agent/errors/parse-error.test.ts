@@ -86,6 +86,10 @@ test.each([
 
 test.each([
   ['API Error: API returned an empty or malformed response (HTTP 200)', 'Unreadable Reply'],
+  [
+    "API Error: Opus can't help with this.\n\nLearn more: https://www.anthropic.com/legal/aup",
+    'Answer Declined',
+  ],
   ['API Error: something else', 'Unknown Error'],
 ])('an error reply of no kind that says %j is titled %j', (text, title) => {
   expect(mapSDKErrorToTypedError('unknown', text, {}).error).toMatchObject({ title });
