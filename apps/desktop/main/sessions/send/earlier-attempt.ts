@@ -23,7 +23,7 @@ const LASTING_TOOLS = new Set([
 /** What these show in the chat goes with the attempt. */
 const CHAT_SERVERS = new Set(['session', 'action_cards']);
 const MAX_CALLS = 100;
-const MAX_INPUT_LENGTH = 300;
+const MAX_TEXT_LENGTH = 300;
 
 function isLasting(toolName: string): boolean {
   const tool = parseQualifiedToolName(toolName);
@@ -32,7 +32,8 @@ function isLasting(toolName: string): boolean {
 
 function outcomeOf({ name, input }: ToolUseBlock, result: ToolResultBlock | undefined): string {
   if (!result) return ' (cut short)';
-  if (result.is_error) return ' (failed)';
+  // The user may have refused it.
+  if (result.is_error) return ` (failed: ${truncate(JSON.stringify(result.content ?? ''), MAX_TEXT_LENGTH)})`;
   if (input.run_in_background) return ' (no longer running)';
   return name === ASK_USER_QUESTION_TOOL_NAME ? ` (answered: ${JSON.stringify(result.content)})` : '';
 }
@@ -45,7 +46,7 @@ export function describeEarlierAttempt({ rows }: Turn): OstralContextBlock | und
   );
   const calls = blocks.flatMap((block) => {
     if (block.type !== 'tool_use' || !isLasting(block.name)) return [];
-    const input = truncate(JSON.stringify(block.input), MAX_INPUT_LENGTH);
+    const input = truncate(JSON.stringify(block.input), MAX_TEXT_LENGTH);
     return `- ${onOneLine(`${block.name} ${input}${outcomeOf(block, results.get(block.id))}`)}`;
   });
   if (calls.length === 0) return undefined;
