@@ -245,19 +245,19 @@ describe('changes between turns', () => {
   });
 
   test('a change of the kind of thinking ends no background work', async () => {
-    const { agent, model, turn, lastRequest } = await startAgent({ effort: 'low' });
+    const { agent, model, turn, lastRequest } = await startAgent({ effort: undefined });
     model.script(toolUse('Bash', { command: 'tail -f /dev/null', run_in_background: true }));
     await turn('Watch it');
     const thinkingAfter = async (text: string) => {
       expect(lifecycleOf(await turn(text))).toEqual(['query_reused']);
       return lastRequest().body.thinking;
     };
-    agent.setEffort(undefined);
-    expect(await thinkingAfter('Think no more')).toEqual({ type: 'disabled' });
     agent.setEffort('high');
     expect(await thinkingAfter('Think')).toMatchObject({ type: 'adaptive' });
     agent.setModel('claude-haiku-4-5-20251001');
     expect(await thinkingAfter('Think less')).toMatchObject({ type: 'enabled', budget_tokens: 4000 });
+    agent.setEffort(undefined);
+    expect(await thinkingAfter('Think no more')).toEqual({ type: 'disabled' });
     expect(agent.holdsWork).toBe(true);
   });
 

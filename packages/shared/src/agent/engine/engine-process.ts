@@ -45,10 +45,13 @@ function externalServers(servers: McpServerMap): McpServerMap {
   return Object.fromEntries(Object.entries(servers).filter(([, server]) => server.type !== 'sdk'));
 }
 
-/** The engine takes a change of the kind of thinking as a budget: none is off, and no limit is adaptive. */
-function thinkingTokensOf({ thinking }: ThinkingOptions): number | null {
+/**
+ * The engine takes a change of the kind of thinking as a budget: none is off, and a model that thinks adaptively takes any
+ * other for on. No limit would bring back what the process was started with, which may be off.
+ */
+function thinkingTokensOf({ thinking }: ThinkingOptions): number {
   if (thinking?.type === 'disabled') return 0;
-  return thinking?.type === 'enabled' ? (thinking.budgetTokens ?? null) : null;
+  return (thinking?.type === 'enabled' && thinking.budgetTokens) || 4000;
 }
 
 /** In-process servers are built anew for every send, so only their keys are compared. */
