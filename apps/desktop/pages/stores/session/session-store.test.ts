@@ -6,7 +6,7 @@ import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment
 import { renderHook } from '@testing-library/react';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { user } from '../../chat/transcript/transcript.fixture';
-import { useLocation } from '../../routes/navigation';
+import { navigate, useLocation } from '../../routes/navigation';
 import { appToast } from '../../ui/app-toast';
 import { useFlushOnLeave } from '../../ui/use-flush-on-leave';
 import { heldAnswer, installMainProcess, sessionRecord, settle } from '../main-process.fixture';
@@ -217,6 +217,19 @@ test('a workspace switch saves the draft and drops late replies', async () => {
   expect(main.sent('session.setDraft')).toEqual([{ sessionId: 'a', text: 'hi' }]);
   expect(state().sessions.size).toBe(0);
   expect(useLocation.getState().route).toBe('/skills');
+});
+
+test('a user who opens something while the window moves to another workspace stays there', async () => {
+  const list = heldAnswer();
+  const empty = ok({ sessions: [], drafts: {} });
+  const answers = [() => empty, list.answer];
+  await openWindow({ 'sessions.bootstrap': () => answers.shift()?.() ?? empty });
+  const switched = workspaceStore.select('two');
+  await settle();
+  navigate({ kind: 'memory' });
+  await list.release(empty);
+  await switched;
+  expect(useLocation.getState().route).toBe('/memory');
 });
 
 test('a draft that could not be saved outlives a look at another workspace, and is saved before the page goes', async () => {

@@ -1,4 +1,4 @@
-import { extractSessionIdFromRoute } from '@ostral/contract/routes/window-route';
+import { extractSessionIdFromRoute, isAuthWindowRoute } from '@ostral/contract/routes/window-route';
 import type { WindowContext } from '@ostral/contract/window-context';
 import { ipcClient } from '../../bridge-client/ipc-client';
 import { resolveAvailableRoute } from '../../routes/available-route';
@@ -42,6 +42,7 @@ async function applyWorkspaceContext(
   { hydrateSessions = true }: ApplyOptions = {},
 ): Promise<void> {
   const application = ++applications;
+  const shown = useLocation.getState();
   if (workspaceId !== getWorkspaceId()) {
     void sessionStore.dismissPreconditionFailure();
     sessionStore.clearTransientState();
@@ -63,6 +64,8 @@ async function applyWorkspaceContext(
 
   // A newer context has overtaken this one, and its route is the one to show.
   if (application !== applications) return;
+  // The user has gone on to something else, and may be typing there. Only a guard leaves the screens before the first.
+  if (shown.match && !isAuthWindowRoute(shown.route) && shown !== useLocation.getState()) return;
   if (useLocation.getState().route !== target) navigate(target);
 }
 
