@@ -133,7 +133,8 @@ export function RichInput({
         const root = rootRef.current;
         if (!root?.isContentEditable || document.activeElement === root) return;
         root.focus();
-        setRichInputCaret(root, field.caret);
+        // A chat behind one that is opening cannot take the focus, nor may it take the caret.
+        if (document.activeElement === root) setRichInputCaret(root, field.caret);
       },
       blur: () => rootRef.current?.blur(),
       setSelectionRange(start) {
