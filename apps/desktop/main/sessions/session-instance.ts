@@ -83,11 +83,10 @@ export interface SessionInstance extends SessionStoredState, SessionRuntimeState
   isQueueMoving?: boolean;
   /** The send that a skill's unmet precondition stopped, until the user runs it anyway or dismisses it. */
   heldBackSend?: OutgoingMessage;
-  /**
-   * What the newest message came with, or the newest wake, which has no message. A retry repeats it if the agent never got
-   * the message, and for a wake always.
-   */
-  newestContext?: { messageUuid?: string; blocks: OstralContextBlock[] };
+  /** By the uuids of messages that the agent has not got yet, what it was to be told with them. */
+  untoldContext?: Map<string, OstralContextBlock[]>;
+  /** What the newest wake came with ahead of its events, which its retry repeats. */
+  wakeContext?: OstralContextBlock[];
   /** The reply that a steered-in message cut short, until the engine has reported the rest of it. */
   overtakenReply?: { uuid: string; text: string };
   /** The name that was cut from the first message, which a generated title may replace. */

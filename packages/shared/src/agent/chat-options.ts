@@ -16,6 +16,7 @@ export interface MissedMessage {
   uuid: string;
   text: string;
   attachments: FileAttachment[];
+  contextBlocks?: OstralContextBlock[];
 }
 
 /** The options of one send. */

@@ -69,8 +69,12 @@ const MISSED_MESSAGE_NOTE = createOstralContextBlock(
 );
 
 /** The engine passes over a message that it did take up after all, which it knows by the uuid. */
-function compileMissedMessage({ uuid, text, attachments }: MissedMessage): SDKUserMessage[] {
-  const message = buildModelDispatchInput({ humanText: guardLeadingSlash(text), attachments });
+function compileMissedMessage({ uuid, text, attachments, contextBlocks }: MissedMessage): SDKUserMessage[] {
+  const message = buildModelDispatchInput({
+    humanText: guardLeadingSlash(text),
+    attachments,
+    context: contextBlocks,
+  });
   const note = buildModelDispatchInput({ humanText: '', context: [MISSED_MESSAGE_NOTE] });
   return [
     ...compileModelDispatchInputToSDKMessages(message, { userMessageUuid: uuid }).map(asClientComposed),

@@ -17,20 +17,18 @@ async function startRetry(context: SessionContext, session: SessionInstance): Pr
   const turn = isBusy ? undefined : findRetryableTurn(session.entries);
   if (!turn) return {};
   await rememberEditedFiles(session);
-  const { newestContext } = session;
-  const lastContext = newestContext?.messageUuid === turn.message?.uuid ? newestContext?.blocks : undefined;
   const earlierAttempt = describeEarlierAttempt(turn);
   if (!turn.message) {
     await rewindNewestTurn(context, session);
     startWake(context, session, {
-      modelContextBlocks: [...(lastContext ?? []), ...(earlierAttempt ? [earlierAttempt] : [])],
+      modelContextBlocks: [...(session.wakeContext ?? []), ...(earlierAttempt ? [earlierAttempt] : [])],
     });
     return {};
   }
 
   const { message, storedAttachments, recoveryBlock } = deriveRetryInput(session.entries, turn.message);
   const modelContextBlocks = [
-    ...((turn.message.isUnsent && lastContext) || []),
+    ...(session.untoldContext?.get(turn.message.uuid) ?? []),
     ...(recoveryBlock ? [recoveryBlock] : []),
     ...(earlierAttempt ? [earlierAttempt] : []),
   ];

@@ -138,7 +138,10 @@ async function acceptMessage(
   }
 
   const turn = buildTurnRequest(session, { ...outgoing, attachments }, skills);
-  session.newestContext = modelContextBlocks && { messageUuid: turn.turnId, blocks: modelContextBlocks };
+  if (modelContextBlocks?.length) {
+    session.untoldContext ??= new Map();
+    session.untoldContext.set(turn.turnId, modelContextBlocks);
+  }
   overtakeStreamingText(context, session);
   applySessionTurnUserEntries(context, session, turn);
   for (const name of unreadableNames) {

@@ -65,7 +65,8 @@ export async function prepareMissedMessages(
         storedAttachments: entry.ostral?.attachments,
         options: {},
       });
-      return { uuid: entry.uuid, text, attachments };
+      const contextBlocks = session.untoldContext?.get(entry.uuid);
+      return { uuid: entry.uuid, text, attachments, contextBlocks };
     }),
   );
 }

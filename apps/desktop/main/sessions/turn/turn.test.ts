@@ -238,7 +238,9 @@ test('a message that is stopped during preparation reaches the agent with the ne
   };
   app.manager.connect({ power: stopAtOnce });
 
-  expect(await app.turn(session, 'Never mind')).toMatchObject({
+  const block = { kind: 'heartbeat', scope: 'turn', provenance: 'ostral', maxChars: 99 } as const;
+  const modelContextBlocks = [{ ...block, content: 'It is noon.' }];
+  expect(await app.turn(session, 'Never mind', { modelContextBlocks })).toMatchObject({
     reason: 'interrupted',
     interruptedBy: 'user_stop',
   });
@@ -246,7 +248,7 @@ test('a message that is stopped during preparation reaches the agent with the ne
   app.manager.connect({ power: { ...stopAtOnce, onSessionStarted() {} } });
   await app.turn(session, 'Now for real');
   expect(app.model.turns).toHaveLength(1);
-  expect(app.model.turns[0]?.raw).toMatch(/Never mind.*was stopped, or failed.*Now for real/);
+  expect(app.model.turns[0]?.raw).toMatch(/It is noon.*Never mind.*was stopped, or failed.*Now for real/);
   expect(transcriptOf(session)).toEqual([
     'user: Never mind',
     'ostral_notice: Response interrupted',

@@ -26,7 +26,7 @@ export function startWake(
   }
   if (session.isArchived || !context.sessions.has(session.id)) return;
   if (synthesizeUndeliveredEvents(session.entries).deliveredUuids.length === 0) return;
-  session.newestContext = { blocks: modelContextBlocks };
+  session.wakeContext = modelContextBlocks;
   const turnId = randomUUID();
   void runTurn(context, session, {
     turnId,
