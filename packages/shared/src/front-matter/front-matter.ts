@@ -21,17 +21,44 @@ function parseHeader(yaml: string): FrontMatterDocument['data'] {
   return structuredClone(data);
 }
 
-/** Splits Markdown into its YAML front matter and its body. Throws when the YAML does not parse. */
-export function parseFrontMatter(text: string): FrontMatterDocument {
+/** People write "description: Use when: …" without the quotes that YAML asks for. The agent engine takes it, too. */
+function quoteUnreadableValues(yaml: string): string {
+  return yaml.replace(/^([\w-]+): +(\S.*)$/gm, (line, key: string, value: string) => {
+    try {
+      parseHeader(line);
+      return line;
+    } catch {
+      return `${key}: ${JSON.stringify(value.trim())}`;
+    }
+  });
+}
+
+function split(text: string, readHeader: typeof parseHeader): FrontMatterDocument {
   const opening = OPENING_LINE.exec(text);
   if (!opening) return { data: {}, body: text };
 
   const rest = text.slice(opening[0].length);
   const closing = CLOSING_LINE.exec(rest);
   return {
-    data: parseHeader(rest.slice(0, closing?.index)),
+    data: readHeader(rest.slice(0, closing?.index)),
     body: closing ? rest.slice(closing.index + closing[0].length) : '',
   };
+}
+
+/** Splits Markdown into its YAML front matter and its body. Throws when the YAML does not parse. */
+export function parseFrontMatter(text: string): FrontMatterDocument {
+  return split(text, parseHeader);
+}
+
+/** The same, for a file that somebody wrote by hand and that is already in use. */
+export function parseFrontMatterLeniently(text: string): FrontMatterDocument {
+  return split(text, (yaml) => {
+    try {
+      return parseHeader(yaml);
+    } catch {
+      return parseHeader(quoteUnreadableValues(yaml));
+    }
+  });
 }
 
 export function stringifyFrontMatter(data: Record<string, unknown>, body: string): string {

@@ -5,7 +5,7 @@ import { isRecord } from '@ostral/core/json/is-record';
 import { pickDefined } from '@ostral/core/records/pick';
 import { getConfigDir } from '../config/config-dir';
 import { atomicWriteFileSync } from '../files/atomic-write';
-import { parseFrontMatter, stringifyFrontMatter } from '../front-matter/front-matter';
+import { parseFrontMatterLeniently, stringifyFrontMatter } from '../front-matter/front-matter';
 import { readPluginName } from '../paths/workspace-slug';
 import { listSubfolders } from '../workspaces/subfolders';
 import { SHARED_PLUGIN_FOLDERS } from './skill-roots';
@@ -28,7 +28,7 @@ function referTo(folder: string): string | null {
   const file = resolveSkillFile(folder);
   if (!file || ACTIVE_PATH.test(file)) return null;
   try {
-    const { data } = parseFrontMatter(readFileSync(file, 'utf8'));
+    const { data } = parseFrontMatterLeniently(readFileSync(file, 'utf8'));
     const fields = isRecord(data) ? pickDefined(data, HARMLESS_FIELDS) : {};
     const body = `Read "${file}" and follow it. The folder of that file is this skill's base directory.\n`;
     return stringifyFrontMatter(fields, body);

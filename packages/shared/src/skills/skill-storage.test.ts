@@ -37,6 +37,19 @@ test('front matter is read leniently', () => {
   });
 });
 
+test.each(['Use when: the week begins', '@team', '[beta] does "more"', '*All* of it', '"Quoted" words'])(
+  'a skill whose description is written without the quotes it needs stays in the library: %s',
+  (description) => {
+    const { root } = setUpWorkspace();
+    const text = `---\nname: Plan\ndescription: ${description}\nrequiredSources: [gmail]\n---\nWhen: now: go`;
+    writeFiles(root, { 'skills/a/SKILL.md': text });
+    expect(loadSkill(root, 'a')).toMatchObject({
+      metadata: { name: 'Plan', description, requiredSources: ['gmail'] },
+      content: 'When: now: go',
+    });
+  },
+);
+
 test.each(['', '.', '..', '../sessions'])('the slug %j deletes nothing', (slug) => {
   const { root } = setUpWorkspace();
   expect(deleteSkill(root, slug)).toBe(false);

@@ -2,7 +2,7 @@ import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import type { LoadedSkill } from '@ostral/core/skills/skill';
 import { downloadIcon, findIconFile, needsIconDownload } from '../config/icon-values';
-import { parseFrontMatter } from '../front-matter/front-matter';
+import { parseFrontMatterLeniently } from '../front-matter/front-matter';
 import { isPlainPathSegment } from '../paths/path-segment';
 import { listSubfolders } from '../workspaces/subfolders';
 import { getWorkspaceSkillsPath } from '../workspaces/workspace-paths';
@@ -26,7 +26,7 @@ function loadSkillFromDir({ dir, source, pluginName }: SkillRoot, slug: string):
   const file = path && resolveSkillFile(path);
   if (!path || !file) return null;
   try {
-    const { data, body } = parseFrontMatter(readFileSync(file, 'utf8'));
+    const { data, body } = parseFrontMatterLeniently(readFileSync(file, 'utf8'));
     return {
       slug,
       sdkCommand: `${pluginName}:${slug}`,

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { isRecord } from '@ostral/core/json/is-record';
 import {
   type FrontMatterDocument,
-  parseFrontMatter,
+  parseFrontMatterLeniently,
   stringifyFrontMatter,
 } from '../front-matter/front-matter';
 import { getBundledAssetsDir } from '../paths/bundled-assets';
@@ -36,7 +36,7 @@ export function prepareSkillForExport(files: WorkflowFiles): WorkflowFiles {
 
   let document: FrontMatterDocument;
   try {
-    document = parseFrontMatter(bytes.toString('utf8'));
+    document = parseFrontMatterLeniently(bytes.toString('utf8'));
   } catch {
     return files;
   }
