@@ -75,7 +75,7 @@ const CASCADE: [ErrorCode, Test][] = [
       'partial response received',
     ),
   ],
-  ['billing_error', isPaymentRequired],
+  ['billing_error', either(isPaymentRequired, any('api usage limits', 'organization has been disabled'))],
   [
     'network_error',
     (text) => hasTransportFailureEvidence(text) && !hasExplicitCredentialRejectionEvidence(text),

@@ -10,6 +10,7 @@ test.each([
   ['fetch failed: invalid x-api-key', 'invalid_api_key'],
   ['connect ECONNREFUSED 127.0.0.1:402', 'network_error'],
   ['{"status":402}', 'billing_error'],
+  ['API Error: 400 You have reached your specified API usage limits.', 'billing_error'],
   ['Request rejected (429)', 'rate_limited'],
   ['ThrottlingException', 'rate_limited'],
   ['API Error: 400 tools.9.custom.input_schema: input_schema does not support oneOf', 'invalid_request'],
@@ -21,6 +22,13 @@ test.each([
   ['used 15001, then 1,500 and 500 tokens', 'unknown_error'],
 ])('%j is %s', (text, code) => {
   expect(parseError(new Error(text)).code).toBe(code);
+});
+
+test.each([
+  "API Error: Opus can't help with this.\n\nLearn more: https://www.anthropic.com/legal/aup",
+  'API Error: 400 Output blocked by content filtering policy',
+])('%j is a declined answer', (text) => {
+  expect(parseError(text)).toMatchObject({ title: 'Answer Declined', details: [text.split('\n')[0]] });
 });
 
 test('reads the causes, the API body and the token counts', () => {
@@ -86,10 +94,6 @@ test.each([
 
 test.each([
   ['API Error: API returned an empty or malformed response (HTTP 200)', 'Unreadable Reply'],
-  [
-    "API Error: Opus can't help with this.\n\nLearn more: https://www.anthropic.com/legal/aup",
-    'Answer Declined',
-  ],
   ['API Error: something else', 'Unknown Error'],
 ])('an error reply of no kind that says %j is titled %j', (text, title) => {
   expect(mapSDKErrorToTypedError('unknown', text, {}).error).toMatchObject({ title });

@@ -1,4 +1,4 @@
-import { createTypedError } from '@ostral/core/agent/error-definitions';
+import { createTypedError, RETRY_ACTION } from '@ostral/core/agent/error-definitions';
 import type { TypedError } from '@ostral/core/agent/typed-error';
 import { truncate } from '@ostral/core/text/truncate';
 import { classifyErrorText } from './error-cascade';
@@ -36,6 +36,14 @@ export function parseSubprocessBootstrapErrorText(text: string): TypedError | un
   });
 }
 
+/** The provider's safety checks have cut the answer off. What set them off is still in the chat. */
+const DECLINED_ANSWER = {
+  title: 'Answer Declined',
+  message:
+    "The AI service's safety checks stopped the answer. Try other words in a new chat, or choose another model and retry.",
+  actions: [RETRY_ACTION],
+};
+
 function findModelName(text: string): string | undefined {
   return (/model[:\s]+["']?([\w/:.-]+)/i.exec(text) ??
     /["']([\w/:.-]+)["']\s+does not support/i.exec(text))?.[1];
@@ -49,7 +57,13 @@ export function parseError(failure: unknown): TypedError {
   const bootstrapError = parseSubprocessBootstrapErrorText(fullText);
   if (bootstrapError) return { ...bootstrapError, originalError };
 
-  const code = classifyErrorText(fullText.toLowerCase());
+  const lower = fullText.toLowerCase();
+  if (hasAny(lower, 'legal/aup', 'content filtering policy')) {
+    const details = buildRawApiDiagnosticDetails(fullText);
+    return createTypedError('invalid_request', { ...DECLINED_ANSWER, details, originalError });
+  }
+
+  const code = classifyErrorText(lower);
   const model = code === 'model_no_tool_support' && findModelName(fullText);
   if (model) {
     const message = `Model "${model}" does not support tool/function calling, which is required for Ostral. Please choose a different model with tool support in Settings.`;

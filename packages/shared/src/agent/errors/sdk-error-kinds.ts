@@ -53,18 +53,6 @@ const MALFORMED_REPLY: TypedError = {
   ...retryAfter(2000, SETTINGS),
 };
 
-/** The provider's safety checks have cut the answer off. What set them off is still in the chat. */
-const DECLINED_REPLY_TEXT = /legal\/aup/i;
-
-const DECLINED_REPLY: TypedError = {
-  code: 'invalid_request',
-  title: 'Answer Declined',
-  message:
-    "The AI service's safety checks stopped the answer. Try other words in a new chat, or choose another model and retry.",
-  details: [],
-  ...retryAfter(1000),
-};
-
 const ERRORS_BY_KIND: Record<string, TypedError> = {
   authentication_failed: {
     code: 'invalid_api_key',
@@ -141,8 +129,7 @@ function errorForKind(
     kind === 'invalid_request' && OVERSIZED_PAYLOADS.find(([, pattern]) => pattern.test(sdkErrorText ?? ''));
   if (oversized) return createTypedError(oversized[0]);
   const fallback = MALFORMED_REPLY_TEXT.test(sdkErrorText ?? '') ? MALFORMED_REPLY : UNKNOWN;
-  const isDeclined = DECLINED_REPLY_TEXT.test(sdkErrorText ?? '');
-  const error = structuredClone(isDeclined ? DECLINED_REPLY : (ERRORS_BY_KIND[kind] ?? fallback));
+  const error = structuredClone(ERRORS_BY_KIND[kind] ?? fallback);
   const advice = error.details?.filter((line) => !(sdkErrorText?.trim() && NO_REASON.test(line)));
   return { ...error, details: withProviderDetail(advice, sdkErrorText) };
 }
