@@ -14,6 +14,7 @@ const MAX_ANIMATED_WAY = 3;
 
 /** The rows of a transcript, and the parts of its replies. */
 const PLACES = '[data-entry-type], [data-part]';
+const IS_OPEN = '[aria-expanded=true], [open] > summary';
 
 const distanceFromBottom = ({ scrollHeight, scrollTop, clientHeight }: HTMLElement) =>
   scrollHeight - scrollTop - clientHeight;
@@ -164,16 +165,17 @@ export class ChatScroll {
       this.#follow = undefined;
       if (!this.#viewport) return;
       this.#noticeUser(this.#viewport);
-      if (this.#wouldHideToggled(this.#viewport)) this.stickToBottom.setState(false);
+      if (this.#wouldHideOpened(this.#viewport)) this.stickToBottom.setState(false);
       if (this.stickToBottom.getState()) this.#scrollToEnd('smooth');
     };
     this.#follow = { deadline, timer: setTimeout(follow, Math.min(FOLLOW_DELAY_MS, deadline - Date.now())) };
   }
 
   /** Whoever opens a long text wants to read it from its start. */
-  #wouldHideToggled(viewport: HTMLElement): boolean {
-    if (!this.#toggled?.control.isConnected || Date.now() > this.#toggled.until) return false;
-    const { top } = this.#toggled.control.getBoundingClientRect();
+  #wouldHideOpened(viewport: HTMLElement): boolean {
+    const { control, until = 0 } = this.#toggled ?? {};
+    if (!control?.isConnected || !control.matches(IS_OPEN) || Date.now() > until) return false;
+    const { top } = control.getBoundingClientRect();
     return top - distanceFromBottom(viewport) < viewport.getBoundingClientRect().top;
   }
 

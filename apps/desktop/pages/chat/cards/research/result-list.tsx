@@ -24,6 +24,7 @@ function ResultListFooter({ hiddenCount, expanded, itemLabel, onToggle }: Result
       variant="ghost"
       data-fiber-more-button="true"
       data-fiber-expanded={expanded}
+      aria-expanded={expanded}
       // Voice control finds a button by the words on it.
       aria-label={`${shown}: ${meaning}`}
       onClick={onToggle}
