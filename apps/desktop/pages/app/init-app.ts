@@ -17,6 +17,7 @@ import { useWorkspaceStore } from '../stores/workspace/workspace-state';
 import { workspaceStore } from '../stores/workspace/workspace-store';
 import { ensureDefaultProjects } from '../tasks/actions/ensure-default-project';
 import { useThemeStore } from '../theme/theme-store';
+import { dropStrayPresses } from '../ui/stray-press';
 import { initBadge } from './listeners/dock-badge';
 import { initNavigationListener } from './listeners/navigation-listener';
 import { showSessionNotification } from './listeners/session-notification';
@@ -40,6 +41,7 @@ export function initApp(): Unsubscribe {
     initMenuListeners(),
     initNarrowWindow(),
     initWindowFocus(),
+    dropStrayPresses(),
     initUpdateChecker(),
     initBadge(),
     sessionStore.initEventBridge({ showSessionNotification }),

@@ -102,8 +102,6 @@ export function useSessionListKeyboard(items: readonly SessionListMeta[], onFocu
     const enterZone = () => focusZone('session-list', { intent: 'click' });
     return {
       onPress(event, id) {
-        // The second press of a double click was not meant for this row.
-        if (event.detail === 2 && latest.current.hasOpenedLeft) return;
         enterZone();
         if (event.metaKey || event.ctrlKey) toggleSelected(id);
         else if (event.shiftKey) latest.current.selectRange(indexOf(id));

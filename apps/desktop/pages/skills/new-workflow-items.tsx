@@ -1,6 +1,5 @@
 import { Plus } from 'lucide-react';
 import { cn } from '../ui/cn';
-import { firstClick } from '../ui/first-click';
 import { SKILL_CARD, SKILL_CARD_TEXT, SKILL_ROW, SKILL_ROW_TILE } from './skill-item-style';
 
 const DASHED = 'border border-foreground/25 border-dashed';
@@ -12,7 +11,7 @@ export function NewWorkflowCard({ onCreate }: { onCreate: () => void }) {
         type="button"
         aria-label="Create new workflow"
         className={cn(SKILL_CARD, 'focus-ring')}
-        onClick={firstClick(onCreate)}
+        onClick={() => onCreate()}
       >
         <span className="flex h-[150px] w-full items-center justify-center rounded-[4px] bg-foreground/3">
           <span className={cn(DASHED, 'rounded-full p-3 text-muted-foreground')}>
@@ -31,7 +30,7 @@ export function NewWorkflowCard({ onCreate }: { onCreate: () => void }) {
 export function NewWorkflowRow({ onCreate }: { onCreate: () => void }) {
   return (
     <li>
-      <button type="button" className={cn(SKILL_ROW, 'focus-ring')} onClick={firstClick(onCreate)}>
+      <button type="button" className={cn(SKILL_ROW, 'focus-ring')} onClick={() => onCreate()}>
         <span className={cn(SKILL_ROW_TILE, DASHED)}>
           <Plus className="size-4" />
         </span>

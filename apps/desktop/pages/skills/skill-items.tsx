@@ -6,7 +6,6 @@ import { type PreviewTileProps, WorkflowPreview } from '../onboarding/previews/w
 import { tryWorkflow } from '../stores/session/try-workflow';
 import { useAsyncAction } from '../telemetry/use-async-action';
 import { cn } from '../ui/cn';
-import { firstClick } from '../ui/first-click';
 import { Spinner } from '../ui/spinner';
 import { RequiredApps } from './required-apps';
 import { skillDescription } from './skill-file';
@@ -26,8 +25,7 @@ function RunButton({ name, pending, onRun }: { name: string; pending: boolean; o
       aria-label={`Run workflow ${name}`}
       aria-busy={pending}
       className="min-w-0 truncate text-left font-medium outline-none after:absolute after:inset-0 after:rounded-xl after:ring-ring after:ring-inset focus-visible:after:ring-1"
-      // Below a menu, the second click of a double click on an item would land here.
-      onClick={firstClick(onRun)}
+      onClick={() => onRun()}
     >
       {name}
     </button>

@@ -1,9 +1,10 @@
 import { X } from 'lucide-react';
 import { Dialog as Primitive } from 'radix-ui';
-import { type ComponentProps, type MouseEvent, useRef, useState } from 'react';
+import { type ComponentProps, useRef, useState } from 'react';
 import { cn } from './cn';
 import { returnFocus } from './focus-trail';
 import { useRegisterModal } from './modal-registry';
+import { isStrayPress } from './stray-press';
 
 interface DialogProps extends ComponentProps<typeof Primitive.Root> {
   /** Of several open dialogs, a request to close the window closes the one with the highest priority. */
@@ -30,18 +31,6 @@ interface DialogPanelProps extends ComponentProps<typeof Primitive.Content> {
 /** A press beside it closes it, unless a longer text that was typed there would be lost. */
 export function DialogPanel({ className, children, showCloseButton = true, ...props }: DialogPanelProps) {
   const typedIn = useRef<HTMLTextAreaElement>(null);
-  const clickedOverlay = useRef<Element>(null);
-  const isStrayClick = useRef(false);
-
-  /** The second press of a double click was meant for the button that opened the dialog, not for what is there now. */
-  function dropStrayClick(event: MouseEvent): void {
-    isStrayClick.current = event.detail > 1 && clickedOverlay.current !== event.currentTarget;
-    if (!isStrayClick.current) clickedOverlay.current = event.currentTarget;
-    else {
-      event.preventDefault();
-      event.stopPropagation();
-    }
-  }
 
   return (
     <Primitive.Portal>
@@ -51,7 +40,6 @@ export function DialogPanel({ className, children, showCloseButton = true, ...pr
         className="fixed inset-0 z-modal flex animate-fade-in items-center justify-center bg-black/25 p-4 data-[state=closed]:animate-fade-out dark:bg-black/50"
         // A press beside a dialog that stays open leaves the focus in its field.
         onMouseDown={(event) => event.target === event.currentTarget && event.preventDefault()}
-        onClickCapture={dropStrayClick}
       >
         <Primitive.Content
           data-slot="dialog-content"
@@ -66,7 +54,7 @@ export function DialogPanel({ className, children, showCloseButton = true, ...pr
           onInteractOutside={(event) => {
             // A text field from an earlier opening is no longer in the page.
             const holdsText = typedIn.current?.isConnected && typedIn.current.value.trim();
-            if (holdsText || isStrayClick.current) event.preventDefault();
+            if (holdsText || isStrayPress()) event.preventDefault();
           }}
           {...props}
         >

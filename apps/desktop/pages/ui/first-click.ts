@@ -15,8 +15,8 @@ export function submitOnFirstClick(event: MouseEvent): void {
 }
 
 /**
- * For a button that takes its row off a list, so that the next row moves under the pointer: a double click counts once,
- * but whoever goes on clicking is emptying the list.
+ * For a button that takes its row off a list, but not at once: a double click counts once, but whoever goes on clicking
+ * is emptying the list.
  */
 export function rowClick(run: () => void) {
   return ({ detail: clicks }: MouseEvent): void => {

@@ -4,7 +4,7 @@
  */
 
 const RESTING = 'data-focus-resting';
-const CONTROL = 'a, button, input, select, summary, textarea, [contenteditable], [role][tabindex]';
+export const CONTROL = 'a, button, input, select, summary, textarea, [contenteditable], [role][tabindex]';
 const TAB_STOP = `:is(${CONTROL}):not(:disabled, [tabindex="-1"], [inert] *)`;
 
 /** Whether no control has the focus, so that taking it interrupts nobody. */

@@ -1,6 +1,6 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { useState } from 'react';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { appToast } from './app-toast';
 import { AppToaster } from './app-toaster';
 import { ContextMenu, ContextMenuPanel, ContextMenuRow, ContextMenuTrigger } from './context-menu';
@@ -9,6 +9,7 @@ import { ModalRegistryProvider, useModalRegistry } from './modal-registry';
 import { RenameDialog } from './rename-dialog';
 import { render } from './render.fixture';
 import { SearchableSelect } from './searchable-select';
+import { dropStrayPresses } from './stray-press';
 
 test('a context-menu shortcut runs its row and closes the menu, unless a modifier is held or the row is disabled', async () => {
   const remove = vi.fn();
@@ -85,6 +86,7 @@ test('a press on a toast, or beside a dialog with a written text, does not close
 });
 
 test('the second press of the double click that opened a dialog neither closes it nor presses a button there', async () => {
+  onTestFinished(dropStrayPresses());
   const onSave = vi.fn();
   const { user } = render(
     <Dialog defaultOpen>
@@ -96,10 +98,16 @@ test('the second press of the double click that opened a dialog neither closes i
       </DialogPanel>
     </Dialog>,
   );
+  const press = (element: HTMLElement, detail: number) =>
+    act(async () => {
+      fireEvent.pointerDown(element);
+      fireEvent.mouseDown(element, { detail });
+      fireEvent.click(element, { detail });
+    });
   const overlay = screen.getByRole('dialog').parentElement!;
-  await user.hover(overlay);
-  await act(async () => void (fireEvent.pointerDown(overlay) && fireEvent.click(overlay, { detail: 2 })));
-  fireEvent.click(screen.getByText('Save'), { detail: 2 });
+  await press(document.body, 1);
+  await press(overlay, 2);
+  await press(screen.getByText('Save'), 2);
   expect(onSave).not.toHaveBeenCalled();
   await user.dblClick(screen.getByText('Save'));
   expect(onSave).toHaveBeenCalledTimes(2);

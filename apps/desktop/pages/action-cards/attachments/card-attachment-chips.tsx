@@ -1,7 +1,6 @@
 import { Paperclip, X } from 'lucide-react';
 import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
-import { rowClick } from '../../ui/first-click';
 import { Spinner } from '../../ui/spinner';
 import type { CardAttachments } from './use-card-attachments';
 
@@ -23,7 +22,7 @@ export function CardAttachmentChips({ chips, uploadingCount, onRemoveAttachment 
               type="button"
               aria-label={`Remove ${ref.filename}`}
               className="focus-ring absolute inset-y-0 right-0 flex w-6.5 items-center justify-center rounded-md bg-foreground-10 opacity-0 transition-opacity focus-visible:opacity-100 group-hover/chip:opacity-100"
-              onClick={rowClick(() => onRemoveAttachment(ref))}
+              onClick={() => onRemoveAttachment(ref)}
             >
               <X className="size-3" />
             </button>

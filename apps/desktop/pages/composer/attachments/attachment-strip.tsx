@@ -1,7 +1,6 @@
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
 import { X } from 'lucide-react';
 import { memo, useState } from 'react';
-import { rowClick } from '../../ui/first-click';
 import { Spinner } from '../../ui/spinner';
 import { AttachmentTypeIcon, attachmentKindLabel, isImageAttachment } from './attachment-kind';
 
@@ -95,7 +94,7 @@ export function AttachmentStrip({ attachments, onRemove, disabled, loadingCount 
               type="button"
               aria-label={`Remove ${attachment.name}`}
               className="focus-ring absolute -top-1.5 -right-1.5 flex size-4.5 items-center justify-center rounded-full bg-foreground text-background opacity-0 transition-opacity focus-visible:opacity-100 group-hover:opacity-100"
-              onClick={rowClick(() => onRemove(index))}
+              onClick={() => onRemove(index)}
             >
               <X className="size-3" />
             </button>

@@ -4,7 +4,6 @@ import { ipcDataOrThrow } from '../../bridge-client/requests';
 import { mutateResource } from '../../stores/data/data-store';
 import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
-import { rowClick } from '../../ui/first-click';
 import { toastFailure } from '../../ui/toast-failure';
 import { BriefCollapse } from './brief-collapse';
 import { type FyiSection, integrationOf } from './heartbeat-brief';
@@ -83,9 +82,7 @@ export function FyiGroupRow({
           className="text-muted-foreground"
           aria-label={`Dismiss all ${name} notifications`}
           disabled={request !== undefined}
-          onClick={rowClick(
-            () => void send({ action: 'dismiss-bulk', workspaceId, ids: items.map(({ id }) => id) }),
-          )}
+          onClick={() => void send({ action: 'dismiss-bulk', workspaceId, ids: items.map(({ id }) => id) })}
         >
           {isClearing ? 'Clearing…' : 'Clear all'}
         </Button>

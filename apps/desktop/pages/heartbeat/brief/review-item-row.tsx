@@ -3,7 +3,6 @@ import type { ReviewItem } from '@ostral/core/tasks/review-item';
 import { Inbox } from 'lucide-react';
 import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
-import { rowClick } from '../../ui/first-click';
 import { AppSourceIcon } from '../../ui/icons/app-source-icon';
 
 export function ReviewItemIcon({ integration }: { integration: IntegrationListItem | undefined }) {
@@ -44,7 +43,7 @@ export function ReviewItemRow({ item, integration, busy, onDismiss, onTurnIntoTo
           size="xs"
           aria-label={`Dismiss ${item.title}`}
           disabled={busy}
-          onClick={rowClick(onDismiss)}
+          onClick={onDismiss}
         >
           Dismiss
         </Button>

@@ -2,7 +2,6 @@ import { MINIMAX_CONNECTION_SLUG } from '@ostral/core/llm-connections/provider-p
 import { CreditCard, KeyRound, type LucideIcon, Sailboat, Sparkles, Zap } from 'lucide-react';
 import { useAppStore } from '../../stores/app/app-store';
 import { useConfig, useIsOffered, useLlmConnections } from '../../stores/data/data-hooks';
-import { firstClick } from '../../ui/first-click';
 import type { SetupMethod } from './setup-state';
 import { SetupStep, type SetupViewProps } from './setup-step';
 
@@ -26,8 +25,7 @@ function ConnectionMethodTile({
       type="button"
       className="focus-ring flex w-full items-center gap-3 rounded-xl bg-card p-3 text-left shadow-minimal transition-colors hover:bg-foreground-3 disabled:pointer-events-none disabled:opacity-50"
       disabled={disabled}
-      // It may stand where the button was that led here.
-      onClick={firstClick(onClick)}
+      onClick={onClick}
     >
       <span className="flex size-9 shrink-0 items-center justify-center rounded-lg bg-foreground/5">
         <Icon className="size-4" />

@@ -3,7 +3,6 @@ import { Bookmark, Calendar, ChevronDown, type LucideIcon, X } from 'lucide-reac
 import type { ComponentProps } from 'react';
 import { useDataStore } from '../../stores/data/data-state';
 import { Button } from '../../ui/button';
-import { rowClick } from '../../ui/first-click';
 import { IconButton } from '../../ui/icon-button';
 import { ProjectPicker } from '../pickers/project-picker';
 import { TaskSchedulePicker } from '../pickers/task-schedule-picker';
@@ -80,7 +79,7 @@ export function NewTaskRow({
           size="sm"
           label={`Remove "${task.title}"`}
           tooltip="Remove"
-          onClick={rowClick(() => taskStaging.removeOpNewTask(opIndex, task.clientId))}
+          onClick={() => taskStaging.removeOpNewTask(opIndex, task.clientId)}
         >
           <X />
         </IconButton>

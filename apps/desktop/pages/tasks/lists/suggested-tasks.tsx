@@ -6,7 +6,6 @@ import { useDataStore } from '../../stores/data/data-state';
 import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
 import { CollapsibleSection } from '../../ui/collapsible-section';
-import { rowClick } from '../../ui/first-click';
 import { taskActions } from '../actions/task-actions';
 import { previewOf, taskDisplayTitle } from '../model/task-text';
 
@@ -44,7 +43,7 @@ function SuggestedTaskRow({ task }: { task: TodoTask }) {
         size="xs"
         aria-label={`Accept ${title}`}
         disabled={isBusy}
-        onClick={rowClick(() => void decide('accept'))}
+        onClick={() => void decide('accept')}
       >
         Accept
       </Button>
@@ -53,7 +52,7 @@ function SuggestedTaskRow({ task }: { task: TodoTask }) {
         size="xs"
         aria-label={`Dismiss ${title}`}
         disabled={isBusy}
-        onClick={rowClick(() => void decide('dismiss'))}
+        onClick={() => void decide('dismiss')}
       >
         Dismiss
       </Button>
