@@ -14,8 +14,8 @@ export function advanceAction({ currentIndex, questions }: AskUserQuestionPanelS
 }
 
 /**
- * Enter must not send a question unanswered: when it opens, the row that has the focus is not chosen yet, and the arrow
- * keys reach the row for the user's own words before there are any.
+ * Enter must not send a question unanswered: when it opens, the row that has the focus is not chosen yet, and the row for
+ * the user's own words is chosen before there are any.
  */
 export function isAnswered(state: AskUserQuestionPanelState): boolean {
   const question = state.questions[state.currentIndex];
@@ -34,7 +34,7 @@ export function resolveQuestionKeyAction(
 
   if (metaKey || ctrlKey || altKey) return key === 'Enter' && !altKey ? advanceAction(state) : undefined;
   if (key === 'Enter' && !shiftKey) {
-    if (!question.multiSelect && (isAnswered(state) || isEditingCustom)) return advanceAction(state);
+    if (!question.multiSelect && isAnswered(state)) return advanceAction(state);
     return isEditingCustom ? undefined : { type: 'select-row', rowNumber: state.focusedRowNumber };
   }
   if (key === 'ArrowUp' || key === 'ArrowDown') {

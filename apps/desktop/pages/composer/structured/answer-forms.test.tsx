@@ -23,6 +23,7 @@ test.each([
   [`{Enter}{Enter}${SEND}`, ['A'], []],
   [`{Enter>4/}{Enter}${SEND}`, ['A'], []],
   [`{ArrowDown}{ArrowDown}m{Enter}mine{Enter}${SEND}`, ['mine'], []],
+  [`3{Enter}mine{Enter}${SEND}`, ['mine'], []],
   [`1{ArrowRight}{ArrowLeft}2${SEND}{Escape}${SEND}`, ['B'], []],
   [`1{ArrowRight}3unsure{Escape}{Escape}${SEND}`, ['A'], []],
 ])('the keys %s answer the questions', async (keys, one, many) => {
