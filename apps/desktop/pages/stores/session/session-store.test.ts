@@ -232,6 +232,21 @@ test('a user who opens something while the window moves to another workspace sta
   expect(useLocation.getState().route).toBe('/memory');
 });
 
+test('a fork shows itself, but not to a user who is in another chat by then', async () => {
+  const fork = heldAnswer();
+  await openWindow({ 'sessions.update': fork.answer });
+  for (const [id, visited, shown] of [
+    ['b', undefined, 'b'],
+    ['c', 'a', 'a'],
+  ] as const) {
+    const forked = sessionStore.forkAtMessage('a', 'u');
+    if (visited) navigate({ kind: 'session', sessionId: visited });
+    await fork.release(ok(sessionRecord(id)));
+    await forked;
+    expect(useLocation.getState().route).toBe(`/sessions/${shown}`);
+  }
+});
+
 test('a draft that could not be saved outlives a look at another workspace, and is saved before the page goes', async () => {
   const answers = [refuse(), refuse()];
   const main = await openWindow({ 'session.setDraft': () => answers.shift() ?? ok(null) });
