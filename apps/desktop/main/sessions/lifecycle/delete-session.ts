@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { basename } from 'node:path';
 import { sleep } from '@ostral/core/async/delay';
+import { withDeadline } from '@ostral/core/async/with-deadline';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import { pathStartsWith } from '@ostral/shared/paths/compare-paths';
 import { clearSessionImageModel } from '@ostral/shared/session-tools/session-image-model';
@@ -21,6 +22,8 @@ import { dropAgent } from '../turn/drop-agent';
 
 /** An engine that was just ended may still have files open in the session's folder. */
 const ENGINE_EXIT_WAIT_MS = 100;
+/** For a retry, which copies the conversation: the copy is to go, too. */
+const ADMISSION_WAIT_MS = 3000;
 
 /** The folder of a session whose workspace is deleted goes with that. */
 type EvictionReason = 'session_deleted' | 'workspace_deleted' | 'session_reconciled_missing';
@@ -86,6 +89,7 @@ export async function evictSessionInstance(
   // First, so that nothing can start a turn in it, or write its folder back, during the waits below.
   sessions.delete(session.id);
   await abandonTurn(context, session);
+  await withDeadline(Promise.resolve(session.sendAdmission), ADMISSION_WAIT_MS);
   releaseSession(context, session);
   if (hadAgent) await sleep(ENGINE_EXIT_WAIT_MS);
   const transcripts = reason === 'session_reconciled_missing' ? [] : transcriptsOf(context, session);
