@@ -61,6 +61,17 @@ test("another window's change reaches this page and its start-up copy", async ()
   });
 });
 
+test('a dark theme stays dark while its file has a typo', async () => {
+  const presets: Record<string, PresetTheme> = { night: { background: '#001122', supportedModes: ['dark'] } };
+  const { changeElsewhere } = start({ colorTheme: 'night' }, presets);
+  await vi.waitFor(() => expect(root.className).toBe('dark'));
+  delete presets.night;
+  changeElsewhere({});
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(overrides()).toContain('--background: #001122');
+  expect(root.className).toBe('dark');
+});
+
 test('a preview wins over the workspace theme, and its late preset is dropped once it is cleared', async () => {
   const slow = Promise.withResolvers<PresetTheme>();
   start(

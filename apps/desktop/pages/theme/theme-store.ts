@@ -92,7 +92,8 @@ export const useThemeStore = create<ThemeStore>()((set, get, store) => {
   async function loadPresetForColorTheme(themeId: string): Promise<void> {
     if (!themeId || themeId === NO_COLOR_THEME) return applyThemePatch({ presetTheme: null });
     const preset = await rpc('theme.loadPreset', { themeId }).catch(warn('Failed to fetch preset theme'));
-    if (get().effectiveColorTheme === themeId) applyThemePatch({ presetTheme: preset?.theme ?? null });
+    // The page keeps the colours of a theme whose file is gone or has a typo, and so has to keep its light or dark side.
+    if (preset && get().effectiveColorTheme === themeId) applyThemePatch({ presetTheme: preset.theme });
   }
 
   function followSystemAppearance(): () => void {
