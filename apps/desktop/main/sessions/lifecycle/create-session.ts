@@ -8,6 +8,7 @@ import { getSetting } from '@ostral/shared/config/settings';
 import { getWorkspaceByNameOrId } from '@ostral/shared/config/workspaces';
 import { clearSessionImageModel } from '@ostral/shared/session-tools/session-image-model';
 import { loadWorkspaceConfig } from '@ostral/shared/workspaces/workspace-config';
+import { requireStoredConfig } from '../../config/require-stored-config';
 import { buildNewSessionInstance } from '../build-session-instance';
 import type { SessionContext } from '../session-context';
 import { syncDesktopSessionRegistryForSessionInstance } from '../turn/backend-registrations';
@@ -35,6 +36,7 @@ export async function createSession(
   workspaceNameOrId: string,
   options: CreateSessionOptions = {},
 ): Promise<SessionSnapshot> {
+  requireStoredConfig();
   const workspace = getWorkspaceByNameOrId(workspaceNameOrId);
   if (!workspace) throw new Error(`Workspace ${workspaceNameOrId} not found`);
   const { llmConnection, systemPromptPreset, ...stored } = options;
