@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, test } from 'vitest';
@@ -17,3 +17,16 @@ test('a copy that fails on the way leaves the file that it was to replace, and n
   expect(readFileSync(target, 'utf8')).toBe('this week');
   expect(readdirSync(folder)).toHaveLength(2);
 });
+
+test.skipIf(process.platform === 'win32')(
+  'a copy saved over a link reaches the file that it leads to',
+  async () => {
+    const folder = tempDir();
+    const [source, target, link] = ['new.txt', 'report.txt', 'link.txt'].map((name) => join(folder, name));
+    writeFileSync(source!, 'this week');
+    writeFileSync(target!, 'last week');
+    symlinkSync(target!, link!);
+    await saveCopy(source!, link!);
+    expect(readFileSync(target!, 'utf8')).toBe('this week');
+  },
+);

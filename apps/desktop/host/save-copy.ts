@@ -1,13 +1,15 @@
 import { randomUUID } from 'node:crypto';
-import { copyFile, rename, rm } from 'node:fs/promises';
+import { copyFile, realpath, rename, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 
 /** Copies beside the target first. A copy that fails, as on a full disk, would take along the file in its place. */
 export async function saveCopy(source: string, target: string): Promise<void> {
-  const copy = join(dirname(target), `.${randomUUID()}.tmp`);
+  // A link stays one, and the file that it leads to is replaced.
+  const file = await realpath(target).catch(() => target);
+  const copy = join(dirname(file), `.${randomUUID()}.tmp`);
   try {
     await copyFile(source, copy);
-    await rename(copy, target);
+    await rename(copy, file);
   } finally {
     await rm(copy, { force: true });
   }
