@@ -1,7 +1,8 @@
-import { type KeyboardEvent, useRef, useState } from 'react';
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { cn } from '../../ui/cn';
 import { ownsEscape } from '../../ui/owns-escape';
 import { TextInput } from '../../ui/text-input';
+import { useLatest } from '../../ui/use-latest';
 
 const PLACEHOLDER = 'Add a description...';
 
@@ -22,6 +23,10 @@ export function TeamMemoryDescription({
     isEditing.current = false;
     setText(null);
   }
+
+  // A shortcut can lead to another screen, and the field goes without a blur.
+  const leave = useLatest(() => end({ commit: true }));
+  useEffect(() => () => leave.current(), [leave]);
 
   function onKeyDown({ key, nativeEvent }: KeyboardEvent): void {
     if (!nativeEvent.isComposing && (key === 'Enter' || key === 'Escape')) end({ commit: key === 'Enter' });
