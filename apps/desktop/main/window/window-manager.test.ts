@@ -1,5 +1,6 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import type { Rectangle } from '@ostral/contract/rectangle';
 import { getConfigDir } from '@ostral/shared/config/config-dir';
 import { setConfigValue } from '@ostral/shared/config/config-file';
 import { setUpWorkspace } from '@ostral/shared/workspaces/workspace.fixture';
@@ -29,6 +30,23 @@ test('two windows of one workspace come back with their own routes and bounds', 
     { type: 'main', workspaceId: 'w1', route: '/skills', bounds: at(10) },
     { type: 'main', workspaceId: 'w1', route: '/files', bounds: at(300), focused: true },
   ]);
+});
+
+test('a window comes back within reach after its display has gone, and a new one fits a small display', () => {
+  const { open, host } = setUpWindows();
+  const laptop = { x: 0, y: 0, width: 1366, height: 768 };
+  const beside = { x: 1366, y: 0, width: 1920, height: 1080 };
+  const placed = (bounds?: Rectangle) => open({ workspaceId: 'w1', bounds }).bounds;
+  const connect = (...displays: Rectangle[]) => {
+    host.state.displays = displays.map((bounds, id) => ({ id, bounds, workArea: bounds }));
+  };
+  const across = { x: 900, y: 20, width: 1000, height: 700 };
+  const maximized = { x: 1358, y: -8, width: 1936, height: 1096 };
+  connect(laptop, beside);
+  expect([across, maximized].map(placed)).toEqual([across, maximized]);
+  connect(laptop);
+  expect([across, maximized].map(placed)).toEqual([{ ...across, x: 366 }, laptop]);
+  expect(placed()).toEqual(laptop);
 });
 
 test('the window closed last is remembered, and reopens on activation', () => {

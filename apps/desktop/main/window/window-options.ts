@@ -4,6 +4,7 @@ import type { WindowOptions } from '@ostral/host/facets/windows';
 import type { Host } from '@ostral/host/host';
 import { windowLog } from '@ostral/shared/logging/logger';
 import { findAppIcon } from '../runtime/app-icon';
+import { fitOnScreen } from './fit-on-screen';
 
 const FIRST_WINDOWS_11_BUILD = 22000;
 const FIRST_ACRYLIC_BUILD = 17763;
@@ -22,24 +23,18 @@ function getWindowsBackgroundMaterial(): WindowOptions['backgroundMaterial'] {
   return undefined;
 }
 
-function overlap(a: Rectangle, b: Rectangle): boolean {
-  return a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height;
+/** The system chooses the place. */
+function newWindowSize({ displays }: Host, focusedMode: boolean): { width: number; height: number } {
+  const { workArea } = displays.getPrimary();
+  const size = focusedMode ? { width: 900, height: 700 } : { width: 1400, height: 900 };
+  return { width: Math.min(size.width, workArea.width), height: Math.min(size.height, workArea.height) };
 }
 
-export function mainWindowOptions(
-  { app, displays }: Host,
-  focusedMode: boolean,
-  bounds?: Rectangle,
-): WindowOptions {
-  const { width, height } =
-    bounds ?? (focusedMode ? { width: 900, height: 700 } : { width: 1400, height: 900 });
-  // The display that a saved window stood on may have been unplugged since.
-  const isOnScreen = bounds && displays.getAll().some((display) => overlap(display.bounds, bounds));
+export function mainWindowOptions(host: Host, focusedMode: boolean, bounds?: Rectangle): WindowOptions {
+  const { app, displays } = host;
   return {
     page: { name: 'index', query: focusedMode ? { focused: 'true' } : undefined },
-    width,
-    height,
-    ...(isOnScreen && { x: bounds.x, y: bounds.y }),
+    ...(bounds ? fitOnScreen(bounds, displays) : newWindowSize(host, focusedMode)),
     minWidth: 800,
     minHeight: 600,
     iconPath: findAppIcon(app),
