@@ -273,6 +273,9 @@ test('a question is answered by keyboard, and a held write is denied, then allow
   await chat.keyboard.press('Enter');
   await chat.getByRole('button', { name: 'Deny' }).waitFor();
   await audit(chat, 'a permission request', 'main');
+  // A second one would end the turn.
+  await chat.keyboard.press('Escape');
+  await expect(chat.getByText('again to interrupt')).toBeVisible();
   const denied = chat.getByRole('button', { name: 'Deny' });
   // The second request takes the first one's place, and a double click must not answer it unread.
   await denied.dblclick({ delay: 60 });

@@ -13,11 +13,13 @@ import { isDoublePress } from '../ui/double-press';
 import { isFocusFree } from '../ui/focus-rest';
 import { useLatest } from '../ui/use-latest';
 import type { FreeformInputProps } from './composer-props';
+import { useEscapeInterrupt } from './escape-interrupt';
 import { FreeformInput } from './freeform-input';
 import { holdSentence } from './hold-sentence';
 import { TYPING_PAUSE_MS } from './questions/use-typing-pause';
 import type { RichInputHandle } from './rich-input/rich-input-handle';
 import { StructuredInputView, type StructuredInputViewProps } from './structured/structured-input-view';
+import { EscapeInterruptHint } from './toolbar/escape-interrupt-hint';
 import { UltrathinkGlow } from './ultrathink';
 import { useAnimatedHeight } from './use-animated-height';
 
@@ -69,6 +71,7 @@ export const InputContainer = memo(function InputContainer({
 }: InputContainerProps) {
   const [isTyping, onEdit] = useIsTyping();
   const [isOccupied, setOccupied] = useState(false);
+  const { showEscapeOverlay } = useEscapeInterrupt();
   // A form that took the place of a half-written sentence would swallow the rest.
   const structuredInput = isTyping || isOccupied ? undefined : requested;
   const ownInputRef = useRef<RichInputHandle>(null);
@@ -155,6 +158,12 @@ export const InputContainer = memo(function InputContainer({
           )}
         </CrossFade>
       </AnimatePresence>
+      {structuredInput && (
+        // Whoever wants to be rid of the form would otherwise end the whole turn unawares.
+        <div className="pointer-events-none absolute inset-x-0 bottom-0 h-13 *:pointer-events-auto">
+          <EscapeInterruptHint isVisible={Boolean(composer.isProcessing) && showEscapeOverlay} />
+        </div>
+      )}
     </div>
   );
 });
