@@ -12,6 +12,7 @@ import { useActiveWorkspace } from '../stores/workspace/workspace-hooks';
 import { Button } from '../ui/button';
 import { cn } from '../ui/cn';
 import { isFocusFree } from '../ui/focus-rest';
+import { useStableCallback } from '../ui/use-stable-callback';
 import { EditPopoverFrame } from './edit-popover-frame';
 import { extractFencedBody } from './extract-fenced-body';
 import { placeholderSession } from './placeholder-session';
@@ -44,9 +45,14 @@ export function EditPopoverBody({
   applyAssistantResultLabel = 'Apply',
   onApplyAssistantResult,
   isWorking,
+  unsent,
   ...options
-}: EditPopoverBodyProps & { isWorking: RefObject<boolean> }) {
-  const mini = useMiniSession(options);
+}: EditPopoverBodyProps & { isWorking: RefObject<boolean>; unsent: RefObject<string> }) {
+  const mini = useMiniSession({ ...options, defaultValue: options.defaultValue || unsent.current });
+  const keepText = useStableCallback((text: string) => {
+    unsent.current = text;
+    mini.setDraft(text);
+  });
   const textareaRef = useRef<RichInputHandle>(null);
   const { onOpenFileExternal } = usePlatformActionsContext();
   const workspace = useActiveWorkspace();
@@ -107,7 +113,7 @@ export function EditPopoverBody({
             currentModel={mini.currentModel}
             onModelChange={mini.setCurrentModel}
             inputValue={mini.draft}
-            onInputChange={mini.setDraft}
+            onInputChange={keepText}
             attachmentsValue={mini.attachments}
             onAttachmentsChange={mini.setAttachments}
             onSendMessage={(text, attachments) => void mini.send(text, attachments)}

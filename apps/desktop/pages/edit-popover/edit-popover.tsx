@@ -30,6 +30,8 @@ export function EditPopover({
   const [ownOpen, setOwnOpen] = useState(false);
   const isOpen = open ?? ownOpen;
   const isWorking = useRef(false);
+  // A press beside the panel closes it. What was typed is there when it opens again.
+  const unsent = useRef('');
 
   function setOpen(next: boolean): void {
     setOwnOpen(next);
@@ -57,6 +59,7 @@ export function EditPopover({
             key={body.model}
             {...body}
             isWorking={isWorking}
+            unsent={unsent}
             onApplyAssistantResult={onApplyAssistantResult && apply}
           />
         )}
