@@ -35,6 +35,21 @@ test('a crash takes the browser along, and the next launch takes the lock over',
   await driver.launch().window();
 });
 
+test('a window that is still on its way as the application ends leaves the profile to the next launch', async ({
+  driver,
+  app,
+}) => {
+  await app.window();
+  const ended = app.inMain(({ host }) => {
+    host.windows.create({ page: { name: 'index' }, width: 900, height: 700 });
+    host.app.exit(0);
+  });
+  expect(await app.exited).toBe(0);
+  await ended.catch(() => {});
+
+  await driver.launch().window();
+});
+
 test('a second launch ends quietly, also under another name with the same data', async ({ driver, page }) => {
   for (const name of ['', 'Ostral Preview']) {
     const second = driver.launch({ env: { OSTRAL_APP_NAME: name } });

@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { Readable, Writable } from 'node:stream';
@@ -46,6 +47,9 @@ export class BrowserProcess {
   readonly #executable = findBrowser();
   readonly #commonArgs: string[];
   readonly #child: ChildProcess;
+  /** Those that have yet to hand their window over. */
+  readonly #launchers = new Set<ChildProcess>();
+  #isClosing = false;
 
   constructor(profileDir: string, extraArgs: string[]) {
     prepareProfile(profileDir);
@@ -79,19 +83,33 @@ export class BrowserProcess {
    * pipe, which ends it with this process.
    */
   requestAppWindow(url: string, onFailure: (error: Error) => void): void {
+    if (this.#isClosing) {
+      onFailure(new Error('The browser is closing'));
+      return;
+    }
     const args = [...this.#commonArgs, '--remote-debugging-pipe', `--app=${url}`];
     const child = spawn(this.#executable, args, { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] });
-    child.once('error', onFailure);
+    this.#launchers.add(child);
+    const forget = () => this.#launchers.delete(child);
+    child.once('exit', forget).once('error', forget).once('error', onFailure);
     for (const stream of child.stdio) stream?.on('error', () => {});
   }
 
   /** Lets the browser write the pages' storage before it goes. */
   async close(): Promise<void> {
+    this.#isClosing = true;
+    // The pipe ends one that becomes a browser only after this process, and a launch at once would meet it.
+    await Promise.allSettled([...this.#launchers].map(kill));
     this.pipe.root.post('Browser.close');
     const timer = setTimeout(() => this.#child.kill('SIGKILL'), CLOSE_TIMEOUT_MS);
     await this.exited;
     clearTimeout(timer);
   }
+}
+
+async function kill(child: ChildProcess): Promise<void> {
+  child.kill('SIGKILL');
+  await once(child, 'exit');
 }
 
 function prepareProfile(profileDir: string): void {
