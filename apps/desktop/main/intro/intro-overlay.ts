@@ -72,14 +72,16 @@ export class IntroOverlay {
     const overlay = this.host.windows.createOverlay({ page: { name: 'intro', query }, bounds });
     overlay.on('readyToShow', () => overlay.show());
     // The intro is an ornament: without a page it is an unseen window that takes every click on the screen.
-    const giveUp = () => {
-      if (!this.windowManager.hasWindows()) this.windowManager.createLoginWindow();
-      overlay.destroy();
-    };
+    const giveUp = () => overlay.destroy();
     const limit = setTimeout(giveUp, FILM_LIMIT_MS).unref();
     overlay.on('loadFailed', giveUp);
     overlay.on('crashed', giveUp);
-    overlay.on('closed', () => clearTimeout(limit));
+    overlay.on('closed', () => {
+      clearTimeout(limit);
+      // Whoever closes it halfway wants to go on, not to end the application.
+      if (!hasShownOnboardingIntro() && !this.windowManager.hasWindows())
+        this.windowManager.createLoginWindow();
+    });
     this.overlay = overlay;
   }
 

@@ -61,7 +61,7 @@ test('the window closed last is remembered, and reopens on activation', () => {
   expect(windowManager.getWindowStates()).toMatchObject([{ route: '/skills' }]);
 });
 
-test('a new user who closed every window gets the sign-in window back, also from an intro that broke', () => {
+test('a new user who closed every window gets the sign-in window back, also after an intro that broke or was closed', () => {
   vi.useFakeTimers();
   setConfigValue('workspaces', []);
   const { windowManager, host } = setUpWindows();
@@ -75,6 +75,7 @@ test('a new user who closed every window gets the sign-in window back, also from
   const breaks: ((overlay: MemoryWindow) => void)[] = [
     (overlay) => overlay.emit('crashed', { reason: 'oom', exitCode: 1 }),
     () => vi.advanceTimersByTime(60_000),
+    (overlay) => overlay.close(),
   ];
   for (const breakDown of breaks) {
     intro.show();
