@@ -545,24 +545,26 @@ test('work that the engine starts by itself ends idle too', async () => {
   expect(app.outcomes).toHaveLength(1);
 });
 
-test('a command in the background does not set the agent of an archived chat to work', async () => {
+test('a command in the background neither sets the agent of an archived chat to work nor ends another one', async () => {
   const app = await startSessionManager();
   const session = await app.create(SONNET);
-  const command = 'until [ -e go ]; do sleep 0.05; done';
-  app.model.script(toolUse('Bash', { command, run_in_background: true }), 'Started.');
-  await app.turn(session, 'Run it in the background');
+  const run = (command: string) => toolUse('Bash', { command, run_in_background: true });
+  app.model.script([run('until [ -e go ]; do sleep 0.05; done'), run('tail -f /dev/null')], 'Started.');
+  await app.turn(session, 'Run them in the background');
   await archiveSession(app.manager.context, session.id);
-  expect(session.backgroundTasks).toHaveLength(1);
+  app.model.intercept(({ raw }) => (raw.includes('And?') ? undefined : [stall()]));
+  const stop = vi.spyOn(session.agent!, 'forceAbort');
   writeFileSync(join(app.manager.getSessionPath(session.id)!, 'go'), '');
-  await eventually(() => expect(session.agent?.isEngineAlive).toBe(false));
+  await eventually(() => expect(stop).toHaveBeenCalled());
   await app.turn(session, 'And?');
-  expect(transcriptOf(session).slice(3)).toEqual([
+  expect(transcriptOf(session).slice(5)).toEqual([
     'assistant: Started.',
     'task_notification',
     'user: And?',
     'assistant: Done.',
   ]);
   expect(app.model.turns.at(-1)?.raw).toContain('task-notification');
+  expect(session.backgroundTasks).toHaveLength(1);
 });
 
 test('an agent that goes on after a failed turn, as its helper has finished, can be stopped', async () => {
