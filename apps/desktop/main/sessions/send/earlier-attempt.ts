@@ -19,6 +19,7 @@ const LASTING_TOOLS = new Set([
   ASK_USER_QUESTION_TOOL_NAME,
   'mcp__session__apple_notes_create_note',
   'mcp__session__apple_notes_append_note',
+  'mcp__session__save_to_crm',
 ]);
 /** What these show in the chat goes with the attempt. */
 const CHAT_SERVERS = new Set(['session', 'action_cards']);
