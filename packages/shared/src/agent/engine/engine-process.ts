@@ -45,13 +45,16 @@ function externalServers(servers: McpServerMap): McpServerMap {
   return Object.fromEntries(Object.entries(servers).filter(([, server]) => server.type !== 'sdk'));
 }
 
+/** What the engine gives an older model that cannot think adaptively, though asked to. */
+const DEFAULT_THINKING_TOKENS = 31_999;
+
 /**
  * The engine takes a change of the kind of thinking as a budget: none is off, and a model that thinks adaptively takes any
  * other for on. No limit would bring back what the process was started with, which may be off.
  */
 function thinkingTokensOf({ thinking }: ThinkingOptions): number {
   if (thinking?.type === 'disabled') return 0;
-  return (thinking?.type === 'enabled' && thinking.budgetTokens) || 4000;
+  return (thinking?.type === 'enabled' && thinking.budgetTokens) || DEFAULT_THINKING_TOKENS;
 }
 
 /** In-process servers are built anew for every send, so only their keys are compared. */
