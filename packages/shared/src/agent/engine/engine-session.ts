@@ -277,11 +277,14 @@ export class EngineSession {
     }
   }
 
-  /** The engine offers a refused key again for three minutes. It may yet renew a token. */
+  /**
+   * The engine offers a refused key again for three minutes. It may yet renew a token, and a gateway that is just starting
+   * can refuse a good key for a moment.
+   */
   private isKeyRefused(message: EngineMessage): boolean {
     const isRetry = message.type === 'system' && message.subtype === 'api_retry';
     return (
-      isRetry && message.error_status === 401 && message.attempt > 1 && !this.deps.config.oauthTokenRefresh
+      isRetry && message.error_status === 401 && message.attempt > 3 && !this.deps.config.oauthTokenRefresh
     );
   }
 
