@@ -1,7 +1,9 @@
 import type { Automation } from '@ostral/core/automations/automation';
 import type { CreateAutomationInput, UpdateAutomationInput } from '@ostral/core/automations/automation-input';
+import { isFeatureCapabilityEnabledFromConfig } from '@ostral/core/gates/feature-capabilities';
 import { resource } from '../bridge-client/requests';
 import { navigate, navigateToSession } from '../routes/navigation';
+import { useDataStore } from '../stores/data/data-state';
 import { dataStore } from '../stores/data/data-store';
 import { appToast } from '../ui/app-toast';
 import { toastFailure } from '../ui/toast-failure';
@@ -63,7 +65,10 @@ export async function runAutomationNow(workspaceId: string, id: string): Promise
   try {
     const { sessionId, error } = await resource('automations', 'run', { workspaceId, id });
     if (!sessionId) throw new Error(error);
-    const onClick = () => navigateToSession(sessionId, { fromKind: 'home' });
+    // The way back is to Tasks, where those are on.
+    const { config } = useDataStore.getState();
+    const fromKind = isFeatureCapabilityEnabledFromConfig('tasks.home', config) ? 'home' : undefined;
+    const onClick = () => navigateToSession(sessionId, { fromKind });
     appToast.success('Run started', { id: `automation-run:${id}`, action: { label: 'Open', onClick } });
   } catch (error) {
     toastFailure('Failed to run automation', error);

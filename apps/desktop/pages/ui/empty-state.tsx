@@ -8,7 +8,7 @@ export function EmptyState({ className, ...props }: BlockProps) {
     <div
       data-slot="empty"
       className={cn(
-        'flex min-w-0 flex-1 flex-col items-center justify-center gap-3 text-balance rounded-lg p-6 pb-[20%] text-center',
+        'flex min-w-0 flex-1 flex-col items-center justify-center-safe gap-3 text-balance rounded-lg p-6 pb-[20%] text-center',
         className,
       )}
       {...props}
