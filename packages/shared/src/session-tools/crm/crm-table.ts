@@ -118,11 +118,24 @@ function mayBeOne(saved: Row, row: Row): boolean {
   return areAlike(saved, row, COMPANY) && !differ(saved, row, ['email', ...JOB]);
 }
 
+/** A row that was appended although it begins like a saved one: another, or the same with a correction. */
+function isNamesake(saved: Row, row: Row): boolean {
+  const identifier = identifierOf(saved, row);
+  if (identifier && saved[identifier] !== row[identifier]) return false;
+  const first = firstColumn(saved);
+  const begins = (first && row[first]) || undefined;
+  if (begins ? begins !== saved[first ?? ''] : !identifier) return false;
+  const names = Object.keys(saved).filter((column) => /^(?!company).*name$/.test(column));
+  return !areTwoItems(saved, row) && !differ(saved, row, names) && areAlike(saved, row, COMPANY);
+}
+
 interface MergedTable extends CsvTable {
   added: number;
   updated: number;
   /** What each changed row said before, for whoever sees that it still holds, or that two rows were taken for one. */
   replaced: string[];
+  /** The added rows that may only correct a saved one. */
+  namesakes: string[];
 }
 
 /**
@@ -143,6 +156,7 @@ export function mergeRows(table: CsvTable, incoming: Row[]): MergedTable {
   const known = rows.map(comparable);
   const written = new Set<number>();
   const replaced: string[] = [];
+  const namesakes: string[] = [];
   for (const row of plain) {
     const subject = comparable(row);
     const isPerson = hasPersonalProfile(subject) && wordsIn(subject, NAME).length > 0;
@@ -156,6 +170,8 @@ export function mergeRows(table: CsvTable, incoming: Row[]): MergedTable {
     });
     const [match] = matches.sort((one, other) => other.equal - one.equal || other.position - one.position);
     const position = match?.position ?? rows.length;
+    if (!match && known.some((other, index) => !written.has(index) && isNamesake(other, subject)))
+      namesakes.push(onOneLine(Object.values(row).filter(Boolean).slice(0, 3).join(', ')));
     const saved = rows[position] ?? {};
     const news = Object.entries(row).filter(
       ([column, cell]) => !saved[column] || !NOT_FOUND.test(cell.trim()),
@@ -175,7 +191,7 @@ export function mergeRows(table: CsvTable, incoming: Row[]): MergedTable {
   }
   const added = rows.length - table.rows.length;
   const headers = [...new Set([...table.headers, ...plain.flatMap(Object.keys)])];
-  return { headers, rows, added, updated: incoming.length - added, replaced };
+  return { headers, rows, added, updated: incoming.length - added, replaced, namesakes };
 }
 
 function cellsOf(row: Row, headers: string[]): string[] {

@@ -89,6 +89,29 @@ test('what one person wrote stays apart when it is listed at once', async () => 
   expect((await call('save_to_crm', { collection: 'posts', rows })).text).toContain('2 total rows');
 });
 
+test('the agent is told of new rows that may only correct a saved one', async () => {
+  const { call } = await openSession();
+  const save = async (...rows: object[]) =>
+    (await call('save_to_crm', { collection: 'suppliers', rows })).text.match(/^- .*/gm);
+  const glass = { name: 'Glass', website: 'glass.example' };
+  const wood = { name: 'Wood', website: 'wood.example' };
+  const first = [
+    { ...glass, city: 'Bonn' },
+    { ...wood, contact: 'Eva' },
+    { name: 'Steel' },
+    { name: 'Steel' },
+  ];
+  expect(await save(...first)).toBeNull();
+  expect(
+    await save(
+      { ...glass, city: 'Kiel' },
+      { ...wood, contact: 'Ida' },
+      { name: 'Steel', website: 'steel.example' },
+      { name: 'Cork', website: 'glass.example' },
+    ),
+  ).toEqual(['- Glass, glass.example, Kiel', '- Wood, wood.example, Ida', '- Steel, steel.example']);
+});
+
 test('people without a profile stay apart, whatever stands in its place', async () => {
   const { call } = await openSession();
   const rows = ['N/A', 'N/A', 'not found', 'not found', '-', '-'].map((linkedin_url, index) => ({
