@@ -144,7 +144,7 @@ test('a workbook shows dates, formulas and errors, and leaves out a million empt
   Object.assign(sheet, {
     A2: { t: 'n', v: 46112, z: 'd.m.yy' },
     B2: { t: 'n', f: 'SUM(B3:B9)' },
-    C2: { t: 'n', v: 0.05, z: '0%' },
+    C2: { t: 'n', v: 0.05, z: '0%', f: '1/20' },
     A3: { t: 'n', v: 46112.5, z: 'd.m.yy h:mm' },
     B3: { t: 'e', v: 7 },
     C3: { t: 'n', v: 1.5, z: '[h]:mm' },
@@ -160,8 +160,12 @@ test('a workbook shows dates, formulas and errors, and leaves out a million empt
       .replace('</sheetData>', scripted + stray)
       .replace('A1:C3', 'A1:XFD1048576'),
   );
-  expect(await markdownOf('Q1.xlsx', zipSync({ ...parts, 'xl/worksheets/sheet1.xml': withStray }))).toBe(
+  const markdown = await markdownOf('Q1.xlsx', zipSync({ ...parts, 'xl/worksheets/sheet1.xml': withStray }));
+  const [note, ...lines] = markdown?.split('\n') ?? [];
+  expect(note).toContain('keep its formulas');
+  expect(lines.join('\n')).toBe(
     [
+      '',
       '## Q1',
       '',
       '| Day | Sum | Rate |  |',

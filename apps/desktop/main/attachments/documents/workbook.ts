@@ -23,14 +23,24 @@ function dateText(value: number, format: string, date1904: boolean): string {
   return [day, time].filter(Boolean).join('T');
 }
 
-function cellText({ t: type, v: value, f: formula, z: format }: CellObject, date1904: boolean): string {
-  // A script that writes a formula stores no result, which makes the cell a stub.
-  if (formula && (type === 'z' || value === undefined || value === '')) return `=${formula}`;
+/** A script that writes a formula stores no result, which makes the cell a stub. */
+const hasResult = ({ t: type, v: value }: CellObject) => type !== 'z' && value !== undefined && value !== '';
+
+function cellText(cell: CellObject, date1904: boolean): string {
+  const { t: type, v: value, f: formula, z: format } = cell;
+  if (formula && !hasResult(cell)) return `=${formula}`;
   if (type === 'e') return ERROR_TEXTS.get(value) ?? '#ERROR!';
   if (typeof value === 'number' && typeof format === 'string' && SSF.is_date(format))
     return dateText(value, format, date1904);
   return String(value ?? '');
 }
+
+/** An agent that takes results for all there is writes them in place of the formulas. */
+const FORMULA_NOTE =
+  'Formulas are shown here by their results, and empty rows and columns are left out. To change the workbook, change the file itself and keep its formulas.';
+
+const hidesFormula = (sheet: WorkSheet) =>
+  sheet['!data']?.some((cells) => cells?.some((cell) => cell.f && hasResult(cell)));
 
 /** Only the rows and columns that hold something: one stray value can stand a million rows below the rest. */
 function sheetToMarkdown(name: string, sheet: WorkSheet | undefined, date1904: boolean): string[] {
@@ -63,5 +73,6 @@ export function xlsxToMarkdown(bytes: Buffer): string {
     sheetStubs: true,
   });
   const date1904 = Workbook?.WBProps?.date1904 === true;
-  return SheetNames.flatMap((name) => sheetToMarkdown(name, Sheets[name], date1904)).join('\n\n');
+  const tables = SheetNames.flatMap((name) => sheetToMarkdown(name, Sheets[name], date1904));
+  return [...(Object.values(Sheets).some(hidesFormula) ? [FORMULA_NOTE] : []), ...tables].join('\n\n');
 }
