@@ -1,4 +1,5 @@
 import type { ActionCard, CardParams } from '@ostral/action-cards-core/action-card';
+import { derivedFieldsForKind } from '@ostral/action-cards-core/manifest';
 import { isTypedByUser } from '@ostral/action-cards-core/params/param-changes';
 import { mayHaveGoneOut } from '@ostral/action-cards-core/send-error';
 import type { ActionCardStatus } from '@ostral/action-cards-core/status';
@@ -95,7 +96,21 @@ function updateNotes(card: ActionCard, changes: CardParams, deps: ToolDeps): str
   const fields = Object.keys(changes);
   const left = fields.filter((key) => changes[key] === '' && card.params[key]);
   const typed = fields.filter((key) => !left.includes(key) && isTypedByUser(card.kind, key));
+  const lists = fields.filter((key) => Array.isArray(changes[key]));
+  // An event that begins later still ends when it did.
+  const kept = Object.entries(card.params).filter(
+    ([key]) =>
+      !fields.includes(key) &&
+      !isTypedByUser(card.kind, key) &&
+      !derivedFieldsForKind(card.kind).includes(key),
+  );
   return [
+    ...(lists.length > 0
+      ? [`Replaced whole, so that only what you passed is left: ${lists.join(', ')}.`]
+      : []),
+    ...(kept.length > 0
+      ? [`Not changed, so check that it still fits: ${JSON.stringify(Object.fromEntries(kept))}.`]
+      : []),
     ...(card.sessionId === deps.sessionId
       ? []
       : [`The card is shown in ${chatOf(card, deps)}, not here. Tell the user where.`]),
