@@ -59,8 +59,11 @@ export const useAppStore = create<AppStore>((set, get) => ({
     set({ isFocusModeActive: !get().isFocusModeActive });
     writeStoredValue(storageKeys.focusModeEnabled, get().isFocusModeActive);
   },
+  /** In focus mode, which hides the sidebar and its button, this leads back out. */
   toggleSidebarVisible() {
-    set({ isSidebarVisible: !get().isSidebarVisible });
+    const { isFocusModeActive, isSidebarVisible, toggleFocusMode } = get();
+    if (isFocusModeActive) toggleFocusMode();
+    set({ isSidebarVisible: isFocusModeActive || !isSidebarVisible });
     if (!get().isWindowNarrow) writeStoredValue(storageKeys.sidebarVisible, get().isSidebarVisible);
   },
   setWindowNarrow(isWindowNarrow) {
