@@ -25,6 +25,8 @@ const LASTING_TOOLS = new Set([
 const CHAT_SERVERS = new Set(['session', 'action_cards']);
 const MAX_CALLS = 100;
 const MAX_TEXT_LENGTH = 300;
+/** The engine writes so of a call that a stop has ended, and bids the agent to wait. A refusal has words of our own. */
+const STOPPED = "doesn't want to proceed with this tool use";
 
 function isLasting(toolName: string): boolean {
   const tool = parseQualifiedToolName(toolName);
@@ -32,11 +34,12 @@ function isLasting(toolName: string): boolean {
 }
 
 function outcomeOf({ name, input }: ToolUseBlock, result: ToolResultBlock | undefined): string {
-  if (!result) return ' (cut short)';
+  const text = JSON.stringify(result?.content ?? '');
+  if (!result || (result.is_error && text.includes(STOPPED))) return ' (cut short)';
   // The user may have refused it.
-  if (result.is_error) return ` (failed: ${truncate(JSON.stringify(result.content ?? ''), MAX_TEXT_LENGTH)})`;
+  if (result.is_error) return ` (failed: ${truncate(text, MAX_TEXT_LENGTH)})`;
   if (input.run_in_background) return ' (no longer running)';
-  return name === ASK_USER_QUESTION_TOOL_NAME ? ` (answered: ${JSON.stringify(result.content)})` : '';
+  return name === ASK_USER_QUESTION_TOOL_NAME ? ` (answered: ${text})` : '';
 }
 
 /** A retry takes the agent back to before its first attempt. Without this, it would do all of that a second time. */

@@ -71,6 +71,21 @@ test('a retry right after a stop finds what the engine is still writing', async 
   expect(transcriptOf(session).slice(2)).toEqual(Array(3).fill(['user: Tell', 'assistant: Told.']).flat());
 });
 
+test('a retry does not tell of a call that a stop has ended as if the user had refused it', async () => {
+  const app = await startSessionManager();
+  const session = await app.create({ model: 'claude-sonnet-4-6' });
+  app.model.script(toolUse('Bash', { command: 'echo hi; sleep 99' }));
+  await app.manager.sendMessage(session.id, 'Go on');
+  await eventually(() => expect(transcriptOf(session)).toContain('tool_use: Bash'));
+  await app.manager.cancelProcessing(session.id);
+  // The engine's own account of the stop is in its transcript.
+  await app.restart();
+  expect(transcriptOf((await app.manager.getSession(session.id))!)).toContain('tool_result');
+  await app.manager.retryLastMessage(session.id);
+  await app.settled(2);
+  expect(app.model.turns.at(-1)?.raw).toMatch(/echo hi; sleep 99[^\n]{0,9} \(cut short\)/);
+});
+
 test('a retry of a failed wake tells the agent of the event again, not what the user once asked', async () => {
   const app = await startSessionManager();
   const session = await app.create({ model: 'claude-sonnet-4-6' });
