@@ -55,7 +55,7 @@ export function describeEarlierAttempt({ rows }: Turn): OstralContextBlock | und
   });
   if (calls.length === 0) return undefined;
   const text = [
-    'You had begun to work on what follows when that attempt was cut short. It is no longer in this conversation and nothing of it still runs, but what it did has stayed: look at what is there, and do nothing twice that must happen only once. Its last calls were:',
+    'You had begun to work on what follows when that attempt was cut short. It is no longer in this conversation, but what it did has stayed. Its sub-agents and background commands have ended; a program that it detached, as with "&", may still run. Look at what is there, and do nothing twice that must happen only once. Its last calls were:',
     ...calls.slice(-MAX_CALLS),
   ];
   return createOstralContextBlock('earlier_attempt', text.join('\n'));
