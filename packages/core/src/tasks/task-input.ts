@@ -5,7 +5,10 @@ export const MAX_TASK_TITLE_CHARS = 160;
 export const MAX_TASK_DESCRIPTION_CHARS = 12_000;
 
 /** With "Z" or an offset: a time without one would mean something else on each machine. */
-export const dateTimeSchema = z.iso.datetime({ offset: true });
+export const dateTimeSchema = z.iso.datetime({
+  offset: true,
+  error: 'Expected a time with "Z" or an offset, such as 2026-03-31T09:00:00+02:00',
+});
 
 export const instructionSchema = z.string().trim().min(1).max(12_000);
 

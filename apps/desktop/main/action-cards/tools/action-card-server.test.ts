@@ -85,6 +85,23 @@ test('an update changes only what it names, and a list shows only the matching c
   expect(text).toContain('The card is shown in another chat, not here.');
 });
 
+test('the agent hears what an event that it revises still says', async () => {
+  const { cards, tools } = await startTools();
+  await cards.connect('google-calendar', {}, ['ada@example.com']);
+  const params = { summary: 'Call', start_time: '2026-12-29T14:00', end_time: '2026-12-29T14:30' };
+  const created = await tools.call('create_action_card', {
+    kind: 'google_calendar_create_event',
+    params: { ...params, attendees: ['bo@example.com'] },
+  });
+  const { text } = await tools.call('update_action_card', {
+    id: JSON.parse(created.text).id,
+    params: { start_time: '2026-12-29T15:00', attendees: ['cy@example.com'] },
+  });
+  expect(JSON.parse(text).note).toMatch(
+    /only what you passed is left: attendees\..*"end_time":"2026-12-29T14:30"/,
+  );
+});
+
 test('a list-only server cannot draft', async () => {
   const { tools } = await startTools('list-only');
   expect(await tools.toolNames()).toEqual(['list_action_cards']);
