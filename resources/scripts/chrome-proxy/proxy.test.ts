@@ -144,7 +144,7 @@ test('agents of one chat keep their own pages, and go to no other when theirs is
   const { ask, folder } = startProxy();
   const call = (tool: string, args: Message, ostralAgent?: string) =>
     ask(toolCall(tool, { ...args, ...(ostralAgent && { ostralAgent }) }));
-  await call('click', {});
+  await call('hover', {});
   // The first looks at the open page before it goes elsewhere.
   const newsOf = async () => JSON.stringify(await call('take_snapshot', {}, 'first'));
   expect(await newsOf()).toContain('belongs to the agent that started you');
