@@ -89,14 +89,17 @@ test('the second press of the double click that opened a dialog neither closes i
   onTestFinished(dropStrayPresses());
   const onSave = vi.fn();
   const { user } = render(
-    <Dialog defaultOpen>
-      <DialogPanel aria-describedby={undefined}>
-        <DialogTitle>New automation</DialogTitle>
-        <button type="button" onClick={onSave}>
-          Save
-        </button>
-      </DialogPanel>
-    </Dialog>,
+    <>
+      <button type="button">New</button>
+      <Dialog defaultOpen>
+        <DialogPanel aria-describedby={undefined}>
+          <DialogTitle>New automation</DialogTitle>
+          <button type="button" onClick={onSave}>
+            Save
+          </button>
+        </DialogPanel>
+      </Dialog>
+    </>,
   );
   const press = (element: HTMLElement, detail: number) =>
     act(async () => {
@@ -105,12 +108,17 @@ test('the second press of the double click that opened a dialog neither closes i
       fireEvent.click(element, { detail });
     });
   const overlay = screen.getByRole('dialog').parentElement!;
-  await press(document.body, 1);
+  await user.hover(overlay);
+  fireEvent.mouseDown(screen.getByText('New'), { detail: 1 });
   await press(overlay, 2);
   await press(screen.getByText('Save'), 2);
   expect(onSave).not.toHaveBeenCalled();
+  // The first one only closed a menu.
+  fireEvent.mouseDown(document.documentElement, { detail: 1 });
+  await press(screen.getByText('Save'), 2);
+  expect(onSave).toHaveBeenCalledOnce();
   await user.dblClick(screen.getByText('Save'));
-  expect(onSave).toHaveBeenCalledTimes(2);
+  expect(onSave).toHaveBeenCalledTimes(3);
   await user.click(overlay);
   expect(screen.queryByRole('dialog')).toBeNull();
 });

@@ -3,6 +3,7 @@ import { CONTROL } from './focus-rest';
 const controlUnder = ({ target }: Event) =>
   target instanceof Element ? target.closest(`${CONTROL}, [role=option]`) : null;
 
+/** What the first press fell on. Beside all controls it at most closes a menu or a dialog, so the next one is meant. */
 let pressed: Element | null = null;
 let isStray = false;
 
@@ -22,7 +23,7 @@ export function dropStrayPresses(): () => void {
   }
 
   function handlePress(event: MouseEvent): void {
-    isStray = event.detail === 2 && controlUnder(event) !== pressed;
+    isStray = event.detail === 2 && pressed !== null && controlUnder(event) !== pressed;
     if (isStray) drop(event);
     else if (event.detail < 2) pressed = controlUnder(event);
   }
