@@ -2,7 +2,7 @@ import { readDisplaySlug } from '@ostral/core/integrations/display-slug';
 import { type IntegrationDetail, sourceNeedsReconnect } from '@ostral/core/integrations/integration';
 import { format } from 'date-fns';
 import { rpc } from '../../bridge-client/requests';
-import { navigate } from '../../routes/navigation';
+import { navigate, useLocation } from '../../routes/navigation';
 import { invalidateResource } from '../../stores/data/data-store';
 import { appToast } from '../../ui/app-toast';
 import { Button } from '../../ui/button';
@@ -35,7 +35,8 @@ async function disconnect({ workspaceId, id, name }: IntegrationDetail): Promise
   }
   void invalidateResource('integrations');
   appToast.error(`Deleted connected app: ${name}`);
-  navigate({ kind: 'sources' });
+  // The user may be typing elsewhere by now.
+  if (useLocation.getState().match?.kind === 'source') navigate({ kind: 'sources' });
 }
 
 function InfoRow({ label, value }: { label: string; value: string }) {
