@@ -159,10 +159,11 @@ export const InputContainer = memo(function InputContainer({
         </CrossFade>
       </AnimatePresence>
       {structuredInput && (
-        // Whoever wants to be rid of the form would otherwise end the whole turn unawares.
-        <div className="pointer-events-none absolute inset-x-0 bottom-0 h-13 *:pointer-events-auto">
-          <EscapeInterruptHint isVisible={Boolean(composer.isProcessing) && showEscapeOverlay} />
-        </div>
+        // Whoever wants to be rid of the form would otherwise end the whole turn unawares. Its buttons stay in reach.
+        <EscapeInterruptHint
+          isVisible={Boolean(composer.isProcessing) && showEscapeOverlay}
+          className="pointer-events-none inset-auto bottom-3 left-4 h-8 rounded-lg px-3"
+        />
       )}
     </div>
   );
