@@ -75,6 +75,7 @@ function Transcript({
   const [endLength] = useState(isEnd ? projection.renderItems.length : 0);
   const mayBeReadingEnd = !isEnd && !scroll.stickToBottom.getState();
 
+  scroll.prepareRedraw();
   useLayoutEffect(() => scroll.showEnd(), [scroll]);
   useLayoutEffect(() => scroll.keepThroughRedraw(), [scroll, projection]);
   useLayoutEffect(drawTextsInView, [projection]);

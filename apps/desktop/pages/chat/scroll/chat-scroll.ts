@@ -18,6 +18,10 @@ const IS_OPEN = '[aria-expanded=true], [open] > summary';
 
 const distanceFromBottom = ({ scrollHeight, scrollTop, clientHeight }: HTMLElement) =>
   scrollHeight - scrollTop - clientHeight;
+const positionOf = (viewport: HTMLElement) => ({
+  top: viewport.scrollTop,
+  distance: distanceFromBottom(viewport),
+});
 
 /** Keeps a chat at its newest content until the user scrolls away, and again once they come back. */
 export class ChatScroll {
@@ -28,6 +32,7 @@ export class ChatScroll {
   #instantUntil = 0;
   #animatedUntil = 0;
   #lastPosition = { top: 0, distance: 0 };
+  #beforeRedraw: ReturnType<typeof positionOf> | undefined;
   /** What the user has just opened or closed, such as the thoughts before a reply. */
   #toggled: { control: Element; until: number } | undefined;
   /** What the user is reading while the rows are drawn afresh: the place at the view's top, counted from the end. */
@@ -95,14 +100,19 @@ export class ChatScroll {
       // The browser itself keeps every view in its place but one at the very top.
       viewport.scrollTop = distanceFromBottom(viewport) - this.#lastPosition.distance;
     }
-    this.keepThroughRedraw();
+    this.#lastPosition.top = viewport.scrollTop;
   };
 
-  /** Items that are drawn anew can be shorter for a moment. The view moves up with them, which is not the user's doing. */
+  /** For items that are about to be drawn anew. */
+  prepareRedraw(): void {
+    this.#beforeRedraw = this.#viewport ? positionOf(this.#viewport) : undefined;
+  }
+
+  /** Items that are drawn anew can be shorter than before. The view moves up with them, which is not the user's doing. */
   keepThroughRedraw(): void {
     const viewport = this.#viewport;
     if (!viewport) return;
-    this.#noticeUser(viewport);
+    if (this.#beforeRedraw) this.#noticeUser(viewport, this.#beforeRedraw);
     this.#lastPosition.top = viewport.scrollTop;
   }
 
@@ -132,26 +142,26 @@ export class ChatScroll {
   }
 
   /** What the user has just scrolled is told later, when the view may have been moved for another reason. */
-  #noticeUser(viewport: HTMLElement): void {
-    if (this.stickToBottom.getState()) this.#handleScroll(viewport);
+  #noticeUser(viewport: HTMLElement, now?: ReturnType<typeof positionOf>): void {
+    if (this.stickToBottom.getState()) this.#handleScroll(viewport, now);
   }
 
   /** Only the user moves the view up and away from the end: a jump moves it down, and shrinking content brings it no further. */
-  #handleScroll(viewport: HTMLElement): void {
+  #handleScroll(viewport: HTMLElement, now = positionOf(viewport)): void {
     const before = this.#lastPosition;
-    const now = { top: viewport.scrollTop, distance: distanceFromBottom(viewport) };
     this.#lastPosition = now;
     if (now.distance < STICK_DISTANCE) this.stickToBottom.setState(true);
     else if (now.top < before.top && now.distance > before.distance + 1) {
       this.stickToBottom.setState(false);
       // An animation that is under way would go on, and take the view back to the end.
-      if (Date.now() < this.#animatedUntil) viewport.scrollTo({ top: now.top, behavior: 'instant' });
+      if (Date.now() < this.#animatedUntil)
+        viewport.scrollTo({ top: viewport.scrollTop, behavior: 'instant' });
     }
   }
 
   #handleResize(viewport: HTMLElement): void {
     // A taller viewport moves the view up, and its scroll event can come after the viewport has shrunk again.
-    this.#lastPosition = { top: viewport.scrollTop, distance: distanceFromBottom(viewport) };
+    this.#lastPosition = positionOf(viewport);
     if (this.#lastPosition.distance < STICK_DISTANCE) this.stickToBottom.setState(true);
     if (!this.stickToBottom.getState()) return;
     if (Date.now() < this.#instantUntil) this.#scrollToEnd('instant');
