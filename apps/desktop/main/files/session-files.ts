@@ -61,19 +61,22 @@ function describePath(path: string) {
 }
 
 function collectAttachedFiles(sidecar: OstralSidecar | null, { sessionId, stamp }: Source): SessionFile[] {
-  return Object.values(sidecar?.entryExtensionsByUuid ?? {})
-    .flatMap((extension) => extension.ostralUserPresentation?.attachments ?? [])
-    .map(({ id, type, name, mimeType, size, storedPath, ref, markdownPath }) => ({
-      id: `${sessionId}:attached:${id}`,
-      source: 'attached',
-      name,
-      mimeType,
-      attachmentType: type,
-      size,
-      storedPath,
-      ...withoutUndefined({ sessionRef: asSessionRef(ref), markdownPath }),
-      attachedAt: stamp,
-    }));
+  const attachments = Object.values(sidecar?.entryExtensionsByUuid ?? {}).flatMap(
+    (extension) => extension.ostralUserPresentation?.attachments ?? [],
+  );
+  // A message that was sent anew has them once more.
+  const byId = new Map(attachments.map((attachment) => [attachment.id, attachment]));
+  return [...byId.values()].map(({ id, type, name, mimeType, size, storedPath, ref, markdownPath }) => ({
+    id: `${sessionId}:attached:${id}`,
+    source: 'attached',
+    name,
+    mimeType,
+    attachmentType: type,
+    size,
+    storedPath,
+    ...withoutUndefined({ sessionRef: asSessionRef(ref), markdownPath }),
+    attachedAt: stamp,
+  }));
 }
 
 function toolCallsOf(entry: SessionEntry, stamp: number): ToolCall[] {

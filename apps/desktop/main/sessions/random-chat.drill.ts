@@ -220,9 +220,6 @@ async function chatAtRandom(seed: number): Promise<void> {
         await delay(200);
         await stop();
         await arrive();
-        const rows = transcriptOf(chat()).filter(isSaid);
-        // An answered turn is not repeated.
-        known = known.slice(0, rows.findLastIndex((row) => /answer\d+\.11/.test(row)) + 1);
         if (chat().pendingInputs.length === 0) underWay.push(app.manager.retryLastMessage(id));
       },
     ],

@@ -85,8 +85,6 @@ export interface SessionInstance extends SessionStoredState, SessionRuntimeState
   heldBackSend?: OutgoingMessage;
   /** By the uuids of messages that the agent has not got yet, what it was to be told with them. */
   untoldContext?: Map<string, OstralContextBlock[]>;
-  /** What the newest wake came with ahead of its events, which its retry repeats. */
-  wakeContext?: OstralContextBlock[];
   /** The reply that a steered-in message cut short, until the engine has reported the rest of it. */
   overtakenReply?: { uuid: string; text: string };
   /** The name that was cut from the first message, which a generated title may replace. */

@@ -8,7 +8,7 @@ export const OSTRAL_CONTEXT_BLOCK_LIMITS = {
   legacy_drafts: 4_000,
   unattended: 1_000,
   missed_message: 1_000,
-  earlier_attempt: 80_000,
+  retry: 16_000,
   servers_in_use: 2_000,
   servers_unavailable: 2_000,
   apps_unavailable: 1_000,

@@ -17,8 +17,6 @@ export interface SendMessageOptions {
   skillSlugs?: string[];
   badges?: ContentBadge[];
   priority?: SendPriority;
-  /** The message repeats the newest turn, which is taken back first. */
-  isRetry?: boolean;
   onboardingNextSteps?: OnboardingNextStep[];
   /** The remaining options are set by the main process alone; a page cannot send them. */
   internalCaller?: boolean;

@@ -1,5 +1,4 @@
 import { pickDefined } from '@ostral/core/records/pick';
-import type { Logger } from '@ostral/shared/logging/logger';
 import {
   findSdkSessionStoreFilePath,
   findSdkSessionStoreFilesForCwd,
@@ -92,26 +91,6 @@ export function runtimeTraceAttributes(session: BoundSession): Record<string, st
     ...(binding.environmentId ? { 'managed_claude.environment_id': binding.environmentId } : {}),
     ...(binding.agentId ? { 'managed_claude.agent_id': binding.agentId } : {}),
   };
-}
-
-/** Makes the next turn start a new engine session, and returns the id that was dropped. The caller persists. */
-export function clearRuntimeResumeBinding(
-  session: BoundSession,
-  { log, reason }: { log?: Pick<Logger, 'info'>; reason?: string } = {},
-): string | undefined {
-  const binding = session.runtimeBinding;
-  const droppedId = runtimeSessionId(binding);
-  const isLocal = binding.provider === 'local-claude-sdk';
-  if (droppedId) {
-    const suffix = reason ? ` (${reason})` : '';
-    log?.info(
-      `Clearing ${isLocal ? 'SDK' : 'Managed Claude'} session ID for ${session.id}${suffix}: ${droppedId}`,
-    );
-  }
-  session.runtimeBinding = isLocal
-    ? localClaudeSdkRuntimeBindingFromFields({ sdkCwd: binding.sdkCwd })
-    : pickDefined(binding, ['provider', 'agentId', 'environmentId']);
-  return droppedId;
 }
 
 /** The engine's working folder follows the user's choice only until the engine has written a transcript. */

@@ -22,7 +22,7 @@ import { dropAgent } from '../turn/drop-agent';
 
 /** An engine that was just ended may still have files open in the session's folder. */
 const ENGINE_EXIT_WAIT_MS = 100;
-/** For a retry, which copies the conversation: the copy is to go, too. */
+/** For a retry with clean context, which copies the conversation: the copy is to go, too. */
 const ADMISSION_WAIT_MS = 3000;
 
 /** The folder of a session whose workspace is deleted goes with that. */

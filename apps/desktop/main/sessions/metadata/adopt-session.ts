@@ -6,15 +6,15 @@ import { saveBasics } from './session-changes';
 
 /**
  * A chat that an automation or the heartbeat began becomes the user's with their first own message or answer, or when
- * they name or label it: it is listed like any other, and no clean-up deletes it. Retrying its prompt does not count.
+ * they name or label it: it is listed like any other, and no clean-up deletes it.
  */
 export function adoptSession(
   context: SessionContext,
   session: SessionInstance,
-  { unattended, isRetry }: SendMessageOptions = {},
+  { unattended }: SendMessageOptions = {},
 ): void {
   const isHeartbeat = isHeartbeatSession(session);
-  if (unattended || isRetry || !(isHeartbeat || session.triggeredBy)) return;
+  if (unattended || !(isHeartbeat || session.triggeredBy)) return;
   session.hidden = false;
   session.triggeredBy = undefined;
   if (isHeartbeat) session.label = undefined;

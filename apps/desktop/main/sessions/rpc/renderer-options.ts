@@ -23,7 +23,6 @@ const sendOptions = z.object({
   skillSlugs: lenient(listOf(z.string())),
   badges: lenient(z.array(z.custom<ContentBadge>())),
   priority: lenient(z.enum(['now', 'next', 'later'])),
-  isRetry: lenient(z.boolean()),
   onboardingNextSteps: lenient(listOf(nextStep).refine((steps) => steps.length > 0)),
 });
 

@@ -1,8 +1,9 @@
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
+import { readTurns } from '@ostral/core/transcript/turns';
 import { userEntry } from '@ostral/shared/sessions/entries.fixture';
 import { expect, test } from 'vitest';
-import { deriveRetryInput, getAttachmentPayloadRecoveryRetryActions } from './attachment-recovery';
+import { describeAttachmentRecovery, getAttachmentPayloadRecoveryRetryActions } from './attachment-recovery';
 
 const pdf = (id: string): StoredAttachment => ({
   id,
@@ -36,15 +37,10 @@ test.each([
   );
 });
 
-test('a recovery sends the twenty newest attachments, each once, and a plain retry only its own', () => {
+test('a recovery names the twenty newest attachments, each once', () => {
   const older = Array.from({ length: 25 }, (_, index) => pdf(`old-${index}`));
-  const latest = row('Latest', pdf('own'));
-  const entries = [row('Earlier', pdf('own'), ...older), latest];
-  expect(deriveRetryInput(entries, latest)).toEqual({ message: 'Latest', storedAttachments: [pdf('own')] });
-
-  const recovery = deriveRetryInput([...entries, tooLarge], latest);
-  expect(recovery.storedAttachments).toEqual([pdf('own'), ...older.slice(0, 19)]);
-  expect(recovery.recoveryBlock?.content).toContain(
-    'Recent user turns before recovery:\n- Earlier\n- Latest\nAvailable',
-  );
+  const entries = [row('Earlier', pdf('own'), ...older), row('Latest', pdf('own')), tooLarge];
+  const text = describeAttachmentRecovery(entries, readTurns(entries).at(-1)!)?.content;
+  expect(text?.match(/^- (own|old-\d+) /gm)).toHaveLength(20);
+  expect(text).toContain('Recent user turns before recovery:\n- Earlier\n- Latest\nAvailable');
 });

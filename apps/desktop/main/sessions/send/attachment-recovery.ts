@@ -5,8 +5,9 @@ import type { SendMessageOptions } from '@ostral/core/sessions/pending-input';
 import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
 import { truncate } from '@ostral/core/text/truncate';
 import { isOstralErrorEntry } from '@ostral/core/transcript/entry-predicates';
-import type { SessionEntry, UserEntry } from '@ostral/core/transcript/session-entry';
+import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
+import type { Turn } from '@ostral/core/transcript/turns';
 
 const MAX_RECOVERY_ATTACHMENTS = 20;
 const RECENT_USER_MESSAGE_COUNT = 3;
@@ -26,13 +27,6 @@ const RECOVERY_REASONS = {
 };
 
 type RecoverableCode = keyof typeof RECOVERY_REASONS;
-
-interface RetryInput {
-  message: string;
-  storedAttachments?: StoredAttachment[];
-  /** Present when the pictures and documents of the conversation must go, and tells the agent why. */
-  recoveryBlock?: OstralContextBlock;
-}
 
 function isRecoverableAttachmentPayloadErrorCode(code: string | undefined): code is RecoverableCode {
   return code !== undefined && Object.hasOwn(RECOVERY_REASONS, code);
@@ -109,25 +103,18 @@ export function getAttachmentPayloadRecoveryRetryActions(
     : null;
 }
 
-/** What a retry of the message `row` sends. */
-export function deriveRetryInput(entries: readonly SessionEntry[], row: UserEntry): RetryInput {
-  const index = entries.indexOf(row);
-  const message = visibleSessionEntryText(row);
-
-  const code = entries
-    .slice(index)
-    .filter(isOstralErrorEntry)
-    .map(({ errorCode }) => errorCode)
-    .find(isRecoverableAttachmentPayloadErrorCode);
-  const candidates = collectRecentStoredAttachmentsFromTranscript(entries.slice(0, index + 1));
-  if (!code || !hasStoredAttachmentEvidenceForError(code, candidates))
-    return { message, storedAttachments: row.ostral?.attachments };
-  return {
-    message,
-    storedAttachments: candidates,
-    recoveryBlock: createOstralContextBlock(
-      'attachment_recovery',
-      formatAttachmentRecoveryContext(code, candidates, entries),
-    ),
-  };
+/** What the agent is told when it is to finish a turn without the pictures and documents that made it fail. */
+export function describeAttachmentRecovery(
+  entries: readonly SessionEntry[],
+  { setback }: Turn,
+): OstralContextBlock | undefined {
+  const code = setback && isOstralErrorEntry(setback) ? setback.errorCode : undefined;
+  const attachments = collectRecentStoredAttachmentsFromTranscript(entries);
+  if (
+    !isRecoverableAttachmentPayloadErrorCode(code) ||
+    !hasStoredAttachmentEvidenceForError(code, attachments)
+  )
+    return undefined;
+  const text = formatAttachmentRecoveryContext(code, attachments, entries);
+  return createOstralContextBlock('attachment_recovery', text);
 }

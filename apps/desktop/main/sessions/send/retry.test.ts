@@ -4,7 +4,7 @@ import { eventually, shownRows, startSessionManager, transcriptOf } from '../ses
 
 const refused = () => apiError(400, 'invalid_request_error', 'Not today');
 
-test('a retry takes the place of the failed attempt, and leaves the rest of the chat alone', async () => {
+test('a retry goes on with what the failed attempt has done', async () => {
   const app = await startSessionManager();
   const session = await app.create({ model: 'claude-sonnet-4-6', todoTaskId: 'task' });
   const badges = [{ type: 'file' as const, label: 'a.md', rawText: '@a', start: 4, end: 6 }];
@@ -19,27 +19,39 @@ test('a retry takes the place of the failed attempt, and leaves the rest of the 
   expect(session.entries.at(-1)).toMatchObject({ subtype: 'ostral_error' });
   allowRequests();
 
-  // The second attempt fails as well, and the third must not find it either.
+  // The second attempt fails as well.
   for (const allow of [app.model.intercept(refused), undefined]) {
     const ended = app.outcomes.length + 1;
     await Promise.all([app.manager.retryLastMessage(session.id), app.manager.retryLastMessage(session.id)]);
     await app.settled(ended);
     allow?.();
   }
-  const expected = ['user: See @a', 'assistant: Done.', 'user: Go on', 'assistant: Done.'];
+  const expected = [
+    'user: See @a',
+    'assistant: Done.',
+    'user: Go on',
+    'assistant: Half an answer',
+    'tool_use: Bash',
+    'tool_result',
+    'assistant: Done.',
+  ];
   expect(transcriptOf(session)).toEqual(expected);
   expect(transcriptOf({ entries: shownRows(app.pushed) })).toEqual(expected);
   const request = app.model.turns.at(-1)!.raw;
   expect(request).toContain('It is noon.');
-  expect(request.match(/Go on/g)).toHaveLength(1);
-  expect(request).not.toContain('Half an answer');
+  expect(request).toContain("The user's message was: Go on");
+  expect(request).toContain('Half an answer');
   // The agent knows what it has done already.
   expect(request).toContain('echo hi');
   expect(session.todoTaskId).toBe('task');
 
   await app.restart();
   const restored = await app.manager.getSession(session.id);
-  expect(transcriptOf(restored!)).toEqual(expected);
+  // Its command in the background went on until now.
+  expect(transcriptOf(restored!)).toEqual([
+    ...expected,
+    'ostral_notice: The work in the background was cut short',
+  ]);
   expect(restored?.entries[0]).toMatchObject({ ostral: { badges } });
 });
 
@@ -68,7 +80,15 @@ test('a retry right after a stop finds what the engine is still writing', async 
     await app.manager.retryLastMessage(session.id);
     await app.settled(count + 2);
   }
-  expect(transcriptOf(session).slice(2)).toEqual(Array(3).fill(['user: Tell', 'assistant: Told.']).flat());
+  expect(transcriptOf(session).slice(2)).toEqual(
+    Array(3)
+      .fill(0)
+      .flatMap((_, index) => [
+        'user: Tell',
+        `assistant: ${['Once', 'Twice', 'Thrice'][index]}`,
+        'assistant: Told.',
+      ]),
+  );
 });
 
 test('a retry does not tell of a call that a stop has ended as if the user had refused it', async () => {
@@ -83,7 +103,7 @@ test('a retry does not tell of a call that a stop has ended as if the user had r
   expect(transcriptOf((await app.manager.getSession(session.id))!)).toContain('tool_result');
   await app.manager.retryLastMessage(session.id);
   await app.settled(2);
-  expect(app.model.turns.at(-1)?.raw).toMatch(/echo hi; sleep 99[^\n]{0,9} \(cut short\)/);
+  expect(app.model.turns.at(-1)?.raw).toMatch(/echo hi; sleep 99.*the user has not refused it/);
 });
 
 test('a retry of a failed wake tells the agent of the event again, not what the user once asked', async () => {
@@ -111,6 +131,8 @@ test('a retry of a failed wake tells the agent of the event again, not what the 
     'user: Write to Ann',
     'assistant: Done.',
     'action_card_resolution',
+    'tool_use: Bash',
+    'tool_result',
     'assistant: Sent, then.',
   ]);
   expect(app.model.turns.at(-1)?.raw.match(/\(email, card\) was executed/g)).toHaveLength(1);
@@ -142,8 +164,8 @@ test('a retry, a card that wakes the agent and a new message at once each have t
   const expected = [
     'user: Hello',
     'assistant: Done.',
-    'action_card_resolution',
     'user: Tell',
+    'action_card_resolution',
     ...worked,
     'assistant: Told.',
     'user: And hi',

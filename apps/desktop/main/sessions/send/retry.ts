@@ -1,14 +1,62 @@
-import { findRetryableTurn } from '@ostral/core/transcript/turns';
+import { createOstralContextBlock, type OstralContextBlock } from '@ostral/core/agent/context-block';
+import { getLeadingSlashCommandName } from '@ostral/core/agent/slash-commands';
+import { formatAttachmentContext } from '@ostral/core/sessions/attachment-context';
+import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
+import type { UserEntry } from '@ostral/core/transcript/session-entry';
+import { findRetryableTurn, isSetback, isToldToAgent } from '@ostral/core/transcript/turns';
+import { getThinCloudEnabled } from '@ostral/shared/config/feature-gates';
+import { copySessionRuntime } from '../../session-runtime/local/fork';
 import { rememberEditedFiles } from '../metadata/edited-files';
+import { unarchiveSession } from '../metadata/flag-and-archive';
 import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { admit } from '../turn/admission';
+import { dropAgent } from '../turn/drop-agent';
 import { startWake } from '../turn/wake-turn';
-import { deriveRetryInput } from './attachment-recovery';
-import { describeEarlierAttempt } from './earlier-attempt';
-import { rewindNewestTurn } from './rewind-turn';
+import { describeAttachmentRecovery } from './attachment-recovery';
+import type { OutgoingMessage } from './outgoing-message';
 import { startSend } from './send-message';
+
+const RETRY_NOTE =
+  'Your last turn was stopped or has failed, and the user has pressed "Retry": finish what it was for. All that you did in it has stayed, so go on from there and do nothing twice. A call that was cut short may have run in part, and the user has not refused it. If you were stopped, your sub-agents and background commands have ended.';
+
+/** The agent has the message already, but may have done much since. */
+function describeRetry(message: UserEntry | undefined): OstralContextBlock {
+  const files = message?.ostral?.attachments?.flatMap((file) => formatAttachmentContext(file) ?? []) ?? [];
+  const text = message && visibleSessionEntryText(message);
+  const lines = [RETRY_NOTE, ...files, ...(text ? [`The user's message was: ${text}`] : [])];
+  return createOstralContextBlock('retry', lines.join('\n'));
+}
+
+/** The same conversation would be refused again, so the agent goes on in a copy without its pictures and documents. */
+async function leaveMediaBehind(context: SessionContext, session: SessionInstance): Promise<void> {
+  const { agent } = session;
+  context.stopGoalConvergenceWatch(session.id);
+  dropAgent(session);
+  await agent?.hasLeft;
+  await copySessionRuntime(session, { dropMedia: true });
+  context.persistSession(session);
+}
+
+/**
+ * The agent may never have had it, as when its engine could not be started. A compaction is the engine's own work, and in
+ * the cloud the agent hears nothing but messages.
+ */
+function mustBeSentAnew(message: UserEntry): boolean {
+  const command = getLeadingSlashCommandName(visibleSessionEntryText(message));
+  return message.isUnsent === true || command === 'compact' || getThinCloudEnabled();
+}
+
+function asOutgoing(session: SessionInstance, message: UserEntry): OutgoingMessage {
+  const { attachments, badges, mayNameFiles } = message.ostral ?? {};
+  const modelContextBlocks = session.untoldContext?.get(message.uuid);
+  return {
+    message: visibleSessionEntryText(message),
+    storedAttachments: attachments,
+    options: { internalCaller: true, badges, isFromUser: mayNameFiles, modelContextBlocks },
+  };
+}
 
 async function startRetry(context: SessionContext, session: SessionInstance): Promise<{ result?: unknown }> {
   await context.ensureMessagesLoaded(session);
@@ -17,36 +65,27 @@ async function startRetry(context: SessionContext, session: SessionInstance): Pr
   const turn = isBusy ? undefined : findRetryableTurn(session.entries);
   if (!turn) return {};
   await rememberEditedFiles(session);
-  const earlierAttempt = describeEarlierAttempt(turn);
-  if (!turn.message) {
-    await rewindNewestTurn(context, session);
-    startWake(context, session, {
-      modelContextBlocks: [...(session.wakeContext ?? []), ...(earlierAttempt ? [earlierAttempt] : [])],
-    });
-    return {};
-  }
+  if (session.isArchived) await unarchiveSession(context, session.id);
+  const recovery = describeAttachmentRecovery(session.entries, turn);
+  if (recovery) await leaveMediaBehind(context, session);
 
-  const { message, storedAttachments, recoveryBlock } = deriveRetryInput(session.entries, turn.message);
-  const modelContextBlocks = [
-    ...(session.untoldContext?.get(turn.message.uuid) ?? []),
-    ...(recoveryBlock ? [recoveryBlock] : []),
-    ...(earlierAttempt ? [earlierAttempt] : []),
-  ];
-  return startSend(context, session, {
-    message,
-    storedAttachments,
-    options: {
-      isRetry: true,
-      ultrathinkEnabled: false,
-      badges: turn.message.ostral?.badges,
-      isFromUser: turn.message.ostral?.mayNameFiles,
-      ...(recoveryBlock && { attachmentRecoveryAttempt: true }),
-      ...(modelContextBlocks.length > 0 && { modelContextBlocks }),
+  const { message } = turn;
+  const unsent = message && mustBeSentAnew(message) ? message : undefined;
+  const replaced = new Set(turn.rows.filter((entry) => (unsent ? !isToldToAgent(entry) : isSetback(entry))));
+  const shown = session.entries;
+  session.entries = shown.filter((entry) => !replaced.has(entry));
+  context.events.emitSessionReplacement(session, shown);
+  if (unsent) return startSend(context, session, asOutgoing(session, unsent));
+  startWake(context, session, {
+    retry: {
+      message: message ? visibleSessionEntryText(message) : '',
+      modelContextBlocks: [describeRetry(message), ...(recovery ? [recovery] : [])],
     },
   });
+  return {};
 }
 
-/** Repeats the newest turn of an idle session, if it was stopped or has failed. */
+/** Has the agent finish the newest turn of an idle session, if it was stopped or has failed. */
 export async function retryLastMessage(context: SessionContext, sessionId: string): Promise<void> {
   const session = context.sessions.resolve(sessionId);
   if (!session) {

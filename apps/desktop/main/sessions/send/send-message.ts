@@ -24,7 +24,6 @@ import { applySessionTurnUserEntries } from '../turn/user-entries';
 import { isMiniMaxManagedSession } from './minimax-session';
 import { prepareModelAttachmentsForSend } from './model-attachments';
 import type { OutgoingMessage, SendResult } from './outgoing-message';
-import { rewindNewestTurn } from './rewind-turn';
 import { queueSessionPendingInput, takePendingInput } from './send-queue';
 import { enforceSkillPreconditions } from './skill-preconditions';
 import { trackMessageSubmitted } from './submission-analytics';
@@ -64,10 +63,7 @@ function buildTurnRequest(
     ...turnMessage,
     turnId,
     contextMessageUuid: turnMessage.takesContext ? randomUUID() : undefined,
-    // A retry repeats the heartbeat's prompt, whose context the conversation still has.
-    isHeartbeatSweep:
-      sessionKind(session) === 'heartbeat' &&
-      (options.isRetry === true || blocks.some(({ kind }) => kind === 'heartbeat')),
+    isHeartbeatSweep: sessionKind(session) === 'heartbeat' && blocks.some(({ kind }) => kind === 'heartbeat'),
     isUnattended: options.unattended === true,
     hasUserRow: true,
     telemetry: new TurnTelemetryRecord(turnId, {
@@ -75,7 +71,6 @@ function buildTurnRequest(
       'llm.user_query_length': turnMessage.runtimeText.length,
       'llm.ostral_context_block_count': blocks.length,
       'turn.existing_message': false,
-      'turn.retry': options.isRetry === true,
       'turn.priority': options.priority ?? 'normal',
     }),
   };
@@ -90,8 +85,6 @@ async function recordTaskUpdate(
   if (
     !taskId ||
     !services.appendTaskUserUpdate ||
-    // The task has it from the first attempt.
-    turn.options.isRetry ||
     isProgrammaticSend(turn.options) ||
     turn.isSlashInvocation ||
     !turn.message.trim()
@@ -117,7 +110,7 @@ async function acceptMessage(
   outgoing: OutgoingMessage,
   skills: LoadedSkill[],
 ): Promise<SessionTurnRequest | undefined> {
-  const { isRetry, attachmentRecoveryAttempt, modelContextBlocks, onboardingNextSteps } = outgoing.options;
+  const { modelContextBlocks, onboardingNextSteps } = outgoing.options;
   const { attachments, unreadableNames } = await prepareModelAttachmentsForSend(session, outgoing);
   // The user may have taken it back.
   if (outgoing.queued && !takePendingInput(context, session, outgoing.queued)) return undefined;
@@ -131,7 +124,6 @@ async function acceptMessage(
     context.persistSession(session);
     return undefined;
   }
-  if (isRetry) await rewindNewestTurn(context, session, { dropMedia: attachmentRecoveryAttempt });
   if (onboardingNextSteps?.length) {
     session.onboardingNextStepsHint = buildOnboardingNextStepsHintText(onboardingNextSteps);
     session.agent?.setOnboardingNextStepsHint(session.onboardingNextStepsHint);

@@ -62,7 +62,7 @@ export async function queueSessionPendingInput(
   session: SessionInstance,
   { message, storedAttachments, options }: OutgoingMessage,
 ): Promise<void> {
-  const { priority = 'next', isRetry: _isRetry, ...kept } = options;
+  const { priority = 'next', ...kept } = options;
   const input: PendingInput = {
     id: generateMessageId(),
     content: message,

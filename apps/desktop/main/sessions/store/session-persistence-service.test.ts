@@ -31,7 +31,6 @@ import { getWorkspacePath } from '@ostral/shared/workspaces/workspace-paths';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import {
-  clearRuntimeResumeBinding,
   localClaudeSdkSidecarBindingFields,
   resolveLocalClaudeSdkTranscriptPath,
   retargetRuntimeBindingForWorkingDirectory,
@@ -273,8 +272,6 @@ test('the engine folder follows the working directory only before the first turn
   expect(retargetRuntimeBindingForWorkingDirectory(session, '/other').retargetRuntimeCwd).toBe(false);
   await ensureLocalClaudeSdkCwdBinding(session, { log: { warn: vi.fn() } });
   expect(existsSync(sdkCwd)).toBe(true);
-  expect(clearRuntimeResumeBinding(session)).toBe('E');
-  expect(session.runtimeBinding).toEqual({ provider: 'local-claude-sdk', sdkCwd });
 });
 
 test.each([

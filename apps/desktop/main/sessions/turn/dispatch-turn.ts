@@ -72,7 +72,7 @@ export async function dispatchTurn(
 
   const { observer, traceId, traceRegistered } = startSessionRuntimeTurn(context, session, turn);
   if (!lifecycle.isSettled) await dispatchSessionRuntimeTestInjections(context, observer, lifecycle);
-  const missedMessages = await prepareMissedMessages(context, session, request.turnId);
+  const missedMessages = await prepareMissedMessages(context, session, request);
   // How the turn before ends is not to end this one.
   if (turn.replacesTurn) await traceRegistered;
   if (lifecycle.isSettled) return;

@@ -2,7 +2,7 @@ import { getLeadingSlashCommandName } from '@ostral/core/agent/slash-commands';
 import { withDeadline } from '@ostral/core/async/with-deadline';
 import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
 import type { UserEntry } from '@ostral/core/transcript/session-entry';
-import { isSetback, isUserMessage } from '@ostral/core/transcript/turns';
+import { isUserMessage } from '@ostral/core/transcript/turns';
 import type { MissedMessage } from '@ostral/shared/agent/chat-options';
 import { readSdkTranscriptFromBinding } from '@ostral/shared/sessions/engine/read-transcript';
 import { messagesAtRisk } from '@ostral/shared/sessions/transcript/insertions';
@@ -10,6 +10,7 @@ import { localClaudeSdkRuntimeBindingFromSession } from '../../session-runtime/l
 import { prepareModelAttachmentsForSend } from '../send/model-attachments';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
+import type { SessionTurnRequest } from './turn-request';
 import { markUserEntrySent } from './user-entries';
 
 /** An engine that is closed has two seconds to exit. */
@@ -17,13 +18,15 @@ const LEAVE_WAIT_MS = 4000;
 
 /**
  * Those since the last message that the engine surely has: one that was stopped or has crashed can have taken up a message,
- * but not written it down. Later ones than the turn's own, or than the last setback if the agent was woken, are still on
- * their way. A compaction that was stopped is not made up for.
+ * but not written it down. Those that came after the turn's own are still on their way. A compaction that was stopped
+ * is not made up for.
  */
-function findMissedMessages({ entries, agent }: SessionInstance, turnId: string): UserEntry[] {
-  const own = entries.findIndex(({ uuid }) => uuid === turnId);
-  const end = own < 0 ? entries.findLastIndex(isSetback) : own;
-  const earlier = entries.slice(0, Math.max(0, end));
+function findMissedMessages(
+  { entries, agent }: SessionInstance,
+  { turnId, wokenAfter }: SessionTurnRequest,
+): UserEntry[] {
+  const last = entries.findIndex(({ uuid }) => uuid === (wokenAfter ?? turnId));
+  const earlier = entries.slice(0, last + 1).filter(({ uuid }) => uuid !== turnId);
   const atRisk = agent?.isEngineAlive ? undefined : messagesAtRisk(earlier);
   const messages = earlier.filter(isUserMessage);
   return messages
@@ -54,9 +57,9 @@ async function withoutWritten(
 export async function prepareMissedMessages(
   context: SessionContext,
   session: SessionInstance,
-  turnId: string,
+  turn: SessionTurnRequest,
 ): Promise<MissedMessage[]> {
-  const missed = await withoutWritten(context, session, findMissedMessages(session, turnId));
+  const missed = await withoutWritten(context, session, findMissedMessages(session, turn));
   return Promise.all(
     missed.map(async (entry) => {
       const text = visibleSessionEntryText(entry);

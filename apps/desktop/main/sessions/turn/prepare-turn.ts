@@ -58,7 +58,7 @@ function startRouting(
       connection:
         resolveSessionConnection(getSelectedSessionConnectionSlug(session.connectionBinding)) ?? undefined,
       backendFetch: services.backendFetch,
-      userText: request.runtimeText,
+      userText: request.runtimeText || request.message,
       attachmentCount: request.attachments?.length ?? 0,
       modelContextBlockCount: contextBlocks.length,
       isSlashInvocation: request.isSlashInvocation,

@@ -11,7 +11,7 @@ import {
   type SessionRuntimeLaunch,
 } from '../../session-runtime/launch/prepare-launch';
 import { composeInitialSessionRuntimePolicy } from '../../session-runtime/launch/runtime-policy';
-import { rewindSessionRuntime } from '../../session-runtime/local/fork';
+import { copySessionRuntime } from '../../session-runtime/local/fork';
 import {
   localClaudeSdkRuntimeBindingFromSession,
   matchesRuntimeSessionId,
@@ -129,28 +129,22 @@ export async function previewAgentInput(
 }
 
 /** A copy of a chat's folder names the same conversation. Whichever goes on first gets one of its own. */
-async function partFromCopy(
-  context: SessionContext,
-  session: SessionInstance,
-  turnId: string,
-): Promise<void> {
+async function partFromCopy(context: SessionContext, session: SessionInstance): Promise<void> {
   const { sdkSessionId } = localClaudeSdkRuntimeBindingFromSession(session);
   const isShared = context.sessions
     .list()
     .some((other) => other !== session && sdkSessionId && matchesRuntimeSessionId(other, sdkSessionId));
   if (!isShared || !(await resolveLocalClaudeSdkTranscriptPath(session))) return;
-  const nothingNew = { isTaken: false, messageUuid: turnId, keptUuids: new Set() };
-  const bind = await rewindSessionRuntime(session, nothingNew, {});
-  bind?.(session);
+  await copySessionRuntime(session);
   context.persistSession(session);
 }
 
 async function createAgent(
   context: SessionContext,
   session: SessionInstance,
-  { forceCredentialRefresh, turnId }: AgentRequest,
+  { forceCredentialRefresh }: AgentRequest,
 ): Promise<SessionRuntimeAgent> {
-  await partFromCopy(context, session, turnId);
+  await partFromCopy(context, session);
   const launch = await resolveLaunch(prepareSessionRuntimeLaunch, context, session, forceCredentialRefresh);
   if (!context.sessions.has(session.id)) throw new Error('Session disposed');
   const input = buildAgentInput(context, session, launch);

@@ -89,7 +89,7 @@ export class RuntimeTurnEventObserver {
   /** A provider can answer with nothing at all, and the chat would look as if it had never got the message. */
   private reportMissingAnswer(): void {
     const { context, session, turn } = this;
-    if (session.entries.at(-1)?.uuid !== turn.request.turnId) return;
+    if (session.entries.at(-1)?.uuid !== (turn.request.wokenAfter ?? turn.request.turnId)) return;
     emitOstralNotice(context, session, {
       ...INTERRUPTION_NOTICE,
       message: 'The AI service sent an empty answer',

@@ -17,6 +17,8 @@ export interface SessionTurnRequest extends TurnMessage {
   isUnattended: boolean;
   /** False for a wake turn, which only tells the agent of events, and has no telemetry record either. */
   hasUserRow: boolean;
+  /** The newest row when the agent was woken. */
+  wokenAfter?: string;
   telemetry?: TurnTelemetryRecord;
   /** Set when the turn is declined before the agent has its message. */
   blockedReason?: string;

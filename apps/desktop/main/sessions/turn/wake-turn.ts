@@ -4,42 +4,49 @@ import { synthesizeUndeliveredEvents } from '@ostral/shared/prompts/resolved-eve
 import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
-import { starterOf } from '../session-kind';
+import { sessionKind, starterOf } from '../session-kind';
 import { admit } from './admission';
 import { runTurn } from './run-turn';
 
 interface WakeOptions {
   isUnattended?: boolean;
-  /** What the agent is told ahead of the events. */
-  modelContextBlocks?: OstralContextBlock[];
+  /** Has the agent go on with its last turn, whether or not there are events to tell of. */
+  retry?: {
+    /** What the turn is about. The agent has it. */
+    message: string;
+    modelContextBlocks: OstralContextBlock[];
+  };
 }
 
 /** For a caller that has been admitted. */
 export function startWake(
   context: SessionContext,
   session: SessionInstance,
-  { isUnattended = false, modelContextBlocks = [] }: WakeOptions = {},
+  { isUnattended = false, retry }: WakeOptions = {},
 ): void {
   if (isSessionActive(session)) {
     session.pendingWakeAfterTurn = true;
     return;
   }
   if (session.isArchived || !context.sessions.has(session.id)) return;
-  if (synthesizeUndeliveredEvents(session.entries).deliveredUuids.length === 0) return;
-  session.wakeContext = modelContextBlocks;
+  if (!retry && synthesizeUndeliveredEvents(session.entries).deliveredUuids.length === 0) return;
   const turnId = randomUUID();
   void runTurn(context, session, {
     turnId,
     contextMessageUuid: turnId,
-    message: '',
+    message: retry?.message ?? '',
     runtimeText: '',
     userBadges: [],
-    options: { modelContextBlocks },
+    options: {
+      modelContextBlocks: retry?.modelContextBlocks,
+      attachmentRecoveryAttempt: retry?.modelContextBlocks.some(({ kind }) => kind === 'attachment_recovery'),
+    },
     isSlashInvocation: false,
     takesContext: true,
-    isHeartbeatSweep: false,
+    isHeartbeatSweep: retry !== undefined && sessionKind(session) === 'heartbeat',
     isUnattended,
     hasUserRow: false,
+    wokenAfter: session.entries.at(-1)?.uuid,
   });
 }
 

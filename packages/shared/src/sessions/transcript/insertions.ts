@@ -110,7 +110,7 @@ export function addMessagesAtEnd(
 ): OstralTranscriptInsertion[] | undefined {
   const messages = entries.filter(isUserMessage);
   const shown = new Set(entries.map(({ uuid }) => uuid));
-  // A retry takes the place of the message that it repeats.
+  // A message that is sent anew takes the place of the first.
   const stored = (Array.isArray(insertions) ? insertions : [])
     .filter(isWellFormedInsertion)
     .filter(({ entry }) => entry.type !== 'user' || messages.length === 0 || shown.has(entry.uuid));
