@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { cp, lstat, realpath, rm } from 'node:fs/promises';
+import { cp, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import type { Workspace } from '@ostral/core/config/stored-config';
 import { toError } from '@ostral/core/errors/error-message';
@@ -8,7 +8,7 @@ import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import type { Logger } from '@ostral/shared/logging/logger';
 import { pathStartsWith } from '@ostral/shared/paths/compare-paths';
 import { sdkProjectDirFromCwd } from '@ostral/shared/sessions/engine/sdk-session-store';
-import { getSessionPath, OSTRAL_SIDECAR_FILENAME } from '@ostral/shared/sessions/session-paths';
+import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { updateSessionMetadata } from '@ostral/shared/sessions/storage';
 import { recordError } from '@ostral/shared/telemetry/record-error';
 import { getWorkspaceSessionsPath } from '@ostral/shared/workspaces/workspace-paths';
@@ -41,18 +41,9 @@ function ensureSdkCwdIntegrity(
 
 type LaunchedSession = BoundSession & { workspace: Pick<Workspace, 'rootPath'>; workingDirectory?: string };
 
-/** Whether the copy of a file is older, or missing. */
-async function isNewerWork(source: string, target: string): Promise<boolean> {
-  const original = await lstat(source);
-  if (original.isDirectory()) return true;
-  if (!original.isFile() || basename(source) === OSTRAL_SIDECAR_FILENAME) return false;
-  const copy = await lstat(target).catch(() => undefined);
-  return !copy || original.mtimeMs > copy.mtimeMs;
-}
-
 /**
  * Finds a chat's own folder when it, its workspace or the configuration folder was moved or copied, as to another
- * computer. The engine looks for its transcripts under the folder's path, so they are filed anew.
+ * computer. The engine looks for a transcript under the folder's path, so it is filed there too.
  */
 async function followMovedSessionFolder(session: LaunchedSession): Promise<void> {
   const { rootPath } = session.workspace;
@@ -62,19 +53,17 @@ async function followMovedSessionFolder(session: LaunchedSession): Promise<void>
   if (!sdkCwd || basename(dirname(sdkCwd)) !== basename(sessionsPath)) return;
   const movedCwd = join(sessionsPath, basename(sdkCwd));
   if (movedCwd === sdkCwd || !existsSync(movedCwd)) return;
-  // One that is still there is the original of a copy, and may be deleted with its workspace or configuration folder.
-  const isCopy = existsSync(sdkCwd) && (await realpath(sdkCwd)) !== (await realpath(movedCwd));
-  const options = { recursive: true, preserveTimestamps: true, filter: isNewerWork };
-  if (isCopy) await cp(sdkCwd, movedCwd, options);
   const transcriptPath = await resolveLocalClaudeSdkTranscriptPath(session);
-  const formerProjectDir = transcriptPath && dirname(transcriptPath);
-  const projectDir = sdkProjectDirFromCwd(movedCwd);
-  if (formerProjectDir && formerProjectDir !== projectDir) {
-    // A fork's transcript lies beside its original's, which may have gone on in the new place.
-    await cp(formerProjectDir, projectDir, options);
-    // Left for an original in another workspace. What nobody opens here would outlive the deletion of its chat.
-    const isOpenedHere = isCopy && getWorkspaces().some(({ rootPath }) => pathStartsWith(sdkCwd, rootPath));
-    if (!isOpenedHere) await rm(formerProjectDir, { recursive: true, force: true });
+  if (transcriptPath) {
+    // The original of a copied workspace may be open here as well.
+    const isShared = getWorkspaces().some((workspace) => pathStartsWith(sdkCwd, workspace.rootPath));
+    // What its sub-agents wrote is in a folder beside it.
+    for (const path of [transcriptPath, transcriptPath.replace(/\.jsonl$/, '')]) {
+      const target = join(sdkProjectDirFromCwd(movedCwd), basename(path));
+      if (!existsSync(path) || existsSync(target)) continue;
+      await cp(path, target, { recursive: true, preserveTimestamps: true });
+      if (!isShared) await rm(path, { recursive: true });
+    }
   }
   if (session.workingDirectory === sdkCwd) session.workingDirectory = movedCwd;
   setLocalClaudeSdkRuntimeBinding(session, { ...binding, sdkCwd: movedCwd });

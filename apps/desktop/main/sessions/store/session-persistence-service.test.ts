@@ -295,7 +295,8 @@ test.each([
   expect(session).toMatchObject({ runtimeBinding: { sdkSessionId, sdkCwd }, workingDirectory: sdkCwd });
   expect(await findSdkSessionStoreFilesForCwd(sdkCwd)).toMatchObject([{ sdkSessionId }]);
   expect(await findSdkSessionStoreFilesForCwd(formerCwd)).toHaveLength(isOpenedHere ? 1 : 0);
-  expect(existsSync(join(sdkCwd, 'report.md'))).toBe(isLeft);
+  // The files of the original are its own.
+  expect(existsSync(join(sdkCwd, 'report.md'))).toBe(false);
 });
 
 test('a copied chat keeps what was said since when its fork, which works in the same folder, follows', async () => {
