@@ -125,62 +125,51 @@ export function addMessagesAtEnd(
   return stored.length + sent.length > 0 ? [...stored, ...sent] : undefined;
 }
 
-/** Places the application's rows. One whose neighbours are both gone goes to the nearer end; none is shown twice. */
+/**
+ * Places the application's rows between their neighbours, in their own order; none is shown twice. The word of a stop goes
+ * as late as it can, since the engine may have finished a reply just then, and any other row as early.
+ */
 export function applyOstralTranscriptInsertions(
   entries: readonly SessionEntry[],
   insertions: readonly OstralTranscriptInsertion[] | undefined,
 ): SessionEntry[] {
-  if (!Array.isArray(insertions) || insertions.length === 0) return [...entries];
-  const present = new Set(entries.map((entry) => entry.uuid).filter(Boolean));
-  const own = insertions.filter(isWellFormedInsertion);
-  const groups = new Map<string, Record<Placement, SessionEntry[]>>();
-  const orphans: SessionEntry[] = [];
-  /** Those that stood ahead of everything. */
-  const firstOrphans: SessionEntry[] = [];
-  /** By anchor, a message that the engine has after all. What was put behind it stays there. */
-  const taken = new Map<string | undefined, string>();
-  /** The anchor behind which a turn was stopped or has failed. */
-  let stoppedAfter: string | undefined;
+  const own = Array.isArray(insertions) ? insertions.filter(isWellFormedInsertion) : [];
+  // The engine can repeat a uuid, and what belongs to it belongs to its first row.
+  const indexes = new Map(entries.map(({ uuid }, index) => [uuid, index] as const).toReversed());
+  const indexOf = (uuid: string | null | undefined) => (uuid ? indexes.get(uuid) : undefined);
 
-  function place(entry: SessionEntry, uuid: string, placement: Placement): void {
-    const group = groups.get(uuid) ?? { before: [], after: [] };
-    groups.set(uuid, group);
-    group[placement].push(entry);
+  let latest = entries.length;
+  const latestPlaces = new Map<OstralTranscriptInsertion, number>();
+  for (const insertion of own.toReversed()) {
+    const { nextUuid, entry } = insertion;
+    latest = Math.min(latest, indexOf(nextUuid) ?? latest);
+    latestPlaces.set(insertion, nextUuid === undefined ? entries.length : latest);
+    latest = indexOf(entry.uuid) ?? latest;
   }
 
-  /** The engine may have finished a reply just as it was stopped, so the word of the stop goes ahead of what follows. */
-  function followerOf(index: number): string | null | undefined {
-    const nextUuid = own[index]?.nextUuid;
-    const message = own
-      .slice(index + 1)
-      .find((later) => later.nextUuid === nextUuid && present.has(later.entry.uuid));
-    return nextUuid === undefined ? undefined : (message?.entry.uuid ?? nextUuid);
-  }
-
-  for (const [index, { anchor, nextUuid, entry }] of own.entries()) {
-    const ownAnchorUuid =
-      'uuid' in anchor ? anchor.uuid : findSdkUuidByToolUseId(entries, anchor.toolUseId, anchor.placement);
-    if (present.has(entry.uuid)) {
-      if (anchor.placement === 'after') taken.set(ownAnchorUuid, entry.uuid);
-      stoppedAfter = undefined;
+  let earliest = 0;
+  const placed = new Map<number, SessionEntry[]>();
+  for (const insertion of own) {
+    const { anchor, nextUuid, entry } = insertion;
+    const itself = indexOf(entry.uuid);
+    if (itself !== undefined) {
+      earliest = itself + 1;
       continue;
     }
-    if (isSetback(entry)) stoppedAfter = ownAnchorUuid;
-    const follower = stoppedAfter && stoppedAfter === ownAnchorUuid ? followerOf(index) : undefined;
-    const anchorUuid = taken.get(ownAnchorUuid) ?? ownAnchorUuid;
-    if (follower && present.has(follower)) place(entry, follower, 'before');
-    else if (follower !== null && anchorUuid && present.has(anchorUuid))
-      place(entry, anchorUuid, anchor.placement);
-    else if (nextUuid && present.has(nextUuid)) place(entry, nextUuid, 'before');
-    else (ownAnchorUuid && anchor.placement === 'before' ? firstOrphans : orphans).push(entry);
+    const neighbour = indexOf(
+      'uuid' in anchor ? anchor.uuid : findSdkUuidByToolUseId(entries, anchor.toolUseId, anchor.placement),
+    );
+    const isAfter = anchor.placement === 'after';
+    const isLate = (isSetback(entry) && nextUuid !== undefined) || (isAfter && neighbour === undefined);
+    const wanted = isLate
+      ? latestPlaces.get(insertion)
+      : neighbour !== undefined && neighbour + Number(isAfter);
+    const place = Math.max(earliest, wanted || 0);
+    if (isSetback(entry)) earliest = place;
+    placed.set(place, [...(placed.get(place) ?? []), entry]);
   }
-  const placed = entries.flatMap((entry) => {
-    const group = groups.get(entry.uuid);
-    // The engine can repeat a uuid, and the group belongs to its first row.
-    groups.delete(entry.uuid);
-    return group ? [...group.before, entry, ...group.after] : entry;
-  });
-  return [...firstOrphans, ...placed, ...orphans];
+  const ownAt = (index: number) => placed.get(index) ?? [];
+  return [...entries.flatMap((entry, index) => [...ownAt(index), entry]), ...ownAt(entries.length)];
 }
 
 /** For a part of a transcript: the insertions that are anchored in it. Any other would land at its end. */
