@@ -1,14 +1,9 @@
-import { getLeadingSlashCommandName } from '@ostral/core/agent/slash-commands';
 import { pickDefined } from '@ostral/core/records/pick';
 import { materializePersistedPendingUserActionRequests } from '@ostral/core/sessions/pending-user-action-request';
 import { SESSION_OWNED_FIELDS } from '@ostral/core/sessions/session-fields';
-import {
-  deriveLastMessageRole,
-  deriveSessionPreview,
-  visibleSessionEntryText,
-} from '@ostral/core/sessions/session-preview';
+import { deriveLastMessageRole, deriveSessionPreview } from '@ostral/core/sessions/session-preview';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
-import { findLastAnswer, isUserMessage } from '@ostral/core/transcript/turns';
+import { findLastAnswer } from '@ostral/core/transcript/turns';
 import { OSTRAL_SIDECAR_VERSION, type OstralSidecar } from '@ostral/shared/sessions/sidecar';
 import { type StoredPendingInput, toStoredPendingInput } from '@ostral/shared/sessions/stored-pending-input';
 import { buildLocalSdkTranscriptConvergenceSignature } from '@ostral/shared/sessions/transcript/convergence-signature';
@@ -17,7 +12,6 @@ import { buildSessionFileRefOverrides } from '@ostral/shared/sessions/transcript
 import {
   addMessagesAtEnd,
   buildOstralTranscriptInsertions,
-  isOstralTranscriptInsertionEntry,
 } from '@ostral/shared/sessions/transcript/insertions';
 import { localClaudeSdkSidecarBindingFields } from '../../session-runtime/local/runtime-binding';
 import { isSessionActive } from '../session-activity';
@@ -25,19 +19,10 @@ import type { SessionInstance } from '../session-instance';
 
 type StoredFields = Partial<OstralSidecar>;
 
-/** A message that the engine's transcript shows. Of a compaction it shows only the outcome, if there was one. */
-const isStoredMessage = (entry: SessionEntry) =>
-  isUserMessage(entry) &&
-  !entry.isUnsent &&
-  getLeadingSlashCommandName(visibleSessionEntryText(entry)) !== 'compact';
-
-/** Until the agent has answered a message, the engine may have written no transcript, or one with nothing to show. */
+/** Until the agent has said something, the engine may have written no transcript, or one with nothing to show. */
 function unansweredEntriesOf({ entries }: SessionInstance): SessionEntry[] | undefined {
-  if (entries.length === 0) return undefined;
-  if (entries.every(({ type }) => type !== 'assistant')) return [...entries];
-  if (entries.some(isStoredMessage)) return undefined;
-  const own = entries.filter(isOstralTranscriptInsertionEntry);
-  return own.length > 0 ? own : [...entries];
+  const isUnanswered = entries.length > 0 && entries.every(({ type }) => type !== 'assistant');
+  return isUnanswered ? [...entries] : undefined;
 }
 
 /**
