@@ -1,6 +1,5 @@
 import type { SpanContext } from '@opentelemetry/api';
 import { getThinCloudEnabled } from '@ostral/shared/config/feature-gates';
-import { loadAllSkills } from '@ostral/shared/skills/skill-storage';
 import type {
   SessionRuntimeAgent,
   SessionRuntimeAgentInput,
@@ -19,10 +18,9 @@ interface SpareAgent {
   trace: SpanContext;
 }
 
-/** Covers what an agent is created with, credentials included, and the skills, which its engine reads at start-up. */
+/** Covers what an agent is created with, credentials included. What its engine reads at start-up is compared there. */
 export function launchFingerprint(input: SessionRuntimeAgentInput): string {
-  const skills = loadAllSkills(input.workspace.rootPath, input.session?.workingDirectory);
-  return JSON.stringify([input, skills, getThinCloudEnabled()], (name, value: unknown) =>
+  return JSON.stringify([input, getThinCloudEnabled()], (name, value: unknown) =>
     name === 'lastUsedAt' ? undefined : value,
   );
 }
