@@ -1,5 +1,5 @@
 import { MessagesSquare, Tag } from 'lucide-react';
-import { useMemo, useRef } from 'react';
+import { useMemo, useRef, useState } from 'react';
 import { useCreateLabelDialog } from '../chat/menus/use-create-label-dialog';
 import { storageKeys } from '../storage/storage-keys';
 import { useStoredList } from '../storage/use-stored-list';
@@ -17,14 +17,15 @@ import { ScrollPane } from '../ui/scroll-pane';
 import { useStableCallback } from '../ui/use-stable-callback';
 import { DragToLabel } from './drag-to-label';
 import { JumpToUnreadPills } from './jump-to-unread-pills';
-import { LoadMoreRow } from './load-more-row';
 import type { SessionFilter } from './session-filter';
 import { SessionGroup, UNLABELED_GROUP } from './session-group';
 import { SessionListEmptyState } from './session-list-empty-state';
 import { SessionRow } from './session-row';
 import { SessionRows } from './session-rows';
 import { useSessionListKeyboard } from './use-session-list-keyboard';
-import { useSessionListPaging } from './use-session-list-paging';
+
+/** Of each group, so that the labels are near. */
+const FIRST_ROWS = 50;
 
 interface SessionListProps {
   /** Filtered, and in display order. */
@@ -63,19 +64,24 @@ export function SessionList({
   const workspaceId = useActiveWorkspaceId();
   const { labels } = useLabels();
   const viewportRef = useRef<HTMLDivElement>(null);
-  const { flatItems, hasMore, loadMore } = useSessionListPaging(items, groupBy);
   const [collapsed, updateCollapsed] = useStoredList(storageKeys.collapsedSessionGroups, workspaceId);
 
+  const [wholeGroups, setWholeGroups] = useState<readonly string[]>([]);
+
   const sections = useMemo(() => {
-    const groups = groupSessionsByLabel(flatItems, labels, groupBy);
-    return groups && toSections(groups);
-  }, [flatItems, labels, groupBy]);
+    const groups = groupSessionsByLabel(items, labels, groupBy);
+    return groups
+      ? toSections(groups).map(({ sessions, ...group }) => {
+          const shown = wholeGroups.includes(group.groupKey) ? sessions : sessions.slice(0, FIRST_ROWS);
+          return { ...group, sessions: shown, olderCount: sessions.length - shown.length };
+        })
+      : null;
+  }, [items, labels, groupBy, wholeGroups]);
   // The keys pass over the rows of a collapsed group.
   const shownItems = useMemo(
     () =>
-      sections?.flatMap(({ groupKey, sessions }) => (collapsed.includes(groupKey) ? [] : sessions)) ??
-      flatItems,
-    [sections, collapsed, flatItems],
+      sections?.flatMap(({ groupKey, sessions }) => (collapsed.includes(groupKey) ? [] : sessions)) ?? items,
+    [sections, collapsed, items],
   );
   const { zoneRef, rowEvents, activeId } = useSessionListKeyboard(shownItems, onFocusChatInput);
 
@@ -85,7 +91,7 @@ export function SessionList({
   });
   const onCreateLabel = useStableCallback(openCreateLabelDialog);
 
-  if (flatItems.length === 0) return <SessionListEmptyState currentFilter={currentFilter} />;
+  if (items.length === 0) return <SessionListEmptyState currentFilter={currentFilter} />;
 
   const renderRow = (session: SessionListMeta) => (
     <SessionRow
@@ -108,11 +114,11 @@ export function SessionList({
   );
   const toggleGroup = (key: string) =>
     updateCollapsed((keys) => (keys.includes(key) ? keys.filter((other) => other !== key) : [...keys, key]));
-  const unreadKey = flatItems.flatMap(({ id, hasUnread }) => (hasUnread ? [id] : [])).join(',');
+  const unreadKey = shownItems.flatMap(({ id, hasUnread }) => (hasUnread ? [id] : [])).join(',');
 
   return (
     <div className="relative flex min-h-0 flex-1 flex-col">
-      <DragToLabel items={flatItems}>
+      <DragToLabel items={items}>
         <ScrollPane viewportRef={viewportRef} containedWidth className="flex-1">
           <section
             ref={zoneRef}
@@ -121,7 +127,7 @@ export function SessionList({
             data-testid="session-list"
             className="px-2 pb-2"
           >
-            {sections?.map(({ sessions, ...group }) => (
+            {sections?.map(({ sessions, olderCount, ...group }) => (
               <SessionGroup
                 key={group.groupKey}
                 {...group}
@@ -129,10 +135,18 @@ export function SessionList({
                 onToggle={() => toggleGroup(group.groupKey)}
               >
                 {renderRows(group.label, sessions)}
+                {olderCount > 0 && (
+                  <button
+                    type="button"
+                    className="focus-ring h-9 w-full rounded-md px-2.5 text-left text-muted-foreground text-xs ring-inset hover:text-foreground"
+                    onClick={() => setWholeGroups((keys) => [...keys, group.groupKey])}
+                  >
+                    Show {olderCount} older
+                  </button>
+                )}
               </SessionGroup>
-            )) ?? renderRows('Sessions', flatItems)}
+            )) ?? renderRows('Sessions', items)}
           </section>
-          {hasMore && <LoadMoreRow key={flatItems.length} viewportRef={viewportRef} onVisible={loadMore} />}
         </ScrollPane>
       </DragToLabel>
       <JumpToUnreadPills viewportRef={viewportRef} unreadKey={unreadKey} />
