@@ -1,4 +1,13 @@
-import { cpSync, existsSync, mkdirSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  renameSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { tempDir } from '@ostral/testkit/temp-dir';
@@ -46,6 +55,12 @@ test.each(['{ "workspaces": [], }', '{}', 'null', '{"workspaces":"a"}'])(
     expect(loadStoredConfig()).not.toBeNull();
   },
 );
+
+test.skipIf(process.platform === 'win32')('a folder that the user made is closed to other users', () => {
+  mkdirSync(getConfigDir(), { mode: 0o755 });
+  saveConfig({ workspaces: [], defaultWorkspaceId: null });
+  expect(statSync(getConfigDir()).mode & 0o777).toBe(0o700);
+});
 
 test('malformed parts read as absent, and the next save keeps a copy of them', () => {
   const good = workspaceEntry('a');

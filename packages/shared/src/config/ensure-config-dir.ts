@@ -1,4 +1,4 @@
-import { copyFileSync, existsSync, mkdirSync, readdirSync } from 'node:fs';
+import { chmodSync, copyFileSync, existsSync, mkdirSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { debug } from '../logging/debug';
 import { getBundledAssetsDir } from '../paths/bundled-assets';
@@ -18,10 +18,20 @@ export function setAgentFileSteps(steps: AgentFileSteps): void {
   agentFileSteps = steps;
 }
 
+/** The folder holds the user's chats and memories, which no other user of the machine may read. */
+function ensurePrivateFolder(path: string): void {
+  mkdirSync(path, { recursive: true, mode: 0o700 });
+  try {
+    // Also where the user made the folder first, to put settings or a backup in it.
+    chmodSync(path, 0o700);
+  } catch (error) {
+    debug('[config] Could not close the folder to other users:', error);
+  }
+}
+
 /** Creates the configuration folder with its standard contents. Runs before every write into it. */
 export function ensureConfigDir(): void {
-  // It holds the user's chats, which no other user of the machine may read.
-  mkdirSync(getConfigDir(), { recursive: true, mode: 0o700 });
+  ensurePrivateFolder(getConfigDir());
   agentFileSteps?.initializeDocs();
   syncConfigDefaults();
   agentFileSteps?.ensurePromptTemplates();
