@@ -1,10 +1,10 @@
-import { existsSync } from 'node:fs';
-import { basename, dirname, join, relative } from 'node:path';
+import { join, relative } from 'node:path';
 import { SETTINGS } from '@ostral/core/config/settings';
 import type { OnboardingStep, StoredConfig, Workspace } from '@ostral/core/config/stored-config';
 import { trimmedText } from '@ostral/core/text/trimmed-text';
 import { debug } from '../logging/debug';
 import { mainLog } from '../logging/logger';
+import { pathStartsWith } from '../paths/compare-paths';
 import { expandPath, toPortablePath } from '../paths/portable-path';
 import { isValidWorkspace, loadWorkspaceConfig } from '../workspaces/workspace-config';
 import {
@@ -12,7 +12,6 @@ import {
   discoverWorkspacesInDefaultLocation,
   workspaceContentScore,
 } from '../workspaces/workspace-folders';
-import { getWorkspacePath } from '../workspaces/workspace-paths';
 import { getConfigDir, getConfigFilePath } from './config-dir';
 import { configSchema } from './config-schema';
 import { ensureConfigDir } from './ensure-config-dir';
@@ -27,30 +26,18 @@ interface ConfigOnDisk extends Omit<StoredConfig, 'defaultWorkspaceId' | 'onboar
   onboardingStep?: OnboardingStep | 'intake';
 }
 
-function findInConfigDir(id: string, likelyPath: string): string | undefined {
-  const others = discoverWorkspacesInDefaultLocation().toSorted(
-    (a, b) => workspaceContentScore(b) - workspaceContentScore(a),
-  );
-  return [likelyPath, ...others].find((root) => loadWorkspaceConfig(root)?.id === id);
+function findRenamed(id: string): string | undefined {
+  return discoverWorkspacesInDefaultLocation()
+    .toSorted((a, b) => workspaceContentScore(b) - workspaceContentScore(a))
+    .find((root) => loadWorkspaceConfig(root)?.id === id);
 }
 
-/**
- * Finds a workspace whose folder was renamed, or whose configuration folder was moved or copied. New chats must not go
- * to the original of a copy, which the user may delete. One kept elsewhere stays: its disk may only be unplugged.
- */
-function followFolder({ id, rootPath }: Workspace, savedIn: string | undefined): string {
-  const ownPath = getWorkspacePath(basename(rootPath));
-  const isPresent = isValidWorkspace(rootPath);
-  if (rootPath === ownPath) return isPresent ? rootPath : (findInConfigDir(id, ownPath) ?? rootPath);
-
-  const formerDir = savedIn ? expandPath(savedIn) : dirname(dirname(rootPath));
-  if (rootPath !== join(formerDir, relative(getConfigDir(), ownPath))) return rootPath;
-  if (isPresent && !existsSync(join(formerDir, basename(getConfigFilePath())))) return rootPath;
-  const found = findInConfigDir(id, ownPath);
-  // Files that are still being copied or synchronised will arrive in the folder's own place.
-  if (savedIn) return found ?? (isPresent ? rootPath : ownPath);
-  // Earlier versions went on in the original of a copy, which then holds the newer chats.
-  return found && workspaceContentScore(found) >= workspaceContentScore(rootPath) ? found : rootPath;
+/** What lay in the configuration folder goes along when that is moved or copied; anything else stays where it is. */
+function followFolder({ id, rootPath }: Workspace, savedIn = getConfigDir()): string {
+  const formerDir = expandPath(savedIn);
+  if (!pathStartsWith(rootPath, formerDir)) return rootPath;
+  const ownPath = join(getConfigDir(), relative(formerDir, rootPath));
+  return isValidWorkspace(ownPath) ? ownPath : (findRenamed(id) ?? ownPath);
 }
 
 function migrate(file: ConfigOnDisk): { config: StoredConfig; changed: boolean } {
