@@ -1,11 +1,12 @@
 import { createOstralContextBlock } from '@ostral/core/agent/context-block';
+import { displayNameForSlug } from '@ostral/core/integrations/integration-names';
 import type { AuthRequestResult } from '@ostral/core/sessions/auth-request';
+import { withoutSpecialTags } from '@ostral/core/text/quoted-text';
 import { syncManagedIntegrationMutation } from '../connections/integration-changes';
 import { rememberEditedFiles } from '../metadata/edited-files';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { starterOf } from '../session-kind';
-import type { PendingElicitationEntry } from './pending-elicitation-registry';
 
 /** The same for all runs of an automation, or of the heartbeat: each would do the others' work again. */
 function workOf({ sessions }: SessionContext, sessionId: string): string {
@@ -13,17 +14,20 @@ function workOf({ sessions }: SessionContext, sessionId: string): string {
   return (session && starterOf(session)) ?? sessionId;
 }
 
-/** The agent ended its turn to wait for the sign-in. A running turn is told when it has ended. */
+/**
+ * The agent ended its turn to wait for the sign-in. A running turn is told when it has ended. The app's server chooses
+ * the name on the card, so that does not enter what is said here in the user's name.
+ */
 async function resumeAfterSignIn(
   context: SessionContext,
   session: SessionInstance,
-  { sourceSlug, sourceName }: Pick<PendingElicitationEntry, 'sourceSlug' | 'sourceName'>,
+  slug: string,
 ): Promise<void> {
   if (session.isArchived) return;
   await rememberEditedFiles(session);
-  const event = { type: 'app_connected', slug: sourceSlug, name: sourceName };
-  const text = `<resolved_events>\n${JSON.stringify(event, null, 2)}\n</resolved_events>`;
-  await context.sendMessage(session.id, `${sourceName} is connected.`, undefined, undefined, {
+  const event = withoutSpecialTags(JSON.stringify({ type: 'app_connected', slug }, null, 2));
+  const text = `<resolved_events>\n${event}\n</resolved_events>`;
+  await context.sendMessage(session.id, `${displayNameForSlug(slug)} is connected.`, undefined, undefined, {
     internalCaller: true,
     modelContextBlocks: [createOstralContextBlock('resolved_events', text)],
     unattended: starterOf(session) !== undefined,
@@ -55,7 +59,7 @@ export async function completeAuthRequest(
     ?.resolveAwaitingAuth(session.workspace.id)
     .catch((error: unknown) => log.warn('Failed to release action cards that waited for a sign-in:', error));
   if (wasPending)
-    void resumeAfterSignIn(context, session, card).catch((error: unknown) =>
+    void resumeAfterSignIn(context, session, card.sourceSlug).catch((error: unknown) =>
       log.warn(`Failed to resume session ${session.id} after a sign-in:`, error),
     );
 }
