@@ -70,6 +70,8 @@ export interface SessionInstance extends SessionStoredState, SessionRuntimeState
   /** Whether `pendingInputs` includes the messages that were queued in an earlier run. */
   pendingInputsRestored: boolean;
   systemPromptPreset?: 'default' | 'mini';
+  /** When the latest message of the user's own was sent or queued, on the session manager's clock. */
+  userWroteAt?: number;
   entryExtensionsByUuid?: EntryExtensionsByUuid;
   /** Set when a turn is stopped, and cleared at the start of the next. */
   stopCause?: StopCause;

@@ -49,16 +49,21 @@ export async function completeAuthRequest(
   if (!result.success) return;
 
   // An agent that asked more than once is woken once, and of the runs that asked only this one goes on.
-  for (const twin of context.authRequests.listPendingBySource(session.workspace.id, card.sourceSlug))
-    if (workOf(context, twin.sessionId) === workOf(context, session.id))
-      context.authRequests.completeAuthRequest(session, { ...result, requestId: twin.elicitationId });
+  const twins = context.authRequests
+    .listPendingBySource(session.workspace.id, card.sourceSlug)
+    .filter((twin) => workOf(context, twin.sessionId) === workOf(context, session.id));
+  for (const { elicitationId: requestId } of twins)
+    context.authRequests.completeAuthRequest(session, { ...result, requestId });
   await syncManagedIntegrationMutation(context, session.workspace.id, result.sourceSlug ?? card.sourceSlug, {
     eagerSessionId: session.id,
   });
   context.services.actionCardService
     ?.resolveAwaitingAuth(session.workspace.id)
     .catch((error: unknown) => log.warn('Failed to release action cards that waited for a sign-in:', error));
-  if (wasPending)
+  // Who has written since then has gone on to something else.
+  const { userWroteAt = 0 } = session;
+  const isAwaited = wasPending && [card, ...twins].some(({ createdAt }) => createdAt > userWroteAt);
+  if (isAwaited)
     void resumeAfterSignIn(context, session, card.sourceSlug).catch((error: unknown) =>
       log.warn(`Failed to resume session ${session.id} after a sign-in:`, error),
     );

@@ -164,6 +164,7 @@ async function admitMessage(
   const { queued } = outgoing;
   // A message that is held back would go with the chat, too.
   if (!isProgrammaticSend(outgoing.options)) {
+    session.userWroteAt = context.monotonic();
     events.emitSessionActivity({ kind: 'user_replied', ...outcomeSubject(session) });
     adoptSession(context, session, outgoing.options);
   }
