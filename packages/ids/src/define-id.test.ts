@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 import { definePrefixedUuidV7Id } from './define-id';
 import { IdFactoryError } from './id-errors';
-import { DeviceId, ID_KINDS, WorkspaceId } from './kinds';
+import * as kinds from './kinds';
+
+const { DeviceId, WorkspaceId } = kinds;
 
 const V4 = '0b6f6f0e-6a0c-4c1e-9d5e-2f1a3b4c5d6e';
 
@@ -55,6 +57,6 @@ test('describes the wire form', () => {
 });
 
 test('no two kinds share a prefix', () => {
-  const prefixes = Object.values(ID_KINDS).map(({ prefix }) => prefix);
+  const prefixes = Object.values(kinds).map(({ prefix }) => prefix);
   expect(new Set(prefixes).size).toBe(prefixes.length);
 });
