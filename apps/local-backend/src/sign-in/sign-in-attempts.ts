@@ -37,6 +37,12 @@ export class SignInAttempts {
     return attempt !== undefined && attempt.challenge === challenge && attempt.state === state;
   }
 
+  /** Whether the newest sign-in that has succeeded was this one. */
+  hasSucceeded(challenge: string | undefined, state: string | undefined): boolean {
+    const attempt = this.redeemed?.attempt;
+    return attempt !== undefined && attempt.challenge === challenge && attempt.state === state;
+  }
+
   /** Answers the one-time code, or nothing when that attempt has ended meanwhile. */
   approve(state: string, grant: SignInGrant): string | undefined {
     const attempt = this.current();

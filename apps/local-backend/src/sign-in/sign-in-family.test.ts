@@ -73,11 +73,12 @@ test('stores nothing for a sign-in that the app did not begin or cannot prove', 
   expect(backend.context.accounts.find()).toBeUndefined();
 });
 
-test('a form that a double click submits twice signs in once, and says so twice', async () => {
+test('a form that is submitted again signs in once, and says so each time', async () => {
   const { begin, submit, codes } = await setUp();
   begin();
   const answers = await Promise.all([submit(), submit()]);
-  expect(answers.map(({ status }) => status)).toEqual([200, 200]);
+  answers.push(await submit());
+  expect(answers.map(({ status }) => status)).toEqual([200, 200, 200]);
   expect(codes).toHaveLength(1);
 });
 

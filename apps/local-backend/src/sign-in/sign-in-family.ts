@@ -54,7 +54,10 @@ export const signInFamily: Family = {
     }
 
     app.use('/signin', async (c, next) => {
-      if (!signIns.isOpen(c.req.query('code_challenge'), c.req.query('state'))) return answerStartOver(c);
+      const attempt = [c.req.query('code_challenge'), c.req.query('state')] as const;
+      // Whoever reloads the page, or pressed its button twice, comes here after the sign-in has ended.
+      if (!signIns.isOpen(...attempt))
+        return signIns.hasSucceeded(...attempt) ? answerSignedIn(c) : answerStartOver(c);
       // Other users can read this address on the browser's command line, and could point the agent at their model.
       const clientPort = getConnInfo(c).remote.port;
       return (await isOtherUsersConnection({ clientPort, serverPort })) ? answerStartOver(c) : next();
