@@ -1,10 +1,14 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { describeRecurrenceRule, formatEventTimeRange } from './calendar/event-wording';
 import { formatRelativeTimeAgo } from './review-queue/card-items';
 import { formatWatcherExpiry } from './watchers/format-watcher-expiry';
 
 const NOW = new Date(2026, 0, 5).getTime();
 const DAY = 86_400;
+
+// A year is shown only where it is another than this one.
+beforeEach(() => void vi.setSystemTime(NOW));
+afterEach(() => void vi.useRealTimers());
 
 test.each([
   [44, 'just now', 'expiring now'],
@@ -47,10 +51,6 @@ test.each([
   ['2026-06-31T14:00', '2026-06-31T15:00', '', '2026-06-31T14:00 - 2026-06-31T15:00'],
 ])('an event from %s to %s in the zone "%s" is shown at the time that leaves', (start, end, zone, shown) => {
   vi.stubEnv('TZ', 'Europe/Berlin');
-  vi.setSystemTime(NOW);
-  onTestFinished(() => {
-    vi.useRealTimers();
-    vi.unstubAllEnvs();
-  });
+  onTestFinished(() => void vi.unstubAllEnvs());
   expect(formatEventTimeRange(start, end, zone).replace(/\s/g, ' ')).toBe(shown);
 });
