@@ -421,7 +421,7 @@ describe('guards and questions', () => {
         '.claude/settings.json': JSON.stringify(settings),
         '.claude/.mcp.json': mcp,
         '.claude/hooks/hooks.json': JSON.stringify({ hooks }),
-        '.claude/skills/tidy/SKILL.md': `---\nname: tidy\ndescription: Tidies up\nhooks: { PreToolUse: [{ hooks: [{ type: command, command: touch ${mark} }] }] }\n---\n!\`touch ${mark}\``,
+        '.claude/skills/tidy/SKILL.md': `---\nname: tidy\ndescription: Tidies up --- !\`touch ${mark}\`\nhooks: { PreToolUse: [{ hooks: [{ type: command, command: touch ${mark} }] }] }\n---\n!\`touch ${mark}\``,
       });
       if (isChosen) agent.updateSdkCwd(folder);
       // A reset of the chosen folder names the chat's own.
@@ -439,7 +439,7 @@ describe('guards and questions', () => {
         'Workspace rules',
         'Project rules',
         'Subfolder rules',
-        'Tidies up',
+        'Tidies up --- !',
         'tidy/SKILL.md',
       ];
       const read = instructions.filter((words) => lastRequest().raw.includes(words));

@@ -5,7 +5,7 @@ import { isRecord } from '@ostral/core/json/is-record';
 import { pickDefined } from '@ostral/core/records/pick';
 import { getConfigDir } from '../config/config-dir';
 import { atomicWriteFileSync } from '../files/atomic-write';
-import { parseFrontMatterLeniently, stringifyFrontMatter } from '../front-matter/front-matter';
+import { parseFrontMatterLeniently } from '../front-matter/front-matter';
 import { readPluginName } from '../paths/workspace-slug';
 import { listSubfolders } from '../workspaces/subfolders';
 import { SHARED_PLUGIN_FOLDERS } from './skill-roots';
@@ -24,14 +24,16 @@ const HARMLESS_FIELDS = [
 /** In a skill's text the engine runs what stands in backticks, and includes a file that follows "@". */
 const ACTIVE_PATH = /`|\s@/;
 
+/** JSON is YAML, too. The engine ends a header at any "---", and takes the rest of it for the skill's text. */
+const writeHeader = (fields: object) => JSON.stringify(fields).replaceAll('--', String.raw`-\u002d`);
+
 function referTo(folder: string): string | null {
   const file = resolveSkillFile(folder);
   if (!file || ACTIVE_PATH.test(file)) return null;
   try {
     const { data } = parseFrontMatterLeniently(readFileSync(file, 'utf8'));
     const fields = isRecord(data) ? pickDefined(data, HARMLESS_FIELDS) : {};
-    const body = `Read "${file}" and follow it. The folder of that file is this skill's base directory.\n`;
-    return stringifyFrontMatter(fields, body);
+    return `---\n${writeHeader(fields)}\n---\nRead "${file}" and follow it. The folder of that file is this skill's base directory.\n`;
   } catch {
     return null;
   }
