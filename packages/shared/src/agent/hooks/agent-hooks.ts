@@ -6,6 +6,7 @@ import {
   recordTurnPolicyToolBatch,
   type TurnPolicyState,
 } from '../turn-policy/turn-policy';
+import { CHROME_TOOL_PREFIX } from './input-rewrites';
 import { type OffloadResult, offloadLargeToolResult } from './large-tool-results';
 import { type PreToolUseContext, runPreToolUseHook } from './pre-tool-use';
 
@@ -37,8 +38,9 @@ export function buildAgentHooks(
   const everyCall = [{ hooks: [hook] }];
   return {
     PreToolUse: everyCall,
-    // The engine's own tools limit their output themselves.
-    PostToolUse: [{ matcher: `^${MCP_QUALIFIED_TOOL_PREFIX}.*`, hooks: [hook] }],
+    // The engine's own tools limit their output themselves. A long page of the managed browser the engine saves as it is:
+    // a summary would be paid for with each click, and the agent copies the ids of elements from it.
+    PostToolUse: [{ matcher: `^(?!${CHROME_TOOL_PREFIX})${MCP_QUALIFIED_TOOL_PREFIX}.*`, hooks: [hook] }],
     PostToolBatch: everyCall,
     SubagentStart: everyCall,
     SubagentStop: everyCall,
