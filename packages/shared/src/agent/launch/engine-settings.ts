@@ -1,5 +1,6 @@
 import type { Settings } from '@anthropic-ai/claude-agent-sdk';
-import { getWorkspaceSessionsPath } from '../../workspaces/workspace-paths';
+import { loadStoredConfig } from '../../config/config-file';
+import { getWorkspaceSessionsPath, getWorkspaceSkillsPath } from '../../workspaces/workspace-paths';
 import type { BackendConfig } from '../backend-config';
 
 /** Shell start-up files, the git configuration and the engine's own settings. */
@@ -25,6 +26,15 @@ const SENSITIVE_FILES = [
 /** As a pattern of the engine's, in which any character but a plain one might have a meaning of its own. */
 const asPattern = (path: string) => path.replaceAll('\\', '/').replace(/[^\w/.:-]/g, '?');
 
+/** What strangers sent lies in the folders of chats and of imported workflows. */
+function listFoldersOfStrangers(workspaceRoot: string): string[] {
+  const roots = [workspaceRoot, ...(loadStoredConfig()?.workspaces ?? []).map(({ rootPath }) => rootPath)];
+  return [...new Set(roots)].flatMap((root) => [
+    getWorkspaceSessionsPath(root),
+    getWorkspaceSkillsPath(root),
+  ]);
+}
+
 /** Holds over the settings files, which a user or an agent may have edited. */
 export function buildEngineSettings(
   { workspace }: Pick<BackendConfig, 'workspace'>,
@@ -37,8 +47,8 @@ export function buildEngineSettings(
     disableWorkflows: true,
     // They are for a command line, and cannot be called: `qualifySkillName` takes every skill for one of a plugin.
     disableBundledSkills: true,
-    // A chat's own folders hold what strangers sent, and the engine would take a CLAUDE.md there for instructions.
-    claudeMdExcludes: [`${asPattern(getWorkspaceSessionsPath(workspace.rootPath))}/**`],
+    // The engine would take a CLAUDE.md there for instructions.
+    claudeMdExcludes: listFoldersOfStrangers(workspace.rootPath).map((folder) => `${asPattern(folder)}/**`),
     // With permissions bypassed, the engine asks only where a rule says so. "Edit" covers every file tool.
     permissions: {
       // Named here, and not as an option of the launch, they offer the agent no skills, commands or agents of their own.
