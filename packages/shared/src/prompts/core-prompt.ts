@@ -1,5 +1,4 @@
-import { join } from 'node:path';
-import { getOstralSdkConfigDir } from '../agent/launch/sdk-config';
+import { getEngineProjectsDir } from '../agent/launch/sdk-config';
 import { getMemoryDir } from '../config/config-dir';
 import { getTasksAlphaEnabled } from '../config/feature-gates';
 import { DOC_REFS } from '../docs/docs';
@@ -48,7 +47,7 @@ function buildPromptTemplateReplacements({
   return {
     CONTACTS_FILE: getContactsFilePath(),
     WORKSPACE_DIR: workspaceRootPath,
-    CONVERSATIONS_DIR: join(getOstralSdkConfigDir(), 'projects'),
+    CONVERSATIONS_DIR: getEngineProjectsDir(),
     MEMORY_DIR: getMemoryDir(),
     DOCS_DIR: DOC_REFS.docsDir,
     CODE_MODE_PROMPT: codeModeEnabled

@@ -19,6 +19,9 @@ export function getOstralSdkConfigDir(): string {
   return join(getConfigDir(), 'sdk-config');
 }
 
+/** The engine's conversations, each with a folder for its large outputs. */
+export const getEngineProjectsDir = (): string => join(getOstralSdkConfigDir(), 'projects');
+
 /** Points the SDK's in-process session functions at the folder that the engine processes use. */
 export function ensureOstralSdkProcessEnv(): void {
   process.env.CLAUDECODE = '';

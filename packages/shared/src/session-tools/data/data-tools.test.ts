@@ -1,9 +1,10 @@
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import { startLoopbackServer } from '@ostral/testkit/loopback-server';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { getEngineProjectsDir } from '../../agent/launch/sdk-config';
 import { getConfigDir } from '../../config/config-dir';
 import { useFreshConfigFolder } from '../../config/config-folder.fixture';
 import { getSessionDataPath, getSessionDownloadsPath } from '../../sessions/session-paths';
@@ -17,11 +18,10 @@ useFreshConfigFolder();
 
 async function openWithInput() {
   const workingDirectory = tempDir();
-  writeFiles(workingDirectory, { 'sales/in.csv': 'sales' });
+  writeFiles(workingDirectory, { 'sales/in.csv': 'sales', 'data/both.txt': '' });
   const session = await openSession({ getWorkingDirectory: () => workingDirectory });
   const dataDir = getSessionDataPath(session.workspaceRootPath, session.sessionId);
-  mkdirSync(dataDir, { recursive: true });
-  writeFileSync(join(dataDir, 'in.txt'), 'rows');
+  writeFiles(dataDir, { 'in.txt': 'rows', 'both.txt': '' });
   const transform = (args: object) =>
     session.call('transform_data', {
       language: 'node',
@@ -62,19 +62,25 @@ test('a computer without any script runtime can still transform data', async () 
   expect((await transform({ language: 'python3' })).text).toContain('python3 is not installed');
 });
 
-test('transform_data reads files of the working directory, by either path', async () => {
+test('transform_data reads files of the working directory, by either path, and saved outputs', async () => {
   const { transform, dataDir, workingDirectory } = await openWithInput();
+  writeFiles(getEngineProjectsDir(), { 'key/id/tool-results/1.txt': 'output' });
   const script =
-    'const [, , a, b, out] = process.argv; fs.writeFileSync(out, [a, b].map((file) => fs.readFileSync(file)).join())';
-  const inputFiles = ['sales/in.csv', join(workingDirectory, 'sales/in.csv')];
+    'const [, , a, b, c, out] = process.argv; fs.writeFileSync(out, [a, b, c].map((file) => fs.readFileSync(file)).join())';
+  const inputFiles = [
+    'sales/in.csv',
+    join(workingDirectory, 'sales/in.csv'),
+    join(getEngineProjectsDir(), 'key/id/tool-results/1.txt'),
+  ];
   await transform({ script: `const fs = require("fs"); ${script}`, inputFiles, outputFile: 'new/out.txt' });
-  expect(readFileSync(join(dataDir, 'new/out.txt'), 'utf8')).toBe('sales,sales');
+  expect(readFileSync(join(dataDir, 'new/out.txt'), 'utf8')).toBe('sales,sales,output');
 });
 
 test.each([
   [{ outputFile: '../data2/x.json' }, 'outputFile must be within'],
   [{ inputFiles: ['../other'] }, 'inputFile must be within'],
   [{ inputFiles: ['in.txt'] }, 'input file not found'],
+  [{ inputFiles: ['data/both.txt'] }, 'two files of this name'],
   [{ script: 'console.error("broken"); process.exitCode = 3' }, 'Script failed (exit code 3):\nbroken'],
   [{ script: `const rows = "${'x'.repeat(5000)}"; rows.sort()` }, 'rows.sort is not a function'],
   // The file is there, but this run did not write it.

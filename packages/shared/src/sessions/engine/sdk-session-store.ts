@@ -3,7 +3,7 @@ import { readdir, readFile, stat } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
 import { text as readText } from 'node:stream/consumers';
 import { importSessionToStore, type SessionStore } from '@anthropic-ai/claude-agent-sdk';
-import { ensureOstralSdkProcessEnv, getOstralSdkConfigDir } from '../../agent/launch/sdk-config';
+import { ensureOstralSdkProcessEnv, getEngineProjectsDir } from '../../agent/launch/sdk-config';
 import { debug } from '../../logging/debug';
 
 /** Names one transcript of the agent engine. */
@@ -19,7 +19,6 @@ export interface SdkSessionStoreFile extends Required<SdkTranscriptBinding> {
 const TRANSCRIPT_EXTENSION = '.jsonl';
 const MAX_KEY_LENGTH = 200;
 
-const projectsDir = () => join(getOstralSdkConfigDir(), 'projects');
 const listOrEmpty = (folder: string) => readdir(folder).catch((): string[] => []);
 const statOrNull = (path: string) => stat(path).catch(() => null);
 
@@ -47,7 +46,7 @@ export function sdkProjectKeyFromCwd(cwd: string): string {
 
 /** Where the engine files the transcripts of a working folder. */
 export function sdkProjectDirFromCwd(cwd: string): string {
-  return join(projectsDir(), sdkProjectKeyFromCwd(cwd));
+  return join(getEngineProjectsDir(), sdkProjectKeyFromCwd(cwd));
 }
 
 export async function findSdkSessionStoreFilesForCwd(sdkCwd: string): Promise<SdkSessionStoreFile[]> {
@@ -75,7 +74,7 @@ async function findFile(folder: string, fileName: string): Promise<string | null
 
 /** Walks every project folder; where the working folder is known, look there first. */
 export function findSdkSessionStoreFilePath(sdkSessionId: string): Promise<string | null> {
-  return findFile(projectsDir(), `${sdkSessionId}${TRANSCRIPT_EXTENSION}`);
+  return findFile(getEngineProjectsDir(), `${sdkSessionId}${TRANSCRIPT_EXTENSION}`);
 }
 
 function parseSessionStoreJsonl(contents: string): unknown[] {
