@@ -49,3 +49,13 @@ test.each([
 ])('draws the odd diagram %j', (code) => {
   expect(renderMermaidSvg(code, COLORS)).not.toMatch(/NaN|Infinity/);
 });
+
+test.each([
+  ['graph TD\nA --> B\nA --> C\nA --> D', ['A', 'B', 'C', 'D']],
+  ['graph TD\nS --> Q{Ok?}\nQ -->|Yes| P\nQ -->|No| E\nE --> S', ['S', 'Ok?', 'Yes', 'No', 'P', 'E']],
+  ['graph TD\nsubgraph One\nA\nend\nsubgraph Two\nB\nend\nS --> A\nS --> B', ['S', 'One', 'Two', 'A', 'B']],
+])('draws %j from left to right as it is written', (code, words) => {
+  const texts = [...renderMermaidSvg(code, COLORS).matchAll(/<text x="(.*?)" y="(.*?)"[^>]*>([^<]+)/g)];
+  const read = texts.sort((a, b) => +a[2]! - +b[2]! || +a[1]! - +b[1]!).map(([, , , text]) => text);
+  expect(read).toEqual(words);
+});

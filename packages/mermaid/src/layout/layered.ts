@@ -52,11 +52,12 @@ export function placeLayered(items: SceneItem[], edges: SceneEdge[], direction: 
     );
   }
   const links = new Map<SceneEdge, EdgeLabel>();
-  for (const [index, edge] of edges.entries()) {
+  // Of two arrangements that are as good, the library takes the one whose last edge comes first.
+  for (const edge of edges.toReversed()) {
     const [from, to] = [anchorOf(edge.source, -1), anchorOf(edge.target, 0)];
     if (isLoop(edge) || from === to) continue;
     const link: EdgeLabel = { ...edge.labelSize, labelpos: 'c' };
-    graph.setEdge(keyOf(from), keyOf(to), link, `e${index}`);
+    graph.setEdge(keyOf(from), keyOf(to), link, `e${links.size}`);
     links.set(edge, link);
   }
   if (all.length > 0) layout(graph);
