@@ -8,11 +8,7 @@ const DRIVE = /^[a-z]:(?:[\\/]|%5c)/i;
 /** Neither an address nor a fragment of this text. */
 const RELATIVE = /^[^/\\:#?][^:#?]*$/;
 
-/** A code block, inline code, or else a link to a file. */
-const CODE_OR_FILE_LINK = new RegExp(
-  String.raw`^ {0,3}(${'`'}{3,}|~{3,})[\s\S]*?(?:^ {0,3}\1|$(?![\s\S]))|(${'`'}+)[^${'`'}]+\2|\]\(<?(${PATH_START}(?:[^()<>\n]|\([^()<>\n]*\))*)>?\)`,
-  'gim',
-);
+const FILE_LINK = new RegExp(String.raw`\]\(<?(${PATH_START}(?:[^()<>\n]|\([^()<>\n]*\))*)>?\)`, 'gi');
 /** Before a dot or another sign, as in "C:\Users\ada\.config", Markdown takes it for an escape. */
 const LOST_BACKSLASH = /(?<!\\)\\(?=[!-/:-@[\]-`{-~])/g;
 const TITLE = /\s(?:"[^"]*"|'[^']*')\s*$/;
@@ -44,9 +40,7 @@ export function isOnDrive(target: string): boolean {
 
 /** Models write the path as it is, where Markdown wants angle brackets around blanks, and two backslashes for one. */
 export function withWholeFileLinks(text: string): string {
-  if (!text.includes('](')) return text;
-  return text.replace(CODE_OR_FILE_LINK, (written, _fence, _ticks, path?: string) => {
-    if (!path) return written;
+  return text.replace(FILE_LINK, (written, path: string) => {
     const target = DRIVE.test(path) ? path.replace(LOST_BACKSLASH, '\\\\') : path;
     const isWhole = written.startsWith('](<') || (path.includes(' ') && !TITLE.test(path));
     return isWhole ? `](<${target}>)` : `](${target})`;

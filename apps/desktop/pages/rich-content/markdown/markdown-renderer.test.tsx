@@ -3,7 +3,6 @@ import { expect, test, vi } from 'vitest';
 import { PlatformActionsProvider } from '../../platform/platform-actions';
 import { render } from '../../ui/render.fixture';
 import { MarkdownRenderer } from './markdown-renderer';
-import { withDollarMath } from './math-delimiters';
 import { detectTextLinks } from './text-links';
 
 const draw = (text: string) => render(<MarkdownRenderer>{text}</MarkdownRenderer>).container;
@@ -168,16 +167,21 @@ test('finds addresses and paths in plain text', () => {
   ]);
 });
 
-test('reads math in every form that models write, but not in code', () => {
-  const text = [
-    '\\(x^2\\) or $$y$$',
-    '\\[\nz = 1\n\\]',
-    '`\\(a\\)`',
-    '```text\n\\(b\\)\n```',
-    'A \\[note\\].',
-  ];
-  const read = ['$$x^2$$ or $$y$$', '$$\nz = 1\n$$', ...text.slice(2)];
-  expect(withDollarMath(text.join('\n\n'))).toBe(read.join('\n\n'));
+test.each([
+  ['\\(x^2\\) or $$y$$', 'x^2 or y'],
+  ['So\n\\[\nz = 1\n+ w\n\\]\nholds.', 'So\nz = 1\n+ w\nholds.'],
+  ['A \\[note\\].\n\n\\[a\n\nb\\]', 'A [note].\n[a\nb]'],
+])('reads the math in %j', (text, shown) => expect(draw(text).textContent).toBe(shown));
+
+test('leaves code and what a person typed as they were written', () => {
+  const lines = ["grep '\\(a\\|b\\)' file", '[x](/a b.md)', '| a |\n|---|\n| `b|c` |'];
+  for (const line of lines) {
+    const indented = line.replace(/^/gm, '    ');
+    const code = [`- \`\`\`\`md\n  \`\`\`\n${line.replace(/^/gm, '  ')}\n  \`\`\`\n  \`\`\`\``, indented];
+    for (const text of code) expect(draw(text).textContent).toContain(line);
+  }
+  const { container } = render(<MarkdownRenderer isTyped>{lines[0]!}</MarkdownRenderer>);
+  expect(container.textContent).toBe(lines[0]);
 });
 
 test.each(['>', '- ', '1. > '])('shows text that is nested too deeply to be parsed as it is: %s', (mark) => {

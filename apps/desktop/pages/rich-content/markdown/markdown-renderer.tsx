@@ -8,19 +8,17 @@ import { cn } from '../../ui/cn';
 import { BlockBoundary } from '../block-boundary';
 import { remarkCollapsibleSections } from './collapsible-sections';
 import { drawWhenNear } from './far-text';
-import { withWholeFileLinks } from './file-links';
 import { renderMarkdownCode } from './markdown-code';
 import { MarkdownImage } from './markdown-image';
 import { MarkdownLink } from './markdown-link';
 import type { MarkdownMode } from './markdown-mode';
 import { type MarkdownLinkOptions, MarkdownOptionsContext } from './markdown-options';
 import { CollapsibleMarkdownSection } from './markdown-section';
-import { withDollarMath } from './math-delimiters';
+import { withModelMarkdown } from './model-markdown';
 import { PlainWords } from './plain-words';
 import { withProductsAsText } from './products-as-text';
 import { SAFE_HTML_SCHEMA, safeUrl, withLiteralUnknownTags } from './safe-html';
 import { splitMarkdown } from './split-markdown';
-import { withWholeCells } from './table-cells';
 import { withTextDirection } from './text-direction';
 import { withTextAsTyped } from './typed-text';
 import { withUnusedDefinitions } from './unused-definitions';
@@ -28,14 +26,15 @@ import { withUnusedDefinitions } from './unused-definitions';
 type Plugins = NonNullable<Options['remarkPlugins']>;
 
 // A single dollar sign is money, not math, and a single tilde stands in a range such as "5~10".
-const REMARK_PLUGINS: Plugins = [
+const SHARED_REMARK_PLUGINS: Plugins = [
   [remarkGfm, { singleTilde: false }],
   [remarkMath, { singleDollarTextMath: false }],
   withLiteralUnknownTags,
   withProductsAsText,
   withUnusedDefinitions,
 ];
-const TYPED_REMARK_PLUGINS: Plugins = [withTextAsTyped, ...REMARK_PLUGINS];
+const REMARK_PLUGINS: Plugins = [withModelMarkdown, ...SHARED_REMARK_PLUGINS];
+const TYPED_REMARK_PLUGINS: Plugins = [withTextAsTyped, ...SHARED_REMARK_PLUGINS];
 const COLLAPSIBLE_REMARK_PLUGINS: Plugins = [...REMARK_PLUGINS, remarkCollapsibleSections];
 const REHYPE_PLUGINS: Plugins = [[rehypeSanitize, SAFE_HTML_SCHEMA], withTextDirection];
 /** Reading HTML takes as long as all the rest, and most texts hold none. */
@@ -183,11 +182,8 @@ export function MarkdownRenderer({
     () => ({ collapsible, leadingDiagram, onUrlClick, onFileClick, renderLink }),
     [collapsible, leadingDiagram, onUrlClick, onFileClick, renderLink],
   );
-  const parts = useMemo(() => {
-    const source = withWholeCells(withWholeFileLinks(withDollarMath(text)));
-    // A section reaches over any number of parts.
-    return collapsible ? [source] : splitMarkdown(source);
-  }, [text, collapsible]);
+  // A section reaches over any number of parts.
+  const parts = useMemo(() => (collapsible ? [text] : splitMarkdown(text)), [text, collapsible]);
   return (
     <div data-mode={mode} className={cn('markdown-content leading-relaxed', className)}>
       <MarkdownOptionsContext value={options}>

@@ -1,6 +1,5 @@
-/** A code block, which is left alone, or else a table: its head with the line of dashes, and its rows. */
-const CODE_OR_TABLE =
-  /^ {0,3}(`{3,}|~{3,})[\s\S]*?(?:^ {0,3}\1|$(?![\s\S]))|^([ \t]*\|.*\n[ \t]*(\|[-:| \t]+)\n)((?:[ \t]*\|.*(?:\n|$))+)/gm;
+/** Its head with the line of dashes, and its rows. */
+const TABLE = /^([ \t]*\|.*\n[ \t]*(\|[-:| \t]+)\n)((?:[ \t]*\|.*(?:\n|$))+)/gm;
 const CELL_END = /(?<!\\)\|/;
 
 const cellsOf = (row: string) =>
@@ -26,8 +25,9 @@ function fitRow(row: string, width: number): string {
  * on by one, and the last would not show at all.
  */
 export function withWholeCells(text: string): string {
-  if (!text.includes('|')) return text;
-  return text.replace(CODE_OR_TABLE, (written, _fence, head?: string, dashes = '', rows = '') =>
-    head ? head + rows.replace(/^.*\|.*$/gm, (row: string) => fitRow(row, cellsOf(dashes).length)) : written,
+  return text.replace(
+    TABLE,
+    (_written, head: string, dashes: string, rows: string) =>
+      head + rows.replace(/^.*\|.*$/gm, (row) => fitRow(row, cellsOf(dashes).length)),
   );
 }

@@ -1,0 +1,45 @@
+import type { Node, Parent } from 'mdast';
+import { withWholeFileLinks } from './file-links';
+import { withDollarMath } from './math-delimiters';
+import { withWholeCells } from './table-cells';
+
+const CODE = ['code', 'inlineCode', 'math', 'inlineMath'];
+/** For a piece of code. The parser lets no text hold it either. */
+const STAND_IN = '\0';
+
+const codeIn = (node: Node | Parent): Node[] =>
+  CODE.includes(node.type) ? [node] : 'children' in node ? node.children.flatMap(codeIn) : [];
+
+interface Processor {
+  parser?: (text: string, file: never) => Node;
+}
+
+/**
+ * Models write math, bars in a cell and paths in a link in ways that Markdown has not. Outside what the parser takes for
+ * code, they are put in its own way, and the text is parsed again.
+ */
+export function withModelMarkdown(this: Processor): void {
+  const { parser } = this;
+  if (!parser) return;
+  this.parser = (text, file) => {
+    const tree = parser(text, file);
+    const written = text.replaceAll(STAND_IN, '\ufffd');
+    const code: string[] = [];
+    let words = '';
+    let end = 0;
+    for (const { position } of codeIn(tree)) {
+      const from = position?.start.offset ?? end;
+      words += written.slice(end, from) + STAND_IN;
+      end = position?.end.offset ?? from;
+      code.push(written.slice(from, end));
+    }
+    words += written.slice(end);
+    const known = withWholeCells(withWholeFileLinks(withDollarMath(words)));
+    return known === words
+      ? tree
+      : parser(
+          known.replaceAll(STAND_IN, () => code.shift() ?? ''),
+          file,
+        );
+  };
+}
