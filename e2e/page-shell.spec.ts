@@ -13,7 +13,7 @@ async function searchPalette(page: Page, query: string) {
   return page.getByRole('dialog').getByRole('option');
 }
 
-test('two windows follow one chat and one theme, and a draft outlives its page', async ({
+test('two windows follow one chat, its draft and one theme, and a draft outlives its page', async ({
   signedIn: { app, page: before },
   driver,
   model,
@@ -40,9 +40,13 @@ test('two windows follow one chat and one theme, and a draft outlives its page',
   await first.keyboard.press('Escape');
   await expect(conversation(second)).toContainText('Response interrupted');
 
-  await composer(second).fill('Half a thought');
-  await second.reload();
+  await composer(first).fill('Half a thought');
   await expect(composer(second)).toHaveText('Half a thought');
+  await composer(second).press('End');
+  await second.keyboard.type(', and the rest');
+  await expect(composer(first)).toHaveText('Half a thought, and the rest');
+  await second.reload();
+  await expect(composer(second)).toHaveText('Half a thought, and the rest');
 
   await second.evaluate(() =>
     window.ostral.ipc({

@@ -40,6 +40,8 @@ export type SessionUpdatePatch =
   | { kind: 'metadata_flags'; patch: SessionFieldsPatch }
   | { kind: 'metadata_basics'; patch: SessionFieldsPatch }
   | { kind: 'connection_binding'; connectionBinding: SessionBinding }
+  /** The composer's unsent text, as a window has just saved it. */
+  | { kind: 'draft'; text: string }
   | { kind: 'share_status'; sharedUrl: string | null; sharedId: string | null }
   | { kind: 'pending_auth_requests'; requests: AuthElicitationView[] }
   | { kind: 'pending_workflow_picker'; cards: WorkflowCard[] | null }

@@ -37,7 +37,3 @@ export function setSessionDraft(sessionId: string, text: string): void {
     { flush: false },
   );
 }
-
-export function deleteSessionDraft(sessionId: string): void {
-  setSessionDraft(sessionId, '');
-}

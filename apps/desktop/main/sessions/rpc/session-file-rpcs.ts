@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fail, ok } from '@ostral/contract/envelope';
 import type { SessionRpc } from '@ostral/contract/rpc/session';
-import { deleteSessionDraft, getSessionDraft, setSessionDraft } from '@ostral/shared/config/drafts';
+import { getSessionDraft, setSessionDraft } from '@ostral/shared/config/drafts';
 import { atomicWriteFileSync } from '@ostral/shared/files/atomic-write';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { recordError } from '@ostral/shared/telemetry/record-error';
@@ -30,7 +30,15 @@ export interface SessionFileDeps {
 export function createSessionFileRpcs({ sessionManager, broadcastFilesChanged }: SessionFileDeps) {
   const folderWatch = new SessionFolderWatch(broadcastFilesChanged);
   const folderOf = (params: unknown) => sessionManager.getSessionPath(sessionParams.parse(params).sessionId);
-  const draftKey = (sessionId: string) => sessionManager.context.sessions.resolve(sessionId)?.id ?? sessionId;
+  const { sessions, events } = sessionManager.context;
+
+  /** A chat has one draft: what one window saves, every window shows. */
+  function saveDraft(sessionId: string, text: string): null {
+    const session = sessions.resolve(sessionId);
+    setSessionDraft(session?.id ?? sessionId, text);
+    if (session) events.sendUpdate(session, { kind: 'draft', text });
+    return null;
+  }
 
   return {
     'session.getFiles': async (params) => {
@@ -77,23 +85,19 @@ export function createSessionFileRpcs({ sessionManager, broadcastFilesChanged }:
 
     'session.getDraft': async (params) => {
       const { sessionId } = sessionParams.parse(params);
-      return answer('Failed to get draft', 'retry', () => getSessionDraft(draftKey(sessionId)));
+      return answer('Failed to get draft', 'retry', () =>
+        getSessionDraft(sessions.resolve(sessionId)?.id ?? sessionId),
+      );
     },
 
     'session.setDraft': async (params) => {
       const { sessionId, text } = draftParams.parse(params);
-      return answer('Failed to set draft', 'final', () => {
-        setSessionDraft(draftKey(sessionId), text);
-        return null;
-      });
+      return answer('Failed to set draft', 'final', () => saveDraft(sessionId, text));
     },
 
     'session.deleteDraft': async (params) => {
       const { sessionId } = sessionParams.parse(params);
-      return answer('Failed to delete draft', 'final', () => {
-        deleteSessionDraft(draftKey(sessionId));
-        return null;
-      });
+      return answer('Failed to delete draft', 'final', () => saveDraft(sessionId, ''));
     },
 
     'session.listFiles': async (params) => {

@@ -9,8 +9,16 @@ import { EMPTY_DRAFT, type SessionDraft, useSessionStore } from './session-state
 
 const DRAFT_SAVE_DELAY_MS = 500;
 
-/** One without a timer has failed, as on a full disk, and is tried again with the next or before the page goes away. */
-const pendingSaves = new Map<string, { text: string; timer?: ReturnType<typeof setTimeout> }>();
+interface PendingSave {
+  text: string;
+  timer?: ReturnType<typeof setTimeout>;
+}
+
+/**
+ * By session, what the main process does not yet have. A save that fails, as on a full disk, stays here, and is tried
+ * again before the page goes away.
+ */
+const pendingSaves = new Map<string, PendingSave>();
 
 export function cancelDraftSave(sessionId: string): void {
   clearTimeout(pendingSaves.get(sessionId)?.timer);
@@ -39,16 +47,23 @@ function draftOf(sessionId: string): SessionDraft {
 }
 
 function saveDraft(sessionId: string, typed: string): void {
-  cancelDraftSave(sessionId);
+  clearTimeout(pendingSaves.get(sessionId)?.timer);
+  const save: PendingSave = { text: typed };
+  pendingSaves.set(sessionId, save);
   const messages = [...waiting].flatMap((one) => (one.sessionId === sessionId ? one.message : []));
   const text = [...messages, typed].filter(Boolean).join('\n\n');
   const saved = text
     ? rpc('session.setDraft', { sessionId, text })
     : rpc('session.deleteDraft', { sessionId });
-  saved.catch((error: unknown) => {
-    reportFailure('Failed to persist draft', error);
-    if (!pendingSaves.has(sessionId)) pendingSaves.set(sessionId, { text: typed });
-  });
+  saved.then(
+    () => pendingSaves.get(sessionId) === save && pendingSaves.delete(sessionId),
+    (error: unknown) => reportFailure('Failed to persist draft', error),
+  );
+}
+
+/** A chat has one draft, which every window shows. What is being typed here is about to be the newer one. */
+export function showSavedDraft(sessionId: string, text: string): void {
+  if (!pendingSaves.has(sessionId)) changeDraft(sessionId, { input: text });
 }
 
 /**
@@ -140,12 +155,6 @@ export function setInput(handle: string, text: string): void {
 export function changeInput(handle: string, change: (input: string) => string): void {
   flushTyping();
   setInput(handle, change(draftOf(sessionIdOf(handle)).input));
-}
-
-/** A message may have been sent from another window, which shows the same draft. */
-export function dropSentDraft(sessionId: string, message: string): void {
-  const draft = useSessionStore.getState().drafts.get(sessionId);
-  if (message && draft?.input.trim() === message) changeDraft(sessionId, { input: '' });
 }
 
 /** Attachments stay in the page; only a draft's text is saved. */

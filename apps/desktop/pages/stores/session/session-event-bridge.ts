@@ -1,9 +1,7 @@
 import type { SessionEvent, SessionUpdatePatch } from '@ostral/core/sessions/session-event';
-import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
 import { canApplyEntriesChange } from '@ostral/core/transcript/entries-change';
 import { isCompactBoundaryEntry, isOstralErrorEntry } from '@ostral/core/transcript/entry-predicates';
 import type { SystemEntry } from '@ostral/core/transcript/session-entry';
-import { isUserMessage } from '@ostral/core/transcript/turns';
 import { ipcClient } from '../../bridge-client/ipc-client';
 import { navigateToSession } from '../../routes/navigation';
 import { rendererErrorReporter } from '../../telemetry/error-reporter';
@@ -14,7 +12,7 @@ import { useApiOutageStore } from './api-outage-store';
 import { browserWaitToastId } from './browser-wait-toast';
 import { applySessionEvent, type SessionSideEffect } from './reducer/apply-session-event';
 import type { ClientSession } from './reducer/client-session';
-import { dropSentDraft, flushDraftSavesBeforeUnload } from './session-drafts';
+import { flushDraftSaves, flushDraftSavesBeforeUnload, showSavedDraft } from './session-drafts';
 import { reportFailure } from './session-failures';
 import { getSession, sessionIdOf } from './session-handles';
 import { hydrateWorkspace, reloadSession, removeSessionLocally, setSession } from './session-loading';
@@ -82,9 +80,6 @@ function handleSessionEvent(event: SessionEvent, notify: Notify): void {
   if (event.type === 'transcript_entry' && isCompactBoundaryEntry(event.entry))
     window.dispatchEvent(new CustomEvent(COMPACTION_COMPLETE_EVENT, { detail: { sessionId } }));
 
-  if (event.type === 'transcript_entry' && isUserMessage(event.entry))
-    dropSentDraft(sessionId, visibleSessionEntryText(event.entry));
-
   const patch = event.type === 'ostral_update' ? event.patch : undefined;
   const session = useSessionStore.getState().loadedSessions.has(sessionId)
     ? getSession(sessionId)
@@ -95,7 +90,8 @@ function handleSessionEvent(event: SessionEvent, notify: Notify): void {
     const asked = useSessionStore.getState().preconditionFailure;
     if (asked && asked.sessionId !== sessionId) void dismissPreconditionFailure();
     useSessionStore.setState({ preconditionFailure: { id: ++preconditionFailures, sessionId, ...missing } });
-  } else if (!session || isOutOfStep(session, patch)) {
+  } else if (patch?.kind === 'draft') showSavedDraft(sessionId, patch.text);
+  else if (!session || isOutOfStep(session, patch)) {
     // The snapshot holds whatever this event changed.
     void reloadSession(sessionId);
   } else if (patch?.kind === 'session_deleted') removeSessionLocally(sessionId);
@@ -108,8 +104,11 @@ export function initEventBridge({
   showSessionNotification: Notify;
 }): Unsubscribe {
   window.addEventListener('beforeunload', flushDraftSavesBeforeUnload);
+  // The user may go on in another window.
+  window.addEventListener('blur', flushDraftSaves);
   return unsubscribeAll(
     () => window.removeEventListener('beforeunload', flushDraftSavesBeforeUnload),
+    () => window.removeEventListener('blur', flushDraftSaves),
     ipcClient.onSessionEvent((event) => handleSessionEvent(event, showSessionNotification)),
     ipcClient.onResourceInvalidated((name) => {
       if (name === 'sessions')

@@ -194,15 +194,23 @@ test('the toast of a browser wait outlasts other events, and goes with its sessi
   expect(dismiss).toHaveBeenCalledExactlyOnceWith('browser-wait-r');
 });
 
-test('a draft that was sent from another window is gone', async () => {
-  const { push } = await openWindow({});
-  const entry = {
-    type: 'user',
-    uuid: 'u',
-    session_id: 's',
-    message: { role: 'user', content: 'unsent' },
-  } as const;
-  push({ type: 'transcript_entry', sessionId: 'a', entry: { ...entry, parent_tool_use_id: null } });
+test('a window shows what another has saved, but not in place of what is being typed', async () => {
+  const saved = heldAnswer();
+  const { push } = await openWindow({ 'session.setDraft': saved.answer });
+  const change = (text: string) =>
+    push({ type: 'ostral_update', sessionId: 'a', patch: { kind: 'draft', text } });
+  change('Typed elsewhere');
+  expect(state().drafts.get('a')?.input).toBe('Typed elsewhere');
+
+  sessionStore.setInput('a', 'Typed');
+  window.dispatchEvent(new Event('blur'));
+  sessionStore.setInput('a', 'Typed on');
+  change('Typed');
+  await saved.release(ok(null));
+  expect(state().drafts.get('a')?.input).toBe('Typed on');
+  window.dispatchEvent(new Event('blur'));
+  await saved.release(ok(null));
+  change('');
   expect(state().drafts.get('a')?.input).toBe('');
 });
 
