@@ -87,7 +87,7 @@ export function readSidecarInFolder(sessionDir: string): OstralSidecar | null {
 
 const isSidecar = (content: unknown): content is OstralSidecar => isRecord(content);
 
-/** The file as it is on disk. To change a sidecar, start from `readLatestSidecar`. */
+/** The file as it is on disk. To change a sidecar, start from `readSidecarToChange`. */
 export function readOstralSidecar(workspaceRootPath: string, sessionId: string): OstralSidecar | null {
   return readSidecarInFolder(getSessionPath(workspaceRootPath, sessionId));
 }

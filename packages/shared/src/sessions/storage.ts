@@ -7,7 +7,7 @@ import { sessionLog } from '../logging/logger';
 import { perf } from '../perf/perf';
 import { getWorkspaceSessionsPath } from '../workspaces/workspace-paths';
 import { createSession } from './create-session';
-import { readLatestSidecar } from './latest-sidecar';
+import { readSidecarToChange } from './latest-sidecar';
 import { applyMetadataPatch, type SessionMetadataPatch } from './metadata-patch';
 import { sessionPersistenceQueue } from './persistence-queue';
 import { readStoredSessionMetadata, type SessionMetadata } from './session-metadata';
@@ -101,7 +101,7 @@ export async function updateSessionMetadata(
   sessionId: string,
   patch: SessionMetadataPatch,
 ): Promise<void> {
-  const stored = readLatestSidecar(workspaceRootPath, sessionId);
+  const stored = readSidecarToChange(workspaceRootPath, sessionId);
   if (!stored) return;
   await sessionPersistenceQueue.writeNow({
     sessionId,

@@ -1,5 +1,6 @@
 import {
   appendFileSync,
+  chmodSync,
   existsSync,
   mkdirSync,
   readdirSync,
@@ -246,12 +247,21 @@ test('hidden drafts are announced once', async () => {
   expect(entries.slice(2)).toMatchObject([{ message: expect.stringMatching(/^1 pending draft /) }]);
 });
 
-test('an unreadable sidecar is kept beside the rebuilt one', async () => {
+test('a damaged sidecar is kept beside the rebuilt one, and one that cannot be opened just now stays', async () => {
   const { service, workspace, create } = setUpStore();
   const session = await create();
-  writeFileSync(ostralSidecarPath(workspace.rootPath, session.id), '{');
+  const address = { workspaceRootPath: workspace.rootPath, sessionId: session.id };
+  const path = ostralSidecarPath(workspace.rootPath, session.id);
+  const names = () => readdirSync(getSessionPath(workspace.rootPath, session.id)).join();
+  chmodSync(path, 0);
+  expect(() => service.persistSidecar(session)).toThrow('EACCES');
+  await expect(service.persistSessionMetadataPatch({ ...address, updates: {} })).rejects.toThrow('EACCES');
+  chmodSync(path, 0o600);
+  expect(names()).not.toContain('.corrupt-');
+
+  writeFileSync(path, '{');
   service.persistSidecar(session);
-  expect(readdirSync(getSessionPath(workspace.rootPath, session.id)).join()).toContain('.corrupt-');
+  expect(names()).toContain('.corrupt-');
 });
 
 test('a deleted session stays deleted, and a deletion that fails says so', async () => {

@@ -100,7 +100,7 @@ export class SessionPersistenceService {
   /** Rebuilds the sidecar from the session and queues its write. Also refreshes the session's summary fields. */
   persistSidecar(session: SessionInstance): PersistedSessionProjection {
     const address = { workspaceRootPath: session.workspace.rootPath, sessionId: session.id };
-    const stored = this.sidecars.read(address);
+    const stored = this.sidecars.readToChange(address);
     if (!stored) setAside(ostralSidecarPath(address.workspaceRootPath, session.id));
 
     const expectedEntryCount = expectedTranscriptEntryCount(stored);

@@ -1,6 +1,6 @@
 import { pickDefined } from '@ostral/core/records/pick';
 import type { SdkTranscriptBinding } from '@ostral/shared/sessions/engine/sdk-session-store';
-import { readLatestSidecar } from '@ostral/shared/sessions/latest-sidecar';
+import { readLatestSidecar, readSidecarToChange } from '@ostral/shared/sessions/latest-sidecar';
 import type { SessionPersistenceQueue } from '@ostral/shared/sessions/persistence-queue';
 import type { OstralSidecar } from '@ostral/shared/sessions/sidecar';
 
@@ -22,12 +22,16 @@ export class SidecarStore {
     return readLatestSidecar(workspaceRootPath, sessionId, this.queue);
   }
 
+  readToChange({ workspaceRootPath, sessionId }: SessionAddress): OstralSidecar | null {
+    return readSidecarToChange(workspaceRootPath, sessionId, this.queue);
+  }
+
   /** Resolves once the change is on disk, and rejects when it could not be written. */
   async update(
     address: SessionAddress,
     change: (stored: OstralSidecar) => OstralSidecar,
   ): Promise<PersistOutcome> {
-    const stored = this.read(address);
+    const stored = this.readToChange(address);
     if (!stored) return 'missing_sidecar';
     const { workspaceRootPath, sessionId } = address;
     await this.queue.writeNow({ workspaceRootPath, sessionId, sidecar: change(stored) });
