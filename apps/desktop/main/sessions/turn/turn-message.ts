@@ -24,10 +24,17 @@ export function buildSessionRuntimeTurnMessage(input: {
 }): TurnMessage {
   const { message, skills, hasAttachments, existingBadges = [] } = input;
   const runtimeText = hasAttachments ? message : normalizeSkillSlashCommandForSdk(message, skills).sdkMessage;
+  // What stands behind the command moves with its length.
+  const shift = runtimeText.trimEnd().length - message.trimEnd().length;
+  const badges = existingBadges.map((badge) => ({
+    ...badge,
+    start: badge.start + shift,
+    end: badge.end + shift,
+  }));
   return {
     runtimeText,
     isSlashInvocation: isSlashCommand(runtimeText, skills, hasAttachments),
     takesContext: !shouldBypassOstralContextForSlashInvocation(runtimeText, skills, hasAttachments),
-    userBadges: mergeContentBadges(existingBadges, buildSlashSkillBadges(runtimeText, skills)),
+    userBadges: mergeContentBadges(badges, buildSlashSkillBadges(runtimeText, skills)),
   };
 }
