@@ -7,10 +7,12 @@ import { ActionCardId, AttachmentId, WorkspaceId } from '@ostral/ids/kinds';
 import { act, fireEvent, screen, waitFor } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { AskUserQuestionPanel } from '../composer/questions/ask-user-question-panel';
+import { navigateToSession } from '../routes/navigation';
 import { useDataStore } from '../stores/data/data-state';
 import { heldAnswer, installMainProcess, sessionRecord, settle } from '../stores/main-process.fixture';
 import { buildSessionMaps } from '../stores/session/session-maps';
 import { NO_SESSIONS, useSessionStore } from '../stores/session/session-state';
+import { appToast } from '../ui/app-toast';
 import { render } from '../ui/render.fixture';
 import { cardDrafts, getCardDraft } from './draft-store';
 import { ReviewQueueSection } from './review-queue/review-queue-section';
@@ -58,7 +60,7 @@ function showTray(...cards: ActionCard[]) {
   const { sent } = installMainProcess({ 'actionCards.run': answer });
   list(...cards);
   render(<ActionCardTray workspaceId="w" sessionId="s" onOpenUrl={() => {}} />);
-  return { runs: () => sent('actionCards.run'), release };
+  return { runs: () => sent('actionCards.run'), release, sent };
 }
 
 test('the shortcut opens a card and moves into it, and only there sends what it shows, once', async () => {
@@ -130,6 +132,28 @@ test('one press too many after the last card is sent goes no further', () => {
   shortcut();
   list();
   expect([shortcut({ afterMs: 100 }), shortcut()]).toEqual([false, true]);
+});
+
+test('what is typed in a card is saved at the next pause, and when the card folds', async () => {
+  const { runs } = showTray(card('one'));
+  const type = (value: string) => fireEvent.change(screen.getByRole('textbox'), { target: { value } });
+  shortcut();
+  type('Mine');
+  await waitFor(() => expect(runs()).toMatchObject([{ action: 'saveTyped', typed: { message: 'Mine' } }]));
+  type('Mine too');
+  fireEvent.click(screen.getByRole('button', { expanded: true }));
+  expect(runs()).toMatchObject([{}, { typed: { message: 'Mine too' } }]);
+});
+
+test('a send that fails once the user has gone on names its card until that is closed, and makes its chat unread', async () => {
+  const toast = vi.spyOn(appToast, 'error');
+  const { release, sent } = showTray(card('Bo'));
+  shortcut();
+  shortcut();
+  navigateToSession('elsewhere');
+  await act(() => release(ok({ outcome: 'failed', sendError: { class: 'network_transient' } })));
+  expect(toast.mock.calls).toMatchObject([['Network error: Bo', { duration: Number.POSITIVE_INFINITY }]]);
+  expect(sent('sessions.update')).toMatchObject([{ sessionId: 's', command: { type: 'markUnread' } }]);
 });
 
 test('a second draft of what was just sent goes out only after a confirmation', async () => {

@@ -4,11 +4,13 @@ import { mayHaveGoneOut } from '@ostral/action-cards-core/send-error';
 import type { ActionCardCommand } from '@ostral/contract/resources/action-cards';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
 import { useMemo } from 'react';
+import { getUserErrorMessage } from '../bridge-client/errors';
+import { routedSessionId, useLocation } from '../routes/navigation';
 import { useDataStore } from '../stores/data/data-state';
 import { mutateResource } from '../stores/data/data-store';
+import { sessionStore } from '../stores/session/session-store';
 import { rendererErrorReporter } from '../telemetry/error-reporter';
 import { appToast } from '../ui/app-toast';
-import { toastFailure } from '../ui/toast-failure';
 import { describeSendError } from './describe-send-error';
 import { cardDrafts, getCardDraft } from './draft-store';
 import { saysTheSame } from './frame/use-last-revision';
@@ -23,6 +25,8 @@ export interface ActionCardHandlers {
   onSend(card: ActionCard, overrides: CardParams): Promise<boolean>;
   onChangeAccount(card: ActionCard, accountSlug: string, draft: CardParams): Promise<boolean>;
   onCommitAttachment(card: ActionCard, op: 'add' | 'remove', ref: AttachmentRef): Promise<boolean>;
+  /** Its failures are not shown: the text is still in the card, and saved with the next change or the send. */
+  onSaveTyped(card: ActionCard, typed: CardParams): Promise<void>;
   onDismiss(card: ActionCard): Promise<void>;
 }
 
@@ -47,20 +51,45 @@ export function repeatsLastSend(card: ActionCard, draft: CardParams): boolean {
   );
 }
 
+function toastCardFailure(title: string, description: string): void {
+  appToast.error(title, { description });
+}
+
 /** Answers nothing after a failure, which it has shown under `failureTitle`. */
-export async function runCardCommand(command: ActionCardCommand, failureTitle: string, kind?: string) {
+export async function runCardCommand(
+  command: ActionCardCommand,
+  failureTitle: string,
+  kind?: string,
+  showFailure: (title: string, message: string) => void = toastCardFailure,
+) {
   try {
     const response = await mutateResource('actionCards', 'run', command);
     if (response.ok) return response.data;
-    appToast.error(failureTitle, { description: response.error.message });
+    showFailure(failureTitle, response.error.message);
   } catch (error) {
     rendererErrorReporter.reportError(`Action card ${command.action} failed`, error, {
       'action_card.id': command.id,
       'action_card.kind': kind,
     });
-    toastFailure(failureTitle, error);
+    showFailure(failureTitle, getUserErrorMessage(error) || 'Unknown error');
   }
   return undefined;
+}
+
+const failedSendToast = (cardId: string) => `failed-send-${cardId}`;
+
+/** The user may have gone on to another card or chat, so this names the card, stays, and makes its chat unread. */
+function showFailedSend(
+  { id, sessionId, presentation }: ActionCard,
+  title: string,
+  description: string,
+): void {
+  appToast.error(`${title}: ${presentation.title}`, {
+    id: failedSendToast(id),
+    description,
+    duration: Number.POSITIVE_INFINITY,
+  });
+  if (sessionId && sessionId !== routedSessionId(useLocation.getState())) sessionStore.markUnread(sessionId);
 }
 
 export function isSendStarted(cardId: string): boolean {
@@ -82,13 +111,19 @@ function createActionCardHandlers(workspaceId: string): ActionCardHandlers {
       cardDrafts.setSendResult(id, null);
       const params = mergeCardParams(card, overrides);
       lastSend = { id, kind, accountSlug, params, startedAt: performance.now() };
+      appToast.dismiss(failedSendToast(id));
+      const showFailure = (title: string, message: string) => showFailedSend(card, title, message);
       const answer = await runCardCommand(
         { action: 'send', id, workspaceId, params, accountSlug },
         'Send failed',
         kind,
+        showFailure,
       );
       const send = answer && 'outcome' in answer ? answer : undefined;
-      if (send?.outcome === 'failed') appToast.errorRich(describeSendError(send.sendError));
+      if (send?.outcome === 'failed') {
+        const { title, message } = describeSendError(send.sendError);
+        showFailure(title, message);
+      }
       const isSent = send?.outcome === 'executed';
       if (!isSent && !mayHaveGoneOut(send?.sendError ?? null) && lastSend?.id === id) lastSend = undefined;
       if (isSent && send.isUnrecorded) {
@@ -115,6 +150,10 @@ function createActionCardHandlers(workspaceId: string): ActionCardHandlers {
       return Boolean(await runCardCommand(command, 'Could not save attachment', kind));
     },
 
+    async onSaveTyped({ id, kind }, typed) {
+      await runCardCommand({ action: 'saveTyped', id, workspaceId, typed }, '', kind, () => {});
+    },
+
     async onDismiss({ id, kind }) {
       if (await runCardCommand({ action: 'dismiss', id, workspaceId }, 'Dismiss failed', kind))
         cardDrafts.discard(id);
@@ -130,11 +169,15 @@ export function useActionCardHandlers(workspaceId: string): ActionCardHandlers {
 export function bindCardHandlers(
   card: ActionCard,
   handlers: ActionCardHandlers,
-): Pick<ActionCardRenderProps, 'card' | 'onChangeAccount' | 'onCommitAttachment' | 'onDismiss'> {
+): Pick<
+  ActionCardRenderProps,
+  'card' | 'onChangeAccount' | 'onCommitAttachment' | 'onSaveTyped' | 'onDismiss'
+> {
   return {
     card,
     onChangeAccount: (accountSlug, draft) => handlers.onChangeAccount(card, accountSlug, draft),
     onCommitAttachment: (op, ref) => handlers.onCommitAttachment(card, op, ref),
+    onSaveTyped: (typed) => void handlers.onSaveTyped(card, typed),
     onDismiss: () => void handlers.onDismiss(card),
   };
 }

@@ -13,6 +13,8 @@ export interface ActionCardRenderProps {
   onSend: (overrides: CardParams) => void;
   onChangeAccount: (accountSlug: string, draft: CardParams) => Promise<boolean>;
   onCommitAttachment: CommitAttachment;
+  /** `typed` holds what the stored card lacks. */
+  onSaveTyped: (typed: CardParams) => void;
   onDismiss: () => void;
   minimized: boolean;
   onToggleMinimize: () => void;

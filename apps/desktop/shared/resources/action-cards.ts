@@ -15,6 +15,8 @@ export type ActionCardCommand = { workspaceId: string; id: string } & (
   | { action: 'dismiss' }
   | { action: 'cancelAwaitedReply' }
   | { action: 'edit'; field: string; value: unknown; current: CardParams }
+  /** What the user has typed in the card, by field. */
+  | { action: 'saveTyped'; typed: CardParams }
   | { action: 'commitAttachment'; op: 'add' | 'remove'; ref: AttachmentRef }
 );
 

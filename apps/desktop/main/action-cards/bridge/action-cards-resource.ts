@@ -29,6 +29,7 @@ const runParamsSchema = z.discriminatedUnion('action', [
     value: z.unknown(),
     current: cardParams,
   }),
+  command.extend({ action: z.literal('saveTyped'), typed: cardParams }),
   command.extend({
     action: z.literal('commitAttachment'),
     op: z.enum(['add', 'remove']),
@@ -96,6 +97,11 @@ export function createActionCardsResource({
         return valueOrRefusal(
           await service.commitAttachment(id, workspaceId, request.op, request.ref),
           'Failed to save action card attachment',
+        );
+      case 'saveTyped':
+        return valueOrRefusal(
+          await service.saveTyped(id, workspaceId, request.typed),
+          'Failed to save what was typed in the action card',
         );
       case 'edit': {
         const edited = await service.editCard(

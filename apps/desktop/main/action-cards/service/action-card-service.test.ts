@@ -303,7 +303,7 @@ describe('sending', () => {
         dispatchActionCardResolution: () => new Promise(() => {}),
       });
       void quitting.execute(card.id, cards.workspaceId);
-      await quitting.finishSends();
+      await quitting.finishWork();
       expect((await cards.reread(card))?.status).toBe('executed');
       await startRun(cards, () => false).ensureReconciled(cards.workspaceId);
       expect(cards.notices).toMatchObject([

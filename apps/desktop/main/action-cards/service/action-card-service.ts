@@ -13,7 +13,14 @@ import { isOfferedByBackend } from '@ostral/shared/backend/backend-offer';
 import { resolveAwaitingAuth } from './awaiting-auth';
 import { CardBackend, type Written } from './card-backend';
 import { type CreateCardInput, createCard } from './create-card';
-import { type AgentRevision, type EditedCard, editCard, saveApproval, updateParams } from './edit-card';
+import {
+  type AgentRevision,
+  type EditedCard,
+  editCard,
+  saveApproval,
+  saveTyped,
+  updateParams,
+} from './edit-card';
 import { type ExecuteOutcome, runExecute } from './execute-card';
 import { OrderedWork, SharedWork } from './keyed-work';
 import { type RecordedSend, RepairPass } from './repair-pass';
@@ -77,9 +84,9 @@ export class ActionCardService {
     return this.executing.size > 0;
   }
 
-  /** For a quit, which would otherwise leave open whether the messages have gone out. */
-  async finishSends(): Promise<void> {
-    await Promise.allSettled(this.executing.values());
+  /** For a quit, which would otherwise leave open whether the messages have gone out, and lose what was typed last. */
+  async finishWork(): Promise<void> {
+    await Promise.allSettled([...this.executing.values(), this.context.paramsWrites.settled()]);
   }
 
   create(input: CreateCardInput) {
@@ -176,8 +183,17 @@ export class ActionCardService {
     return editCard(this.context, { id, workspaceId }, change, current);
   }
 
+  saveTyped(id: ActionCardId, workspaceId: WorkspaceId, typed: CardParams): Promise<EditedCard> {
+    return saveTyped(this.context, { id, workspaceId }, typed);
+  }
+
   updateParams(id: ActionCardId, workspaceId: WorkspaceId, revision: AgentRevision): Promise<EditedCard> {
     return updateParams(this.context, { id, workspaceId }, revision);
+  }
+
+  /** What the user has changed on the card since it was drafted, as far as this run knows. */
+  changedByUser(id: ActionCardId): ReadonlySet<string> {
+    return this.context.userChanges.get(id) ?? new Set();
   }
 
   /** The user's refusal, of which the session is told. */

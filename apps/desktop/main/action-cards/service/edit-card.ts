@@ -161,6 +161,15 @@ export function editCard(
   });
 }
 
+/** Keeps the user's unsent text beyond the page. The rest of the card stays as it is stored. */
+export function saveTyped(context: ServiceContext, ref: CardRef, typed: CardParams): Promise<EditedCard> {
+  return withEdit(context, ref, async (edit) => {
+    edit.type({ ...edit.card.params, ...typed });
+    return edit.write('saveTyped');
+  });
+}
+
+/** The agent's revision. What the user has typed stays. */
 export function updateParams(
   context: ServiceContext,
   ref: CardRef,
@@ -172,7 +181,8 @@ export function updateParams(
     const { shape } = agentFacingSchema(edit.integration);
     const refused = Object.keys(params).filter((field) => !Object.hasOwn(shape, field));
     if (refused.length > 0) return err({ kind: 'fields_not_settable', cardKind: kind, fields: refused });
-    const changes = Object.entries(params);
+    const typed = context.userChanges.get(ref.id);
+    const changes = Object.entries(params).filter(([field]) => !typed?.has(field));
     if (changes.length === 0 && !accountSlug) return ok(edit.card);
 
     const routing = changes.filter(([field]) => routingFields.includes(field));

@@ -13,6 +13,11 @@ export class SharedWork<Outcome> {
 export class OrderedWork {
   private readonly tails = new Map<string, Promise<unknown>>();
 
+  /** Waits for all that has been asked for. */
+  async settled(): Promise<void> {
+    await Promise.allSettled(this.tails.values());
+  }
+
   async run<Outcome>(key: string, operation: () => Promise<Outcome>): Promise<Outcome> {
     const work = (this.tails.get(key) ?? Promise.resolve()).then(operation, operation);
     this.tails.set(key, work);

@@ -51,7 +51,8 @@ test('an update changes only what it names, and a list shows only the matching c
   expect(await update({ cc: 'cy@example.com', bcc: 'di@example.com', message: '' })).toContain(
     'cannot be blank: message',
   );
-  expect(await update({ bcc: '' })).toContain('If the user has already edited bcc on the card');
+  await cards.run(JSON.parse(created.text), { action: 'saveTyped', typed: { message: 'Noon sharp?' } });
+  expect(await update({ bcc: '', message: 'One?' })).toContain('The user has edited message on the card');
   expect(await update({ signature: 'Ada', mood: 'kind' })).toContain('`signature` is set automatically');
   const list = async (args: Record<string, unknown>) =>
     JSON.parse((await tools.call('list_action_cards', args)).text).cards;
@@ -63,7 +64,7 @@ test('an update changes only what it names, and a list shows only the matching c
       chat: 'this chat',
       accountSlug: 'gmail-2',
       title: 'bo@example.com - Lunch',
-      params: { message: 'Noon?', cc: 'cy@example.com' },
+      params: { message: 'Noon sharp?', cc: 'cy@example.com' },
     },
   ]);
   await cards.draft('gmail_send', REPLY, { accountSlug: 'gmail', sessionId: 'another' });

@@ -94,8 +94,9 @@ function cardResult({ id, status, kind, accountSlug }: ActionCard, notes: string
 /** What the user may not see of an update, although it succeeded. */
 function updateNotes(card: ActionCard, changes: CardParams, deps: ToolDeps): string[] {
   const fields = Object.keys(changes);
-  const left = fields.filter((key) => changes[key] === '' && card.params[key]);
-  const typed = fields.filter((key) => !left.includes(key) && isTypedByUser(card.kind, key));
+  const changed = deps.service.changedByUser(card.id);
+  const typed = fields.filter((key) => changed.has(key));
+  const left = fields.filter((key) => changes[key] === '' && card.params[key] && !changed.has(key));
   const lists = fields.filter((key) => Array.isArray(changes[key]));
   // An event that begins later still ends when it did.
   const kept = Object.entries(card.params).filter(
@@ -117,7 +118,7 @@ function updateNotes(card: ActionCard, changes: CardParams, deps: ToolDeps): str
     ...(left.length > 0 ? [`Left as before, since it cannot be blank: ${left.join(', ')}.`] : []),
     ...(typed.length > 0
       ? [
-          `If the user has already edited ${typed.join(', ')} on the card, their text stays there and yours does not show. Tell them so, with your wording.`,
+          `The user has edited ${typed.join(', ')} on the card, so that stays as they wrote it. Tell them so, with your wording.`,
         ]
       : []),
   ];

@@ -43,7 +43,7 @@ export function createActionCardServices(services: CoreServices & SessionGroup &
   });
   lifecycle.add({
     name: 'action cards',
-    stop: () => actionCardService.finishSends(),
+    stop: () => actionCardService.finishWork(),
     isBusy: () => actionCardService.isSending(),
   });
   return { actionCardService };

@@ -7,6 +7,7 @@ import { CardTitleRow } from './card-title-row';
 import { type PrimaryAction, PrimaryButton } from './primary-button';
 import { SendErrorChip } from './send-error-chip';
 import { useCardMaxHeight } from './use-card-max-height';
+import { useSavedTyping } from './use-saved-typing';
 
 interface ActionCardFrameProps extends PrimaryAction {
   icon: ReactNode;
@@ -58,6 +59,7 @@ function OpenCard({
   const lock = state.locked && 'full-ink pointer-events-none opacity-80';
   // The keyboard must not change what is on its way either.
   const inert = state.inFlight || state.done;
+  useSavedTyping(host, action.draft);
   return (
     <section
       ref={ref}

@@ -118,6 +118,7 @@ export function returnToDrafts(
 /** For a page that is about to be ended from outside. A field hands its last words over when it loses the focus. */
 export function saveTypedText(): void {
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+  flushTyping();
   flushDraftSaves();
 }
 
