@@ -209,7 +209,7 @@ test('no clean-up takes a run away from the user who works on its files or names
   const pathIn = (sessionId: string, name: string) => join(app.manager.getSessionPath(sessionId)!, name);
   const writeReport = 'echo Draft > report.md';
 
-  const working = await run('sleep 60', true);
+  const working = await run('sleep 600', true);
   const edited = await run(writeReport);
   writeFileSync(pathIn(edited, 'report.md'), 'Mine');
   const card = { sessionId: edited, cardId: 'card', actionKind: 'email' };

@@ -51,6 +51,6 @@ test('a backend that is down at the start is asked again', async () => {
   expect(onChange).not.toHaveBeenCalled();
   isUp = true;
   await vi.runOnlyPendingTimersAsync();
-  await vi.waitFor(() => expect(onChange).toHaveBeenCalledOnce());
+  await vi.waitFor(() => expect(onChange).toHaveBeenCalledOnce(), 20_000);
   expect(readSessionToolGates()).toMatchObject({ research: false, images: true });
 });

@@ -103,7 +103,7 @@ describe('the persistence queue', () => {
   test('writes by itself, and keeps equal ids of two workspaces apart', async () => {
     const [queue, a, b] = [new SessionPersistenceQueue(1), tempDir(), tempDir()];
     for (const it of [payload(a, 'first'), payload(a, 'A'), payload(b, 'B')]) queue.enqueue(it);
-    await vi.waitFor(() => expect([titleIn(a), titleIn(b)]).toEqual(['A', 'B']));
+    await expect.poll(() => [titleIn(a), titleIn(b)]).toEqual(['A', 'B']);
   });
 
   test('flushes that overlap a write end with the newest sidecar', async () => {

@@ -38,7 +38,7 @@ test('the engines of idle chats end but for the latest ones, and the next messag
     return { session, pid };
   }
 
-  const busy = await chat('busy', toolUse('Bash', { command: 'sleep 60', run_in_background: true }));
+  const busy = await chat('busy', toolUse('Bash', { command: 'sleep 600', run_in_background: true }));
   const holding = await chat('holding', toolUse('mcp__notes__list_notes', {}));
   const oldest = await chat('quince');
   const latest = [];

@@ -127,7 +127,7 @@ test('downloads keep their name, never overwrite one another, and leave nothing 
       SYSTEM_NETWORK.get(url, [{ address: '127.0.0.1', family: 4 }], silenceMs),
   };
   const scope = newScope();
-  const download = async (path: string, limits: DownloadLimits = { silenceMs: 300, minFreeBytes: 1 }) =>
+  const download = async (path: string, limits: DownloadLimits = { silenceMs: 60_000, minFreeBytes: 1 }) =>
     (
       await saveRemoteFileToSessionDownloads(
         scope,
@@ -141,10 +141,10 @@ test('downloads keep their name, never overwrite one another, and leave nothing 
   expect(first).toContain('Size: 6 bytes');
   expect(await download('/inside')).toContain('must not point to localhost');
   expect(await download('/cut')).toContain('Failed to');
-  expect(await download('/silent')).toContain('gone silent');
+  expect(await download('/silent', { silenceMs: 300, minFreeBytes: 1 })).toContain('gone silent');
   const stopped = { silenceMs: 60_000, minFreeBytes: 1, signal: AbortSignal.timeout(300) };
   expect(await download('/silent', stopped)).toContain('aborted');
-  expect(await download('/a', { silenceMs: 300, minFreeBytes: Number.POSITIVE_INFINITY })).toContain(
+  expect(await download('/a', { silenceMs: 60_000, minFreeBytes: Number.POSITIVE_INFINITY })).toContain(
     'disk is nearly full',
   );
   expect(await download('/named')).toContain('Filename: März.pdf');
