@@ -4,7 +4,6 @@ import { getUserErrorMessage } from '../bridge-client/errors';
 import { ipcClient } from '../bridge-client/ipc-client';
 import { usePlatformActionsContext } from '../platform/platform-actions';
 import { appToast } from '../ui/app-toast';
-import { firstClick } from '../ui/first-click';
 import { isLink, sessionLabel } from './file-record';
 
 /** What can be done with one record. A link can only be opened. */
@@ -47,7 +46,7 @@ export function fileButtonProps(
   return {
     title: `${file.name} · ${sessionLabel(file)}`,
     draggable: startDrag !== undefined,
-    onClick: open && firstClick(open),
+    onClick: open,
     onContextMenu(event) {
       event.preventDefault();
       reveal?.();

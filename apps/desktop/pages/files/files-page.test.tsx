@@ -54,7 +54,7 @@ async function showPage() {
 
 test('opens each kind of record its own way, and leads back to its chat', async () => {
   const { user, openSessionFile, showInFolder, onOpenFile, onOpenUrl } = await showPage();
-  for (const name of ['costs.csv', 'notes.md', 'Launch plan']) await user.dblClick(screen.getByText(name));
+  for (const name of ['costs.csv', 'notes.md', 'Launch plan']) await user.click(screen.getByText(name));
   fireEvent.contextMenu(screen.getByText('notes.md'));
   await user.click(screen.getByRole('button', { name: 'Open chat "Untitled session"' }));
 

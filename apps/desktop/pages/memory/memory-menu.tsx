@@ -13,8 +13,6 @@ export function TwoStepDeleteItem({ onDelete }: { onDelete: () => void }) {
       <Separator />
       <MenuItem
         variant="destructive"
-        // A double click is one choice.
-        onClickCapture={(event) => event.detail > 1 && event.stopPropagation()}
         onSelect={(event) => {
           if (armed) return onDelete();
           event.preventDefault();

@@ -3,7 +3,6 @@ import { ChevronRight, type LucideIcon, Plus } from 'lucide-react';
 import { AnimatePresence, motion } from 'motion/react';
 import type { ReactNode } from 'react';
 import { cn } from '../ui/cn';
-import { firstClick } from '../ui/first-click';
 import { IconButton } from '../ui/icon-button';
 
 /** The key of the "Your sessions" group. A label id is a slug, so none can equal it. */
@@ -42,10 +41,10 @@ function SessionGroupHeader({
           label={`New session in ${label}`}
           className="opacity-0 focus-visible:opacity-100 group-hover/header:opacity-100"
           onMouseDown={(event) => event.preventDefault()}
-          onClick={firstClick(() => {
+          onClick={() => {
             if (!isOpen) onToggle();
             onCreateSession();
-          })}
+          }}
         >
           <Plus />
         </IconButton>

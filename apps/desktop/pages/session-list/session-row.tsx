@@ -8,7 +8,6 @@ import { sessionStore } from '../stores/session/session-store';
 import { cn } from '../ui/cn';
 import { ContextMenu, ContextMenuPanel, ContextMenuTrigger } from '../ui/context-menu';
 import { isInsideNoDrag, noDrag } from '../ui/drag-sensors';
-import { rowClick } from '../ui/first-click';
 import { SidebarSelectionBar } from '../ui/sidebar-selection-bar';
 import { useInlineRename } from '../ui/use-inline-rename';
 import { useMultiSelection } from './multi-selection-store';
@@ -121,7 +120,7 @@ export const SessionRow = memo(function SessionRow({
               aria-hidden
               title={archiveLabel}
               className="hidden size-6 items-center justify-center rounded-md text-muted-foreground hover:bg-foreground/8 hover:text-foreground group-hover:flex group-data-[state=open]:flex"
-              onClick={rowClick(() => (isArchived ? chatActions.onUnarchiveSession(id) : onArchive(id)))}
+              onClick={() => (isArchived ? chatActions.onUnarchiveSession(id) : onArchive(id))}
             >
               {isArchived ? <Inbox className="size-3.5" /> : <Archive className="size-3.5" />}
             </span>

@@ -2,7 +2,6 @@ import { Plus, Search } from 'lucide-react';
 import { type ComponentProps, memo } from 'react';
 import { useActionRegistry } from '../keyboard/action-registry-provider';
 import { sessionStore } from '../stores/session/session-store';
-import { firstClick } from '../ui/first-click';
 import { IconButton } from '../ui/icon-button';
 import { WithTooltip } from '../ui/tooltip';
 import { SessionFilterMenu } from './session-filter-menu';
@@ -31,9 +30,9 @@ export const SidebarHeader = memo(function SidebarHeader(
           <SidebarRow
             data-tutorial="new-chat-button"
             className="rounded-lg bg-card font-medium text-foreground shadow-minimal"
-            // A second press would take the focus from the new chat's composer.
+            // The focus stays until the new chat's composer takes it.
             onMouseDown={(event) => event.preventDefault()}
-            onClick={firstClick(() => void sessionStore.openNewChat())}
+            onClick={() => void sessionStore.openNewChat()}
           >
             <Plus />
             New Session

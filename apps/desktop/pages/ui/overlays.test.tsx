@@ -85,42 +85,49 @@ test('a press on a toast, or beside a dialog with a written text, does not close
   expect(screen.queryByRole('dialog')).toBeNull();
 });
 
-test('the second press of the double click that opened a dialog neither closes it nor presses a button there', async () => {
+test('a double click and a held key press a button once, and nothing that has taken its place', async () => {
   onTestFinished(dropStrayPresses());
-  const onSave = vi.fn();
+  const press = vi.fn();
   const { user } = render(
     <>
-      <button type="button">New</button>
+      <button type="button" onClick={() => press('new')}>
+        New
+      </button>
+      <button type="button" data-stepper onClick={() => press('next')}>
+        Next
+      </button>
       <Dialog defaultOpen>
         <DialogPanel aria-describedby={undefined}>
           <DialogTitle>New automation</DialogTitle>
-          <button type="button" onClick={onSave}>
-            Save
-          </button>
         </DialogPanel>
       </Dialog>
     </>,
   );
-  const press = (element: HTMLElement, detail: number) =>
+  const overlay = screen.getByRole('dialog').parentElement!;
+  const click = (element: HTMLElement, detail: number) =>
     act(async () => {
       fireEvent.pointerDown(element);
       fireEvent.mouseDown(element, { detail });
       fireEvent.click(element, { detail });
     });
-  const overlay = screen.getByRole('dialog').parentElement!;
   await user.hover(overlay);
   fireEvent.mouseDown(screen.getByText('New'), { detail: 1 });
-  await press(overlay, 2);
-  await press(screen.getByText('Save'), 2);
-  expect(onSave).not.toHaveBeenCalled();
-  // The first one only closed a menu.
-  fireEvent.mouseDown(document.documentElement, { detail: 1 });
-  await press(screen.getByText('Save'), 2);
-  expect(onSave).toHaveBeenCalledOnce();
-  await user.dblClick(screen.getByText('Save'));
-  expect(onSave).toHaveBeenCalledTimes(3);
+  await click(overlay, 2);
+  expect(screen.getByRole('dialog')).toBeTruthy();
   await user.click(overlay);
   expect(screen.queryByRole('dialog')).toBeNull();
+
+  // The first one only closed a menu.
+  await click(document.documentElement, 1);
+  await click(screen.getByText('New'), 2);
+  await user.tripleClick(screen.getByText('New'));
+  await user.dblClick(screen.getByText('Next'));
+  expect(press.mock.calls.flat()).toEqual(['new', 'new', 'new', 'next', 'next']);
+  press.mockClear();
+  await user.keyboard('{Enter>3/}');
+  screen.getByText('New').focus();
+  await user.keyboard('{Enter>3/}');
+  expect(press.mock.calls.flat()).toEqual(['next', 'next', 'next', 'new']);
 });
 
 test('the rename dialog submits only a name that is not blank', async () => {

@@ -1,40 +1,39 @@
-import { CONTROL } from './focus-rest';
+const TEXT = 'input, textarea, [contenteditable]';
+const BUTTON = 'a, button, label, select, summary, [role=button], [role=option], [role^=menuitem]';
 
-const controlUnder = ({ target }: Event) =>
-  target instanceof Element ? target.closest(`${CONTROL}, [role=option]`) : null;
-
-/** What the first press fell on. Beside all controls it at most closes a menu or a dialog, so the next one is meant. */
-let pressed: Element | null = null;
-let isStray = false;
-
-/** Whether the latest press was the second of a double click and fell on something else than the first. */
-export const isStrayPress = () => isStray;
+function isButton({ target }: Event): boolean {
+  if (!(target instanceof Element) || target.closest(TEXT)) return false;
+  return target.closest(BUTTON)?.matches('[data-stepper]') === false;
+}
 
 /**
- * Drops the second press of a double click where another control has come under the pointer: what lay below a menu or a
- * dialog that has closed, the next row of a list, or a dialog that has opened.
+ * The second click of a double click, and the repeats of a held key, press no button: neither the same one again nor what
+ * has come under the pointer or the focus since. One that is meant to be pressed again and again, as for the next page or a
+ * closer look, has `data-stepper`.
  */
 export function dropStrayPresses(): () => void {
   const listening = new AbortController();
+  /** Not by a click that only closed a menu. */
+  let isPressed = false;
 
-  function drop(event: MouseEvent): void {
+  function drop(event: Event): void {
     event.preventDefault();
     event.stopPropagation();
   }
 
-  function handlePress(event: MouseEvent): void {
-    isStray = event.detail === 2 && pressed !== null && controlUnder(event) !== pressed;
-    if (isStray) drop(event);
-    else if (event.detail < 2) pressed = controlUnder(event);
+  function handleMouse(event: MouseEvent): void {
+    if (event.detail === 2 && isPressed) drop(event);
+    if (event.detail === 1 && event.type === 'mousedown') isPressed = isButton(event);
   }
 
-  function handleClick(event: MouseEvent): void {
-    if (isStray && event.detail === 2) drop(event);
+  function handleKey(event: KeyboardEvent): void {
+    if (event.repeat && (event.key === 'Enter' || event.key === ' ') && isButton(event)) drop(event);
   }
 
   // On the document and not on the window, since open dialogs listen here for presses beside them.
   const options = { capture: true, signal: listening.signal };
-  document.addEventListener('mousedown', handlePress, options);
-  document.addEventListener('click', handleClick, options);
+  for (const type of ['mousedown', 'click', 'auxclick'] as const)
+    document.addEventListener(type, handleMouse, options);
+  document.addEventListener('keydown', handleKey, options);
   return () => listening.abort();
 }

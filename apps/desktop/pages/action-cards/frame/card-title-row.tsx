@@ -50,8 +50,7 @@ export function CardTitleRow({ host, state, icon, title, status, className }: Ca
         size="sm"
         disabled={state.inFlight || state.done}
         className="absolute top-1/2 right-2 -translate-y-1/2"
-        // The second click of a double click would land on the card that has moved into this one's place.
-        onClick={({ detail }) => detail < 2 && host.onDismiss()}
+        onClick={host.onDismiss}
       >
         <X />
       </IconButton>

@@ -20,11 +20,23 @@ export function ReviewQueueNavigator({
   if (count < 2) return null;
   return (
     <div className="flex shrink-0 items-center gap-1">
-      <IconButton size="sm" label={`Previous ${noun}`} disabled={activeIndex === 0} onClick={onPrevious}>
+      <IconButton
+        data-stepper
+        size="sm"
+        label={`Previous ${noun}`}
+        disabled={activeIndex === 0}
+        onClick={onPrevious}
+      >
         <ChevronLeft />
       </IconButton>
       <span className="text-muted-foreground text-xs tabular-nums">{`${activeIndex + 1} / ${count}`}</span>
-      <IconButton size="sm" label={`Next ${noun}`} disabled={activeIndex === count - 1} onClick={onNext}>
+      <IconButton
+        data-stepper
+        size="sm"
+        label={`Next ${noun}`}
+        disabled={activeIndex === count - 1}
+        onClick={onNext}
+      >
         <ChevronRight />
       </IconButton>
     </div>

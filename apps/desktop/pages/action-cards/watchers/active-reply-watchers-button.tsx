@@ -2,7 +2,6 @@ import type { AwaitedReplyWatcher } from '@ostral/action-cards-core/awaited-repl
 import { ActionCardId } from '@ostral/ids/kinds';
 import { MailQuestion, X } from 'lucide-react';
 import { useResource } from '../../stores/data/data-hooks';
-import { rowClick } from '../../ui/first-click';
 import { IconButton, TitlebarIconButton } from '../../ui/icon-button';
 import { Popover, PopoverPanel, PopoverTrigger } from '../../ui/popover';
 import { useNow } from '../../ui/use-now';
@@ -36,7 +35,7 @@ function ReplyWatcherList({
             size="sm"
             label={`Cancel reply watcher on ${watcher.sourceLabel}`}
             tooltip={null}
-            onClick={rowClick(() => onCancel(watcher))}
+            onClick={() => onCancel(watcher)}
           >
             <X />
           </IconButton>

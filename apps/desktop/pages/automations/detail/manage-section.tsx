@@ -1,6 +1,5 @@
 import { useState } from 'react';
 import { Button } from '../../ui/button';
-import { firstClick } from '../../ui/first-click';
 import { SettingsRow } from '../../ui/settings/settings-row';
 import { SettingsCard, SettingsSection } from '../../ui/settings/settings-section';
 
@@ -24,7 +23,7 @@ export function AutomationManageSection({ onDelete }: { onDelete: () => void }) 
             variant="outline"
             size="sm"
             className="text-destructive-text"
-            onClick={firstClick(press)}
+            onClick={press}
             onBlur={() => setArmed(false)}
           >
             {armed ? 'Confirm delete' : 'Delete'}

@@ -6,7 +6,6 @@ import { useContext, useState } from 'react';
 import { MemoizedMarkdown } from '../../rich-content/markdown/markdown-renderer';
 import { useStreamingText } from '../../stores/session/session-hooks';
 import { cn } from '../../ui/cn';
-import { firstClick } from '../../ui/first-click';
 import { IconButton } from '../../ui/icon-button';
 import { useCopy } from '../../ui/use-copy';
 import { OutOfViewContext } from '../transcript/out-of-view-context';
@@ -79,7 +78,7 @@ function AssistantResponseActions({ entry, onFork }: { entry: Entry; onFork?: (u
           size="sm"
           label="Fork from here"
           className="in-data-[agent=running]:hidden"
-          onClick={firstClick(() => onFork(entry.uuid))}
+          onClick={() => onFork(entry.uuid)}
         >
           <GitFork />
         </IconButton>

@@ -7,7 +7,6 @@ import {
   isImageAttachment,
 } from '../../composer/attachments/attachment-kind';
 import { cn } from '../../ui/cn';
-import { firstClick } from '../../ui/first-click';
 
 export function AttachmentTile({
   attachment,
@@ -27,7 +26,7 @@ export function AttachmentTile({
         'focus-ring flex h-16 items-center gap-2.5 overflow-hidden rounded-lg bg-foreground/5 text-left transition-colors hover:bg-foreground/8',
         !isImage && 'pr-3 pl-2',
       )}
-      onClick={firstClick(onOpen)}
+      onClick={onOpen}
     >
       <span
         className={cn(

@@ -1,5 +1,4 @@
 import type { ContentBadge } from '@ostral/core/transcript/content-badge';
-import { firstClick } from '../../ui/first-click';
 
 const TYPE_MARKS = { skill: '*', command: '/', context: 'C', source: '@', file: '+', folder: '+' };
 
@@ -13,7 +12,7 @@ export function MentionBadge({
   const { type, iconDataUrl, filePath } = badge;
   const open =
     (type === 'file' || type === 'folder') && filePath && onFileClick
-      ? firstClick(() => onFileClick(filePath))
+      ? () => onFileClick(filePath)
       : undefined;
   return (
     <button

@@ -152,10 +152,16 @@ export function FindInPageBar() {
       <output className="min-w-14 pr-1.5 text-right text-muted-foreground text-xs tabular-nums">
         {search.query && `${count > 0 ? search.activeIndex + 1 : 0} of ${count}`}
       </output>
-      <IconButton label="Previous match" size="sm" disabled={count === 0} onClick={() => step(-1)}>
+      <IconButton
+        data-stepper
+        label="Previous match"
+        size="sm"
+        disabled={count === 0}
+        onClick={() => step(-1)}
+      >
         <ChevronUp />
       </IconButton>
-      <IconButton label="Next match" size="sm" disabled={count === 0} onClick={() => step(1)}>
+      <IconButton data-stepper label="Next match" size="sm" disabled={count === 0} onClick={() => step(1)}>
         <ChevronDown />
       </IconButton>
       <IconButton label="Close find bar" size="sm" onClick={close}>

@@ -1,4 +1,4 @@
-import { fail, ok } from '@ostral/contract/envelope';
+import { fail } from '@ostral/contract/envelope';
 import { screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { expect, test, vi } from 'vitest';
@@ -18,14 +18,6 @@ test('a Steer or Delete that the main process refuses is shown as failed', async
     ['Failed to send queued message now'],
     ['Failed to delete queued message'],
   ]);
-});
-
-test('of quick clicks on Delete, only the second one is taken for a slip', async () => {
-  const ipc = vi.fn(async () => ok(null));
-  installBridge({ ipc });
-  render(<SessionPendingInputsQueue sessionId="s" pendingInputs={[{ id: 'p', content: '', queuedAt: 0 }]} />);
-  await userEvent.tripleClick(screen.getByLabelText('Delete'));
-  expect(ipc).toHaveBeenCalledTimes(2);
 });
 
 test("the long-chat notice names the session's own window, and goes once it is used", async () => {

@@ -9,7 +9,6 @@ import { rendererErrorReporter } from '../../telemetry/error-reporter';
 import { appToast } from '../../ui/app-toast';
 import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
-import { rowClick } from '../../ui/first-click';
 import { IconButton } from '../../ui/icon-button';
 import { Spinner } from '../../ui/spinner';
 import { WithTooltip } from '../../ui/tooltip';
@@ -109,20 +108,12 @@ export function SessionPendingInputsQueue({
                 note={attachmentCount > 0 && countOf(attachmentCount, 'attachment')}
               />
               <WithTooltip content="Steer now">
-                <Button
-                  variant="ghost"
-                  size="xs"
-                  onClick={rowClick(() => void send('pendingInputPromoteNow', id))}
-                >
+                <Button variant="ghost" size="xs" onClick={() => void send('pendingInputPromoteNow', id)}>
                   <CornerDownRight className="size-3.5" />
                   Steer
                 </Button>
               </WithTooltip>
-              <IconButton
-                size="sm"
-                label="Delete"
-                onClick={rowClick(() => void send('pendingInputDelete', id))}
-              >
+              <IconButton size="sm" label="Delete" onClick={() => void send('pendingInputDelete', id)}>
                 <Trash2 />
               </IconButton>
             </motion.div>

@@ -3,7 +3,6 @@ import { ChevronLeft, ChevronRight, X } from 'lucide-react';
 import { useEffect, useId, useRef } from 'react';
 import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
-import { firstClick } from '../../ui/first-click';
 import { IconButton } from '../../ui/icon-button';
 import { ownsEscape } from '../../ui/owns-escape';
 import type { QuestionResponse } from '../structured/structured-input';
@@ -100,6 +99,7 @@ export function AskUserQuestionPanel({ request, onResponse, unstyled }: AskUserQ
         <span className="mr-1 font-medium">Question</span>
         <IconButton
           size="sm"
+          data-stepper
           label="Previous question"
           disabled={currentIndex === 0}
           onClick={() => perform({ type: 'move-previous' })}
@@ -109,13 +109,14 @@ export function AskUserQuestionPanel({ request, onResponse, unstyled }: AskUserQ
         <span className="tabular-nums">{`${currentIndex + 1} of ${questions.length}`}</span>
         <IconButton
           size="sm"
+          data-stepper
           label="Next question"
           disabled={isLast}
           onClick={() => perform({ type: 'move-next' })}
         >
           <ChevronRight />
         </IconButton>
-        <IconButton size="sm" label="Close without an answer" className="ml-auto" onClick={firstClick(close)}>
+        <IconButton size="sm" label="Close without an answer" className="ml-auto" onClick={close}>
           <X />
         </IconButton>
       </div>
@@ -144,10 +145,10 @@ export function AskUserQuestionPanel({ request, onResponse, unstyled }: AskUserQ
         />
       </div>
       <div className="flex justify-end gap-2 px-1 pt-2 pb-1">
-        <Button variant="ghost" size="sm" onClick={firstClick(skip)}>
+        <Button variant="ghost" size="sm" onClick={skip}>
           Skip
         </Button>
-        <Button size="sm" onClick={firstClick(() => perform(advanceAction(state)))}>
+        <Button size="sm" onClick={() => perform(advanceAction(state))}>
           {isLast ? 'Submit answers' : 'Next'}
         </Button>
       </div>

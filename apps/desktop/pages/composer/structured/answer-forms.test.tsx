@@ -45,19 +45,6 @@ test('a sentence that goes on after a pause answers nothing', async () => {
   expect(onResponse).not.toHaveBeenCalled();
 });
 
-test('a double click on Next leaves the second question to the user', async () => {
-  const onResponse = vi.fn();
-  render(
-    <AskUserQuestionPanel
-      request={{ threadId: 't', requestId: 'double', questions }}
-      onResponse={onResponse}
-    />,
-  );
-  await userEvent.dblClick(screen.getByText('Next'));
-  expect(screen.getByRole('group', { name: 'many' })).toBeDefined();
-  expect(onResponse).not.toHaveBeenCalled();
-});
-
 test('quick clicks allow one request, not also the next one that has moved up, and none for ever', async () => {
   const now = vi.spyOn(performance, 'now').mockReturnValue(0);
   const onResponse = vi.fn();

@@ -2,7 +2,6 @@ import type { BrowserWaitScreenshot } from '@ostral/core/sessions/pending-user-a
 import { ExternalLink, Globe } from 'lucide-react';
 import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
-import { firstClick } from '../../ui/first-click';
 
 type ScreenshotSize = 'full' | 'compact';
 
@@ -74,7 +73,7 @@ export function BrowserWaitCard({
               View tab
             </Button>
           )}
-          <Button size="sm" aria-label="Done in Chrome" className="min-w-18" onClick={firstClick(onContinue)}>
+          <Button size="sm" aria-label="Done in Chrome" className="min-w-18" onClick={onContinue}>
             Done
           </Button>
         </div>

@@ -4,7 +4,6 @@ import { useRef, useState } from 'react';
 import { CompactMarkdown } from '../../rich-content/markdown/markdown-renderer';
 import { appToast } from '../../ui/app-toast';
 import { Button } from '../../ui/button';
-import { submitOnFirstClick } from '../../ui/first-click';
 import { TextArea } from '../../ui/text-area';
 import { useKeptEntry } from '../questions/use-kept-entry';
 import { CollapsedChip } from './collapsed-chip';
@@ -83,12 +82,7 @@ export function InlineQuestionChip({
             <Button variant="ghost" size="sm" onClick={() => setExpanded(false)}>
               Collapse
             </Button>
-            <Button
-              type="submit"
-              size="sm"
-              disabled={isSending || answer.trim() === ''}
-              onClick={submitOnFirstClick}
-            >
+            <Button type="submit" size="sm" disabled={isSending || answer.trim() === ''}>
               <Send className="size-3.5" />
               Send answer
             </Button>

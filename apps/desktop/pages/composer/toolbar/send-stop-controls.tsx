@@ -1,6 +1,5 @@
 import { ArrowUp, SendToBack, Square } from 'lucide-react';
 import { Button } from '../../ui/button';
-import { firstClick, submitOnFirstClick } from '../../ui/first-click';
 
 const ROUND = 'size-7 shrink-0 rounded-full';
 
@@ -30,7 +29,6 @@ export function SendStopControls({
         disabled={disabled || !hasContent}
         // The input keeps the focus, which a send would give back to it anyway.
         onMouseDown={(event) => event.preventDefault()}
-        onClick={submitOnFirstClick}
       >
         <ArrowUp className="size-4" />
       </Button>
@@ -54,7 +52,7 @@ export function SendStopControls({
         aria-label="Stop"
         data-tutorial="stop-button"
         className={ROUND}
-        onClick={firstClick(() => onStop?.(false))}
+        onClick={() => onStop?.(false)}
       >
         <Square className="size-2.5 fill-current" />
       </Button>

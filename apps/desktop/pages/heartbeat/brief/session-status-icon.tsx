@@ -1,7 +1,6 @@
 import { Circle, CircleAlert, CircleCheck, CircleDot, LoaderCircle } from 'lucide-react';
 import type { SessionListMeta } from '../../stores/session/session-list-meta';
 import { cn } from '../../ui/cn';
-import { firstClick } from '../../ui/first-click';
 
 const STATUSES = {
   idle: { Icon: Circle, label: 'Idle', colour: 'text-muted-foreground hover:enabled:text-foreground' },
@@ -46,7 +45,7 @@ export function SessionStatusIcon({ kind, size = 16, onClick, actionLabel }: Ses
   };
   const icon = <Icon size={size} className={cn(kind === 'running' && 'motion-safe:animate-spin')} />;
   return onClick ? (
-    <button type="button" data-stop-row-open onClick={firstClick(onClick)} {...box}>
+    <button type="button" data-stop-row-open onClick={onClick} {...box}>
       {icon}
     </button>
   ) : (

@@ -27,6 +27,7 @@ export function ZoomToolbar({ code, zoom }: { code: string; zoom: MermaidZoom })
     <>
       <div className="flex items-center rounded-md bg-card shadow-minimal">
         <IconButton
+          data-stepper
           label={withZoomKey('Zoom out', '-')}
           disabled={scale <= MIN_SCALE}
           onClick={() => zoom.zoomByStep('out')}
@@ -56,6 +57,7 @@ export function ZoomToolbar({ code, zoom }: { code: string; zoom: MermaidZoom })
           </DropdownPanel>
         </DropdownMenu>
         <IconButton
+          data-stepper
           label={withZoomKey('Zoom in', '+')}
           disabled={scale >= MAX_SCALE}
           onClick={() => zoom.zoomByStep('in')}

@@ -28,6 +28,7 @@ export function PreviewItemPager({ items, activeIndex, onSelect, size = 'sm' }: 
   return (
     <div className="flex shrink-0 items-center gap-0.5">
       <IconButton
+        data-stepper
         label="Previous item"
         size={size}
         disabled={activeIndex <= 0}
@@ -56,6 +57,7 @@ export function PreviewItemPager({ items, activeIndex, onSelect, size = 'sm' }: 
         </DropdownPanel>
       </DropdownMenu>
       <IconButton
+        data-stepper
         label="Next item"
         size={size}
         disabled={activeIndex >= items.length - 1}

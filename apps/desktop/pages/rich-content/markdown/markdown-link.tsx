@@ -25,8 +25,6 @@ export function MarkdownLink({ href, id, title, children }: ComponentProps<'a'>)
   if (target && renderLink && !isFragment && !(filePath && onFileClick)) return renderLink(target, children);
 
   function follow(event: MouseEvent) {
-    // Who opens everything with a double click would have it open twice.
-    if (event.detail > 1) return event.preventDefault();
     const open = filePath ? (onFileClick ?? onUrlClick ?? onOpenFile) : (onUrlClick ?? onOpenUrl);
     // The shell hands a new window for such an address to the system.
     if (!open && WEB_OR_MAIL.test(target)) return;

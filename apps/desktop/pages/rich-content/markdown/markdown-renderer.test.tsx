@@ -62,8 +62,7 @@ test.each<[string, string, string?]>([
       {`[link](${target})`}
     </MarkdownRenderer>,
   );
-  // A double click opens once.
-  for (const detail of [1, 2]) expect(fireEvent.click(screen.getByText('link'), { detail })).toBe(false);
+  expect(fireEvent.click(screen.getByText('link'))).toBe(false);
   expect(opened).toEqual(kind === 'nothing' ? [] : [[kind, address]]);
 });
 

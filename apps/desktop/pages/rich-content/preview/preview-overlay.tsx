@@ -2,7 +2,6 @@ import { Dialog as Primitive } from 'radix-ui';
 import { createContext, useContext } from 'react';
 import { cn } from '../../ui/cn';
 import { Dialog } from '../../ui/dialog';
-import { firstClick } from '../../ui/first-click';
 import { returnFocus } from '../../ui/focus-trail';
 import { FullscreenOverlay, type FullscreenOverlayProps } from './fullscreen-overlay';
 import { PreviewContent } from './preview-content';
@@ -72,7 +71,7 @@ export function PreviewOverlay({
             aria-label="Close preview"
             tabIndex={-1}
             className="absolute inset-0"
-            onClick={firstClick(header.onClose)}
+            onClick={header.onClose}
           />
           <Primitive.Content
             aria-describedby={undefined}

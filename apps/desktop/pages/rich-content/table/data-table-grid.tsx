@@ -38,6 +38,7 @@ function ColumnHeader({
           'h-8 text-muted-foreground hover:text-foreground',
           ALIGNMENTS[cellAlignment(type, align)],
         )}
+        data-stepper
         onClick={() => table.handleSort(key)}
       >
         {label}

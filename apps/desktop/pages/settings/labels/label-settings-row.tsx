@@ -2,7 +2,6 @@ import type { LabelConfig } from '@ostral/core/labels/label-config';
 import { GripVertical, Pencil, Tag, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { noDrag } from '../../ui/drag-sensors';
-import { rowClick } from '../../ui/first-click';
 import { IconButton } from '../../ui/icon-button';
 import { IconPickerPanel } from '../../ui/icons/icon-picker';
 import { NamedIcon } from '../../ui/icons/named-icon';
@@ -47,7 +46,7 @@ export function LabelSettingsRow({
         {...noDrag}
         label={`Delete ${name}`}
         className="hover:text-destructive-text"
-        onClick={rowClick(onDelete)}
+        onClick={onDelete}
       >
         <Trash2 className="size-3.5" />
       </IconButton>

@@ -7,7 +7,6 @@ import {
   ContextMenuSeparator,
   ContextMenuTrigger,
 } from '../../ui/context-menu';
-import { firstClick } from '../../ui/first-click';
 import { SidebarRow } from '../sidebar-row';
 
 interface PinnedRowProps {
@@ -24,12 +23,7 @@ export function PinnedRow({ icon, name, actionLabel, busy = false, onAction, onU
   return (
     <ContextMenu>
       <ContextMenuTrigger asChild>
-        <SidebarRow
-          aria-busy={busy}
-          disabled={busy}
-          className="disabled:opacity-60"
-          onClick={firstClick(onAction)}
-        >
+        <SidebarRow aria-busy={busy} disabled={busy} className="disabled:opacity-60" onClick={onAction}>
           {icon}
           <span className="truncate">{name}</span>
         </SidebarRow>

@@ -4,7 +4,6 @@ import type { ReactNode } from 'react';
 import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
 import { ColorPill } from '../../ui/color-pill';
-import { firstClick } from '../../ui/first-click';
 import { Spinner } from '../../ui/spinner';
 import { SourceIcon } from '../source-icon';
 
@@ -79,7 +78,7 @@ function pendingContent({
         </>
       ),
       rightSlot: (
-        <Button {...button} disabled={cancelling} onClick={firstClick(onCancel)}>
+        <Button {...button} disabled={cancelling} onClick={onCancel}>
           {cancelling && <Spinner />}
           {cancelling ? 'Cancelling' : 'Cancel'}
         </Button>
@@ -89,7 +88,7 @@ function pendingContent({
   return {
     description: error || 'Connect this app so that Ostral can continue',
     rightSlot: interactionState !== 'inactive' && (
-      <Button {...button} disabled={interactionState === 'coolingDown'} onClick={firstClick(onAuthorize)}>
+      <Button {...button} disabled={interactionState === 'coolingDown'} onClick={onAuthorize}>
         Connect
       </Button>
     ),

@@ -1,6 +1,5 @@
 import type { IntegrationListItem } from '@ostral/core/integrations/integration';
 import { Button } from '../../ui/button';
-import { firstClick } from '../../ui/first-click';
 import { Spinner } from '../../ui/spinner';
 import { SourceIcon } from '../source-icon';
 
@@ -26,7 +25,7 @@ export function AvailableSourceRow({
         variant="outline"
         size="xs"
         aria-label={connecting ? `Cancel connecting ${name}` : `Connect ${name}`}
-        onClick={firstClick(() => (connecting ? onCancel(id) : onConnect(id)))}
+        onClick={() => (connecting ? onCancel(id) : onConnect(id))}
       >
         {connecting && <Spinner />}
         {connecting ? 'Cancel' : 'Connect'}

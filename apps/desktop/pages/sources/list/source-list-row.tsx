@@ -4,7 +4,6 @@ import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
 import { ContextMenu, ContextMenuPanel, ContextMenuTrigger } from '../../ui/context-menu';
 import { DropdownMenu, DropdownPanel, DropdownTrigger } from '../../ui/dropdown-menu';
-import { firstClick } from '../../ui/first-click';
 import { IconButton } from '../../ui/icon-button';
 import { ConnectedAppMenuItems } from '../connected-app-menu-items';
 import { type BadgeTone, integrationStatusBadge } from '../integration-status';
@@ -70,7 +69,7 @@ export function SourceListRow({ entry, selected, onOpen, onDisconnect, onReconne
               variant="outline"
               size="xs"
               aria-label={`Reconnect ${name}`}
-              onClick={firstClick(actions.onReconnect)}
+              onClick={actions.onReconnect}
             >
               Reconnect
             </Button>

@@ -1,6 +1,5 @@
 import type { TaskProject } from '@ostral/core/tasks/project';
 import { Archive, ArchiveRestore } from 'lucide-react';
-import { rowClick } from '../../ui/first-click';
 import { IconButton } from '../../ui/icon-button';
 import { projectsClient } from '../actions/projects-client';
 
@@ -10,7 +9,7 @@ export function ProjectArchiveButton({ project }: { project: TaskProject }) {
       size="sm"
       className="relative"
       label={project.archived ? 'Restore project' : 'Archive project'}
-      onClick={rowClick(() => projectsClient.toggleArchived(project))}
+      onClick={() => projectsClient.toggleArchived(project)}
     >
       {project.archived ? <ArchiveRestore /> : <Archive />}
     </IconButton>

@@ -1,6 +1,5 @@
 import type { ReactNode } from 'react';
 import { cn } from '../../ui/cn';
-import { rowClick } from '../../ui/first-click';
 import { WithTooltip } from '../../ui/tooltip';
 import type { TaskDisplayState } from '../model/task-display-state';
 
@@ -57,11 +56,7 @@ export function TaskStateIndicator({ state, actionLabel, onClick }: TaskStateInd
   };
   return (
     <WithTooltip content={actionLabel}>
-      {onClick ? (
-        <button type="button" onClick={rowClick(onClick)} {...shared} />
-      ) : (
-        <span role="img" {...shared} />
-      )}
+      {onClick ? <button type="button" onClick={onClick} {...shared} /> : <span role="img" {...shared} />}
     </WithTooltip>
   );
 }

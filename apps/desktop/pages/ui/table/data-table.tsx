@@ -68,6 +68,7 @@ function PageFooter<Row>({ table }: { table: TableModel<Row> }) {
         size="sm"
         className="text-foreground"
         disabled={!table.getCanPreviousPage()}
+        data-stepper
         onClick={() => table.previousPage()}
       >
         Previous
@@ -80,6 +81,7 @@ function PageFooter<Row>({ table }: { table: TableModel<Row> }) {
         size="sm"
         className="text-foreground"
         disabled={!table.getCanNextPage()}
+        data-stepper
         onClick={() => table.nextPage()}
       >
         Next
@@ -166,6 +168,7 @@ export function SortableColumnHeader<Row>({
         '-mx-3 flex h-8.5 w-[calc(100%+1.5rem)] justify-start rounded-none px-3 text-xs ring-inset',
         className,
       )}
+      data-stepper
       onClick={() => column.toggleSorting(column.getIsSorted() === 'asc')}
     >
       {title}

@@ -5,7 +5,6 @@ import type { ReactNode } from 'react';
 import type { PlatformActions } from '../../../platform/platform-actions';
 import { CopyButton } from '../../../rich-content/frame/copy-button';
 import { Button } from '../../../ui/button';
-import { firstClick } from '../../../ui/first-click';
 import { IconButton } from '../../../ui/icon-button';
 import { describeFileType } from './describe-file-type';
 
@@ -41,7 +40,7 @@ function WorkResultCardLayout({
       <div className="flex items-center gap-1.5">
         {secondaryAction}
         {onOpen && (
-          <Button size="sm" variant="outline" onClick={firstClick(onOpen)}>
+          <Button size="sm" variant="outline" onClick={onOpen}>
             Open
           </Button>
         )}

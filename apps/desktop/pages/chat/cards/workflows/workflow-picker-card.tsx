@@ -1,6 +1,5 @@
 import type { WorkflowCard } from '@ostral/core/tools/workflow-cards';
 import { Button } from '../../../ui/button';
-import { firstClick } from '../../../ui/first-click';
 import { IntegrationSlugIcon } from '../integration-slug-icon';
 import type { WorkflowPickAction } from './workflow-pick-message';
 
@@ -14,7 +13,7 @@ export function WorkflowPickerCard({
   onPick,
 }: WorkflowPickerCardProps) {
   const apps = proposal ? [] : [...new Set(requiredApps)];
-  const pick = (action: WorkflowPickAction) => firstClick(() => onPick(action));
+  const pick = (action: WorkflowPickAction) => () => onPick(action);
   return (
     <li className="row-span-2 mb-2 grid min-w-0 grid-cols-1 grid-rows-subgrid only:max-w-72">
       <div className="relative flex flex-col gap-1.5 rounded-xl bg-card p-3.5 shadow-minimal">
