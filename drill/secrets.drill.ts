@@ -123,7 +123,7 @@ drill('files that outside text names, and what a proxy sees', async ({ driver, m
       return reports;
     },
   });
-  const env = { HTTP_PROXY: proxy.url, HTTPS_PROXY: proxy.url, OSTRAL_TASKS_ALPHA: '1' };
+  const env = { HTTP_PROXY: proxy.url, HTTPS_PROXY: proxy.url, NO_PROXY: '', OSTRAL_TASKS_ALPHA: '1' };
   const { app, page, workspaceId } = await signIn(driver.launch({ env }), model.url);
   const client = new BridgeClient(page);
   writeFileSync(path, fileSecret);
@@ -161,7 +161,7 @@ drill('secrets of OAuth sign-ins and of phone calls', async ({ driver, model, le
   await using relayed = await startRelayedApp(
     driver,
     { baseUrl: model.url, apiKey: SCRIPTED_API_KEY },
-    { ...outside.env, OSTRAL_DISABLE_TELEMETRY: '' },
+    outside.env,
   );
   const { app, client, relay, workspaceId } = relayed;
   await outside.takeRequestsOf(app);
@@ -223,7 +223,7 @@ drill('secrets of connections, servers and apps', async ({ driver, model, ledger
   await using relayed = await startRelayedApp(
     driver,
     { baseUrl: model.url, apiKey: modelKey },
-    { OSTRAL_DISABLE_TELEMETRY: '', DRILL_APP_KEY: appKey },
+    { DRILL_APP_KEY: appKey },
   );
   const { app, client, backend, relay, workspaceId } = relayed;
   const sessionId = await createChat(client, workspaceId);

@@ -148,12 +148,12 @@ test('spans of the main process and the page reach the backend, unless the user 
     response.end('{}');
   });
   try {
-    const optedOut = driver.launch({ env: { BACKEND_URL: backend.url } });
+    const optedOut = driver.launch({ env: { BACKEND_URL: backend.url, OSTRAL_DISABLE_TELEMETRY: '1' } });
     await (await optedOut.window()).getByRole('button', { name: 'Start setup' }).waitFor();
     await optedOut.quit();
     expect(exported).toBe('');
 
-    const app = driver.launch({ env: { BACKEND_URL: backend.url, OSTRAL_DISABLE_TELEMETRY: '' } });
+    const app = driver.launch({ env: { BACKEND_URL: backend.url } });
     await app.window();
     await expect.poll(() => exported, { timeout: 40_000 }).toContain('ostral-renderer');
     await app.quit();

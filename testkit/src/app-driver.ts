@@ -61,7 +61,6 @@ export class AppDriver {
           OSTRAL_APP_RETURN_PORT: String(ports.appReturn),
           OSTRAL_LOCAL_MCP_OAUTH_CALLBACK_PORT: String(ports.mcpOAuth),
           OSTRAL_BROWSER: process.env.OSTRAL_BROWSER ?? '',
-          OSTRAL_DISABLE_TELEMETRY: '1',
           OSTRAL_E2E_SKIP_ONBOARDING_INTRO: '1',
           OSTRAL_E2E_BROWSER_ARGS: JSON.stringify(browserArgs),
           APPDATA: join(home, 'AppData', 'Roaming'),

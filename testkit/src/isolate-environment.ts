@@ -3,7 +3,7 @@ import { mkdtempSync, realpathSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll } from 'vitest';
-import { isInheritedVariable } from './clean-environment';
+import { isInheritedVariable, NO_WAY_OUT } from './clean-environment';
 
 for (const name of Object.keys(process.env)) {
   if (!isInheritedVariable(name) && !/^(VITEST|NODE_ENV$|NO_COLOR$)/.test(name)) delete process.env[name];
@@ -12,5 +12,6 @@ for (const name of Object.keys(process.env)) {
 const home = realpathSync(mkdtempSync(join(tmpdir(), 'ostral-home-')));
 process.env.HOME = home;
 process.env.USERPROFILE = home;
+Object.assign(process.env, NO_WAY_OUT);
 
 afterAll(() => rmSync(home, { recursive: true, force: true, maxRetries: 5 }));

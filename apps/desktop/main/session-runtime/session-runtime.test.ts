@@ -20,7 +20,6 @@ import { addScriptedConnection, newSession, startRuntime } from './runtime.fixtu
 vi.setConfig({ testTimeout: 60_000 });
 useFreshConfigFolder();
 beforeEach(() => {
-  vi.stubEnv('OSTRAL_DISABLE_TELEMETRY', '1');
   vi.stubEnv('CLAUDE_CONFIG_DIR', undefined);
   putConfig();
 });

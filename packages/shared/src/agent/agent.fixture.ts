@@ -36,7 +36,6 @@ export async function startAgent(overrides: Partial<ClaudeAgentInput> = {}) {
       CLAUDE_CODE_EMIT_SESSION_STATE_EVENTS: '1',
       CLAUDE_CODE_ENTRYPOINT: 'local-agent',
       CLAUDE_CODE_MAX_RETRIES: '0',
-      OSTRAL_DISABLE_TELEMETRY: '1',
     },
     ...overrides,
   });

@@ -24,7 +24,6 @@ test("a stdio server gets its own secrets and none of the application's", async 
 
 test('a hosted server is validated through the engine, and a refusal keeps its status', async () => {
   putConfig();
-  vi.stubEnv('OSTRAL_DISABLE_TELEMETRY', '1');
   const server = await startHttpMcpServer({ token: 'good' });
   onTestFinished(() => server.close());
   vi.stubEnv('ANTHROPIC_BASE_URL', server.url);

@@ -19,7 +19,6 @@ useFreshConfigFolder();
 beforeEach(() => putConfig());
 
 test('a managed launch locks the session, and goes through the current proxy under its own path', async () => {
-  vi.stubEnv('OSTRAL_DISABLE_TELEMETRY', undefined);
   setMainTelemetryContext({ userEmail: 'a,b=c@example.com' });
   await addConnection('minimax', { authType: 'managed', baseUrl: 'http://stale/minimax' });
   const session = newSession({ todoTaskId: 'task' });

@@ -26,6 +26,9 @@ export function getDefaultOptions({ envOverrides, runtimeConfig = {} }: LaunchEn
   const defaults = {
     CLAUDECODE: '',
     ENABLE_TOOL_SEARCH: '1',
+    // Its maker can switch parts of the engine on and off from afar. Without this, one whose telemetry is on offers the
+    // model tools that the provider refuses, and with each the whole request.
+    DISABLE_GROWTHBOOK: '1',
     // Below this the engine leaves an MCP result whole, so that the hook for large results can save all of it.
     MAX_MCP_OUTPUT_TOKENS: '10000000',
     // Otherwise the engine asks the model for a title of its own, which the user pays for and never sees.
