@@ -23,6 +23,11 @@ export function connectActionCards(
   const port: SessionRuntimePorts['actionCardService'] = {
     resolveAwaitingAuth: async (workspaceId) =>
       service.resolveAwaitingAuth(WorkspaceId.fromUuid(workspaceId)),
+    async listDrafters(workspaceId) {
+      const cards = await service.listOpen(WorkspaceId.fromUuid(workspaceId));
+      if (!cards.ok) throw new Error('The action cards could not be listed');
+      return cards.value.map(({ sessionId }) => sessionId);
+    },
     createMcpServer(context) {
       const session = sessionManager.context.sessions.resolve(context.sessionId);
       // Each sweep runs in a session of its own, and has to see what earlier sweeps proposed.

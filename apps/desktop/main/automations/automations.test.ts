@@ -8,7 +8,7 @@ import { addWorkspace } from '@ostral/shared/config/workspaces';
 import { setErrorReporter } from '@ostral/shared/logging/error-reporter';
 import { installSystemWakeTracking } from '@ostral/shared/scheduler/background-readiness';
 import { skillText, writeFiles } from '@ostral/shared/workspaces/workspace.fixture';
-import { apiError, lastToolResults, stall, text, toolUse } from '@ostral/testkit/scripted-model';
+import { apiError, lastToolResults, stall, toolUse } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { connectToolServer } from '@ostral/testkit/tool-client';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -161,44 +161,9 @@ test('a broken file or schedule is reported and holds up nothing else', async ()
   await app.settled(1);
 });
 
-test('of the runs beyond the retention those stay that the user goes on with or that await a reply, and failures push out no result', async () => {
+test('of the runs beyond the retention those stay that the user has used or that still work', async () => {
   const { app, janitor, service, workspaceId } = await setUp();
   const { id } = service.create(workspaceId, { ...HOURLY, enabled: false, sessionRetentionCount: 2 });
-  const run = async (count: number) => {
-    const { sessionId } = await service.run(workspaceId, id);
-    await app.settled(count);
-    return sessionId!;
-  };
-  const answered = await run(1);
-  expect(app.manager.getSessions()).toMatchObject([{ hidden: true, triggeredBy: { automationId: id } }]);
-  await app.turn({ id: answered }, 'And tomorrow?');
-  const awaiting = await run(3);
-  await app.manager.dispatchSystemEvent({
-    sessionId: awaiting,
-    cardId: 'card',
-    actionKind: 'email',
-    resolution: 'executed',
-    replyAwaitedUntil: Date.now(),
-  });
-  await run(4);
-  const kept = [await run(5), await run(6)];
-  app.model.script([text('First I read your mail.'), toolUse('Bash', { command: 'echo' })]);
-  app.model.intercept(({ raw }) =>
-    raw.includes('tool_result') ? apiError(400, 'invalid_request_error', 'Refused') : undefined,
-  );
-  const failed = await run(7);
-  // As a window does that shows it.
-  await app.manager.getSession(failed);
-  await janitor.kick();
-
-  const left = app.manager.getSessions();
-  expect(left.map((session) => session.id).sort()).toEqual([answered, awaiting, ...kept, failed].sort());
-  expect(left.filter(({ hidden, triggeredBy }) => !hidden && !triggeredBy)).toMatchObject([{ id: answered }]);
-});
-
-test('no clean-up takes a run away from the user who works on its files or names it, nor from its background work', async () => {
-  const { app, janitor, service, workspaceId } = await setUp();
-  const { id } = service.create(workspaceId, { ...HOURLY, enabled: false, sessionRetentionCount: 1 });
   let turns = 0;
   const run = async (command: string, inBackground = false) => {
     app.model.script(toolUse('Bash', { command, run_in_background: inBackground }));
@@ -210,60 +175,44 @@ test('no clean-up takes a run away from the user who works on its files or names
   const writeReport = 'echo Draft > report.md';
 
   const working = await run('sleep 600', true);
+  const answered = await run(writeReport);
+  await app.turn({ id: answered }, 'And tomorrow?');
+  turns++;
+  const awaiting = await run(writeReport);
+  const card = { cardId: 'card', actionKind: 'email', resolution: 'executed' } as const;
+  await app.manager.dispatchSystemEvent({ ...card, sessionId: awaiting, replyAwaitedUntil: Date.now() });
   const edited = await run(writeReport);
   writeFileSync(pathIn(edited, 'report.md'), 'Mine');
-  const card = { sessionId: edited, cardId: 'card', actionKind: 'email' };
-  await app.manager.dispatchSystemEvent({ ...card, resolution: 'executed', wakesAgent: true });
+  await app.manager.dispatchSystemEvent({ ...card, sessionId: edited, wakesAgent: true });
   await app.settled(++turns);
   const renamed = await run(writeReport);
   renameSync(pathIn(renamed, 'report.md'), pathIn(renamed, 'Final.md'));
-  const openInEditor = await run(writeReport);
-  writeFileSync(pathIn(openInEditor, '.~lock.report.md#'), 'Anna');
   const named = await run('echo');
   renameSession(app.manager.context, named, 'The one to keep');
   await run(writeReport);
-  const latest = await run('echo');
-  app.model.intercept(({ raw }) =>
-    raw.includes('tool_result') ? apiError(400, 'invalid_request_error', 'Refused') : undefined,
-  );
-  await run(writeReport);
-  const failed = await run(writeReport);
+  const latest = [await run('echo'), await run(writeReport)];
   await janitor.kick();
-  expect(
-    app.manager
-      .getSessions()
-      .map((session) => session.id)
-      .sort(),
-  ).toEqual([working, edited, renamed, openInEditor, named, latest, failed].sort());
+
+  const left = app.manager.getSessions();
+  expect(left.map((session) => session.id).sort()).toEqual(
+    [working, answered, awaiting, edited, renamed, named, ...latest].sort(),
+  );
+  expect(left.flatMap((session) => (session.hidden ? [] : session.id)).sort()).toEqual(
+    [answered, named].sort(),
+  );
 });
 
-test('a failed run that the user retries is one of the latest, and keeps what they had changed in its files', async () => {
-  const { app, janitor, service, workspaceId } = await setUp();
-  const { id } = service.create(workspaceId, { ...HOURLY, enabled: false, sessionRetentionCount: 2 });
-  let turns = 0;
-  const run = async () => {
-    const { sessionId } = await service.run(workspaceId, id);
-    await app.settled(++turns);
-    return sessionId!;
-  };
-  const retry = async (sessionId: string) => {
-    await app.manager.retryLastMessage(sessionId);
-    await app.settled(++turns);
-  };
-  let isDown = true;
-  app.model.intercept(() => (isDown ? apiError(400, 'invalid_request_error', 'Refused') : undefined));
-  const edited = await run();
-  const retried = await run();
-  isDown = false;
-  await run();
-  const second = await run();
-  writeFiles(app.manager.getSessionPath(edited)!, { 'report.md': 'Mine' });
-  await retry(edited);
-  await retry(retried);
-  const latest = await run();
-  await janitor.kick();
-  const left = app.manager.getSessions().map((session) => session.id);
-  expect(left.sort()).toEqual([edited, retried, second, latest].sort());
+test('what a run had written when it was cut short does not pass for a change of the user', async () => {
+  const { app, service, workspaceId } = await setUp();
+  const { id } = service.create(workspaceId, { ...HOURLY, enabled: false });
+  app.model.script(toolUse('Bash', { command: 'echo Draft > report.md' }), stall());
+  void service.run(workspaceId, id).catch(() => {});
+  await eventually(() => expect(app.model.turns).toHaveLength(2));
+  await app.restart();
+  const runs = app.manager.getSessions().map((session) => session.id);
+  expect([runs.length, await app.manager.findUsedRuns(runs)]).toEqual([1, []]);
+  writeFiles(app.manager.getSessionPath(runs[0]!)!, { 'report.md': 'Mine' });
+  expect(await app.manager.findUsedRuns(runs)).toEqual(runs);
 });
 
 test.each([

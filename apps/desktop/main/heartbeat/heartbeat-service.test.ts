@@ -1,5 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { createSdkMcpServer } from '@ostral/claude-agent-sdk/tools';
 import type { HeartbeatChoices } from '@ostral/core/heartbeat/heartbeat-settings';
 import { HEARTBEAT_SCHEDULE_PRESETS } from '@ostral/core/heartbeat/schedule-presets';
 import { getMemoryDir } from '@ostral/shared/config/config-dir';
@@ -20,21 +21,23 @@ import { migrateHeartbeatSettingsToBackendIfNeeded } from './settings/legacy-mig
 const PAGE = { __windowWebContentsId: 1 };
 
 async function startHeartbeat() {
-  const app = await startSessionManager();
-  const running: string[][] = [];
   /** The sessions with an open action card. */
   const drafters: string[] = [];
+  const app = await startSessionManager({
+    actionCardService: {
+      listDrafters: async () => drafters,
+      resolveAwaitingAuth: async () => {},
+      createMcpServer: () => createSdkMcpServer({ name: 'action-cards' }),
+    },
+  });
+  const running: string[][] = [];
   const backendFetch: typeof app.backendFetch = (...request) => app.backendFetch(...request);
   const deps = { backendFetch, broadcastInvalidation: vi.fn() };
   const createService = () =>
     new HeartbeatService({
       ...deps,
       sessionManager: app.manager,
-      sessionJanitor: {
-        registerRuleProvider: () => () => {},
-        kick: async () => {},
-        listDrafters: async () => drafters,
-      },
+      sessionJanitor: { registerRuleProvider: () => () => {}, kick: async () => {} },
       broadcastHeartbeatState: (state) => running.push(state.runningWorkspaceIds),
     });
   const service = createService();
@@ -178,23 +181,6 @@ test('an attempt that left no trace is repeated and its session deleted', async 
   expect(others).toEqual([]);
   expect(transcriptOf((await app.manager.getSession(only!.id))!)).toContain('assistant: All quiet.');
   expect(completedAt()).toBeDefined();
-});
-
-test('a failed attempt that the user retries stays when the next one succeeds', async () => {
-  const { app, enable, sessions } = await startHeartbeat();
-  const retried = Promise.withResolvers<void>();
-  app.model.intercept(() =>
-    app.outcomes.length === 0
-      ? apiError(400, 'invalid_request_error', 'Refused')
-      : [stall(retried.promise), text('All quiet.')],
-  );
-  const run = enable();
-  const { sessionId } = await app.settled(1);
-  await eventually(() => expect(sessions()).toHaveLength(2));
-  await app.manager.retryLastMessage(sessionId);
-  retried.resolve();
-  await run;
-  expect(sessions()).toHaveLength(2);
 });
 
 test('the heartbeat goes on where the folder of the workspace was moved', async () => {

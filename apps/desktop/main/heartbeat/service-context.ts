@@ -7,19 +7,12 @@ import type { HeartbeatSettingsStore } from './settings/settings-store';
 export interface HeartbeatDeps {
   sessionManager: Pick<
     SessionManager,
-    | 'context'
-    | 'events'
-    | 'createSession'
-    | 'deleteSession'
-    | 'getSession'
-    | 'getSessions'
-    | 'hasEditedFiles'
-    | 'sendMessage'
+    'context' | 'events' | 'createSession' | 'deleteSession' | 'getSession' | 'getSessions' | 'sendMessage'
   >;
   backendFetch: BackendFetch;
   broadcastInvalidation(resource: 'heartbeatSettings' | 'sessions'): void;
   broadcastHeartbeatState(state: HeartbeatState): void;
-  sessionJanitor?: Pick<SessionJanitor, 'registerRuleProvider' | 'kick' | 'listDrafters'>;
+  sessionJanitor?: Pick<SessionJanitor, 'registerRuleProvider' | 'kick'>;
 }
 
 /** What the service's operations share. */

@@ -34,6 +34,8 @@ export type TasksServerContext =
 export interface ActionCardPort {
   /** Looks again at the cards that waited for an account to be connected. */
   resolveAwaitingAuth(workspaceId: string): Promise<unknown>;
+  /** The sessions with a card for the user to approve. Rejects when the cards cannot be listed. */
+  listDrafters(workspaceId: string): Promise<(string | null)[]>;
   createMcpServer(context: ActionCardServerContext): ToolServer;
 }
 

@@ -9,6 +9,7 @@ import type { SessionMetadata } from '@ostral/shared/sessions/session-metadata';
 import { normalizeSessionBinding } from '../session-runtime/launch/normalize-session-binding';
 import { localClaudeSdkRuntimeBindingFromFields } from '../session-runtime/local/runtime-binding';
 import type { SessionInstance, SessionRuntimeState } from './session-instance';
+import { starterOf } from './session-kind';
 
 function createRuntimeDefaults(): SessionRuntimeState {
   return {
@@ -64,6 +65,8 @@ export function buildSessionInstanceFromMetadata(
     messagesLoaded: false,
     pendingInputsRestored: false,
   };
+  // Nobody noted when the agent was cut short. What it had written until then must not pass for the user's changes.
+  if (metadata.turnOfRun && starterOf(session)) session.lastMessageAt = Date.now();
   adaptContextWindow(session);
   return session;
 }

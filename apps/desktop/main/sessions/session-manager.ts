@@ -29,10 +29,10 @@ import {
   getSessionHydrationPayload,
   getSessions,
 } from './lifecycle/read-sessions';
-import { hasEditedFiles } from './metadata/edited-files';
 import { setActiveViewingSession } from './metadata/read-marks';
 import { clearDeletedLabel } from './metadata/session-labels';
 import { setSessionHidden, setSessionSchedule } from './metadata/session-settings';
+import { findUsedRuns } from './metadata/used-runs';
 import { captureSessionChromeScreenshot } from './prompts/browser-callbacks';
 import {
   deleteTaskBrowserActionRequest,
@@ -137,9 +137,10 @@ export class SessionManager {
     return session && getSessionPath(session.workspace.rootPath, session.id);
   }
 
-  async hasEditedFiles(sessionId: string): Promise<boolean> {
-    const session = this.context.sessions.resolve(sessionId);
-    return session !== null && hasEditedFiles(session);
+  /** Which of these runs of automations and the heartbeat hold something of the user's. */
+  async findUsedRuns(sessionIds: readonly string[]): Promise<string[]> {
+    const runs = sessionIds.flatMap((id) => this.context.sessions.get(id) ?? []);
+    return (await findUsedRuns(this.context, runs)).map(({ id }) => id);
   }
 
   createSession(workspaceNameOrId: string, options?: CreateSessionOptions): Promise<SessionSnapshot> {

@@ -30,7 +30,7 @@ export interface GeneratedSessionJanitorPlan {
     bucket: GeneratedSessionBucket;
     reason: 'retention_overflow';
     keepLatest: number;
-    /** Position among the bucket's unprotected sessions, with or without an answer, the newest being 1. */
+    /** Position in the bucket, the newest being 1. */
     rank: number;
   }[];
 }
@@ -57,58 +57,28 @@ export function classifyGeneratedSession(
   );
 }
 
-/** The wake at the end of a wait comes only while the application is open, and the user has to see what it led to. */
-const AFTER_WAIT_MS = 30 * 24 * 60 * 60 * 1000;
+const isAtWork = ({ runtime }: RetainedSession) =>
+  isAgentActive(runtime?.sessionState ?? 'idle') || Boolean(runtime?.backgroundTasks?.length);
 
 const beganAt = ({ createdAt, lastMessageAt, lastUsedAt }: RetainedSession) =>
   createdAt ?? lastMessageAt ?? lastUsedAt ?? 0;
 
-const lastActiveAt = (session: RetainedSession) => Math.max(beganAt(session), session.lastMessageAt ?? 0);
-
-/** Sessions that are at work, flagged or shared, or wait for a reply, are neither counted nor deleted. */
-export function isGeneratedSessionProtected(session: RetainedSession): boolean {
-  const { sessionState = 'idle', backgroundTasks = [] } = session.runtime ?? {};
-  const isActive = isAgentActive(sessionState) || backgroundTasks.length > 0;
-  const now = Date.now();
-  const awaitsReply = now < (session.replyAwaitedUntil ?? 0) + AFTER_WAIT_MS;
-  // One from a clock that was ahead for a while would pass for the newest, and cost every later one its place.
-  const isFromAhead = lastActiveAt(session) > now;
-  const isShared = Boolean(session.sharedUrl || session.sharedId);
-  return isActive || awaitsReply || isFromAhead || isShared || session.isFlagged === true;
-}
-
+/** Of each automation, and of each workspace's heartbeat, the latest few stay. Those at work are not counted. */
 export function planGeneratedSessionJanitor(input: {
   sessions: readonly RetainedSession[];
   rules: readonly SessionRetentionRule[];
 }): GeneratedSessionJanitorPlan {
-  const managed = input.sessions.flatMap((session) => classifyGeneratedSession(session, input.rules) ?? []);
+  const managed = input.sessions
+    .filter((session) => !isAtWork(session))
+    .toSorted((a, b) => beganAt(b) - beganAt(a) || b.id.localeCompare(a.id))
+    .flatMap((session) => classifyGeneratedSession(session, input.rules) ?? []);
   const deletions: GeneratedSessionJanitorPlan['deletions'] = [];
-  // Runs that gave no answer are counted by themselves, or a row of failures would push out the last good results.
-  const groups = Map.groupBy(
-    managed,
-    ({ bucket, session }) => `${bucket.key}:${Boolean(session.description)}`,
-  );
-  for (const members of groups.values()) {
-    const [first] = members;
-    if (!first) continue;
-    const { keepLatest } = first.rule;
-    const unprotected = members
-      .map(({ session }) => session)
-      .filter((session) => !isGeneratedSessionProtected(session));
-    const newestBy = (timeOf: typeof beganAt) =>
-      unprotected.toSorted((a, b) => timeOf(b) - timeOf(a) || b.id.localeCompare(a.id));
-    // An old run is news again once its agent goes on, as after a retry, a sign-in or the sending of its draft. It must
-    // not cost the latest one its place.
-    const revived = newestBy(lastActiveAt).slice(0, keepLatest);
-    for (const [index, session] of newestBy(beganAt).entries()) {
-      if (index < keepLatest || revived.includes(session)) continue;
-      deletions.push({
-        sessionId: session.id,
-        bucket: first.bucket,
-        reason: 'retention_overflow',
-        keepLatest,
-        rank: index + 1,
-      });
+  for (const newestFirst of Map.groupBy(managed, ({ bucket }) => bucket.key).values()) {
+    for (const [index, { session, bucket, rule }] of newestFirst.entries()) {
+      const { keepLatest } = rule;
+      if (index < keepLatest) continue;
+      const rank = index + 1;
+      deletions.push({ sessionId: session.id, bucket, reason: 'retention_overflow', keepLatest, rank });
     }
   }
   return { deletions };

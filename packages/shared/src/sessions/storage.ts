@@ -132,9 +132,7 @@ export async function hasFileChangedSince(sessionDir: string, time: number): Pro
   // What cannot be looked through may hold the user's work.
   if (!entries) return existsSync(sessionDir);
   for (const entry of entries) {
-    // LibreOffice's mark on a document that is open in it, possibly with changes that are yet to be saved.
-    const isOpenMark = entry.name.startsWith('.~lock.');
-    if ((entry.name.startsWith('.') && !isOpenMark) || isRecordName(entry.name)) continue;
+    if (entry.name.startsWith('.') || isRecordName(entry.name)) continue;
     const changed = await lstat(join(entry.parentPath, entry.name)).catch(() => undefined);
     if (changed && changed.ctimeMs > time) return true;
   }

@@ -1,12 +1,10 @@
 import type { Span } from '@opentelemetry/api';
 import type { Workspace } from '@ostral/core/config/stored-config';
 import { isHeartbeatSession } from '@ostral/core/heartbeat/heartbeat-session';
-import { findLastAnswer } from '@ostral/core/transcript/turns';
-import { getAllSessionDrafts } from '@ostral/shared/config/drafts';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { withSpan } from '@ostral/shared/telemetry/spans';
 import { classifyErrorCategory } from '../../analytics/classifiers';
-import { isSessionActive } from '../../sessions/session-activity';
+import { findUsedRuns } from '../../sessions/metadata/used-runs';
 import { buildHeartbeatContext } from '../context/build-context';
 import { fetchConnectedApps } from '../context/connected-apps';
 import { loadHeartbeatSchedulerState, recordHeartbeatRunCompleted } from '../schedule/scheduler-state';
@@ -67,12 +65,11 @@ async function deleteFailedHeartbeatAttemptAfterRetry(
   { sessionManager }: HeartbeatDeps,
   sessionId: string,
 ): Promise<boolean> {
-  const session = sessionManager.context.sessions.get(sessionId);
+  const { context } = sessionManager;
+  const session = context.sessions.get(sessionId);
   if (!session || !isHeartbeatSession(session)) return false;
-  // The user may have retried it meanwhile, or begun to answer.
-  const isRetried = isSessionActive(session) || findLastAnswer(session.entries);
-  if (isRetried || getAllSessionDrafts().has(sessionId)) return false;
   try {
+    if ((await findUsedRuns(context, [session])).length > 0) return false;
     await sessionManager.deleteSession(sessionId);
     return true;
   } catch (error) {

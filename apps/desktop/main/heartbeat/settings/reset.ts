@@ -4,7 +4,6 @@ import { isHeartbeatSession } from '@ostral/core/heartbeat/heartbeat-session';
 import type { HeartbeatChoices, HeartbeatSettings } from '@ostral/core/heartbeat/heartbeat-settings';
 import { shouldAutoActivateHeartbeatWorkspace } from '@ostral/core/heartbeat/workspace-activation';
 import { loadStoredConfig } from '@ostral/shared/config/config-file';
-import { getAllSessionDrafts } from '@ostral/shared/config/drafts';
 import {
   clearAllHeartbeatSessionIds,
   getAllHeartbeatSessionIds,
@@ -13,7 +12,7 @@ import { mainLog } from '@ostral/shared/logging/logger';
 import { isPlainPathSegment } from '@ostral/shared/paths/path-segment';
 import { withSpan } from '@ostral/shared/telemetry/spans';
 import { adoptSession } from '../../sessions/metadata/adopt-session';
-import { isSessionActive } from '../../sessions/session-activity';
+import { findUsedRuns } from '../../sessions/metadata/used-runs';
 import { getHeartbeatMemoryPath } from '../context/memory-file';
 import { clearHeartbeatSchedulerState } from '../schedule/scheduler-state';
 import type { HeartbeatServiceContext } from '../service-context';
@@ -58,21 +57,11 @@ function deleteMemoryFile(path: string, description: string): void {
   mainLog.info(`HeartbeatService: deleted ${description}`);
 }
 
-/** They become ordinary chats: whoever resets settings does not expect to lose them. */
-async function keepUsedSessions({ sessionManager, sessionJanitor }: HeartbeatServiceContext): Promise<void> {
+/** They become ordinary chats: with the heartbeat off, no later run would lead to them. */
+async function keepUsedRuns({ sessionManager }: HeartbeatServiceContext): Promise<void> {
   const { context } = sessionManager;
-  const sessions = context.sessions.list().filter(isHeartbeatSession);
-  // With the heartbeat off, no later run would show the messages that wait for the user's approval.
-  const drafters = await sessionJanitor?.listDrafters(new Set(sessions.map(({ workspace }) => workspace.id)));
-  const drafts = getAllSessionDrafts();
-  for (const session of sessions) {
-    const { id, isFlagged, sharedId, replyAwaitedUntil = 0 } = session;
-    const awaitsUser = drafts.has(id) || drafters?.includes(id);
-    const awaitsReply = Date.now() < replyAwaitedUntil;
-    // While the agent works, its own files would pass for edited ones.
-    const hasEditedFiles = !isSessionActive(session) && (await sessionManager.hasEditedFiles(id));
-    if (isFlagged || sharedId || awaitsReply || awaitsUser || hasEditedFiles) adoptSession(context, session);
-  }
+  const runs = context.sessions.list().filter(isHeartbeatSession);
+  for (const run of await findUsedRuns(context, runs)) adoptSession(context, run);
 }
 
 async function removeLocalTraces(
@@ -81,7 +70,7 @@ async function removeLocalTraces(
   legacySessionId: string | undefined,
 ): Promise<void> {
   const { sessionManager, broadcastInvalidation } = service;
-  await keepUsedSessions(service);
+  await keepUsedRuns(service);
   const legacyIds = getAllHeartbeatSessionIds();
   const sessions = sessionManager.getSessions().filter(isHeartbeatSession);
   // The user may have gone on in a session of an older version.

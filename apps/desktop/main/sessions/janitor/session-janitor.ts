@@ -1,7 +1,7 @@
 import type { SessionListItem } from '@ostral/core/sessions/session-list-item';
-import { getAllSessionDrafts } from '@ostral/shared/config/drafts';
 import { sessionLog } from '@ostral/shared/logging/logger';
 import {
+  classifyGeneratedSession,
   planGeneratedSessionJanitor,
   type SessionRetentionRule,
 } from '@ostral/shared/sessions/generated-session-retention';
@@ -11,19 +11,18 @@ const DEFAULT_BACKSTOP_INTERVAL_MS = 6 * 60 * 60 * 1000;
 /** Asked anew at every sweep. */
 type RetentionRuleProvider = () => readonly SessionRetentionRule[] | Promise<readonly SessionRetentionRule[]>;
 
-/** The sessions of a workspace that drafted what the user has yet to send or dismiss. */
-type DrafterFinder = (workspaceId: string) => Promise<readonly (string | null)[]>;
-
 interface SweptSessions {
   getSessions(): SessionListItem[];
-  hasEditedFiles(sessionId: string): Promise<boolean>;
+  findUsedRuns(sessionIds: readonly string[]): Promise<readonly string[]>;
   deleteSession(sessionId: string): Promise<void>;
 }
 
-/** Deletes the surplus of the sessions that automations and the heartbeat generate. */
+/**
+ * Of the sessions that automations and the heartbeat generate, keeps the latest few, those that the user has used, and
+ * those at work or open in a window.
+ */
 export class SessionJanitor {
   private readonly providers = new Map<string, RetentionRuleProvider>();
-  private findDrafters: DrafterFinder = async () => [];
   private backstop: NodeJS.Timeout | undefined;
   private sweepInFlight: Promise<void> | undefined;
   private sweepAgain = false;
@@ -40,15 +39,6 @@ export class SessionJanitor {
     return () => {
       if (this.providers.get(name) === provider) this.providers.delete(name);
     };
-  }
-
-  setDrafterFinder(findDrafters: DrafterFinder): void {
-    this.findDrafters = findDrafters;
-  }
-
-  /** The sessions with a draft that the user has yet to send or dismiss. */
-  async listDrafters(workspaceIds: Iterable<string>): Promise<readonly (string | null)[]> {
-    return (await Promise.all([...workspaceIds].map(this.findDrafters))).flat();
   }
 
   start(): void {
@@ -96,29 +86,28 @@ export class SessionJanitor {
   private async sweep(): Promise<void> {
     const rules = await this.collectRules();
     if (rules.length === 0) return;
-    const plan = () => {
-      // What the user reads, or has begun to write there, would go with the session.
-      const drafts = getAllSessionDrafts();
+    const { sessionManager } = this;
+    const plan = (used: readonly string[]) => {
+      // What the user reads would go with the session.
       const open = this.getOpenSessionIds();
-      const sessions = this.sessionManager
+      const sessions = sessionManager
         .getSessions()
-        .filter(({ id }) => !drafts.has(id) && !open.includes(id));
+        .filter(({ id }) => !used.includes(id) && !open.includes(id));
       return planGeneratedSessionJanitor({ sessions, rules }).deletions;
     };
-    const planned = plan();
-    // A draft is sent on behalf of the session that made it, which then waits for the reply.
-    const workspaceIds = new Set(planned.map(({ bucket }) => bucket.workspaceId));
-    const drafters = await this.listDrafters(workspaceIds);
-    const deletions = planned.filter(({ sessionId }) => !drafters.includes(sessionId));
+    if (plan([]).length === 0) return;
+    const runs = sessionManager.getSessions().filter((session) => classifyGeneratedSession(session, rules));
+    const used = await sessionManager.findUsedRuns(runs.map(({ id }) => id));
+    const deletions = plan(used);
     if (deletions.length > 0)
       sessionLog.info(`SessionJanitor: deleting ${deletions.length} generated session(s)`);
 
     for (const { sessionId, bucket, rank, keepLatest } of deletions) {
       try {
-        if (await this.sessionManager.hasEditedFiles(sessionId)) continue;
-        // While the earlier deletions ran, this session may have been flagged, shared or started.
-        if (!plan().some((deletion) => deletion.sessionId === sessionId)) continue;
-        await this.sessionManager.deleteSession(sessionId);
+        // While the earlier deletions ran, the user or the agent may have gone on here.
+        const isUsed = (await sessionManager.findUsedRuns([sessionId])).length > 0;
+        if (isUsed || !plan(used).some((deletion) => deletion.sessionId === sessionId)) continue;
+        await sessionManager.deleteSession(sessionId);
         sessionLog.info(
           `SessionJanitor: deleted ${sessionId} (${bucket.key}, rank ${rank}, keep ${keepLatest})`,
         );

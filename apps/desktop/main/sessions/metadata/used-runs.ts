@@ -1,0 +1,37 @@
+import { getAllSessionDrafts } from '@ostral/shared/config/drafts';
+import type { SessionContext } from '../session-context';
+import type { SessionInstance } from '../session-instance';
+import { hasEditedFiles } from './edited-files';
+
+/** The wake at the end of a wait comes only while the application is open, and the user has to see what it led to. */
+const AFTER_WAIT_MS = 30 * 24 * 60 * 60 * 1000;
+
+async function listDrafters(
+  { services }: SessionContext,
+  runs: readonly SessionInstance[],
+): Promise<(string | null)[]> {
+  const workspaceIds = new Set(runs.map(({ workspace }) => workspace.id));
+  const lists = [...workspaceIds].map((id) => services.actionCardService?.listDrafters(id) ?? []);
+  return (await Promise.all(lists)).flat();
+}
+
+/**
+ * Of the chats that automations and the heartbeat began, those with something of the user's: a flag, a share, the
+ * beginnings of a message, a card to approve, a reply to come, or files that they changed. One that they wrote in, named
+ * or labelled is an ordinary chat by now. Rejects when the cards are not known.
+ */
+export async function findUsedRuns(
+  context: SessionContext,
+  runs: readonly SessionInstance[],
+): Promise<SessionInstance[]> {
+  const drafts = getAllSessionDrafts();
+  const drafters = await listDrafters(context, runs);
+  const used: SessionInstance[] = [];
+  for (const run of runs) {
+    const { id, isFlagged, sharedUrl, sharedId, replyAwaitedUntil = 0 } = run;
+    const awaitsReply = Date.now() < replyAwaitedUntil + AFTER_WAIT_MS;
+    const isKept = isFlagged || sharedUrl || sharedId || drafts.has(id) || drafters.includes(id);
+    if (isKept || awaitsReply || (await hasEditedFiles(run))) used.push(run);
+  }
+  return used;
+}
