@@ -310,6 +310,7 @@ test('holding the shortcut dictates at the caret, once a speech service is set u
   );
   const { page } = await signIn(driver.launch(), model.url);
   await page.getByRole('button', { name: 'New Session' }).first().click();
+  await page.getByText('Work in Folder').waitFor();
   await inputOf(page).click();
   await page.keyboard.type('Call.');
   await page.keyboard.press('ArrowLeft');

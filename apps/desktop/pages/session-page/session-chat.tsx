@@ -23,6 +23,7 @@ import { sessionStore } from '../stores/session/session-store';
 import { rendererErrorReporter } from '../telemetry/error-reporter';
 import { reportActionFailure } from '../telemetry/report-action-failure';
 import { ChatInputRefContext } from './chat-input-ref-context';
+import { useTakeOver } from './opening-chat';
 
 /** The composer empties at once, so a message that is refused goes back into the draft. */
 function sendFromComposer(sessionId: string): ComposerSubmitHandler {
@@ -115,6 +116,7 @@ function BoundChatView({ session, isTaskThread }: { session: ClientSession; isTa
   const { data: skills } = useResource('skills');
   const { data: integrations } = useIntegrations();
   const modelChoice = useModelChoice(session);
+  useTakeOver(id, textareaRef);
   const controls = useMemo(() => bindControls(id, workspaceId), [id, workspaceId]);
   return (
     <ChatView

@@ -11,9 +11,9 @@ function typeKey(text: string, { key, repeat }: KeyboardEvent): string | undefin
 
 /**
  * Keeps what is typed from now on, until a text field gets the focus or it is released. For a screen that is about to
- * show its own field. `onEnter` takes what was kept until an Enter; without it, Enter is a line break.
+ * show its own field.
  */
-export function holdTyping(onEnter?: (text: string) => void): {
+export function holdTyping(): {
   typed: Promise<string>;
   release: () => void;
 } {
@@ -32,9 +32,7 @@ export function holdTyping(onEnter?: (text: string) => void): {
     // A space must not press the button that has just been clicked, nor a letter land in the screen that is left.
     event.preventDefault();
     event.stopPropagation();
-    const isEntered = onEnter && event.key === 'Enter' && !event.shiftKey && !event.repeat;
-    if (isEntered) onEnter(text);
-    text = isEntered ? '' : next;
+    text = next;
   }
   window.addEventListener('keydown', hold, options);
   window.addEventListener('focusin', ({ target }) => isTextField(target) && release(), options);

@@ -3,7 +3,7 @@ import { type ComponentType, createElement, Suspense } from 'react';
 import { useLocation } from '../../routes/navigation';
 import { routeBoundary } from '../../routes/route-boundaries';
 import type { RouteScreenProps } from '../../routes/route-screen-props';
-import { OpeningChat } from '../../session-page/opening-chat';
+import { PassingComposer } from '../../session-page/opening-chat';
 import { useOpeningChat } from '../../stores/session/open-new-chat';
 import { errorBoundaryReporter } from '../../telemetry/error-reporter';
 import { cn } from '../../ui/cn';
@@ -19,11 +19,11 @@ function screenOf<Kind extends WindowRouteMatch['kind']>(kind: Kind, props: Rout
 /** The routed screen, or a new chat that is on its way. A screen that throws shows a card in its place, until Retry or the next route. */
 export function RouteScreen({ match }: { match: WindowRouteMatch }) {
   const pathname = useLocation((location) => location.pathname);
-  const isOpening = useOpeningChat((chat) => chat.isOpening);
+  const opening = useOpeningChat(({ shown }) => shown);
   const boundary = routeBoundary(match.kind);
   return (
     <PageColumn className="relative">
-      <div className={cn('contents', isOpening && 'invisible')}>
+      <div className={cn('contents', opening && 'invisible')}>
         <SectionErrorBoundary
           {...boundary}
           resetKeys={[pathname]}
@@ -32,7 +32,7 @@ export function RouteScreen({ match }: { match: WindowRouteMatch }) {
           <Suspense>{screenOf(match.kind, { match })}</Suspense>
         </SectionErrorBoundary>
       </div>
-      {isOpening && <OpeningChat />}
+      {opening && <PassingComposer key={opening.key} chat={opening} />}
     </PageColumn>
   );
 }

@@ -1,15 +1,13 @@
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
 import { create } from 'zustand';
 import { navigateToSession } from '../../routes/navigation';
-import { holdTyping } from '../../ui/hold-typing';
 import { flushTyping } from '../../ui/use-flush-on-leave';
-import { useDataStore } from '../data/data-state';
 import { getWorkspaceId } from '../workspace/workspace-state';
-import { returnToDraft, setAttachments, setInput } from './session-drafts';
+import { addAttachment, returnToDraft } from './session-drafts';
 import { showFailure } from './session-failures';
 import { createSession } from './session-lifecycle';
 import { type MessageExtras, sendMessage } from './session-messaging';
-import { EMPTY_DRAFT, type SessionDraft, useSessionStore } from './session-state';
+import { EMPTY_DRAFT, type SessionDraft } from './session-state';
 
 interface NewChatRequest {
   name?: string;
@@ -20,110 +18,82 @@ interface NewChatRequest {
   input?: string;
 }
 
-interface EarlyMessage {
-  text: string;
-  extras: MessageExtras;
+const joinDrafts = (drafts: readonly SessionDraft[]): SessionDraft => ({
+  input: drafts
+    .map(({ input }) => input)
+    .filter(Boolean)
+    .join('\n\n'),
+  attachments: drafts.flatMap(({ attachments }) => attachments),
+});
+
+let presses = 0;
+
+/** What the user writes in a new chat until its own composer is there. */
+export class OpeningChat {
+  readonly key = ++presses;
+  sessionId?: string;
+  private messages: { text: string; extras: MessageExtras }[] = [];
+
+  constructor(public draft: SessionDraft) {}
+
+  async send(text: string, extras: MessageExtras = {}): Promise<void> {
+    const { sessionId } = this;
+    if (!sessionId) this.messages.push({ text, extras });
+    else if (!(await sendMessage(sessionId, text, extras)))
+      returnToDraft(sessionId, text, extras.attachments);
+  }
+
+  /** For a file that was still being read as its composer went. */
+  addAttachment(file: FileAttachment): void {
+    if (this.sessionId) addAttachment(this.sessionId, file);
+    else this.draft = joinDrafts([this.draft, { input: '', attachments: [file] }]);
+  }
+
+  /** Sends what was entered before the chat existed. */
+  async begin(sessionId: string): Promise<void> {
+    this.sessionId = sessionId;
+    const early = this.messages;
+    this.messages = [];
+    await Promise.all(early.map(({ text, extras }) => this.send(text, extras)));
+  }
+
+  /** Gives the chat what was not sent. */
+  handOver(): void {
+    const { input, attachments } = this.draft;
+    if (this.sessionId && (input || attachments.length > 0))
+      returnToDraft(this.sessionId, input, attachments);
+  }
+
+  get unsent(): SessionDraft {
+    const early = this.messages.map(({ text, extras: { attachments = [] } }) => ({
+      input: text,
+      attachments,
+    }));
+    return joinDrafts([...early, this.draft]);
+  }
 }
 
-interface OpeningChat {
-  isOpening: boolean;
-  /** What is typed until the chat exists. If it cannot be created, the next one gets it. */
-  draft: SessionDraft;
-  /** Sent by the user before the chat exists, so they wait for it. */
-  messages: EarlyMessage[];
-}
-
-export const useOpeningChat = create<OpeningChat>(() => ({
-  isOpening: false,
-  draft: EMPTY_DRAFT,
-  messages: [],
-}));
+/** The new chat whose passing composer is shown: the newest, until its own composer is there or the user goes elsewhere. */
+export const useOpeningChat = create<{ shown?: OpeningChat }>(() => ({}));
 
 /** Fired at the window once a new chat's own composer has the focus and all that was typed before. */
 export const DRAFT_TAKEN_OVER_EVENT = 'tarnovel:draft-taken-over';
 
-const draftOf = (sessionId: string) => useSessionStore.getState().drafts.get(sessionId) ?? EMPTY_DRAFT;
+/** What was written in chats that could not be created. The next one gets it. */
+let leftOver = EMPTY_DRAFT;
 
-export function changeOpeningDraft(change: Partial<SessionDraft>): void {
-  useOpeningChat.setState(({ draft }) => ({ draft: { ...draft, ...change } }));
-}
-
-/** The chat that has opened, for a file that was still being read. Unset while one is on its way, or failed. */
-let opened: { sessionId: string; files: readonly FileAttachment[] } | undefined;
-
-export function changeOpeningAttachments(files: readonly FileAttachment[]): void {
-  if (!opened) {
-    changeOpeningDraft({ attachments: files });
-    return;
-  }
-  const { sessionId, files: handedOver } = opened;
-  opened = { sessionId, files };
-  const late = files.filter((file) => !handedOver.includes(file));
-  setAttachments(sessionId, [...draftOf(sessionId).attachments, ...late]);
-}
-
-export function sendOnceOpen(text: string, extras: MessageExtras): void {
-  useOpeningChat.setState(({ messages }) => ({ messages: [...messages, { text, extras }] }));
-}
-
-function takeMessages(): EarlyMessage[] {
-  const { messages } = useOpeningChat.getState();
-  useOpeningChat.setState({ messages: [] });
-  return messages;
-}
-
-/** The next new chat gets what this one could not send. */
-function returnToOpeningDraft(messages: readonly EarlyMessage[]): void {
-  flushTyping();
-  const { draft } = useOpeningChat.getState();
-  changeOpeningDraft({
-    input: [...messages.map(({ text }) => text), draft.input].filter(Boolean).join('\n\n'),
-    attachments: [...messages.flatMap(({ extras }) => extras.attachments ?? []), ...draft.attachments],
-  });
-}
-
-async function sendOrReturn(sessionId: string, { text, extras }: EarlyMessage): Promise<void> {
-  if (!(await sendMessage(sessionId, text, extras))) returnToDraft(sessionId, text, extras.attachments);
-}
-
-/** Sends the draft of a chat whose composer is not there yet to do it. */
-function sendDraft(sessionId: string): void {
-  const { input, attachments } = draftOf(sessionId);
-  const text = input.trim();
-  if (text === '' && attachments.length === 0) return;
-  setInput(sessionId, '');
-  setAttachments(sessionId);
-  void sendOrReturn(sessionId, { text, extras: { attachments } });
-}
-
-/** For a chat whose composer never comes. */
-const MAX_HOLD_MS = 10_000;
-
-/** Gives the chat what was typed so far, and what is typed until its own composer has the focus. */
-function handOverDraft(sessionId: string): void {
-  const add = (text: string) => text && setInput(sessionId, draftOf(sessionId).input + text);
-  const sendsOnEnter = (useDataStore.getState().config?.sendMessageKey ?? 'enter') === 'enter';
-  const typing = holdTyping(
-    sendsOnEnter
-      ? (text) => {
-          add(text);
-          sendDraft(sessionId);
-        }
-      : undefined,
-  );
-  setTimeout(typing.release, MAX_HOLD_MS);
+/** The draft moves over in the same step, so that no key falls between the two composers. */
+export function endPassingComposer(): void {
+  const { shown } = useOpeningChat.getState();
+  if (!shown) return;
   // An input method writes down its last word when the field loses the focus.
-  if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+  document.querySelector<HTMLElement>('[data-composing]')?.blur();
   flushTyping();
-  const { input, attachments } = useOpeningChat.getState().draft;
-  useOpeningChat.setState({ draft: EMPTY_DRAFT });
-  opened = { sessionId, files: attachments };
-  if (input) setInput(sessionId, input);
-  if (attachments.length > 0) setAttachments(sessionId, attachments);
-  void typing.typed.then(add).then(() => window.dispatchEvent(new Event(DRAFT_TAKEN_OVER_EVENT)));
+  useOpeningChat.setState({ shown: undefined });
+  shown.handOver();
 }
 
-/** Creates a chat and shows it. Never rejects: a failure is shown to the user. A call during another does nothing. */
+/** Creates a chat and shows it. Never rejects: a failure is shown to the user. */
 export async function openNewChat({
   name,
   label,
@@ -135,24 +105,23 @@ export async function openNewChat({
     console.warn('[SessionStore] Cannot open new chat: no workspace ID');
     return;
   }
-  if (useOpeningChat.getState().isOpening) return;
-  useOpeningChat.setState({ isOpening: true });
-  opened = undefined;
-  if (input && !initialMessage) changeOpeningDraft({ input });
-  const id = await createSession(workspaceId, { name, label }).then(
-    (session) => (workspaceId === getWorkspaceId() ? session.id : undefined),
-    (error) => void showFailure('Failed to create chat', error),
+  endPassingComposer();
+  const chat = new OpeningChat(
+    input && !initialMessage ? joinDrafts([leftOver, { input, attachments: [] }]) : leftOver,
   );
-  if (id) {
-    handOverDraft(id);
-    navigateToSession(id);
+  leftOver = EMPTY_DRAFT;
+  if (initialMessage) void chat.send(initialMessage);
+  useOpeningChat.setState({ shown: chat });
+  const isShown = () => useOpeningChat.getState().shown === chat;
+  try {
+    const { id } = await createSession(workspaceId, { name, label });
+    const begun = chat.begin(id);
+    if (isShown()) navigateToSession(id);
+    else chat.handOver();
+    await begun;
+  } catch (error) {
+    if (isShown()) endPassingComposer();
+    leftOver = joinDrafts([leftOver, chat.unsent]);
+    showFailure('Failed to create chat', error);
   }
-  // From here on another new chat may open, which has messages of its own.
-  const messages = takeMessages();
-  if (!id) returnToOpeningDraft(messages);
-  useOpeningChat.setState({ isOpening: false });
-  if (!id) return;
-  // At once, or what the user enters next in the chat's own composer would overtake them.
-  const first = initialMessage ? [{ text: initialMessage, extras: {} }] : [];
-  await Promise.all([...first, ...messages].map((message) => sendOrReturn(id, message)));
 }

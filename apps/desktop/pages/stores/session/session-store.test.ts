@@ -11,7 +11,7 @@ import { appToast } from '../../ui/app-toast';
 import { useFlushOnLeave } from '../../ui/use-flush-on-leave';
 import { heldAnswer, installMainProcess, sessionRecord, settle } from '../main-process.fixture';
 import { workspaceStore } from '../workspace/workspace-store';
-import { changeOpeningAttachments, changeOpeningDraft, sendOnceOpen, useOpeningChat } from './open-new-chat';
+import { endPassingComposer, useOpeningChat } from './open-new-chat';
 import { createSteadyReader, readSession, subscribeToSession } from './paced-session';
 import { hydrateWorkspace } from './session-loading';
 import { useSessionStore } from './session-state';
@@ -278,54 +278,53 @@ test('a refused send is a failure, and a chat that it was to start keeps the tex
   expect(state().drafts.get('b')?.input).toBe('Begin');
 });
 
-test('what is typed while a new chat opens is in its composer, and presses no button', async () => {
-  const answers = [refuse(), ok(sessionRecord('b'))];
-  const main = await openWindow({ 'sessions.create': () => answers.shift()! });
-  const button = document.body.appendChild(document.createElement('button'));
-  const field = document.body.appendChild(document.createElement('textarea'));
-  onTestFinished(() => document.body.replaceChildren());
-  const failed = sessionStore.openNewChat();
-  changeOpeningDraft({ input: 'So ' });
-  await failed;
-  await sessionStore.openNewChat();
-  expect(state().drafts.get('b')?.input).toBe('So ');
+test('each press opens a chat, which gets what was written since, also once another is shown', async () => {
+  const create = heldAnswer();
+  const main = await openWindow({ 'sessions.create': create.answer });
+  const shown = () => useOpeningChat.getState().shown!;
+  const write = (text: string) => {
+    shown().draft = { ...shown().draft, input: text };
+  };
+  for (const name of ['former', 'latter']) {
+    void sessionStore.openNewChat();
+    void shown().send(`Sent in ${name}`);
+    write(`Left in ${name}`);
+  }
+  const passing = shown();
+  await create.release(ok(sessionRecord('former')));
+  expect(state().drafts.get('former')?.input).toBe('Left in former');
+  expect(useLocation.getState().route).toBe('/sessions');
+  await create.release(ok(sessionRecord('latter')));
+  expect(useLocation.getState().route).toBe('/sessions/latter');
+  expect(main.sent('session.sendMessage')).toMatchObject([
+    { sessionId: 'former', message: 'Sent in former' },
+    { sessionId: 'latter', message: 'Sent in latter' },
+  ]);
 
-  button.focus();
-  const press = (key: string) =>
-    button.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
-  expect([...'Hi y', 'Backspace'].map(press)).toEqual(Array(5).fill(false));
-  field.focus();
-  await settle();
-  expect(state().drafts.get('b')?.input).toBe('So Hi ');
-  expect(press('x')).toBe(true);
-
-  answers.push(ok(sessionRecord('c')));
-  changeOpeningDraft({ input: 'Do ' });
-  await sessionStore.openNewChat();
-  for (const key of ['i', 't', 'Enter', '!']) press(key);
-  field.blur();
-  field.focus();
-  await settle();
-  expect(main.sent('session.sendMessage')).toMatchObject([{ sessionId: 'c', message: 'Do it' }]);
+  expect(shown()).toBe(passing);
+  write('Typed until its own composer is there');
+  endPassingComposer();
   const file = { type: 'text', name: 'a.txt', path: 'a.txt', mimeType: 'text/plain', size: 1 } as const;
-  changeOpeningAttachments([file]);
-  expect(state().drafts.get('c')).toEqual({ input: '!', attachments: [file] });
+  passing.addAttachment(file);
+  expect(state().drafts.get('latter')).toEqual({
+    input: 'Typed until its own composer is there',
+    attachments: [file],
+  });
 });
 
-test('a message for a new chat reaches it while the first one of the chat before is still being sent', async () => {
-  const ids = ['b', 'c'];
-  const [create, send] = [heldAnswer(), heldAnswer()];
-  const main = await openWindow({ 'sessions.create': create.answer, 'session.sendMessage': send.answer });
-  for (const id of ids) {
+test('what was written in new chats that could not be created is in the next one', async () => {
+  const create = heldAnswer();
+  await openWindow({ 'sessions.create': create.answer });
+  const shown = () => useOpeningChat.getState().shown;
+  for (const text of ['One', 'Two']) {
     void sessionStore.openNewChat();
-    sendOnceOpen(`For ${id}`, {});
-    if (id === 'c') await send.release(ok(undefined));
-    expect(useOpeningChat.getState().isOpening).toBe(true);
-    await create.release(ok(sessionRecord(id)));
+    void shown()?.send(text);
   }
-  expect(main.sent('session.sendMessage')).toMatchObject(
-    ids.map((id) => ({ sessionId: id, message: `For ${id}` })),
-  );
+  for (const _press of ['One', 'Two']) await create.release(refuse());
+  expect(shown()).toBeUndefined();
+  void sessionStore.openNewChat();
+  expect(shown()?.draft.input).toBe('One\n\nTwo');
+  endPassingComposer();
 });
 
 test('no message overtakes an earlier one, whose files may still be on their way', async () => {
@@ -337,8 +336,8 @@ test('no message overtakes an earlier one, whose files may still be on their way
   );
   const file = { type: 'text', name: 'a.txt', path: 'a.txt', mimeType: 'text/plain', size: 1 } as const;
   void sessionStore.openNewChat();
-  sendOnceOpen('First', { attachments: [file] });
-  sendOnceOpen('Second', {});
+  void useOpeningChat.getState().shown?.send('First', { attachments: [file] });
+  void useOpeningChat.getState().shown?.send('Second');
   await settle();
   void sessionStore.sendMessage('new', 'Third', { attachments: [file] });
   await settle();
