@@ -5,6 +5,7 @@ import { emailAttachmentsSchema } from './params/attachments';
 import { gmailSendParamsSchema } from './params/email';
 import { normalizeWhatsappRecipientId, rejectInvalidWhatsappChatId } from './params/whatsapp-target';
 import { messagingPresentation } from './presentation';
+import { mayHaveGoneOut } from './send-error';
 
 test.each([
   [createdPayload, { status: 'pending' }, 'created payload requires the params key'],
@@ -84,4 +85,18 @@ test.each([
   ['linkedin_invite', to('x', 'Bo'), null, 'Bo · Invitation'],
 ])('the title of a %s card to %j', (kind, destination, conversationLabel, title) => {
   expect(messagingPresentation(kind, { destination }, { messages: [], conversationLabel }).title).toBe(title);
+});
+
+test.each([
+  ['channel_not_found', false],
+  ['not_in_channel', false],
+  ['Session timed out. Please log in to LinkedIn again.', false],
+  ['Error 403: Quota exceeded', false],
+  ['fetch failed', true],
+  ['Failed with status code 502', true],
+  ['invalid json response body, reason: Unexpected token <', true],
+  ['Unexpected token <, "<html>" is not valid JSON', true],
+  ['Output validation error: id is required', true],
+])('a send that failed with "%s" may have gone out: %s', (message, expected) => {
+  expect(mayHaveGoneOut({ class: 'vendor_rejected', message })).toBe(expected);
 });

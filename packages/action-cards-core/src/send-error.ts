@@ -8,7 +8,7 @@ export const sendErrorSchema = z.discriminatedUnion('class', [
     vendorCode: z.string().optional(),
     message: z.string().optional(),
   }),
-  // Ran out of time on a kind whose send is safe to repeat.
+  // Ran out of time on a kind whose service tells a repeated send from a new one.
   z.object({ class: z.literal('mcp_timeout') }),
   // Dispatched but never confirmed: sending again may send twice.
   z.object({ class: z.literal('outcome_unknown') }),
@@ -24,14 +24,29 @@ export const sendErrorSchema = z.discriminatedUnion('class', [
 
 export type SendError = z.infer<typeof sendErrorSchema>;
 
-/** How services say that a message, its address or the account was at fault, so that nothing went out. */
-const REFUSAL =
-  /\b4\d\d\b|not[_ ](?:in|found|allowed|permitted|supported|valid|connected|enabled|authori[sz]ed)|no such|does(?:n't| not) exist|invalid|missing|required|must|denied|forbidden|unauthori[sz]ed|blocked|rejected|refused|disabled|archived|expired|quota|rate[_ ]?limit|too[_ ](?:long|large|many|big)/i;
+/** How services say clearly that nothing went out. */
+const CLEAR_REFUSAL = new RegExp(
+  [
+    '\\b(?:40[0-4]|413|422|429)\\b',
+    "no such|does(?:n't| not) exist|not[_ ](?:in[_ ]|found|allowed|permitted|supported|connected|enabled|authori[sz]ed)",
+    'denied|forbidden|unauthori[sz]ed|blocked|disabled|archived|quota|rate[_ ]?limit|too[_ ](?:long|large|many|big)',
+    'invalid[_ ](?:recipient|address|e-?mail|chat|channel|user|phone|auth|token|credentials|argument|param)',
+    '\\b(?:log|sign)(?:ged|ed)?[_ ]in\\b',
+  ].join('|'),
+  'i',
+);
+/** How they word a failure in an answer that counts as a success. */
+const FAILURE = /^\W*(?:error|fail\w*|can(?:not|'t)|could(?: not|n't)|unable|[45]\d\d)\b/i;
 
-/** Whether a failed send may have gone out all the same, so that another could be a second one. */
+export function tellsOfFailure(answer: string): boolean {
+  return FAILURE.test(answer);
+}
+
+/** Unless the service has clearly refused a send, it may have gone out all the same, and another could be a second one. */
 export function mayHaveGoneOut(error: SendError | null): boolean {
-  if (error?.class !== 'vendor_rejected') return error?.class === 'outcome_unknown';
-  return !error.vendorCode && !REFUSAL.test(error.message ?? '');
+  if (error?.class !== 'vendor_rejected')
+    return error?.class === 'outcome_unknown' || error?.class === 'mcp_timeout';
+  return !error.vendorCode && !CLEAR_REFUSAL.test(error.message ?? '');
 }
 
 /** The failure of one tool call on the managed MCP server of an account. */

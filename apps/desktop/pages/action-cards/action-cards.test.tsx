@@ -187,6 +187,7 @@ test('the chat of a heartbeat run also shows the drafts of earlier runs, deleted
 
 test.each([
   { class: 'outcome_unknown' as const },
+  { class: 'mcp_timeout' as const },
   { class: 'vendor_rejected' as const, message: 'Error: something went wrong' },
 ])(
   'a send that may have gone out is repeated only after a confirmation, and as it was when asked for: %j',

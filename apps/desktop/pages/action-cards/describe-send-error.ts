@@ -1,4 +1,4 @@
-import type { SendError } from '@ostral/action-cards-core/send-error';
+import { mayHaveGoneOut, type SendError } from '@ostral/action-cards-core/send-error';
 
 export interface SendErrorText {
   title: string;
@@ -12,10 +12,13 @@ export function describeSendError(error: SendError): SendErrorText {
     case 'vendor_rate_limit':
       return { title: 'Rate limited', message: 'Rate limited — wait a moment and retry.' };
     case 'vendor_rejected':
-      return {
-        title: 'Rejected',
-        message: error.message ? `Rejected: ${error.message}` : 'Provider rejected the send.',
-      };
+      if (!error.message) return { title: 'Rejected', message: 'Provider rejected the send.' };
+      return mayHaveGoneOut(error)
+        ? {
+            title: 'Unconfirmed',
+            message: `${error.message} — check whether this send went through before trying again.`,
+          }
+        : { title: 'Rejected', message: `Rejected: ${error.message}` };
     case 'mcp_timeout':
       return {
         title: 'Timed out',

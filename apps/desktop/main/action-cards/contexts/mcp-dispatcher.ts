@@ -7,7 +7,7 @@ import { QuelmMcpClient } from '@ostral/shared/mcp/client';
 import type { AuthProvider } from '../../auth/auth-provider';
 import { resolveJwt } from '../../backend/backend-fetch';
 import { buildManagedMcpServers } from '../../integrations/managed-sources';
-import { classifyResult, classifyThrown, mayHaveRun } from './mcp-outcomes';
+import { classifyResult, classifyThrown, isAnswerLost } from './mcp-outcomes';
 
 const TIMED_OUT = err({ class: 'timeout' });
 
@@ -75,7 +75,7 @@ async function callTool(
     return classifyResult(await client.callTool(tool, args));
   } catch (error) {
     // To report a lost answer as a network failure would invite a retry, and so a second send.
-    return isDispatched && mayHaveRun(error) ? TIMED_OUT : err(classifyThrown(error));
+    return isDispatched && isAnswerLost(error) ? TIMED_OUT : err(classifyThrown(error));
   } finally {
     await client.close().catch(() => undefined);
   }

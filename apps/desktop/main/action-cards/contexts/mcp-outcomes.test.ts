@@ -1,23 +1,20 @@
 import { StreamableHTTPError } from '@modelcontextprotocol/sdk/client/streamableHttp.js';
 import { ErrorCode, McpError } from '@modelcontextprotocol/sdk/types.js';
 import { expect, test } from 'vitest';
-import { classifyThrown, mayHaveRun } from './mcp-outcomes';
+import { classifyThrown, isAnswerLost } from './mcp-outcomes';
 
 test.each([
-  [500, true],
-  [503, true],
-  [501, false],
-  [429, false],
-  [403, false],
-])('a call that ended with HTTP %i may have run: %s', (status, expected) => {
-  expect(mayHaveRun(new StreamableHTTPError(status, 'Failed'))).toBe(expected);
+  [new StreamableHTTPError(500, 'Failed'), true],
+  [new StreamableHTTPError(501, 'Failed'), false],
+  [new StreamableHTTPError(429, 'Failed'), false],
+  [new McpError(ErrorCode.RequestTimeout, 'Request timed out'), true],
+  [new McpError(ErrorCode.InternalError, 'Please log in'), false],
+])('after %s, whether the answer is lost: %s', (error, expected) => {
+  expect(isAnswerLost(error)).toBe(expected);
 });
 
-test('a call that its server broke off may have run, and one that it refused has not', () => {
-  const mayHaveRunAfter = (code: ErrorCode) => mayHaveRun(new McpError(code, 'Failed'));
-  expect(mayHaveRunAfter(ErrorCode.InternalError)).toBe(true);
-  expect(mayHaveRunAfter(ErrorCode.InvalidParams)).toBe(false);
-  expect(classifyThrown(new McpError(ErrorCode.InvalidParams, 'No such tool'))).toMatchObject({
-    class: 'vendor_rejected',
-  });
+test("a server's error keeps its words, and counts as a refusal only where nothing has run", () => {
+  const classify = (code: ErrorCode) => classifyThrown(new McpError(code, 'Busy'));
+  expect(classify(ErrorCode.InternalError)).toEqual({ class: 'vendor_rejected', message: 'Busy' });
+  expect(classify(ErrorCode.InvalidParams)).toMatchObject({ message: 'Busy', vendorCode: '-32602' });
 });

@@ -3,8 +3,8 @@ import type { WorkspaceMcpDispatcher } from '@ostral/action-cards-core/hook-cont
 import type { ExecuteReceipt, ExecuteResult } from '@ostral/action-cards-core/integration';
 import type { CardPlatform, KnownActionKind, SendTool } from '@ostral/action-cards-core/manifest';
 import { err, ok } from '@ostral/action-cards-core/result';
-import { mcpErrorToSendError } from '@ostral/action-cards-core/send-error';
-import { fieldsOf, listOf } from '@ostral/core/json/loose-values';
+import { mcpErrorToSendError, type SendError, tellsOfFailure } from '@ostral/action-cards-core/send-error';
+import { fieldsOf, firstNonBlankString, listOf } from '@ostral/core/json/loose-values';
 import { lookUp, readWithRetries } from './thread-context';
 
 export const LOOKUP_DEADLINE_MS = 8000;
@@ -13,15 +13,17 @@ type Fields = Record<string, unknown>;
 
 export type AccountTools = ReturnType<typeof accountTools>;
 
-/** Some servers word a failure in an answer that counts as a success. */
-function tellsOfFailure({ raw, status = raw, error, errors, ok: isOk, success }: Fields): boolean {
-  return (
-    /^\W*(error|fail\w*|can(not|'t)|could( not|n't)|unable|[45]\d\d)\b/i.test(String(status)) ||
+/** Some servers report a failure in an answer that counts as a success. */
+function findRefusal({ raw, status = raw, message, title, ...answer }: Fields): SendError | undefined {
+  const { error, errors, ok: isOk, success } = answer;
+  const isFailure =
+    tellsOfFailure(String(status)) ||
     Boolean(error) ||
     listOf(errors).length > 0 ||
     isOk === false ||
-    success === false
-  );
+    success === false;
+  const words = firstNonBlankString(raw, error, message, title, fieldsOf(listOf(errors)[0]).message);
+  return isFailure ? { class: 'vendor_rejected', message: words } : undefined;
 }
 
 /** The tools of one connected account. */
@@ -43,8 +45,8 @@ export function accountTools(mcp: WorkspaceMcpDispatcher, integration: CardPlatf
       if (!sent.ok) return err(mcpErrorToSendError(sent.error));
       const answer = fieldsOf(sent.value);
       const receipt = receiptOf(answer);
-      if (!receipt.vendorId && tellsOfFailure(answer)) return err({ class: 'outcome_unknown' });
-      return ok({ ...receipt, sentAt: new Date() });
+      const refusal = receipt.vendorId ? undefined : findRefusal(answer);
+      return refusal ? err(refusal) : ok({ ...receipt, sentAt: new Date() });
     },
   };
 }

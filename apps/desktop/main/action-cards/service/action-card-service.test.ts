@@ -213,31 +213,18 @@ describe('sending', () => {
     expect(await impatient.execute(card.id, cards.workspaceId)).toMatchObject({
       value: { sendError: { class: 'outcome_unknown' } },
     });
-    const lostAnswers = [
-      'timed out',
-      'fetch failed',
-      'Failed with status code 502',
-      '503 Service Unavailable',
-      '{"status":500,"title":"Unexpected error"}',
-      'internal_error',
-      'This operation was aborted',
-      'API error: 500',
-      'invalid json response body, reason: Unexpected token <',
-    ];
-    for (const message of lostAnswers) {
-      send = () => Promise.reject(new TypeError(message));
-      expect(await cards.run(card, { action: 'send' })).toEqual(failure({ class: 'outcome_unknown' }));
-    }
-    for (const answer of [
-      'Error: the service is busy',
-      '❌ Could not send',
-      '"Error: busy"',
-      { ok: false, error: 'busy' },
-      { errors: [{ message: 'busy' }] },
-      { status: 404, title: 'No such chat' },
+    for (const [answer, message] of [
+      ['Error: the service is busy', 'Error: the service is busy'],
+      ['❌ Could not send', '❌ Could not send'],
+      ['"Error: busy"', '"Error: busy"'],
+      [{ ok: false, error: 'busy' }, 'busy'],
+      [{ errors: [{ message: 'busy' }] }, 'busy'],
+      [{ status: 404, title: 'No such chat' }, 'No such chat'],
     ]) {
       send = () => answer;
-      expect(await cards.run(card, { action: 'send' })).toEqual(failure({ class: 'outcome_unknown' }));
+      expect(await cards.run(card, { action: 'send' })).toEqual(
+        failure({ class: 'vendor_rejected', message }),
+      );
     }
     send = () => gmail.close();
     expect(await cards.run(card, { action: 'send' })).toEqual(failure({ class: 'outcome_unknown' }));
