@@ -1,3 +1,4 @@
+import { OPEN_STATUSES } from '@ostral/action-cards-core/status';
 import { linkToSession } from '@ostral/core/sessions/session-link';
 import { WorkspaceId } from '@ostral/ids/kinds';
 import type { SessionRuntimePorts } from '../session-runtime/ports';
@@ -24,7 +25,10 @@ export function connectActionCards(
     resolveAwaitingAuth: async (workspaceId) =>
       service.resolveAwaitingAuth(WorkspaceId.fromUuid(workspaceId)),
     async listDrafters(workspaceId) {
-      const cards = await service.listOpen(WorkspaceId.fromUuid(workspaceId));
+      const cards = await service.list({
+        workspaceId: WorkspaceId.fromUuid(workspaceId),
+        statuses: OPEN_STATUSES,
+      });
       if (!cards.ok) throw new Error('The action cards could not be listed');
       return cards.value.map(({ sessionId }) => sessionId);
     },

@@ -2,6 +2,7 @@ import type { CardParams } from '@ostral/action-cards-core/action-card';
 import type { ActionCardExecuteError } from '@ostral/action-cards-core/card-errors';
 import { attachmentRef } from '@ostral/action-cards-core/params/attachments';
 import { ok, type Result } from '@ostral/action-cards-core/result';
+import { OPEN_STATUSES } from '@ostral/action-cards-core/status';
 import { fail } from '@ostral/contract/envelope';
 import type { ActionCardsResource, SendOutcome } from '@ostral/contract/resources/action-cards';
 import { ActionCardId, WorkspaceId } from '@ostral/ids/kinds';
@@ -82,7 +83,8 @@ export function createActionCardsResource({
     request: z.infer<typeof runParamsSchema>,
   ): Promise<ActionCardsResource['run']['result']> {
     const { id, workspaceId } = request;
-    await service.settleLastSend(id);
+    if (await service.settleLastSend(id))
+      throw new Refusal('conflict', 'This card has been sent already, and will soon be marked so');
     switch (request.action) {
       case 'send':
         return sends.join(`${workspaceId}:${id}`, () => send(id, workspaceId, request));
@@ -122,7 +124,10 @@ export function createActionCardsResource({
       answer('Failed to load action cards', 'retry', async () => {
         const { workspaceId } = listParams.parse(params);
         void service.ensureReconciled(workspaceId);
-        return valueOrRefusal(await service.listOpen(workspaceId), 'Failed to load action cards');
+        return valueOrRefusal(
+          await service.list({ workspaceId, statuses: OPEN_STATUSES }),
+          'Failed to load action cards',
+        );
       }),
 
     async run(params) {

@@ -248,31 +248,28 @@ describe('sending', () => {
         },
       });
 
-    test('is shown as it ended, and told after a restart, once', async () => {
+    test('is refused a second send, and told after a restart, once', async () => {
       const cards = await startActionCards();
       const gmail = await cards.connect('gmail', SENDS);
       const card = await cards.draft('gmail_send', NEW_MAIL);
-      const other = await cards.draft('gmail_send', NEW_MAIL);
-      let isOut = false;
-      const first = startRun(cards, (_, init) => {
-        // The outage begins with the news of the send.
-        isOut ||= String(init?.body).includes('"executed"');
-        return isOut;
-      });
-      await first.listOpen(cards.workspaceId);
-      expect(await first.execute(card.id, cards.workspaceId)).toMatchObject({
-        value: { outcome: 'executed', isRecorded: false },
-      });
-      const left = { value: [{ id: other.id }] };
-      expect(await first.listOpen(cards.workspaceId)).toMatchObject(left);
-      expect(await first.execute(card.id, cards.workspaceId)).toMatchObject({ ok: false });
+      const first = startRun(cards, (_, init) => String(init?.body).includes('"executed"'));
+      const send = (service: typeof first) =>
+        createActionCardsResource({ actionCardService: service }).run({
+          ...cards.fromWindow,
+          id: card.id,
+          action: 'send',
+        });
+      expect(await send(first)).toMatchObject({ data: { outcome: 'executed', isUnrecorded: true } });
 
       let refusal = true;
       const second = startRun(cards, (_, init) => refusal && init?.method === 'POST');
-      const reconcile = () => second.ensureReconciled(cards.workspaceId);
-      await reconcile();
-      expect([await second.listOpen(cards.workspaceId), cards.notices]).toMatchObject([left, []]);
+      for (const service of [first, second])
+        expect(await send(service)).toMatchObject({
+          error: { message: expect.stringContaining('sent already') },
+        });
+      expect(cards.notices).toEqual([]);
       refusal = false;
+      const reconcile = () => second.ensureReconciled(cards.workspaceId);
       await Promise.all([reconcile(), reconcile()]);
       expect((await cards.reread(card))?.status).toBe('executed');
       expect(cards.notices).toMatchObject([{ cardId: card.id, resolution: 'executed' }]);
@@ -315,9 +312,6 @@ describe('sending', () => {
           params: { ...NEW_MAIL, message: 'Two?' },
         });
       expect(await send()).toMatchObject({ data: { outcome: 'failed' } });
-      expect(await resource.list(cards.fromWindow)).toMatchObject({
-        data: [{ status: 'failed', sendError: { class: 'vendor_rejected' } }],
-      });
       isFailing = false;
       expect(await send()).toMatchObject({ data: { outcome: 'executed' } });
       expect([(await cards.reread(card))?.status, gmail.argsOf('gmail_send_message').length]).toEqual([

@@ -5,7 +5,7 @@ import type { ParamChange } from '@ostral/action-cards-core/integration';
 import type { AttachmentRef } from '@ostral/action-cards-core/params/attachments';
 import type { IntegrationRegistry } from '@ostral/action-cards-core/registry';
 import { err, ok, type Result } from '@ostral/action-cards-core/result';
-import { type ActionCardStatus, OPEN_STATUSES } from '@ostral/action-cards-core/status';
+import type { ActionCardStatus } from '@ostral/action-cards-core/status';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import type { ActionCardId, WorkspaceId } from '@ostral/ids/kinds';
 import type { BackendFetch } from '@ostral/shared/backend/backend-fetch';
@@ -50,7 +50,6 @@ export class ActionCardService {
   private readonly context: ServiceContext;
   private readonly repairPass: RepairPass;
   private readonly executing = new Map<ActionCardId, Promise<unknown>>();
-  private readonly lastOpen = new Map<WorkspaceId, ActionCard[]>();
   private readonly inflightDismiss = new SharedWork<WrittenCard>();
 
   constructor(private readonly deps: ActionCardServiceDeps) {
@@ -93,30 +92,15 @@ export class ActionCardService {
     return createCard(this.context, input);
   }
 
-  async list({
+  /** As the backend has them. Without statuses it lists all. */
+  list({
     workspaceId,
     statuses = [],
   }: {
     workspaceId: WorkspaceId;
     statuses?: readonly ActionCardStatus[];
   }): Promise<Result<ActionCard[], 'backend_failed'>> {
-    const { backend, endings } = this.context;
-    // To the backend, a card whose ending it does not know is still on its way.
-    const wanted = statuses.length > 0 && !endings.isEmpty() ? [...statuses, 'executing' as const] : statuses;
-    const listed = await backend.list(workspaceId, [...new Set(wanted)]);
-    return listed.ok ? ok(endings.applyTo(listed.value, statuses)) : listed;
-  }
-
-  /** The cards that every page shows. */
-  async listOpen(workspaceId: WorkspaceId): Promise<Result<ActionCard[], 'backend_failed'>> {
-    const { endings } = this.context;
-    const listed = await this.list({ workspaceId, statuses: OPEN_STATUSES });
-    if (listed.ok) this.lastOpen.set(workspaceId, listed.value);
-    const last = this.lastOpen.get(workspaceId);
-    // In an outage too, no page may go on showing a card as unsent or on its way when it has gone out.
-    return !listed.ok && last?.some(({ id }) => endings.has(id))
-      ? ok(endings.applyTo(last, OPEN_STATUSES))
-      : listed;
+    return this.context.backend.list(workspaceId, statuses);
   }
 
   /** Nothing goes out if the card differs from `approved` by the time it is claimed. That defaults to the card as it is now. */
@@ -150,9 +134,14 @@ export class ActionCardService {
     return result;
   }
 
-  /** Lets the backend catch up with the card's last send, without which it takes no change of the card. */
-  async settleLastSend(id: ActionCardId): Promise<void> {
-    if (this.context.endings.has(id) && !this.executing.has(id)) await this.repairPass.recordEndings();
+  /**
+   * Lets the backend catch up with the card's last send, without which it takes no change of the card. Answers whether
+   * the card has gone out and the backend still does not know.
+   */
+  async settleLastSend(id: ActionCardId): Promise<boolean> {
+    const { endings } = this.context;
+    if (endings.has(id) && !this.executing.has(id)) await this.repairPass.recordEndings();
+    return !this.executing.has(id) && endings.isSent(id);
   }
 
   /** Saves the user's edits, and answers the card as they saw it, for `execute`. */

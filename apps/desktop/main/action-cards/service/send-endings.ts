@@ -1,8 +1,6 @@
 import { existsSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
-import type { ActionCard } from '@ostral/action-cards-core/action-card';
 import { statusChangedPayload } from '@ostral/action-cards-core/events';
-import type { ActionCardStatus } from '@ostral/action-cards-core/status';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { lenientList } from '@ostral/core/json/lenient';
 import { ActionCardId, WorkspaceId } from '@ostral/ids/kinds';
@@ -25,19 +23,19 @@ const endingsFile = z.object({ endings: lenientList(sendEnding) });
 export type SendEnding = z.output<typeof sendEnding>;
 
 /**
- * How sends ended, until the backend and the session know. Kept on disk, since after a restart nobody else could tell
- * whether a message has gone out.
+ * How sends ended, until the backend and the session know: to tell them, and to refuse a second send. Kept on disk, since
+ * after a restart nobody else could tell whether a message has gone out.
  */
 export class SendEndings {
   private readonly path = join(getConfigDir(), 'unrecorded-sends.json');
   private readonly byCard = new Map(this.read().map((ending) => [ending.id, ending]));
 
-  isEmpty(): boolean {
-    return this.byCard.size === 0;
-  }
-
   has(id: ActionCardId): boolean {
     return this.byCard.has(id);
+  }
+
+  isSent(id: ActionCardId): boolean {
+    return this.byCard.get(id)?.payload.status === 'executed';
   }
 
   list(): SendEnding[] {
@@ -53,16 +51,6 @@ export class SendEndings {
     if (this.byCard.delete(id)) this.write();
   }
 
-  /** The cards as their sends have left them, and of those the ones with a wanted status. None named means all. */
-  applyTo(cards: readonly ActionCard[], statuses: readonly ActionCardStatus[]): ActionCard[] {
-    return cards
-      .map((card) => {
-        const payload = this.byCard.get(card.id)?.payload;
-        return payload ? { ...card, status: payload.status, sendError: payload.sendError ?? null } : card;
-      })
-      .filter(({ status }) => statuses.length === 0 || statuses.includes(status));
-  }
-
   private read(): SendEnding[] {
     if (!existsSync(this.path)) return [];
     try {
@@ -76,7 +64,7 @@ export class SendEndings {
   /** A full disk must not fail the send. This run still knows how it ended. */
   private write(): void {
     try {
-      if (this.isEmpty()) rmSync(this.path, { force: true });
+      if (this.byCard.size === 0) rmSync(this.path, { force: true });
       else atomicWriteJsonSync(this.path, { endings: this.list() }, { mode: 0o600, flush: true });
     } catch (error) {
       warn('the endings of sends could not be kept on disk', { message: toErrorMessage(error) });
