@@ -11,7 +11,9 @@ export type ActionCardStatus = (typeof ACTION_CARD_STATUS_VALUES)[number];
 
 export const INITIAL_STATUSES = ['pending', 'awaiting_auth'] as const;
 
-/** Every status but the two terminal ones. */
+export const CLOSED_STATUSES: readonly ActionCardStatus[] = ['executed', 'dismissed'];
+
+/** Every other status. */
 export const OPEN_STATUSES: readonly ActionCardStatus[] = ['pending', 'awaiting_auth', 'executing', 'failed'];
 
 /** Parking a card and releasing it are not here: both travel with an edit, which names the account. */

@@ -23,6 +23,8 @@ interface TaskContractFields {
 interface ActionCardFields {
   action_card_id: string;
   action_kind: string;
+  /** Whom the card is for, and about what. Absent in older rows. */
+  title?: string;
 }
 
 /** The fields of each kind of system row. Of the engine's own rows only those that are read are listed. */
@@ -56,12 +58,8 @@ export interface SystemEntryFields {
   action_card_resolution: ActionCardFields &
     (
       | { resolution: 'executed'; executed_at: string; awaitedReplyNote?: string; callId?: string }
-      | { resolution: 'dismissed'; dismissed_at: string }
-    ) & {
-      /** Absent in older rows. */
-      title?: string;
-      changedByUser?: string[];
-    };
+      | { resolution: 'dismissed'; dismissed_at: string; isUnconfirmed?: boolean }
+    ) & { changedByUser?: string[] };
   /** `outcome` is "timeout" when the waiting window elapsed, otherwise what the backend reported. */
   awaited_reply_resolution: ActionCardFields & { outcome: string; body?: string };
   task_contract_confirmation: { requestId: string } & TaskContractFields;

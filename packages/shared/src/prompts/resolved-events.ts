@@ -15,11 +15,22 @@ export interface SynthesizedEvents {
   deliveredUuids: string[];
 }
 
-function renderActionCard(row: SystemEntry<'action_card_resolution'>): string {
+function nameCard({
+  action_kind,
+  action_card_id,
+  title,
+}: SystemEntry<'action_card_resolution' | 'awaited_reply_resolution'>): string {
   // A title can hold names that strangers chose for themselves.
-  const title = row.title && quoteName(row.title);
-  const card = `The action card you prepared (${[row.action_kind, row.action_card_id, title].filter(Boolean).join(', ')})`;
-  if (row.resolution === 'dismissed') return `${card} was dismissed by the user.`;
+  return [action_kind, action_card_id, title && quoteName(title)].filter(Boolean).join(', ');
+}
+
+function renderActionCard(row: SystemEntry<'action_card_resolution'>): string {
+  const card = `The action card you prepared (${nameCard(row)})`;
+  if (row.resolution === 'dismissed') {
+    return row.isUnconfirmed
+      ? `${card} was dismissed by the user after a failed send that may have gone out all the same. Have them check before you draft it again.`
+      : `${card} was dismissed by the user.`;
+  }
   return [
     `${card} was executed.`,
     row.changedByUser && `The user first changed its ${row.changedByUser.join(', ')}.`,
@@ -35,8 +46,9 @@ const MAX_REPLY_CHARS = OSTRAL_CONTEXT_BLOCK_LIMITS.resolved_events - 1000;
 
 function renderAwaitedReply(row: SystemEntry<'awaited_reply_resolution'>): string {
   const body = row.body?.trim() ? row.body : undefined;
-  if (row.outcome === 'timeout') return body ?? '(The awaited-reply window elapsed.)';
-  return `[A reply landed on the thread you were awaiting.]\n${body ? quoteText(truncateContextContent(withoutSpecialTags(body), MAX_REPLY_CHARS)) : '(the reply had no readable text body)'}\n\nRead it and decide how to respond.`;
+  if (row.outcome === 'timeout')
+    return `[You were awaiting a reply to the card that was sent (${nameCard(row)}).]\n${body ?? '(The awaited-reply window elapsed.)'}`;
+  return `[A reply landed on the thread you were awaiting (${nameCard(row)}).]\n${body ? quoteText(truncateContextContent(withoutSpecialTags(body), MAX_REPLY_CHARS)) : '(the reply had no readable text body)'}\n\nRead it and decide how to respond.`;
 }
 
 function renderUndelivered(entry: SessionEntry): string | undefined {

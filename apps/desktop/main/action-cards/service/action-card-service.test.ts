@@ -481,6 +481,19 @@ test('a double dismissal tells the session once, without waking it', async () =>
   expect(cards.notices).toMatchObject([{ resolution: 'dismissed', wakesAgent: false }]);
 });
 
+test('the session hears of a change of account, and of a dismissed card that may have gone out', async () => {
+  const cards = await startActionCards();
+  const gmail_send_message = () => Promise.reject(new Error('fetch failed'));
+  await cards.connect('gmail', { tools: { gmail_send_message } }, TWO_ACCOUNTS);
+  const card = await cards.draft('gmail_send', NEW_MAIL, { accountSlug: 'gmail' });
+  await cards.run(card, { action: 'edit', field: 'accountSlug', value: 'gmail-2', current: card.params });
+  await cards.run(card, { action: 'send' });
+  await cards.run(card, { action: 'dismiss' });
+  expect(cards.notices).toMatchObject([
+    { resolution: 'dismissed', isUnconfirmed: true, changedByUser: ['account to gmail-2'] },
+  ]);
+});
+
 test('a sent card is watched until the watch is cancelled, and a backend that reads no inbox says so', async () => {
   setMissingBackendFeatures(['replyDetection']);
   onTestFinished(() => void setMissingBackendFeatures([]));

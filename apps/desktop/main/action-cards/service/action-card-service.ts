@@ -5,7 +5,8 @@ import type { ParamChange } from '@ostral/action-cards-core/integration';
 import type { AttachmentRef } from '@ostral/action-cards-core/params/attachments';
 import type { IntegrationRegistry } from '@ostral/action-cards-core/registry';
 import { err, ok, type Result } from '@ostral/action-cards-core/result';
-import type { ActionCardStatus } from '@ostral/action-cards-core/status';
+import { mayHaveGoneOut } from '@ostral/action-cards-core/send-error';
+import { type ActionCardStatus, CLOSED_STATUSES } from '@ostral/action-cards-core/status';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import type { ActionCardId, WorkspaceId } from '@ostral/ids/kinds';
 import type { BackendFetch } from '@ostral/shared/backend/backend-fetch';
@@ -103,6 +104,18 @@ export class ActionCardService {
     return this.context.backend.list(workspaceId, statuses);
   }
 
+  /** Also finds a card that was sent or dismissed. */
+  async find(
+    id: ActionCardId,
+    workspaceId: WorkspaceId,
+  ): Promise<Result<ActionCard, 'backend_failed' | 'card_not_found'>> {
+    const open = await this.context.backend.findOpen({ id, workspaceId });
+    if (open.ok || open.error === 'backend_failed') return open;
+    const closed = await this.list({ workspaceId, statuses: CLOSED_STATUSES });
+    const card = closed.ok && closed.value.find((candidate) => candidate.id === id);
+    return card ? ok(card) : open;
+  }
+
   /** Nothing goes out if the card differs from `approved` by the time it is claimed. That defaults to the card as it is now. */
   async execute(
     id: ActionCardId,
@@ -188,8 +201,11 @@ export class ActionCardService {
   /** The user's refusal, of which the session is told. */
   dismiss(id: ActionCardId, workspaceId: WorkspaceId): Promise<WrittenCard> {
     return this.inflightDismiss.join(id, async () => {
+      // The dismissal clears the error.
+      const shown = await this.context.backend.findOpen({ id, workspaceId });
       const dismissed = await this.withdraw(id, workspaceId);
-      if (dismissed.ok) void this.notifyResolution(dismissed.value, 'dismissed');
+      const isUnconfirmed = shown.ok && mayHaveGoneOut(shown.value.sendError);
+      if (dismissed.ok) void this.notifyResolution(dismissed.value, 'dismissed', { isUnconfirmed });
       return dismissed;
     });
   }
@@ -224,13 +240,15 @@ export class ActionCardService {
 
   /** The card has reached its end on the backend, so a failure here must not fail the operation. */
   private async notifyResolution(
-    { id, sessionId, kind, presentation }: ActionCard,
+    { id, sessionId, kind, presentation, accountSlug }: ActionCard,
     resolution: ResolutionNotice['resolution'],
-    { awaitedReply, callId }: RecordedSend = {},
+    { awaitedReply, callId, isUnconfirmed }: RecordedSend & Pick<ResolutionNotice, 'isUnconfirmed'> = {},
   ): Promise<void> {
     const awaitedReplyNote =
       awaitedReply && renderAwaitedReplyAgentNote(awaitedReply, isOfferedByBackend('replyDetection'));
-    const changedByUser = this.context.userChanges.get(id);
+    const changedByUser = [...this.changedByUser(id)].map((field) =>
+      field === 'accountSlug' ? `account to ${accountSlug}` : field,
+    );
     this.context.userChanges.delete(id);
     try {
       await this.deps.dispatchActionCardResolution?.({
@@ -240,7 +258,8 @@ export class ActionCardService {
         resolution,
         wakesAgent: resolution === 'executed',
         title: presentation.title,
-        ...(changedByUser && { changedByUser: [...changedByUser] }),
+        ...(isUnconfirmed && { isUnconfirmed }),
+        ...(changedByUser.length > 0 && { changedByUser }),
         ...(callId && { callId }),
         ...(awaitedReplyNote && { awaitedReplyNote }),
         ...(awaitedReply?.status === 'armed' && { replyAwaitedUntil: Date.parse(awaitedReply.deadlineAt) }),

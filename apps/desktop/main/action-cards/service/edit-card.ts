@@ -11,6 +11,7 @@ import {
 import { applyRevision, applyRouting, applyUserEdit } from '@ostral/action-cards-core/params/param-changes';
 import { err, ok, type Result } from '@ostral/action-cards-core/result';
 import { isEditable } from '@ostral/action-cards-core/status';
+import type { ActionCardId } from '@ostral/ids/kinds';
 import { z } from 'zod';
 import { type CardRef, sendWithRetry } from './card-backend';
 import { isAsApproved } from './execute-card';
@@ -27,14 +28,16 @@ export interface AgentRevision {
   accountSlug?: AccountSlug;
 }
 
-function takeUserEdit({ userChanges }: ServiceContext, card: ActionCard, draft: CardParams): CardParams {
+function rememberUserChanges({ userChanges }: ServiceContext, id: ActionCardId, fields: string[]): void {
+  if (fields.length > 0) userChanges.set(id, new Set([...(userChanges.get(id) ?? []), ...fields]));
+}
+
+function takeUserEdit(context: ServiceContext, card: ActionCard, draft: CardParams): CardParams {
   const params = applyUserEdit(card.kind, card.params, draft);
   // The page shows an absent field as an empty one.
   const isChanged = (key: string) =>
     !isDeepStrictEqual(params[key] || undefined, card.params[key] || undefined);
-  const changed = Object.keys(params).filter(isChanged);
-  if (changed.length > 0)
-    userChanges.set(card.id, new Set([...(userChanges.get(card.id) ?? []), ...changed]));
+  rememberUserChanges(context, card.id, Object.keys(params).filter(isChanged));
   return params;
 }
 
@@ -157,7 +160,10 @@ export function editCard(
   return withEdit(context, ref, async (edit) => {
     edit.type(draft);
     const error = await edit.route(change);
-    return error ? err(error) : edit.write('editCard');
+    if (error) return err(error);
+    const written = await edit.write('editCard');
+    if (written.ok) rememberUserChanges(context, ref.id, [change.field]);
+    return written;
   });
 }
 

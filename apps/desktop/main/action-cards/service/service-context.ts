@@ -15,6 +15,8 @@ export interface ResolutionNotice {
   wakesAgent: boolean;
   /** Tells the card from others of its kind: whom it is for, and about what. */
   title: string;
+  /** Dismissed after a send of which nobody knows whether it went out. */
+  isUnconfirmed?: boolean;
   /** The fields that the user changed first. */
   changedByUser?: string[];
   awaitedReplyNote?: string;

@@ -1,3 +1,4 @@
+import { isSystemSubtypeEntry } from '@ostral/core/transcript/entry-predicates';
 import type { SystemEntry } from '@ostral/core/transcript/session-entry';
 import { isWakesAgentSubtype } from '@ostral/core/transcript/system-subtypes';
 import { rememberEditedFiles } from '../metadata/edited-files';
@@ -15,6 +16,7 @@ export interface ActionCardResolutionEvent extends CardEvent {
   resolution: 'executed' | 'dismissed';
   wakesAgent?: boolean;
   title?: string;
+  isUnconfirmed?: boolean;
   changedByUser?: string[];
   awaitedReplyNote?: string;
   replyAwaitedUntil?: number;
@@ -53,7 +55,8 @@ export async function dispatchSystemEvent(
   const session = context.sessions.resolve(event.sessionId);
   if (!session) return;
   await context.ensureMessagesLoaded(session);
-  const { resolution, awaitedReplyNote, replyAwaitedUntil = 0, callId, title, changedByUser } = event;
+  const { resolution, isUnconfirmed, title, changedByUser } = event;
+  const { awaitedReplyNote, replyAwaitedUntil = 0, callId } = event;
   if (replyAwaitedUntil > (session.replyAwaitedUntil ?? 0)) session.replyAwaitedUntil = replyAwaitedUntil;
   const now = new Date().toISOString();
   const details =
@@ -64,7 +67,7 @@ export async function dispatchSystemEvent(
           ...(awaitedReplyNote && { awaitedReplyNote }),
           ...(callId && { callId }),
         }
-      : { resolution, dismissed_at: now };
+      : { resolution, dismissed_at: now, ...(isUnconfirmed && { isUnconfirmed }) };
   await commitSystemEvent(
     context,
     session,
@@ -79,6 +82,13 @@ export async function dispatchSystemEvent(
   );
 }
 
+/** The backend names a card by its bare id, and does not say what it was about. */
+function findCardTitle({ entries }: SessionInstance, cardId: string): string | undefined {
+  return entries
+    .filter((entry) => isSystemSubtypeEntry(entry, 'action_card_resolution'))
+    .find(({ action_card_id }) => action_card_id.endsWith(cardId))?.title;
+}
+
 export async function dispatchAwaitedReplyResolution(
   context: SessionContext,
   event: AwaitedReplyResolutionEvent,
@@ -87,10 +97,17 @@ export async function dispatchAwaitedReplyResolution(
   if (!session) throw new Error(`Session ${event.sessionId} not found`);
   await context.ensureMessagesLoaded(session);
   const { outcome, body, wakesAgent = true } = event;
+  const title = findCardTitle(session, event.cardId);
   await commitSystemEvent(
     context,
     session,
-    { ...cardRow(session, event), subtype: 'awaited_reply_resolution', outcome, ...(body && { body }) },
+    {
+      ...cardRow(session, event),
+      subtype: 'awaited_reply_resolution',
+      outcome,
+      ...(title && { title }),
+      ...(body && { body }),
+    },
     wakesAgent,
   );
 }

@@ -63,7 +63,7 @@ export function ActionCardResolutionRow({ entry }: SystemRowProps<'action_card_r
       : { icon: <X />, badge: 'Action Dismissed' };
   return (
     <BadgeRow subtype={entry.subtype} {...look}>
-      {display}
+      {entry.title ?? display}
     </BadgeRow>
   );
 }
@@ -75,7 +75,7 @@ export function AwaitedReplyResolutionRow({ entry }: SystemRowProps<'awaited_rep
       : { icon: <Clock />, badge: 'No Reply' };
   return (
     <BadgeRow subtype={entry.subtype} {...look}>
-      {actionKindLabels(entry.action_kind).display}
+      {entry.title ?? actionKindLabels(entry.action_kind).display}
     </BadgeRow>
   );
 }
