@@ -76,14 +76,11 @@ test('an update changes only what it names, and a list shows only the matching c
   expect(await list({})).toEqual([]);
   expect(await list({ statuses: [] })).toMatchObject([{ status: 'dismissed' }]);
   expect(cards.notices).toEqual([]);
-  expect((await tools.call('update_action_card', { id, params: { cc: 'x' } })).text).toContain(
-    'no action card has that id',
-  );
-  const { text } = await tools.call('update_action_card', {
-    id: elsewhere.id,
-    params: { cc: 'x@example.com' },
-  });
-  expect(text).toContain('The card is shown in another chat, not here.');
+  const refusalOf = async (tool: string, card: { id: string }) =>
+    (await tools.call(tool, { id: card.id, params: { cc: 'x@example.com' } })).text;
+  expect(await refusalOf('update_action_card', { id })).toContain('that card was dismissed');
+  for (const tool of ['update_action_card', 'dismiss_action_card', 'cancel_awaited_reply'])
+    expect(await refusalOf(tool, elsewhere)).toContain('that card belongs to another chat');
 });
 
 test('the agent hears what an event that it revises still says', async () => {

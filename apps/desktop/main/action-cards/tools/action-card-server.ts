@@ -32,7 +32,7 @@ function listDescription({ mode, defaultListScope }: ToolDeps): string {
   const scope =
     defaultListScope === 'workspace'
       ? "Every chat's cards are listed, each with the chat that drafted it."
-      : "Without a kind or a recipient only this chat's cards are listed; with one, those of every chat, each with the chat that drafted it.";
+      : "Without a kind or a recipient only this chat's cards are listed; with one, those of every chat, each with the chat that drafted it. You can change only this chat's.";
   return `List action cards. With no statuses arg, returns the outstanding set (pending, awaiting_auth, failed) — the ones a follow-up create would duplicate or loop on.
 
 Pass \`statuses\` to query other states: ['dismissed','executed'] shows what the user already declined or sent, which keeps a heartbeat sweep from proposing again what a prior run proposed. kind, recipient, sinceHours and limit narrow further.${ids} ${scope}`;
@@ -91,10 +91,42 @@ function cardResult({ id, status, kind, accountSlug }: ActionCard, notes: string
   });
 }
 
+/**
+ * An agent may see that another chat has drafted the same, but it changes only the cards of its own chat. The heartbeat
+ * changes all.
+ */
+async function withOwnCard(
+  toolName: string,
+  id: string,
+  deps: ToolDeps,
+  change: (card: ActionCard) => Promise<ToolResult>,
+): Promise<ToolResult> {
+  if (!ActionCardId.is(id)) return refuse(toolName, 'invalid card id');
+  const found = await deps.service.find(id, deps.workspaceId);
+  if (!found.ok)
+    return reportFailure(
+      toolName,
+      found.error,
+      found.error === 'card_not_found' ? describeEditError({ kind: found.error }) : 'backend unavailable',
+    );
+  const isOwn = found.value.sessionId === deps.sessionId || deps.defaultListScope === 'workspace';
+  return isOwn
+    ? change(found.value)
+    : refuse(toolName, `that card belongs to ${chatOf(found.value, deps)}, and can be changed only there`);
+}
+
+function withOwnUnsentCard(...[toolName, id, deps, change]: Parameters<typeof withOwnCard>) {
+  return withOwnCard(toolName, id, deps, async (card) => {
+    if (card.status === 'executed') return refuse(toolName, 'that card was sent');
+    if (card.status === 'dismissed') return refuse(toolName, 'that card was dismissed');
+    return change(card);
+  });
+}
+
 /** What the user may not see of an update, although it succeeded. */
-function updateNotes(card: ActionCard, changes: CardParams, deps: ToolDeps): string[] {
+function updateNotes(card: ActionCard, changes: CardParams, service: ActionCardService): string[] {
   const fields = Object.keys(changes);
-  const changed = deps.service.changedByUser(card.id);
+  const changed = service.changedByUser(card.id);
   const typed = fields.filter((key) => changed.has(key));
   const left = fields.filter((key) => changes[key] === '' && card.params[key] && !changed.has(key));
   const lists = fields.filter((key) => Array.isArray(changes[key]));
@@ -112,9 +144,6 @@ function updateNotes(card: ActionCard, changes: CardParams, deps: ToolDeps): str
     ...(kept.length > 0
       ? [`Not changed, so check that it still fits: ${JSON.stringify(Object.fromEntries(kept))}.`]
       : []),
-    ...(card.sessionId === deps.sessionId
-      ? []
-      : [`The card is shown in ${chatOf(card, deps)}, not here. Tell the user where.`]),
     ...(left.length > 0 ? [`Left as before, since it cannot be blank: ${left.join(', ')}.`] : []),
     ...(typed.length > 0
       ? [
@@ -201,43 +230,46 @@ function createTool(
 function updateTool(deps: ToolDeps) {
   const { service, workspaceId } = deps;
   const name = 'update_action_card';
-  return tool(name, UPDATE_DESCRIPTION, updateInputShape, async ({ id, params, accountSlug }) => {
-    if (!ActionCardId.is(id)) return refuse(name, 'invalid card id');
-    try {
-      const updated = await service.updateParams(id, workspaceId, {
-        params,
-        accountSlug: accountSlug || undefined,
-      });
-      if (!updated.ok) return reportFailure(name, updated.error.kind, describeEditError(updated.error));
-      return cardResult(updated.value, updateNotes(updated.value, params, deps));
-    } catch (error) {
-      return reportFailure(name, 'threw', toErrorMessage(error));
-    }
-  });
+  return tool(name, UPDATE_DESCRIPTION, updateInputShape, ({ id, params, accountSlug }) =>
+    withOwnUnsentCard(name, id, deps, async (card) => {
+      try {
+        const updated = await service.updateParams(card.id, workspaceId, {
+          params,
+          accountSlug: accountSlug || undefined,
+        });
+        if (!updated.ok) return reportFailure(name, updated.error.kind, describeEditError(updated.error));
+        return cardResult(updated.value, updateNotes(updated.value, params, service));
+      } catch (error) {
+        return reportFailure(name, 'threw', toErrorMessage(error));
+      }
+    }),
+  );
 }
 
-function cancelTool({ service, workspaceId }: ToolDeps) {
+function cancelTool(deps: ToolDeps) {
   const name = 'cancel_awaited_reply';
   const input = { id: z.string().min(1).describe('The action card id whose awaited reply to cancel.') };
-  return tool(name, CANCEL_DESCRIPTION, input, async ({ id }) => {
-    if (!ActionCardId.is(id)) return refuse(name, 'invalid card id');
-    const answer = await service.cancelAwaitedReply(id, workspaceId);
-    return answer.ok
-      ? jsonResult({ type: 'awaited_reply', id, canceled: answer.value.canceled })
-      : reportFailure(name, answer.error, 'backend unavailable');
-  });
+  return tool(name, CANCEL_DESCRIPTION, input, ({ id }) =>
+    withOwnCard(name, id, deps, async (card) => {
+      const answer = await deps.service.cancelAwaitedReply(card.id, deps.workspaceId);
+      return answer.ok
+        ? jsonResult({ type: 'awaited_reply', id, canceled: answer.value.canceled })
+        : reportFailure(name, answer.error, 'backend unavailable');
+    }),
+  );
 }
 
-function dismissTool({ service, workspaceId }: ToolDeps) {
+function dismissTool(deps: ToolDeps) {
   const name = 'dismiss_action_card';
   const input = { id: z.string().min(1).describe('The action card id to withdraw.') };
-  return tool(name, DISMISS_DESCRIPTION, input, async ({ id }) => {
-    if (!ActionCardId.is(id)) return refuse(name, 'invalid card id');
-    const dismissed = await service.withdraw(id, workspaceId);
-    if (!dismissed.ok) return reportFailure(name, dismissed.error, DISMISS_REFUSED);
-    const { status, kind } = dismissed.value;
-    return jsonResult({ type: 'action_card', id, status, kind });
-  });
+  return tool(name, DISMISS_DESCRIPTION, input, ({ id }) =>
+    withOwnUnsentCard(name, id, deps, async (card) => {
+      const dismissed = await deps.service.withdraw(card.id, deps.workspaceId);
+      if (!dismissed.ok) return reportFailure(name, dismissed.error, DISMISS_REFUSED);
+      const { status, kind } = dismissed.value;
+      return jsonResult({ type: 'action_card', id, status, kind });
+    }),
+  );
 }
 
 /** The agent can draft, revise and withdraw. No tool sends: only the user does. */
