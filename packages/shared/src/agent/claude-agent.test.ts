@@ -533,6 +533,17 @@ describe('guards and questions', () => {
     expect(raw).not.toMatch(/claude-code-guide|statusline-setup|security-review/);
   });
 
+  test('instructions for commits come with a git repository only', async () => {
+    const { agent, turn, lastRequest } = await startAgent();
+    await turn('Hello');
+    expect(lastRequest().raw).not.toContain('Git Safety Protocol');
+    const repository = tempDir();
+    writeFiles(repository, { '.git/HEAD': '', 'packages/a/b.txt': '' });
+    agent.updateWorkingDirectory(join(repository, 'packages/a'));
+    await turn('Commit it');
+    expect(lastRequest().raw).toContain('Git Safety Protocol');
+  });
+
   test('an invalid configuration write is refused, and the model is told why', async () => {
     const { model, rootPath, turn, lastRequest } = await startAgent();
     const file = join(rootPath, 'permissions.json');

@@ -1,7 +1,10 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Settings } from '@anthropic-ai/claude-agent-sdk';
 import { loadStoredConfig } from '../../config/config-file';
 import { getWorkspaceSessionsPath, getWorkspaceSkillsPath } from '../../workspaces/workspace-paths';
 import type { BackendConfig } from '../backend-config';
+import { withAncestors } from './startup-files';
 
 /** Shell start-up files, the git configuration and the engine's own settings. */
 const SENSITIVE_FILES = [
@@ -35,12 +38,18 @@ function listFoldersOfStrangers(workspaceRoot: string): string[] {
   ]);
 }
 
+const isInGitRepository = (folder: string) =>
+  withAncestors(folder).some((parent) => existsSync(join(parent, '.git')));
+
 /** Holds over the settings files, which a user or an agent may have edited. */
 export function buildEngineSettings(
   { workspace }: Pick<BackendConfig, 'workspace'>,
   serverFolders: string[],
+  projectRoot: string | undefined,
 ): Settings {
   return {
+    // They add 7 kB to every request.
+    includeGitInstructions: projectRoot !== undefined && isInGitRepository(projectRoot),
     // Otherwise the agent of one chat can command that of another, which shows no trace of it.
     crossSessionInbound: 'refuse',
     // A user's "workflow" is a skill here. The engine takes the word as consent to start many agents.

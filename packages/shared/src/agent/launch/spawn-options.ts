@@ -100,7 +100,7 @@ export function buildSpawnOptions(
       configured: config.disallowedTools,
     }),
     plugins: uniqueLocalPlugins(config),
-    settings: buildEngineSettings(config, serverFolders),
+    settings: buildEngineSettings(config, serverFolders, projectRootOf(config)),
     ...(config.onElicitation && { onElicitation: config.onElicitation }),
   };
 }

@@ -12,7 +12,7 @@ const IN_PLUGIN = ['.mcp.json', 'agents', 'commands', join('hooks', 'hooks.json'
 
 const within = (folder: string, names: string[]) => names.map((name) => join(folder, name));
 
-function withAncestors(folder: string): string[] {
+export function withAncestors(folder: string): string[] {
   const parent = dirname(folder);
   return parent === folder ? [folder] : [folder, ...withAncestors(parent)];
 }
