@@ -35,6 +35,16 @@ test('a drafted reply is edited, given a file and sent exactly once, and the age
       gmail_send_message: () => ({ id: 'm2', threadId: 't1' }),
     },
   });
+  const whatsapp = await startLoopbackApp(join(driver.configDir, 'backend'), {
+    slug: 'whatsapp',
+    name: 'WhatsApp',
+    tools: {
+      whatsapp_list_chats: () => ({ items: [] }),
+      whatsapp_start_chat: () => {
+        throw new Error('Nobody has this number.');
+      },
+    },
+  });
   const connect = (id: string) =>
     page.evaluate((params) => window.ostral.ipc({ type: 'rpc', method: 'integrations.connect', params }), {
       workspaceId,
@@ -43,12 +53,13 @@ test('a drafted reply is edited, given a file and sent exactly once, and the age
   // Connecting starts a chat that learns from the app, and the heartbeat.
   model.intercept(({ body }) => (JSON.stringify(body.messages).includes('Answer Bo') ? undefined : 'Done.'));
   await connect('gmail');
+  await connect('whatsapp');
 
   const thought = Promise.withResolvers<void>();
   model.script(
     draft('gmail_send', { destination: { mode: 'reply', messageId: 'm1' }, message: 'Here it is.' }),
-    draft('imessage_send', {
-      destination: { mode: 'new_conversation', recipients: [{ id: '+15550100123' }] },
+    draft('whatsapp_send', {
+      destination: { mode: 'new_conversation', recipients: [{ id: '15550100123@s.whatsapp.net' }] },
       message: 'Mailed.',
     }),
     `${'One more line.\n\n'.repeat(20)}Both drafts are ready.`,
@@ -74,16 +85,14 @@ test('a drafted reply is edited, given a file and sent exactly once, and the age
 
   await tray.getByRole('button', { name: '+15550100123' }).press('Enter');
   await expect(tray.getByRole('button', { expanded: true })).toBeFocused();
-  if (process.platform !== 'darwin') {
-    // Any sooner, it would count as the second click of a double click on the pill.
-    await tray.getByRole('button', { name: 'Send', exact: true }).click({ delay: 700 });
-    await expect(page.getByText('Rejected: iMessage send requires macOS.')).toBeVisible();
-    await tray.getByRole('button', { name: '+15550100123' }).click();
-    await expect(tray.getByRole('button', { name: 'Rejected — show full message' })).toBeVisible();
-    await audit(page, 'a rejected message card', 'main');
-  }
+  // Any sooner, it would count as the second click of a double click on the pill.
+  await tray.getByRole('button', { name: 'Send', exact: true }).click({ delay: 700 });
+  await expect(page.getByText('Rejected: Error: Nobody has this number.')).toBeVisible();
+  await tray.getByRole('button', { name: '+15550100123' }).click();
+  await expect(tray.getByRole('button', { name: 'Rejected — show full message' })).toBeVisible();
+  await audit(page, 'a rejected message card', 'main');
   await page
-    .getByRole('region', { name: 'iMessage card' })
+    .getByRole('region', { name: 'WhatsApp card' })
     .getByRole('button', { name: 'Dismiss action' })
     .click();
   await expect(tray).not.toContainText('+15550100123');
@@ -126,5 +135,5 @@ test('a drafted reply is edited, given a file and sent exactly once, and the age
   await watchers.click();
   await page.getByRole('button', { name: /^Cancel reply watcher on/ }).click();
   await expect(watchers).toBeHidden();
-  await gmail.close();
+  await Promise.all([gmail.close(), whatsapp.close()]);
 });

@@ -149,6 +149,7 @@ export type StylePlatform = Exclude<Manifest[KnownActionKind], { shape: 'call' |
 type KnownManifest = ActionKindManifest & { platformSlug: CardPlatform };
 
 const rows = Object.values(ACTION_CARD_MANIFEST);
+export const KNOWN_ACTION_KINDS = Object.keys(ACTION_CARD_MANIFEST) as KnownActionKind[];
 
 export const SEND_TOOLS: ReadonlySet<string> = new Set(rows.flatMap<string>(({ sendTools }) => sendTools));
 

@@ -1,6 +1,7 @@
 import { withRetry } from '@ostral/core/async/with-retry';
 import { toDisplaySlug } from '@ostral/core/integrations/display-slug';
 import type { IntegrationCatalogItem } from '@ostral/core/integrations/integration';
+import { offerGuides } from '@ostral/shared/skills/connector-skills';
 import type { ManagedCatalogRequest, ManagedMcpServers } from '../session-runtime/ports';
 import { readCatalog } from './catalog-schema';
 
@@ -42,7 +43,9 @@ async function fetchManagedCatalog({
     signal: AbortSignal.timeout(CATALOG_FETCH_TIMEOUT_MS),
   });
   if (!response.ok) throw new ManagedCatalogFetchError(response.status);
-  return readCatalog(response);
+  const catalog = await readCatalog(response);
+  offerGuides(catalog.map(({ slug }) => slug));
+  return catalog;
 }
 
 export async function buildManagedMcpServers({

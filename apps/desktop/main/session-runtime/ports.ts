@@ -1,4 +1,5 @@
 import type { McpSdkServerConfigWithInstance, McpServerConfig } from '@anthropic-ai/claude-agent-sdk';
+import type { ActionKind } from '@ostral/action-cards-core/action-card';
 import type { CatalogItem } from '@ostral/core/integrations/search-catalog';
 import type { ListedMcpTool } from '@ostral/core/local-mcp/classify-tool';
 import type {
@@ -39,14 +40,18 @@ export interface ActionCardPort {
   createMcpServer(context: ActionCardServerContext): ToolServer;
 }
 
-export type ActionCardToolMode = 'full' | 'list-only';
+/** What the agent may do with cards in one turn. */
+export interface ActionCardOffer {
+  mode: 'full' | 'list-only';
+  /** Those that could go out now. */
+  kinds: readonly ActionKind[];
+}
 
-export interface ActionCardServerContext {
+export interface ActionCardServerContext extends ActionCardOffer {
   workspaceId: WorkspaceId;
   sessionId: string;
   /** Ask at each call: a live engine keeps one server across turns, and each turn has its own trace. */
   getTraceId(): string;
-  mode: ActionCardToolMode;
 }
 
 // The user's own MCP servers

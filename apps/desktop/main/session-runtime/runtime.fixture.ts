@@ -110,6 +110,7 @@ export async function startRuntime(session: SessionInstance, services: RuntimeTo
       traceId: randomUUID(),
       turn: { isHeartbeatSweep },
       services,
+      connectedApps: [],
       codeModeEnabled,
     });
     await dispatchSessionRuntimeSend({

@@ -1,15 +1,28 @@
-import { cpSync } from 'node:fs';
+import { cpSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { getConfigDir } from '../config/config-dir';
 import { debug } from '../logging/debug';
 import { getBundledAssetsDir } from '../paths/bundled-assets';
+import { listSubfolders } from '../workspaces/subfolders';
 import { applyCodeModePreamble } from './code-mode-preamble';
 
 /** The folder's name, which is also the plugin name before the guides' slugs. */
 export const CONNECTOR_SKILLS_PLUGIN_NAME = 'connector-skills';
 
-/** The code-mode flag of each folder's last complete render. */
-const renderedCodeMode = new Map<string, boolean>();
+/** Those that serve no app. */
+const GENERAL_GUIDES = ['bash-utilities', 'chrome-browser-guidance'];
+
+const knownApps = new Set<string>();
+/** What each folder's last complete render depended on. */
+const renderedFor = new Map<string, string>();
+
+/** A guide comes with its app, and stays for this run: all workspaces share the guides. */
+export function offerGuides(apps: readonly string[]): void {
+  for (const app of apps) knownApps.add(app);
+}
+
+const isOffered = (guide: string) =>
+  GENERAL_GUIDES.includes(guide) || knownApps.has(guide.replace(/-guidance$/, ''));
 
 export function getConnectorSkillsDir(): string {
   return join(getConfigDir(), CONNECTOR_SKILLS_PLUGIN_NAME);
@@ -24,7 +37,8 @@ export function renderConnectorSkills({
   targetDir?: string;
 } = {}): void {
   const target = targetDir ?? getConnectorSkillsDir();
-  if (renderedCodeMode.get(target) === codeModeEnabled) return;
+  const dependsOn = `${codeModeEnabled} ${knownApps.size}`;
+  if (renderedFor.get(target) === dependsOn) return;
 
   const bundledDir = getBundledAssetsDir(CONNECTOR_SKILLS_PLUGIN_NAME);
   if (!bundledDir) {
@@ -37,9 +51,12 @@ export function renderConnectorSkills({
     return;
   }
   // A copy that fails half-way leaves neither form.
-  renderedCodeMode.delete(target);
+  renderedFor.delete(target);
   cpSync(bundledDir, target, { recursive: true });
-  if (codeModeEnabled) applyCodeModePreamble(join(target, 'skills'));
-  renderedCodeMode.set(target, codeModeEnabled);
+  const skillsDir = join(target, 'skills');
+  for (const guide of listSubfolders(skillsDir))
+    if (!isOffered(guide)) rmSync(join(skillsDir, guide), { recursive: true });
+  if (codeModeEnabled) applyCodeModePreamble(skillsDir);
+  renderedFor.set(target, dependsOn);
   debug(`[connector-skills] Rendered bundled connector skills (codeMode=${codeModeEnabled})`);
 }

@@ -1,9 +1,9 @@
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { setUpWorkspace, skillText, writeFiles } from '../workspaces/workspace.fixture';
 import { CONNECTOR_CODE_MODE_PREAMBLE } from './code-mode-preamble';
-import { getConnectorSkillsDir, renderConnectorSkills } from './connector-skills';
+import { getConnectorSkillsDir, offerGuides, renderConnectorSkills } from './connector-skills';
 import { deleteSkill, listSkillSlugs, loadAllSkills, loadSkill, loadSkillBySlug } from './skill-storage';
 import { seedStarterWorkflows } from './starter-workflows';
 
@@ -72,16 +72,20 @@ test('seeding respects deletions and edits, but renews utility skills', () => {
   expect(names).toEqual({ 'create-workflow': 'bundled', mine: 'own' });
 });
 
-test('code mode adds its preamble to the affected guides only, and switching back removes it', () => {
+test('the guide to an app comes with the app, in code mode with a preamble where that concerns it', () => {
   const { resources } = setUpWorkspace();
   const guide = skillText('guide');
   writeFiles(join(resources, 'connector-skills/skills'), {
     'gmail-guidance/SKILL.md': guide,
     'jira-guidance/SKILL.md': guide,
+    'bash-utilities/SKILL.md': guide,
   });
   const read = (app: string) =>
     readFileSync(join(getConnectorSkillsDir(), `skills/${app}-guidance/SKILL.md`), 'utf8');
 
+  renderConnectorSkills();
+  expect(readdirSync(join(getConnectorSkillsDir(), 'skills'))).toEqual(['bash-utilities']);
+  offerGuides(['gmail', 'jira']);
   renderConnectorSkills({ codeModeEnabled: true });
   expect(read('gmail')).toBe(guide.replace('Do guide', `\n${CONNECTOR_CODE_MODE_PREAMBLE}\n\nDo guide`));
   expect(read('jira')).toBe(guide);

@@ -1,20 +1,29 @@
+import { KNOWN_ACTION_KINDS } from '@ostral/action-cards-core/manifest';
 import { WorkspaceId } from '@ostral/ids/kinds';
 import { text, toolUse } from '@ostral/testkit/scripted-model';
 import { connectToolServer } from '@ostral/testkit/tool-client';
 import { expect, test } from 'vitest';
-import type { ActionCardToolMode } from '../../session-runtime/ports';
+import { fetchIntegrationsCatalog } from '../../integrations/catalog-fetch';
+import { buildManagedMcpServers, isRetryableManagedCatalogError } from '../../integrations/managed-sources';
+import type { ActionCardOffer } from '../../session-runtime/ports';
 import { startSessionManager, transcriptOf } from '../../sessions/session-manager.fixture';
 import { connectApp, NEW_MAIL, REPLY, startActionCards } from '../action-cards.fixture';
 import { connectActionCards } from '../connect-action-cards';
 import { createActionCardIntegrationRegistry } from '../integrations/registry';
 import { createActionCardMcpServer } from './action-card-server';
 
-async function startTools(mode: ActionCardToolMode = 'full') {
+async function startTools(mode: ActionCardOffer['mode'] = 'full') {
   const cards = await startActionCards();
   const gmail = { tools: { gmail_get_recipients: () => ({ from: 'Eve <eve@example.com>' }) } };
   await cards.connect('gmail', gmail, ['ada@example.com', 'ada@work.example']);
   const tools = await connectToolServer(
-    createActionCardMcpServer({ ...cards, sessionId: 'session-1', getTraceId: () => 'trace', mode }),
+    createActionCardMcpServer({
+      ...cards,
+      sessionId: 'session-1',
+      getTraceId: () => 'trace',
+      mode,
+      kinds: KNOWN_ACTION_KINDS,
+    }),
   );
   return { cards, tools };
 }
@@ -111,6 +120,9 @@ test('the real engine drafts a card, and is woken when the user has sent it', as
   if (!authProvider) throw new Error('The fixture is signed in');
   const gmail = await connectApp(app.backend, 'gmail', {
     tools: { gmail_send_message: () => ({ id: 'm2', threadId: 't1' }) },
+  });
+  app.manager.connect({
+    managedCatalog: { buildManagedMcpServers, isRetryableManagedCatalogError, fetchIntegrationsCatalog },
   });
   const service = connectActionCards(app.manager, {
     integrations: createActionCardIntegrationRegistry(app.backendFetch),

@@ -276,7 +276,7 @@ function dismissTool(deps: ToolDeps) {
 export function createActionCardMcpServer(deps: ToolDeps): ToolServer {
   const tools: SdkTool[] = [listTool(deps)];
   if (deps.mode === 'full') {
-    const branches = agentFacingBranches(deps.service.integrations);
+    const branches = agentFacingBranches(deps.service.integrations, deps.kinds);
     tools.push(createTool(deps, branches), updateTool(deps), cancelTool(deps), dismissTool(deps));
   }
   // Never behind the tool search: no tool's name holds a word such as "email" or "send" to be found by.

@@ -1,3 +1,4 @@
+import type { ActionKind } from '@ostral/action-cards-core/action-card';
 import {
   AWAIT_REPLY_MAX_TIMEOUT_HOURS,
   awaitWindowHoursSchema,
@@ -7,15 +8,16 @@ import type { IntegrationRegistry } from '@ostral/action-cards-core/registry';
 import { ACTION_CARD_STATUS_VALUES } from '@ostral/action-cards-core/status';
 import { z } from 'zod';
 
-/** Registered, so that existing cards work, but never offered to the agent. */
-const AGENT_DISABLED_KINDS = new Set(['twitter_send']);
 const LIST_ACTION_CARDS_MAX_LIMIT = 200;
 
 /** The fields that the agent may set, by kind. */
 export type AgentFacingBranches = ReadonlyMap<string, z.ZodObject>;
 
-export function agentFacingBranches(integrations: IntegrationRegistry): AgentFacingBranches {
-  const offered = integrations.list().filter(({ kind }) => !AGENT_DISABLED_KINDS.has(kind));
+export function agentFacingBranches(
+  integrations: IntegrationRegistry,
+  kinds: readonly ActionKind[],
+): AgentFacingBranches {
+  const offered = integrations.list().filter(({ kind }) => kinds.includes(kind));
   return new Map(offered.map((integration) => [integration.kind, agentFacingSchema(integration)]));
 }
 

@@ -1,4 +1,8 @@
-import { isOfferedByBackend } from '@ostral/shared/backend/backend-offer';
+import {
+  KNOWN_ACTION_KINDS,
+  type KnownActionKind,
+  manifestForKind,
+} from '@ostral/action-cards-core/manifest';
 import { getTasksAlphaEnabled } from '@ostral/shared/config/feature-gates';
 import { getSetting } from '@ostral/shared/config/settings';
 import { TASK_ATTACHED_PROMPT } from '@ostral/shared/prompts/task-attached-prompt';
@@ -18,23 +22,33 @@ export interface InitialSessionRuntimePolicy {
   extraSystemPromptSections: string[];
 }
 
-/**
- * Every card but a phone call takes an app. With Tasks on, a sweep only suggests tasks, and their own agents draft
- * the cards.
- */
-export function canDraftActionCards({ isHeartbeatSweep }: RuntimeTurnKind): boolean {
-  const canSend = isOfferedByBackend('apps') || getSetting('phoneCallsEnabled');
-  return canSend && !(isHeartbeatSweep && getTasksAlphaEnabled());
+/** Registered, so that existing cards work, but never offered to the agent. */
+const RETIRED_KINDS = new Set<KnownActionKind>(['twitter_send']);
+
+/** A card can go out while its app is connected, an iMessage from a Mac, and a call while calls are switched on. */
+export function listSendableKinds(connectedApps: readonly string[]): KnownActionKind[] {
+  const platforms = new Set<string | undefined>(connectedApps);
+  if (process.platform === 'darwin') platforms.add('imessage');
+  if (getSetting('phoneCallsEnabled')) platforms.add('phone');
+  return KNOWN_ACTION_KINDS.filter(
+    (kind) => !RETIRED_KINDS.has(kind) && platforms.has(manifestForKind(kind)?.platformSlug),
+  );
 }
+
+/** With Tasks on, a sweep only suggests tasks, and their own agents draft the cards. */
+export const canDraftActionCards = ({ isHeartbeatSweep }: RuntimeTurnKind): boolean =>
+  !(isHeartbeatSweep && getTasksAlphaEnabled());
 
 /** The system prompt leaves out what it says of these tools, so those that no server offers are named here too. */
 export function resolveRuntimeBlockedToolNames(
   { todoTaskId }: PolicySession,
   turn: RuntimeTurnKind,
+  connectedApps: readonly string[],
 ): string[] {
+  const canDraft = canDraftActionCards(turn) && listSendableKinds(connectedApps).length > 0;
   return [
     ...localClaudeAgentBlockedToolNames(resolveAgentProfile({ ...turn, todoTaskId })),
-    ...(canDraftActionCards(turn) ? [] : ['mcp__action_cards__create_action_card']),
+    ...(canDraft ? [] : ['mcp__action_cards__create_action_card']),
     ...(todoTaskId && !turn.isHeartbeatSweep ? ['mcp__tasks__create_task'] : []),
   ];
 }
@@ -42,16 +56,9 @@ export function resolveRuntimeBlockedToolNames(
 /** An agent outlives its first turn, so what a sweep blocks comes with each turn's capability snapshot instead. */
 export function composeInitialSessionRuntimePolicy(session: PolicySession): InitialSessionRuntimePolicy {
   return {
-    runtimeBlockedToolNames: resolveRuntimeBlockedToolNames(session, { isHeartbeatSweep: false }),
+    runtimeBlockedToolNames: resolveRuntimeBlockedToolNames(session, { isHeartbeatSweep: false }, []),
     extraSystemPromptSections: session.todoTaskId ? [TASK_ATTACHED_PROMPT] : [],
   };
-}
-
-export function composeSessionRuntimeSourcePolicy(
-  session: PolicySession,
-  turn: RuntimeTurnKind,
-): { runtimeBlockedToolNames: string[] } {
-  return { runtimeBlockedToolNames: resolveRuntimeBlockedToolNames(session, turn) };
 }
 
 export function composeSessionRuntimeUserEntryPolicy(session: PolicySession): {

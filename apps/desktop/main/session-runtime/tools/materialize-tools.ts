@@ -56,7 +56,7 @@ function materializeLocalClaudeSdkToolServer(
         workspaceId: WorkspaceId.fromUuid(binding.workspaceId),
         sessionId: binding.sessionId,
         getTraceId: () => latestTraceIds.get(session) ?? binding.traceId,
-        mode: binding.mode,
+        ...binding.offer,
       });
   }
 }

@@ -1,4 +1,4 @@
-import type { ActionCardToolMode, TasksServerContext } from '../ports';
+import type { ActionCardOffer, TasksServerContext } from '../ports';
 
 /** Which side owns a channel's logic. */
 type ToolOwner = 'backend-control-plane' | 'local-sdk-bridge' | 'desktop-host' | 'shared-client-projection';
@@ -26,7 +26,7 @@ interface ChannelBindings {
     workspaceId: string;
     sessionId: string;
     traceId: string;
-    mode: ActionCardToolMode;
+    offer: ActionCardOffer;
   };
 }
 
@@ -51,7 +51,7 @@ interface ToolPlanInput {
   availableServices: Record<'automations' | 'tasks' | 'backend' | 'files' | 'actionCards', boolean>;
   featureGates: Record<'tasks' | 'connectors' | 'mobileCompanion', boolean>;
   tasksContext: TasksServerContext;
-  actionCardToolMode: ActionCardToolMode;
+  actionCards: ActionCardOffer;
   includeMobileLog: boolean;
 }
 
@@ -98,7 +98,7 @@ export function buildSessionRuntimeProductToolPlan(input: ToolPlanInput): Produc
     has.actionCards && {
       key: 'action_cards',
       owner: 'shared-client-projection',
-      binding: { kind: 'action-cards', ...ids, traceId, mode: input.actionCardToolMode },
+      binding: { kind: 'action-cards', ...ids, traceId, offer: input.actionCards },
     },
   ];
   return { contracts: candidates.filter((contract) => contract !== false) };

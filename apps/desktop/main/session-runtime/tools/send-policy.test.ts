@@ -17,12 +17,14 @@ function materialize(
   services: RuntimeToolServices,
   traceId: string,
   isHeartbeatSweep: boolean,
+  connectedApps = ['gmail'],
 ) {
   const policy = composeSessionRuntimeSendPolicy({
     session,
     services,
     traceId,
     turn: { isHeartbeatSweep },
+    connectedApps,
     codeModeEnabled: true,
   });
   return buildSessionRuntimeLocalClaudeSdkToolMaterialization({ ...policy, session, services });
@@ -44,8 +46,8 @@ test('a channel needs its service and its gate', () => {
     filesService: service(),
     actionCardService: service(),
   };
-  const channels = (services: RuntimeToolServices, sweep: boolean) =>
-    connect(materialize(session, services, 't', sweep)).join(' ');
+  const channels = (services: RuntimeToolServices, sweep: boolean, connectedApps?: string[]) =>
+    connect(materialize(session, services, 't', sweep, connectedApps)).join(' ');
 
   expect(channels({}, true)).toBe('preferences session');
   expect(channels(all, false)).toBe(
@@ -58,16 +60,21 @@ test('a channel needs its service and its gate', () => {
   expect(all.actionCardService.createMcpServer).toHaveBeenLastCalledWith(
     expect.objectContaining({ mode: 'list-only' }),
   );
-  setMissingBackendFeatures(['mobileCompanion', 'apps']);
+  setMissingBackendFeatures(['mobileCompanion']);
   onTestFinished(() => void setMissingBackendFeatures([]));
   expect(channels(all, false)).toBe('preferences session automations connectors tasks files action_cards');
   expect(all.actionCardService.createMcpServer).toHaveBeenLastCalledWith(
-    expect.objectContaining({ mode: 'list-only' }),
+    expect.objectContaining({ mode: 'full', kinds: ['gmail_send'] }),
   );
   expect(all.tasksService.createMcpServer.mock.calls).toMatchObject([
     [{ kind: 'heartbeat', heartbeatSessionId: session.id }],
     [{ kind: 'taskAttached', taskId: 'task' }],
   ]);
+  // None of Drive's tools sends a card.
+  expect(channels(all, false, ['google-drive'])).toBe(
+    'preferences session automations connectors tasks files',
+  );
+  expect(channels(all, false, [])).toBe('preferences session automations connectors tasks');
 });
 
 test("a server that the engine keeps reports the new turn's trace, and a changed setting replaces it", () => {

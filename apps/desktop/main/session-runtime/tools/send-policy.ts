@@ -2,11 +2,7 @@ import type { BackendFetch } from '@ostral/shared/backend/backend-fetch';
 import { isOfferedByBackend } from '@ostral/shared/backend/backend-offer';
 import { getLocalMcpServerFeatureGateEnabled } from '@ostral/shared/config/feature-gates';
 import { listCodeModeHiddenToolNames } from '@ostral/shared/session-tools/session-scoped-tools';
-import {
-  canDraftActionCards,
-  type RuntimeTurnKind,
-  resolveRuntimeBlockedToolNames,
-} from '../launch/runtime-policy';
+import { canDraftActionCards, listSendableKinds, type RuntimeTurnKind } from '../launch/runtime-policy';
 import type { ActionCardPort, SessionRuntimePorts } from '../ports';
 import {
   buildSessionRuntimeProductToolPlan,
@@ -23,7 +19,6 @@ export interface RuntimeToolServices
 }
 
 export interface SessionRuntimeSendPolicy {
-  runtimeBlockedToolNames: string[];
   productToolPlan: ProductToolPlan;
   sessionToolFilters: { hiddenToolNames: string[] };
 }
@@ -33,6 +28,7 @@ interface SendPolicyInput {
   traceId: string;
   turn: RuntimeTurnKind;
   services: RuntimeToolServices;
+  connectedApps: readonly string[];
   codeModeEnabled?: boolean;
 }
 
@@ -42,12 +38,13 @@ export function composeSessionRuntimeSendPolicy({
   traceId,
   turn,
   services,
+  connectedApps,
   codeModeEnabled = false,
 }: SendPolicyInput): SessionRuntimeSendPolicy {
   const { isHeartbeatSweep } = turn;
   const { todoTaskId } = session;
+  const cardKinds = listSendableKinds(connectedApps);
   return {
-    runtimeBlockedToolNames: resolveRuntimeBlockedToolNames(session, turn),
     productToolPlan: buildSessionRuntimeProductToolPlan({
       session,
       traceId,
@@ -55,8 +52,9 @@ export function composeSessionRuntimeSendPolicy({
         automations: Boolean(services.automationService),
         tasks: Boolean(services.tasksService),
         backend: Boolean(services.backendFetch),
-        files: Boolean(services.filesService),
-        actionCards: Boolean(services.actionCardService),
+        // Only a connected app takes a file by its address.
+        files: Boolean(services.filesService) && connectedApps.length > 0,
+        actionCards: Boolean(services.actionCardService) && cardKinds.length > 0,
       },
       featureGates: {
         tasks: getLocalMcpServerFeatureGateEnabled('tasks'),
@@ -69,7 +67,7 @@ export function composeSessionRuntimeSendPolicy({
         workspaceId: session.workspace.id,
         sessionId: session.id,
       }),
-      actionCardToolMode: canDraftActionCards(turn) ? 'full' : 'list-only',
+      actionCards: { mode: canDraftActionCards(turn) ? 'full' : 'list-only', kinds: cardKinds },
       includeMobileLog: isHeartbeatSweep,
     }),
     sessionToolFilters: { hiddenToolNames: codeModeEnabled ? listCodeModeHiddenToolNames() : [] },

@@ -1,10 +1,7 @@
 import { getCodeModeEnabled } from '@ostral/shared/config/feature-gates';
 import { recordError } from '@ostral/shared/telemetry/record-error';
 import { spanSync, withSpan } from '@ostral/shared/telemetry/spans';
-import {
-  composeSessionRuntimeSourcePolicy,
-  type RuntimeTurnKind,
-} from '../../session-runtime/launch/runtime-policy';
+import type { RuntimeTurnKind } from '../../session-runtime/launch/runtime-policy';
 import { invalidateWorkspaceManagedCatalog } from '../../session-runtime/mcp/managed-catalog-cache';
 import type { SessionRuntimeAgent } from '../../session-runtime/session-runtime-agent';
 import type { SessionContext } from '../session-context';
@@ -23,11 +20,7 @@ export function rebuildAndSwapServers(
   turn: RuntimeTurnKind = { isHeartbeatSweep: false },
   codeModeEnabled = getCodeModeEnabled(),
 ) {
-  return applySessionRuntimeSourceSnapshot(context, session, agent, {
-    ...composeSessionRuntimeSourcePolicy(session, turn),
-    codeModeEnabled,
-    isUnattended: turn.isUnattended,
-  });
+  return applySessionRuntimeSourceSnapshot(context, session, agent, turn, codeModeEnabled);
 }
 
 async function reloadAllServersForSession(context: SessionContext, session: SessionInstance): Promise<void> {

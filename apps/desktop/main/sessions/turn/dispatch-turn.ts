@@ -64,7 +64,8 @@ export async function dispatchTurn(
   session: SessionInstance,
   turn: PreparedTurn,
 ): Promise<void> {
-  const { request, lifecycle, agent, contextBlocks, codeModeEnabled } = turn;
+  const { request, lifecycle, agent, servers, contextBlocks, codeModeEnabled } = turn;
+  const { connectedApps } = servers;
   const { services, log } = context;
   log.info(`Starting chat for session ${session.id}`);
   if (request.hasUserRow) await applySessionTurnInitialTitle(context, session, request);
@@ -80,7 +81,14 @@ export async function dispatchTurn(
   agent.onEvent = (event) => observer.handle(event);
   if (request.options.ultrathinkEnabled) agent.setUltrathinkOverride(true);
   await dispatchSessionRuntimeSend({
-    ...composeSessionRuntimeSendPolicy({ session, traceId, turn: request, services, codeModeEnabled }),
+    ...composeSessionRuntimeSendPolicy({
+      session,
+      traceId,
+      turn: request,
+      services,
+      connectedApps,
+      codeModeEnabled,
+    }),
     session,
     services,
     log,

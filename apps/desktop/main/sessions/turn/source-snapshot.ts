@@ -1,11 +1,17 @@
 import type { Attributes } from '@opentelemetry/api';
+import { baseSlugOf } from '@ostral/core/integrations/display-slug';
 import { CHROME_BROWSER_SERVER_KEY } from '@ostral/core/local-mcp/server-key';
 import { pickDefined } from '@ostral/core/records/pick';
 import { type McpServerMap, withoutProfileHolders } from '@ostral/shared/agent/launch/mcp-servers';
 import { loadAggregatedBlockedToolNames } from '@ostral/shared/config/permissions';
+import { offerGuides } from '@ostral/shared/skills/connector-skills';
 import { withSpan } from '@ostral/shared/telemetry/spans';
 import { loadWorkspaceConfig } from '@ostral/shared/workspaces/workspace-config';
 import { buildSessionRuntimeCapabilitySnapshot } from '../../session-runtime/launch/capability-snapshot';
+import {
+  type RuntimeTurnKind,
+  resolveRuntimeBlockedToolNames,
+} from '../../session-runtime/launch/runtime-policy';
 import {
   type AdditionalMcpServers,
   buildAdditionalMcpServers,
@@ -30,6 +36,8 @@ export interface SessionRuntimeSourceSnapshot {
   additional: AdditionalMcpServers;
   merged: McpServerMap;
   sourceSlugToProvider: Record<string, string>;
+  /** Each app once, however many accounts it has. */
+  connectedApps: string[];
   telemetryAttributes: Attributes;
 }
 
@@ -89,11 +97,8 @@ export function applySessionRuntimeSourceSnapshot(
   context: SessionContext,
   session: SessionInstance,
   agent: SessionRuntimeAgent,
-  {
-    runtimeBlockedToolNames,
-    codeModeEnabled = false,
-    isUnattended,
-  }: { runtimeBlockedToolNames: string[]; codeModeEnabled?: boolean; isUnattended?: boolean },
+  turn: RuntimeTurnKind,
+  codeModeEnabled: boolean,
 ): Promise<SessionRuntimeSourceSnapshot> {
   const { services } = context;
   const { id: workspaceId, rootPath } = session.workspace;
@@ -108,9 +113,11 @@ export function applySessionRuntimeSourceSnapshot(
       ports: services,
       authProvider: services.authProvider,
       backendUrl: services.backendUrl,
-      isUnattended,
+      isUnattended: turn.isUnattended,
     });
+    const connectedApps = [...new Set(Object.keys(additional.managedServers).map(baseSlugOf))];
     session.lastAdditionalServers = additional;
+    offerGuides(Object.keys(additional.userServers));
     const { merged } = filterAdditionalMcpServers(additional, session.sourceOverrides, {
       codeModeManagedConnectorsOnly: codeModeEnabled,
     });
@@ -124,7 +131,7 @@ export function applySessionRuntimeSourceSnapshot(
         accountLabels: additional.accountLabels,
         workspaceBlockedToolNames: loadAggregatedBlockedToolNames(rootPath),
         localMcpBlockedToolNames: additional.localMcpDisallowedTools,
-        runtimeBlockedToolNames,
+        runtimeBlockedToolNames: resolveRuntimeBlockedToolNames(session, turn, connectedApps),
       }),
     );
 
@@ -139,6 +146,7 @@ export function applySessionRuntimeSourceSnapshot(
       additional,
       merged,
       sourceSlugToProvider: { ...additional.managedSlugToProvider },
+      connectedApps,
       telemetryAttributes: {
         'mcp.server_count': Object.keys(merged).length,
         ...pickDefined(buildAttributes, TURN_ATTRIBUTES),

@@ -31,13 +31,14 @@ async function launchSpare(
   unwanted.addEventListener('abort', () => agent.dispose());
 
   const codeModeEnabled = getCodeModeEnabled();
-  await rebuildAndSwapServers(context, session, agent, USER_TURN, codeModeEnabled);
+  const { connectedApps } = await rebuildAndSwapServers(context, session, agent, USER_TURN, codeModeEnabled);
   if (unwanted.aborted) return;
   const turn = {
     session,
     services: context.services,
     traceId: trace.traceId,
     turn: USER_TURN,
+    connectedApps,
     codeModeEnabled,
   };
   agent.startSpare?.(
