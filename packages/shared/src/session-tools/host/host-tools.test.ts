@@ -1,4 +1,5 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { setMissingBackendFeatures } from '../../backend/backend-offer';
 import { openSession } from '../session-tools.fixture';
 
 test('only a listed app is offered for connection, unless the catalog cannot be read', async () => {
@@ -12,7 +13,11 @@ test('only a listed app is offered for connection, unless the catalog cannot be 
     'Found 1 matching integration(s):\n- Notion (`notion`)',
   );
   expect((await call('connect_source', { slug: ' Chrome ' })).text).toContain('"Chrome" is a built-in tool');
-  expect((await call('connect_source', { slug: 'gmail' })).text).toContain('not available');
+  setMissingBackendFeatures(['appCatalog']);
+  onTestFinished(() => void setMissingBackendFeatures([]));
+  expect((await call('connect_source', { slug: 'gmail' })).text).toMatch(
+    /not available.*connectors\.json.*send nothing there/,
+  );
   for (const slug of ['NOTION', 'notion-2']) await call('connect_source', { slug });
   searchIntegrations.mockRejectedValue(new Error('offline'));
   await Promise.all(['gmail-2', 'slack'].map((slug) => call('connect_source', { slug })));

@@ -1,16 +1,24 @@
 import { randomUUID } from 'node:crypto';
+import { join } from 'node:path';
 import { tool } from '@ostral/claude-agent-sdk/tools';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { readDisplaySlug, toDisplaySlug } from '@ostral/core/integrations/display-slug';
 import { displayNameForSlug } from '@ostral/core/integrations/integration-names';
 import { CONNECT_SOURCE_TOOL_NAME } from '@ostral/core/tools/connect-source';
 import { z } from 'zod';
+import { isOfferedByBackend } from '../../backend/backend-offer';
+import { getConfigDir } from '../../config/config-dir';
 import { getSessionScopedToolCallbacks } from '../session-scoped-tool-callbacks';
 import type { SessionToolScope } from '../tool-family';
 import { errorResult, type ToolResult, textResult } from '../tool-result';
 
-const NOT_LISTED_ADVICE =
-  'Use Chrome to interact with this service instead. If the service has an MCP server, tell the user that they can add it in Settings, under Local MCPs.';
+/** Only with the hosted service is the list of apps not the user's own. */
+function adviseOnMissingApp(): string {
+  const remedy = isOfferedByBackend('appCatalog')
+    ? 'If it has an MCP server, the user can add that in Settings, under Local MCPs.'
+    : `The user can connect it after listing its MCP server (streamable HTTP) in "${join(getConfigDir(), 'backend/connectors.json')}", as in {"connectors": [{"slug": "gmail", "name": "Gmail", "url": "https://…", "headers": {"Authorization": {"prefix": "Bearer ", "variable": "GMAIL_MCP_TOKEN"}}}]}, where "variable" names the environment variable with the secret.`;
+  return `${remedy} Until then, work with it in the browser, but send nothing there: give the user the text to send.`;
+}
 
 const MAX_LISTED_HITS = 20;
 /** Names of the managed browser, which the agent already has and nobody can connect. */
@@ -22,7 +30,7 @@ async function discoverIntegrations(sessionId: string, query: string): Promise<T
   if (!query) return errorResult('Please provide a non-empty search query.');
   try {
     const hits = await search(query);
-    if (hits.length === 0) return textResult(`No integrations found for "${query}". ${NOT_LISTED_ADVICE}`);
+    if (hits.length === 0) return textResult(`No integrations found for "${query}". ${adviseOnMissingApp()}`);
     const lines = hits
       .slice(0, MAX_LISTED_HITS)
       .map(({ slug, name, description }) => `- ${name} (\`${slug}\`)${description && `: ${description}`}`);
@@ -53,9 +61,7 @@ async function connectSource(
   const named = findApp(wanted);
   const listed = named ?? findApp(account.slug);
   if (hits && !listed) {
-    return errorResult(
-      `"${wanted}" is not available as a managed integration, so the Connected Apps panel cannot connect it either. ${NOT_LISTED_ADVICE}`,
-    );
+    return errorResult(`"${wanted}" is not available as a managed integration. ${adviseOnMissingApp()}`);
   }
   const slug = named?.slug ?? (listed ? toDisplaySlug(listed.slug, account.accountIndex) : wanted);
 
