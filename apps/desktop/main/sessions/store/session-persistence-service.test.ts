@@ -89,14 +89,19 @@ test("the end of a long transcript is read alone, with those of the application'
   const { service, session, restart } = await storedConversation();
   expect(await service.readTranscriptEnd(session)).toEqual([]);
 
-  const long = userEntry('long', 'é'.repeat(200_000));
+  const long = userEntry('long', 'é'.repeat(1_000_000));
+  const recent = Array.from({ length: 20 }, (_, index) => userEntry(`recent ${index}`, 'Hi'));
+  const request = { type: 'api-request', messages: 'x'.repeat(300_000) };
   const { sdkCwd } = localClaudeSdkSidecarBindingFields(session);
-  const sdkSessionId = writeEngineTranscript(sdkCwd!, [long, ...conversation]);
+  const sdkSessionId = writeEngineTranscript(sdkCwd!, [long, ...recent, request, ...conversation]);
   setLocalClaudeSdkRuntimeBinding(session, { sdkSessionId, sdkCwd });
-  session.entries = [long, noticeEntry('early', 'unknown'), ...conversation, noticeEntry('late', 'unknown')];
+  const [early, late] = ['early', 'late'].map((uuid) => noticeEntry(uuid, 'unknown'));
+  session.entries = [long, early!, ...recent, ...conversation, late!];
   service.persistSidecar(session);
   const reopened = await restart(session);
-  expect((await service.readTranscriptEnd(reopened)).map(({ uuid }) => uuid)).toEqual(['u', 'a', 'late']);
+  expect((await service.readTranscriptEnd(reopened)).map(({ uuid }) => uuid)).toEqual(
+    [...recent, ...conversation, late!].map(({ uuid }) => uuid),
+  );
   expect(reopened.messagesLoaded).toBe(false);
 });
 

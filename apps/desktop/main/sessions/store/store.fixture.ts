@@ -1,7 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import type { Workspace } from '@ostral/core/config/stored-config';
-import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { getOstralSdkConfigDir } from '@ostral/shared/agent/launch/sdk-config';
 import type { CreateStoredSessionOptions } from '@ostral/shared/sessions/create-session';
 import { sdkProjectKeyFromCwd } from '@ostral/shared/sessions/engine/sdk-session-store';
@@ -36,7 +35,7 @@ export function setUpStore(deps: ToolDisplayDeps = {}) {
 }
 
 /** Puts rows where the engine would keep them, and returns the engine session id. */
-export function writeEngineTranscript(cwd: string, rows: SessionEntry[]): string {
+export function writeEngineTranscript(cwd: string, rows: readonly object[]): string {
   const sdkSessionId = randomUUID();
   writeRecords(
     join(getOstralSdkConfigDir(), 'projects', sdkProjectKeyFromCwd(cwd), `${sdkSessionId}.jsonl`),

@@ -1,13 +1,15 @@
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { debug } from '../../logging/debug';
 import {
-  importSdkSessionStoreEntries,
+  readSessionStoreFile,
   readSessionStoreFileEnd,
   type SdkTranscriptBinding,
 } from './sdk-session-store';
 import { type ProjectionContext, projectSdkStoreRowsToOstralTranscript } from './transcript-projection';
 
 const TRANSCRIPT_END_BYTES = 256 * 1024;
+/** Enough to fill a window. */
+const TRANSCRIPT_END_ROWS = 20;
 
 /** The entries of one engine transcript; empty on any failure. */
 export async function readSdkTranscriptFromBinding(
@@ -15,10 +17,10 @@ export async function readSdkTranscriptFromBinding(
   context: ProjectionContext = {},
 ): Promise<SessionEntry[]> {
   try {
-    const rows = await importSdkSessionStoreEntries(binding);
+    const rows = await readSessionStoreFile(binding);
     return projectSdkStoreRowsToOstralTranscript(rows ?? [], binding.sdkSessionId, context);
   } catch (error) {
-    debug(`[read-transcript] SDK transcript import failed for ${binding.sdkSessionId}:`, error);
+    debug(`[read-transcript] failed to read SDK transcript ${binding.sdkSessionId}:`, error);
     return [];
   }
 }
@@ -29,8 +31,11 @@ export async function readSdkTranscriptEnd(
   context: ProjectionContext = {},
 ): Promise<SessionEntry[]> {
   try {
-    const rows = await readSessionStoreFileEnd(binding, TRANSCRIPT_END_BYTES);
-    return projectSdkStoreRowsToOstralTranscript(rows ?? [], binding.sdkSessionId, context);
+    for (let byteCount = TRANSCRIPT_END_BYTES; ; byteCount *= 4) {
+      const rows = await readSessionStoreFileEnd(binding, byteCount);
+      const entries = projectSdkStoreRowsToOstralTranscript(rows ?? [], binding.sdkSessionId, context);
+      if (!rows || entries.length >= TRANSCRIPT_END_ROWS) return entries;
+    }
   } catch (error) {
     debug(`[read-transcript] failed to read the end of SDK transcript ${binding.sdkSessionId}:`, error);
     return [];

@@ -1,9 +1,8 @@
 import { createReadStream, realpathSync } from 'node:fs';
 import { readdir, readFile, stat } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
-import { text as readText } from 'node:stream/consumers';
-import { importSessionToStore, type SessionStore } from '@anthropic-ai/claude-agent-sdk';
-import { ensureOstralSdkProcessEnv, getEngineProjectsDir } from '../../agent/launch/sdk-config';
+import { buffer as readBuffer } from 'node:stream/consumers';
+import { getEngineProjectsDir } from '../../agent/launch/sdk-config';
 import { debug } from '../../logging/debug';
 
 /** Names one transcript of the agent engine. */
@@ -77,71 +76,53 @@ export function findSdkSessionStoreFilePath(sdkSessionId: string): Promise<strin
   return findFile(getEngineProjectsDir(), `${sdkSessionId}${TRANSCRIPT_EXTENSION}`);
 }
 
-function parseSessionStoreJsonl(contents: string): unknown[] {
+/** The engine's own records, such as whole requests, can be most of a transcript. They begin with their type. */
+const OWN_RECORD = /^\{"type":"(?!(?:user|assistant|system|attachment)")/;
+const MAX_TYPE_LENGTH = 40;
+/** Buffers find a byte many times faster than a text. */
+const LINE_FEED = 10;
+
+/** The rows of the conversation. The engine's own records are passed over unread. */
+function parseSessionStoreJsonl(contents: Buffer): unknown[] {
   const rows: unknown[] = [];
-  for (const untrimmed of contents.split('\n')) {
-    const line = untrimmed.trim();
+  for (let start = 0, end = 0; start < contents.length; start = end + 1) {
+    end = contents.indexOf(LINE_FEED, start);
+    if (end < 0) end = contents.length;
+    if (OWN_RECORD.test(contents.toString('latin1', start, start + MAX_TYPE_LENGTH))) continue;
+    const line = contents.toString('utf8', start, end).trim();
     try {
       if (line) rows.push(JSON.parse(line));
     } catch {
-      debug(`[sdk-session-store] skipping malformed SDK transcript fallback line: ${line.slice(0, 120)}`);
+      debug(`[sdk-session-store] skipping malformed line: ${line.slice(0, 120)}`);
     }
   }
   return rows;
 }
 
-async function readSessionStoreFileBySessionId(sdkSessionId: string): Promise<unknown[] | null> {
-  const path = await findSdkSessionStoreFilePath(sdkSessionId);
-  if (!path) return null;
-  try {
-    return parseSessionStoreJsonl(await readFile(path, 'utf8'));
-  } catch (error) {
-    debug(`[sdk-session-store] failed to read SDK transcript fallback ${sdkSessionId}:`, error);
-    return null;
-  }
+/** Where the engine files the transcript, unless its folder has moved since. */
+function usualPathOf({ sdkSessionId, sdkCwd }: Required<SdkTranscriptBinding>): string {
+  return join(sdkProjectDirFromCwd(sdkCwd), `${basename(sdkSessionId)}${TRANSCRIPT_EXTENSION}`);
 }
 
 /** The whole rows in a transcript's last `byteCount` bytes; null when it is no longer than that, or not in its usual place. */
 export async function readSessionStoreFileEnd(
-  { sdkSessionId, sdkCwd }: Required<SdkTranscriptBinding>,
+  binding: Required<SdkTranscriptBinding>,
   byteCount: number,
 ): Promise<unknown[] | null> {
-  const path = join(sdkProjectDirFromCwd(sdkCwd), `${basename(sdkSessionId)}${TRANSCRIPT_EXTENSION}`);
+  const path = usualPathOf(binding);
   const start = ((await statOrNull(path))?.size ?? 0) - byteCount;
   if (start <= 0) return null;
-  const end = await readText(createReadStream(path, { start, highWaterMark: byteCount }));
-  return parseSessionStoreJsonl(end.slice(end.indexOf('\n') + 1));
+  const end = await readBuffer(createReadStream(path, { start, highWaterMark: byteCount }));
+  return parseSessionStoreJsonl(end.subarray(end.indexOf(LINE_FEED) + 1));
 }
 
-/** Collects the main transcript's rows; those with a sub-path belong to sub-agents. */
-function createCaptureSessionStore(rows: unknown[]): SessionStore {
-  return {
-    append: async (key, entries) => {
-      if (!key.subpath) for (const entry of entries) rows.push(entry);
-    },
-    load: async () => null,
-  };
-}
-
-/** The raw rows of a transcript in file order, or null when it has none. */
-export async function importSdkSessionStoreEntries({
+/** The rows of a transcript in file order; null when there is no such file. */
+export async function readSessionStoreFile({
   sdkSessionId,
   sdkCwd,
 }: SdkTranscriptBinding): Promise<unknown[] | null> {
-  ensureOstralSdkProcessEnv();
-  try {
-    const rows: unknown[] = [];
-    await importSessionToStore(sdkSessionId, createCaptureSessionStore(rows), {
-      dir: sdkCwd,
-      includeSubagents: false,
-    });
-    if (rows.length > 0) return rows;
-  } catch (error) {
-    // The rows of an import that broke off are only part of the conversation, so they are not used.
-    debug(`[sdk-session-store] failed to import SDK transcript ${sdkSessionId}:`, error);
-  }
-  const fileRows = await readSessionStoreFileBySessionId(sdkSessionId);
-  if (!fileRows?.length) return null;
-  debug(`[sdk-session-store] imported SDK transcript ${sdkSessionId} from direct JSONL fallback`);
-  return fileRows;
+  const usualPath = sdkCwd && usualPathOf({ sdkSessionId, sdkCwd });
+  const isThere = usualPath && (await statOrNull(usualPath))?.isFile();
+  const path = isThere ? usualPath : await findSdkSessionStoreFilePath(sdkSessionId);
+  return path ? parseSessionStoreJsonl(await readFile(path)) : null;
 }
