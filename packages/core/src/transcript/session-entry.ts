@@ -13,6 +13,8 @@ interface EntryBase {
 interface MessageEntryBase extends EntryBase {
   /** The sub-agent tool call that this row belongs to; null at top level. */
   parent_tool_use_id: string | null;
+  /** The engine ended before it is known to have written the row down, so the application keeps it. */
+  isKept?: boolean;
 }
 
 export interface UserEntry extends MessageEntryBase {

@@ -1,10 +1,12 @@
 import type { ErrorCode, TypedError } from '@ostral/core/agent/typed-error';
 import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
+import { isFinalAnswer, isTopLevelMessage, isUserMessage } from '@ostral/core/transcript/turns';
 import { markConnectionAuthFailed } from '../../llm/auth-failed';
 import { forgetLaunchState, handleConnectionAuthInterrupted } from '../connections/agent-credentials';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { emitOstralError } from '../turn/transcript-rows';
+import { keepStreamedText } from './text-events';
 
 const REFUSED_CREDENTIAL_CODES: readonly ErrorCode[] = ['invalid_api_key', 'expired_oauth_token'];
 const ENGINE_SESSION_MISSING = 'No conversation found with session ID';
@@ -35,7 +37,23 @@ function markConnection(
   }
 }
 
+/**
+ * What a chat has shown stays. An engine that has ended writes no more of its turn down, so the application keeps the rows
+ * that the engine's transcript may lack.
+ */
+function keepShownRows(context: SessionContext, session: SessionInstance): void {
+  if (session.agent?.isEngineAlive !== false) return;
+  keepStreamedText(context, session);
+  const answered = session.entries.findLastIndex(isFinalAnswer);
+  session.entries = session.entries.map((entry, index) =>
+    index > answered && isTopLevelMessage(entry) && !isUserMessage(entry)
+      ? { ...entry, isKept: true }
+      : entry,
+  );
+}
+
 export function processError(context: SessionContext, session: SessionInstance, message: string): void {
+  keepShownRows(context, session);
   const shown = message.includes(ENGINE_SESSION_MISSING) ? HISTORY_MISSING_MESSAGE : message;
   emitOstralError(context, session, { message: shown });
   context.persistSession(session);
@@ -49,6 +67,7 @@ export function processTypedError(
 ): void {
   const { code, title, message, actions, details } = error;
   context.log.info('typed_error:', JSON.stringify(error, null, 2));
+  keepShownRows(context, session);
   markConnection(context, session, error);
   emitOstralError(context, session, {
     message: message || 'An error occurred',

@@ -317,6 +317,40 @@ test('a stop keeps the text that was streamed so far, also over a restart', asyn
   ]);
 });
 
+test.skipIf(process.platform === 'win32')(
+  'what a chat has shown stays when the engine is killed before it has written it down',
+  async () => {
+    const app = await startSessionManager();
+    const session = await app.create(SONNET);
+    app.model.script(toolUse('Bash', { command: 'echo engine $PPID' }), [
+      text('Found it.'),
+      text('It says'),
+      stall(),
+    ]);
+    await app.manager.sendMessage(session.id, 'Look');
+    await eventually(() => expect(session.streamingText).toBe('It says'));
+    const result = JSON.stringify(session.entries.findLast(({ type }) => type === 'user'));
+    process.kill(Number(/engine (\d+)/.exec(result)?.[1]), 'SIGKILL');
+    await app.settled(1);
+    await app.turn(session, 'Go on');
+    const expected = [
+      'user: Look',
+      'tool_use: Bash',
+      'tool_result',
+      'assistant: Found it.',
+      'assistant: It says',
+      expect.stringMatching(/^ostral_error/),
+      'user: Go on',
+      'assistant: Done.',
+    ];
+    expect(transcriptOf(session)).toEqual(expected);
+    await app.restart();
+    const restored = await app.manager.getSession(session.id);
+    expect(transcriptOf(restored!)).toEqual(expected);
+    expect(JSON.stringify(restored!.entries[2])).toContain('engine ');
+  },
+);
+
 test('a stop says that it has ended a command in the background', async () => {
   const app = await startSessionManager();
   const session = await app.create(SONNET);

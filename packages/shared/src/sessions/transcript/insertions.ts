@@ -35,8 +35,10 @@ export const OSTRAL_TRANSCRIPT_INSERTION_SUBTYPES: ReadonlySet<string> = new Set
  * a message that the engine did take up after all is dropped for the engine's own when the two are merged.
  */
 export function isOstralTranscriptInsertionEntry(entry: SessionEntry): boolean {
-  if (entry.type === 'user') return entry.isUnsent === true;
-  return entry.type === 'system' && OSTRAL_TRANSCRIPT_INSERTION_SUBTYPES.has(entry.subtype);
+  if (entry.type === 'user' && entry.isUnsent) return true;
+  return entry.type === 'system'
+    ? OSTRAL_TRANSCRIPT_INSERTION_SUBTYPES.has(entry.subtype)
+    : entry.isKept === true;
 }
 
 /** The rows of a sub-agent are in a transcript of its own. */
@@ -125,15 +127,30 @@ export function addMessagesAtEnd(
   return stored.length + sent.length > 0 ? [...stored, ...sent] : undefined;
 }
 
+const answeredCallOf = (entry: SessionEntry) =>
+  blocksOf(entry).flatMap((block) => (block.type === 'tool_result' ? block.tool_use_id : []))[0];
+
+/** The engine makes up a result for a call whose own it has lost. */
+function withoutMadeUpResults(
+  entries: readonly SessionEntry[],
+  own: readonly OstralTranscriptInsertion[],
+): readonly SessionEntry[] {
+  const kept = new Map(own.map(({ entry }) => [answeredCallOf(entry), entry.uuid]));
+  kept.delete(undefined);
+  if (kept.size === 0) return entries;
+  return entries.filter((entry) => (kept.get(answeredCallOf(entry)) ?? entry.uuid) === entry.uuid);
+}
+
 /**
  * Places the application's rows between their neighbours, in their own order; none is shown twice. The word of a stop goes
  * as late as it can, since the engine may have finished a reply just then, and any other row as early.
  */
 export function applyOstralTranscriptInsertions(
-  entries: readonly SessionEntry[],
+  engineEntries: readonly SessionEntry[],
   insertions: readonly OstralTranscriptInsertion[] | undefined,
 ): SessionEntry[] {
   const own = Array.isArray(insertions) ? insertions.filter(isWellFormedInsertion) : [];
+  const entries = withoutMadeUpResults(engineEntries, own);
   // The engine can repeat a uuid, and what belongs to it belongs to its first row.
   const indexes = new Map(entries.map(({ uuid }, index) => [uuid, index] as const).toReversed());
   const indexOf = (uuid: string | null | undefined) => (uuid ? indexes.get(uuid) : undefined);

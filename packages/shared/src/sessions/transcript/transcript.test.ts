@@ -58,6 +58,18 @@ test('a message that the engine took up but never wrote down stays in its place'
   }
 });
 
+test('a result that the engine has lost stays in place of the one that it makes up', () => {
+  const resultOf = (uuid: string, content: string) =>
+    userEntry(uuid, [{ type: 'tool_result', tool_use_id: 't', content }]);
+  const [asked, call, next] = [userEntry('u1', 'Look'), work('x'), userEntry('u2', 'And?')];
+  const kept = { ...resultOf('r', 'Found it'), isKept: true };
+  const insertions = buildOstralTranscriptInsertions([asked, call, kept]);
+  const stored = [asked, call, resultOf('made up', 'Unknown'), next];
+  expect(applyOstralTranscriptInsertions(stored, insertions)).toEqual([asked, call, kept, next]);
+  const written = stored.with(2, resultOf('r', 'Found it'));
+  expect(applyOstralTranscriptInsertions(written, insertions)).toEqual(written);
+});
+
 test('a row that stood ahead of everything stays there when its neighbour is gone', () => {
   const [command, next] = [{ ...userEntry('u1', '/compact'), isUnsent: true }, userEntry('u2', 'Hi')];
   const insertions = buildOstralTranscriptInsertions([command, assistantEntry('a1', 'Nothing to do')]);
