@@ -16,6 +16,8 @@ export interface OutgoingMessage {
   attachments?: FileAttachment[];
   storedAttachments?: StoredAttachment[];
   options: SendMessageOptions;
+  /** The row of an earlier attempt, whose place it takes. */
+  replaces?: string;
   /** Its place in the queue, which it keeps until it has become a row. */
   queued?: PendingInput;
 }

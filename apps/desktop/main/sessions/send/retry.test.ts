@@ -1,5 +1,5 @@
 import { apiError, stall, text, toolUse } from '@ostral/testkit/scripted-model';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { eventually, shownRows, startSessionManager, transcriptOf } from '../session-manager.fixture';
 
 const refused = () => apiError(400, 'invalid_request_error', 'Not today');
@@ -175,4 +175,38 @@ test('a retry, a card that wakes the agent and a new message at once each have t
   expect(transcriptOf(session)).toEqual(expected);
   await app.restart();
   expect(transcriptOf((await app.manager.getSession(session.id))!)).toEqual(expected);
+});
+
+test('a retry in the cloud sends the question again, and keeps what was done for it', async () => {
+  vi.stubEnv('OSTRAL_THIN_CLOUD', '1');
+  const streams = [
+    [{ type: 'agent.tool_use', name: 'bash' }, { type: 'session.error' }],
+    [{ type: 'agent.message', content: [{ type: 'text', text: 'Done.' }] }],
+  ];
+  const posted: unknown[] = [];
+  const app = await startSessionManager({
+    backendFetch: async (path, init) => {
+      if (!path.includes('thin-cloud')) return app.backendFetch(path, init);
+      if (init?.method !== 'POST')
+        return new Response(
+          streams
+            .shift()
+            ?.map((frame) => `data: ${JSON.stringify(frame)}\n\n`)
+            .join(''),
+        );
+      posted.push(JSON.parse(String(init.body)).text);
+      return Response.json({ anthropicSessionId: 's' });
+    },
+  });
+  const session = await app.create();
+  await app.turn(session, 'Do the books');
+  await app.manager.retryLastMessage(session.id);
+  await app.settled(2);
+  expect(transcriptOf(session)).toEqual([
+    'user: Do the books',
+    'tool_use: bash',
+    'tool_result',
+    'assistant: Done.',
+  ]);
+  expect(posted).toEqual(['Do the books', 'Do the books']);
 });

@@ -2,8 +2,8 @@ import { createOstralContextBlock, type OstralContextBlock } from '@ostral/core/
 import { getLeadingSlashCommandName } from '@ostral/core/agent/slash-commands';
 import { formatAttachmentContext } from '@ostral/core/sessions/attachment-context';
 import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
-import type { UserEntry } from '@ostral/core/transcript/session-entry';
-import { findRetryableTurn, isSetback, isToldToAgent } from '@ostral/core/transcript/turns';
+import type { SessionEntry, UserEntry } from '@ostral/core/transcript/session-entry';
+import { findRetryableTurn, isSetback } from '@ostral/core/transcript/turns';
 import { getThinCloudEnabled } from '@ostral/shared/config/feature-gates';
 import { copySessionRuntime } from '../../session-runtime/local/fork';
 import { rememberEditedFiles } from '../metadata/edited-files';
@@ -13,6 +13,7 @@ import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { admit } from '../turn/admission';
 import { dropAgent } from '../turn/drop-agent';
+import { withoutWritten } from '../turn/missed-messages';
 import { startWake } from '../turn/wake-turn';
 import { describeAttachmentRecovery } from './attachment-recovery';
 import type { OutgoingMessage } from './outgoing-message';
@@ -40,12 +41,18 @@ async function leaveMediaBehind(context: SessionContext, session: SessionInstanc
 }
 
 /**
- * The agent may never have had it, as when its engine could not be started. A compaction is the engine's own work, and in
- * the cloud the agent hears nothing but messages.
+ * Whether the agent can be told of a message only by sending it again. It may never have had it, as when its engine could
+ * not be started. A compaction is the engine's own work, and in the cloud the agent hears nothing but messages.
  */
-function mustBeSentAnew(message: UserEntry): boolean {
+async function mustBeSentAnew(
+  context: SessionContext,
+  session: SessionInstance,
+  message: UserEntry,
+): Promise<boolean> {
   const command = getLeadingSlashCommandName(visibleSessionEntryText(message));
-  return message.isUnsent === true || command === 'compact' || getThinCloudEnabled();
+  if (command === 'compact' || getThinCloudEnabled()) return true;
+  const unsent = message.isUnsent ? await withoutWritten(context, session, [message]) : [];
+  return unsent.length > 0;
 }
 
 function asOutgoing(session: SessionInstance, message: UserEntry): OutgoingMessage {
@@ -54,6 +61,7 @@ function asOutgoing(session: SessionInstance, message: UserEntry): OutgoingMessa
   return {
     message: visibleSessionEntryText(message),
     storedAttachments: attachments,
+    replaces: message.uuid,
     options: { internalCaller: true, badges, isFromUser: mayNameFiles, modelContextBlocks },
   };
 }
@@ -70,12 +78,12 @@ async function startRetry(context: SessionContext, session: SessionInstance): Pr
   if (recovery) await leaveMediaBehind(context, session);
 
   const { message } = turn;
-  const unsent = message && mustBeSentAnew(message) ? message : undefined;
-  const replaced = new Set(turn.rows.filter((entry) => (unsent ? !isToldToAgent(entry) : isSetback(entry))));
+  const isSentAnew = message && (await mustBeSentAnew(context, session, message));
+  const setbacks = new Set<SessionEntry>(turn.rows.filter(isSetback));
   const shown = session.entries;
-  session.entries = shown.filter((entry) => !replaced.has(entry));
+  session.entries = shown.filter((entry) => !setbacks.has(entry));
   context.events.emitSessionReplacement(session, shown);
-  if (unsent) return startSend(context, session, asOutgoing(session, unsent));
+  if (isSentAnew) return startSend(context, session, asOutgoing(session, message));
   startWake(context, session, {
     retry: {
       message: message ? visibleSessionEntryText(message) : '',
@@ -85,7 +93,10 @@ async function startRetry(context: SessionContext, session: SessionInstance): Pr
   return {};
 }
 
-/** Has the agent finish the newest turn of an idle session, if it was stopped or has failed. */
+/**
+ * Has the agent go on with the newest turn of an idle session, if that was stopped or has failed. The question and all that
+ * was done for it stay, and only the word of the stop or failure goes.
+ */
 export async function retryLastMessage(context: SessionContext, sessionId: string): Promise<void> {
   const session = context.sessions.resolve(sessionId);
   if (!session) {

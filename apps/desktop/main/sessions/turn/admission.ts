@@ -2,7 +2,7 @@ import type { SessionInstance } from '../session-instance';
 
 /**
  * Only one thing at a time is made ready for the agent. Otherwise a second would find the session idle while the first
- * still prepares its attachments or takes the conversation back, and the two turns would replace each other.
+ * still prepares its attachments or copies the conversation, and the two turns would replace each other.
  */
 export async function admit<Result>(
   session: SessionInstance,

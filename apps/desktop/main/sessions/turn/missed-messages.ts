@@ -38,7 +38,7 @@ function findMissedMessages(
  * Without those that the engine has after all, as it can write one down only while it is being ended. It knows one by its
  * uuid if told of it again, but not where it took it up in the middle of a turn.
  */
-async function withoutWritten(
+export async function withoutWritten(
   context: SessionContext,
   session: SessionInstance,
   missed: UserEntry[],

@@ -12,6 +12,8 @@ export interface SessionTurnRequest extends TurnMessage {
   message: string;
   attachments?: FileAttachment[];
   storedAttachments?: StoredAttachment[];
+  /** The row of an earlier attempt, whose place the message takes. */
+  replaces?: string;
   options: SendMessageOptions;
   isHeartbeatSweep: boolean;
   isUnattended: boolean;

@@ -1,6 +1,7 @@
 import { parseGoalCommand } from '@ostral/core/sessions/goal-commands';
 import type { SendMessageOptions } from '@ostral/core/sessions/pending-input';
 import type { ContentBadge } from '@ostral/core/transcript/content-badge';
+import type { UserEntry } from '@ostral/core/transcript/session-entry';
 import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
 import type { OstralUserPresentation } from '@ostral/core/transcript/user-presentation';
 import {
@@ -11,13 +12,14 @@ import { projectStoredAttachmentsForPresentation } from '@ostral/shared/sessions
 import { composeSessionRuntimeUserEntryPolicy } from '../../session-runtime/launch/runtime-policy';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
-import { appendEntry, newRowIds } from './transcript-rows';
+import { appendEntry, newRowIds, replaceEntry } from './transcript-rows';
 
 interface UserMessage {
   turnId: string;
   runtimeText: string;
   userBadges: ContentBadge[];
   storedAttachments?: StoredAttachment[];
+  replaces?: string;
   options: Pick<SendMessageOptions, 'isFromUser'>;
 }
 
@@ -56,10 +58,10 @@ export function applySessionTurnUserEntries(
   session: SessionInstance,
   message: UserMessage,
 ): void {
-  const { turnId, runtimeText } = message;
+  const { turnId, runtimeText, replaces } = message;
   const ostral = buildOstralUserPresentation(message);
   if (ostral) storePresentation(session, turnId, ostral);
-  appendEntry(context, session, {
+  const entry: UserEntry = {
     ...compileModelDispatchInputToOstralVisibleUserMessage(
       buildModelDispatchInput({ humanText: runtimeText }),
     ),
@@ -67,7 +69,10 @@ export function applySessionTurnUserEntries(
     timestamp: new Date().toISOString(),
     isUnsent: true,
     ...(ostral && { ostral }),
-  });
+  };
+  const index = replaces ? session.entries.findLastIndex(({ uuid }) => uuid === replaces) : -1;
+  if (index < 0) appendEntry(context, session, entry);
+  else replaceEntry(context, session, index, entry);
 
   context.persistSession(session);
   // Until the engine has the message, a crash would take it.
