@@ -75,6 +75,16 @@ function heardWords({ body }: ModelRequest): string[] {
 /** The other rows may come, go or move. */
 const isSaid = (row: string) => /^(user|assistant|tool_use)/.test(row);
 
+/** The `known` rows that are still there. Between them, the engine may have finished a call just as it was stopped. */
+function keptOf(known: readonly string[], rows: readonly string[]): string[] {
+  let next = 0;
+  return known.filter((row) => {
+    const index = rows.indexOf(row, next);
+    next = index < 0 ? next : index + 1;
+    return index >= 0;
+  });
+}
+
 const wordsIn = (rows: readonly string[]) =>
   rows.flatMap((row) => (row.startsWith('user: ') && WORD.exec(row.slice(6))?.[1]) || []);
 
@@ -146,7 +156,7 @@ async function chatAtRandom(seed: number): Promise<void> {
       ),
       'Every card is there once',
     ).toEqual(cards);
-    expect(rows.filter(isSaid).slice(0, known.length), 'What was there stays').toEqual(known);
+    expect(keptOf(known, rows), 'What was there stays, in its order').toEqual(known);
     const answers = rows.flatMap((row) => /^assistant: (\w+)/.exec(row)?.[1] ?? []);
     expect(new Set(answers).size, 'No answer stands twice').toBe(answers.length);
     expect(new Set(entries.map(({ uuid }) => uuid)).size, 'No row stands twice').toBe(entries.length);
