@@ -1,4 +1,4 @@
-import { compactWhitespace } from '@ostral/core/text/compact-whitespace';
+import { stripMarkdown } from '@ostral/core/text/strip-markdown';
 
 const SNIPPET_RADIUS = 50;
 
@@ -15,6 +15,6 @@ export function extractSnippet(
   if (!text || !first) return undefined;
   const start = Math.max(0, first.at - SNIPPET_RADIUS);
   const end = first.at + first.term.length + SNIPPET_RADIUS;
-  const excerpt = compactWhitespace(text.slice(start, end));
+  const excerpt = stripMarkdown(text.slice(start, end));
   return `${start > 0 ? '...' : ''}${excerpt}${end < text.length ? '...' : ''}`;
 }

@@ -1,15 +1,6 @@
 import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
+import { stripMarkdown } from '@ostral/core/text/strip-markdown';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
-
-function stripMarkdown(text: string): string {
-  return text
-    .replace(/^```.*$/gm, '')
-    .replace(/!?\[([^\]]*)\]\([^)]*\)?/g, '$1')
-    .replace(/^\s*(?:#{1,6}|>|[-*+]|\d+\.)\s+/gm, '')
-    .replace(/\*+|~~|`|\b_+|_+\b/g, '')
-    .replace(/\s+/g, ' ')
-    .trim();
-}
 
 /** A short plain-text excerpt of the latest message, for a notification. */
 export function buildUnreadPreview({ entries }: { entries: readonly SessionEntry[] }): string | undefined {

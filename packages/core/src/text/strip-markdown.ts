@@ -1,0 +1,12 @@
+import { compactWhitespace } from './compact-whitespace';
+
+/** The words of a text, or of a piece of one, on one line. Signs within a word stay, as in "2*3". */
+export function stripMarkdown(text: string): string {
+  return compactWhitespace(
+    text
+      .replace(/^[ \t]*(?:```.*|[-|: \t]+)$/gm, '')
+      .replace(/!?\[([^\]]*)\]\([^)]*\)?/g, '$1')
+      .replace(/^\s*(?:#{1,6}|>|\||[-*+]|\d+\.)\s+|\|\s*$/gm, '')
+      .replace(/(?<!\w)\*+|\*+(?!\w)|~~|`|\b_+|_+\b/g, ''),
+  );
+}
