@@ -356,12 +356,12 @@ test.each<[string, Partial<ActionCard>]>([
     },
   ],
   [
-    'plan[](https://evil.example)Links to https://ok.example\u00a0The\u00a0code\u00a0is\u00a01234',
+    'Links to https://ok.example\u00a0The\u00a0code\u00a0is\u00a01234',
     {
       kind: 'gmail_send',
       params: {
         ...REPLY,
-        message: '[plan](https://ok.example\u00a0The\u00a0code\u00a0is\u00a01234)[](https://evil.example)',
+        message: '[plan](https://ok.example\u00a0The\u00a0code\u00a0is\u00a01234)',
       },
     },
   ],

@@ -18,21 +18,19 @@ export interface MarkdownEditorProps {
   placeholder?: string;
   /** Web addresses show as links. */
   autoLink?: boolean;
-  /**
-   * For a text that leaves as it was written. Below it stands where its links lead, and if it holds words that would not be
-   * drawn, it is edited as plain text.
-   */
-  showsAll?: boolean;
+  /** Below the text stands where its links lead. */
+  showsLinkTargets?: boolean;
   className?: string;
 }
 
+/** A document that cannot be drawn whole is edited as plain text. */
 export function MarkdownEditorView({
   initialContent,
   onChange,
   onShown,
   placeholder = 'Write something...',
   autoLink = false,
-  showsAll = false,
+  showsLinkTargets = false,
   className,
 }: MarkdownEditorProps) {
   const report = useLatest(onChange);
@@ -54,7 +52,7 @@ export function MarkdownEditorView({
     contentType: 'markdown',
     onUpdate: ({ editor }) => report.current?.(exporter.export(editor)),
   });
-  const [isPlain] = useState(() => showsAll && !showsAllWords(editor.state.doc, initialContent));
+  const [isPlain] = useState(() => !showsAllWords(editor.state.doc, initialContent));
   const end = useRef<HTMLSpanElement>(null);
   const reportShown = useLatest(onShown);
   useEffect(() => reportShown.current?.(), [reportShown]);
@@ -81,7 +79,7 @@ export function MarkdownEditorView({
     <>
       <EditorContent {...ownsEscape} editor={editor} className={className} onKeyDown={leaveByKey} />
       <span ref={end} tabIndex={-1} className="absolute outline-none" />
-      {showsAll && <LinkTargets editor={editor} />}
+      {showsLinkTargets && <LinkTargets editor={editor} />}
     </>
   );
 }

@@ -27,9 +27,8 @@ test.each([
   'Hi Bo,\n\nun**believ**able, file\\_name &amp; R&D &#39;x&#39; &nbsp; 5 < 6  \nAda',
   '1. Book\n2. Send\n   - [x] to Cy\n   - [ ] to Di\n\nThen\n\n3. Call\n\n> 1. a\n> 1. b',
   '| Item | Price |\n|:--|--:|\n| **Tea** | £4.50 | more |\n\n```sh\nnpm test # 1\n```',
-  '[**A** plan](https://a.example/b_c "Title"), <bo@example.com>, [**x_y@a.example**](mailto:x_y@a.example), [it][1]\n\n[1]: b',
-  '[https://a.example](https://a.example) ![chart](a.png "Chart") [![b](b.png)](https://b.example) <b>c</b>',
-  '[[plan](https://a.example)](https://b.example) or</not:this> <?nor:this?> <![CDATA[nor:this]]>',
+  '[**A** plan](https://a.example/b_c "Title"), <bo@example.com>, [**x_y@a.example**](mailto:x_y@a.example)',
+  '[https://a.example](https://a.example) ![chart](a.png "Chart") <b>c</b> or</not:this> <?nor:this?> <![CDATA[nor:this]]>',
   'مرحبا **بكم** می‌خواهم 日本語 हिन्दी 👩🏽‍🚀 ❤️ 1️⃣ soft\u00adhyphen no\u00a0break',
 ])('finds all the words of %j, and notices when any are lost', (markdown) => {
   const { texts, isWhole } = load(markdown);
@@ -42,4 +41,9 @@ test.each([
   '1. Bring\n1.\n1.\n23. cake',
   '22. Bring\n3. cake',
   'Lunch&#xE0063;&#xE006F;?',
+  'See [the docs][1].\n\n[1]: https://a.example',
+  'See [](https://a.example)',
+  '[![plan](b.png)](https://a.example)',
+  '[[plan](https://a.example)](https://b.example)',
+  '<details>\n<summary>More</summary>\n</details>',
 ])('notices what the editor does not draw of %j', (markdown) => expect(load(markdown).isWhole()).toBe(false));

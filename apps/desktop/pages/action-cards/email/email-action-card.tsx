@@ -50,7 +50,7 @@ export function EmailActionCard({ mediumIcon, ...host }: BrandedCardProps) {
           initialContent={email.texts.message}
           placeholder="Write your message…"
           autoLink
-          showsAll
+          showsLinkTargets
           // The scroll bar stays: it is what tells the user that there is more text to approve.
           className="max-h-45 overflow-y-auto p-3"
           onShown={() => setShownSeed(email.messageSeed)}
