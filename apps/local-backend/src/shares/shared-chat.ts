@@ -1,54 +1,83 @@
+import { setImmediate } from 'node:timers/promises';
+import { isRecord } from '@ostral/core/json/is-record';
+import { type AskedQuestion, parseAskUserQuestionInput } from '@ostral/core/tools/ask-user-question';
+import { parseAskUserQuestionAnswers } from '@ostral/core/tools/ask-user-question-answers';
 import { getToolDisplayName, shouldHideTool } from '@ostral/core/tools/tool-display-names';
-import { html } from 'hono/html';
+import type { ToolUseBlock } from '@ostral/core/transcript/content-block';
+import { blocksOf } from '@ostral/core/transcript/entry-blocks';
+import type { SessionEntry } from '@ostral/core/transcript/session-entry';
+import { toolResultText } from '@ostral/core/transcript/tool-result-text';
+import { isFromUser, isTopLevelMessage } from '@ostral/core/transcript/turns';
+import { html, raw } from 'hono/html';
 import { z } from 'zod';
 import type { Markup } from '../http/page';
+import { SHARED_CHAT_STYLE } from './shared-chat-style';
 
 /** Everything else in the payload is kept as it came. */
 export const sharedChat = z.looseObject({
   id: z.string().min(1),
   name: z.string().optional(),
-  entries: z.array(z.unknown()),
+  entries: z.array(z.custom<SessionEntry>(isRecord)),
 });
 
-const messageEntry = z.object({
-  type: z.enum(['user', 'assistant']),
-  isSynthetic: z.boolean().optional(),
-  parent_tool_use_id: z.string().nullish(),
-  ostral: z.object({ internal: z.unknown().optional() }).optional(),
-  message: z.object({ content: z.union([z.string(), z.array(z.unknown())]) }),
-});
+function renderQuestions(questions: AskedQuestion[], result: string): Markup {
+  const answers = parseAskUserQuestionAnswers(result, questions);
+  return html`<dl class="questions">${questions.map(
+    ({ question }, index) =>
+      html`<div><dt>${question}</dt><dd>${answers[index]?.join(', ') || 'No answer'}</dd></div>`,
+  )}</dl>`;
+}
 
-const shownBlock = z.discriminatedUnion('type', [
-  z.object({ type: z.literal('text'), text: z.string().trim().min(1) }),
-  z.object({
-    type: z.literal('tool_use'),
-    name: z.string().refine((name) => !shouldHideTool(name)),
-    toolDisplayMeta: z.object({ displayName: z.string() }).optional(),
-  }),
-]);
+/** Like the application's: how many there were, and the last one's name. */
+function renderTools(names: string[]): Markup {
+  return html`<details class="tools">
+    <summary><span class="count">${names.length}</span> ${names.at(-1)}</summary>
+    <ul>${names.map((name) => html`<li>${name}</li>`)}</ul>
+  </details>`;
+}
 
-function renderBlock(raw: unknown): Markup[] {
-  const block = shownBlock.safeParse(raw).data;
-  if (!block) return [];
-  if (block.type === 'text') return [html`<pre>${block.text}</pre>`];
-  return [html`<p>Used ${block.toolDisplayMeta?.displayName ?? getToolDisplayName(block.name)}</p>`];
+function nameOf({ name, toolDisplayMeta }: ToolUseBlock): string {
+  return toolDisplayMeta?.displayName || getToolDisplayName(name);
 }
 
 /** What the user and the agent said. Tools are only named: their inputs and results may hold secrets. */
-export function renderSharedChat({ entries }: z.output<typeof sharedChat>): Markup {
+export async function renderSharedChat({ entries }: z.output<typeof sharedChat>): Promise<Markup> {
+  // Most runs show no shared chat.
+  const { markdownToHtml } = await import('./markdown-to-html');
+  const results = new Map(
+    entries
+      .flatMap(blocksOf)
+      .flatMap((block) => (block.type === 'tool_result' ? [[block.tool_use_id, block] as const] : [])),
+  );
   const parts: Markup[] = [];
-  let speaker: string | undefined;
-  for (const raw of entries) {
-    const entry = messageEntry.safeParse(raw).data;
-    if (!entry || entry.isSynthetic || entry.ostral?.internal || entry.parent_tool_use_id) continue;
-    const { content } = entry.message;
-    const blocks = (typeof content === 'string' ? [{ type: 'text', text: content }] : content).flatMap(
-      renderBlock,
-    );
-    if (blocks.length === 0) continue;
-    if (entry.type !== speaker) parts.push(html`<h2>${entry.type === 'user' ? 'User' : 'Ostral'}</h2>`);
-    speaker = entry.type;
-    parts.push(...blocks);
+  let tools: string[] = [];
+  function add(part: Markup): void {
+    if (tools.length > 0) parts.push(renderTools(tools));
+    tools = [];
+    parts.push(part);
   }
-  return html`<p>A read-only copy of a chat in Ostral. This link opens only on this computer.</p>${parts}`;
+
+  for (const entry of entries.filter(isTopLevelMessage)) {
+    if (entry.type === 'user' && !isFromUser(entry)) continue;
+    for (const block of blocksOf(entry)) {
+      if (block.type === 'tool_use') {
+        const asked = parseAskUserQuestionInput(block.name, block.input);
+        if (asked) add(renderQuestions(asked.questions, toolResultText(results.get(block.id))));
+        else if (!shouldHideTool(block.name)) tools.push(nameOf(block));
+      } else if (block.type === 'text' && block.text.trim()) {
+        const isUser = entry.type === 'user';
+        add(
+          isUser
+            ? html`<section class="user" aria-label="User">${block.text.trim()}</section>`
+            : html`<section class="reply" aria-label="Ostral">${raw(markdownToHtml(block.text))}</section>`,
+        );
+      }
+    }
+    // The application runs in this process too.
+    await setImmediate();
+  }
+  if (tools.length > 0) parts.push(renderTools(tools));
+  return html`<style>${raw(SHARED_CHAT_STYLE)}</style>
+    <p>A read-only copy of a chat in Ostral. This link opens only on this computer.</p>
+    ${parts}`;
 }

@@ -58,7 +58,7 @@ export const sharesFamily: Family = {
     });
   },
   publicRoutes(app, { db }) {
-    app.get('/s/:id', (c) => {
+    app.get('/s/:id', async (c) => {
       const share = db.get<{ payload: string }>('SELECT payload FROM shares WHERE id = ?', c.req.param('id'));
       if (!share) {
         return answerPage(c, {
@@ -68,7 +68,11 @@ export const sharesFamily: Family = {
         });
       }
       const chat = sharedChat.parse(JSON.parse(share.payload));
-      return answerPage(c, { title: chat.name || 'Shared chat', body: renderSharedChat(chat), wide: true });
+      return answerPage(c, {
+        title: chat.name || 'Shared chat',
+        body: await renderSharedChat(chat),
+        wide: true,
+      });
     });
   },
 };

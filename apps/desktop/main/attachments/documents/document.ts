@@ -19,7 +19,7 @@ function rowsToTable(content: string): string {
   );
 }
 
-function convertTablePart(content: string, { nodeName }: { nodeName: string }): string | undefined {
+function convertTablePart(content: string, { nodeName }: { nodeName?: string }): string | undefined {
   if (nodeName === 'TD' || nodeName === 'TH') return content + CELL_END;
   if (nodeName === 'TR') return content + ROW_END;
   return nodeName === 'TABLE' ? `\n\n${rowsToTable(content)}\n\n` : undefined;

@@ -1,6 +1,6 @@
 import { type AskedQuestion, parseAskUserQuestionInput } from '@ostral/core/tools/ask-user-question';
-import { toolResultText } from '../tools/tool-result-text';
-import { parseAskUserQuestionAnswers } from './ask-user-question-answers';
+import { parseAskUserQuestionAnswers } from '@ostral/core/tools/ask-user-question-answers';
+import { toolResultText } from '@ostral/core/transcript/tool-result-text';
 import { defineToolCard, type ToolCardProps } from './tool-card';
 
 interface AskUserQuestionRowProps {

@@ -1,7 +1,7 @@
 import { getToolDisplayName } from '@ostral/core/tools/tool-display-names';
+import { toolErrorText, toolResultText } from '@ostral/core/transcript/tool-result-text';
 import type { ToolDetailTarget } from '../../viewers/tool-results/tool-detail-view';
 import type { ToolRowItem } from '../transcript/render-item';
-import { toolErrorText, toolResultText } from './tool-result-text';
 import { toolCallSubject } from './tool-subject';
 
 export function toolRowName({ toolName, toolDisplayMeta }: ToolRowItem): string {

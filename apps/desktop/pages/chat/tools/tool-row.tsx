@@ -1,12 +1,12 @@
 import { truncate } from '@ostral/core/text/truncate';
 import { parseBackgroundTaskReceiptText } from '@ostral/core/transcript/background-task-receipt';
+import { toolErrorText, toolResultText } from '@ostral/core/transcript/tool-result-text';
 import { ArrowUpRight } from 'lucide-react';
 import { StatusBadge } from '../../ui/status-badge';
 import { WithTooltip } from '../../ui/tooltip';
 import type { ToolRowItem } from '../transcript/render-item';
 import type { TranscriptHandlers } from '../transcript/transcript-handlers';
 import { TodoListCard } from './todo-list-card';
-import { toolErrorText, toolResultText } from './tool-result-text';
 import { toolDetailTarget, toolRowName } from './tool-row-text';
 import { ToolStatusIcon } from './tool-status-icon';
 import { toolCallSubject } from './tool-subject';

@@ -1,3 +1,4 @@
+import { isTooDeep } from '@ostral/core/text/markdown-depth';
 import { type ComponentProps, memo, type ReactNode, useCallback, useContext, useMemo, useState } from 'react';
 import Markdown, { type Components, type ExtraProps, type Options } from 'react-markdown';
 import rehypeRaw from 'rehype-raw';
@@ -39,12 +40,6 @@ const COLLAPSIBLE_REMARK_PLUGINS: Plugins = [...REMARK_PLUGINS, remarkCollapsibl
 const REHYPE_PLUGINS: Plugins = [[rehypeSanitize, SAFE_HTML_SCHEMA], withTextDirection];
 /** Reading HTML takes as long as all the rest, and most texts hold none. */
 const REHYPE_PLUGINS_WITH_HTML: Plugins = [rehypeRaw, ...REHYPE_PLUGINS];
-
-/**
- * Quotes and lists, one inside the other on a single line. Nobody writes so many, and the parser would take a minute, or
- * overflow its stack. A rule can look like that too.
- */
-const TOO_DEEP = /^(?:[ \t]*(?:>|(?:[-*+]|\d{1,9}[.)])(?=[ \t]))){100}(?![-* \t]*$)/m;
 
 function MarkdownDiv({ node, ...props }: ComponentProps<'div'> & ExtraProps) {
   const { collapsible } = useContext(MarkdownOptionsContext);
@@ -107,7 +102,7 @@ const MarkdownPart = memo(function MarkdownPart({ text, mode, collapsible, isTyp
   const plainText = <PlainText text={text} />;
   return (
     <BlockBoundary code={text} fallback={plainText}>
-      {TOO_DEEP.test(text) ? (
+      {isTooDeep(text) ? (
         plainText
       ) : (
         <Markdown

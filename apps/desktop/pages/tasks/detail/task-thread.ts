@@ -1,14 +1,14 @@
 import type { ActionCard } from '@ostral/action-cards-core/action-card';
 import { type AskedQuestion, parseAskUserQuestionInput } from '@ostral/core/tools/ask-user-question';
+import { parseAskUserQuestionAnswers } from '@ostral/core/tools/ask-user-question-answers';
 import { parseQualifiedToolName } from '@ostral/core/tools/qualified-tool-name';
 import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import { isSystemSubtypeEntry } from '@ostral/core/transcript/entry-predicates';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
+import { toolResultText } from '@ostral/core/transcript/tool-result-text';
 import { isUserMessage, readTurns } from '@ostral/core/transcript/turns';
 import { parseWorkResultToolCall } from '@ostral/core/work-results/work-result';
-import { parseAskUserQuestionAnswers } from '../../chat/cards/ask-user-question-answers';
 import type { ToolCall } from '../../chat/cards/tool-card';
-import { toolResultText } from '../../chat/tools/tool-result-text';
 
 export interface Bubble {
   key: string;

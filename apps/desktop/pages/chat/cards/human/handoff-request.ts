@@ -7,7 +7,7 @@ import {
   TALK_TO_REAL_HUMAN_TOOL_NAME,
   type TalkToRealHumanInput,
 } from '@ostral/core/tools/talk-to-real-human';
-import { toolResultText } from '../../tools/tool-result-text';
+import { toolResultText } from '@ostral/core/transcript/tool-result-text';
 import type { ToolCall } from '../tool-card';
 
 export type HandoffRequest = Pick<TalkToRealHumanInput, 'reason' | 'urgency' | 'summary'>;

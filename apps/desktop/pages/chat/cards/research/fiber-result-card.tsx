@@ -1,8 +1,8 @@
 import { fieldsOf, recordsOf } from '@ostral/core/json/loose-values';
 import { parseJsonObject } from '@ostral/core/json/parse-json-object';
 import { parseQualifiedToolName } from '@ostral/core/tools/qualified-tool-name';
+import { toolResultText } from '@ostral/core/transcript/tool-result-text';
 import type { ComponentType } from 'react';
-import { toolResultText } from '../../tools/tool-result-text';
 import { defineToolCard, type ToolCall, type ToolCardProps } from '../tool-card';
 import { FlightResultsCard, itinerariesOf } from './flight-results-card';
 import { ListingResultsCard } from './listing-results-card';

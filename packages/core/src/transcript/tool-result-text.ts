@@ -1,4 +1,4 @@
-import type { ToolResultBlock } from '@ostral/core/transcript/content-block';
+import type { ToolResultBlock } from './content-block';
 
 export function toolResultText(result: ToolResultBlock | undefined): string {
   const content = result?.content ?? '';

@@ -1,4 +1,4 @@
-import type { AskedQuestion } from '@ostral/core/tools/ask-user-question';
+import type { AskedQuestion } from './ask-user-question';
 
 /** The quote that closes an answer is followed by a remark, or by the end of the sentence or of its pair. */
 const QUOTED_ANSWER = /^(.*?)"(?= selected preview:| user notes:|\.?\s*$|\. [A-Z][^"]*$)/s;

@@ -1,0 +1,26 @@
+import { isTooDeep } from '@ostral/core/text/markdown-depth';
+import { createElement, type ReactNode } from 'react';
+import { renderToStaticMarkup } from 'react-dom/server';
+import Markdown, { type Components, type Options } from 'react-markdown';
+import remarkGfm from 'remark-gfm';
+
+const WEB_OR_MAIL = /^(https?|mailto):/i;
+
+const ELEMENTS: Components = {
+  // A link to a file leads nowhere from a page of its own.
+  a: ({ href = '', children }): ReactNode =>
+    WEB_OR_MAIL.test(href) ? createElement('a', { href, rel: 'noreferrer' }, children) : children,
+  img: ({ alt }) => alt,
+  table: ({ children }) =>
+    createElement('div', { className: 'table' }, createElement('table', undefined, children)),
+};
+
+/** HTML in the text shows as it was written. */
+export function markdownToHtml(text: string): string {
+  const remarkPlugins: Options['remarkPlugins'] = [[remarkGfm, { singleTilde: false }]];
+  return renderToStaticMarkup(
+    isTooDeep(text)
+      ? createElement('p', undefined, text)
+      : createElement(Markdown, { remarkPlugins, components: ELEMENTS, children: text }),
+  );
+}

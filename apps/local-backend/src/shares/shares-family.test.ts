@@ -1,0 +1,47 @@
+import { startSignedInBackend } from '@ostral/testkit/local-backend';
+import { expect, test } from 'vitest';
+
+const questions = [{ question: 'Which city?', options: [{ label: 'Porto' }, { label: 'Faro' }] }];
+
+const says = (type: 'user' | 'assistant', ...content: object[]) => ({ type, message: { content } });
+const text = (text: string) => ({ type: 'text', text });
+const call = (name: string, input: object = {}) => ({ type: 'tool_use', id: name, name, input });
+const result = (id: string, content: string) => ({ type: 'tool_result', tool_use_id: id, content });
+
+test('a shared chat is drawn, and tells neither what tools were given nor what they found', async () => {
+  const backend = await startSignedInBackend();
+  const entries = [
+    says('user', text('Plan *it* <b>now</b>')),
+    { ...says('user', text('Hidden context')), isSynthetic: true },
+    says('assistant', call('Read', { file_path: 'secret.txt' }), call('mcp__crm__find_deals')),
+    says('user', result('Read', 'secret words')),
+    says('assistant', call('AskUserQuestion', { questions })),
+    says('user', result('AskUserQuestion', 'User has answered: "Which city?"="Porto".')),
+    says(
+      'assistant',
+      text(
+        '# Plan\n\n| a | **b** |\n|---|---|\n| 1 | `2` |\n\n- [site](https://a.example) [x](javascript:x)',
+      ),
+      text('[file](/home/ada/plan.md) <script>alert(1)</script> ![chart](https://a.example/a.png)'),
+    ),
+    { type: 'assistant' },
+  ];
+  const shared = await backend.send('POST', '/s/api', { id: 'c', name: 'Trip', entries });
+  const { url } = (await shared.json()) as { url: string };
+  const page = await (await fetch(url)).text();
+  const body = page.slice(page.indexOf('<body>'));
+
+  for (const part of [
+    'Plan *it* &lt;b&gt;now&lt;/b&gt;',
+    '<span class="count">2</span> Find Deals',
+    '<li>Reading File</li>',
+    '<dt>Which city?</dt><dd>Porto</dd>',
+    '<h1>Plan</h1>',
+    '<th><strong>b</strong></th>',
+    '<code>2</code>',
+    '<a href="https://a.example" rel="noreferrer">site</a> x',
+    'file &lt;script&gt;alert(1)&lt;/script&gt; chart',
+  ])
+    expect(body).toContain(part);
+  expect(body).not.toMatch(/secret|Hidden|<script|<img|AskUserQuestion/);
+});
