@@ -1,21 +1,24 @@
 /** What a shared chat adds to the page, in the page's own colours. */
 export const SHARED_CHAT_STYLE = `
 main { --tint: color-mix(in srgb, var(--ink) 5%, transparent); }
-.user { width: fit-content; max-width: 80%; margin: 24px 0 12px auto; padding: 10px 16px; border-radius: 16px;
-  background: var(--tint); white-space: pre-wrap; }
-.user, .reply { overflow-wrap: anywhere; }
-.reply :is(p, li) { color: inherit; }
-.reply :is(h1, h2, h3, h4, h5, h6) { margin: 20px 0 8px; font-size: 15px; font-weight: 600; }
-.reply :is(h1, h2) { font-size: 16px; }
-.reply :is(ul, ol) { margin: 0 0 12px; padding-inline-start: 1.5em; }
-.reply li { margin: 4px 0; }
-.reply li > :is(p, ul, ol) { margin: 4px 0; }
-.reply input { width: auto; height: auto; margin: 0 6px 0 0; }
-.reply blockquote { margin: 0 0 12px; padding-inline-start: 12px; border-inline-start: 2px solid var(--line); }
-.reply hr { margin: 20px 0; border: 0; border-top: 1px solid var(--line); }
-.reply code { padding: 2px 4px; font: 0.92em ui-monospace, monospace; background: var(--tint); border-radius: 4px; }
-.reply pre { padding: 12px; overflow-x: auto; white-space: pre; background: var(--tint); border-radius: 8px; }
-.reply pre code { padding: 0; background: none; }
+section { overflow-wrap: anywhere; }
+section.user { width: fit-content; max-width: 80%; margin: 24px 0 12px auto; padding: 10px 16px; border-radius: 16px;
+  background: var(--tint); }
+section.user :is(p, li > span) { white-space: pre-wrap; }
+section.user > :last-child { margin-bottom: 0; }
+section p { color: inherit; }
+section :is(h1, h2, h3, h4, h5, h6) { margin: 20px 0 8px; font-size: 15px; font-weight: 600; }
+section :is(h1, h2) { font-size: 16px; }
+section :is(ul, ol) { margin: 0 0 12px; padding-inline-start: 1.5em; }
+section li { margin: 4px 0; }
+section li > :is(p, ul, ol) { margin: 4px 0; }
+section .contains-task-list { padding: 0; list-style: none; }
+section input { width: auto; height: auto; margin: 0 6px 0 0; }
+section blockquote { margin: 0 0 12px; padding-inline-start: 12px; border-inline-start: 2px solid var(--line); }
+section hr { margin: 20px 0; border: 0; border-top: 1px solid var(--line); }
+section code { padding: 2px 4px; font: 0.92em ui-monospace, monospace; background: var(--tint); border-radius: 4px; }
+section pre { padding: 12px; overflow-x: auto; white-space: pre; background: var(--tint); border-radius: 8px; }
+section pre code { padding: 0; background: none; }
 .table { margin: 0 0 12px; overflow-x: auto; border: 1px solid var(--line); border-radius: 8px; }
 .table table { width: 100%; border-collapse: collapse; }
 .table :is(th, td) { padding: 6px 12px; text-align: start; border-bottom: 1px solid var(--line); }

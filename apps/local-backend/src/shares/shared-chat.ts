@@ -66,10 +66,9 @@ export async function renderSharedChat({ entries }: z.output<typeof sharedChat>)
         else if (!shouldHideTool(block.name)) tools.push(nameOf(block));
       } else if (block.type === 'text' && block.text.trim()) {
         const isUser = entry.type === 'user';
+        const words = raw(markdownToHtml(block.text, isUser));
         add(
-          isUser
-            ? html`<section class="user" aria-label="User">${block.text.trim()}</section>`
-            : html`<section class="reply" aria-label="Ostral">${raw(markdownToHtml(block.text))}</section>`,
+          html`<section class="${entry.type}" aria-label="${isUser ? 'User' : 'Ostral'}">${words}</section>`,
         );
       }
     }

@@ -20,9 +20,9 @@ test('a shared chat is drawn, and tells neither what tools were given nor what t
     says(
       'assistant',
       text(
-        '# Plan\n\n| a | **b** |\n|---|---|\n| 1 | `2` |\n\n- [site](https://a.example) [x](javascript:x)',
+        '# Plan\n\n| a | **b** |\n|---|---|\n| 1 | `2|3` |\n\n- [site](https://a.example) [x](javascript:x)',
       ),
-      text('[file](/home/ada/plan.md) <script>alert(1)</script> ![chart](https://a.example/a.png)'),
+      text('[file](/home/ada/my plan.md) <script>alert(1)</script> ![chart](https://a.example/a.png)'),
     ),
     { type: 'assistant' },
   ];
@@ -32,13 +32,13 @@ test('a shared chat is drawn, and tells neither what tools were given nor what t
   const body = page.slice(page.indexOf('<body>'));
 
   for (const part of [
-    'Plan *it* &lt;b&gt;now&lt;/b&gt;',
+    'Plan <em>it</em> <span>&lt;b&gt;</span>now',
     '<span class="count">2</span> Find Deals',
     '<li>Reading File</li>',
     '<dt>Which city?</dt><dd>Porto</dd>',
     '<h1>Plan</h1>',
     '<th><strong>b</strong></th>',
-    '<code>2</code>',
+    '<code>2|3</code>',
     '<a href="https://a.example" rel="noreferrer">site</a> x',
     'file &lt;script&gt;alert(1)&lt;/script&gt; chart',
   ])

@@ -1,4 +1,4 @@
-import { stripMarkdown } from '@ostral/core/text/strip-markdown';
+import { stripMarkdown } from '@ostral/core/markdown/strip-markdown';
 
 const SNIPPET_RADIUS = 50;
 

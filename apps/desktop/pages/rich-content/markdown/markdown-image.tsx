@@ -1,7 +1,7 @@
+import { filePathOfLink } from '@ostral/core/markdown/file-links';
 import { type ComponentProps, useContext } from 'react';
 import { usePlatformActionsContext } from '../../platform/platform-actions';
 import { usePreviewLoad } from '../file-preview/use-preview-load';
-import { filePathOfLink } from './file-links';
 import { IsInLinkContext, MarkdownLink } from './markdown-link';
 
 /** A picture's file, which opens at a click. The page cannot load it by its path, so it stands as a link until it is read. */

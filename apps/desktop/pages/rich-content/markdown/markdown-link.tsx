@@ -1,6 +1,6 @@
+import { filePathOfLink } from '@ostral/core/markdown/file-links';
 import { type ComponentProps, createContext, type MouseEvent, useContext } from 'react';
 import { usePlatformActionsContext } from '../../platform/platform-actions';
-import { filePathOfLink } from './file-links';
 import { MarkdownOptionsContext } from './markdown-options';
 
 /** A picture in a link is no link of its own: a click would open both. */

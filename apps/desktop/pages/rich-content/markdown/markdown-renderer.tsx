@@ -1,4 +1,6 @@
-import { isTooDeep } from '@ostral/core/text/markdown-depth';
+import { isTooDeep } from '@ostral/core/markdown/markdown-depth';
+import { withModelMarkdown } from '@ostral/core/markdown/model-markdown';
+import { withTextAsTyped } from '@ostral/core/markdown/typed-text';
 import { type ComponentProps, memo, type ReactNode, useCallback, useContext, useMemo, useState } from 'react';
 import Markdown, { type Components, type ExtraProps, type Options } from 'react-markdown';
 import rehypeRaw from 'rehype-raw';
@@ -15,13 +17,11 @@ import { MarkdownLink } from './markdown-link';
 import type { MarkdownMode } from './markdown-mode';
 import { type MarkdownLinkOptions, MarkdownOptionsContext } from './markdown-options';
 import { CollapsibleMarkdownSection } from './markdown-section';
-import { withModelMarkdown } from './model-markdown';
 import { PlainWords } from './plain-words';
 import { withProductsAsText } from './products-as-text';
 import { SAFE_HTML_SCHEMA, safeUrl, withLiteralUnknownTags } from './safe-html';
 import { splitMarkdown } from './split-markdown';
 import { withTextDirection } from './text-direction';
-import { withTextAsTyped } from './typed-text';
 import { withUnusedDefinitions } from './unused-definitions';
 
 type Plugins = NonNullable<Options['remarkPlugins']>;

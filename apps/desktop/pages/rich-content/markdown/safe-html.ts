@@ -1,8 +1,8 @@
+import { isOnDrive } from '@ostral/core/markdown/file-links';
 import { escapeTagText } from '@ostral/core/text/escape-markup';
 import type { Parent } from 'mdast';
 import { defaultUrlTransform } from 'react-markdown';
 import { defaultSchema, type Options } from 'rehype-sanitize';
-import { isOnDrive } from './file-links';
 
 const LITERAL_TAG_CLASS = 'text-muted-foreground';
 

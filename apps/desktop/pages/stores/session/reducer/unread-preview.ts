@@ -1,5 +1,5 @@
+import { stripMarkdown } from '@ostral/core/markdown/strip-markdown';
 import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
-import { stripMarkdown } from '@ostral/core/text/strip-markdown';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 
 /** A short plain-text excerpt of the latest message, for a notification. */

@@ -1,6 +1,6 @@
-import { KNOWN_FILE_EXTENSIONS } from '@ostral/core/files/file-classification';
-import { getFileExtension } from '@ostral/core/files/file-extensions';
-import { isSessionFileRef } from '@ostral/core/transcript/session-file-ref';
+import { KNOWN_FILE_EXTENSIONS } from '../files/file-classification';
+import { getFileExtension } from '../files/file-extensions';
+import { isSessionFileRef } from '../transcript/session-file-ref';
 
 const PATH_START = String.raw`(?:/(?!/)|~/|\./|[a-z]:[\\/])`;
 const FILE_PATH = new RegExp(`^${PATH_START}`, 'i');

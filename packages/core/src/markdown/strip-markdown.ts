@@ -1,4 +1,4 @@
-import { compactWhitespace } from './compact-whitespace';
+import { compactWhitespace } from '../text/compact-whitespace';
 
 /** The words of a text, or of a piece of one, on one line. Signs within a word stay, as in "2*3". */
 export function stripMarkdown(text: string): string {
@@ -6,7 +6,7 @@ export function stripMarkdown(text: string): string {
     text
       .replace(/^[ \t]*(?:```.*|[-|: \t]+)$/gm, '')
       .replace(/!?\[([^\]]*)\]\([^)]*\)?/g, '$1')
-      .replace(/^\s*(?:#{1,6}|>|\||[-*+]|\d+\.)\s+|\|\s*$/gm, '')
+      .replace(/^\s*(?:#{1,6}|>|\||[-*+](?: \[[ x]\])?|\d+\.)\s+|\|\s*$/gm, '')
       .replace(/(?<!\w)\*+|\*+(?!\w)|~~|`|\b_+|_+\b/g, ''),
   );
 }

@@ -3,7 +3,7 @@ import { stripMarkdown } from './strip-markdown';
 
 test.each([
   [
-    '## Done\n\n1. **See** [the file](https://a.example)\n- _and_ `npm test`',
+    '## Done\n\n1. **See** [the file](https://a.example)\n- [x] _and_ `npm test`',
     'Done See the file and npm test',
   ],
   ['| Item | Price |\n|:--|--:|\n| Tea | 2*3 |', 'Item | Price Tea | 2*3'],
