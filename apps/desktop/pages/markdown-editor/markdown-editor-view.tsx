@@ -63,23 +63,27 @@ export function MarkdownEditorView({
     if (isTab || (key === 'Escape' && !nativeEvent.isComposing)) end.current?.focus();
   }
 
-  if (isPlain) {
-    return (
-      <textarea
-        dir="auto"
-        aria-label={placeholder}
-        placeholder={placeholder}
-        className={cn('field-sizing-content block w-full resize-none bg-transparent outline-none', className)}
-        defaultValue={initialContent}
-        onChange={({ target }) => onChange?.(target.value)}
-      />
-    );
-  }
+  const own = { ...ownsEscape, onKeyDown: leaveByKey };
   return (
     <>
-      <EditorContent {...ownsEscape} editor={editor} className={className} onKeyDown={leaveByKey} />
+      {isPlain ? (
+        <textarea
+          {...own}
+          dir="auto"
+          aria-label={placeholder}
+          placeholder={placeholder}
+          className={cn(
+            'field-sizing-content block min-h-25 w-full resize-none bg-transparent outline-none',
+            className,
+          )}
+          defaultValue={initialContent}
+          onChange={({ target }) => onChange?.(target.value)}
+        />
+      ) : (
+        <EditorContent {...own} editor={editor} className={className} />
+      )}
       <span ref={end} tabIndex={-1} className="absolute outline-none" />
-      {showsLinkTargets && <LinkTargets editor={editor} />}
+      {showsLinkTargets && !isPlain && <LinkTargets editor={editor} />}
     </>
   );
 }
