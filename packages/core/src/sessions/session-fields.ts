@@ -68,8 +68,6 @@ export interface SessionFields {
   replyAwaitedUntil?: number;
   /** Whether the user had changed its files before the agent of an unattended run went on. */
   hasEditedFiles?: boolean;
-  /** Of the sessions that it was forked from. Its first messages name files there. */
-  originalFolders?: string[];
 }
 
 export type SessionField = keyof SessionFields;
@@ -122,7 +120,6 @@ const SESSION_FIELDS = {
   scheduledAt: { owner: 'session', clearable: true, forked: false, shared: false },
   replyAwaitedUntil: { owner: 'session', clearable: false, forked: false, shared: false },
   hasEditedFiles: { owner: 'session', clearable: false, forked: false, shared: false },
-  originalFolders: { owner: 'session', clearable: false, forked: true, shared: false },
 } as const satisfies Record<SessionField, FieldDecision>;
 
 export const SESSION_PERSISTENT_FIELDS = Object.keys(SESSION_FIELDS) as SessionField[];

@@ -1,6 +1,6 @@
 import { existsSync, readdirSync, rmSync } from 'node:fs';
 import { lstat, readdir } from 'node:fs/promises';
-import { basename, dirname, join } from 'node:path';
+import { join } from 'node:path';
 import { setImmediate as nextTask } from 'node:timers/promises';
 import { pickDefined } from '@ostral/core/records/pick';
 import { sessionLog } from '../logging/logger';
@@ -117,11 +117,7 @@ const RECORD_FILENAMES = [
 ];
 
 /** Whether it is a file that makes a folder a session, or a damaged one that was set aside. */
-const isRecordName = (name: string) => RECORD_FILENAMES.some((record) => name.startsWith(record));
-
-function listRecords(sessionDir: string): string[] {
-  return readdirSync(sessionDir).filter(isRecordName);
-}
+export const isRecordName = (name: string) => RECORD_FILENAMES.some((record) => name.startsWith(record));
 
 /**
  * Whether anything in a session's folder was written, renamed or moved there after `time`, apart from records and
@@ -137,27 +133,6 @@ export async function hasFileChangedSince(sessionDir: string, time: number): Pro
     if (changed && changed.ctimeMs > time) return true;
   }
   return false;
-}
-
-/** For a folder in which another session works: deletes the session and leaves the files. */
-export function deleteSessionRecords(workspaceRootPath: string, sessionId: string): boolean {
-  const sessionDir = getSessionPath(workspaceRootPath, sessionId);
-  try {
-    for (const name of listRecords(sessionDir)) rmSync(join(sessionDir, name));
-    return true;
-  } catch (error) {
-    sessionLog.warn(`Could not delete the records of session ${sessionId}:`, error);
-    return false;
-  }
-}
-
-/** Deletes a folder that `deleteSessionRecords` left, once nobody works in it any more. It may have moved since. */
-export function deleteLeftFolder(workspaceRootPath: string, formerPath: string): void {
-  const sessionsDir = getWorkspaceSessionsPath(workspaceRootPath);
-  if (basename(dirname(formerPath)) !== basename(sessionsDir)) return;
-  const folder = join(sessionsDir, basename(formerPath));
-  if (existsSync(folder) && listRecords(folder).length === 0)
-    deleteSession(workspaceRootPath, basename(folder));
 }
 
 /** Whether the session's folder is gone. Cancel its queued writes first, or they bring it back. */

@@ -1,22 +1,20 @@
 import { existsSync } from 'node:fs';
-import { cp, rm } from 'node:fs/promises';
-import { basename, dirname, join } from 'node:path';
+import { basename, dirname } from 'node:path';
 import type { Workspace } from '@ostral/core/config/stored-config';
 import { toError } from '@ostral/core/errors/error-message';
 import { makeWorkingFolder } from '@ostral/shared/agent/launch/working-folder';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import type { Logger } from '@ostral/shared/logging/logger';
 import { pathStartsWith } from '@ostral/shared/paths/compare-paths';
-import { sdkProjectDirFromCwd } from '@ostral/shared/sessions/engine/sdk-session-store';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
+import { readSidecarInFolder } from '@ostral/shared/sessions/sidecar';
 import { updateSessionMetadata } from '@ostral/shared/sessions/storage';
 import { recordError } from '@ostral/shared/telemetry/record-error';
-import { getWorkspaceSessionsPath } from '@ostral/shared/workspaces/workspace-paths';
+import { refileConversation } from './refile-conversation';
 import {
   type BoundSession,
   type LocalClaudeSdkBindingFields,
   localClaudeSdkRuntimeBindingFromSession,
-  resolveLocalClaudeSdkTranscriptPath,
   setLocalClaudeSdkRuntimeBinding,
 } from './runtime-binding';
 
@@ -41,34 +39,22 @@ function ensureSdkCwdIntegrity(
 
 type LaunchedSession = BoundSession & { workspace: Pick<Workspace, 'rootPath'>; workingDirectory?: string };
 
-/**
- * Finds a chat's own folder when it, its workspace or the configuration folder was moved or copied, as to another
- * computer. The engine looks for a transcript under the folder's path, so it is filed there too.
- */
-async function followMovedSessionFolder(session: LaunchedSession): Promise<void> {
+/** A chat works in its own folder, also when that is a copy of another's, or was moved, as to another computer. */
+async function workInOwnFolder(session: LaunchedSession): Promise<void> {
   const { rootPath } = session.workspace;
-  const sessionsPath = getWorkspaceSessionsPath(rootPath);
-  const binding = localClaudeSdkRuntimeBindingFromSession(session);
-  const { sdkCwd } = binding;
-  if (!sdkCwd || basename(dirname(sdkCwd)) !== basename(sessionsPath)) return;
-  const movedCwd = join(sessionsPath, basename(sdkCwd));
-  if (movedCwd === sdkCwd || !existsSync(movedCwd)) return;
-  const transcriptPath = await resolveLocalClaudeSdkTranscriptPath(session);
-  if (transcriptPath) {
-    // The original of a copied workspace may be open here as well.
-    const isShared = getWorkspaces().some((workspace) => pathStartsWith(sdkCwd, workspace.rootPath));
-    // What its sub-agents wrote is in a folder beside it.
-    for (const path of [transcriptPath, transcriptPath.replace(/\.jsonl$/, '')]) {
-      const target = join(sdkProjectDirFromCwd(movedCwd), basename(path));
-      if (!existsSync(path) || existsSync(target)) continue;
-      await cp(path, target, { recursive: true, preserveTimestamps: true });
-      if (!isShared) await rm(path, { recursive: true });
-    }
-  }
-  if (session.workingDirectory === sdkCwd) session.workingDirectory = movedCwd;
-  setLocalClaudeSdkRuntimeBinding(session, { ...binding, sdkCwd: movedCwd });
+  const ownCwd = getSessionPath(rootPath, session.id);
+  const { sdkSessionId, sdkCwd } = localClaudeSdkRuntimeBindingFromSession(session);
+  if (!sdkCwd || sdkCwd === ownCwd || !existsSync(ownCwd)) return;
+  const [folder, ownFolder] = [dirname(sdkCwd), dirname(ownCwd)];
+  const wasOwn = basename(sdkCwd) === session.id && basename(folder) === basename(ownFolder);
+  const isOriginals = folder === ownFolder && session.workingDirectory !== sdkCwd;
+  if (!wasOwn && !isOriginals) return;
+  // The original of a copied workspace may be open here as well.
+  const isOpen = getWorkspaces().some((workspace) => pathStartsWith(sdkCwd, workspace.rootPath));
+  const isShared = isOpen && readSidecarInFolder(sdkCwd)?.sdkSessionId === sdkSessionId;
+  await refileConversation(session, { from: sdkCwd, to: ownCwd, isShared });
   const { workingDirectory } = session;
-  await updateSessionMetadata(rootPath, session.id, { sdkCwd: movedCwd, workingDirectory });
+  await updateSessionMetadata(rootPath, session.id, { sdkCwd: ownCwd, workingDirectory });
 }
 
 /** Run before each launch: the engine can resume a session only in the folder where it began. */
@@ -76,7 +62,7 @@ export async function ensureLocalClaudeSdkCwdBinding(
   session: LaunchedSession,
   { log }: { log: Pick<Logger, 'warn'> },
 ): Promise<void> {
-  await followMovedSessionFolder(session);
+  await workInOwnFolder(session);
   const { rootPath } = session.workspace;
   const binding = localClaudeSdkRuntimeBindingFromSession(session);
   const defaultSdkCwd = getSessionPath(rootPath, session.id);

@@ -1,14 +1,11 @@
 import { existsSync } from 'node:fs';
-import { basename } from 'node:path';
 import { sleep } from '@ostral/core/async/delay';
 import { withDeadline } from '@ostral/core/async/with-deadline';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
-import { pathStartsWith } from '@ostral/shared/paths/compare-paths';
 import { clearSessionImageModel } from '@ostral/shared/session-tools/session-image-model';
 import { unregisterSessionScopedToolCallbacks } from '@ostral/shared/session-tools/session-scoped-tool-callbacks';
 import type { SdkTranscriptBinding } from '@ostral/shared/sessions/engine/sdk-session-store';
-import { getSessionPath, ostralSidecarPath } from '@ostral/shared/sessions/session-paths';
-import { deleteLeftFolder } from '@ostral/shared/sessions/storage';
+import { ostralSidecarPath } from '@ostral/shared/sessions/session-paths';
 import { deleteTranscripts } from '../../session-runtime/local/delete-transcripts';
 import {
   localClaudeSdkRuntimeBindingFromSession,
@@ -35,22 +32,6 @@ export function releaseSession(context: SessionContext, session: SessionInstance
   clearSessionImageModel(session.id);
   if (context.spareAgent.isReservedFor(session.id)) context.spareAgent.clear();
   dropAgent(session);
-}
-
-/** A fork needs its original's folder: its messages name files there, and it may go on working there. */
-function foldersOf(session: SessionInstance): string[] {
-  const { sdkCwd } = localClaudeSdkRuntimeBindingFromSession(session);
-  return [sdkCwd, session.workingDirectory, ...(session.originalFolders ?? [])].filter(
-    (path) => path !== undefined,
-  );
-}
-
-/** Known by its name too, as the paths may be those from before the configuration folder was moved. */
-function isNeeded({ sessions }: SessionContext, folder: string): boolean {
-  return sessions
-    .list()
-    .flatMap(foldersOf)
-    .some((path) => pathStartsWith(path, folder) || basename(path) === basename(folder));
 }
 
 /** Whether another workspace has the session's folder, as after a user has moved or copied it there. */
@@ -98,16 +79,11 @@ export async function evictSessionInstance(
       workspaceRootPath: rootPath,
       sessionId: session.id,
       deleteFromDisk,
-      keepFiles: isNeeded(context, getSessionPath(rootPath, session.id)),
     });
   } catch (error) {
     sessions.set(session.id, session);
     context.persistSession(session);
     throw error;
-  }
-  if (deleteFromDisk) {
-    for (const folder of foldersOf(session))
-      if (!isNeeded(context, folder)) deleteLeftFolder(rootPath, folder);
   }
   await deleteTranscripts(transcripts);
   // An engine that was in the middle of a turn writes its last rows as it exits.

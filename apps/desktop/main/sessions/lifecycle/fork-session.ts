@@ -3,17 +3,23 @@ import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-
 import { FORKED_SESSION_FIELDS } from '@ostral/core/sessions/session-fields';
 import type { SessionSnapshot } from '@ostral/core/sessions/session-list-item';
 import { isFinalAnswer } from '@ostral/core/transcript/turns';
+import { renameFolder } from '@ostral/shared/sessions/engine/rename-folder';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { hydrateForkedTranscript } from '@ostral/shared/sessions/transcript/forked-transcript';
 import { bindForkedSessionRuntime, forkSessionRuntimeFromMessage } from '../../session-runtime/local/fork';
+import { refileConversation } from '../../session-runtime/local/refile-conversation';
+import { ensureLocalClaudeSdkCwdBinding } from '../../session-runtime/local/sdk-cwd-integrity';
 import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
+import type { SessionInstance } from '../session-instance';
 import { buildForkSessionTitle } from '../turn/session-title';
 import { copyForkedFiles } from './copy-forked-files';
 import { createSession } from './create-session';
 import { reloadAuthoritativeSession } from './read-sessions';
 
-/** Makes a new session that continues a copy of the conversation up to one of its answers. */
+const folderOf = ({ workspace, id }: SessionInstance) => getSessionPath(workspace.rootPath, id);
+
+/** Makes a new session that continues a copy of the conversation up to one of its answers, with files of its own. */
 export async function forkSessionAtMessage(
   context: SessionContext,
   sessionId: string,
@@ -25,6 +31,8 @@ export async function forkSessionAtMessage(
   if (!source.entries.some((entry) => entry.uuid === messageUuid && isFinalAnswer(entry)))
     throw new Error(`Cannot fork from non-final assistant message: ${messageUuid}`);
 
+  // It may have been moved since its agent last worked.
+  await ensureLocalClaudeSdkCwdBinding(source, context);
   const title = buildForkSessionTitle(source);
   const runtime = await forkSessionRuntimeFromMessage(source, messageUuid, title);
   const { id } = await createSession(context, source.workspace.id, {
@@ -37,15 +45,15 @@ export async function forkSessionAtMessage(
 
   bindForkedSessionRuntime(fork, runtime);
   Object.assign(fork, pick(source, FORKED_SESSION_FIELDS));
-  const sourceFolder = getSessionPath(source.workspace.rootPath, source.id);
-  fork.originalFolders = [...(source.originalFolders ?? []), sourceFolder];
+  const [from, to] = [folderOf(source), folderOf(fork)];
+  await copyForkedFiles(from, to);
+  await refileConversation(fork, { from, to });
   // The load finds the engine's copy through the sidecar.
   context.persistSession(fork);
   await reloadAuthoritativeSession(context, fork);
-  fork.entries = await copyForkedFiles(
-    hydrateForkedTranscript(fork.entries, source.entries),
-    sourceFolder,
-    getSessionPath(fork.workspace.rootPath, fork.id),
+  fork.entries = hydrateForkedTranscript(fork.entries, source.entries).map((entry) =>
+    // The paths of attachments.
+    entry.type === 'user' && entry.ostral ? JSON.parse(renameFolder(JSON.stringify(entry), from, to)) : entry,
   );
   context.persistSession(fork);
   await context.flushSession(fork.id);

@@ -1,7 +1,8 @@
-import { cpSync, existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { findSdkSessionStoreFilePath } from '@ostral/shared/sessions/engine/sdk-session-store';
 import { createMemoryHost } from '@ostral/testkit/memory-host';
+import { lastToolResults, text, toolUse } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, test } from 'vitest';
 import { storeAttachmentToDisk } from '../../attachments/store-attachment';
@@ -14,24 +15,22 @@ import { startSessionManager, transcriptOf } from '../session-manager.fixture';
 import { emitOstralNotice } from '../turn/transcript-rows';
 
 test.each([
-  ["the original's folder", false],
+  ['its own folder', false],
   ['a chosen folder', true],
-])('a fork in %s outlives the original, and the two leave nothing', async (_, isChosen) => {
+])('a fork in %s has files of its own, outlives the original and leaves nothing', async (_, isChosen) => {
   const app = await startSessionManager();
   const { context } = app.manager;
-  const original = await app.create({ workingDirectory: isChosen ? tempDir() : 'none' });
+  const chosen = tempDir();
+  const original = await app.create({ workingDirectory: isChosen ? chosen : 'none' });
+  const file = { type: 'text', name: 'brief.txt', mimeType: 'text/plain', size: 5, text: 'Hello' } as const;
   const attachment = await storeAttachmentToDisk(
     createMemoryHost().app,
     app.workspace.rootPath,
     original.id,
-    {
-      type: 'text',
-      name: 'brief.txt',
-      mimeType: 'text/plain',
-      size: 5,
-      text: 'Hello',
-    },
+    file,
   );
+  const report = join(app.manager.getSessionPath(original.id)!, 'data/report.md');
+  app.model.script(toolUse('Write', { file_path: report, content: 'First' }), text(`It is in ${report}`));
   await app.manager.sendMessage(original.id, 'Read this', undefined, [attachment]);
   await app.settled(1);
   emitOstralNotice(context, original, { level: 'info', message: 'In between' });
@@ -42,30 +41,33 @@ test.each([
   const fork = context.sessions.require(
     (await app.manager.forkSessionAtMessage(original.id, answer.uuid)).id,
   );
-  const rows = transcriptOf(original).slice(0, -1);
+  const folders = [original, fork].map(({ id }) => app.manager.getSessionPath(id)!) as [string, string];
+  const rows = transcriptOf(original)
+    .slice(0, -1)
+    .map((row) => row.replace(folders[0], folders[1]));
   expect(transcriptOf(fork)).toEqual(rows);
-  const workFolder = localClaudeSdkRuntimeBindingFromSession(fork).sdkCwd!;
-  writeFileSync(join(workFolder, 'work.txt'), 'In progress');
 
-  const folders = [original, fork].map(({ id }) => app.manager.getSessionPath(id)!);
-  const picture = join(folders[0]!, 'data/picture.png');
-  writeFileSync(picture, 'Named in a tool result');
+  app.model.script(toolUse('Bash', { command: 'pwd; echo Second > data/report.md' }));
+  await app.turn(fork, 'Shorten it');
+  const sent = app.model.turns.at(-1)!;
+  expect(sent.raw).not.toContain(folders[0]);
+  expect(lastToolResults(sent).join()).toContain(isChosen ? chosen : folders[1]);
+  expect(readFileSync(report, 'utf8')).toBe('First');
+
   const transcripts = await Promise.all(
     [original, fork].map((session) =>
       findSdkSessionStoreFilePath(localClaudeSdkRuntimeBindingFromSession(session).sdkSessionId!),
     ),
   );
   await app.manager.deleteSession(original.id);
+  expect(existsSync(folders[0])).toBe(false);
   await app.restart();
   const reopened = (await app.manager.getSession(fork.id))!;
-  expect(app.manager.getSessions()).toHaveLength(1);
-  expect(transcriptOf(reopened)).toEqual(rows);
+  expect(transcriptOf(reopened).slice(0, rows.length)).toEqual(rows);
   const stored = reopened.entries.flatMap(
     (entry) => (entry.type === 'user' && entry.ostral?.attachments) || [],
   );
   expect(stored.map(({ storedPath }) => readFileSync(storedPath, 'utf8'))).toEqual(['Hello']);
-  expect(readFileSync(join(workFolder, 'work.txt'), 'utf8')).toBe('In progress');
-  expect(existsSync(picture)).toBe(true);
 
   await app.manager.deleteSession(fork.id);
   expect([...folders, ...transcripts].filter((path) => existsSync(path!))).toEqual([]);
@@ -83,27 +85,20 @@ test('a folder that is chosen before the engine names its session leaves the con
   await app.manager.forkSessionAtMessage(session.id, session.entries.at(-1)!.uuid);
 });
 
-test('a fork keeps its files, and can be forked, after the configuration folder has moved', async () => {
+test('a chat can be forked after the configuration folder has moved', async () => {
   const app = await startSessionManager();
   const original = await app.create({ workingDirectory: 'none' });
   await app.turn(original, 'Remember this');
-  const answer = original.entries.at(-1)!.uuid;
-  const { id } = await app.manager.forkSessionAtMessage(original.id, answer);
-  const fork = app.manager.context.sessions.require(id);
-  const formerFolder = join(tempDir(), 'sessions', original.id);
-  setLocalClaudeSdkRuntimeBinding(fork, {
-    ...localClaudeSdkRuntimeBindingFromSession(fork),
-    sdkCwd: formerFolder,
+  setLocalClaudeSdkRuntimeBinding(original, {
+    ...localClaudeSdkRuntimeBindingFromSession(original),
+    sdkCwd: join(tempDir(), 'sessions', original.id),
   });
-  fork.originalFolders = [formerFolder];
-
-  const folder = app.manager.getSessionPath(original.id)!;
-  await app.manager.deleteSession(original.id);
-  expect(existsSync(folder)).toBe(true);
-  const second = await app.manager.forkSessionAtMessage(id, answer);
-  await app.manager.deleteSession(id);
-  await app.manager.deleteSession(second.id);
-  expect(existsSync(folder)).toBe(false);
+  const { id } = await app.manager.forkSessionAtMessage(original.id, original.entries.at(-1)!.uuid);
+  await app.turn({ id }, 'And then');
+  expect(app.model.turns.at(-1)?.raw).toContain('Remember this');
+  expect(localClaudeSdkRuntimeBindingFromSession(app.manager.context.sessions.require(id)).sdkCwd).toBe(
+    app.manager.getSessionPath(id),
+  );
 });
 
 test("a copy of a chat's folder goes on as a chat of its own", async () => {
@@ -116,7 +111,9 @@ test("a copy of a chat's folder goes on as a chat of its own", async () => {
   await app.restart();
 
   const copyId = `${id} copy`;
+  app.model.script(toolUse('Bash', { command: 'pwd' }), text('Done.'));
   await app.turn({ id: copyId }, 'By train');
+  expect(lastToolResults(app.model.turns.at(-1)!).join()).toContain(`${folder} copy`);
   await app.turn({ id }, 'By boat');
   await app.turn({ id: copyId }, 'First class');
   await app.manager.deleteSession(copyId);

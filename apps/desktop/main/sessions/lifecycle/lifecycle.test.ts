@@ -1,12 +1,24 @@
-import { chmodSync, cpSync, existsSync, readdirSync, renameSync, rmSync } from 'node:fs';
+import {
+  chmodSync,
+  cpSync,
+  existsSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { dirname, join } from 'node:path';
 import { getOstralSdkConfigDir } from '@ostral/shared/agent/launch/sdk-config';
+import { getConfigDir } from '@ostral/shared/config/config-dir';
 import { removeWorkspace } from '@ostral/shared/config/remove-workspace';
+import { setSetting } from '@ostral/shared/config/settings';
 import { ensureBackendWorkspacesLocal } from '@ostral/shared/config/workspace-sync';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
-import { stall } from '@ostral/testkit/scripted-model';
-import { expect, onTestFinished, test } from 'vitest';
+import { lastToolResults, stall, text, toolUse } from '@ostral/testkit/scripted-model';
+import { tempDir } from '@ostral/testkit/temp-dir';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { resolveLocalClaudeSdkTranscriptPath } from '../../session-runtime/local/runtime-binding';
 import { renameSession } from '../metadata/session-settings';
 import { eventually, startSessionManager, transcriptOf } from '../session-manager.fixture';
@@ -72,6 +84,32 @@ test.each([renameSync, (from: string, to: string) => cpSync(from, to, { recursiv
     expect(app.model.turns.at(-1)?.raw).toContain('First answer.');
   },
 );
+
+test('a restored backup goes on with its own files while the original is still there', async () => {
+  const app = await startSessionManager();
+  const { id } = await app.create({ workingDirectory: 'none' });
+  const report = () => join(app.manager.getSessionPath(id)!, 'report.md');
+  const original = report();
+  app.model.script(toolUse('Write', { file_path: original, content: 'Good' }), text('Written.'));
+  await app.turn({ id }, 'Write the report');
+  // Which notes where the configuration lies.
+  setSetting('zoomLevel', 1);
+  await app.manager.flushAllSessions();
+  const backup = join(tempDir(), 'backup');
+  cpSync(getConfigDir(), backup, { recursive: true, preserveTimestamps: true });
+  writeFileSync(original, 'Spoilt since');
+  await app.turn({ id }, 'Shorten it');
+
+  vi.stubEnv('OSTRAL_CONFIG_DIR', backup);
+  await app.restart();
+  app.model.script(toolUse('Bash', { command: 'pwd; cat report.md' }), text('Read.'));
+  await app.turn({ id }, 'Read it to me');
+  const sent = app.model.turns.at(-1)!;
+  expect(lastToolResults(sent).join()).toContain(`${dirname(report())}\nGood`);
+  expect(sent.raw).not.toContain(dirname(original));
+  expect(sent.raw).not.toContain('Shorten it');
+  expect([original, report()].map((path) => readFileSync(path, 'utf8'))).toEqual(['Spoilt since', 'Good']);
+});
 
 test('a chat goes on after a stop that came before the engine had written anything', async () => {
   const app = await startSessionManager();

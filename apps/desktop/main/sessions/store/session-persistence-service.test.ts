@@ -1,15 +1,13 @@
 import {
-  appendFileSync,
   chmodSync,
   existsSync,
-  mkdirSync,
   readdirSync,
   readFileSync,
   rmSync,
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { join } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
 import { deriveSessionPreview, visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
 import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
@@ -24,7 +22,11 @@ import {
   writeRecords,
 } from '@ostral/shared/sessions/entries.fixture';
 import { sessionPersistenceQueue } from '@ostral/shared/sessions/persistence-queue';
-import { getSessionPath, ostralSidecarPath } from '@ostral/shared/sessions/session-paths';
+import {
+  getSessionPath,
+  OSTRAL_SIDECAR_FILENAME,
+  ostralSidecarPath,
+} from '@ostral/shared/sessions/session-paths';
 import { type OstralSidecar, readOstralSidecar } from '@ostral/shared/sessions/sidecar';
 import { buildLocalSdkTranscriptConvergenceSignature } from '@ostral/shared/sessions/transcript/convergence-signature';
 import { buildOstralTranscriptInsertions } from '@ostral/shared/sessions/transcript/insertions';
@@ -301,6 +303,7 @@ test.each([
   const formerCwd = getSessionPath(formerRoot(), session.id);
   if (isLeft) writeRecords(join(formerCwd, 'report.md'), 'Made since');
   const sdkSessionId = writeEngineTranscript(formerCwd, conversation);
+  if (isOpenedHere) writeRecords(join(formerCwd, OSTRAL_SIDECAR_FILENAME), { sdkSessionId });
   setLocalClaudeSdkRuntimeBinding(session, { sdkSessionId, sdkCwd: formerCwd });
   session.workingDirectory = formerCwd;
   const freshCwd = getSessionPath(fresh.workspace.rootPath, fresh.id);
@@ -312,24 +315,6 @@ test.each([
   expect(await findSdkSessionStoreFilesForCwd(formerCwd)).toHaveLength(isOpenedHere ? 1 : 0);
   // The files of the original are its own.
   expect(existsSync(join(sdkCwd, 'report.md'))).toBe(false);
-});
-
-test('a copied chat keeps what was said since when its fork, which works in the same folder, follows', async () => {
-  const { create } = setUpStore();
-  const [session, fork] = [await create(), await create()];
-  const formerCwd = getSessionPath(getWorkspacePath('former'), session.id);
-  putConfig({ workspaces: [workspaceEntry('former', getWorkspacePath('former'))] });
-  mkdirSync(formerCwd, { recursive: true });
-  for (const each of [session, fork]) {
-    const sdkSessionId = writeEngineTranscript(formerCwd, conversation);
-    setLocalClaudeSdkRuntimeBinding(each, { sdkSessionId, sdkCwd: formerCwd });
-  }
-  await ensureLocalClaudeSdkCwdBinding(session, { log: { warn: vi.fn() } });
-  const transcriptPath = (await resolveLocalClaudeSdkTranscriptPath(session))!;
-  appendFileSync(transcriptPath, 'Said since');
-  await ensureLocalClaudeSdkCwdBinding(fork, { log: { warn: vi.fn() } });
-  expect(readFileSync(transcriptPath, 'utf8')).toContain('Said since');
-  expect(dirname((await resolveLocalClaudeSdkTranscriptPath(fork))!)).toBe(dirname(transcriptPath));
 });
 
 test('a chat goes on when its folder is reached by another path, as through a link', async () => {

@@ -21,7 +21,7 @@ import {
 import { getExistingSessionIds } from '@ostral/shared/sessions/session-id';
 import { getSessionPath, ostralSidecarPath } from '@ostral/shared/sessions/session-paths';
 import { expectedTranscriptEntryCount, type OstralSidecar } from '@ostral/shared/sessions/sidecar';
-import { deleteSession, deleteSessionRecords } from '@ostral/shared/sessions/storage';
+import { deleteSession } from '@ostral/shared/sessions/storage';
 import {
   buildLocalSdkTranscriptConvergenceSignature,
   compareLocalSdkTranscriptConvergenceSignatures,
@@ -153,14 +153,11 @@ export class SessionPersistenceService {
     return this.persistSessionMetadataPatch({ ...address, updates: { connectionBinding } });
   }
 
-  /** Drops the session's pending writes and, when asked, its folder or all but its files. Rejects when that fails. */
-  async discardSessionPersistence(
-    input: SessionAddress & { deleteFromDisk: boolean; keepFiles?: boolean },
-  ): Promise<void> {
+  /** Drops the session's pending writes and, when asked, its folder. Rejects when that fails. */
+  async discardSessionPersistence(input: SessionAddress & { deleteFromDisk: boolean }): Promise<void> {
     const { workspaceRootPath, sessionId } = input;
     await this.queue.cancelAndWait(sessionId, workspaceRootPath);
-    const remove = input.keepFiles ? deleteSessionRecords : deleteSession;
-    if (input.deleteFromDisk && !remove(workspaceRootPath, sessionId)) {
+    if (input.deleteFromDisk && !deleteSession(workspaceRootPath, sessionId)) {
       throw new Error(
         `Could not delete the folder ${getSessionPath(workspaceRootPath, sessionId)}. Close any program that uses its files and try again.`,
       );

@@ -1,0 +1,47 @@
+import { existsSync } from 'node:fs';
+import { cp, readFile, rm } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+import { atomicWriteFile } from '@ostral/shared/files/atomic-write';
+import { renameFolderInTranscript } from '@ostral/shared/sessions/engine/rename-folder';
+import { sdkProjectDirFromCwd } from '@ostral/shared/sessions/engine/sdk-session-store';
+import {
+  type BoundSession,
+  localClaudeSdkRuntimeBindingFromSession,
+  resolveLocalClaudeSdkTranscriptPath,
+  setLocalClaudeSdkRuntimeBinding,
+} from './runtime-binding';
+
+interface Move {
+  /** Where the chat was, or the one that it is a copy of. */
+  from: string;
+  to: string;
+  /** Whether another chat goes on with the same conversation in the former place. */
+  isShared?: boolean;
+}
+
+/**
+ * Lets a chat go on in a folder of its own. The conversation names that in place of the former one, or the agent would
+ * go on with the files there. Where it works in a folder that the user chose, it stays.
+ */
+export async function refileConversation(
+  session: BoundSession & { workingDirectory?: string },
+  { from, to, isShared = false }: Move,
+): Promise<void> {
+  const binding = localClaudeSdkRuntimeBindingFromSession(session);
+  const transcriptPath = await resolveLocalClaudeSdkTranscriptPath(session);
+  const sdkCwd = binding.sdkCwd === from ? to : binding.sdkCwd;
+  if (transcriptPath && sdkCwd) {
+    // The engine looks for a transcript under the path of its folder. What its sub-agents wrote is in a folder beside it.
+    const projectDir = sdkProjectDirFromCwd(sdkCwd);
+    for (const path of [transcriptPath, transcriptPath.replace(/\.jsonl$/, '')]) {
+      const target = join(projectDir, basename(path));
+      if (!existsSync(path) || existsSync(target)) continue;
+      await cp(path, target, { recursive: true, preserveTimestamps: true });
+      if (!isShared) await rm(path, { recursive: true });
+    }
+    const target = join(projectDir, basename(transcriptPath));
+    await atomicWriteFile(target, renameFolderInTranscript(await readFile(target, 'utf8'), from, to));
+  }
+  setLocalClaudeSdkRuntimeBinding(session, { ...binding, sdkCwd });
+  if (session.workingDirectory === from) session.workingDirectory = to;
+}
