@@ -3,6 +3,7 @@ import type { ConnectorsRpc, ConnectorToolsResult } from '@ostral/contract/rpc/c
 import { withDeadline } from '@ostral/core/async/with-deadline';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { QuelmMcpClient } from '@ostral/shared/mcp/client';
+import { findInvalidProperties } from '@ostral/shared/mcp/invalid-properties';
 import { recordError } from '@ostral/shared/telemetry/record-error';
 import { z } from 'zod';
 import type { AuthProvider } from '../auth/auth-provider';
@@ -34,7 +35,15 @@ async function fetchManagedMcpTools(
   try {
     const tools = await withDeadline(client.listTools(), MANAGED_MCP_TIMEOUT_MS);
     if (!tools) throw new Error('Managed MCP tools request timed out');
-    return { success: true, tools: tools.map(({ name, description = '' }) => ({ name, description })) };
+    return {
+      success: true,
+      tools: tools.map(({ name, description = '', inputSchema }) => ({
+        name,
+        description,
+        // By itself the engine withholds only the tools whose own parameters are named so.
+        ...(findInvalidProperties(inputSchema).some(({ path, key }) => path === key) && { isRefused: true }),
+      })),
+    };
   } catch (error) {
     ipcLog.error('Failed to fetch managed MCP tools:', error);
     recordError(error, { 'error.type': 'managed_mcp_tools_fetch_failed' });

@@ -9,6 +9,7 @@ import type { SessionEvent, SessionUpdatePatch } from '@ostral/core/sessions/ses
 import type { WorkflowCard } from '@ostral/core/tools/workflow-cards';
 import { sessionLog } from '@ostral/shared/logging/logger';
 import type { SourceAuthRequest } from '@ostral/shared/session-tools/session-scoped-tool-callbacks';
+import { findActiveAuthAnchorToolUseId } from '../sessions/auth-requests/auth-anchors';
 import type { SessionInstance } from '../sessions/session-instance';
 import { handleUrlElicitation, type UrlElicitationRegistry } from './auth/url-elicitation';
 import {
@@ -95,7 +96,7 @@ export function createSessionRuntimeHostCallbacks(
     onAuthRequest: (request) => services.presentAuthRequest(session, request),
     onElicitation(elicitation) {
       const { id: workspaceId, rootPath: workspaceRootPath } = session.workspace;
-      const anchorToolUseId = session.activeAuthAnchorToolUseIdsByServer.get(elicitation.serverName);
+      const anchorToolUseId = findActiveAuthAnchorToolUseId(session, elicitation.serverName);
       captureLocalMcpRuntimeElicitation(session, elicitation, services.localMcpDeps);
       return handleUrlElicitation(
         {

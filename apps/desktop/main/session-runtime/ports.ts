@@ -71,6 +71,8 @@ export interface UserServerIdentity
 
 export type StatusRecording = { ok: true; updated: boolean } | { ok: false; error: string; message: string };
 
+export type LaunchedServerStatus = Pick<LocalMcpServerStatus, 'tools' | 'toolCount' | 'refusedTools'>;
+
 export interface LocalMcpStatusPort {
   prepareServerForLaunch(input: {
     workspaceId: string;
@@ -84,7 +86,7 @@ export interface LocalMcpStatusPort {
         ok: true;
         launchable: true;
         config: McpServerConfig;
-        status: Pick<LocalMcpServerStatus, 'tools' | 'toolCount'>;
+        status: LaunchedServerStatus;
       }
     | {
         ok: true;

@@ -1,6 +1,8 @@
 export interface ConnectorTool {
   name: string;
   description: string;
+  /** Agents do not get it, since the model provider refuses the names of its parameters. */
+  isRefused?: true;
 }
 
 export type ConnectorToolsResult =

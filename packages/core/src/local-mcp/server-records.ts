@@ -85,6 +85,8 @@ const serverStatusSchema = z.object({
   checkedAt: z.number(),
   toolCount: z.number().optional(),
   tools: z.array(toolSnapshotSchema).optional(),
+  /** The names of those that agents do not get, since the model provider refuses their parameters' names. */
+  refusedTools: z.array(z.string()).optional(),
   diagnostic: diagnosticSchema.optional(),
 });
 

@@ -17,11 +17,19 @@ export function parseQualifiedToolName(name: string | null | undefined): Qualifi
   return serverSlug && toolSlug ? { qualifiedName: name, serverSlug, toolSlug } : null;
 }
 
-export function formatQualifiedToolName({
-  serverSlug,
-  toolSlug,
-}: Omit<QualifiedToolName, 'qualifiedName'>): string {
-  return MCP_QUALIFIED_TOOL_PREFIX + serverSlug + MCP_QUALIFIED_TOOL_SEPARATOR + toolSlug;
+/** How the engine names a server or a tool to the agent: "mcp.example.com" becomes "mcp_example_com". */
+export function toEngineName(name: string): string {
+  return name.replace(/[^A-Za-z0-9_-]/g, '_');
+}
+
+/** From the names that the configuration and the server use. */
+export function formatQualifiedToolName(serverKey: string, toolName: string): string {
+  return (
+    MCP_QUALIFIED_TOOL_PREFIX +
+    toEngineName(serverKey) +
+    MCP_QUALIFIED_TOOL_SEPARATOR +
+    toEngineName(toolName)
+  );
 }
 
 /** Whether a recorded name is the given tool, either plain or on any MCP server. */

@@ -10,6 +10,7 @@ import {
   listPlaceholderValues,
 } from '@ostral/shared/local-mcp/secrets/placeholders';
 import { redactDiagnosticText } from '@ostral/shared/local-mcp/secrets/redact-text';
+import { findInvalidProperties } from '@ostral/shared/mcp/invalid-properties';
 import type { Finding } from './check-target';
 import { classifyErrorStatus } from './classify-failure';
 import { type ListToolsOptions, listToolsForConfig } from './list-tools';
@@ -77,7 +78,14 @@ export async function checkConfig(
   }
   const listing = await listToolsForConfig(withoutProfileLease(resolved), options);
   if (!listing.ok) return classifyErrorStatus(listing.error, resolved, listing.stderr);
-  const listed = { toolCount: listing.tools.length, tools: snapshotTools(listing.tools, stored) };
+  const refusedTools = listing.tools
+    .filter(({ inputSchema }) => findInvalidProperties(inputSchema).length > 0)
+    .map(({ name }) => name);
+  const listed = {
+    toolCount: listing.tools.length,
+    tools: snapshotTools(listing.tools, stored),
+    ...(refusedTools.length > 0 && { refusedTools }),
+  };
   if (listed.toolCount > 0) return { status: 'connected', ...listed };
   return {
     status: 'degraded',

@@ -10,7 +10,7 @@ export type ServerIdentity = ServerAddress & Pick<LocalMcpServerStatus, 'path' |
 /** What a check or a session found out. */
 export type Finding = Pick<
   LocalMcpServerStatus,
-  'status' | 'credentialVersion' | 'toolCount' | 'tools' | 'diagnostic'
+  'status' | 'credentialVersion' | 'toolCount' | 'tools' | 'refusedTools' | 'diagnostic'
 >;
 
 export interface LocalMcpCheckTarget {

@@ -194,7 +194,9 @@ export class LocalMcpStatusService {
       servers.map((row) => {
         const identity = { ...row, workspaceId };
         const latest = this.cache.findLatest(identity);
-        if (latest || !row.effective || row.redactedConfig.authType !== 'oauth') return latest;
+        // Only a check sees the parameters of a tool.
+        if (latest) return { ...latest, refusedTools: this.cache.findChecked(identity)?.refusedTools };
+        if (!row.effective || row.redactedConfig.authType !== 'oauth') return latest;
         const target = resolveRuntimeTarget(identity);
         if (!target?.ok) return undefined;
         return withDeadline(projectStoredOAuthStatus(this.credentialService, target), STORED_SIGN_IN_WAIT_MS);

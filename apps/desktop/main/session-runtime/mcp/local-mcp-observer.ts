@@ -2,7 +2,7 @@ import type { ElicitationRequest, McpServerStatus } from '@anthropic-ai/claude-a
 import type { AgentEvent } from '@ostral/core/agent/agent-event';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import type { LocalMcpServerEntry, LocalMcpServerStatus } from '@ostral/core/local-mcp/server-records';
-import { parseQualifiedToolName } from '@ostral/core/tools/qualified-tool-name';
+import { parseQualifiedToolName, toEngineName } from '@ostral/core/tools/qualified-tool-name';
 import type { Logger } from '@ostral/shared/logging/logger';
 import type { LocalMcpStatusPort, StatusRecording, UserServerIdentity } from '../ports';
 import type { SessionRuntimeAgent } from '../session-runtime-agent';
@@ -45,16 +45,20 @@ const DEFAULT_DIAGNOSTICS: Partial<Record<LocalStatus, string>> = {
 
 function resolveLocalMcpRuntimeTarget(
   { workspace, sourceOverrides, lastAdditionalServers: build }: ObservedSession,
-  slug: string,
+  serverName: string,
 ): LocalMcpRuntimeTarget | null {
-  if (!build || (sourceOverrides?.length && !sourceOverrides.includes(slug))) return null;
-  if (slug in build.managedServers || slug in build.builtInServers) return null;
-  const server = build.userServerEntries[slug];
-  return server?.effectiveState === 'active' ? { ...userServerIdentity(workspace.id, server), server } : null;
+  const server = Object.values(build?.userServerEntries ?? {}).find(
+    ({ key }) => toEngineName(key) === toEngineName(serverName),
+  );
+  if (!build || server?.effectiveState !== 'active') return null;
+  const { key } = server;
+  if (sourceOverrides?.length && !sourceOverrides.includes(key)) return null;
+  if (key in build.managedServers || key in build.builtInServers) return null;
+  return { ...userServerIdentity(workspace.id, server), server };
 }
 
-export function isLocalMcpServer(session: ObservedSession, slug: string): boolean {
-  return resolveLocalMcpRuntimeTarget(session, slug) !== null;
+export function isLocalMcpServer(session: ObservedSession, serverName: string): boolean {
+  return resolveLocalMcpRuntimeTarget(session, serverName) !== null;
 }
 
 /** A turn never waits for a recording, and never hears that one failed. */

@@ -1,10 +1,10 @@
 import { withDeadline } from '@ostral/core/async/with-deadline';
-import type { LocalMcpServerEntry, LocalMcpServerStatus } from '@ostral/core/local-mcp/server-records';
+import type { LocalMcpServerEntry } from '@ostral/core/local-mcp/server-records';
 import { formatQualifiedToolName } from '@ostral/core/tools/qualified-tool-name';
 import type { McpServerMap } from '@ostral/shared/agent/launch/mcp-servers';
 import { sessionLog } from '@ostral/shared/logging/logger';
 import { isLocalMcpEnabled } from '@ostral/shared/workspaces/workspace-config';
-import type { LocalMcpPort, LocalMcpStatusPort, UserServerIdentity } from '../ports';
+import type { LaunchedServerStatus, LocalMcpPort, LocalMcpStatusPort, UserServerIdentity } from '../ports';
 import { createRunningServerLookup, type EngineServers } from './running-servers';
 
 const MCP_LAUNCH_HEALTH_TIMEOUT_MS = 10_000;
@@ -21,7 +21,7 @@ export interface UserServerSet {
   skippedUserServerEntries: Record<string, LocalMcpServerEntry>;
   /** Those of them that work, but only in one chat at a time, and now in another. */
   userServersInUse: string[];
-  /** Qualified names of the tools that may edit, on servers whose edit tools are disabled. */
+  /** Qualified names: tools that the model provider refuses, and those that may edit where edit tools are disabled. */
   localMcpDisallowedTools: string[];
   /** Left out because their edit tools are disabled and it is not known which those are. */
   localMcpEditPolicySkippedServers: string[];
@@ -46,21 +46,9 @@ export function serializeUserServerManifest(entries: Record<string, LocalMcpServ
 }
 
 /** Every tool that is not known to only read. Null when the list is incomplete, since an unlisted tool would get through. */
-function blockedEditPolicyToolNames(
-  serverSlug: string,
-  status: Pick<LocalMcpServerStatus, 'tools' | 'toolCount'>,
-): string[] | null {
-  if (!status.tools?.length || status.tools.length !== status.toolCount) return null;
-  return status.tools
-    .filter((tool) => tool.classification !== 'read')
-    .map(({ name }) =>
-      formatQualifiedToolName({ serverSlug: engineName(serverSlug), toolSlug: engineName(name) }),
-    );
-}
-
-/** The engine offers "files.write" as "files_write", and blocks only the name that it offers. */
-function engineName(name: string): string {
-  return name.replace(/[^A-Za-z0-9_-]/g, '_');
+function findEditTools({ tools, toolCount }: LaunchedServerStatus): string[] | null {
+  if (!tools?.length || tools.length !== toolCount) return null;
+  return tools.filter(({ classification }) => classification !== 'read').map(({ name }) => name);
 }
 
 /** When a message has last waited long and in vain for a server, by the fingerprint of its entry. */
@@ -152,15 +140,16 @@ export async function loadUserServers(
       continue;
     }
     // A check's own list: what a session reports may be partial, or without the tools' annotations.
-    const blocked = entry.editToolsDisabled ? blockedEditPolicyToolNames(key, checked.status) : [];
-    if (!blocked) {
+    const editTools = entry.editToolsDisabled ? findEditTools(checked.status) : [];
+    if (!editTools) {
       set.localMcpEditPolicySkippedServers.push(key);
       sessionLog.warn(
         `[mcp-config] Skipping ${key}: edit tools are disabled but no current complete tool list is available.`,
       );
       continue;
     }
-    set.localMcpDisallowedTools.push(...blocked);
+    const blocked = [...editTools, ...(checked.status.refusedTools ?? [])];
+    set.localMcpDisallowedTools.push(...blocked.map((name) => formatQualifiedToolName(key, name)));
     set.userServers[key] = checked.config;
     set.userServerEntries[key] = entry;
   }

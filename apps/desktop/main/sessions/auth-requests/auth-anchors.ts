@@ -1,5 +1,5 @@
 import type { AgentEvent } from '@ostral/core/agent/agent-event';
-import { parseQualifiedToolName } from '@ostral/core/tools/qualified-tool-name';
+import { parseQualifiedToolName, toEngineName } from '@ostral/core/tools/qualified-tool-name';
 import type { SessionInstance } from '../session-instance';
 
 type AnchoredSession = Pick<SessionInstance, 'activeAuthAnchorToolUseIdsByServer'>;
@@ -14,9 +14,9 @@ export function captureRuntimeAuthAnchorToolEvent(session: AnchoredSession, even
 
 export function findActiveAuthAnchorToolUseId(
   session: AnchoredSession,
-  serverSlug: string,
+  serverKey: string,
 ): string | undefined {
-  return session.activeAuthAnchorToolUseIdsByServer.get(serverSlug);
+  return session.activeAuthAnchorToolUseIdsByServer.get(toEngineName(serverKey));
 }
 
 function clearActiveAuthAnchorToolUseId(session: AnchoredSession, toolUseId: string): void {

@@ -24,7 +24,7 @@ test('a card is anchored to the running call, keeps its place when it ends, and 
       sessionId: session.id,
       workspaceId: 'w',
     });
-  const toolName = 'mcp__gmail__send';
+  const toolName = 'mcp__mail_example__send';
   captureRuntimeAuthAnchorToolEvent(session, { type: 'tool_start', toolName, toolUseId: 'old', input: {} });
   captureRuntimeAuthAnchorToolEvent(session, { type: 'tool_start', toolName, toolUseId: 'new', input: {} });
   captureRuntimeAuthAnchorToolEvent(session, {
@@ -35,12 +35,12 @@ test('a card is anchored to the running call, keeps its place when it ends, and 
     isError: false,
   });
 
-  present('1', 'gmail');
-  present('2', 'gmail');
+  present('1', 'mail.example');
+  present('2', 'mail.example');
   present('3', 'slack');
   expect(() => present('3', 'slack')).toThrow('duplicate elicitationId 3');
   service.completeAuthRequest(session, { requestId: '1', success: false, error: 'Denied' });
-  expect(service.cancelPendingAuthRequestsBySource('gmail')).toBe(1);
+  expect(service.cancelPendingAuthRequestsBySource('mail.example')).toBe(1);
   expect(events.at(-1)).toMatchObject({
     patch: {
       requests: [

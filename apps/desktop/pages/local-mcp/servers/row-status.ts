@@ -80,6 +80,8 @@ export function localMcpStatusMessage(displayed: DisplayedStatus, server: LocalM
 
 export function localMcpStatusHint(displayed: DisplayedStatus): string | undefined {
   const tone = localMcpStatusTone(displayed);
+  if (displayed.status === 'connected' && displayed.refusedTools?.length)
+    return `Agents do not get ${displayed.refusedTools.join(', ')}: the model provider refuses the names of their parameters.`;
   if (tone !== 'warning' && tone !== 'destructive') return undefined;
   return displayed.diagnostic?.reason === 'timeout'
     ? 'A first start can be slow while packages download. Check again in a moment.'

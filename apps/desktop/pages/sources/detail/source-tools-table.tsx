@@ -18,9 +18,16 @@ const COLUMNS: ColumnDef<ConnectorTool>[] = [
     accessorKey: 'description',
     header: 'Description',
     cell: ({ row: { original } }) => (
-      <span title={original.description} className="line-clamp-2 whitespace-normal text-muted-foreground">
-        {original.description}
-      </span>
+      <>
+        <span title={original.description} className="line-clamp-2 whitespace-normal text-muted-foreground">
+          {original.description}
+        </span>
+        {original.isRefused && (
+          <span className="whitespace-normal">
+            Agents do not get it: the model provider refuses the names of its parameters.
+          </span>
+        )}
+      </>
     ),
   },
 ];

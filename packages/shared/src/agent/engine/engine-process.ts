@@ -8,7 +8,7 @@ import { CHROME_BROWSER_SERVER_KEY } from '@ostral/core/local-mcp/server-key';
 import { buildAutoCompactSettings } from '@ostral/core/models/context-windows';
 import { pickDefined } from '@ostral/core/records/pick';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
-import { parseQualifiedToolName } from '@ostral/core/tools/qualified-tool-name';
+import { parseQualifiedToolName, toEngineName } from '@ostral/core/tools/qualified-tool-name';
 import { debug } from '../../logging/debug';
 import type { SessionToolGates } from '../../session-tools/tool-gates';
 import type { EngineMessage } from '../adapter/engine-message';
@@ -213,7 +213,7 @@ export class EngineProcess {
     if (!slug) return;
     this.hasUsedLocalServer ||= Object.entries(this.settings.mcpServers ?? {}).some(
       ([key, server]) =>
-        'command' in server && key !== CHROME_BROWSER_SERVER_KEY && key.replace(/[^\w-]/g, '_') === slug,
+        'command' in server && key !== CHROME_BROWSER_SERVER_KEY && toEngineName(key) === slug,
     );
   }
 
