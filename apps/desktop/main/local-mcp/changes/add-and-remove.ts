@@ -30,9 +30,9 @@ async function prepare(
     );
   const opened = await openTarget(request);
   if (!opened.ok) return opened;
-  const givenKey = request.key?.trim() ?? '';
-  if (operation === 'remove') return buildPatch(opened, { operation, key: givenKey });
+  if (operation === 'remove') return buildPatch(opened, { operation, key: request.key ?? '' });
 
+  const givenKey = request.key?.trim() ?? '';
   const input = parsePatchConfigInput(request, opened.workspace, runtime);
   if (!input.ok) return input;
   const taken = takenServerKeys(opened.workspace);

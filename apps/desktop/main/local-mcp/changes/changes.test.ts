@@ -11,6 +11,8 @@ import { materializeStarterConfig } from './materialize-starter';
 
 useFreshConfigFolder();
 
+/** As only a user writes it, by hand. */
+const KEY = 'My API ';
 const hosted = {
   type: 'http',
   url: 'https://www.notes.example/mcp',
@@ -98,19 +100,19 @@ test.each(['Basic SECRET-b', 'SECRET-bare'])(
         'X-Git': 'ghp_SECRET12345',
       },
     };
-    const services = setUpLocalMcp({ api: config });
-    const request = services.address('api');
-    succeeded(await setLocalMcpEditToolsDisabled({ ...request, ...services.row('api'), disabled: true }));
+    const services = setUpLocalMcp({ [KEY]: config });
+    const request = services.address(KEY);
+    succeeded(await setLocalMcpEditToolsDisabled({ ...request, ...services.row(KEY), disabled: true }));
 
     const { preview } = succeeded(await previewLocalMcpCredentialMigration(request));
     succeeded(await applyLocalMcpCredentialMigration({ ...request, ...preview }, services));
     expect(filesContaining('SECRET')).toEqual([]);
     expect(await previewLocalMcpCredentialMigration(request)).toMatchObject({ error: 'conflict' });
 
-    const stored = loadUserMcpServers().api!;
+    const stored = loadUserMcpServers()[KEY]!;
     const resolve = (serverKey: string) =>
       services.credentialService.resolveConfig({ ...request, serverKey, config: stored });
-    expect(succeeded(await resolve('api')).config).toEqual({
+    expect(succeeded(await resolve(KEY)).config).toEqual({
       ...config,
       url: config.url.replace(/\/\/.*@/, '//'),
     });
@@ -119,9 +121,9 @@ test.each(['Basic SECRET-b', 'SECRET-bare'])(
 );
 
 test('removing a server that was never migrated leaves its secret in no backup', async () => {
-  const services = setUpLocalMcp({ api: hosted });
-  const remove = { ...services.address('api'), operation: 'remove' } as const;
-  succeeded(await setLocalMcpEditToolsDisabled({ ...remove, ...services.row('api'), disabled: true }));
+  const services = setUpLocalMcp({ [KEY]: hosted });
+  const remove = { ...services.address(KEY), operation: 'remove' } as const;
+  succeeded(await setLocalMcpEditToolsDisabled({ ...remove, ...services.row(KEY), disabled: true }));
   const { preview } = succeeded(await previewLocalMcpInstall(remove));
   succeeded(await applyLocalMcpPatch({ ...remove, ...preview }, services));
   expect(filesContaining('hunter2')).toEqual([]);

@@ -52,8 +52,8 @@ export interface LocalMcpPreparedPatch extends OpenTarget, Change {
 
 export function buildPatch(opened: OpenTarget, change: Change): Outcome<LocalMcpPreparedPatch> {
   const { operation, key } = change;
-  const validation = validateMcpServerKey(key);
-  if (!validation.ok) return failure('invalid_key', validation.error);
+  const validation = operation === 'add' && validateMcpServerKey(key);
+  if (validation && !validation.ok) return failure('invalid_key', validation.error);
   try {
     const { after } = deriveMcpConfigPatch({ parsed: opened.read.parsed, ...change });
     const entry = findMcpServer(after, key);

@@ -34,7 +34,8 @@ const TEXTS: Record<LocalMcpChangeDraft['kind'], typeof ADD_TEXTS> = {
   },
   removal: {
     title: 'Remove connection',
-    description: 'Agents lose its tools, and its stored credentials are deleted.',
+    description:
+      'Agents lose its tools, and its credentials are deleted, also from the backups of the config file.',
     approve: 'Remove connection',
   },
   migration: {

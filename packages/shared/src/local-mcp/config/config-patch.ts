@@ -6,7 +6,6 @@ import {
   type McpServerConfig,
   parseMcpConfigFile,
 } from '@ostral/core/local-mcp/mcp-config';
-import { validateMcpServerKey } from '@ostral/core/local-mcp/server-key';
 import { redactMcpConfig } from '../secrets/redact-config';
 import { REDACTED_VALUE } from '../secrets/secret-rules';
 
@@ -58,8 +57,6 @@ export function withMcpServer(file: McpConfigFile, key: string, entry: unknown):
 
 /** Throws the sentence to show when the change cannot be made. The input is never changed. */
 export function deriveMcpConfigPatch({ parsed, operation, key, config }: PatchInput): McpConfigPatch {
-  const validation = validateMcpServerKey(key);
-  if (!validation.ok) throw new Error(validation.error);
   const existing = findMcpServer(parsed, key);
   if (operation === 'add' && Object.hasOwn(parsed.raw.mcpServers ?? {}, key))
     throw new Error(`MCP server "${key}" already exists`);
