@@ -39,14 +39,21 @@ test("streams as it arrives, swaps the owner's token for the key, and hangs up w
   await request.closed;
 });
 
-test("passes the upstream's errors through, and says when it cannot be reached", async () => {
+test("passes the upstream's errors through, and bridges only a short break of the line", async () => {
   const { model, backend } = await setUp();
   model.script(apiError(429, 'rate_limit_error', 'Slow down', { 'retry-after': '7' }));
   const limited = await backend.send('POST', '/v1/messages', STEP);
   expect([limited.status, limited.headers.get('retry-after')]).toEqual([429, '7']);
 
   await model.close();
-  expect((await backend.fetch('/v1/models')).status).toBe(502);
+  const lost = await backend.fetch('/v1/models');
+  expect([lost.status, lost.headers.get('x-should-retry')]).toEqual([502, 'false']);
+
+  const hiccup = await callThrough(({ method }, response) => {
+    if (method === 'HEAD') response.end();
+    else response.destroy();
+  });
+  expect([hiccup.status, hiccup.headers.get('x-should-retry')]).toEqual([502, null]);
 });
 
 test('the engine does not offer a refused key, or an ended sign-in, again and again', async () => {
@@ -111,8 +118,12 @@ test.each(['an upstream that stalls in the TLS handshake', 'a proxy that does no
 
     const answer = backend.send('POST', '/v1/messages', STEP);
     await once(server, 'connection');
-    vi.advanceTimersByTime(10_000);
-    vi.useRealTimers();
+    const settled = vi.fn();
+    void answer.then(settled, settled);
+    while (settled.mock.calls.length === 0) {
+      await vi.advanceTimersByTimeAsync(1000);
+      await new Promise(setImmediate);
+    }
     expect((await answer).status).toBe(502);
   },
 );

@@ -1,3 +1,5 @@
+import { sleep } from '@ostral/core/async/delay';
+import { withDeadline } from '@ostral/core/async/with-deadline';
 import type { Context } from 'hono';
 import type { ContentfulStatusCode } from 'hono/utils/http-status';
 import type { Family } from '../family';
@@ -8,12 +10,29 @@ import type { Upstream } from '../upstreams';
 const ENDPOINTS = ['/v1/messages', '/v1/messages/count_tokens', '/v1/models', '/v1/models/:model'];
 const PREFIX = /^(\/minimax)?(\/sess\/[^/]+)?/;
 
+const PAUSES_MS = [500, 1000, 2000, 4000];
+const ANSWER_WAIT_MS = 2000;
+
 const NO_KEY =
   'No Anthropic API key is stored. Sign out of Ostral, sign in again and enter your key on the sign-in page.';
 
 /** Callers are clients of the Messages API, so failures take its shape and not the backend's envelope. */
 function answerModelError(c: Context, status: ContentfulStatusCode, type: string, message: string): Response {
   return c.json({ type: 'error', error: { type, message } }, status);
+}
+
+async function answers(url: string): Promise<boolean> {
+  const answer = fetch(url, { method: 'HEAD', redirect: 'error' }).catch(() => undefined);
+  return (await withDeadline(answer, ANSWER_WAIT_MS)) !== undefined;
+}
+
+/** Bridges a hiccup of the line, such as that of a machine which has just woken. */
+async function isBackSoon(url: string): Promise<boolean> {
+  for (const pause of PAUSES_MS) {
+    await sleep(pause);
+    if (await answers(url)) return true;
+  }
+  return false;
 }
 
 function proxyTo(resolveUpstream: () => Upstream) {
@@ -31,13 +50,13 @@ function proxyTo(resolveUpstream: () => Upstream) {
     return forward(c, target, upstream.key ? { 'x-api-key': upstream.key } : {}).then(
       // Gateways leave this out, and the engine would offer a refused key again for minutes.
       (answer) => answer.passOn(answer.status === 401 ? { 'x-should-retry': 'false' } : undefined),
-      () =>
-        answerModelError(
-          c,
-          502,
-          'api_error',
-          `Could not reach ${new URL(upstream.url).host}. Check your connection.`,
-        ),
+      async () => {
+        // The engine would go on for three minutes.
+        if (!(await isBackSoon(upstream.url))) c.header('x-should-retry', 'false');
+        // The application tells a dead line from a provider's trouble by the word "network".
+        const message = `Could not reach ${new URL(upstream.url).host}. Check your network connection.`;
+        return answerModelError(c, 502, 'api_error', message);
+      },
     );
   };
 }

@@ -157,6 +157,20 @@ test('an answer whose connection breaks is written anew, or can be retried once 
   await eventually(() => expect(session.streamingText).toBe('Whole'));
 });
 
+test('a dead line is told from trouble at the provider, and within seconds', async () => {
+  const app = await startSessionManager();
+  vi.stubEnv('CLAUDE_CODE_MAX_RETRIES', undefined);
+  await app.model.close();
+  const session = await app.create(SONNET);
+  const startedAt = Date.now();
+  await app.turn(session, 'Hello');
+  expect(Date.now() - startedAt).toBeLessThan(45_000);
+  expect(session.entries.at(-1)).toMatchObject({
+    errorCode: 'network_error',
+    errorTitle: 'Connection Error',
+  });
+});
+
 test('an empty answer is said to be one, and can be retried', async () => {
   const app = await startSessionManager();
   const session = await app.create(SONNET);
