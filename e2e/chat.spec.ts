@@ -100,7 +100,12 @@ test('a failed turn is retried, a question answered, a stream left behind and st
     'Teal it is.',
   );
   await retry.click();
-  await page.getByRole('group', { name: 'Which one?' }).getByText('Teal').first().click();
+  const teal = page.getByRole('group', { name: 'Question wizard' }).getByRole('button', { name: /^Teal/ });
+  // A click that comes too soon was meant for what was there before.
+  await expect(async () => {
+    await teal.click();
+    await expect(teal).toHaveAttribute('aria-pressed', 'true', { timeout: 500 });
+  }).toPass();
   await page.getByRole('button', { name: 'Submit answers' }).click();
   await expect(page.locator('[data-component=ask-user-question-card]')).toContainText('Teal');
   await expect(fork).toBeVisible();

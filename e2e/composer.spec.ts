@@ -266,7 +266,7 @@ test('a question is answered by keyboard, and a held write is denied, then allow
     [write('red'), write('blue')],
   );
   await send(chat, 'Ask me');
-  const question = chat.getByRole('group', { name: 'Which colour?' });
+  const question = chat.getByRole('group', { name: 'Question wizard' });
   await expect(question.getByRole('button', { name: /^Red/ })).toBeFocused();
   await audit(chat, 'a question', 'main');
   await chat.keyboard.press('2');

@@ -1,7 +1,7 @@
-import { fireEvent, screen } from '@testing-library/react';
+import { act, fireEvent, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { MotionGlobalConfig } from 'motion/react';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { installBridge } from '../bridge-client/bridge.fixture';
 import { useDataStore } from '../stores/data/data-state';
 import { render } from '../ui/render.fixture';
@@ -10,7 +10,7 @@ import { InputContainer } from './input-container';
 
 MotionGlobalConfig.skipAnimations = true;
 
-function setUp(inputValue = 'Half a') {
+function setUp() {
   installBridge({});
   const onSubmit = vi.fn();
   const questions = [{ id: 'q', header: '', question: 'Now?', options: [{ label: 'Yes', description: '' }] }];
@@ -20,46 +20,54 @@ function setUp(inputValue = 'Half a') {
     onResponse: vi.fn(async () => true),
     onBrowserWaitContinue: vi.fn(),
   };
-  const onInputChange = vi.fn();
   const box = (structuredInput?: typeof form) => (
     <EscapeInterruptProvider>
-      <InputContainer
-        inputValue={inputValue}
-        onInputChange={onInputChange}
-        onSubmit={onSubmit}
-        structuredInput={structuredInput}
-      />
+      <InputContainer inputValue="Half a" onSubmit={onSubmit} structuredInput={structuredInput} />
     </EscapeInterruptProvider>
   );
-  return { onSubmit, onInputChange, form, box };
+  return { onSubmit, form, box };
 }
 
 const findInput = () => screen.findByRole('textbox', { name: 'Message' });
 
-test('one Enter too many after an answer does not send the draft that comes back', async () => {
-  const { onSubmit, form, box } = setUp();
-  const { rerender } = render(box(form));
-  rerender(box());
+test('a form comes once the user has stopped typing', async () => {
+  const { form, box } = setUp();
+  const { rerender } = render(box());
   const input = await findInput();
   input.focus();
-  await userEvent.keyboard('{Enter}');
-  expect(onSubmit).not.toHaveBeenCalled();
-  fireEvent.input(input, { target: { textContent: 'Half a thought' } });
-  await userEvent.keyboard('{Enter}');
-  expect(onSubmit).toHaveBeenCalledOnce();
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  fireEvent.keyDown(input, { key: 'a' });
+  rerender(box(form));
+  act(() => vi.advanceTimersByTime(1400));
+  fireEvent.keyDown(input, { key: 'b' });
+  act(() => vi.advanceTimersByTime(1400));
+  expect(screen.queryByText('Now?')).toBeNull();
+  act(() => vi.advanceTimersByTime(100));
+  expect(screen.getByText('Now?')).toBeDefined();
 });
 
-test('a form waits for the end of a sentence, and an Enter after a click in it sends the draft', async () => {
+test('Enter and clicks count only once the form, or the draft that comes back, has stood for a moment', async () => {
+  const now = vi.spyOn(performance, 'now').mockReturnValue(0);
+  onTestFinished(() => now.mockRestore());
   const { onSubmit, form, box } = setUp();
   const { rerender } = render(box());
-  fireEvent.input(await findInput(), { target: { textContent: 'Half a thought' } });
+  await findInput();
   rerender(box(form));
-  expect(screen.queryByText('Now?')).toBeNull();
-  await userEvent.click(await screen.findByText('Yes'));
-  await userEvent.click(screen.getByText('Submit answers'));
+  for (const time of [600, 700]) {
+    expect(form.onResponse).not.toHaveBeenCalled();
+    now.mockReturnValue(time);
+    await userEvent.click(screen.getByText('Submit answers'));
+  }
+  expect(form.onResponse).toHaveBeenCalledOnce();
+
   rerender(box());
   (await findInput()).focus();
-  await userEvent.keyboard('{Enter}');
+  for (const time of [1300, 1400]) {
+    expect(onSubmit).not.toHaveBeenCalled();
+    now.mockReturnValue(time);
+    await userEvent.keyboard('{Enter}');
+  }
   expect(onSubmit).toHaveBeenCalledOnce();
 });
 
@@ -86,24 +94,3 @@ test('a form waits until a new label is described', async () => {
   fireEvent.click(screen.getByText('Close'));
   expect(screen.getByText('Now?')).toBeDefined();
 });
-
-test.each([
-  ['Half a', ' dozen, or 1', ['Half a dozen, or 1']],
-  ['', 'Also 2 eggs', ['Also 2 eggs']],
-  ['', '1', []],
-])(
-  'after %j, typing %j goes into the draft once a form has opened, and a click meant for Stop answers nothing',
-  async (before, typed, drafts) => {
-    const { onInputChange, form, box } = setUp(before);
-    const { rerender } = render(box());
-    await findInput();
-    rerender(box(form));
-    await userEvent.keyboard(typed);
-    if (drafts.length > 0) await userEvent.keyboard('{ArrowDown}{Enter}{Control>}{Enter}{/Control}');
-    await userEvent.click(screen.getByText('Submit answers'));
-    // As a key does.
-    fireEvent.click(screen.getByText('Submit answers'));
-    expect(onInputChange.mock.calls.flat()).toEqual(drafts);
-    expect(form.onResponse).not.toHaveBeenCalled();
-  },
-);

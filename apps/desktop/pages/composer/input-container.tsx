@@ -5,18 +5,16 @@ import {
   memo,
   type ReactNode,
   useEffect,
+  useLayoutEffect,
   useRef,
   useState,
 } from 'react';
 import { cn } from '../ui/cn';
 import { isDoublePress } from '../ui/double-press';
 import { isFocusFree } from '../ui/focus-rest';
-import { useLatest } from '../ui/use-latest';
 import type { FreeformInputProps } from './composer-props';
 import { useEscapeInterrupt } from './escape-interrupt';
 import { FreeformInput } from './freeform-input';
-import { holdSentence } from './hold-sentence';
-import { TYPING_PAUSE_MS } from './questions/use-typing-pause';
 import type { RichInputHandle } from './rich-input/rich-input-handle';
 import { StructuredInputView, type StructuredInputViewProps } from './structured/structured-input-view';
 import { EscapeInterruptHint } from './toolbar/escape-interrupt-hint';
@@ -39,20 +37,21 @@ function CrossFade({ children }: { children: ReactNode }) {
   );
 }
 
-/** Whether the user is in the middle of a sentence, and what to call at each edit of it. */
-function useIsTyping(): [isTyping: boolean, onEdit: () => void] {
+/** Longer than most thoughts in mid-sentence. */
+const TYPING_PAUSE_MS = 1500;
+
+/** Whether the user is typing, and what to call at each key. */
+function useIsTyping(): [isTyping: boolean, onKey: () => void] {
   const [isTyping, setTyping] = useState(false);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(timer.current), []);
 
-  function onEdit(): void {
+  function onKey(): void {
     setTyping(true);
     clearTimeout(timer.current);
-    // Whoever writes Japanese or Chinese may look at the candidates for longer.
-    const isComposing = () => document.querySelector('[data-composing]') !== null;
-    timer.current = setTimeout(() => (isComposing() ? onEdit() : setTyping(false)), TYPING_PAUSE_MS);
+    timer.current = setTimeout(() => setTyping(false), TYPING_PAUSE_MS);
   }
-  return [isTyping, onEdit];
+  return [isTyping, onKey];
 }
 
 interface InputContainerProps extends FreeformInputProps {
@@ -62,17 +61,21 @@ interface InputContainerProps extends FreeformInputProps {
   onAnimatedHeightChange?: (delta: number) => void;
 }
 
-/** Most of a turn's events leave it alone, provided that the callbacks keep their identity. */
+/**
+ * A form comes once the user has stopped typing. Where it and the free text take each other's place, Enter and clicks count
+ * only after a moment, since they were meant for what was there before.
+ *
+ * Most of a turn's events leave it alone, provided that the callbacks keep their identity.
+ */
 export const InputContainer = memo(function InputContainer({
   structuredInput: requested,
   ultrathinkEnabled = false,
   onAnimatedHeightChange,
   ...composer
 }: InputContainerProps) {
-  const [isTyping, onEdit] = useIsTyping();
+  const [isTyping, onKey] = useIsTyping();
   const [isOccupied, setOccupied] = useState(false);
   const { showEscapeOverlay } = useEscapeInterrupt();
-  // A form that took the place of a half-written sentence would swallow the rest.
   const structuredInput = isTyping || isOccupied ? undefined : requested;
   const ownInputRef = useRef<RichInputHandle>(null);
   const inputRef = composer.inputRef ?? ownInputRef;
@@ -83,66 +86,32 @@ export const InputContainer = memo(function InputContainer({
     onAnimatedHeightChange,
   );
 
-  const draft = useLatest(composer);
   const shownId = useRef(requestId);
-  /** When a form or the composer took the other's place, unless the user has turned to it since. */
   const replacedAt = useRef(Number.NEGATIVE_INFINITY);
-  /** Whether the last press here was one of the mouse, which no second Enter follows by mistake. */
-  const isByMouse = useRef(false);
-  useEffect(() => {
-    const formerId = shownId.current;
-    if (formerId === requestId) return;
+  // At once, since the next press may come before the screen is drawn.
+  useLayoutEffect(() => {
+    if (shownId.current === requestId) return;
     shownId.current = requestId;
     replacedAt.current = performance.now();
-    // The user may have moved elsewhere meanwhile.
-    if (!isFocusFree() && !boxRef.current?.contains(document.activeElement)) return;
-    // Once a form is answered they can type on.
-    if (!requestId) inputRef.current?.focus();
-    if (formerId) return;
-    const { typed, release } = holdSentence(Boolean(draft.current.inputValue?.trim()));
-    void typed.then((text) => {
-      const { inputValue = '', onInputChange } = draft.current;
-      if (text.trim()) onInputChange?.(inputValue + text.trimEnd());
-    });
-    return release;
-  }, [requestId, inputRef, boxRef, draft]);
+    // Once a form is answered they can type on, unless they have moved elsewhere meanwhile.
+    if (!requestId && (isFocusFree() || boxRef.current?.contains(document.activeElement)))
+      inputRef.current?.focus();
+  }, [requestId, inputRef, boxRef]);
 
-  function dropPress(event: KeyboardEvent | MouseEvent): void {
+  function dropEarlyPress(event: KeyboardEvent | MouseEvent): void {
+    if (!isDoublePress(replacedAt.current, event.timeStamp)) return;
     event.preventDefault();
     event.stopPropagation();
-  }
-
-  /** A second Enter was meant for the form, and would send the draft that has come back in its place. */
-  function dropSecondEnter(event: KeyboardEvent): void {
-    const isAfterClick = isByMouse.current;
-    isByMouse.current = false;
-    if (event.key === 'Enter' && !requestId && !isAfterClick && isDoublePress(replacedAt.current))
-      dropPress(event);
-  }
-
-  /** It was meant for what was here before: Stop for a form's Submit, or the other way round. */
-  function dropEarlyClick(event: MouseEvent): void {
-    const button = event.target instanceof Element && event.target.closest('button');
-    if (!button) return;
-    // Whoever marks an answer has seen the question.
-    if (event.detail < 2 && button.matches('[data-question-row]'))
-      replacedAt.current = Number.NEGATIVE_INFINITY;
-    else if (isDoublePress(replacedAt.current)) dropPress(event);
   }
 
   return (
     <div
       ref={boxRef}
-      onPointerDownCapture={() => {
-        isByMouse.current = true;
+      onKeyDownCapture={(event) => {
+        if (event.key === 'Enter') dropEarlyPress(event);
+        if (!structuredInput) onKey();
       }}
-      onKeyDownCapture={dropSecondEnter}
-      onClickCapture={dropEarlyClick}
-      onInput={() => {
-        // What the user has typed since is theirs to send.
-        replacedAt.current = Number.NEGATIVE_INFINITY;
-        if (!structuredInput) onEdit();
-      }}
+      onClickCapture={dropEarlyPress}
       className={cn(
         'input-container relative flex flex-col overflow-clip',
         !structuredInput && 'justify-end',

@@ -18,8 +18,7 @@ import {
   usesDraft,
 } from './question-state';
 import { useKeptEntry } from './use-kept-entry';
-import { isBusyElsewhere, useQuestionPanelKeyboard } from './use-question-panel-keyboard';
-import { useTypingPause } from './use-typing-pause';
+import { focusRow, isBusyElsewhere, useQuestionPanelKeyboard } from './use-question-panel-keyboard';
 
 const keptAnswers = new Map<string, AskUserQuestionPanelState>();
 
@@ -39,7 +38,6 @@ export function AskUserQuestionPanel({ request, onResponse, unstyled }: AskUserQ
   const panelRef = useRef<HTMLFieldSetElement>(null);
 
   const isLast = currentIndex === questions.length - 1;
-  const [takesKeys, onStrayLetter] = useTypingPause();
   const questionTextId = useId();
 
   function respond(answered: AskUserQuestionPanelState): void {
@@ -50,12 +48,7 @@ export function AskUserQuestionPanel({ request, onResponse, unstyled }: AskUserQ
     if (action.type === 'submit') respond(state);
     else dispatch(action);
   }
-  const handleKeyDown = useQuestionPanelKeyboard(panelRef, state, perform, takesKeys, onStrayLetter);
-
-  function skip(): void {
-    dispatch({ type: 'skip-current' });
-    if (isLast) respond(askUserQuestionReducer(state, { type: 'skip-current' }));
-  }
+  const handleKeyDown = useQuestionPanelKeyboard(panelRef, state, perform);
 
   /** What is marked by now was not sent, and must not be: it can be the very thing that the user shrinks from. */
   const close = () => respond(initialQuestionState(questions));
@@ -63,11 +56,8 @@ export function AskUserQuestionPanel({ request, onResponse, unstyled }: AskUserQ
   // The focus is on the row that the keys act on, so that a screen reader says which.
   useEffect(() => {
     const panel = panelRef.current;
-    if (!question || !panel || isBusyElsewhere(panel)) return;
-    const row = isCustomInputActive ? 'input' : `[data-question-row="${focusedRowNumber}"]`;
-    const target = takesKeys ? panel.querySelector<HTMLElement>(row) : panel;
-    target?.focus({ preventScroll: true });
-  }, [question, isCustomInputActive, focusedRowNumber, takesKeys]);
+    if (question && panel && !isBusyElsewhere(panel)) focusRow(panel);
+  }, [question, isCustomInputActive, focusedRowNumber]);
 
   if (!question) return null;
   const isMultiSelect = question.multiSelect ?? false;
@@ -88,7 +78,8 @@ export function AskUserQuestionPanel({ request, onResponse, unstyled }: AskUserQ
   return (
     <fieldset
       ref={panelRef}
-      aria-labelledby={questionTextId}
+      aria-label="Question wizard"
+      aria-describedby={questionTextId}
       data-is-being-answered={Object.keys(state.answers).length > 0 || undefined}
       tabIndex={-1}
       className={cn('min-w-0 p-2 outline-none', !unstyled && 'rounded-lg bg-background shadow-minimal')}
@@ -145,7 +136,7 @@ export function AskUserQuestionPanel({ request, onResponse, unstyled }: AskUserQ
         />
       </div>
       <div className="flex justify-end gap-2 px-1 pt-2 pb-1">
-        <Button variant="ghost" size="sm" onClick={skip}>
+        <Button variant="ghost" size="sm" onClick={() => dispatch({ type: 'skip-current' })}>
           Skip
         </Button>
         <Button size="sm" onClick={() => perform(advanceAction(state))}>

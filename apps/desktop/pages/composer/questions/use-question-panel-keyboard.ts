@@ -17,15 +17,6 @@ function isPressingControl({ key, target, metaKey, ctrlKey }: KeyboardEvent): bo
   );
 }
 
-/** One long press must not mark an answer, send it and go on with the next question. */
-const isHeldEnter = ({ key, repeat }: KeyboardEvent) => key === 'Enter' && repeat;
-
-/** Whether the user has gone to the row for their own words, which Enter opens. */
-function isAtOwnWords({ questions, currentIndex, focusedRowNumber }: AskUserQuestionPanelState): boolean {
-  const question = questions[currentIndex];
-  return focusedRowNumber > 1 && question !== undefined && focusedRowNumber === lastSelectableRow(question);
-}
-
 /**
  * Whether the user's keys belong outside the panel: to a mail's text, or to the list of chats, whose next arrow and Enter
  * would answer. The message field has made way for the panel.
@@ -36,22 +27,28 @@ export function isBusyElsewhere(panel: HTMLElement): boolean {
   return focused.matches(':focus-visible') && !focused.closest('[inert]');
 }
 
+const isLetter = ({ key, metaKey, ctrlKey, altKey }: KeyboardEvent) =>
+  /^\S$/u.test(key) && !metaKey && !ctrlKey && !altKey;
+
+/** The row that the keys act on, or the field in it. */
+export function focusRow(panel: HTMLElement): void {
+  panel
+    .querySelector<HTMLElement>('input, [data-question-row][tabindex="0"]')
+    ?.focus({ preventScroll: true });
+}
+
 /** Returns the panel's own key handler, and serves the keys of a user whose focus is elsewhere. */
 export function useQuestionPanelKeyboard(
   panelRef: RefObject<HTMLElement | null>,
   state: AskUserQuestionPanelState,
   perform: (action: QuestionKeyAction) => void,
-  takesKeys: boolean,
-  onStrayLetter: () => void,
 ) {
   const latest = useLatest({ state, perform });
 
   useEffect(() => {
-    if (!takesKeys) return;
     function onKeyDown(event: KeyboardEvent): void {
       const panel = panelRef.current;
       if (
-        isHeldEnter(event) ||
         !panel ||
         panel.closest('[inert]') ||
         panel.contains(document.activeElement) ||
@@ -70,29 +67,23 @@ export function useQuestionPanelKeyboard(
       if (!action || (action.type === 'submit' && !isAnswered(state))) return;
       event.preventDefault();
       event.stopImmediatePropagation();
-      panel.focus();
+      focusRow(panel);
       if (action.type !== 'skip-current') perform(action);
     }
     window.addEventListener('keydown', onKeyDown);
     return () => window.removeEventListener('keydown', onKeyDown);
-  }, [panelRef, latest, takesKeys]);
+  }, [panelRef, latest]);
 
   return ({ nativeEvent: event }: ReactKeyboardEvent): void => {
-    if (event.isComposing) return;
-    if (!takesKeys || isHeldEnter(event)) {
-      if (event.key !== 'Tab') event.preventDefault();
-      return;
-    }
-    if (isPressingControl(event)) return;
+    if (event.isComposing || isPressingControl(event)) return;
     const isTyping = isTypingTarget(event.target);
     const action = resolveQuestionKeyAction(event, state, isTyping);
-    if (!action) {
-      const { key, metaKey, ctrlKey, altKey } = event;
-      const isLetter = /^\S$/u.test(key) && !metaKey && !ctrlKey && !altKey;
-      if (isLetter && !isTyping && !isAtOwnWords(state)) onStrayLetter();
-      return;
-    }
-    event.preventDefault();
-    perform(action);
+    const question = state.questions[state.currentIndex];
+    if (action) {
+      event.preventDefault();
+      perform(action);
+    } else if (question && !isTyping && isLetter(event))
+      // The letter itself goes into the field that this opens.
+      perform({ type: 'select-row', rowNumber: lastSelectableRow(question) });
   };
 }
