@@ -145,7 +145,7 @@ test('hostile markdown, diagrams and documents run nothing and never move the wi
   await framed.getByRole('button', { name: 'Submit' }).click();
   for (const name of ['Local link', 'Script link', 'Web link']) {
     await conversation(page).getByText(name, { exact: true }).click();
-    await framed.getByText(name).click();
+    await framed.getByText(name).dblclick();
   }
 
   const opened = async () => (await app.desktop()).openedUrls.filter((url) => !url.includes('/signin'));

@@ -1,8 +1,13 @@
 const TEXT = 'input, textarea, [contenteditable]';
 const BUTTON = 'a, button, label, select, summary, [role=button], [role=option], [role^=menuitem]';
 
+/** Also an element of a frame, which belongs to its own realm. */
+export function isElement(target: EventTarget | null): target is Element {
+  return target !== null && 'closest' in target;
+}
+
 function isButton({ target }: Event): boolean {
-  if (!(target instanceof Element) || target.closest(TEXT)) return false;
+  if (!isElement(target) || target.closest(TEXT)) return false;
   return target.closest(BUTTON)?.matches('[data-stepper]') === false;
 }
 
@@ -11,7 +16,7 @@ function isButton({ target }: Event): boolean {
  * has come under the pointer or the focus since. One that is meant to be pressed again and again, as for the next page or a
  * closer look, has `data-stepper`.
  */
-export function dropStrayPresses(): () => void {
+export function dropStrayPresses(page = document): () => void {
   const listening = new AbortController();
   /** Not by a click that only closed a menu. */
   let isPressed = false;
@@ -33,7 +38,7 @@ export function dropStrayPresses(): () => void {
   // On the document and not on the window, since open dialogs listen here for presses beside them.
   const options = { capture: true, signal: listening.signal };
   for (const type of ['mousedown', 'click', 'auxclick'] as const)
-    document.addEventListener(type, handleMouse, options);
-  document.addEventListener('keydown', handleKey, options);
+    page.addEventListener(type, handleMouse, options);
+  page.addEventListener('keydown', handleKey, options);
   return () => listening.abort();
 }

@@ -1,14 +1,10 @@
 import { type ComponentProps, useMemo } from 'react';
 import { usePlatformActionsContext } from '../../platform/platform-actions';
 import { cn } from '../../ui/cn';
+import { dropStrayPresses, isElement } from '../../ui/stray-press';
 import { useLatest } from '../../ui/use-latest';
 import { isWebOrMailLink } from '../file-preview/is-web-or-mail-link';
 import { injectBaseTarget } from './inject-base-target';
-
-/** The frame's elements belong to its own realm, where this page's `instanceof Element` is false. */
-function isElement(target: EventTarget): target is Element {
-  return 'closest' in target;
-}
 
 function followLink(event: MouseEvent, openUrl: ((url: string) => void) | undefined) {
   const link = event.composedPath().find(isElement)?.closest('a, area');
@@ -33,6 +29,7 @@ export function HtmlFrame({ html, label, onLoaded, className, ...props }: HtmlFr
   function handleLoad(frame: HTMLIFrameElement) {
     const content = frame.contentDocument;
     if (!content) return;
+    dropStrayPresses(content);
     content.addEventListener('click', (event) => followLink(event, openUrl.current));
     content.addEventListener('auxclick', (event) => event.preventDefault());
     // Keys stay inside a focused frame, yet Escape must still close the view around it.
