@@ -29,7 +29,7 @@ const TOOL_DISCOVERY_HINT_CODE_MODE =
   'If a connector path is not loaded yet, look it up with `mcp__connectors__search`: connector tools are absent from ToolSearch and from MCP resource lists, so ToolSearch cannot find them.';
 
 const USER_TODO_HINT_TASKS =
-  'What they want on their list goes into their Tasks, through the `mcp__tasks__` tools. You cannot give a task a date, and it reminds nobody: to come back to it on a certain day, create an automation as well.';
+  'What they want on their list goes into their Tasks, through the `mcp__tasks__` tools. A task reminds nobody: for a certain day, create an automation.';
 const USER_TODO_HINT_NO_TASKS =
   'Ostral keeps none for them, so what they want on their list goes into a connected to-do app. Without one, say so and offer a file.';
 

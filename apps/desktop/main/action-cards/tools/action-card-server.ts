@@ -53,7 +53,7 @@ const CANCEL_DESCRIPTION =
 
 const DISMISS_DESCRIPTION = `Withdraw an action card the user no longer wants sent. Dismissal is terminal and only affects cards not yet sent (pending, awaiting_auth, or failed) — it can never retract a message already sent.
 
-Use it only for a card that the user has explicitly abandoned in chat, or for your own earlier draft when a new card supersedes it and update_action_card cannot fix it (one of the wrong kind, for example). When unsure whether the user still wants a card, leave it pending and let them decide; do not dismiss to tidy up.`;
+Use it only for a card that the user has explicitly abandoned in chat, or for your own earlier draft when a new card supersedes it and update_action_card cannot fix it. When unsure whether the user still wants a card, leave it pending and let them decide; do not dismiss to tidy up.`;
 
 const DISMISS_REFUSED =
   "backend rejected the dismiss — the card may already be sent, in flight, or no longer dismissable; to check its current state, call list_action_cards with statuses:['executed','dismissed'].";

@@ -114,7 +114,7 @@ function describeMissingServers(
   );
   const blocks: OstralContextBlock[] = [];
   if (inUse) {
-    const text = `You do not have these MCP servers of the user for this message, because another chat is using them and each works in one chat at a time: ${inUse}. If the request needs one, tell the user so. It comes back with the first message after the other chat has finished, or for one with a browser of its own an hour later, or once that chat is deleted.`;
+    const text = `You do not have these MCP servers of the user for this message, because another chat is using them and each works in one chat at a time: ${inUse}. If the request needs one, tell the user so. It comes back once the other chat has finished, or for one with a browser of its own an hour later.`;
     blocks.push(createOstralContextBlock('servers_in_use', text));
   }
   if (failed) {

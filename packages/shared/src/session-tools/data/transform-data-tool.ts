@@ -41,7 +41,7 @@ const inputSchema = z.object({
   inputFiles: z
     .array(z.string())
     .describe(
-      'Input files in the session folder (e.g. "long_responses/result.json") or the working directory, by relative or absolute path. Copy any other file there first.',
+      'Input files in the session folder (e.g. "long_responses/result.json") or the working directory, by relative or absolute path, and saved tool results. Copy any other file there first.',
     ),
   outputFile: z
     .string()
