@@ -36,6 +36,17 @@ test('a stopped backend neither signs the user out nor keeps them from signing o
   expect(await authProvider.getStatus()).toEqual({ type: 'inactive' });
 });
 
+test('a token that is still good serves while its renewal stalls', async () => {
+  const stalled = await startLoopbackServer(() => {});
+  onTestFinished(stalled.close);
+  const { authProvider, credentialManager } = createAccount(stalled.url);
+  const inAnHour = Date.now() + 3_600_000;
+  await credentialManager.setAuth({ value: 'good', refreshToken: 'r', expiresAt: inAnHour });
+  const startedAt = Date.now();
+  expect(await authProvider.resolveCredential()).toMatchObject({ type: 'resolved', jwt: 'good' });
+  expect(Date.now() - startedAt).toBeLessThan(10_000);
+});
+
 test.each([200, 401])(
   'a refresh answered %i after another user has signed in changes nothing',
   async (status) => {

@@ -1,5 +1,6 @@
 import { trace } from '@opentelemetry/api';
 import type { AuthStatus } from '@ostral/core/account/auth-status';
+import { withDeadline } from '@ostral/core/async/with-deadline';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { endTurnSpan, failTurnSpan, startTurnSpan } from '@ostral/shared/agent/turn-timing';
 import {
@@ -63,8 +64,11 @@ export interface AuthProviderDeps {
 }
 
 const REFRESH_BUFFER_MS = 7 * 24 * 60 * 60_000;
-// Every backend call waits for a refresh in flight, and the sign-out for its request.
+// Every backend call that has no good token waits for a refresh in flight, and the sign-out for its request.
 const REQUEST_TIMEOUT_MS = 15_000;
+/** A token comes up for renewal days before it ends, and a backend that stalls must not hold up every message. */
+const GOOD_TOKEN_WAIT_MS = 1500;
+const SLOW: RefreshAttemptResult = { ok: false, error: 'The refresh goes on' };
 
 const tokenPair = z.object({ access_token: z.string().min(1), refresh_token: z.string().min(1) });
 
@@ -191,7 +195,9 @@ export class AuthProvider {
     sessionLog.info(
       `[AuthProvider] JWT ${expiresAt > now ? 'approaching expiry' : 'expired'}, attempting refresh`,
     );
-    const refresh = await this.attemptRefreshWithMutex(stored.refreshToken);
+    const refreshing = this.attemptRefreshWithMutex(stored.refreshToken);
+    const isGood = !forced && expiresAt > now;
+    const refresh = (isGood ? await withDeadline(refreshing, GOOD_TOKEN_WAIT_MS) : await refreshing) ?? SLOW;
     if (!refresh.ok && refresh.authError) return [{ type: 'session_expired' }];
 
     // Read again: the user may have signed out, or in as someone else, while the refresh ran.
