@@ -41,7 +41,7 @@ export interface OstralSidecar extends SessionFields {
   lastFinalMessageId?: string;
   entryExtensionsByUuid?: EntryExtensionsByUuid;
   ostralTranscriptInsertions?: OstralTranscriptInsertion[];
-  /** The whole chat, for as long as the agent has said nothing in it. */
+  /** The whole chat, for as long as no transcript of the engine's holds it. */
   unsentEntries?: SessionEntry[];
   /** Present while a turn is under way: the run of the application whose end would cut it short. */
   turnOfRun?: string;

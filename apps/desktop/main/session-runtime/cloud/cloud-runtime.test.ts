@@ -66,6 +66,12 @@ test('a stop ends the turn without an error, and the next turn continues the clo
 
   await runtime.send('One');
   expect(events).toEqual([RUNNING, { type: 'text_complete', text: 'Working' }, IDLE]);
+  const early = runtime.send('Never mind', [], {
+    userMessageUuid: 'u',
+    mayCallModel: new Promise(setImmediate),
+  });
+  runtime.forceAbort();
+  await early;
   await runtime.send('Two');
   expect(posted).toEqual([{ text: 'One' }, { text: 'Two', anthropicSessionId: 's/1' }]);
 });

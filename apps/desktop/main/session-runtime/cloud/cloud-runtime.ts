@@ -36,14 +36,16 @@ export class CloudClaudeAgentRuntime implements SessionRuntimeAgent {
     const { backendFetch } = this;
     if (!backendFetch)
       return this.emit({ type: 'error', message: 'thin-cloud runtime: no backendFetch configured' });
-    await options?.mayCallModel;
     if (this.disposed) return this.emit({ type: 'error', message: 'thin-cloud runtime: disposed' });
 
     const turn = new AbortController();
     this.currentTurn = turn;
-    if (options?.userMessageUuid) this.emit({ type: 'user_message_received', uuid: options.userMessageUuid });
-    this.emit({ type: 'session_state', state: 'running' });
     try {
+      await options?.mayCallModel;
+      turn.signal.throwIfAborted();
+      if (options?.userMessageUuid)
+        this.emit({ type: 'user_message_received', uuid: options.userMessageUuid });
+      this.emit({ type: 'session_state', state: 'running' });
       this.anthropicSessionId = await this.startTurn(backendFetch, text);
       await this.pumpStream(backendFetch, this.anthropicSessionId, turn.signal);
     } catch (error) {

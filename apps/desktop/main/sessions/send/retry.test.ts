@@ -177,7 +177,7 @@ test('a retry, a card that wakes the agent and a new message at once each have t
   expect(transcriptOf((await app.manager.getSession(session.id))!)).toEqual(expected);
 });
 
-test('a retry in the cloud sends the question again, and keeps what was done for it', async () => {
+test('a retry in the cloud sends the question again, and keeps what was done for it, also over a restart', async () => {
   vi.stubEnv('OSTRAL_THIN_CLOUD', '1');
   const streams = [
     [{ type: 'agent.tool_use', name: 'bash' }, { type: 'session.error' }],
@@ -202,11 +202,9 @@ test('a retry in the cloud sends the question again, and keeps what was done for
   await app.turn(session, 'Do the books');
   await app.manager.retryLastMessage(session.id);
   await app.settled(2);
-  expect(transcriptOf(session)).toEqual([
-    'user: Do the books',
-    'tool_use: bash',
-    'tool_result',
-    'assistant: Done.',
-  ]);
+  const expected = ['user: Do the books', 'tool_use: bash', 'tool_result', 'assistant: Done.'];
+  expect(transcriptOf(session)).toEqual(expected);
   expect(posted).toEqual(['Do the books', 'Do the books']);
+  await app.restart();
+  expect(transcriptOf((await app.manager.getSession(session.id))!)).toEqual(expected);
 });

@@ -19,10 +19,15 @@ import type { SessionInstance } from '../session-instance';
 
 type StoredFields = Partial<OstralSidecar>;
 
-/** Until the agent has said something, the engine may have written no transcript, or one with nothing to show. */
-function unansweredEntriesOf({ entries }: SessionInstance): SessionEntry[] | undefined {
-  const isUnanswered = entries.length > 0 && entries.every(({ type }) => type !== 'assistant');
-  return isUnanswered ? [...entries] : undefined;
+/**
+ * The whole chat, while no transcript of the engine's holds it: a cloud session has none, and another may have one with
+ * nothing to show until the agent has said something.
+ */
+function entriesWithoutTranscript(session: SessionInstance): SessionEntry[] | undefined {
+  const { entries } = session;
+  const { sdkSessionId } = localClaudeSdkSidecarBindingFields(session);
+  const hasTranscript = sdkSessionId !== undefined && entries.some(({ type }) => type === 'assistant');
+  return entries.length > 0 && !hasTranscript ? [...entries] : undefined;
 }
 
 /**
@@ -52,7 +57,7 @@ function buildSidecarTranscriptMetadataFromLoadedMessages(
     lastFinalMessageId: findLastAnswer(entries)?.uuid,
     entryExtensionsByUuid: buildOstralTranscriptExtensions(entries, session.entryExtensionsByUuid),
     ostralTranscriptInsertions: buildOstralTranscriptInsertions(entries),
-    unsentEntries: unansweredEntriesOf(session),
+    unsentEntries: entriesWithoutTranscript(session),
     turnOfRun: isWorkUnderWay(session) ? run : undefined,
     sessionFileRefsByToolUseId: buildSessionFileRefOverrides(entries),
     runtimeTranscriptSignature: buildLocalSdkTranscriptConvergenceSignature(entries),

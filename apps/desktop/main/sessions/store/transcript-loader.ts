@@ -142,10 +142,12 @@ export class TranscriptLoader {
         )
       : [];
 
-    if (rows.length === 0 && Array.isArray(sidecar?.unsentEntries))
+    if (rows.length === 0 && Array.isArray(sidecar?.unsentEntries)) {
+      const isAnswered = sidecar.unsentEntries.some(({ type }) => type === 'assistant');
       rows = sidecar.unsentEntries.map((entry) =>
-        entry.type === 'user' ? { ...entry, isUnsent: true } : entry,
+        entry.type === 'user' && !isAnswered ? { ...entry, isUnsent: true } : entry,
       );
+    }
 
     const expectedEntryCount = expectedTranscriptEntryCount(sidecar);
     if (rows.length === 0 && expectedEntryCount > 0) {
