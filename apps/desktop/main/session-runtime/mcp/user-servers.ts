@@ -1,15 +1,13 @@
-import { withDeadline } from '@ostral/core/async/with-deadline';
 import type { LocalMcpServerEntry } from '@ostral/core/local-mcp/server-records';
 import { formatQualifiedToolName } from '@ostral/core/tools/qualified-tool-name';
 import type { McpServerMap } from '@ostral/shared/agent/launch/mcp-servers';
 import { sessionLog } from '@ostral/shared/logging/logger';
+import { SilentServers } from '@ostral/shared/mcp/silent-servers';
 import { isLocalMcpEnabled } from '@ostral/shared/workspaces/workspace-config';
 import type { LaunchedServerStatus, LocalMcpPort, LocalMcpStatusPort, UserServerIdentity } from '../ports';
 import { createRunningServerLookup, type EngineServers } from './running-servers';
 
 const MCP_LAUNCH_HEALTH_TIMEOUT_MS = 10_000;
-/** A server that hangs, or whose sign-in does, must not hold up every message. */
-const SILENT_SERVER_WAIT_MS = 500;
 /** A little less than a check that runs out of time takes. */
 const LONG_WAIT_MS = 9000;
 
@@ -51,10 +49,12 @@ function findEditTools({ tools, toolCount }: LaunchedServerStatus): string[] | n
   return tools.filter(({ classification }) => classification !== 'read').map(({ name }) => name);
 }
 
-/** When a message has last waited long and in vain for a server, by the fingerprint of its entry. */
-const silent = new Map<string, number>();
-
 type LaunchCheck = Awaited<ReturnType<LocalMcpStatusPort['prepareServerForLaunch']>>;
+
+/** It hangs, or its sign-in does. */
+const silentServers = new SilentServers<LaunchCheck>(
+  (checked, waitedMs) => !(checked.ok && checked.launchable) && waitedMs > LONG_WAIT_MS,
+);
 
 /** Another chat may hold what it needs, with the same configuration or with an earlier one. */
 const mayBeHeld = (checked: LaunchCheck | undefined) =>
@@ -68,25 +68,16 @@ async function checkLaunchHealth(
 ): Promise<LaunchCheck | undefined> {
   const { workspaceId, scope, key, configFingerprint } = server;
   const id = [workspaceId, scope, key, configFingerprint].join('\0');
-  async function check(): Promise<LaunchCheck> {
-    const startedAt = performance.now();
-    const checked = await statusService.prepareServerForLaunch({
-      workspaceId,
-      scope,
-      key,
-      timeoutMs: MCP_LAUNCH_HEALTH_TIMEOUT_MS,
-      isRunning,
-    });
-    if (checked.ok && checked.launchable) silent.delete(id);
-    else if (performance.now() - startedAt > LONG_WAIT_MS) silent.set(id, Date.now());
-    return checked;
-  }
-  // A check that goes on after this send still counts for the next.
-  const wasSilent = (silent.get(id) ?? -Infinity) >= (statusService.lastWorkedAt(server) ?? 0);
-  const checkPatiently = () => (wasSilent ? withDeadline(check(), SILENT_SERVER_WAIT_MS) : check());
+  const timeoutMs = MCP_LAUNCH_HEALTH_TIMEOUT_MS;
+  const check = (lastHeardAt = statusService.lastWorkedAt(server)) =>
+    silentServers.waitFor(
+      id,
+      () => statusService.prepareServerForLaunch({ workspaceId, scope, key, timeoutMs, isRunning }),
+      lastHeardAt,
+    );
 
-  let prepared = await checkPatiently();
-  if (mayBeHeld(prepared) && (await freeServer?.(server))) prepared = await checkPatiently();
+  let prepared = await check();
+  if (mayBeHeld(prepared) && (await freeServer?.(server))) prepared = await check(Infinity);
   if (prepared?.ok && prepared.launchable) return prepared;
   let reason = prepared?.ok ? `launch health check reported ${prepared.status.status}` : prepared?.message;
   if (prepared?.ok && prepared.isInUse) reason = 'another chat is using it';

@@ -3,13 +3,12 @@ import type { AgentEvent } from '@ostral/core/agent/agent-event';
 import { withDeadline } from '@ostral/core/async/with-deadline';
 import { parseQualifiedToolName } from '@ostral/core/tools/qualified-tool-name';
 import { debug } from '../../logging/debug';
+import { SilentServers } from '../../mcp/silent-servers';
 import type { EngineMessage } from '../adapter/engine-message';
 import type { McpServerMap } from '../launch/mcp-servers';
 
 /** For each step of a reconnection, since the user's message waits behind it. */
 const WAIT_MS = 3000;
-/** A server can stay silent for hours, as behind a VPN that is off, and must not hold up every message. */
-const SILENT_BEFORE_WAIT_MS = 500;
 
 type RemoteServer = McpHttpServerConfig | McpSSEServerConfig;
 
@@ -44,7 +43,7 @@ async function isStalled({ url, headers }: RemoteServer): Promise<boolean> {
 export class LostServers {
   /** Keeps an ordinary send from asking the engine anything. */
   private isSuspected = false;
-  private readonly silent = new Set<string>();
+  private readonly silent = new SilentServers<boolean>((isStalled) => isStalled);
 
   constructor(private readonly query: Pick<Query, 'mcpServerStatus' | 'reconnectMcpServer'>) {}
 
@@ -69,22 +68,12 @@ export class LostServers {
         const server = servers[name];
         if (!server || server.type === 'sdk') return;
         // The engine takes no message while it reconnects, and gives a silent server half a minute.
-        if ('url' in server && (await this.isSilent(name, server))) return;
+        if ('url' in server && (await this.silent.waitFor(name, () => isStalled(server))) !== false) return;
         // The failure's text is the server's own, and may quote a secret.
         await withDeadline(this.query.reconnectMcpServer(name), WAIT_MS).catch(() =>
           debug(`[send] The MCP server ${name} is still down`),
         );
       }),
     );
-  }
-
-  /** An answer that comes too late for this send still counts for the next. */
-  private async isSilent(name: string, server: RemoteServer): Promise<boolean> {
-    const probe = isStalled(server).then((stalled) => {
-      if (stalled) this.silent.add(name);
-      else this.silent.delete(name);
-    });
-    await (this.silent.has(name) ? withDeadline(probe, SILENT_BEFORE_WAIT_MS) : probe);
-    return this.silent.has(name);
   }
 }
