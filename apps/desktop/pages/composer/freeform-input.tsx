@@ -22,8 +22,6 @@ import { useSendWhenRead } from './state/use-send-when-read';
 import { useStablePlaceholder } from './state/use-stable-placeholder';
 import { ComposerToolbar } from './toolbar/composer-toolbar';
 
-const startsSmall = (text: string) => text.charAt(0) !== text.charAt(0).toUpperCase();
-
 /** The free-text composer. Key it by session: what is typed is reported to the owner it was mounted for. */
 export function FreeformInput(props: FreeformInputProps) {
   const { disabled = false, integrations, skills = [], labels = [], renderAddLabelPopover } = props;
@@ -99,16 +97,11 @@ export function FreeformInput(props: FreeformInputProps) {
       menus.handleInputChange(draft.input, inputRef.current?.selectionStart ?? draft.input.length),
   });
 
-  // A path, a command or a key that was pasted would mean something else with a capital, also in a draft from before.
-  const isStartVerbatim = useRef(startsSmall(draft.input));
-
-  function handleChange(typed: string, typedCaret: number, isVerbatim: boolean): void {
-    if (draft.currentInputValueRef.current === '') isStartVerbatim.current = isVerbatim;
-    else if (isVerbatim && startsSmall(typed)) isStartVerbatim.current = true;
-    const capitalises = settings.autoCapitalisation && !isStartVerbatim.current;
-    const { text, caret } = isVerbatim
-      ? { text: typed, caret: typedCaret }
-      : applyInputTransforms(typed, typedCaret, capitalises);
+  function handleChange(typed: string, typedCaret: number, isTyped: boolean): void {
+    const isFirstLetter = typed[0] !== draft.currentInputValueRef.current[0];
+    const { text, caret } = isTyped
+      ? applyInputTransforms(typed, typedCaret, settings.autoCapitalisation && isFirstLetter)
+      : { text: typed, caret: typedCaret };
     menus.handleInputChange(text, caret);
     if (text === typed) draft.setInput(text);
     else editInput(text, caret);

@@ -28,8 +28,8 @@ export interface RichInputProps
     PasteOutlets {
   ref?: Ref<RichInputHandle>;
   value: string;
-  /** Called for every edit, with the caret's offset after it, and whether the text was pasted or is back from an undo. */
-  onChange: (text: string, caret: number, isVerbatim: boolean) => void;
+  /** Called for every edit, with the caret's offset after it, and whether it was typed: not pasted, deleted or undone. */
+  onChange: (text: string, caret: number, isTyped: boolean) => void;
   placeholder?: string | readonly string[];
   disabled?: boolean;
   badges?: readonly ContentBadge[];
@@ -148,13 +148,13 @@ export function RichInput({
   );
 
   /** `inFront` is a text that the field does not show yet. */
-  function readEdit(root: HTMLElement, inFront = '', isVerbatim = field.isPasting): void {
+  function readEdit(root: HTMLElement, isTyped: boolean, inFront = ''): void {
     if (field.isComposing || field.isRendering) return;
     const shown = readRichInputText(root);
     const text = inFront + shown;
     const caret = inFront.length + Math.min(readRichInputCursor(root, field.caret), shown.length);
     Object.assign(field, { value: text, caret, pendingCaret: undefined });
-    onChange(text, caret, isVerbatim);
+    onChange(text, caret, isTyped);
   }
 
   const handlePaste = createPasteHandler({ onFilesPaste, onLongTextPaste, onHtmlPaste });
@@ -197,8 +197,8 @@ export function RichInput({
           className,
         )}
         onInput={({ currentTarget, nativeEvent }) => {
-          const isHistory = 'inputType' in nativeEvent && /^history/.test(String(nativeEvent.inputType));
-          readEdit(currentTarget, '', isHistory || field.isPasting);
+          const isText = 'inputType' in nativeEvent && nativeEvent.inputType === 'insertText';
+          readEdit(currentTarget, isText && !field.isPasting);
         }}
         onCompositionStart={({ currentTarget }) => {
           field.isComposing = true;
@@ -207,7 +207,7 @@ export function RichInput({
         onCompositionEnd={({ currentTarget }) => {
           field.isComposing = false;
           currentTarget.toggleAttribute('data-composing', false);
-          readEdit(currentTarget, textPutInFront(field.value, value));
+          readEdit(currentTarget, true, textPutInFront(field.value, value));
         }}
         onKeyDown={(event) => unwrapBadge(event) || onKeyDown?.(event)}
         onPaste={(event) => {
