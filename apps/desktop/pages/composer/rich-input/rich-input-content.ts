@@ -58,6 +58,11 @@ export function selectedRangeIn(root: HTMLElement): Range | undefined {
   return range && root.contains(range.startContainer) ? range : undefined;
 }
 
+export function readSelectedText(root: HTMLElement): string {
+  const range = selectedRangeIn(root);
+  return range ? readAll(range.cloneContents()) : '';
+}
+
 export function readRichInputCursor(root: HTMLElement, fallback: number): number {
   const range = selectedRangeIn(root);
   if (!range) return fallback;

@@ -1,5 +1,6 @@
 import type { ContentBadge } from '@ostral/core/transcript/content-badge';
 import {
+  type ClipboardEvent,
   type ComponentProps,
   type KeyboardEvent,
   type Ref,
@@ -14,6 +15,7 @@ import {
   editRichInputText,
   readRichInputCursor,
   readRichInputText,
+  readSelectedText,
   renderRichInputContent,
   selectedRangeIn,
   selectRenderableBadges,
@@ -157,6 +159,15 @@ export function RichInput({
     onChange(text, caret, isTyped);
   }
 
+  /** The platform would leave out the text that a chip stands for. */
+  function handleCopy(event: ClipboardEvent<HTMLDivElement>): void {
+    const text = readSelectedText(event.currentTarget);
+    if (!text) return;
+    event.preventDefault();
+    event.clipboardData.setData('text/plain', text);
+    if (event.type === 'cut') document.execCommand('delete');
+  }
+
   const handlePaste = createPasteHandler({ onFilesPaste, onLongTextPaste, onHtmlPaste });
 
   function unwrapBadge(event: KeyboardEvent<HTMLDivElement>): boolean {
@@ -210,6 +221,8 @@ export function RichInput({
           readEdit(currentTarget, true, textPutInFront(field.value, value));
         }}
         onKeyDown={(event) => unwrapBadge(event) || onKeyDown?.(event)}
+        onCopy={handleCopy}
+        onCut={handleCopy}
         onPaste={(event) => {
           field.isPasting = true;
           handlePaste(event);
