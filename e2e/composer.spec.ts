@@ -122,10 +122,13 @@ test('a new chat takes what is typed from the first key on, and the one before k
   await chat.locator('[data-session-id]').last().click();
   await expect(inputOf(chat)).toHaveText('For later');
 
-  for (const reply of ['Done at once.', 'Done again.']) {
+  for (const [message, reply] of [
+    ['do it', 'Done at once.'],
+    ['/weekly-review', 'Reviewed.'],
+  ] as const) {
     model.script(text(reply));
     await newSession.click();
-    await chat.keyboard.type('do it');
+    await chat.keyboard.type(message);
     await chat.keyboard.press('Enter');
     await expect(chat.getByText(reply)).toBeVisible();
   }
@@ -208,6 +211,8 @@ test('a connected app is mentioned from the @ menu', async ({ signedIn: { page }
   await page.keyboard.press('Enter');
   await page.keyboard.type('today');
   await expect(inputOf(page).getByLabel('Notion')).toBeVisible();
+  for (const key of ['a', 'x', 'v']) await page.keyboard.press(`ControlOrMeta+${key}`);
+  await expect(inputOf(page)).toHaveText('Ask @Notion today');
   await page.keyboard.press('Enter');
   await expect.poll(() => model.turns.some(({ raw }) => raw.includes('Ask @Notion today'))).toBe(true);
   await notion.close();

@@ -85,6 +85,8 @@ export function useComposerInlineMenus(options: InlineMenusOptions) {
       return isSearch ? { label: 'Connected apps', hasHeading: true, rows } : undefined;
     }
     if (kind === 'workflow') {
+      // With the whole command typed there is nothing to choose, and Enter sends it.
+      if (skills.some(({ slug }) => slug === filter.toLowerCase())) return undefined;
       const matches = filterNamedItems(
         skills,
         ({ metadata }) => metadata.name,
