@@ -42,12 +42,14 @@ const DEFINITIONS = {
     description: 'Switch between light and dark mode',
     category: 'General',
     defaultHotkey: 'mod+shift+a',
+    inputSafe: true,
   },
   'app.keyboardShortcuts': {
     label: 'Keyboard Shortcuts',
     description: 'Show keyboard shortcuts reference',
     category: 'General',
     defaultHotkey: 'mod+/',
+    inputSafe: true,
   },
   'app.commandPalette': {
     label: 'Command Palette',
@@ -61,6 +63,7 @@ const DEFINITIONS = {
     description: 'Quit the application',
     category: 'General',
     defaultHotkey: 'mod+q',
+    inputSafe: true,
   },
   'app.find': {
     label: 'Find in Page',
