@@ -48,10 +48,9 @@ const MEMORY_STEP =
 export const DEFAULT_PROMPT = `${OPENING}
 ## What to do
 
-1. List the workspace's action cards, the dismissed and executed ones too, so that you draft nothing twice.
-2. Where a reply is clearly owed and you know enough to write it, draft it as an action card in the user's own voice. They review it before anything is sent.
-3. ${MEMORY_STEP}
-4. End with a short briefing: at most five bullets, the most urgent first, each with its link and a next step. The user sees only the latest briefing, so include what earlier runs raised and is still open. Drafts that wait for review, also those of earlier runs, are shown below it. When nothing needs attention, say that in one sentence.
+1. Where a reply is clearly owed and you know enough to write it, draft it as an action card in the user's own voice. They review it before anything is sent. First list the workspace's cards, the dismissed and executed ones too, so that you draft nothing twice.
+2. ${MEMORY_STEP}
+3. End with a short briefing: at most five bullets, the most urgent first, each with its link and a next step. The user sees only the latest briefing, so include what earlier runs raised and is still open. Drafts that wait for review, also those of earlier runs, are shown below it. When nothing needs attention, say that in one sentence.
 `;
 
 export const TASKS_PROMPT = `${OPENING}
