@@ -5,13 +5,18 @@ import { HEARTBEAT_SESSION_LABEL } from '@ostral/core/heartbeat/heartbeat-sessio
 import { isUserMessage } from '@ostral/core/transcript/turns';
 import { perf } from '@ostral/shared/perf/perf';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
-import { apiError, cut, type Reply, stall, text, toolUse } from '@ostral/testkit/scripted-model';
+import {
+  apiError,
+  cut,
+  lastToolResults,
+  type Reply,
+  stall,
+  text,
+  toolUse,
+} from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import {
-  localClaudeSdkRuntimeBindingFromSession,
-  resolveLocalClaudeSdkTranscriptPath,
-} from '../../session-runtime/local/runtime-binding';
+import { resolveLocalClaudeSdkTranscriptPath } from '../../session-runtime/local/runtime-binding';
 import { reloadAuthoritativeSession } from '../lifecycle/read-sessions';
 import { archiveSession } from '../metadata/flag-and-archive';
 import type { SessionInstance } from '../session-instance';
@@ -488,20 +493,31 @@ test('a failure before the engine starts is shown, and the message outlives a re
   expect(transcriptOf((await app.manager.getSession(session.id))!)).toEqual(failed);
 });
 
-test.each([
-  ['a chosen folder', true],
-  ['its own folder', false],
-])('the agent is told when %s was renamed, and one made in its place is empty', async (_, isChosen) => {
+test('the agent is told when a chosen folder was renamed, and one made in its place is empty', async () => {
   const app = await startSessionManager();
-  const { id } = await app.create({ ...SONNET, workingDirectory: isChosen ? tempDir() : 'none' });
+  const folder = tempDir();
+  const { id } = await app.create({ ...SONNET, workingDirectory: folder });
   await app.turn({ id }, 'Sort my invoices');
-  const { sdkCwd } = localClaudeSdkRuntimeBindingFromSession(app.manager.context.sessions.require(id));
-  await app.manager.flushAllSessions();
-  renameSync(sdkCwd!, `${sdkCwd}-2026`);
+  renameSync(folder, `${folder}-2026`);
   await app.restart();
-  await app.turn({ id: isChosen ? id : `${id}-2026` }, 'And the new ones?');
+  await app.turn({ id }, 'And the new ones?');
   expect(app.model.turns.at(-1)?.raw).toContain('in which this chat works, was gone when this message came');
   expect(app.outcomes).toMatchObject([{ reason: 'complete' }, { reason: 'complete' }]);
+});
+
+test('a chat goes on with its files after its own folder was renamed', async () => {
+  const app = await startSessionManager();
+  const { id } = await app.create({ ...SONNET, workingDirectory: 'none' });
+  app.model.script(toolUse('Bash', { command: 'echo Paid > invoices.md' }), text('Sorted.'));
+  await app.turn({ id }, 'Sort my invoices');
+  await app.manager.flushAllSessions();
+  const folder = app.manager.getSessionPath(id)!;
+  renameSync(folder, `${folder}-2026`);
+  await app.restart();
+  app.model.script(toolUse('Bash', { command: 'cat invoices.md' }));
+  await app.turn({ id: `${id}-2026` }, 'Which are paid?');
+  expect(lastToolResults(app.model.turns.at(-1)!).join()).toContain('Paid');
+  expect(app.model.turns.at(-1)?.raw).not.toContain('was gone when this message came');
 });
 
 test('an event during a turn wakes the agent after it, without a user row', async () => {
