@@ -10,6 +10,11 @@ const STAND_IN = '\0';
 const codeIn = (node: Node | Parent): Node[] =>
   CODE.includes(node.type) ? [node] : 'children' in node ? node.children.flatMap(codeIn) : [];
 
+/** All code has one of these, so most texts are parsed only once. */
+const CODE_SIGN = /`|~~~|\$\$| {4}|\t/;
+
+const inMarkdown = (text: string) => withWholeCells(withWholeFileLinks(withDollarMath(text)));
+
 interface Processor {
   parser?: (text: string, file: never) => Node;
 }
@@ -22,6 +27,7 @@ export function withModelMarkdown(this: Processor): void {
   const { parser } = this;
   if (!parser) return;
   this.parser = (text, file) => {
+    if (!CODE_SIGN.test(text)) return parser(inMarkdown(text), file);
     const tree = parser(text, file);
     const written = text.replaceAll(STAND_IN, '\ufffd');
     const code: string[] = [];
@@ -34,12 +40,9 @@ export function withModelMarkdown(this: Processor): void {
       code.push(written.slice(from, end));
     }
     words += written.slice(end);
-    const known = withWholeCells(withWholeFileLinks(withDollarMath(words)));
-    return known === words
-      ? tree
-      : parser(
-          known.replaceAll(STAND_IN, () => code.shift() ?? ''),
-          file,
-        );
+    const known = inMarkdown(words);
+    if (known === words) return tree;
+    const whole = known.replaceAll(STAND_IN, () => code.shift() ?? '');
+    return parser(whole, file);
   };
 }
