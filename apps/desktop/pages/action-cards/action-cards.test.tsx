@@ -44,8 +44,10 @@ const list = (...actionCards: ActionCard[]) => act(() => useDataStore.setState({
 const button = (name: string | RegExp) => screen.getByRole<HTMLButtonElement>('button', { name });
 
 let now = 0;
+const stamp = (event: Event) => Object.defineProperty(event, 'timeStamp', { value: now });
 beforeEach(() => {
   vi.spyOn(performance, 'now').mockImplementation(() => now);
+  for (const type of ['click', 'keydown']) window.addEventListener(type, stamp, { capture: true });
 });
 afterEach(() => vi.restoreAllMocks());
 
@@ -67,12 +69,14 @@ test('the shortcut opens a card and moves into it, and only there sends what it 
   const [first, second] = [card('one'), card('two')];
   const { runs, release } = showTray(first, second, card('elsewhere', { sessionId: 'other' }));
   const composer = document.body.appendChild(document.createElement('textarea'));
+  composer.value = 'Half a sentence';
   composer.focus();
   expect([shortcut(), shortcut()]).toEqual([true, true]);
-  composer.remove();
+  composer.value = '';
 
   shortcut();
   expect(screen.getByRole('region', { name: 'Slack card' }).contains(document.activeElement)).toBe(true);
+  composer.remove();
   shortcut({ afterMs: 100 });
   fireEvent.change(screen.getByRole('textbox'), { target: { value: ' ' } });
   expect(shortcut()).toBe(true);
@@ -80,9 +84,7 @@ test('the shortcut opens a card and moves into it, and only there sends what it 
   shortcut();
   shortcut({ afterMs: 100, repeat: true });
   shortcut({ afterMs: 100 });
-  fireEvent.click(button('Send'), { detail: 2 });
   fireEvent.click(button('Send'));
-  shortcut();
   expect(screen.getByDisplayValue('To two')).toBeTruthy();
 
   list(second);
@@ -124,14 +126,6 @@ test('a second click where a pill was sends nothing, however slow the double cli
   now += 600;
   fireEvent.click(button('Send'), { detail: 1 });
   await waitFor(() => expect(runs()).toHaveLength(1));
-});
-
-test('one press too many after the last card is sent goes no further', () => {
-  showTray(card('last'));
-  shortcut();
-  shortcut();
-  list();
-  expect([shortcut({ afterMs: 100 }), shortcut()]).toEqual([false, true]);
 });
 
 test('what is typed in a card is saved at the next pause, and when the card folds', async () => {

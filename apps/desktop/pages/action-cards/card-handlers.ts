@@ -13,7 +13,7 @@ import { rendererErrorReporter } from '../telemetry/error-reporter';
 import { appToast } from '../ui/app-toast';
 import { describeSendError } from './describe-send-error';
 import { cardDrafts, getCardDraft } from './draft-store';
-import { saysTheSame } from './frame/use-last-revision';
+import { saysTheSame } from './frame/use-shown-since';
 import type { ActionCardRenderProps } from './render-props';
 
 /** Long enough to be read after a look at the card. */

@@ -1,18 +1,14 @@
 import type { ActionCard, CardParams } from '@ostral/action-cards-core/action-card';
 import { useState } from 'react';
 import { invalidateResource } from '../stores/data/data-store';
-import { isDoublePress } from '../ui/double-press';
 import { type ActionCardHandlers, bindCardHandlers, forgetSentCard } from './card-handlers';
 import { renderActionCard } from './render-action-card';
 
 /** A card in the flow of a page. It starts open, and has no keyboard shortcut. */
 export function InlineActionCard({ card, handlers }: { card: ActionCard; handlers: ActionCardHandlers }) {
   const [minimized, setMinimized] = useState(false);
-  const [openedAt] = useState(() => performance.now());
 
   async function send(overrides: CardParams): Promise<void> {
-    // It may have just taken the place of one that was sent.
-    if (isDoublePress(openedAt)) return;
     if (!(await handlers.onSend(card, overrides))) return;
     // The card shows what was sent until the list has lost it.
     await invalidateResource('actionCards');

@@ -2,7 +2,7 @@ import type { ActionCard, CardParams } from '@ostral/action-cards-core/action-ca
 import type { AttachmentRef } from '@ostral/action-cards-core/params/attachments';
 
 /** Answers whether it took the request; otherwise the key press is the composer's. */
-export type SendNow = () => boolean;
+export type SendNow = (pressedAt: number) => boolean;
 
 export type CommitAttachment = (op: 'add' | 'remove', ref: AttachmentRef) => Promise<boolean>;
 

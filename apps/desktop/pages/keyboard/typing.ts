@@ -6,6 +6,11 @@ export function isTypingTarget(target: EventTarget | null): boolean {
   return isTextControl(target) || (target instanceof HTMLElement && target.isContentEditable);
 }
 
+export function holdsText(field: Element | null): boolean {
+  const text = isTextControl(field) ? field.value : field?.textContent;
+  return isTypingTarget(field) && Boolean(text?.trim());
+}
+
 export function hasTextSelection(field: EventTarget | null): boolean {
   if (isTextControl(field)) return field.selectionStart !== field.selectionEnd;
   return document.getSelection()?.isCollapsed === false;

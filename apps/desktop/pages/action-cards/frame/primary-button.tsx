@@ -10,7 +10,7 @@ import { useLatest } from '../../ui/use-latest';
 import { repeatsLastSend } from '../card-handlers';
 import type { ActionCardRenderProps } from '../render-props';
 import type { CardSendState } from './card-send-state';
-import { useLastRevision } from './use-last-revision';
+import { useShownSince } from './use-shown-since';
 
 export interface PrimaryAction {
   /** What the screen gave the card. */
@@ -24,7 +24,10 @@ export interface PrimaryAction {
   primaryDisabled: boolean;
 }
 
-/** The button that approves a card. The keyboard shortcut goes through it too, so the two cannot differ. */
+/**
+ * The button that approves a card, through which the keyboard shortcut goes too. A press approves what has stood on the
+ * open card for 0.7 s.
+ */
 export function PrimaryButton({
   host: { card, onSend, onShortcutSendRegister },
   state,
@@ -35,31 +38,31 @@ export function PrimaryButton({
   primaryDisabled,
 }: PrimaryAction & { state: CardSendState }) {
   /** Sends what the press approved, whatever the card has turned into behind the dialog. */
-  const [question, setQuestion] = useState<{ askedAt: number; send(): void } | null>(null);
+  const [question, setQuestion] = useState<{ send(): void } | null>(null);
   const disabled = primaryDisabled || state.locked || state.switchingAccount;
-  const revisedAt = useLastRevision(card, draft, state.switchingAccount);
+  const shownSince = useShownSince(card, draft, state.switchingAccount);
 
-  function press(): boolean {
+  function press(pressedAt: number): boolean {
     if (disabled) return false;
-    // It was meant for what the card said before.
-    if (isDoublePress(revisedAt.current)) return true;
+    if (isDoublePress(shownSince.current, pressedAt)) return true;
     const send = () => onSend(draft);
-    if (mayHaveGoneOut(card.sendError) || repeatsLastSend(card, draft))
-      setQuestion({ askedAt: performance.now(), send });
-    else send();
+    if (mayHaveGoneOut(card.sendError) || repeatsLastSend(card, draft)) {
+      // Now the question is what has to be read.
+      shownSince.current = performance.now();
+      setQuestion({ send });
+    } else send();
     return true;
   }
 
   function answer(isConfirmed: boolean): void {
-    // The second click of a double click can land on the dialog or beside it, unread.
-    if (!question || isDoublePress(question.askedAt)) return;
+    if (!question || isDoublePress(shownSince.current)) return;
     setQuestion(null);
     if (isConfirmed) question.send();
   }
 
   const latestPress = useLatest(press);
   useEffect(() => {
-    onShortcutSendRegister?.(card.id, () => latestPress.current());
+    onShortcutSendRegister?.(card.id, (pressedAt) => latestPress.current(pressedAt));
     return () => onShortcutSendRegister?.(card.id, null);
   }, [card.id, onShortcutSendRegister, latestPress]);
 
@@ -70,8 +73,7 @@ export function PrimaryButton({
         size="sm"
         className="ml-auto shrink-0"
         disabled={disabled}
-        // The second click of a double click would land on the card that has taken this one's place.
-        onClick={({ detail }) => detail < 2 && press()}
+        onClick={({ timeStamp }) => press(timeStamp)}
       >
         {state.inFlight ? <Spinner /> : state.executed && <Check className="size-3.5" />}
         {state.inFlight ? primaryInFlightLabel : restingLabel}

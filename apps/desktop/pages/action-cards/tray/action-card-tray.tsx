@@ -1,6 +1,5 @@
 import type { ActionCard, CardParams } from '@ostral/action-cards-core/action-card';
 import { memo, useEffect, useRef, useState } from 'react';
-import { isDoublePress } from '../../ui/double-press';
 import { bindCardHandlers, forgetSentCard, isSendStarted, useActionCardHandlers } from '../card-handlers';
 import { renderActionCard } from '../render-action-card';
 import { useCardsShownIn, useSessionActionCards } from '../use-session-action-cards';
@@ -28,8 +27,7 @@ export const ActionCardTray = memo(function ActionCardTray({
   /** Held from the start of a send, since the list can lose the card before the send answers. */
   const [leaving, setLeaving] = useState<ActionCard[]>([]);
   const leavingHere = useCardsShownIn(sessionId, leaving);
-  const openedAt = useRef(Number.NEGATIVE_INFINITY);
-  const onShortcutSendRegister = useTrayShortcut(cards, expandedId, expand);
+  const onShortcutSendRegister = useTrayShortcut(cards, expandedId, setExpandedId);
   const isShown = useRef(false);
   useEffect(() => {
     isShown.current = true;
@@ -38,15 +36,9 @@ export const ActionCardTray = memo(function ActionCardTray({
     };
   }, []);
 
-  function expand(cardId: string | null): void {
-    setExpandedId(cardId);
-    openedAt.current = performance.now();
-  }
-
   async function send(card: ActionCard, overrides: CardParams): Promise<void> {
-    // An impatient second press would land on the card that has just taken the place of a pill or a sent card, unread.
-    if (isSendStarted(card.id) || isDoublePress(openedAt.current)) return;
-    if (card.id === expandedId) expand(nextSendableCardId(cards, card.id));
+    if (isSendStarted(card.id)) return;
+    if (card.id === expandedId) setExpandedId(nextSendableCardId(cards, card.id));
     setLeaving((held) => [...held, card]);
     const release = () => setLeaving((held) => held.filter(({ id }) => id !== card.id));
     if (!(await handlers.onSend(card, overrides))) return release();
@@ -67,7 +59,7 @@ export const ActionCardTray = memo(function ActionCardTray({
           ...bindCardHandlers(card, handlers),
           minimized,
           onSend: (overrides) => void send(card, overrides),
-          onToggleMinimize: () => expand(minimized ? card.id : null),
+          onToggleMinimize: () => setExpandedId(minimized ? card.id : null),
           onShortcutSendRegister,
           onOpenUrl,
         })

@@ -2,8 +2,7 @@ import type { ActionCard } from '@ostral/action-cards-core/action-card';
 import { useCallback, useEffect, useRef } from 'react';
 import { flushSync } from 'react-dom';
 import { isOverlayOpen } from '../../keyboard/is-overlay-open';
-import { isTypingTarget } from '../../keyboard/typing';
-import { isDoublePress } from '../../ui/double-press';
+import { holdsText } from '../../keyboard/typing';
 import { useLatest } from '../../ui/use-latest';
 import { getCardDraft } from '../draft-store';
 import type { SendNow } from '../render-props';
@@ -17,7 +16,7 @@ function focusCard(cardId: string): void {
 }
 
 /**
- * Command or Control with Enter. A text field outside the cards keeps it, and so does a question that is being answered,
+ * Command or Control with Enter. A text field outside the cards keeps it unless it is empty, and so does a question that is being answered,
  * unless the user has turned to a card: there it sends what is entered. Answers the function with which cards register.
  */
 export function useTrayShortcut(
@@ -26,13 +25,11 @@ export function useTrayShortcut(
   expand: (cardId: string) => void,
 ) {
   const senders = useRef(new Map<string, SendNow>());
-
-  const lastPress = useRef(Number.NEGATIVE_INFINITY);
-  const take = useLatest(({ repeat }: KeyboardEvent): boolean => {
+  const take = useLatest(({ repeat, timeStamp }: KeyboardEvent): boolean => {
     const focusedId = focusedActionCardId();
-    if (!focusedId && isTypingTarget(document.activeElement)) return false;
-    // A held key would open and send one card after another, unread. After the last one it would answer a question.
-    if (repeat || isDoublePress(lastPress.current)) return true;
+    if (!focusedId && holdsText(document.activeElement)) return false;
+    // A held key would open and send one card after another, unread.
+    if (repeat) return true;
     const question = document.querySelector('[data-is-being-answered]');
     if (question && ((!expandedId && !focusedId) || question.contains(document.activeElement))) return false;
     const candidates = cards.filter(({ id }) => getCardDraft(id).sendResult !== 'succeeded');
@@ -44,9 +41,7 @@ export function useTrayShortcut(
       flushSync(() => expand(cardId));
       focusCard(cardId);
     }
-    const isTaken = action === 'open' || (senders.current.get(cardId)?.() ?? false);
-    if (isTaken) lastPress.current = performance.now();
-    return isTaken;
+    return action === 'open' || (senders.current.get(cardId)?.(timeStamp) ?? false);
   });
 
   useEffect(() => {

@@ -11,21 +11,22 @@ export function saysTheSame(one: CardParams, other: CardParams): boolean {
 }
 
 /**
- * When somebody else last changed what the open card would send. The user's own edits are in `draft` before the stored
+ * Since when the open card has stood as it is, apart from the user's own changes. Those are in `draft` before the stored
  * card has them, and a switch of account is waited for.
  */
-export function useLastRevision(
+export function useShownSince(
   { params, accountSlug }: ActionCard,
   draft: CardParams,
   isSwitchingAccount: boolean,
 ): RefObject<number> {
-  const revisedAt = useRef(Number.NEGATIVE_INFINITY);
+  const shownSince = useRef(Number.POSITIVE_INFINITY);
   const shown = { ...params, ...draft, accountSlug };
-  const last = useRef({ params, shown });
+  const last = useRef<{ params: CardParams; shown: CardParams }>(undefined);
   useLayoutEffect(() => {
-    if (last.current.params !== params && !isSwitchingAccount && !saysTheSame(last.current.shown, shown))
-      revisedAt.current = performance.now();
+    const before = last.current;
+    const isRevised = before?.params !== params && !isSwitchingAccount;
+    if (!before || (isRevised && !saysTheSame(before.shown, shown))) shownSince.current = performance.now();
     last.current = { params, shown };
   });
-  return revisedAt;
+  return shownSince;
 }
