@@ -58,10 +58,10 @@ export function conversationLabel(context: CardContext | null): string | null {
   return Array.isArray(context) ? null : (context?.conversationLabel ?? null);
 }
 
-/** Says who wrote last. That is no name for the conversation: others may be in it too. */
-export function describeLastSenders(context: CardContext | null): string | undefined {
+/** Who wrote last. Others may be in the conversation too. */
+export function lastSenders(context: CardContext | null): string | undefined {
   const names = contextMessages(context).flatMap(({ fromSelf, senderName }) =>
     fromSelf || !senderName ? [] : senderName,
   );
-  return names.length > 0 ? `Last messages from ${[...new Set(names)].join(', ')}` : undefined;
+  return [...new Set(names)].join(', ') || undefined;
 }

@@ -5,7 +5,7 @@ import {
   type CardContext,
   type CardParams,
   conversationLabel,
-  describeLastSenders,
+  lastSenders,
 } from './action-card';
 import { JID_SUFFIX, normalizeWhatsappRecipientId } from './params/whatsapp-target';
 
@@ -70,7 +70,7 @@ export function resolveTargetLabel(
     (destination.mode === 'existing_chat' ? trimmedText(destination.label) : undefined) ??
     assertedImessageName(kind, destination) ??
     summarizeDestination(kind, destination) ??
-    (destination.mode === 'existing_chat' ? describeLastSenders(context) : undefined) ??
+    (destination.mode === 'existing_chat' ? lastSenders(context) : undefined) ??
     summarizeRecipients(kind, params.recipientDetails) ??
     trimmedText(params.recipientLabel) ??
     readableHandle(kind, params.to) ??

@@ -1,8 +1,4 @@
-import {
-  type ActionCard,
-  conversationLabel,
-  describeLastSenders,
-} from '@ostral/action-cards-core/action-card';
+import { type ActionCard, conversationLabel, lastSenders } from '@ostral/action-cards-core/action-card';
 import { findThreadParent } from '@ostral/action-cards-core/slack-thread';
 import { readableHandle } from '@ostral/action-cards-core/target-label';
 import { isRecord } from '@ostral/core/json/is-record';
@@ -32,7 +28,7 @@ export function MessageRecipients({ card }: { card: ActionCard }) {
   const conversation = recipients.length === 1 ? conversationLabel(context) : null;
   const confirmedNames = new Map(Object.entries((!Array.isArray(context) && context?.recipientNames) || {}));
   const thread = describeThread(card);
-  const lastSenders = conversation ? undefined : describeLastSenders(context);
+  const senders = conversation ? undefined : lastSenders(context);
   return (
     <FieldRow label="To">
       <ul aria-label="Recipients" className="wrap-anywhere max-h-24 min-w-0 flex-1 overflow-y-auto py-1.5">
@@ -47,7 +43,7 @@ export function MessageRecipients({ card }: { card: ActionCard }) {
           </li>
         ))}
         {thread && <li className="line-clamp-2 text-muted-foreground text-xs">{thread}</li>}
-        {lastSenders && <li className="text-muted-foreground text-xs">{lastSenders}</li>}
+        {senders && <li className="text-muted-foreground text-xs">Last messages from {senders}</li>}
       </ul>
     </FieldRow>
   );

@@ -123,7 +123,7 @@ test('those who wrote last do not pass for the name of a chat, and a name that t
   });
   await cards.becomes(await cards.draft('telegram_send', { destination: chat('c1') }), {
     context: { conversationLabel: null },
-    presentation: { title: 'Last messages from Bo, Cy' },
+    presentation: { title: 'Bo, Cy' },
   });
   await cards.becomes(await cards.draft('telegram_send', { destination: people('7') }), {
     context: { recipientNames: { 7: 'Di' } },
