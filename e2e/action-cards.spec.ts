@@ -41,7 +41,7 @@ test('a drafted reply is edited, given a file and sent exactly once, and the age
     tools: {
       whatsapp_list_chats: () => ({ items: [] }),
       whatsapp_start_chat: () => {
-        throw new Error('Nobody has this number.');
+        throw new Error('No such number.');
       },
     },
   });
@@ -87,7 +87,8 @@ test('a drafted reply is edited, given a file and sent exactly once, and the age
   await expect(tray.getByRole('button', { expanded: true })).toBeFocused();
   // Any sooner, it would count as the second click of a double click on the pill.
   await tray.getByRole('button', { name: 'Send', exact: true }).click({ delay: 700 });
-  await expect(page.getByText('Rejected: Error: Nobody has this number.')).toBeVisible();
+  await expect(page.getByText('Rejected: +15550100123')).toBeVisible();
+  await expect(page.getByText('Error: No such number.')).toBeVisible();
   await tray.getByRole('button', { name: '+15550100123' }).click();
   await expect(tray.getByRole('button', { name: 'Rejected — show full message' })).toBeVisible();
   await audit(page, 'a rejected message card', 'main');

@@ -122,7 +122,7 @@ function createActionCardHandlers(workspaceId: string): ActionCardHandlers {
       const send = answer && 'outcome' in answer ? answer : undefined;
       if (send?.outcome === 'failed') {
         const { title, message } = describeSendError(send.sendError);
-        showFailure(title, message);
+        showFailure(title, message.replace(`${title}: `, ''));
       }
       const isSent = send?.outcome === 'executed';
       if (!isSent && !mayHaveGoneOut(send?.sendError ?? null) && lastSend?.id === id) lastSend = undefined;
