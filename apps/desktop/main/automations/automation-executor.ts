@@ -7,11 +7,14 @@ import type { AutomationStore } from './automation-store';
 import { buildRunSessionOptions, prepareRunPrompt, type RunSessions, runPromptToEnd } from './run-session';
 
 const SESSION_SCHEDULE_OFFSET_MS = 60 * 60 * 1000;
+/** Each has an engine and the user's MCP servers, and after a day away every schedule is due. */
+const MAX_RUNS_AT_WORK = 3;
 
 interface ExecutorDeps {
   workspaceId: string;
   store: AutomationStore;
   sessionManager: RunSessions;
+  runsAtWork: Set<AutomationRun>;
   onRunRecorded(): void;
   onSessionGenerated(): void;
 }
@@ -25,6 +28,10 @@ export class AutomationExecutor {
 
   hasAnyActiveRuns(): boolean {
     return this.inFlight.size > 0;
+  }
+
+  hasRoom(): boolean {
+    return this.deps.runsAtWork.size < MAX_RUNS_AT_WORK;
   }
 
   clearAutomation(automationId: string): void {
@@ -64,7 +71,7 @@ export class AutomationExecutor {
   }
 
   private async startSession(automation: Automation, run: AutomationRun): Promise<AutomationRun> {
-    const { workspaceId, store, sessionManager } = this.deps;
+    const { workspaceId, store, sessionManager, runsAtWork } = this.deps;
     const skillSlugs = loadAllSkills(store.workspaceRootPath).map(({ slug }) => slug);
     const prompt = prepareRunPrompt(automation.prompt, skillSlugs);
     const { id: sessionId } = await sessionManager.createSession(
@@ -76,7 +83,9 @@ export class AutomationExecutor {
 
     const completed: AutomationRun = { ...run, status: 'completed', sessionId, completedAt: Date.now() };
     // Nobody waits for the turn. A later record of the run says how it ended.
+    runsAtWork.add(run);
     runPromptToEnd(sessionManager, sessionId, prompt)
+      .finally(() => runsAtWork.delete(run))
       .then(
         () => this.record({ ...completed, isUnderWay: false }),
         (error: unknown) => {

@@ -58,6 +58,8 @@ export class AutomationScheduler {
 
       let runsStarted = 0;
       for (const id of ids) {
+        // The slots of the rest stay due until the next pass.
+        if (!this.executor.hasRoom()) break;
         // It may have been edited, paused or deleted while the earlier ones were started.
         const automation = this.enabledAutomations().find((candidate) => candidate.id === id);
         try {

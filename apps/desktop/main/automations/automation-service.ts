@@ -39,6 +39,8 @@ function retentionRules(workspaceId: string, automations: readonly Automation[])
 /** The automations of all workspaces. A workspace may be given by its id or by its name. */
 export class AutomationService {
   private readonly workspaces = new Map<string, AutomationWorkspaceContext>();
+  /** The runs of all workspaces whose agents are at work. */
+  private readonly runsAtWork = new Set<AutomationRun>();
   private readonly ticker = new SchedulerService(() => this.tick());
 
   constructor(private readonly deps: AutomationServiceDeps) {
@@ -152,6 +154,7 @@ export class AutomationService {
       workspaceId,
       store,
       sessionManager: this.deps.sessionManager,
+      runsAtWork: this.runsAtWork,
       onRunRecorded: () => this.invalidate(),
       onSessionGenerated: () => this.requestSweep(),
     });

@@ -134,6 +134,25 @@ test('a slot that passes before the first look at a new schedule is caught up', 
   await app.settled(1);
 });
 
+test('after a day away three runs start, and the others as soon as these have ended', async () => {
+  const { app, service, workspaceId } = await setUp();
+  const ids = [1, 2, 3, 4, 5].map((n) => service.create(workspaceId, { ...HOURLY, name: `Digest ${n}` }).id);
+  const started = () => ids.filter((id) => service.listRuns(workspaceId, id).length > 0).length;
+  await service.tick(at('10:30'));
+  const answer = app.model.intercept(() => stall());
+  await service.tick(at('13:00'));
+  await service.tick(at('13:01'));
+  expect(started()).toBe(3);
+  answer();
+  for (const { id } of app.manager.getSessions()) await app.manager.cancelProcessing(id);
+  await app.settled(3);
+  await eventually(async () => {
+    await service.tick(at('13:02'));
+    expect(started()).toBe(5);
+  });
+  await app.settled(5);
+});
+
 test('a broken file or schedule is reported and holds up nothing else', async () => {
   const { app, service, root } = await setUp();
   const reported = vi.fn();

@@ -1,7 +1,8 @@
 import { countOf } from '../text/count-of';
-import { parseCron } from './cron-schedule';
+import { getScheduledDatesBetween, parseCron, splitCronFields } from './cron-schedule';
 import { getScheduleProblem } from './schedule-labels';
 
+const WEEK_HOURS = 7 * 24;
 const RECOMMENDED_DAILY_AUTOMATION_INTERVAL_HOURS = 24;
 const RECOMMENDED_MIN_AUTOMATION_INTERVAL_HOURS = 4;
 
@@ -10,10 +11,13 @@ export interface AutomationWarning {
   message: string;
 }
 
-/** Every day on which a cron fires has the same slots, so the count depends on neither the clock nor its changes. */
-function countRunsPerDay(cron: string, timezone?: string): number {
-  const { hour, minute } = parseCron(cron, timezone).fields;
-  return hour.values.length * minute.values.length;
+/** Every day on which a cron fires has the same slots. In UTC, a clock change does not count. */
+function countRunsInComingWeek(cron: string): number {
+  const { hour, minute } = parseCron(cron).fields;
+  const midnight = ['0', '0', ...splitCronFields(cron).slice(2)].join(' ');
+  const now = Date.now();
+  const days = getScheduledDatesBetween(midnight, 'UTC', now, now + WEEK_HOURS * 3_600_000);
+  return days.length * hour.values.length * minute.values.length;
 }
 
 function formatCadence(hours: number): string {
@@ -29,11 +33,12 @@ export function getAutomationWarnings({
   timezone?: string;
 }): AutomationWarning[] {
   if (getScheduleProblem(cron, timezone)) return [];
-  const runsPerDay = countRunsPerDay(cron, timezone);
-  const averageHours = 24 / runsPerDay;
+  const averageHours = WEEK_HOURS / countRunsInComingWeek(cron);
   if (averageHours >= RECOMMENDED_DAILY_AUTOMATION_INTERVAL_HOURS) return [];
 
-  const cadence = `Warning: this automation would run every ${formatCadence(averageHours)} (about ${runsPerDay} runs/day)`;
+  const runsPerDay = Math.round(24 / averageHours);
+  const runs = runsPerDay > 1 ? ` (about ${runsPerDay} runs/day)` : '';
+  const cadence = `Warning: this automation would run every ${formatCadence(averageHours)}${runs}`;
   if (averageHours < RECOMMENDED_MIN_AUTOMATION_INTERVAL_HOURS) {
     const message = `${cadence}. That can burn through monthly usage very quickly and may leave you without enough usage for normal work. Most users should not run automations this frequently; use once or twice a day unless you explicitly confirm this cadence is worth it. Use Sonnet if you insist on keeping this schedule.`;
     return [{ code: 'high-frequency', message }];

@@ -2,10 +2,8 @@ import {
   getMostRecentScheduledDate,
   getNextAutomationRunDate,
   getScheduledDatesBetween,
-  resolveAutomationTimezone,
   startOfMinute,
 } from './cron-schedule';
-import { getZoneOffset } from './zone-offset';
 
 const DAY_MS = 24 * 60 * 60 * 1000;
 
@@ -14,9 +12,7 @@ export interface CronScheduleState {
   /** The search for due slots begins after this minute. It moves only when a slot runs. */
   lastEvaluatedAt: number;
   lastScheduledFor?: number;
-  /** What the clocks showed at the last slot, written as if it were UTC. */
-  lastLocalTime?: number;
-  /** The slot that was to follow, in the zone of that time. */
+  /** The slot that follows. */
   nextRunAt?: number;
 }
 
@@ -30,18 +26,6 @@ interface ReconcileInput {
   timezone?: string;
   now: Date | number;
   previousState?: CronScheduleState | null;
-}
-
-/**
- * The next run was still to come, so the schedule has moved: it follows the machine's zone. After a journey west the
- * local time of the last run comes once more, where one east brings a new slot sooner.
- */
-function isRepeatedByZone(
-  localTime: number,
-  minute: number,
-  { lastLocalTime, nextRunAt = 0 }: CronScheduleState,
-) {
-  return nextRunAt > minute && lastLocalTime !== undefined && localTime <= lastLocalTime;
 }
 
 /**
@@ -64,16 +48,9 @@ export function reconcileCronSchedule({
 
   if (first) {
     const scheduledFor = (second ? getMostRecentScheduledDate(cron, timezone, minute + 1) : first).getTime();
-    const lastLocalTime = scheduledFor + getZoneOffset(resolveAutomationTimezone(timezone), scheduledFor);
-    if (previousState && isRepeatedByZone(lastLocalTime, minute, previousState))
-      return { kind: 'none', nextState: { ...previousState, lastEvaluatedAt: minute } };
-    return {
-      kind: 'run',
-      scheduledFor,
-      nextState: { lastEvaluatedAt: minute, lastScheduledFor: scheduledFor, lastLocalTime, nextRunAt },
-    };
+    const nextState = { lastEvaluatedAt: minute, lastScheduledFor: scheduledFor, nextRunAt };
+    return { kind: 'run', scheduledFor, nextState };
   }
-  return previousState
-    ? { kind: 'none' }
-    : { kind: 'none', nextState: { lastEvaluatedAt: minute, nextRunAt } };
+  if (previousState?.nextRunAt === nextRunAt) return { kind: 'none' };
+  return { kind: 'none', nextState: { lastEvaluatedAt: minute, ...previousState, nextRunAt } };
 }

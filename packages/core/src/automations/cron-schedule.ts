@@ -1,9 +1,9 @@
 import { CronExpressionParser } from 'cron-parser';
-import { getZoneOffset, hasUnevenClockChanges, localTimeToInstant } from './zone-offset';
 
 type Instant = Date | number;
 
 const MINUTE_MS = 60_000;
+const DAY_MS = 24 * 60 * MINUTE_MS;
 
 export function getSystemTimezone(): string {
   return new Intl.DateTimeFormat().resolvedOptions().timeZone || 'UTC';
@@ -43,23 +43,20 @@ interface SlotWalk {
   prev(): Date;
 }
 
+/** The parser gives up at a clock change of half an hour, as on Lord Howe Island. The search then goes on a day later. */
 function walkSlots(cron: string, timezone?: string, from: Instant = Date.now()): SlotWalk {
-  const zone = resolveAutomationTimezone(timezone);
-  if (hasUnevenClockChanges(zone, Number(from))) return walkLocalSlots(cron, zone, Number(from));
-  const slots = parseCron(cron, zone, from);
-  return { next: () => slots.next().toDate(), prev: () => slots.prev().toDate() };
-}
-
-/** The parser gives up at a clock change of half an hour, so here it only sees the local time, as if that were UTC. */
-function walkLocalSlots(cron: string, zone: string, from: number): SlotWalk {
-  const slots = parseCron(cron, 'UTC', from + getZoneOffset(zone, from));
-  let at = from;
+  let at = Number(from);
+  let slots = parseCron(cron, timezone, at);
   function step(direction: 'next' | 'prev'): Date {
-    const slot = localTimeToInstant(slots[direction]().getTime(), zone);
-    // Around a change, two local times can be one instant, or come in the other order.
-    if (direction === 'next' ? slot <= at : slot >= at) return step(direction);
-    at = slot;
-    return new Date(slot);
+    let slot: Date;
+    try {
+      slot = slots[direction]().toDate();
+    } catch {
+      slots = parseCron(cron, timezone, at + (direction === 'next' ? DAY_MS : -DAY_MS));
+      slot = slots[direction]().toDate();
+    }
+    at = slot.getTime();
+    return slot;
   }
   return { next: () => step('next'), prev: () => step('prev') };
 }

@@ -51,7 +51,6 @@ const schedulerStateSchema = z.object({
   automationId: z.string(),
   lastEvaluatedAt: z.number(),
   lastScheduledFor: optionalNumber,
-  lastLocalTime: optionalNumber,
   nextRunAt: optionalNumber,
 });
 
