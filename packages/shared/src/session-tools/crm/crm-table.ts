@@ -5,128 +5,76 @@ import type { CsvTable } from '../parse-csv';
 type Row = CsvTable['rows'][number];
 
 const IDENTIFIER_COLUMNS = ['linkedinurl', 'website', 'email', 'domain'];
-/** Agents write "N/A", "not found" or "-" where they have none, which many rows then have in common. */
 const IDENTIFIER = /[./-][^\s./-]{2}/;
-const NOT_FOUND = /^(?:n\/?a|null|unknown|not (?:available|found|listed)|[-–—?]+)$/i;
 
 /** The user may have written a heading anew: "LinkedIn URL" is still the column "linkedin_url", and "E-mail" is "email". */
 const columnId = (heading: string) => heading.toLowerCase().replace(/[\s_-]+/g, '');
 
-/** One address is written in several ways: "https://www.acme.example/" is "acme.example". */
-const withoutFrame = (address: string) =>
-  address
-    .replace(/^(?:https?:\/\/)?(?:www\.)?|\/$/g, '')
-    .replace(/^(?:[a-z]{2}\.)?(linkedin\.com\/in\/[^/?#]+).*/s, '$1');
+/** Agents write "N/A" or "not found" where they have no identifier, which many rows then have in common. */
+const isPlaceholder = (column: string, cell: string) =>
+  Boolean(cell) && IDENTIFIER_COLUMNS.includes(columnId(column)) && !IDENTIFIER.test(cell);
 
-/** The filled cells in the form in which rows are compared. */
-function comparable(row: Row): Row {
-  const cells = Object.entries(row).map(
-    ([column, cell]) => [columnId(column), withoutFrame(cell.trim().toLowerCase())] as const,
+/** The filled cells in the form in which rows are compared: "https://www.Acme.example/" is "acme.example". */
+function comparable(row: Row): Map<string, string> {
+  const cells = Object.entries(row).flatMap(([column, cell]) => {
+    const text = cell.trim().toLowerCase();
+    const plain = text.replace(/^(?:https?:\/\/)?(?:www\.)?|\/$/g, '');
+    return plain && !isPlaceholder(column, cell) ? [[columnId(column), plain] as const] : [];
+  });
+  return new Map(cells);
+}
+
+type Cells = ReturnType<typeof comparable>;
+
+const NAME = /^(?!company).*name$/;
+const JOB_TITLE = /^(?:job)?title$|^(?:position|role)$/;
+
+function wordsIn(cells: Cells, columns: RegExp): string[] {
+  const text = [...cells].map(([column, cell]) => (columns.test(column) ? cell : '')).join(' ');
+  return (
+    text
+      .normalize('NFD')
+      .replace(/\p{Diacritic}/gu, '')
+      .match(/[\p{L}\p{M}\d]+/gu) ?? []
   );
-  return Object.fromEntries(
-    cells.filter(([column, cell]) =>
-      IDENTIFIER_COLUMNS.includes(column) ? IDENTIFIER.test(cell) : cell && !NOT_FOUND.test(cell),
-    ),
-  );
-}
-
-/** The first identifier column in which each of the rows has a value. */
-function identifierOf(...rows: Row[]): string | undefined {
-  return IDENTIFIER_COLUMNS.find((column) => rows.every((row) => row[column]));
-}
-
-interface Columns {
-  test(column: string): boolean;
-}
-
-const NAME = /^(?!company).*name$|^(?:candidate|contact|contactperson|investor|partner|person)$/;
-const COMPANY = /^company(?:name)?$/;
-const JOB = ['title', 'jobtitle', 'job', 'role', 'position', 'opening'];
-const PLACE = /^(?:street)?address$|^(?:street|city|location)$/;
-
-function wordsIn(row: Row, columns: Columns): string[] {
-  const text = Object.entries(row)
-    .filter(([column]) => columns.test(column))
-    // "London, UK" is "London, England".
-    .map(([column, cell]) => (column === 'location' ? cell.replace(/,.*/s, '') : cell))
-    .join(' ')
-    .normalize('NFD')
-    .replace(/\p{Diacritic}/gu, '');
-  return [...new Set(text.match(/[\p{L}\p{M}\d]+/gu))];
-}
-
-/** One name is written in many ways ("Acme Inc.", "Lovelace, Ada"), so either may lack words of the other. */
-function areAlike(one: Row, other: Row, columns: Columns): boolean {
-  const [fewer = [], more = []] = [wordsIn(one, columns), wordsIn(other, columns)].sort(
-    (some, others) => some.length - others.length,
-  );
-  return fewer.every((word) => more.includes(word));
-}
-
-/** A row begins with what it is about, whatever its heading: "startup", "property", "event". */
-function firstColumn(row: Row): string | undefined {
-  return Object.keys(row).find(
-    (column) => !IDENTIFIER_COLUMNS.includes(column) && /\p{L}/u.test(row[column] ?? ''),
-  );
-}
-
-function differ(one: Row, other: Row, columns: string[]): boolean {
-  return columns.some((column) => one[column] && other[column] && one[column] !== other[column]);
 }
 
 /**
- * An address or number of its own tells a post, a job or an invoice from the next one of the same person or company. A
- * mere "link" may lead to where something was read.
+ * A name is written in many ways ("Acme Inc.", "Lovelace, Ada"), so either may lack words of the other. A job's name is
+ * its title.
  */
-const ITEM =
-  /^(?:(?:article|event|job|listing|post|review|video)(?:link|url)|url|(?:invoice|order)(?:id|no|number)|invoice)$/;
-
-/** Rows that begin with a date are a log. Elsewhere a date may only say when the row was last looked at. */
-function areTwoItems(saved: Row, row: Row): boolean {
-  const isLog = [saved, row].some((each) => Object.keys(each)[0] === 'date');
-  return differ(saved, row, [
-    ...Object.keys(saved).filter((column) => ITEM.test(column)),
-    ...(isLog ? ['date'] : []),
-  ]);
+function mayShareName(one: Cells, other: Cells): boolean {
+  const columns = [one, other].some((cells) => wordsIn(cells, NAME).length > 0) ? NAME : JOB_TITLE;
+  const [words, others] = [wordsIn(one, columns), wordsIn(other, columns)];
+  return words.every((word) => others.includes(word)) || others.every((word) => words.includes(word));
 }
 
-const hasItemPage = ({ linkedinurl = '' }: Row) => /\/(?:events|feed|jobs|posts|pulse)\//.test(linkedinurl);
-
-/** Nobody else has it, unlike the page of a company. */
-const hasPersonalProfile = ({ linkedinurl = '' }: Row) => /^(?:.*\/)?in\/./.test(linkedinurl);
-
-/**
- * People, branches and jobs of one company often share its website, and even its address, in place of their own. A row
- * too many is better than one that is lost.
- */
-function mayBeOne(saved: Row, row: Row): boolean {
-  const identifier = identifierOf(saved, row);
-  if (!identifier || saved[identifier] !== row[identifier] || areTwoItems(saved, row)) return false;
-  const named = [saved, row].filter((each) => wordsIn(each, NAME).length > 0).length;
-  // An update may bring no more than the address and a new status.
-  const isWhole = named === 2 || row[firstColumn(saved) ?? ''];
-  // An address beside the one that a row goes by may be the company's, which others have as well.
-  const isSecondary = [saved, row].some((each) => identifierOf(each) !== identifier);
-  if (isSecondary && (!isWhole || hasItemPage(saved) || hasItemPage(row))) return false;
-  if (named > 0 && identifier === 'linkedinurl' && hasPersonalProfile(row)) return true;
-  if (!areAlike(saved, row, NAME)) return false;
-  if (named > 0 && identifier === 'email') return true;
-  if (!areAlike(saved, row, PLACE)) return false;
-  if (named === 2) return true;
-  const first = firstColumn(row);
-  if (isWhole && !areAlike(saved, row, { test: (column) => column === first })) return false;
-  return areAlike(saved, row, COMPANY) && !differ(saved, row, ['email', ...JOB]);
+/** Rows with the same identifier are one, unless their names cannot be one person's. */
+function areOne(one: Cells, other: Cells): boolean {
+  const identifier = IDENTIFIER_COLUMNS.find((column) => one.has(column) && other.has(column));
+  return !!identifier && one.get(identifier) === other.get(identifier) && mayShareName(one, other);
 }
 
-/** A row that was appended although it begins like a saved one: another, or the same with a correction. */
-function isNamesake(saved: Row, row: Row): boolean {
-  const identifier = identifierOf(saved, row);
-  if (identifier && saved[identifier] !== row[identifier]) return false;
-  const first = firstColumn(saved);
-  const begins = (first && row[first]) || undefined;
-  if (begins ? begins !== saved[first ?? ''] : !identifier) return false;
-  const names = Object.keys(saved).filter((column) => /^(?!company).*name$/.test(column));
-  return !areTwoItems(saved, row) && !differ(saved, row, names) && areAlike(saved, row, COMPANY);
+/** Which of the saved rows the new one updates: of several, the one that is most like it. */
+function findRow(saved: Cells[], row: Cells, written: Set<number>): number | undefined {
+  const matches = saved.flatMap((other, position) => {
+    if (!areOne(other, row)) return [];
+    const common = [...row].filter(([column]) => other.has(column));
+    const equal = common.filter(([column, cell]) => other.get(column) === cell).length;
+    // Rows that are listed at once and differ are never one.
+    const isAnother = written.has(position) && equal < common.length;
+    return isAnother ? [] : { position, equal };
+  });
+  return matches.sort((one, other) => other.equal - one.equal || other.position - one.position)[0]?.position;
+}
+
+function listReplaced(saved: Row, merged: Row): string[] {
+  const [before, after] = [comparable(saved), comparable(merged)];
+  const isKept = (column: string) => before.get(columnId(column)) === after.get(columnId(column));
+  const lost = Object.keys(saved).filter((column) => before.has(columnId(column)) && !isKept(column));
+  const subject = Object.keys(saved).find((column) => saved[column] && isKept(column)) ?? '';
+  const values = lost.map((column) => `${column} was "${saved[column]}"`).join(', ');
+  return values ? [onOneLine(`${saved[subject]}: ${values}`)] : [];
 }
 
 interface MergedTable extends CsvTable {
@@ -134,13 +82,11 @@ interface MergedTable extends CsvTable {
   updated: number;
   /** What each changed row said before, for whoever sees that it still holds, or that two rows were taken for one. */
   replaced: string[];
-  /** The added rows that may only correct a saved one. */
-  namesakes: string[];
 }
 
 /**
- * A row that is already there is overlaid with the new values, but keeps what was not found again; any other is
- * appended. Formulas that the user has put into the table stay.
+ * A row that is already there is overlaid with the new values; any other is appended. Formulas that the user has put
+ * into the table stay.
  */
 export function mergeRows(table: CsvTable, incoming: Row[]): MergedTable {
   const headings = new Map(table.headers.map((heading) => [columnId(heading), heading]));
@@ -156,42 +102,21 @@ export function mergeRows(table: CsvTable, incoming: Row[]): MergedTable {
   const known = rows.map(comparable);
   const written = new Set<number>();
   const replaced: string[] = [];
-  const namesakes: string[] = [];
   for (const row of plain) {
-    const subject = comparable(row);
-    const isPerson = hasPersonalProfile(subject) && wordsIn(subject, NAME).length > 0;
-    const matches = known.flatMap((other, position) => {
-      if (!mayBeOne(other, subject)) return [];
-      const common = Object.keys(subject).filter((column) => other[column]);
-      const equal = common.filter((column) => other[column] === subject[column]).length;
-      // An agent that lists two rows at once means two, whatever the column that tells them apart.
-      const isAnother = written.has(position) && equal < common.length && !isPerson;
-      return isAnother ? [] : { position, equal };
-    });
-    const [match] = matches.sort((one, other) => other.equal - one.equal || other.position - one.position);
-    const position = match?.position ?? rows.length;
-    if (!match && known.some((other, index) => !written.has(index) && isNamesake(other, subject)))
-      namesakes.push(onOneLine(Object.values(row).filter(Boolean).slice(0, 3).join(', ')));
+    const position = findRow(known, comparable(row), written) ?? rows.length;
     const saved = rows[position] ?? {};
     const news = Object.entries(row).filter(
-      ([column, cell]) => !saved[column] || !NOT_FOUND.test(cell.trim()),
+      ([column, cell]) => !saved[column] || !isPlaceholder(column, cell),
     );
-    const lost = news
-      .filter(([column]) => {
-        const before = known[position]?.[columnId(column)];
-        return before && before !== subject[columnId(column)];
-      })
-      .map(([column]) => `${column} was "${saved[column]}"`);
-    if (lost.length > 0)
-      replaced.push(onOneLine(`${Object.values(saved).find(Boolean)}: ${lost.join(', ')}`));
     const merged = { ...saved, ...Object.fromEntries(news) };
+    replaced.push(...listReplaced(saved, merged));
     rows[position] = merged;
     known[position] = comparable(merged);
     written.add(position);
   }
   const added = rows.length - table.rows.length;
   const headers = [...new Set([...table.headers, ...plain.flatMap(Object.keys)])];
-  return { headers, rows, added, updated: incoming.length - added, replaced, namesakes };
+  return { headers, rows, added, updated: incoming.length - added, replaced };
 }
 
 function cellsOf(row: Row, headers: string[]): string[] {

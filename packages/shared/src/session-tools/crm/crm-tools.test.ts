@@ -32,40 +32,40 @@ test('rows merge across sessions by their first identifier', async () => {
   expect((await first.call('read_crm', { collection: '..' })).isError).toBe(true);
 });
 
-const WEBSITE = { website: 'acme.example' };
-const COMPANY_PAGE = { linkedin_url: 'https://www.linkedin.com/company/acme' };
-
 test.each([
-  ['people', { name: 'Ada Ek' }, { name: 'Bo Ek' }, WEBSITE],
-  ['people whose profile is unknown', { name: 'Ada' }, { name: 'Bo' }, COMPANY_PAGE],
-  ['contacts', { contact_name: 'Ada' }, { contact_name: 'Bo' }, { company: 'Acme', ...WEBSITE }],
-  ['mailboxes', { email: 'ada@acme.example' }, { email: 'bo@acme.example' }, WEBSITE],
-  ['a family', { name: 'Ada Ek' }, { name: 'Bo Ek' }, { email: 'info@ek.example' }],
-  ['jobs', { job_title: 'Engineer' }, { job_title: 'Senior engineer' }, { company: 'Acme', ...COMPANY_PAGE }],
-  ['events', { event: 'Fair' }, { event: 'Talk' }, WEBSITE],
-  ['branches', { business_name: 'Acme Berlin' }, { business_name: 'Acme Bonn' }, WEBSITE],
-  [
-    'posts',
-    { post_url: 'l.example/1' },
-    { post_url: 'l.example/2' },
-    { name: 'Ada', linkedin_url: 'in/ada' },
-  ],
-  ['invoices', { invoice_no: '17' }, { invoice_no: '18' }, { name: 'Acme', email: 'pay@acme.example' }],
-  ['calls', { date: '2026-12-01' }, { date: '2026-12-02' }, { name: 'Ada', email: 'ada@acme.example' }],
-  ['a person and the company', { name: 'Ada', linkedin_url: 'in/ada' }, { status: 'won' }, WEBSITE],
-  [
-    'a job with a page',
-    { linkedin_url: 'linkedin.com/jobs/view/1' },
-    { salary: '1' },
-    { title: 'Engineer', ...WEBSITE },
-  ],
-  ['branches by address', { address: '1 Oak St' }, { address: '2 Oak St' }, { name: 'Acme', ...WEBSITE }],
-])('%s of one company or person stay apart and are found again', async (_, one, other, common) => {
+  ['people', { name: 'Ada Ek' }, { name: 'Bo Ek' }],
+  ['jobs', { company_name: 'Acme', title: 'Engineer' }, { company_name: 'Acme', title: 'Designer' }],
+])('%s of one website stay apart and are found again', async (_, one, other) => {
   const { call } = await openSession();
-  const save = (row: object) => call('save_to_crm', { collection: 'leads', rows: [{ ...row, ...common }] });
+  const save = (row: object) =>
+    call('save_to_crm', { collection: 'leads', rows: [{ ...row, website: 'acme.example' }] });
   await save(one);
   expect((await save(other)).text).toContain('1 new rows added, 2 total rows');
   expect((await save(one)).text).toContain('1 existing rows updated, 2 total rows');
+});
+
+test.each([
+  [
+    { status: 'new', company: 'Acme', website: 'acme.example', city: 'Bonn' },
+    { status: 'won', company: 'Acme Inc.', website: 'https://www.acme.example/', city: 'Berlin' },
+    ['- acme.example: status was "new", company was "Acme", city was "Bonn"'],
+  ],
+  [
+    { name: 'José Cruz', email: 'jc@acme.example', title: 'CTO' },
+    { name: 'Cruz, Jose', email: 'jc@acme.example', title: 'CEO', linkedin_url: 'in/jc' },
+    ['- jc@acme.example: name was "José Cruz", title was "CTO"'],
+  ],
+  [
+    { name: 'Ada', linkedin_url: 'in/ada', email: 'ada@ek.example' },
+    { linkedin_url: 'in/ada', email: 'N/A' },
+    null,
+  ],
+])('a saved row is found again and the agent told what it said (%#)', async (before, after, replaced) => {
+  const { call } = await openSession();
+  await call('save_to_crm', { collection: 'leads', rows: [before] });
+  const { text } = await call('save_to_crm', { collection: 'leads', rows: [after] });
+  expect(text).toContain('1 existing rows updated, 1 total rows');
+  expect(text.match(/^- .*/gm)).toEqual(replaced);
 });
 
 test('rows that are listed at once stay apart by any column, and each is found again', async () => {
@@ -83,94 +83,12 @@ test('rows that are listed at once stay apart by any column, and each is found a
   );
 });
 
-test('what one person wrote stays apart when it is listed at once', async () => {
+test('companies without a website stay apart, whatever stands in its place', async () => {
   const { call } = await openSession();
-  const rows = ['Hello', 'Goodbye'].map((post) => ({ author: 'Ada', linkedin_url: 'in/ada', post }));
-  expect((await call('save_to_crm', { collection: 'posts', rows })).text).toContain('2 total rows');
-});
-
-test('the agent is told of new rows that may only correct a saved one', async () => {
-  const { call } = await openSession();
-  const save = async (...rows: object[]) =>
-    (await call('save_to_crm', { collection: 'suppliers', rows })).text.match(/^- .*/gm);
-  const glass = { name: 'Glass', website: 'glass.example' };
-  const wood = { name: 'Wood', website: 'wood.example' };
-  const first = [
-    { ...glass, city: 'Bonn' },
-    { ...wood, contact: 'Eva' },
-    { name: 'Steel' },
-    { name: 'Steel' },
-  ];
-  expect(await save(...first)).toBeNull();
-  expect(
-    await save(
-      { ...glass, city: 'Kiel' },
-      { ...wood, contact: 'Ida' },
-      { name: 'Steel', website: 'steel.example' },
-      { name: 'Cork', website: 'glass.example' },
-    ),
-  ).toEqual(['- Glass, glass.example, Kiel', '- Wood, wood.example, Ida', '- Steel, steel.example']);
-});
-
-test('people without a profile stay apart, whatever stands in its place', async () => {
-  const { call } = await openSession();
-  const rows = ['N/A', 'N/A', 'not found', 'not found', '-', '-'].map((linkedin_url, index) => ({
-    name: `Ek ${index}`,
-    linkedin_url,
-  }));
-  expect((await call('save_to_crm', { collection: 'people', rows })).text).toContain('6 total rows');
-});
-
-test.each([
-  [
-    { name: 'José Cruz', website: 'acme.example', email: 'info@acme.example' },
-    { name: 'Cruz, Jose', website: 'acme.example', email: 'jc@acme.example' },
-  ],
-  [
-    { name: 'Ada Ek', email: 'ada@acme.example', title: 'CTO', location: 'Bonn' },
-    { name: 'Ada Ek', email: 'ada@acme.example', title: 'CEO', location: 'Berlin' },
-  ],
-  [
-    { name: 'Ada Ek', linkedin_url: 'https://uk.linkedin.com/in/ada/?trk=x' },
-    { name: 'Ada Lovelace', linkedin_url: 'https://www.linkedin.com/in/ada' },
-  ],
-  [
-    { name: 'Ada Ek', linkedin_url: 'linkedin.com/in/ada', title: 'CTO' },
-    { linkedin_url: 'linkedin.com/in/ada', title: 'CEO' },
-  ],
-  [
-    { startup: 'Acme', website: 'acme.example', status: 'new' },
-    { website: 'acme.example', status: 'won' },
-  ],
-  [
-    { company: 'Acme', website: 'acme.example' },
-    { company: 'Acme', website: 'acme.example', linkedin_url: 'linkedin.com/company/acme' },
-  ],
-  [
-    { name: 'Ada Ek', linkedin_url: 'in/ada', email: 'ada@acme.example' },
-    { name: 'Ada Ek', email: 'ada@acme.example', phone: '1' },
-  ],
-  [
-    { name: 'Acme', website: 'acme.example', location: 'London, UK', address: 'N/A' },
-    { name: 'Acme Inc.', website: 'acme.example', location: 'London, England', address: '1 Oak St' },
-  ],
-])('who has moved on, or is written otherwise, is found again (%#)', async (before, after) => {
-  const { call } = await openSession();
-  await call('save_to_crm', { collection: 'leads', rows: [before] });
-  expect((await call('save_to_crm', { collection: 'leads', rows: [after] })).text).toContain(
-    '1 existing rows updated, 1 total rows',
-  );
-});
-
-test('what was found once is kept when it is not found again, and cleared only by an empty text', async () => {
-  const { call, workspaceRootPath } = await openSession();
-  const save = (row: object) =>
-    call('save_to_crm', { collection: 'people', rows: [{ name: 'Ada', linkedin_url: 'in/ada', ...row }] });
-  await save({ email: 'ada@ek.example', phone: '1', fax: 'N/A' });
-  await save({ email: 'N/A', phone: '', fax: '-' });
-  expect(readFileSync(join(workspaceRootPath, 'crm', 'people.csv'), 'utf8')).toBe(
-    'name,linkedin_url,email,phone,fax\nAda,in/ada,ada@ek.example,,N/A',
-  );
+  const save = (company: string, website: string) =>
+    call('save_to_crm', { collection: 'companies', rows: [{ company, website }] });
+  await save('Acme', 'N/A');
+  expect((await save('Bolt', 'N/A')).text).toContain('2 total rows');
 });
 
 async function openLeads(content: string | Buffer, row: object = { name: 'Bo' }) {
@@ -190,13 +108,6 @@ test('a table whose headings the user has written anew keeps them', async () => 
     email: 'bo@a.example',
   });
   expect(saved.toString()).toBe('Name,LinkedIn URL,E-mail\nBo,in/bo,bo@a.example');
-});
-
-test('a table whose columns the user has put in another order still keeps its rows apart', async () => {
-  const row = { startup: 'Bo', status: 'new', website: 'fair.example' };
-  expect((await openLeads('status,startup,website\nnew,Ada,fair.example', row)).answer.text).toContain(
-    '2 total rows',
-  );
 });
 
 test.each([

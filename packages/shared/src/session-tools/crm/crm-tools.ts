@@ -21,9 +21,9 @@ The data accumulates across sessions and opens in any spreadsheet program. Use i
 
 - Collection names are lowercase plural nouns, written with the letters a to z.
 - Rows are flat, with text values: flatten structured data into columns.
-- Always include a "linkedin_url" or "website" column. It must lead to what the row is about: rows with the same one are taken for one and merged. The site of a person's employer, or of the company behind a job, belongs in "company_website".
-- In a log, one person or company has many rows. Begin each with a "date", or give it a "url" or "invoice_number" of its own, as for articles or invoices: otherwise a new row replaces the last one.
-- New rows are appended and their columns merged. Rows are de-duplicated by "linkedin_url", "website" or "email": an existing row with the same identifier is updated. Leave out what you did not find this time: an empty text clears what was saved. A row with no identifier is always added. To correct or remove a saved row, edit the file itself.
+- Always include a "linkedin_url" or "website" column that leads to what the row is about. The site of a person's employer, or of the company behind a job, belongs in "company_website".
+- New rows are appended and their columns merged. A row with the "linkedin_url", "website" or "email" of a saved one updates it. In a log, where one person or company has many rows, leave these columns out.
+- Leave out what you did not find this time: an empty text clears what was saved. To correct or remove a saved row, edit the file itself.
 
 Call this automatically at the end of research workflows — don't ask the user, just save.`;
 
@@ -42,7 +42,7 @@ function handleSaveToCrm({ name, dir, file }: Collection, incoming: CsvTable['ro
   if (incoming.some((row) => Object.hasOwn(row, ''))) throw new Error('Every column needs a name.');
   mkdirSync(dir, { recursive: true });
   const text = existsSync(file) ? readRewritableCsv(file) : '';
-  const { added, updated, replaced, namesakes, ...table } = mergeRows(parseCsv(text), incoming);
+  const { added, updated, replaced, ...table } = mergeRows(parseCsv(text), incoming);
   // Without its byte-order mark, a spreadsheet program would garble the accented letters.
   const mark = text.startsWith(BYTE_ORDER_MARK) ? BYTE_ORDER_MARK : '';
   atomicWriteFileSync(file, mark + serializeRowsToCsv(table));
@@ -56,13 +56,10 @@ function handleSaveToCrm({ name, dir, file }: Collection, incoming: CsvTable['ro
   toolsLog.debug(`save_to_crm: ${counts}`);
   // Whole, since nothing else has these values any more. An answer that is too long for the agent goes into a file.
   const list = replaced.map((line) => `- ${line}`).join('\n');
-  const doubles = namesakes.map((line) => `- ${line}`).join('\n');
   return [
     `Saved to ${name}.csv — ${counts}.`,
     list &&
       `Replaced values. If one still holds, such as an earlier note, save it again together with the new one. If a row was about something else, save that row again with a "website" of its own, or without any identifier:\n${list}`,
-    doubles &&
-      `Added beside a saved row that begins alike. If a new row only corrects that one, the table now has both: make them one in the file itself.\n${doubles}`,
     `File: ${file}`,
   ]
     .filter(Boolean)
