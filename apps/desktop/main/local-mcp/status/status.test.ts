@@ -20,7 +20,11 @@ useFreshConfigFolder();
 test('a placeholder is missing until the environment has it; a check is reused until forced', async () => {
   const server = await untilTestEnds(startHttpMcpServer({ token: 'from-env' }));
   const { check } = setUpLocalMcp({
-    notes: { type: 'http', url: server.mcpUrl, headers: { Authorization: `Bearer \${NOTES}` } },
+    notes: {
+      type: 'http',
+      url: server.mcpUrl,
+      headers: { Authorization: `Bearer \${NOTES}`, 'X-Team': `\${team:-blue}` },
+    },
   });
   expect(await check('notes')).toMatchObject({
     status: 'needs_auth',
@@ -28,6 +32,7 @@ test('a placeholder is missing until the environment has it; a check is reused u
   });
   vi.stubEnv('NOTES', 'from-env');
   expect(await check('notes')).toMatchObject({ status: 'connected', toolCount: 5 });
+  expect(server.seenHeaders.at(-1)).toMatchObject({ 'x-team': 'blue' });
   expect(await check('notes', {})).toMatchObject({ status: 'connected', source: 'cache' });
 });
 

@@ -1,15 +1,26 @@
 import type { McpServerConfig } from '@ostral/core/local-mcp/mcp-config';
 import { listCredentialValues } from './credential-values';
 
-/** "${NAME}" anywhere, or "$NAME" as the whole value. A "$" inside a password is not a placeholder. */
-const PLACEHOLDER = /\$\{([A-Z_][A-Z0-9_]*)\}|^\$([A-Z_][A-Z0-9_]*)$/g;
+/**
+ * "${NAME}" or "${NAME:-default}", as the engine has it, in a command line, an environment and a header alike. "$NAME" is
+ * one only by itself, so that a password may hold a "$".
+ */
+const PLACEHOLDER = /\$\{([A-Za-z_]\w*)(?::-([^}]*))?\}|^\$([A-Z_][A-Z0-9_]*)$/g;
 
-function placeholderNames(value: string): string[] {
-  return [...new Set(Array.from(value.matchAll(PLACEHOLDER), ([, braced, bare]) => braced ?? bare ?? ''))];
+interface Placeholder {
+  envName: string;
+  otherwise?: string;
+}
+
+function placeholdersIn(value: string): Placeholder[] {
+  return Array.from(value.matchAll(PLACEHOLDER), ([, braced, otherwise, bare = '']) => ({
+    envName: braced ?? bare,
+    otherwise,
+  }));
 }
 
 export function isPlaceholderValue(value: string): boolean {
-  return placeholderNames(value).length > 0;
+  return placeholdersIn(value).length > 0;
 }
 
 /** Whether a text has all that the value has around its placeholders. */
@@ -20,45 +31,42 @@ export function keepsTextAroundPlaceholders(text: string, value: string): boolea
     .every((part) => text.includes(part));
 }
 
-/** Fills in what the application's environment holds, and leaves the rest. */
+/** Fills in what the application's environment holds, else the default, and leaves the rest. */
 export function expandPlaceholders(value: string): string {
   return value.replace(
     PLACEHOLDER,
-    (text, braced?: string, bare?: string) => process.env[braced ?? bare ?? ''] || text,
+    (text, braced?: string, otherwise?: string, bare = '') =>
+      process.env[braced ?? bare] ?? otherwise ?? text,
   );
 }
 
-const COMMAND_PLACEHOLDER = /\$\{([A-Za-z_]\w*)(?::-([^}]*))?\}/g;
-
-/** Fills in a command line as the engine does: braces only, with the default that they may name. */
 export function expandCommandLine(config: McpServerConfig): McpServerConfig {
   if (config.type !== 'stdio') return config;
-  const expand = (part: string) =>
-    part.replace(
-      COMMAND_PLACEHOLDER,
-      (text, name: string, otherwise?: string) => process.env[name] ?? otherwise ?? text,
-    );
   const { command, args } = config;
-  return { ...config, command: expand(command), ...(args && { args: args.map(expand) }) };
+  return {
+    ...config,
+    command: expandPlaceholders(command),
+    ...(args && { args: args.map(expandPlaceholders) }),
+  };
 }
 
 /** What the placeholders of an entry stand for now. */
 export function listPlaceholderValues(config: McpServerConfig): string[] {
-  const commandLine = config.type === 'stdio' ? [config.command, ...(config.args ?? [])].join(' ') : '';
-  const names = [
-    ...listPlaceholders(config).map(({ envName }) => envName),
-    ...Array.from(commandLine.matchAll(COMMAND_PLACEHOLDER), ([, name = '']) => name),
-  ];
-  return names.map((name) => process.env[name] ?? '');
+  const commandLine = config.type === 'stdio' ? [config.command, ...(config.args ?? [])] : [];
+  return [...commandLine, ...listCredentialValues(config).map(({ value }) => value)]
+    .flatMap(placeholdersIn)
+    .map(({ envName, otherwise = '' }) => process.env[envName] ?? otherwise);
 }
 
-export function listPlaceholders(config: McpServerConfig): { location: string; envName: string }[] {
+export function listPlaceholders(config: McpServerConfig): (Placeholder & { location: string })[] {
   return listCredentialValues(config).flatMap(({ location, value }) =>
-    placeholderNames(value).map((envName) => ({ location, envName })),
+    placeholdersIn(value).map((placeholder) => ({ location, ...placeholder })),
   );
 }
 
-/** The placeholders that the environment does not fill. Give it a stored entry: a secret is never a placeholder. */
+/** The placeholders that nothing fills. Give it a stored entry: a secret is never a placeholder. */
 export function findPlaceholderSecretReferences(config: McpServerConfig) {
-  return listPlaceholders(config).filter(({ envName }) => !process.env[envName]);
+  return listPlaceholders(config).filter(
+    ({ envName, otherwise }) => otherwise === undefined && !process.env[envName],
+  );
 }
