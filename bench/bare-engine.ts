@@ -85,7 +85,7 @@ export async function timeBareEngine(
     ANTHROPIC_BASE_URL: modelUrl,
     ANTHROPIC_API_KEY: SCRIPTED_API_KEY,
     CLAUDE_CONFIG_DIR: join(home, 'bare-engine'),
-    CLAUDE_CODE_DISABLE_NONESSENTIAL_TRAFFIC: '1',
+    DISABLE_GROWTHBOOK: '1',
     ENABLE_TOOL_SEARCH: '1',
   });
   const systemPrompt = typeof body.system === 'string' ? body.system : body.system?.at(-1)?.text;

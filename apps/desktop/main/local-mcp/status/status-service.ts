@@ -194,8 +194,9 @@ export class LocalMcpStatusService {
       servers.map((row) => {
         const identity = { ...row, workspaceId };
         const latest = this.cache.findLatest(identity);
-        // Only a check sees the parameters of a tool.
-        if (latest) return { ...latest, refusedTools: this.cache.findChecked(identity)?.refusedTools };
+        // Only a check sees the parameters of a tool, and a session may count no refused one.
+        const { refusedTools, toolCount } = this.cache.findChecked(identity) ?? {};
+        if (latest) return refusedTools ? { ...latest, refusedTools, toolCount } : latest;
         if (!row.effective || row.redactedConfig.authType !== 'oauth') return latest;
         const target = resolveRuntimeTarget(identity);
         if (!target?.ok) return undefined;

@@ -21,7 +21,6 @@ test('reads back and recovers what the real engine wrote', { timeout: 60_000 }, 
 
   const env = cleanEnvironment(tempDir(), {
     CLAUDE_CONFIG_DIR: getOstralSdkConfigDir(),
-    CLAUDE_CODE_DISABLE_NONESSENTIAL_TRAFFIC: '1',
     ANTHROPIC_BASE_URL: model.url,
     ANTHROPIC_API_KEY: SCRIPTED_API_KEY,
   });

@@ -69,8 +69,9 @@ export function localMcpStatusTone({ status }: DisplayedStatus): PillColor {
 }
 
 export function localMcpStatusMessage(displayed: DisplayedStatus, server: LocalMcpServerEntry): string {
-  const { status, toolCount, diagnostic } = displayed;
-  if (status === 'connected' && toolCount !== undefined) return `${countOf(toolCount, 'tool')} available`;
+  const { status, toolCount, refusedTools = [], diagnostic } = displayed;
+  if (status === 'connected' && toolCount !== undefined)
+    return `${countOf(toolCount - refusedTools.length, 'tool')} available`;
   if (diagnostic?.message) return diagnostic.message;
   if (status === 'connected') return 'Protocol connected';
   return needsAccount(displayed, server)
