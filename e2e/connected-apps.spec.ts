@@ -65,7 +65,7 @@ test('apps are listed, connected and disconnected, and a held workflow runs once
     body.tools?.length && raw.includes('Sort the open issues.') ? replies.shift() : undefined,
   );
   await page.getByRole('button', { name: 'New Session' }).click();
-  await page.getByRole('textbox', { name: 'Message' }).pressSequentially('/Triage');
+  await page.getByRole('textbox', { name: 'Message' }).pressSequentially('/Triag');
   await page
     .getByRole('option', { name: /^Triage/ })
     .first()
