@@ -37,6 +37,9 @@ function findTokens<Type extends MentionToken>(
     .filter(({ id }) => !known || known.includes(id));
 }
 
+/** A message as its user would type it: a token of a skill is "/name" there. */
+export const asTyped = (message: string): string => message.replace(MENTION_TOKENS.skill, '/$1');
+
 export function extractMessageReferences(
   text: string,
   skillSlugs: readonly string[],

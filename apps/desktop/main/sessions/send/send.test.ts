@@ -287,7 +287,9 @@ test('a skill without its app is held back until the user runs it anyway', async
   );
   const session = await app.create(SONNET);
 
-  await app.manager.sendMessage(session.id, '/triage today');
+  await app.manager.sendMessage(session.id, '[skill:triage] today', undefined, undefined, {
+    skillSlugs: ['triage'],
+  });
   expect(app.pushed.at(-1)).toMatchObject({
     patch: { kind: 'skill_precondition_failed', missingSlugs: ['gmail'] },
   });

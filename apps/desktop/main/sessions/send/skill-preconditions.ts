@@ -1,4 +1,5 @@
 import { withDeadline } from '@ostral/core/async/with-deadline';
+import { asTyped } from '@ostral/core/mentions/mention-tokens';
 import { getMissingRequiredSources } from '@ostral/core/skills/required-sources';
 import type { LoadedSkill, SkillCapability } from '@ostral/core/skills/skill';
 import { SkillPreconditionFailedError } from '@ostral/core/skills/skill-precondition-error';
@@ -85,7 +86,7 @@ export function returnHeldBackToDraft(session: SessionInstance): string | undefi
   const message = session.heldBackSend?.message;
   session.heldBackSend = undefined;
   if (message)
-    setSessionDraft(session.id, [message, getSessionDraft(session.id)].filter(Boolean).join('\n\n'));
+    setSessionDraft(session.id, [asTyped(message), getSessionDraft(session.id)].filter(Boolean).join('\n\n'));
   return message;
 }
 

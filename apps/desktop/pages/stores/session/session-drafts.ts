@@ -1,4 +1,5 @@
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
+import { asTyped } from '@ostral/core/mentions/mention-tokens';
 import { create } from 'zustand';
 import { rpc } from '../../bridge-client/requests';
 import { flushTyping } from '../../ui/use-flush-on-leave';
@@ -177,6 +178,6 @@ export function returnToDraft(
 ): void {
   flushTyping();
   const typedSince = draftOf(sessionIdOf(handle));
-  setInput(handle, [text, typedSince.input].filter(Boolean).join('\n\n'));
+  setInput(handle, [asTyped(text), typedSince.input].filter(Boolean).join('\n\n'));
   setAttachments(handle, [...attachments, ...typedSince.attachments]);
 }
