@@ -14,6 +14,7 @@ test('a long chat opens at its end, holds every message once, and goes on', asyn
   const messages = page.locator('[data-entry-type]');
 
   await chatRow(page, chat).click();
+  await expect(page.getByRole('textbox', { name: 'Message' })).toBeFocused();
   await expect(messages).toHaveCount(ROWS);
   await expect(messages.last()).toContainText(chat.lastWords);
   await expect(messages.last()).toBeInViewport();

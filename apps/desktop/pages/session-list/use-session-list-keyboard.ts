@@ -99,10 +99,8 @@ export function useSessionListKeyboard(items: readonly SessionListMeta[], onFocu
 
   const rowEvents = useMemo((): SessionRowEvents => {
     const indexOf = (id: string) => latest.current.ids.indexOf(id);
-    const enterZone = () => focusZone('session-list', { intent: 'click' });
     return {
       onPress(event, id) {
-        enterZone();
         if (event.metaKey || event.ctrlKey) toggleSelected(id);
         else if (event.shiftKey) latest.current.selectRange(indexOf(id));
         else openSession(id, indexOf(id));
@@ -116,7 +114,7 @@ export function useSessionListKeyboard(items: readonly SessionListMeta[], onFocu
         event.preventDefault();
       },
       onFocus(id) {
-        enterZone();
+        focusZone('session-list', { intent: 'click' });
         latest.current.listbox.setActiveIndex(indexOf(id));
       },
       onElement: (element, id) => latest.current.listbox.getItemProps(id, -1).ref(element),
