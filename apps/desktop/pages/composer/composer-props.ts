@@ -69,8 +69,6 @@ export interface WorkingDirectoryProps {
 export interface ComposerOwnerProps extends ModelChoiceProps, WorkingDirectoryProps {
   placeholder?: string | readonly string[];
   disabled?: boolean;
-  /** Sending is refused, but the draft can be edited. */
-  disableSend?: boolean;
   compactMode?: boolean;
   onSubmit?: ComposerSubmitHandler;
   onStop?: (silent: boolean) => void;

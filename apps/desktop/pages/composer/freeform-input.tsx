@@ -69,7 +69,7 @@ export function FreeformInput(props: FreeformInputProps) {
   function send(options?: SubmitOptions): boolean {
     const sendDraft = createComposerSubmit({
       draft,
-      isRefused: disabled || Boolean(props.disableSend),
+      isRefused: disabled,
       skills,
       appItems,
       prepareForSubmit: dictation.cancel,

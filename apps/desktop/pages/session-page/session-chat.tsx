@@ -126,7 +126,6 @@ function BoundChatView({ session, isTaskThread }: { session: ClientSession; isTa
       workspaceId={workspaceId}
       textareaRef={textareaRef}
       messagesLoading={!isLoaded}
-      disableSend={!isLoaded}
       actionCardTray={<ActionCardTray workspaceId={workspaceId} sessionId={id} onOpenUrl={openLink} />}
       integrations={integrations}
       skills={skills}

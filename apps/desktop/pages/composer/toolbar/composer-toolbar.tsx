@@ -100,7 +100,7 @@ export function ComposerToolbar({
         <SendStopControls
           isProcessing={isProcessing}
           hasContent={hasContent}
-          disabled={disabled || Boolean(composer.disableSend)}
+          disabled={disabled}
           onStop={composer.onStop}
           onBackground={composer.onBackground}
         />

@@ -11,6 +11,7 @@ import { keepInSavedDraft } from './session-drafts';
 import { showFailure } from './session-failures';
 import { getSession, sessionIdOf } from './session-handles';
 import { updateOptions } from './session-lifecycle';
+import { ensureSessionMessagesLoaded } from './session-loading';
 import { useSessionStore } from './session-state';
 import { storeAttachments } from './store-attachments';
 
@@ -28,24 +29,26 @@ export function takeSentAttachments(sessionId: string, message: string): readonl
   return sent?.message === message ? sent.attachments : [];
 }
 
-/** By session, settles once the files of the newest message are stored, which no later message may overtake. */
-const filesOnTheirWay = new Map<string, Promise<void>>();
+/** By session, settles once the newest message can go out, which no later one may overtake. */
+const onTheirWay = new Map<string, Promise<void>>();
 
-async function storeInOrder(...[sessionId, attachments, message]: Parameters<typeof storeAttachments>) {
-  const earlier = filesOnTheirWay.get(sessionId);
-  if (!earlier && attachments.length === 0) return undefined;
+/** A message goes out once its chat has been read, its files are stored and the earlier ones have gone. Answers the files. */
+async function waitForTurn(...[sessionId, attachments, message]: Parameters<typeof storeAttachments>) {
+  const earlier = onTheirWay.get(sessionId);
+  const isRead = useSessionStore.getState().loadedSessions.has(sessionId);
+  if (isRead && !earlier && attachments.length === 0) return undefined;
   const own = Promise.withResolvers<void>();
-  filesOnTheirWay.set(sessionId, own.promise);
+  onTheirWay.set(sessionId, own.promise);
   const letGo = keepInSavedDraft(sessionId, message);
   // Begun at once: the files go to the workspace that the window shows, which may soon be another.
   const storing = attachments.length > 0 ? storeAttachments(sessionId, attachments, message) : undefined;
   try {
-    await Promise.allSettled([storing, earlier]);
+    await Promise.allSettled([ensureSessionMessagesLoaded(sessionId), storing, earlier]);
     return await storing;
   } finally {
     letGo();
     own.resolve();
-    if (filesOnTheirWay.get(sessionId) === own.promise) filesOnTheirWay.delete(sessionId);
+    if (onTheirWay.get(sessionId) === own.promise) onTheirWay.delete(sessionId);
   }
 }
 
@@ -64,7 +67,7 @@ export async function deliverMessage(
   if (attachments?.length) sentWithFiles.set(sessionId, { message, attachments });
   else sentWithFiles.delete(sessionId);
   const badges = buildMessageBadges(message, callerBadges, useDataStore.getState().skills);
-  const files = await storeInOrder(sessionId, attachments ?? [], message);
+  const files = await waitForTurn(sessionId, attachments ?? [], message);
   const options = { ...sendOptions, ultrathinkEnabled, ...(badges.length > 0 && { badges }) };
   logTurnTiming('renderer.ipc-out-start', sessionId);
   await rpc('session.sendMessage', { sessionId, workspaceId, message, ...files, options });

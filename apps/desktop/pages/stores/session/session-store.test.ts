@@ -130,6 +130,19 @@ test('a window opens at a long chat once its end is there, and does not fetch on
   expect(main.sent('sessions.get')).toHaveLength(before + 1);
 });
 
+test('a message that is entered while its chat is being read goes out after that, before the next', async () => {
+  const get = heldAnswer();
+  const main = await openWindow({ 'sessions.get': get.answer });
+  for (const message of ['First', 'Second']) void sessionStore.sendMessage('a', message);
+  await settle();
+  expect(main.sent('session.sendMessage')).toEqual([]);
+  expect(main.sent('session.setDraft').at(-1)).toMatchObject({
+    text: expect.stringContaining('First\n\nSecond'),
+  });
+  await get.release(ok(sessionRecord('a')));
+  expect(main.sent('session.sendMessage')).toMatchObject([{ message: 'First' }, { message: 'Second' }]);
+});
+
 test('a replacement keeps the entries that have not changed, and reloads a chat that lacks them', async () => {
   const [kept, live, stored] = [user('1', 'Kept'), user('2', 'Live'), user('3', 'Stored')];
   const main = await openWindow({ 'sessions.get': () => ok(sessionRecord('a', { entries: [kept, live] })) });
@@ -392,7 +405,9 @@ test('what arrives for a chat of the workspace that was left joins its draft, an
 });
 
 test("a message that is held back gives way to another chat's, and is in its own draft again", async () => {
-  const main = await openWindow({ 'session.dismissPreconditionFailure': () => ok({ message: 'Held back' }) });
+  const main = await openWindow({
+    'session.dismissPreconditionFailure': () => ok({ message: '[skill:held-back]' }),
+  });
   const missing = { skillSlugs: ['s'], missingSlugs: ['gmail'], missingCapabilities: [] };
   for (const sessionId of ['a', 'b'])
     main.push({
@@ -402,7 +417,7 @@ test("a message that is held back gives way to another chat's, and is in its own
     });
   await settle();
   expect(main.sent('session.dismissPreconditionFailure')).toMatchObject([{ sessionId: 'a' }]);
-  expect(state().drafts.get('a')?.input).toContain('Held back');
+  expect(state().drafts.get('a')?.input).toContain('/held-back');
   expect(state().preconditionFailure?.sessionId).toBe('b');
 });
 
