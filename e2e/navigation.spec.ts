@@ -46,11 +46,8 @@ test('sessions are paged, renamed, labelled and archived from the sidebar', asyn
   );
   await page.reload();
 
-  // The keys reach rows that are not drawn yet, and the end of the first page brings the second.
+  // The keys reach rows that are not drawn yet.
   await row('Chat 69.').press('End');
-  await expect(row('Chat 20.')).toBeFocused();
-  await row('Chat 19.').waitFor();
-  await page.keyboard.press('End');
   await expect(row('Chat 0.')).toBeFocused();
   await expect(row('Chat 1.')).toBeInViewport();
   await expect(row('Chat 69.')).toHaveCount(0);
@@ -62,7 +59,13 @@ test('sessions are paged, renamed, labelled and archived from the sidebar', asyn
   await row('Contract').click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Label' }).click();
   await page.getByRole('menuitem', { name: 'Clients' }).click();
+  // A label comes after the newest of the other chats.
   await clients.scrollIntoViewIfNeeded();
+  await expect(row('Chat 1.')).toHaveCount(0);
+  await page.getByRole('button', { name: 'Show 19 older' }).click();
+  await page.keyboard.press('ArrowDown');
+  await expect(row('Chat 19.')).toBeFocused();
+  await row('Chat 1.').scrollIntoViewIfNeeded();
 
   await row('Chat 1.').hover();
   await page.mouse.down();

@@ -38,12 +38,12 @@ export function useListboxNavigation<Item>({
   const activeItem = items[activeIndex];
   const activeId = activeItem === undefined ? undefined : getId(activeItem, activeIndex);
 
-  function handleKeyDown(event: KeyboardEvent): void {
+  function handleKeyDown(event: KeyboardEvent, from = activeIndex): void {
     if (!enabled) return;
     const { handled, action, nextIndex } = resolveListboxKey({
       key: event.key,
       shiftKey: event.shiftKey,
-      activeIndex,
+      activeIndex: from,
       itemCount: items.length,
       orientation,
       wrap,
@@ -71,11 +71,6 @@ export function useListboxNavigation<Item>({
     if (moveFocus) requestAnimationFrame(() => elements.get(id)?.focus());
   }
 
-  /** Keys typed in a control inside the list are left to that control. */
-  function handleOwnKeyDown(event: KeyboardEvent): void {
-    if (event.target === event.currentTarget) handleKeyDown(event);
-  }
-
   return {
     activeIndex,
     setActiveIndex(index: number): void {
@@ -95,7 +90,10 @@ export function useListboxNavigation<Item>({
           if (element) elements.set(id, element);
           else elements.delete(id);
         },
-        onKeyDown: handleOwnKeyDown,
+        /** Keys typed in a control inside the item are left to that control. */
+        onKeyDown(event: KeyboardEvent): void {
+          if (event.target === event.currentTarget) handleKeyDown(event, index);
+        },
         onFocus: () => storeIndex(index),
       };
     },

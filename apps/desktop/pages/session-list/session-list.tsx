@@ -1,5 +1,5 @@
 import { MessagesSquare, Tag } from 'lucide-react';
-import { useMemo, useRef, useState } from 'react';
+import { useMemo, useRef } from 'react';
 import { useCreateLabelDialog } from '../chat/menus/use-create-label-dialog';
 import { storageKeys } from '../storage/storage-keys';
 import { useStoredList } from '../storage/use-stored-list';
@@ -23,9 +23,7 @@ import { SessionListEmptyState } from './session-list-empty-state';
 import { SessionRow } from './session-row';
 import { SessionRows } from './session-rows';
 import { useSessionListKeyboard } from './use-session-list-keyboard';
-
-/** Of each group, so that the labels are near. */
-const FIRST_ROWS = 50;
+import { useSessionListPaging } from './use-session-list-paging';
 
 interface SessionListProps {
   /** Filtered, and in display order. */
@@ -66,22 +64,17 @@ export function SessionList({
   const viewportRef = useRef<HTMLDivElement>(null);
   const [collapsed, updateCollapsed] = useStoredList(storageKeys.collapsedSessionGroups, workspaceId);
 
-  const [wholeGroups, setWholeGroups] = useState<readonly string[]>([]);
-
   const sections = useMemo(() => {
     const groups = groupSessionsByLabel(items, labels, groupBy);
-    return groups
-      ? toSections(groups).map(({ sessions, ...group }) => {
-          const shown = wholeGroups.includes(group.groupKey) ? sessions : sessions.slice(0, FIRST_ROWS);
-          return { ...group, sessions: shown, olderCount: sessions.length - shown.length };
-        })
-      : null;
-  }, [items, labels, groupBy, wholeGroups]);
+    return groups ? toSections(groups) : undefined;
+  }, [items, labels, groupBy]);
+  const { pagedGroups, showOlder } = useSessionListPaging(sections);
   // The keys pass over the rows of a collapsed group.
   const shownItems = useMemo(
     () =>
-      sections?.flatMap(({ groupKey, sessions }) => (collapsed.includes(groupKey) ? [] : sessions)) ?? items,
-    [sections, collapsed, items],
+      pagedGroups?.flatMap(({ groupKey, sessions }) => (collapsed.includes(groupKey) ? [] : sessions)) ??
+      items,
+    [pagedGroups, collapsed, items],
   );
   const { zoneRef, rowEvents, activeId } = useSessionListKeyboard(shownItems, onFocusChatInput);
 
@@ -98,7 +91,7 @@ export function SessionList({
       key={session.id}
       session={session}
       isTabStop={session.id === activeId}
-      canDrag={sections !== null && labels.length > 0}
+      canDrag={sections !== undefined && labels.length > 0}
       events={rowEvents}
       onArchive={onArchive}
       onCreateLabel={onCreateLabel}
@@ -127,7 +120,7 @@ export function SessionList({
             data-testid="session-list"
             className="px-2 pb-2"
           >
-            {sections?.map(({ sessions, olderCount, ...group }) => (
+            {pagedGroups?.map(({ sessions, olderCount, ...group }) => (
               <SessionGroup
                 key={group.groupKey}
                 {...group}
@@ -139,9 +132,13 @@ export function SessionList({
                   <button
                     type="button"
                     className="focus-ring h-9 w-full rounded-md px-2.5 text-left text-muted-foreground text-xs ring-inset hover:text-foreground"
-                    onClick={() => setWholeGroups((keys) => [...keys, group.groupKey])}
+                    onClick={() => {
+                      // The button goes, and the focus with it. From here the keys lead on to the older ones.
+                      document.getElementById(`item-${sessions.at(-1)?.id}`)?.focus();
+                      showOlder(group.groupKey);
+                    }}
                   >
-                    Show {olderCount} older
+                    Show {olderCount.toLocaleString()} older
                   </button>
                 )}
               </SessionGroup>

@@ -1,0 +1,25 @@
+import { useMemo, useState } from 'react';
+import type { SessionListMeta } from '../stores/session/session-list-meta';
+
+/** Few enough that the next group is near. */
+const FIRST_ROWS = 50;
+
+interface Group {
+  groupKey: string;
+  sessions: readonly SessionListMeta[];
+}
+
+/** Each group shows its newest sessions, and all of them once its older ones are asked for. */
+export function useSessionListPaging<Shown extends Group>(groups: readonly Shown[] | undefined) {
+  const [wholeGroups, setWholeGroups] = useState<readonly string[]>([]);
+  const pagedGroups = useMemo(
+    () =>
+      groups?.map((group) => {
+        const isWhole = wholeGroups.includes(group.groupKey);
+        const sessions = isWhole ? group.sessions : group.sessions.slice(0, FIRST_ROWS);
+        return { ...group, sessions, olderCount: group.sessions.length - sessions.length };
+      }),
+    [groups, wholeGroups],
+  );
+  return { pagedGroups, showOlder: (groupKey: string) => setWholeGroups((keys) => [...keys, groupKey]) };
+}
