@@ -15,9 +15,9 @@ import { errorResult, type ToolResult, textResult } from '../tool-result';
 /** Only with the hosted service is the list of apps not the user's own. */
 function adviseOnMissingApp(): string {
   const remedy = isOfferedByBackend('appCatalog')
-    ? 'If it has an MCP server, the user can add that in Settings, under Local MCPs.'
-    : `The user can connect it after listing its MCP server (streamable HTTP) in "${join(getConfigDir(), 'backend/connectors.json')}", as in {"connectors": [{"slug": "gmail", "name": "Gmail", "url": "https://…", "headers": {"Authorization": {"prefix": "Bearer ", "variable": "GMAIL_MCP_TOKEN"}}}]}, where "variable" names the environment variable with the secret.`;
-  return `${remedy} Until then, work with it in the browser, but send nothing there: give the user the text to send.`;
+    ? 'A service with an MCP server can be added by the user in Settings, under Local MCPs.'
+    : `An app can be connected once the user has listed its MCP server (streamable HTTP) in "${join(getConfigDir(), 'backend/connectors.json')}", as in {"connectors": [{"slug": "gmail", "name": "Gmail", "url": "https://…", "headers": {"Authorization": {"prefix": "Bearer ", "variable": "GMAIL_MCP_TOKEN"}}}]}, where "variable" names the environment variable with the secret.`;
+  return `${remedy} Until then, use the service in the browser, but send nothing there: give the user the text.`;
 }
 
 const MAX_LISTED_HITS = 20;
