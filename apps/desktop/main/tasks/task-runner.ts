@@ -21,8 +21,8 @@ export class TaskRunner {
     { request: ExecutionRequest; result: Promise<TaskRunResult> }
   >();
 
-  /** The tasks whose agent was at work when they were finished, with the turn that was its last. */
-  private readonly stopped = new Map<string, number>();
+  /** The tasks whose agent was at work when they were finished. */
+  private readonly stopped = new Set<string>();
 
   constructor(private readonly deps: TaskDeps) {}
 
@@ -91,31 +91,29 @@ export class TaskRunner {
     const session = this.sessionOf(task);
     // A command that runs in the background may be what was wanted, such as a server.
     if (session && (await this.endWork(session, { sparesCommands: task.status === 'done' })))
-      this.stopped.set(task.id, session.processingGeneration);
+      this.stopped.add(task.id);
   }
 
-  /** Puts a finished task back as it was, at work too. */
+  /** For the undo of a bulk change: puts a finished task back as it was, at work too. */
   async undoFinish(id: string, before: TaskRuntimePatch): Promise<TodoTask> {
     const task = await this.patchRuntime(id, before);
     const session = this.sessionOf(before);
-    // The user may have had it go on meanwhile.
-    const isAsStopped = session && session.processingGeneration === this.stopped.get(id);
-    this.stopped.delete(id);
-    if (isAsStopped)
+    if (this.stopped.delete(id) && session)
       await this.deps.sessionManager.sendMessage(session.id, 'Continue', undefined, undefined, {
         modelContextBlocks: [],
       });
     return task;
   }
 
-  /** A finished task goes on in its own chat, if that is still there. Marking it done in the chat has archived that. */
+  /** Gives a finished task back with its chat, if that is still there, and starts nothing. */
   async reopen(id: string): Promise<TodoTask> {
     const { sessionId } = await this.fetchTask(id);
     const { context } = this.deps.sessionManager;
     if (!sessionId || !context.sessions.resolve(sessionId))
       return this.patchRuntime(id, { status: 'todo', sessionId: null });
+    // Marking the task done in the chat has archived that.
     await unarchiveSession(context, sessionId);
-    return this.undoFinish(id, { status: 'in_progress', sessionId });
+    return this.patchRuntime(id, { status: 'in_progress', sessionId });
   }
 
   /** For an agent that now waits: the lists show no question or follow-up of a finished task. */

@@ -147,28 +147,16 @@ test("an undo sets a stopped task to work again, and another agent's completion 
   expect(await app.settled(2)).toMatchObject({ sessionId, reason: 'interrupted' });
 });
 
-test('a dismissed task has no command in the background that would wake its agent, and goes on when it is restored', async () => {
+test('a dismissed task has no command in the background that would wake its agent', async () => {
   const app = await startTasks();
   const { id } = await app.addTask('Test it');
-  app.model.script(toolUse('Bash', { command: 'sleep 600', run_in_background: true }), 'Started.', 'Again.');
+  app.model.script(toolUse('Bash', { command: 'sleep 600', run_in_background: true }), 'Started.');
   const sessionId = dataOf(await app.run({ action: 'start', id })).sessionId ?? '';
   await app.settled(1);
   const session = app.manager.context.sessions.require(sessionId);
   expect(session.backgroundTasks).toHaveLength(1);
   await app.run({ action: 'dismiss', id });
   expect(session.backgroundTasks).toEqual([]);
-  await app.run({ action: 'restore', id });
-  await app.settled(2);
-  expect(transcriptOf(session).slice(-2)).toEqual(['user: Continue', 'assistant: Again.']);
-
-  // The user had it go on already.
-  app.model.script(stall(), 'Finished.');
-  await app.manager.sendMessage(sessionId, 'More');
-  await eventually(() => expect(app.model.turns).toHaveLength(4));
-  await app.run({ action: 'dismiss', id });
-  await app.turn(session, 'Finish it after all');
-  await app.run({ action: 'restore', id });
-  expect(transcriptOf(session).at(-1)).toBe('assistant: Finished.');
 });
 
 test('a task that is dismissed while it starts stays dismissed', async () => {
@@ -207,11 +195,13 @@ test('the agent starts a task that it creates when asked to, and a start in flig
   });
 });
 
-test('a task that was finished by mistake gets its chat back, unless that was deleted', async () => {
+test('a task that was finished by mistake gets its chat back with the agent at rest, unless that was deleted', async () => {
   const app = await startTasks();
   const { id } = await app.addTask('Book the venue');
-  const session = await app.create({ todoTaskId: id });
-  await app.run({ action: 'restore', id, status: 'in_progress', sessionId: session.id });
+  app.model.script(stall());
+  const sessionId = dataOf(await app.run({ action: 'start', id })).sessionId ?? '';
+  const session = app.manager.context.sessions.require(sessionId);
+  await eventually(() => expect(app.model.turns).toHaveLength(1));
   const finishAndRestore = async () => {
     await app.run({ action: 'complete', id });
     await archiveSession(app.manager.context, session.id);
@@ -219,7 +209,7 @@ test('a task that was finished by mistake gets its chat back, unless that was de
     return app.taskOf(id);
   };
   expect(await finishAndRestore()).toMatchObject({ status: 'in_progress', sessionId: session.id });
-  expect(session.isArchived).toBe(false);
+  expect(session).toMatchObject({ isArchived: false, sessionState: 'idle' });
   await app.manager.deleteSession(session.id);
   expect(await finishAndRestore()).toMatchObject({ status: 'todo', sessionId: null });
 });
