@@ -238,16 +238,12 @@ test.each([
   },
 );
 
-test('a due follow-up waits for the gate and continues its task once, also when its mark fails at first', async () => {
+test('a due follow-up continues its task once, with the gate off and also when its mark fails at first', async () => {
   const app = await startTasks();
   const task = await app.addTask('Chase the invoice');
   await addDueFollowUp(app, task.id);
   app.model.script('Still unpaid.');
   vi.stubEnv('OSTRAL_TASKS_ALPHA', '');
-  await app.tasksService.runScheduledDispatchTick();
-  expect(await followUpsOf(app)).toMatchObject([{ status: 'scheduled' }]);
-  vi.stubEnv('OSTRAL_TASKS_ALPHA', '1');
-
   app.failOnce(/mark-dispatched/);
   await app.tasksService.runScheduledDispatchTick();
   await app.settled(1);
@@ -255,6 +251,7 @@ test('a due follow-up waits for the gate and continues its task once, also when 
 
   await app.tasksService.runScheduledDispatchTick();
   expect(await followUpsOf(app)).toMatchObject([{ status: 'dispatched' }]);
+  vi.stubEnv('OSTRAL_TASKS_ALPHA', '1');
   const session = app.manager.context.sessions.require((await app.taskOf(task.id))?.sessionId ?? '');
   expect(transcriptOf(session)).toEqual([
     'user: Scheduled follow-up: Check the inbox',

@@ -1,6 +1,5 @@
 import type { DueScheduledDispatch } from '@ostral/core/tasks/scheduled-dispatch';
 import type { SessionWake } from '@ostral/core/tasks/session-wake';
-import { getTasksAlphaEnabled } from '@ostral/shared/config/feature-gates';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { SchedulerService } from '@ostral/shared/scheduler/scheduler-service';
 import type { TasksServerContext, ToolServer } from '../session-runtime/ports';
@@ -32,7 +31,7 @@ export class TasksService {
     this.wakes = new DeliveryQueue(wakeDelivery(deps), deps.broadcastInvalidation);
   }
 
-  /** Ticks whether or not the tasks gate is on: the reply wakes of action cards come this way too. */
+  /** Ticks whether or not the tasks gate is on, which hides only the screens. */
   start(): void {
     this.scheduler.start();
     this.runScheduledDispatchTick().catch((error: unknown) =>
@@ -49,9 +48,8 @@ export class TasksService {
     await Promise.all([this.followUps.interrupt(), this.wakes.interrupt()]);
   }
 
-  /** With the tasks gate off nobody could see or cancel a follow-up, so they wait until it is on again. */
-  async runScheduledDispatchTick(now = new Date()): Promise<void> {
-    if (getTasksAlphaEnabled()) await this.followUps.tick(now);
+  runScheduledDispatchTick(now = new Date()): Promise<void> {
+    return this.followUps.tick(now);
   }
 
   runSessionWakeTick(now = new Date()): Promise<void> {
