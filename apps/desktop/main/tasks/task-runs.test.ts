@@ -321,7 +321,7 @@ test('a follow-up of a suggestion waits until the user accepts the task', async 
   expect(await followUpsOf(app)).toMatchObject([{ status: 'dispatched' }]);
 });
 
-test.each(['open', 'finished'])(
+test.each(['open', 'unreachable', 'finished'])(
   'a wait for a reply that ran out wakes its session once, unless its task is finished: %s',
   async (state) => {
     const app = await startTasks();
@@ -340,13 +340,14 @@ test.each(['open', 'finished'])(
     app.model.script('Sent.', 'No reply yet.');
     await app.turn(session, 'Write to Bo');
 
+    if (state === 'unreachable') vi.spyOn(app.taskApi, 'fetchTask').mockRejectedValueOnce(new Error('Lost'));
     await app.tasksService.runSessionWakeTick();
-    if (state === 'open') await app.settled(2);
+    if (state !== 'finished') await app.settled(2);
     await app.tasksService.runSessionWakeTick();
     expect(session.sessionState).toBe('idle');
     expect(transcriptOf(session).slice(2)).toEqual([
       'awaited_reply_resolution',
-      ...(state === 'open' ? ['assistant: No reply yet.'] : []),
+      ...(state !== 'finished' ? ['assistant: No reply yet.'] : []),
     ]);
     expect(await app.taskApi.listDueSessionWakes(new Date())).toMatchObject({ data: [] });
   },

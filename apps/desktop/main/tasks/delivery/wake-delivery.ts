@@ -5,9 +5,10 @@ import type { Delivery } from './delivery-queue';
 
 /** Puts an awaited reply, or the end of the wait, into its session as a row that wakes the agent. */
 export function wakeDelivery({ taskApi, sessionManager }: TaskDeps): Delivery<SessionWake> {
+  /** One that cannot be fetched counts as open: a reminder too many is better than one that is lost. */
   async function isOfFinishedTask(sessionId: string): Promise<boolean> {
     const taskId = sessionManager.context.sessions.resolve(sessionId)?.todoTaskId;
-    const task = taskId ? await taskApi.fetchTask(taskId) : undefined;
+    const task = taskId ? await taskApi.fetchTask(taskId).catch(() => undefined) : undefined;
     return task?.kind === 'data' && isFinishedTask(task.data);
   }
 
