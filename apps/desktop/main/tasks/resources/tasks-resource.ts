@@ -10,29 +10,22 @@ import { dataOrThrow } from '../backend-answer';
 import { gated, gatedList } from './gate';
 import type { TaskResourceDeps } from './resource-deps';
 
-const TASKS_LIST_PAGE_SIZE = 200;
-/** A backend may answer with smaller pages than it was asked for, but with none smaller than its default. */
-const SMALLEST_FULL_PAGE = 50;
-const PAGES_AT_ONCE = 5;
+const TASKS_LIST_PAGE_SIZE = 50;
 
 const createParams = newTaskSchema.omit({ workspaceId: true, sourceId: true });
 
 export function createTasksHandler(deps: TaskResourceDeps): ResourceHandlers<TasksResource> {
   const { taskApi, taskRunner, broadcastInvalidation, workspaceContextController: windows } = deps;
 
-  /** The whole list is fetched again after every change, so a long one is read several pages at a time. */
   async function listAll(workspaceId: string, filters: TaskFilters): Promise<TodoTask[]> {
-    const fetchPage = (limit: number, offset: number) =>
-      dataOrThrow(taskApi.listTasks(workspaceId, { limit, offset }, filters), 'tasks list failed');
-    const first = await fetchPage(TASKS_LIST_PAGE_SIZE, 0);
-    const size = Math.max(first.length, SMALLEST_FULL_PAGE);
-    const pages = [first];
-    while (pages.every((page) => page.length === size)) {
-      const offsets = Array.from({ length: PAGES_AT_ONCE }, (_, index) => (pages.length + index) * size);
-      pages.push(...(await Promise.all(offsets.map((offset) => fetchPage(size, offset)))));
-    }
     // By id: a task created between two pages pushes one that was read already onto the next page.
-    return [...new Map(pages.flat().map((task) => [task.id, task])).values()];
+    const tasks = new Map<string, TodoTask>();
+    for (let offset = 0; ; offset += TASKS_LIST_PAGE_SIZE) {
+      const request = taskApi.listTasks(workspaceId, { limit: TASKS_LIST_PAGE_SIZE, offset }, filters);
+      const page = await dataOrThrow(request, 'tasks list failed');
+      for (const task of page) tasks.set(task.id, task);
+      if (page.length < TASKS_LIST_PAGE_SIZE) return [...tasks.values()];
+    }
   }
 
   function carryOut(command: TaskCommand): Promise<TasksResource['run']['result']> {

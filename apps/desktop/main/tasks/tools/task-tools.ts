@@ -65,11 +65,9 @@ const newTaskInput = z.object({
 });
 
 export function createListTools(
-  { workspaceId, kind }: TasksServerContext,
+  { workspaceId }: TasksServerContext,
   { operations }: TaskToolDeps,
 ): SdkTool[] {
-  // A sweep compares what it finds with the whole list.
-  const defaultLimit = kind === 'heartbeat' ? 200 : 20;
   return [
     tool(
       'list_tasks',
@@ -81,12 +79,7 @@ export function createListTools(
         sourceId: filters.sourceId.describe('Only tasks from this connected source.'),
         scheduledAtFrom: filters.scheduledAtFrom.describe('Only tasks scheduled at or after this time.'),
         scheduledAtBefore: filters.scheduledAtBefore.describe('Only tasks scheduled before this time.'),
-        limit: z
-          .int()
-          .min(1)
-          .max(200)
-          .default(defaultLimit)
-          .describe('The most tasks to list. Open ones come first.'),
+        limit: z.int().min(1).max(50).default(20).describe('The most tasks to list. Open ones come first.'),
       },
       async ({ limit, ...chosen }) => {
         const tasks = await operations.listTasks(workspaceId, limit, chosen);
