@@ -1,6 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
-import type { NewProject, ProjectPatch, TaskProject } from '@ostral/core/tasks/project';
+import {
+  DEFAULT_PROJECT,
+  type NewProject,
+  type ProjectPatch,
+  type TaskProject,
+} from '@ostral/core/tasks/project';
 import { ApiError, notFound } from '../http/api-error';
 import type { Database } from '../storage/database';
 
@@ -28,6 +33,12 @@ export function requireProject(db: Database, workspaceId: string, id: string): T
   const row = db.get<ProjectRow>(`${SELECT} AND id = ?`, workspaceId, id);
   if (!row) throw notFound('The project');
   return toProject(row);
+}
+
+/** Nothing when the user has renamed or archived it. */
+export function findDefaultProjectId(db: Database, workspaceId: string): string | undefined {
+  const sql = `${SELECT} AND folded_name = ? AND archived = 0`;
+  return db.get<ProjectRow>(sql, workspaceId, foldName(DEFAULT_PROJECT.name))?.id;
 }
 
 function requireFreeName(db: Database, { workspaceId, id, name }: Omit<TaskProject, 'taskCount'>): void {

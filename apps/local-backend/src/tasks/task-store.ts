@@ -7,7 +7,7 @@ import { toStoredTime } from '../http/list-query';
 import type { Database } from '../storage/database';
 import { nextVersion } from '../storage/next-version';
 import { requireWorkspace } from '../workspaces/workspace-store';
-import { requireProject } from './project-store';
+import { findDefaultProjectId, requireProject } from './project-store';
 
 type TaskRow = Omit<TodoTask, 'labelIds' | 'goalReady'> & { labelIds: string; goalReady: number };
 
@@ -108,13 +108,15 @@ export function createTask(
 ): TodoTask {
   const id = randomUUID();
   const now = new Date().toISOString();
+  const workspace = requireWorkspace(db, workspaceId);
+  const { projectId = findDefaultProjectId(db, workspace.id) } = fields;
   return db.transaction(() => {
     db.run(
       `INSERT INTO tasks (id, workspace_id, origin, status, heartbeat_session_id, source_id, goal_ready, title,
          created_at, updated_at)
        VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
       id,
-      requireWorkspace(db, workspaceId).id,
+      workspace.id,
       heartbeatSessionId ? 'heartbeat' : 'user',
       heartbeatSessionId ? 'suggested' : 'todo',
       heartbeatSessionId ?? null,
@@ -124,6 +126,6 @@ export function createTask(
       now,
       now,
     );
-    return updateTask(db, id, fields);
+    return updateTask(db, id, { ...fields, projectId });
   });
 }

@@ -20,6 +20,9 @@ export const projectFields = {
 export const newProjectSchema = z.object({ name: projectFields.name, icon: projectFields.icon.optional() });
 export type NewProject = z.output<typeof newProjectSchema>;
 
+/** A new task goes here unless its project was chosen. Not "Tasks", which is the section of those without a project. */
+export const DEFAULT_PROJECT: NewProject = { name: 'My tasks', icon: '✅' };
+
 export const projectPatchSchema = z.object({ ...projectFields, archived: z.boolean() }).partial();
 export type ProjectPatch = z.output<typeof projectPatchSchema>;
 

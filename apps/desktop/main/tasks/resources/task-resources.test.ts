@@ -39,6 +39,21 @@ test('an archived project keeps its name and its tasks, and takes no new ones', 
   ]);
 });
 
+test('a new task whose project nobody chose goes to "My tasks" while that is there', async () => {
+  const { resources, addTask, toolsFor, workspaceId } = await startTasks();
+  const { id: projectId } = dataOf(
+    await resources.projects.create(fromWindow({ input: { name: 'My tasks' } })),
+  );
+  expect(await addTask('Typed')).toMatchObject({ projectId });
+  expect(await addTask('For the inbox', { projectId: null })).toMatchObject({ projectId: null });
+  const tools = await toolsFor({ kind: 'standalone', workspaceId, sessionId: 'chat' });
+  const { text } = await tools.call('create_task', { title: 'Noted in a chat', project_id: null });
+  expect(JSON.parse(text).item).toMatchObject({ projectId });
+
+  await resources.projects.update(fromWindow({ projectId, command: { type: 'archive' } }));
+  expect(await addTask('Late')).toMatchObject({ projectId: null });
+});
+
 test('a deleted label leaves its tasks, and an unknown one changes nothing', async () => {
   const { resources, addTask, run, listTasks, invalidated } = await startTasks();
   for (const id of ['z/1', 'a']) await resources.taskLabels.create(fromWindow({ input: { id, name: id } }));

@@ -117,7 +117,8 @@ export function createCreateTaskTools(context: TasksServerContext, { operations 
     const input = {
       workspaceId: context.workspaceId,
       sourceId,
-      projectId,
+      // Null says that no project fits, not that the user wants none.
+      projectId: projectId ?? undefined,
       labelIds,
       title,
       rationale,

@@ -1,8 +1,8 @@
+import { DEFAULT_PROJECT } from '@ostral/core/tasks/project';
 import { useDataStore } from '../../stores/data/data-state';
 import { mutateResource } from '../../stores/data/data-store';
 import type { Unsubscribe } from '../../stores/subscriptions';
 import { getWorkspaceId } from '../../stores/workspace/workspace-state';
-import { DEFAULT_PROJECT } from './projects-client';
 import { answerOf } from './task-requests';
 
 /**

@@ -1,13 +1,15 @@
-import type { NewProject, ProjectCommand, TaskProject } from '@ostral/core/tasks/project';
+import {
+  DEFAULT_PROJECT,
+  type NewProject,
+  type ProjectCommand,
+  type TaskProject,
+} from '@ostral/core/tasks/project';
 import { useDataStore } from '../../stores/data/data-state';
 import { mutateResource } from '../../stores/data/data-store';
 import { appToast } from '../../ui/app-toast';
 import { dataOrToast } from './task-requests';
 
 export const MAX_PROJECT_NAME_CHARS = 80;
-
-/** Not "Tasks", which is the section of the tasks without a project. */
-export const DEFAULT_PROJECT: NewProject = { name: 'My tasks', icon: '✅' };
 
 /** Names are unique in a workspace, ignoring case and counting archived projects. */
 function findByName(name: string): TaskProject | undefined {

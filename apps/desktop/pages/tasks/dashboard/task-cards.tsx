@@ -85,7 +85,10 @@ export function InboxCard({ tasks }: { tasks: readonly TodoTask[] }) {
     >
       <div className={LIST}>
         <TaskList tasks={sortOpenTasks(tasks).slice(0, INBOX_ROWS)} />
-        <AddTaskForm ariaLabel="Add an inbox task" onAdd={taskActions.add} />
+        <AddTaskForm
+          ariaLabel="Add an inbox task"
+          onAdd={(text) => taskActions.add(text, { projectId: null })}
+        />
       </div>
     </SummaryCard>
   );

@@ -118,7 +118,7 @@ export function ProjectSectionsList({
                 <AddTaskForm
                   ariaLabel={`Add a task to ${section.label}`}
                   draft={section.id === draftTarget.sectionId ? draft : undefined}
-                  onAdd={(text) => taskActions.add(text, { projectId })}
+                  onAdd={(text) => taskActions.add(text, { projectId: projectId ?? null })}
                 />
               }
             >
