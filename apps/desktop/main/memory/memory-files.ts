@@ -9,7 +9,7 @@ import {
 import { getMemoryDir } from '@ostral/shared/config/config-dir';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import { parseFrontmatter } from './memory-front-matter';
-import { dropFromIndex, listInIndex, missingFromIndex } from './memory-index';
+import { dropFromIndex, readIndexNames } from './memory-index';
 
 function readFields({ path, format }: MemoryFileDescriptor): Partial<Record<string, string>> {
   try {
@@ -35,42 +35,25 @@ function heartbeatNotesName({ filename }: MemoryFileDescriptor): string | undefi
   return workspace ? `Heartbeat notes (${workspace.name})` : 'Heartbeat notes';
 }
 
-/** The engine names a memory that the agent has written like a file: "writing-style". */
-function spellOut(name: string): string {
-  if (!/^[\p{Ll}\p{N}]+([-_][\p{Ll}\p{N}]+)*$/u.test(name)) return name;
-  const words = name.replace(/[-_]/g, ' ');
-  return words.charAt(0).toUpperCase() + words.slice(1);
-}
-
-export function describeMemory(file: MemoryFileDescriptor): MemoryListEntry {
+/** A memory's name is what its link in the index says, else what its file says, else the file's name. */
+function describeMemory(file: MemoryFileDescriptor, indexNames: Map<string, string>): MemoryListEntry {
   const { name, description, type, icon } = readFields(file);
-  const shownName = spellOut(name ?? heartbeatNotesName(file) ?? file.defaultName);
+  const shownName = indexNames.get(file.filename) || name || heartbeatNotesName(file) || file.defaultName;
   return { ...file, name: shownName, description, type, icon };
 }
 
 /** The index first, then the other files by name. */
 export function listMemoryFiles(): MemoryListEntry[] {
   const isIndex = (name: string) => Number(name === MEMORY_INDEX_FILE);
+  const indexNames = readIndexNames();
   return listNames()
     .sort((a, b) => isIndex(b) - isIndex(a) || a.localeCompare(b))
     .flatMap((filename) => describeMemoryFile(filename, join(getMemoryDir(), filename)) ?? [])
-    .map(describeMemory);
+    .map((file) => describeMemory(file, indexNames));
 }
 
 /** Removes the file and the index lines that link to it. */
 export function deleteMemoryFile(path: string): void {
   unlinkSync(path);
   dropFromIndex(path);
-}
-
-/** The heartbeat alone reads its notes, and the agent is told of the contacts anyway. */
-function isForIndex(file: MemoryListEntry): boolean {
-  const { filename, format, name } = file;
-  const isOwnNotes = name === heartbeatNotesName(file);
-  return format === 'markdown' && !isOwnNotes && ![MEMORY_INDEX_FILE, 'contacts.md'].includes(filename);
-}
-
-/** Memories that came from elsewhere, such as another program, reach the agent too. */
-export function completeMemoryIndex(): void {
-  for (const file of missingFromIndex(listMemoryFiles().filter(isForIndex))) listInIndex(file);
 }

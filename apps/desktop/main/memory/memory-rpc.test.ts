@@ -2,7 +2,6 @@ import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setUpWorkspace, writeFiles } from '@ostral/shared/workspaces/workspace.fixture';
 import { expect, test } from 'vitest';
-import { completeMemoryIndex } from './memory-files';
 import { createMemoryRpcs } from './memory-rpc';
 
 const rpcs = createMemoryRpcs();
@@ -13,12 +12,13 @@ function setUp(files: Record<string, string>) {
   return { dir, read: (name: string) => readFileSync(join(dir, name), 'utf8') };
 }
 
-test('lists the index first, with names from the front matter', async () => {
+test('lists the index first, and a memory by its name there, else in its file, else by its file name', async () => {
   setUp({
-    'a.md': '---\nname: "Plan: Q3"\nicon: star\n---\n',
-    'MEMORY.md': '',
-    'b.md': '---\nname: writing-style\n---\n',
+    'MEMORY.md': '- [旅行の好み \\[1\\]](./a.md) — trips\n- See [this](a.md)',
+    'a.md': '---\nname: ""\n---\n',
+    'b.md': '---\nname: "Plan: Q3"\nicon: star\n---\n',
     'heartbeat-w1.md': '',
+    'iphone.md': '---\nname: ""\n---\n',
     'log.jsonl': '',
     '.seeded-defaults': '',
   });
@@ -26,10 +26,11 @@ test('lists the index first, with names from the front matter', async () => {
     data: {
       files: [
         { name: 'MEMORY' },
+        { name: '旅行の好み [1]' },
         { name: 'Plan: Q3', icon: 'star' },
-        { name: 'Writing style' },
         { name: expect.stringMatching(/^Heartbeat notes/) },
-        { name: 'Log' },
+        { name: 'iphone' },
+        { name: 'log' },
       ],
     },
   });
@@ -82,20 +83,20 @@ test('the late edit of a memory that was deleted while empty does not bring it b
   expect(existsSync(path)).toBe(false);
 });
 
-test('the index leads to every memory that the user creates or renames, and to those found at start', async () => {
+test('the index leads to a memory that the user creates, follows a new name, and stays as it is otherwise', async () => {
   const { dir, read } = setUp({
     'MEMORY.md': '# Index\n\n- [Old \\[1\\]](./old.md) — when planning\n',
     'old.md': '',
-    'other.md': '---\nname: Other\ndescription: Found\n---\n',
-    ...{ 'contacts.md': '', 'heartbeat-w1.md': '', 'log.jsonl': '' },
+    'taken-out.md': '',
   });
   await rpcs['memory.write']({ path: join(dir, 'new.md'), content: '---\nname: "New: one"\n---\n\n' });
-  await rpcs['memory.setName']({ path: join(dir, 'old.md'), name: 'Newer' });
-  completeMemoryIndex();
-  completeMemoryIndex();
+  await rpcs['memory.setName']({ path: join(dir, 'old.md'), name: 'Newer [2]' });
+  await rpcs['memory.setName']({ path: join(dir, 'taken-out.md'), name: 'Other' });
   expect(read('MEMORY.md')).toBe(
-    '# Index\n\n- [Newer](./old.md) — when planning\n- [New: one](new.md)\n- [Other](other.md) — Found\n',
+    '# Index\n\n- [Newer \\[2\\]](./old.md) — when planning\n- [New: one](new.md)\n',
   );
+  const names = ['MEMORY', 'New: one', 'Newer [2]', 'Other'];
+  expect(await rpcs['memory.list']({})).toMatchObject({ data: { files: names.map((name) => ({ name })) } });
 });
 
 test('deleting a file drops its lines from the index', async () => {

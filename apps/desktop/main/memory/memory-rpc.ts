@@ -13,9 +13,14 @@ import { z } from 'zod';
 import { answer } from '../ipc/answer';
 import type { Handlers } from '../ipc/handlers';
 import { Refusal } from '../ipc/refusal';
-import { deleteMemoryFile, describeMemory, listMemoryFiles } from './memory-files';
-import { replaceBody, stripFrontmatter, upsertFrontmatterField } from './memory-front-matter';
-import { getMemoryIndexPath, listInIndex } from './memory-index';
+import { deleteMemoryFile, listMemoryFiles } from './memory-files';
+import {
+  parseFrontmatter,
+  replaceBody,
+  stripFrontmatter,
+  upsertFrontmatterField,
+} from './memory-front-matter';
+import { addToIndex, getMemoryIndexPath, renameInIndex } from './memory-index';
 
 const pathParams = z.object({ path: z.string().min(1) });
 const writeParams = pathParams.extend({ content: z.string(), previous: z.string().optional() });
@@ -62,11 +67,11 @@ function setField(path: string, action: Action, key: 'icon' | 'name', value: str
   return answer(message, 'final', () => {
     const file = authorize(path, action);
     if (!existsSync(file.path)) throw new Refusal('resource_not_found', `Memory file not found: ${path}`);
-    orRefuse('internal', message, () =>
-      atomicWriteFileSync(file.path, upsertFrontmatterField(readFileSync(file.path, 'utf8'), key, value), {
-        flush: true,
-      }),
-    );
+    orRefuse('internal', message, () => {
+      const text = upsertFrontmatterField(readFileSync(file.path, 'utf8'), key, value);
+      atomicWriteFileSync(file.path, text, { flush: true });
+      if (key === 'name' && value) renameInIndex(file.path, value);
+    });
     return {};
   });
 }
@@ -97,7 +102,10 @@ export function createMemoryRpcs(): Handlers<MemoryRpc> {
           throw new Refusal('conflict', 'This memory has changed since you opened it.');
         const text = isNew ? content : replaceBody(current, content);
         orRefuse('internal', message, () => atomicWriteFileSync(file.path, text, { flush: true }));
-        if (isNew && file.filename !== MEMORY_INDEX_FILE) listInIndex(describeMemory(file));
+        if (isNew && file.filename !== MEMORY_INDEX_FILE)
+          orRefuse('internal', message, () =>
+            addToIndex(file.path, parseFrontmatter(text).name || file.defaultName),
+          );
         return { content: stripFrontmatter(text) };
       });
     },
@@ -119,9 +127,7 @@ export function createMemoryRpcs(): Handlers<MemoryRpc> {
 
     'memory.setName': async (params) => {
       const { path, name } = nameParams.parse(params);
-      const answer = await setField(path, 'rename', 'name', name.replace(/[\r\n]+/g, ' '));
-      if (answer.ok) listInIndex(describeMemory(authorize(path)));
-      return answer;
+      return setField(path, 'rename', 'name', name.replace(/[\r\n]+/g, ' '));
     },
   };
 }

@@ -13,7 +13,6 @@ import { ensurePromptTemplates } from '@ostral/shared/prompts/prompt-templates';
 import { renderConnectorSkills } from '@ostral/shared/skills/connector-skills';
 import { discoverWorkspacesInDefaultLocation } from '@ostral/shared/workspaces/workspace-folders';
 import type { BackendConfig } from '../../backend/backend-config';
-import { completeMemoryIndex } from '../../memory/memory-files';
 
 /** The connections that come with a sign-in. The settings can neither delete nor add them. */
 const MANAGED_CONNECTIONS = ['managed-claude', 'minimax'];
@@ -25,7 +24,6 @@ const MANAGED_CONNECTIONS = ['managed-claude', 'minimax'];
 export function prepareConfigFolder({ proxyUrl }: BackendConfig): { unreadableConfig?: string } {
   setAgentFileSteps({ initializeDocs, ensurePromptTemplates });
   ensureConfigDir();
-  completeMemoryIndex();
   initializeDocs();
   initializeChangelog();
   renderConnectorSkills();
