@@ -41,7 +41,7 @@ test('a sync adds people and numbers, and loses nothing that only the file knew'
   const own = '---\nname: My people\n---\n';
   const tooWide = '| Cy | Cy Lo | a | b | c | d | e | f | g | h |';
   writeContactsFile(
-    `${own}| Ada | Ada Lovelace | | ada@example.com | Friend\n${tooWide}\n| Bo | Bo Yu | | | x \\| y | | | | |\n`,
+    `${own}| Ada | Ada Lovelace | +1 9, +12 | ada@example.com | Friend\n${tooWide}\n| Bo | Bo Yu | | | x \\| y | | | | |\n`,
   );
   await new ContactsSync({ showCapabilityBlockNotification() {} }, sqliteTool).syncContacts();
   healContactsFile();
@@ -49,7 +49,7 @@ test('a sync adds people and numbers, and loses nothing that only the file knew'
   expect(text).toContain(tooWide);
   expect(text.startsWith(own)).toBe(true);
   expect(readContactsTable().rows).toMatchObject([
-    { mention: 'Ada', phone: '+1 1, +1 2', email: 'ada@example.com', relationship: 'Friend' },
+    { mention: 'Ada', phone: '+1 9, +12, +1 1', email: 'ada@example.com', relationship: 'Friend' },
     { mention: 'Bo', relationship: 'x | y', context: '' },
     { mention: 'Ada Yonath', phone: '+1 5', email: 'yonath@example.com', context: 'Lab — Chemist | Chair' },
   ]);

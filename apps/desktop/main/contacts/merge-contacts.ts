@@ -19,6 +19,15 @@ function joinCards(cards: readonly AddressBookContact[]): Iterable<AddressBookCo
   return people.values();
 }
 
+/** The agent and the user write a number in another form than the address book does. */
+const comparable = (entry: string) => (entry.includes('@') ? keyOf(entry) : entry.replace(/\D/g, ''));
+
+/** The user and the agent add to the cell as well, so nothing in it is replaced. */
+function addToCell(cell: string, entries: readonly string[]): string {
+  const known = cell.split(',').map(comparable);
+  return [cell, ...entries.filter((entry) => !known.includes(comparable(entry)))].filter(Boolean).join(', ');
+}
+
 function mergeContactsIntoTable(
   existing: readonly ContactsRow[],
   contacts: readonly AddressBookContact[],
@@ -28,13 +37,10 @@ function mergeContactsIntoTable(
   const byName = new Map(rows.toReversed().map((row) => [keyOf(row.canonicalName), row]));
   const mentions = new Set(rows.map(({ mention }) => keyOf(mention)));
   for (const { name, org, title, phones, emails } of joinCards(contacts)) {
-    const phone = phones.join(', ');
-    const email = emails.join(', ');
     const known = byName.get(keyOf(name));
     if (known) {
-      // The table may know a number or an address that the address book does not.
-      known.phone = phone || known.phone;
-      known.email = email || known.email;
+      known.phone = addToCell(known.phone, phones);
+      known.email = addToCell(known.email, emails);
       continue;
     }
     // Repairing the table keeps one row per mention, so a second Anna goes by her whole name.
@@ -44,8 +50,8 @@ function mergeContactsIntoTable(
     rows.push({
       mention,
       canonicalName: name,
-      phone,
-      email,
+      phone: phones.join(', '),
+      email: emails.join(', '),
       relationship: '',
       context: org && title ? `${org} — ${title}` : org,
       channels: '',
