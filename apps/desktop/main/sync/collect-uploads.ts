@@ -99,9 +99,7 @@ function selectMemoryForUpload() {
   return readMemoryDocuments(dir).flatMap(({ fileName, text }) => {
     const seeded = slugs[fileName.slice(0, -'.md'.length)];
     const isUntouchedDefault = seeded && !seeded.userOwned && seeded.hash === hashContent(text);
-    // The heartbeat's own notes have no front matter. A memory of the user's on that subject does.
-    const isHeartbeatNotes = fileName.startsWith('heartbeat') && !text.startsWith('---');
-    if (isHeartbeatNotes || isUntouchedDefault || !text.trim()) return [];
+    if (fileName.startsWith('heartbeat') || isUntouchedDefault || !text.trim()) return [];
     return { path: `/${fileName}`, content: text, sourceUpdatedAtMs: mtimeMs(join(dir, fileName)) };
   });
 }

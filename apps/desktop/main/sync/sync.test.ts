@@ -136,7 +136,7 @@ test("only the user's own skills, memory and automations are collected", () => {
     '.seeded-defaults': JSON.stringify({ slugs: { seeded: { hash }, owned: { hash, userOwned: true } } }),
     'seeded.md': 'Default',
     'owned.md': 'Default',
-    'heartbeat-log.md': 'Log',
+    'heartbeat-log.md': '---\nname: log\n---\nLog',
   });
   const automation = {
     id: 'a',
