@@ -128,14 +128,21 @@ test('a second click where a pill was sends nothing, however slow the double cli
   await waitFor(() => expect(runs()).toHaveLength(1));
 });
 
-test('what is typed in a card is saved at the next pause, and when the card folds', async () => {
-  const { runs } = showTray(card('one'));
+test('what is typed in a card is saved at the next pause, and when the card folds, once', async () => {
+  const drafted = card('one');
+  const { runs, release } = showTray(drafted);
   const type = (value: string) => fireEvent.change(screen.getByRole('textbox'), { target: { value } });
+  const fold = () => fireEvent.click(screen.getByRole('button', { expanded: true }));
   shortcut();
   type('Mine');
   await waitFor(() => expect(runs()).toMatchObject([{ action: 'saveTyped', typed: { message: 'Mine' } }]));
+  await act(() => release(ok({})));
+  list({ ...drafted, params: { ...drafted.params, message: 'From another window' } });
+  fold();
+  expect(runs()).toHaveLength(1);
+  shortcut();
   type('Mine too');
-  fireEvent.click(screen.getByRole('button', { expanded: true }));
+  fold();
   expect(runs()).toMatchObject([{}, { typed: { message: 'Mine too' } }]);
 });
 

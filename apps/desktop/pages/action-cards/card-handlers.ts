@@ -26,7 +26,7 @@ export interface ActionCardHandlers {
   onChangeAccount(card: ActionCard, accountSlug: string, draft: CardParams): Promise<boolean>;
   onCommitAttachment(card: ActionCard, op: 'add' | 'remove', ref: AttachmentRef): Promise<boolean>;
   /** Its failures are not shown: the text is still in the card, and saved with the next change or the send. */
-  onSaveTyped(card: ActionCard, typed: CardParams): Promise<void>;
+  onSaveTyped(card: ActionCard, typed: CardParams): Promise<boolean>;
   onDismiss(card: ActionCard): Promise<void>;
 }
 
@@ -151,7 +151,8 @@ function createActionCardHandlers(workspaceId: string): ActionCardHandlers {
     },
 
     async onSaveTyped({ id, kind }, typed) {
-      await runCardCommand({ action: 'saveTyped', id, workspaceId, typed }, '', kind, () => {});
+      const command = { action: 'saveTyped', id, workspaceId, typed } as const;
+      return Boolean(await runCardCommand(command, '', kind, () => {}));
     },
 
     async onDismiss({ id, kind }) {
@@ -177,7 +178,7 @@ export function bindCardHandlers(
     card,
     onChangeAccount: (accountSlug, draft) => handlers.onChangeAccount(card, accountSlug, draft),
     onCommitAttachment: (op, ref) => handlers.onCommitAttachment(card, op, ref),
-    onSaveTyped: (typed) => void handlers.onSaveTyped(card, typed),
+    onSaveTyped: (typed) => handlers.onSaveTyped(card, typed),
     onDismiss: () => void handlers.onDismiss(card),
   };
 }

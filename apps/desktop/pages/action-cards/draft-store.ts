@@ -14,6 +14,8 @@ export interface AccountSwitch {
 
 interface ActionCardDraft {
   fields: Partial<Record<DraftField, string>>;
+  /** The card has yet to be given the latest of `fields`. */
+  isUnsaved: boolean;
   toggles: Partial<Record<DraftToggle, boolean>>;
   /** Asked of the main process, and not yet seen in the card list. Until then nothing can be sent. */
   accountSwitch: AccountSwitch | null;
@@ -26,6 +28,7 @@ interface ActionCardDraft {
 
 const EMPTY_ACTION_CARD_DRAFT: ActionCardDraft = Object.freeze({
   fields: {},
+  isUnsaved: false,
   toggles: {},
   accountSwitch: null,
   pendingSend: false,
@@ -80,7 +83,10 @@ function reconcileCard(card: ActionCard): void {
 
 export const cardDrafts = {
   setField: (cardId: string, name: DraftField, text: string) =>
-    update(cardId, ({ fields }) => ({ fields: { ...fields, [name]: text } })),
+    update(cardId, ({ fields }) => ({ fields: { ...fields, [name]: text }, isUnsaved: true })),
+  /** The user may have typed on since. */
+  setSaved: (cardId: string, saved: ActionCardDraft['fields']) =>
+    update(cardId, ({ fields, isUnsaved }) => ({ isUnsaved: isUnsaved && fields !== saved })),
   setToggle: (cardId: string, name: DraftToggle, isOn: boolean) =>
     update(cardId, ({ toggles }) => ({ toggles: { ...toggles, [name]: isOn } })),
   setAccountSwitch: (cardId: string, accountSwitch: AccountSwitch | null) =>

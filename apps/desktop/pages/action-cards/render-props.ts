@@ -13,8 +13,8 @@ export interface ActionCardRenderProps {
   onSend: (overrides: CardParams) => void;
   onChangeAccount: (accountSlug: string, draft: CardParams) => Promise<boolean>;
   onCommitAttachment: CommitAttachment;
-  /** `typed` holds what the stored card lacks. */
-  onSaveTyped: (typed: CardParams) => void;
+  /** `typed` holds what the stored card lacks. Answers whether it has it now. */
+  onSaveTyped: (typed: CardParams) => Promise<boolean>;
   onDismiss: () => void;
   minimized: boolean;
   onToggleMinimize: () => void;

@@ -1,10 +1,10 @@
 import type { CardParams } from '@ostral/action-cards-core/action-card';
 import { isTypedByUser } from '@ostral/action-cards-core/params/param-changes';
-import { useCallback, useEffect } from 'react';
+import { useEffect } from 'react';
 import { useFlushOnLeave } from '../../ui/use-flush-on-leave';
-import { useLatest } from '../../ui/use-latest';
+import { useStableCallback } from '../../ui/use-stable-callback';
 import { isSendStarted } from '../card-handlers';
-import { useCardDraft } from '../draft-store';
+import { cardDrafts, useCardDraft } from '../draft-store';
 import type { ActionCardRenderProps } from '../render-props';
 
 const SAVE_DELAY_MS = 500;
@@ -14,22 +14,20 @@ export function useSavedTyping(
   { card: { id, kind, params }, onSaveTyped }: ActionCardRenderProps,
   draft: CardParams,
 ): void {
-  const hasTyped = Object.keys(useCardDraft(id).fields).length > 0;
+  const { fields, isUnsaved } = useCardDraft(id);
   const isAhead = (key: string) =>
     isTypedByUser(kind, key) &&
     JSON.stringify(draft[key] || undefined) !== JSON.stringify(params[key] || undefined);
-  const ahead = hasTyped ? Object.keys(draft).filter(isAhead) : [];
+  const ahead = isUnsaved ? Object.keys(draft).filter(isAhead) : [];
   const typed = Object.fromEntries(ahead.map((key) => [key, draft[key]]));
-  const latest = useLatest({ typed, onSaveTyped });
-  const save = useCallback(() => {
-    const { typed, onSaveTyped } = latest.current;
+  const save = useStableCallback(async () => {
     // A send takes it along.
-    if (Object.keys(typed).length > 0 && !isSendStarted(id)) onSaveTyped(typed);
-  }, [id, latest]);
+    if (ahead.length === 0 || isSendStarted(id)) return;
+    if (await onSaveTyped(typed)) cardDrafts.setSaved(id, fields);
+  });
   useFlushOnLeave(save);
-  const text = JSON.stringify(typed);
   useEffect(() => {
     const timer = setTimeout(save, SAVE_DELAY_MS);
     return () => clearTimeout(timer);
-  }, [save, text]);
+  }, [save, fields]);
 }
