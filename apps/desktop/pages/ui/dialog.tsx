@@ -4,6 +4,7 @@ import { type ComponentProps, useRef, useState } from 'react';
 import { cn } from './cn';
 import { returnFocus } from './focus-trail';
 import { useRegisterModal } from './modal-registry';
+import { isStrayPress } from './stray-press';
 
 interface DialogProps extends ComponentProps<typeof Primitive.Root> {
   /** Of several open dialogs, a request to close the window closes the one with the highest priority. */
@@ -52,7 +53,8 @@ export function DialogPanel({ className, children, showCloseButton = true, ...pr
           }}
           onInteractOutside={(event) => {
             // A text field from an earlier opening is no longer in the page.
-            if (typedIn.current?.isConnected && typedIn.current.value.trim()) event.preventDefault();
+            const holdsText = typedIn.current?.isConnected && typedIn.current.value.trim();
+            if (holdsText || isStrayPress()) event.preventDefault();
           }}
           {...props}
         >

@@ -110,9 +110,11 @@ test('a double click and a held key press a button once, and nothing that has ta
       fireEvent.mouseDown(element, { detail });
       fireEvent.click(element, { detail });
     });
+  // A dialog listens a little after it has opened, and closes a little after the click.
   await user.hover(overlay);
   fireEvent.mouseDown(screen.getByText('New'), { detail: 1 });
   await click(overlay, 2);
+  await user.hover(overlay);
   expect(screen.getByRole('dialog')).toBeTruthy();
   await user.click(overlay);
   expect(screen.queryByRole('dialog')).toBeNull();

@@ -11,6 +11,11 @@ function isButton({ target }: Event): boolean {
   return target.closest(BUTTON)?.matches('[data-stepper]') === false;
 }
 
+let isStray = false;
+
+/** Whether the latest press was the second of a double click on a button. */
+export const isStrayPress = () => isStray;
+
 /**
  * The second click of a double click, and the repeats of a held key, press no button: neither the same one again nor what
  * has come under the pointer or the focus since. One that is meant to be pressed again and again, as for the next page or a
@@ -27,8 +32,11 @@ export function dropStrayPresses(page = document): () => void {
   }
 
   function handleMouse(event: MouseEvent): void {
-    if (event.detail === 2 && isPressed) drop(event);
-    if (event.detail === 1 && event.type === 'mousedown') isPressed = isButton(event);
+    if (event.type === 'mousedown') {
+      if (event.detail === 1) isPressed = isButton(event);
+      isStray = event.detail === 2 && isPressed;
+    }
+    if (isStray && event.detail === 2) drop(event);
   }
 
   function handleKey(event: KeyboardEvent): void {
