@@ -7,14 +7,12 @@ const MAX_FOLLOW_DELAY_MS = 500;
 const INSTANT_WINDOW_MS = 500;
 /** Longer than the browser animates any scroll. */
 const MAX_ANIMATION_MS = 1_500;
-/** Until what was opened has grown, and the view would have followed. */
-const OPENING_MS = 1_000;
 /** In heights of the view. An animation has everything drawn that it passes, so from further away only its end is shown. */
 const MAX_ANIMATED_WAY = 3;
 
 /** The rows of a transcript, and the parts of its replies. */
 const PLACES = '[data-entry-type], [data-part]';
-const IS_OPEN = '[aria-expanded=true], [open] > summary';
+const OPENED = '[aria-expanded=true]:focus, [open] > summary:focus';
 
 const distanceFromBottom = ({ scrollHeight, scrollTop, clientHeight }: HTMLElement) =>
   scrollHeight - scrollTop - clientHeight;
@@ -33,8 +31,6 @@ export class ChatScroll {
   #animatedUntil = 0;
   #lastPosition = { top: 0, distance: 0 };
   #beforeRedraw: ReturnType<typeof positionOf> | undefined;
-  /** What the user has just opened or closed, such as the thoughts before a reply. */
-  #toggled: { control: Element; until: number } | undefined;
   /** What the user is reading while the rows are drawn afresh: the place at the view's top, counted from the end. */
   #heldPlace: { index: number; top: number } | undefined;
   #follow: { timer: ReturnType<typeof setTimeout>; deadline: number } | undefined;
@@ -44,19 +40,13 @@ export class ChatScroll {
     if (!viewport) return;
     this.#viewport = viewport;
     const onScroll = () => this.#handleScroll(viewport);
-    const onClick = ({ target }: Event) => {
-      const control = target instanceof Element && target.closest('[aria-expanded], summary');
-      if (control) this.#toggled = { control, until: Date.now() + OPENING_MS };
-    };
     const observer = new ResizeObserver(() => this.#handleResize(viewport));
     observer.observe(viewport);
     if (viewport.firstElementChild) observer.observe(viewport.firstElementChild);
     viewport.addEventListener('scroll', onScroll, { passive: true });
-    viewport.addEventListener('click', onClick);
     this.showEnd();
     return () => {
       viewport.removeEventListener('scroll', onScroll);
-      viewport.removeEventListener('click', onClick);
       observer.disconnect();
       this.#cancelFollow();
       this.#viewport = null;
@@ -117,7 +107,6 @@ export class ChatScroll {
   }
 
   readonly scrollToBottom = (): void => {
-    this.#toggled = undefined;
     this.stickToBottom.setState(true);
     requestAnimationFrame(() => this.#scrollToEnd('smooth'));
   };
@@ -175,18 +164,18 @@ export class ChatScroll {
       this.#follow = undefined;
       if (!this.#viewport) return;
       this.#noticeUser(this.#viewport);
-      if (this.#wouldHideOpened(this.#viewport)) this.stickToBottom.setState(false);
+      if (this.#wouldPassOpened(this.#viewport)) this.stickToBottom.setState(false);
       if (this.stickToBottom.getState()) this.#scrollToEnd('smooth');
     };
     this.#follow = { deadline, timer: setTimeout(follow, Math.min(FOLLOW_DELAY_MS, deadline - Date.now())) };
   }
 
-  /** Whoever opens a long text wants to read it from its start. */
-  #wouldHideOpened(viewport: HTMLElement): boolean {
-    const { control, until = 0 } = this.#toggled ?? {};
-    if (!control?.isConnected || !control.matches(IS_OPEN) || Date.now() > until) return false;
-    const { top } = control.getBoundingClientRect();
-    return top - distanceFromBottom(viewport) < viewport.getBoundingClientRect().top;
+  /** Following ends where it would take what the user has opened, and still has the focus on, out of view. */
+  #wouldPassOpened(viewport: HTMLElement): boolean {
+    const opened = viewport.querySelector(OPENED)?.getBoundingClientRect();
+    return (
+      opened !== undefined && opened.top - distanceFromBottom(viewport) < viewport.getBoundingClientRect().top
+    );
   }
 
   #cancelFollow(): void {
