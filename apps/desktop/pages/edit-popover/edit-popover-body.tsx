@@ -12,7 +12,6 @@ import { useActiveWorkspace } from '../stores/workspace/workspace-hooks';
 import { Button } from '../ui/button';
 import { cn } from '../ui/cn';
 import { isFocusFree } from '../ui/focus-rest';
-import { useStableCallback } from '../ui/use-stable-callback';
 import { EditPopoverFrame } from './edit-popover-frame';
 import { extractFencedBody } from './extract-fenced-body';
 import { placeholderSession } from './placeholder-session';
@@ -34,6 +33,8 @@ export interface EditPopoverBodyProps extends MiniSessionOptions {
   applyAssistantResultLabel?: string;
   /** Offers a button that hands over the agent's last answer. */
   onApplyAssistantResult?: (text: string) => void;
+  draft: string;
+  isWorking: RefObject<boolean>;
 }
 
 export function EditPopoverBody({
@@ -44,15 +45,11 @@ export function EditPopoverBody({
   secondaryAction,
   applyAssistantResultLabel = 'Apply',
   onApplyAssistantResult,
+  draft,
   isWorking,
-  unsent,
   ...options
-}: EditPopoverBodyProps & { isWorking: RefObject<boolean>; unsent: RefObject<string> }) {
-  const mini = useMiniSession({ ...options, defaultValue: options.defaultValue || unsent.current });
-  const keepText = useStableCallback((text: string) => {
-    unsent.current = text;
-    mini.setDraft(text);
-  });
+}: EditPopoverBodyProps) {
+  const mini = useMiniSession(options);
   const textareaRef = useRef<RichInputHandle>(null);
   const { onOpenFileExternal } = usePlatformActionsContext();
   const workspace = useActiveWorkspace();
@@ -112,8 +109,8 @@ export function EditPopoverBody({
             placeholder={overridePlaceholder ?? EDIT_POPOVER_PLACEHOLDERS}
             currentModel={mini.currentModel}
             onModelChange={mini.setCurrentModel}
-            inputValue={mini.draft}
-            onInputChange={keepText}
+            inputValue={draft}
+            onInputChange={options.setDraft}
             attachmentsValue={mini.attachments}
             onAttachmentsChange={mini.setAttachments}
             onSendMessage={(text, attachments) => void mini.send(text, attachments)}

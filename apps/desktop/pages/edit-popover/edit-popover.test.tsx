@@ -1,4 +1,5 @@
 import { act, renderHook } from '@testing-library/react';
+import { useState } from 'react';
 import { expect, test, vi } from 'vitest';
 import { sessionStore } from '../stores/session/session-store';
 import { useWorkspaceStore } from '../stores/workspace/workspace-state';
@@ -30,7 +31,10 @@ test('a failed start gives the text back, and two quick sends then share one ses
     .mockRejectedValueOnce(new Error('Disk full'))
     .mockResolvedValue({ ...placeholderSession(null), id: 's' });
   const sendMessage = vi.spyOn(sessionStore, 'sendMessage').mockResolvedValue(true);
-  const { result } = renderHook(() => useMiniSession({ context: { label: 'Notes' } }));
+  const { result } = renderHook(() => {
+    const [draft, setDraft] = useState('');
+    return { draft, ...useMiniSession({ context: { label: 'Notes' }, setDraft }) };
+  });
 
   await act(() => result.current.send('first'));
   expect(result.current.draft).toBe('first');

@@ -8,8 +8,10 @@ const EditPopoverBody = lazy(async () => ({
   default: (await import('./edit-popover-body')).EditPopoverBody,
 }));
 
-interface EditPopoverProps extends EditPopoverBodyProps {
+interface EditPopoverProps extends Omit<EditPopoverBodyProps, 'draft' | 'setDraft' | 'isWorking'> {
   trigger: ReactNode;
+  /** The text that the request field starts with. */
+  defaultValue?: string;
   triggerClassName?: string;
   /** With `onOpenChange`, lets the caller control the popover. */
   open?: boolean;
@@ -24,14 +26,15 @@ export function EditPopover({
   open,
   onOpenChange,
   modal,
+  defaultValue = '',
   onApplyAssistantResult,
   ...body
 }: EditPopoverProps) {
   const [ownOpen, setOwnOpen] = useState(false);
   const isOpen = open ?? ownOpen;
   const isWorking = useRef(false);
-  // A press beside the panel closes it. What was typed is there when it opens again.
-  const unsent = useRef('');
+  // A press beside the panel closes it. What was typed, or was refused since, is there when it opens again.
+  const [draft, setDraft] = useState(defaultValue);
 
   function setOpen(next: boolean): void {
     setOwnOpen(next);
@@ -59,7 +62,8 @@ export function EditPopover({
             key={body.model}
             {...body}
             isWorking={isWorking}
-            unsent={unsent}
+            draft={draft}
+            setDraft={setDraft}
             onApplyAssistantResult={onApplyAssistantResult && apply}
           />
         )}

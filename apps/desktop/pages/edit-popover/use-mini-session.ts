@@ -1,5 +1,5 @@
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
-import { useRef, useState } from 'react';
+import { type Dispatch, type SetStateAction, useRef, useState } from 'react';
 import { sessionStore } from '../stores/session/session-store';
 import { getWorkspaceId } from '../stores/workspace/workspace-state';
 import { toastFailure } from '../ui/toast-failure';
@@ -12,21 +12,20 @@ export interface MiniSessionOptions {
   systemPromptPreset?: 'default' | 'mini';
   /** "none" runs the agent in the session's own folder. */
   workingDirectory?: string;
-  /** The text that the request field starts with. */
-  defaultValue?: string;
+  /** Gives a refused request back. */
+  setDraft: Dispatch<SetStateAction<string>>;
 }
 
-/** The hidden session of one opening of the popover, which its first message creates, and the draft of the next. */
+/** The hidden session of one opening of the popover, which its first message creates. */
 export function useMiniSession({
   context,
   model = 'haiku',
   systemPromptPreset = 'mini',
   workingDirectory = 'none',
-  defaultValue = '',
+  setDraft,
 }: MiniSessionOptions) {
   const [sessionId, setSessionId] = useState<string>();
   const [currentModel, setCurrentModel] = useState(model);
-  const [draft, setDraft] = useState(defaultValue);
   const [attachments, setAttachments] = useState<FileAttachment[]>([]);
   const creation = useRef<Promise<string | undefined>>(undefined);
 
@@ -59,5 +58,5 @@ export function useMiniSession({
     setAttachments((addedSince) => [...files, ...addedSince]);
   }
 
-  return { sessionId, currentModel, setCurrentModel, draft, setDraft, attachments, setAttachments, send };
+  return { sessionId, currentModel, setCurrentModel, attachments, setAttachments, send };
 }
