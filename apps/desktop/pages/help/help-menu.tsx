@@ -23,8 +23,8 @@ const WORDING = {
 interface HelpMenuProps {
   sessionId: string;
   isLoading?: boolean;
-  /** The button wiggles whenever this grows. */
-  errorCount: number;
+  /** The button wiggles whenever this grows. Absent until the transcript is there, as its errors are old ones. */
+  errorCount?: number;
   /** Absent where there is no live chat. */
   onOpenLiveChat?: () => void;
   /** Answers whether the report was stored. It tells the user about a failure itself. */
@@ -40,14 +40,14 @@ export const HelpMenu = memo(function HelpMenu({
 }: HelpMenuProps) {
   const [state, dispatch] = useReducer(helpMenuReducer, INITIAL_HELP_MENU_STATE);
 
-  const seen = useRef({ sessionId, errorCount, isLoading });
+  const seen = useRef({ sessionId, errorCount });
   useEffect(() => {
     const before = seen.current;
-    seen.current = { sessionId, errorCount, isLoading };
-    // The errors that arrive with a transcript are old ones.
-    if (sessionId !== before.sessionId || before.isLoading) dispatch({ type: 'wiggle-cleared' });
-    else if (errorCount > before.errorCount) dispatch({ type: 'error-count-increased' });
-  }, [sessionId, errorCount, isLoading]);
+    seen.current = { sessionId, errorCount };
+    if (sessionId !== before.sessionId) dispatch({ type: 'wiggle-cleared' });
+    else if (errorCount !== undefined && before.errorCount !== undefined && errorCount > before.errorCount)
+      dispatch({ type: 'error-count-increased' });
+  }, [sessionId, errorCount]);
 
   // The chat may change under the open dialog, which is about the one that it was opened in.
   const reportedId = useRef(sessionId);

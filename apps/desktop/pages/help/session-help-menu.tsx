@@ -26,8 +26,8 @@ async function submitBugReport(report: { sessionId: string; description: string 
   }
 }
 
-export function SessionHelpMenu({ sessionId }: { sessionId: string }) {
-  const isLoading = !useIsSessionLoaded(sessionId);
+export function SessionHelpMenu({ sessionId, isLoading }: { sessionId: string; isLoading?: boolean }) {
+  const isLoaded = useIsSessionLoaded(sessionId);
   const entries = useSessionSelector(sessionId, (session) => session.entries);
   const errorCount = useMemo(
     () => entries?.filter((entry) => entry.type === 'system' && entry.subtype.endsWith('error')).length ?? 0,
@@ -38,7 +38,7 @@ export function SessionHelpMenu({ sessionId }: { sessionId: string }) {
     <HelpMenu
       sessionId={sessionId}
       isLoading={isLoading}
-      errorCount={errorCount}
+      errorCount={isLoaded ? errorCount : undefined}
       onOpenLiveChat={productLinks.liveChat && openLiveChat}
       onSubmitBugReport={submitBugReport}
     />

@@ -74,7 +74,7 @@ export function SessionHeader({
             {statusButton}
             {task && <SessionTaskControls task={task} />}
             {!statusButton && <ActiveReplyWatchersButton workspaceId={workspaceId} sessionId={id} />}
-            <SessionHelpMenu sessionId={session.id} />
+            <SessionHelpMenu sessionId={id} isLoading={isBusy} />
             <SessionShareMenu sessionId={id} sharedUrl={session.sharedUrl} isLoading={isBusy} />
             {filesToggle}
           </>
