@@ -15,7 +15,6 @@ import { DevOAuthCallbackPortNotice, LocalMcpExperimentalNotice } from './notice
 import { LocalMcpChangeReviewDialog } from './review/change-review-dialog';
 import { useChangeReview } from './review/use-change-review';
 import { createServerOperations } from './server-operations';
-import { deriveLocalMcpRowStatus, isAccountBased } from './servers/row-status';
 import type { LocalMcpCredentialRequest } from './servers/server-actions';
 import { LocalMcpServerList } from './servers/server-list';
 import { useLocalMcpConfig } from './use-local-mcp-config';
@@ -31,15 +30,12 @@ function LocalMcpSettingsView({ workspaceId }: { workspaceId: string }) {
   const [credentialRequest, setCredentialRequest] = useState<LocalMcpCredentialRequest | null>(null);
   const [refreshing, trackRefresh] = usePending();
   const refresh = () => void trackRefresh(checks.refresh());
-  const hasSignIn = servers.some((server) =>
-    isAccountBased(server, deriveLocalMcpRowStatus(server, checks.stateOf(server))),
-  );
 
   return (
     <>
       <div className="flex flex-col gap-2">
         <LocalMcpExperimentalNotice />
-        {hasSignIn && config?.devOAuthCallbackPorts && (
+        {config?.devOAuthCallbackPorts && (
           <DevOAuthCallbackPortNotice
             ports={config.devOAuthCallbackPorts}
             onRotate={operations.rotateCallbackPort}

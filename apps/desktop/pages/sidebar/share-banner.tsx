@@ -3,7 +3,7 @@ import { ChevronRight, Gift } from 'lucide-react';
 /** Gives way to the session list in a low window; the settings list the same page. */
 export function ShareBanner({ onOpenReferrals }: { onOpenReferrals: () => void }) {
   return (
-    <div className="px-2 pb-2 [@media(height<800px)]:hidden">
+    <div className="px-2 pb-2 [@media(height<700px)]:hidden">
       <button
         type="button"
         className="group focus-ring flex h-10 w-full items-center gap-2 rounded-lg bg-card px-2 text-left shadow-minimal transition-transform duration-200 ease-snappy motion-safe:hover:-translate-y-0.5"

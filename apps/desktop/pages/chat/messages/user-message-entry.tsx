@@ -30,9 +30,8 @@ export function UserMessageEntry({
   onOpenFile,
 }: LinkHandlers & { entry: UserEntry; blocks: ContentBlock[] }) {
   const { attachments, badges, modelRouting: routing } = entry.ostral ?? {};
-  // Where no message can be routed, a note about it is no news, and "missing_api_key" reads like a fault of the user's.
-  const canRoute = useIsOffered('modelRouting') && routing?.reason !== 'missing_api_key';
-  const modelRouting = canRoute ? routing : undefined;
+  // Where no message can be routed, a note about it is no news.
+  const modelRouting = useIsOffered('modelRouting') ? routing : undefined;
   const content = blocks.flatMap((block) => (block.type === 'text' ? block.text : [])).join('\n');
   // Where the attachments are known, their tiles stand for these blocks.
   const media = attachments?.length

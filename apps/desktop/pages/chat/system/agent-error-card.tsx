@@ -13,8 +13,6 @@ function ErrorActions({ entry }: SystemRowProps<'ostral_error'>) {
   if (entry.uuid !== retryableUuid) return null;
   const { actions } = entry;
   const settings = actions?.find(({ action }) => action && SETTINGS_ACTIONS.includes(action));
-  // Where the entry names nothing that could help, neither does sending the same again.
-  const canRetry = !actions || actions.length > 0;
   const label = actions?.find(({ action }) => action === 'retry')?.label ?? 'Retry';
   return (
     <div className="flex shrink-0 gap-2">
@@ -27,16 +25,14 @@ function ErrorActions({ entry }: SystemRowProps<'ostral_error'>) {
           {settings.label}
         </Button>
       )}
-      {canRetry && (
-        <Button
-          variant="outline"
-          size="sm"
-          aria-label={label === 'Retry' ? 'Retry last message' : label}
-          onClick={() => onRetryLastMessage?.()}
-        >
-          {label}
-        </Button>
-      )}
+      <Button
+        variant="outline"
+        size="sm"
+        aria-label={label === 'Retry' ? 'Retry last message' : label}
+        onClick={() => onRetryLastMessage?.()}
+      >
+        {label}
+      </Button>
     </div>
   );
 }

@@ -32,15 +32,18 @@ export function TodoListCard({ input }: { input: Record<string, unknown> }) {
   const todos = parseTodoItems(input);
   if (todos.length === 0) return null;
   return (
-    <ul aria-label="Todo List" className="ml-1.5 border-l pl-3.5">
-      {todos.map(({ position, status, text }) => (
-        <li key={position} className="flex h-6 items-center gap-2">
-          <span className="flex size-3.5 shrink-0 items-center justify-center text-xs">
-            {STATUS_ICONS.get(status)}
-          </span>
-          <span className={cn('truncate', status === 'completed' && 'line-through')}>{text}</span>
-        </li>
-      ))}
-    </ul>
+    <section>
+      <h4 className="text-muted-foreground text-xs">Todo List</h4>
+      <ul className="ml-1.5 border-l pl-3.5">
+        {todos.map(({ position, status, text }) => (
+          <li key={position} className="flex h-6 items-center gap-2">
+            <span className="flex size-3.5 shrink-0 items-center justify-center text-xs">
+              {STATUS_ICONS.get(status)}
+            </span>
+            <span className={cn('truncate', status === 'completed' && 'line-through')}>{text}</span>
+          </li>
+        ))}
+      </ul>
+    </section>
   );
 }

@@ -83,7 +83,7 @@ export function OnboardingSkillPage() {
       <OnboardingHeading title="Which one looks the most exciting to try?">
         <PersonaSwitcher persona={persona} />
       </OnboardingHeading>
-      <div className="grid grid-cols-[repeat(auto-fit,minmax(12rem,1fr))] gap-3">
+      <div className="grid grid-cols-3 gap-3">
         {workflows.map((workflow) => (
           <WorkflowChoice
             key={workflow.slug}

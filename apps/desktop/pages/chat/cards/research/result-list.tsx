@@ -15,9 +15,6 @@ interface ResultListFooterProps {
 function ResultListFooter({ hiddenCount, expanded, itemLabel, onToggle }: ResultListFooterProps) {
   if (hiddenCount <= 0) return null;
   const count = hiddenCount.toLocaleString();
-  const [shown, meaning] = expanded
-    ? ['Show fewer', `Collapse ${itemLabel}`]
-    : [`+${count} more View more`, `Show ${count} more ${itemLabel}`];
   return (
     <Button
       size="xs"
@@ -25,8 +22,7 @@ function ResultListFooter({ hiddenCount, expanded, itemLabel, onToggle }: Result
       data-fiber-more-button="true"
       data-fiber-expanded={expanded}
       aria-expanded={expanded}
-      // Voice control finds a button by the words on it.
-      aria-label={`${shown}: ${meaning}`}
+      aria-label={expanded ? `Collapse ${itemLabel}` : `Show ${count} more ${itemLabel}`}
       onClick={onToggle}
       className="-mr-2"
     >
