@@ -6,7 +6,6 @@ import { useIntegrationConnect } from '../../sources/use-integration-connect';
 import { storageKeys } from '../../storage/storage-keys';
 import { readStoredValue, writeStoredValue } from '../../storage/stored-value';
 import { useIntegrations, useIsOffered } from '../../stores/data/data-hooks';
-import { useSessionMetaMap } from '../../stores/session/session-hooks';
 import { useActiveWorkspaceId } from '../../stores/workspace/workspace-state';
 import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
@@ -14,19 +13,16 @@ import { Spinner } from '../../ui/spinner';
 import { subscribeToResize } from '../../ui/subscribe-to-resize';
 import { HEARTBEAT_CONNECT_APP_CHOICES } from './connect-app-choices';
 
-interface TutorialCardProps {
-  spriteName: string;
-  /** Holds until the user folds or unfolds a card. */
-  foldedByDefault?: boolean;
-  children: ReactNode;
-}
+/** Below this height the open card would leave the session list two rows. */
+const LOW_WINDOW_HEIGHT = 700;
 
-/** A speech bubble over the companion. */
-function TutorialCard({ spriteName, foldedByDefault = false, children }: TutorialCardProps) {
+/** A speech bubble over the companion. It is open, but folded in a low window, until the user decides. */
+function TutorialCard({ spriteName, children }: { spriteName: string; children: ReactNode }) {
+  const isLowWindow = useSyncExternalStore(subscribeToResize, () => window.innerHeight < LOW_WINDOW_HEIGHT);
   const [choice, setFolded] = useState(() =>
     readStoredValue<boolean | null>(storageKeys.heartbeatIntroFolded, null),
   );
-  const isFolded = choice ?? foldedByDefault;
+  const isFolded = choice ?? isLowWindow;
 
   function toggle(): void {
     setFolded(!isFolded);
@@ -100,13 +96,11 @@ export function HeartbeatConnectAppCard({ spriteName }: { spriteName: string }) 
   const { connectingIntegrationIds, onConnectIntegration } = useIntegrationConnect(useActiveWorkspaceId());
   const { data: catalog } = useIntegrations();
   const offersApps = useIsOffered('apps');
-  // This card is tall and cannot be dismissed, so it makes room for the session list.
-  const hasSessions = useSessionMetaMap().size > 0;
   // An app that the backend does not list cannot be connected yet; the apps page says how to add it.
   const connect = (id: string) =>
     catalog.some((app) => app.id === id) ? onConnectIntegration(id) : navigate({ kind: 'sources' });
   return (
-    <TutorialCard spriteName={spriteName} foldedByDefault={hasSessions}>
+    <TutorialCard spriteName={spriteName}>
       <p className="text-muted-foreground">
         Ostral doesn't only help when you ask. I can use connected apps to understand what needs attention and
         surface practical next steps.
@@ -142,9 +136,6 @@ export function HeartbeatConnectAppCard({ spriteName }: { spriteName: string }) 
   );
 }
 
-/** Below this height the open card would leave the session list two rows. */
-const LOW_WINDOW_HEIGHT = 700;
-
 export function HeartbeatAppsConnectedCard({
   spriteName,
   onDismiss,
@@ -152,9 +143,8 @@ export function HeartbeatAppsConnectedCard({
   spriteName: string;
   onDismiss?: () => void;
 }) {
-  const isLowWindow = useSyncExternalStore(subscribeToResize, () => window.innerHeight < LOW_WINDOW_HEIGHT);
   return (
-    <TutorialCard spriteName={spriteName} foldedByDefault={isLowWindow}>
+    <TutorialCard spriteName={spriteName}>
       <p className="text-muted-foreground">
         You're connected. I can use your apps to understand what's happening and bring you useful next steps
         before you ask.
