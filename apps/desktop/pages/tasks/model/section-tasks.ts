@@ -37,9 +37,12 @@ export const sortOpenTasks = (tasks: readonly TodoTask[]) =>
 export const sortClosedTasks = (tasks: readonly TodoTask[]) =>
   sortedBy(tasks, (task) => -(parseTime(task.updatedAt) ?? 0));
 
-/** Splits tasks into the groups of every task list, each in its order. Today is the local calendar day, and what is overdue. */
+/**
+ * Splits tasks into the groups of every task list, each in its order. Today is the local calendar day, and what has been
+ * overdue for at most a week.
+ */
 export function sectionTasks(tasks: readonly TodoTask[], { now, continuations }: Sectioning): TaskGroups {
-  const todayEnd = startOfDay(now, 1);
+  const [todayStart, todayEnd] = [startOfDay(now, -7), startOfDay(now, 1)];
   const resumeTimes = new Map<string, number>();
   for (const { taskId, runAt } of continuations)
     resumeTimes.set(taskId, Math.min(parseTime(runAt) ?? LAST, resumeTimes.get(taskId) ?? LAST));
@@ -50,7 +53,7 @@ export function sectionTasks(tasks: readonly TodoTask[], { now, continuations }:
     if (resumeTimes.has(task.id)) return 'waiting';
     if (task.status === 'in_progress') return 'inProgress';
     const due = parseTime(task.scheduledAt);
-    if (due === undefined) return 'tasks';
+    if (due === undefined || due < todayStart) return 'tasks';
     return due < todayEnd ? 'today' : 'later';
   }
 

@@ -17,7 +17,8 @@ const ids = (items: readonly { id: string }[]) => items.map(({ id }) => id);
 test('every task has one group, and the Today page leaves out what is due later', () => {
   const tasks = [
     taskRecord('undated'),
-    taskRecord('overdue', due(2, 23)),
+    taskRecord('long overdue', due(-5, 23)),
+    taskRecord('overdue', due(-4, 0)),
     taskRecord('tonight', due(3, 23)),
     taskRecord('morning', due(3, 0)),
     taskRecord('tomorrow', due(4, 0)),
@@ -37,7 +38,7 @@ test('every task has one group, and the Today page leaves out what is due later'
   ).toEqual([
     ['today', 'overdue', 'morning', 'tonight'],
     ['inProgress', 'running', 'running-early'],
-    ['tasks', 'undated'],
+    ['tasks', 'long overdue', 'undated'],
     ['waiting', 'paused'],
     ['later', 'tomorrow'],
     ['completed', 'dismissed'],
