@@ -5,14 +5,13 @@ import { HeartbeatBriefCard } from '../../heartbeat/brief/heartbeat-brief-card';
 import { useHeartbeatBrief } from '../../heartbeat/brief/use-heartbeat-brief';
 import { useIsHeartbeatRunning } from '../../heartbeat/heartbeat-state';
 import { useLatestHeartbeatSession } from '../../heartbeat/use-latest-heartbeat-session';
-import { navigate, navigateToSession } from '../../routes/navigation';
+import { navigate } from '../../routes/navigation';
 import { useResource } from '../../stores/data/data-hooks';
 import { appToast } from '../../ui/app-toast';
 import { Button } from '../../ui/button';
 import { Spinner } from '../../ui/spinner';
 import { useNow } from '../../ui/use-now';
 import { dataOrToast } from '../actions/task-requests';
-import { useSuggestedTasks } from '../lists/suggested-tasks';
 import { formatBriefAge } from '../model/task-dates';
 
 /** How long a requested sweep may take to begin before the button is offered again. */
@@ -28,31 +27,12 @@ function explainHeartbeatIsOff(): void {
   });
 }
 
-function explainOldBrief(sessionId: string | undefined): void {
-  appToast.warning('The brief was not refreshed', {
-    description: 'The sweep ended without a new one.',
-    action: sessionId && { label: 'Open', onClick: () => navigateToSession(sessionId) },
-  });
-}
-
-/** `generatedAt` is that of the brief shown. */
-function useSweep(workspaceId: string, generatedAt: string | null) {
+function useSweep(workspaceId: string) {
   const { data: settings } = useResource('heartbeatSettings');
-  const { id: sessionId, sessionState = 'idle' } = useLatestHeartbeatSession(workspaceId) ?? {};
+  const { sessionState = 'idle' } = useLatestHeartbeatSession(workspaceId) ?? {};
   const isRunning = useIsHeartbeatRunning(workspaceId) || sessionState !== 'idle';
   const [isRequested, setRequested] = useState(false);
-  /** Of the brief that the requested sweep is to replace, while that runs. */
-  const [replaced, setReplaced] = useState<string | null>();
-  if (isRequested && isRunning) {
-    setRequested(false);
-    setReplaced(generatedAt);
-  }
-
-  useEffect(() => {
-    if (isRunning || replaced === undefined) return;
-    setReplaced(undefined);
-    if (replaced === generatedAt) explainOldBrief(sessionId);
-  }, [isRunning, replaced, generatedAt, sessionId]);
+  if (isRequested && isRunning) setRequested(false);
 
   useEffect(() => {
     if (!isRequested) return;
@@ -89,13 +69,12 @@ export function HomeBrief({
   onTodoDraft: (text: string) => void;
 }) {
   const brief = useHeartbeatBrief(workspaceId);
-  const { isBusy, request } = useSweep(workspaceId, brief?.generatedAt ?? null);
+  const { isBusy, request } = useSweep(workspaceId);
   const age = formatBriefAge(brief?.generatedAt, useNow());
   const { icon, text, label } = briefButtonLook(isBusy, age);
   return (
     <HeartbeatBriefCard
       brief={brief}
-      triageCount={useSuggestedTasks().length}
       collapsedAside={isBusy ? 'Scanning' : age}
       onReviewItemTodoDraft={onTodoDraft}
       footer={
