@@ -76,6 +76,7 @@ test('lists attachments, deliverables and work results once each, newest first',
     { id: 's1:agent_write:t2', name: 'leads.csv', mimeType: 'text/csv' },
     { id: 's1:attached:1', source: 'attached' },
   ]);
+  expect(await listSessionFiles(root, 'hidden')).toMatchObject([{ name: 'other.csv' }]);
 });
 
 test('a transcript is read again only after new activity, but a rename shows at once', async () => {

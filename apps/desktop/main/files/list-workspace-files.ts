@@ -22,9 +22,8 @@ function takeCache(workspaceRootPath: string): SessionCache {
 
 async function listFilesOf(
   workspaceRootPath: string,
-  stored: readonly SessionMetadata[],
+  sessions: readonly SessionMetadata[],
 ): Promise<WorkspaceFileItem[]> {
-  const sessions = stored.filter(({ hidden }) => !hidden);
   const cache = takeCache(workspaceRootPath);
 
   // The readers share one iterator, so each session is taken once.
@@ -52,14 +51,14 @@ async function listFilesOf(
 
 /** Every file that was attached to or produced in the workspace's visible sessions, newest first. */
 export async function listWorkspaceFiles(workspaceRootPath: string): Promise<WorkspaceFileItem[]> {
-  const sessions = await listSessionsInSteps(workspaceRootPath);
+  const sessions = (await listSessionsInSteps(workspaceRootPath)).filter(({ hidden }) => !hidden);
   const cache = takeCache(workspaceRootPath);
   const listed = new Set(sessions.map(({ id }) => id));
   for (const id of cache.keys()) if (!listed.has(id)) cache.delete(id);
   return listFilesOf(workspaceRootPath, sessions);
 }
 
-/** One session's share of that list. An open chat asks at every turn, so the other sessions are not read. */
+/** One session's own files, also when it is hidden. An open chat asks at every turn, so the others are not read. */
 export async function listSessionFiles(
   workspaceRootPath: string,
   sessionId: string,
