@@ -98,7 +98,9 @@ function useModelChoice({ id, model, llmConnection, entries }: ClientSession): M
   };
 }
 
-const WITHOUT_LABELS_AND_FORKING = {
+/** What belongs to a chat of its own. */
+const WITHOUT_IN_TASK_THREAD = {
+  integrations: [],
   labels: [],
   onLabelChange: undefined,
   renderAddLabelPopover: undefined,
@@ -140,7 +142,7 @@ function BoundChatView({ session, isTaskThread }: { session: ClientSession; isTa
       onRespondToPermissionRequest={sessionStore.respondToPermissionRequest}
       onContinueBrowserWaitForUser={sessionStore.continueBrowserWaitForUser}
       onOpenBrowserWaitChromeTab={sessionStore.openBrowserWaitChromeTab}
-      {...(isTaskThread && WITHOUT_LABELS_AND_FORKING)}
+      {...(isTaskThread && WITHOUT_IN_TASK_THREAD)}
     />
   );
 }
