@@ -13,9 +13,10 @@ const SUGGESTIONS = 3;
 export function SessionsStartScreen() {
   const { data: skills, loaded } = useResource('skills');
   const missing = useMissingBackendFeatures();
-  const suggestions = useStableRandomSample(workflowsToSuggest(skills, missing), SUGGESTIONS);
+  const workflows = workflowsToSuggest(skills, missing);
+  const suggestions = useStableRandomSample(workflows, SUGGESTIONS);
   if (!loaded) return null;
-  if (skills.length === 0) return <EmptyMessage icon={<MessageSquare />} title="No conversations yet" />;
+  if (workflows.length === 0) return <EmptyMessage icon={<MessageSquare />} title="No conversations yet" />;
   return (
     <div className="flex flex-1 flex-col items-center justify-center-safe gap-5 overflow-y-auto px-4 py-8">
       <h1 className="text-base text-muted-foreground">Try a workflow to get started</h1>
@@ -28,9 +29,9 @@ export function SessionsStartScreen() {
           />
         ))}
       </ul>
-      {skills.length > SUGGESTIONS && (
+      {workflows.length > SUGGESTIONS && (
         <Button size="sm" variant="ghost" onClick={() => navigate({ kind: 'skills' })}>
-          Explore {skills.length - SUGGESTIONS} other workflows →
+          Explore {workflows.length - SUGGESTIONS} other workflows →
         </Button>
       )}
     </div>
