@@ -1,4 +1,5 @@
 import type { Automation } from '@ostral/core/automations/automation';
+import { getSystemTimezone } from '@ostral/core/automations/cron-schedule';
 import { expect, test } from 'vitest';
 import { buildAutomationInput, changesToAutomation, initialFormState } from './automation-form';
 
@@ -16,7 +17,12 @@ test.each([
   ['a new name', stored, { name: 'News' }, { name: 'News' }],
   ['nothing', { ...stored, icon: 'zap', model: 'x', timezone: 'Europe/Rome' }, {}, {}],
   ['a cleared model', { ...stored, model: 'x' }, { model: null }, { model: null }],
-  ['a schedule that could not be shown', { ...stored, cron: 'soon' }, {}, { cron: expect.any(String) }],
+  [
+    'a schedule that could not be shown, with its zone',
+    { ...stored, cron: 'soon' },
+    {},
+    { cron: expect.any(String), timezone: getSystemTimezone() },
+  ],
 ])('the editor saves %s, and leaves the rest to whoever changed it meanwhile', (_, opened, edit, saved) => {
   const form = { ...initialFormState(opened, []), ...edit };
   expect(changesToAutomation(opened, buildAutomationInput(form))).toEqual(saved);

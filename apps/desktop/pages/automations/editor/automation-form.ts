@@ -101,7 +101,7 @@ export function buildAutomationInput({
 
 /**
  * What the user has changed in the editor. The agent may have changed the rest since it was opened, and a schedule that
- * the controls could not show counts as changed.
+ * the controls could not show counts as changed. It is saved with the zone that the editor names.
  */
 export function changesToAutomation(opened: Automation, input: CreateAutomationInput): UpdateAutomationInput {
   const { cron, timezone } = opened;
@@ -110,5 +110,8 @@ export function changesToAutomation(opened: Automation, input: CreateAutomationI
     ...withoutUndefined({ cron, timezone }),
   };
   const before = new Map<string, unknown>(Object.entries(shown));
-  return Object.fromEntries(Object.entries(input).filter(([field, value]) => value !== before.get(field)));
+  const changes: UpdateAutomationInput = Object.fromEntries(
+    Object.entries(input).filter(([field, value]) => value !== before.get(field)),
+  );
+  return changes.cron ? { ...changes, timezone: input.timezone } : changes;
 }
