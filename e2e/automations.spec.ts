@@ -24,8 +24,10 @@ test('an automation is created, run, renamed and deleted', async ({ signedIn: { 
     /^Morning Briefing/,
   ]);
   await press(page, 'Create new automation');
-  await page.getByLabel('Name', { exact: true }).fill('Report');
-  await page.getByLabel('Prompt').fill('Write the report');
+  await expect(page.getByLabel('Name', { exact: true })).toBeFocused();
+  await page.keyboard.type('Report');
+  await page.keyboard.press('Tab');
+  await page.keyboard.type('Write the report');
   await choose(page, 'Frequency', 'Monthly');
   await choose(page, 'AM or PM', 'PM');
   await choose(page, 'Apply label', 'New label…');

@@ -22,14 +22,7 @@ export function AutomationBasicsFields({ form, onChange }: FormSectionProps) {
     <>
       <div className="flex flex-col gap-1.5">
         <Label htmlFor={nameId}>Name</Label>
-        {/* Reversed, so that the dialog opens with the focus in the name. */}
-        <div className="flex flex-row-reverse gap-2">
-          <TextInput
-            id={nameId}
-            placeholder="e.g. Daily standup prep"
-            value={form.name}
-            onChange={(event) => onChange({ name: event.target.value })}
-          />
+        <div className="flex gap-2">
           <Popover modal open={pickerOpen} onOpenChange={setPickerOpen}>
             <PopoverTrigger asChild>
               <Button variant="outline" size="icon" aria-label="Choose icon" className="size-9 shrink-0">
@@ -38,6 +31,13 @@ export function AutomationBasicsFields({ form, onChange }: FormSectionProps) {
             </PopoverTrigger>
             <IconPickerPanel selected={form.icon} onSelect={pickIcon} />
           </Popover>
+          <TextInput
+            autoFocus
+            id={nameId}
+            placeholder="e.g. Daily standup prep"
+            value={form.name}
+            onChange={(event) => onChange({ name: event.target.value })}
+          />
         </div>
       </div>
       <div className="flex flex-col gap-1.5">
