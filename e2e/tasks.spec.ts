@@ -129,5 +129,5 @@ test('tasks are dragged between projects, and a staged plan is edited, applied a
   await page.getByRole('textbox', { name: 'Task title 2' }).fill(' ');
   await page.getByRole('button', { name: 'Apply' }).click();
   await expect(page.getByText('Applied to 1/2; 1 failed')).toBeVisible();
-  await expect(row(section(page, 'Tasks'), 'Buy milk')).toBeVisible();
+  await expect(row(section(page, 'My tasks'), 'Buy milk')).toBeVisible();
 });
