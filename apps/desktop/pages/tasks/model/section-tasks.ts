@@ -1,6 +1,6 @@
 import type { ScheduledTaskDispatch } from '@ostral/core/tasks/scheduled-dispatch';
 import { isFinishedTask, type TodoTask } from '@ostral/core/tasks/task';
-import { parseTime, startOfDay } from './task-dates';
+import { parseTime, todayWindow } from './task-dates';
 
 export const OPEN_GROUPS = ['today', 'inProgress', 'tasks', 'waiting', 'later'] as const;
 export const TODAY_GROUPS = ['today', 'inProgress', 'waiting'] as const;
@@ -37,12 +37,9 @@ export const sortOpenTasks = (tasks: readonly TodoTask[]) =>
 export const sortClosedTasks = (tasks: readonly TodoTask[]) =>
   sortedBy(tasks, (task) => -(parseTime(task.updatedAt) ?? 0));
 
-/**
- * Splits tasks into the groups of every task list, each in its order. Today is the local calendar day, and what has been
- * overdue for at most a week.
- */
+/** Splits tasks into the groups of every task list, each in its order. */
 export function sectionTasks(tasks: readonly TodoTask[], { now, continuations }: Sectioning): TaskGroups {
-  const [todayStart, todayEnd] = [startOfDay(now, -7), startOfDay(now, 1)];
+  const today = todayWindow(now);
   const resumeTimes = new Map<string, number>();
   for (const { taskId, runAt } of continuations)
     resumeTimes.set(taskId, Math.min(parseTime(runAt) ?? LAST, resumeTimes.get(taskId) ?? LAST));
@@ -53,8 +50,8 @@ export function sectionTasks(tasks: readonly TodoTask[], { now, continuations }:
     if (resumeTimes.has(task.id)) return 'waiting';
     if (task.status === 'in_progress') return 'inProgress';
     const due = parseTime(task.scheduledAt);
-    if (due === undefined || due < todayStart) return 'tasks';
-    return due < todayEnd ? 'today' : 'later';
+    if (due === undefined || due < today.start) return 'tasks';
+    return due < today.end ? 'today' : 'later';
   }
 
   const groups = Object.groupBy(tasks, groupOf);
@@ -74,7 +71,7 @@ export function tasksIn(groups: TaskGroups, names: readonly TaskGroup[]): TodoTa
 
 /** What is due today, and what is under way or waiting unless it is due on a later day. */
 export function selectTodayTasks(tasks: readonly TodoTask[], sectioning: Sectioning): TodoTask[] {
-  const todayEnd = startOfDay(sectioning.now, 1);
-  const notLater = tasks.filter((task) => (parseTime(task.scheduledAt) ?? 0) < todayEnd);
+  const { end } = todayWindow(sectioning.now);
+  const notLater = tasks.filter((task) => (parseTime(task.scheduledAt) ?? 0) < end);
   return tasksIn(sectionTasks(notLater, sectioning), TODAY_GROUPS);
 }

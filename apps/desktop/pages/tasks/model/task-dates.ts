@@ -11,6 +11,9 @@ export function localTime(from: number, daysAhead: number, ...[hours, ...rest]: 
 
 export const startOfDay = (from: number, daysAhead = 0) => localTime(from, daysAhead, 0);
 
+/** The local calendar day, with what has been overdue for at most a week. */
+export const todayWindow = (now: number) => ({ start: startOfDay(now, -7), end: startOfDay(now, 1) });
+
 export const toIsoTime = (time: number) => new Date(time).toISOString();
 
 /** Nothing for a text that is not a time. */

@@ -1,5 +1,5 @@
 import type { TodoTask } from '@ostral/core/tasks/task';
-import { localTime, parseTime, startOfDay, toIsoTime } from './task-dates';
+import { localTime, parseTime, startOfDay, todayWindow, toIsoTime } from './task-dates';
 
 const BUCKETS = [
   { bucket: 'today', label: 'Today' },
@@ -17,13 +17,14 @@ export function bucketDueDate(bucket: TodoBucket, now = Date.now()): string | un
   return bucket === 'tasks' ? undefined : toIsoTime(localTime(now, DAYS_AHEAD[bucket], 23, 59, 59, 999));
 }
 
-/** By due date alone. What is overdue belongs to today, and a week is the seven days from today. */
+/** By due date alone. A week is the seven days from today. */
 export function buildTodoBuckets(openTasks: readonly TodoTask[], now: number) {
-  const [todayEnd, weekEnd] = [startOfDay(now, 1), startOfDay(now, DAYS_AHEAD.thisWeek + 1)];
+  const today = todayWindow(now);
+  const weekEnd = startOfDay(now, DAYS_AHEAD.thisWeek + 1);
   const byBucket = Object.groupBy(openTasks, (task): TodoBucket => {
     const due = parseTime(task.scheduledAt);
-    if (due === undefined) return 'tasks';
-    if (due < todayEnd) return 'today';
+    if (due === undefined || due < today.start) return 'tasks';
+    if (due < today.end) return 'today';
     return due < weekEnd ? 'thisWeek' : 'later';
   });
   return BUCKETS.map((entry) => ({ ...entry, items: byBucket[entry.bucket] ?? [] }));
