@@ -41,8 +41,9 @@ export function renameInIndex(path: string, name: string): void {
   const text = readIndex();
   const link = [...text.matchAll(LINK)].find(([, , target]) => target === targetOf(path));
   if (!link) return;
-  const rest = text.slice(link.index).replace(/^\[(?:[^[\]\\]|\\.)*\]/, () => toLabel(name));
-  atomicWriteFileSync(getMemoryIndexPath(), text.slice(0, link.index) + rest);
+  const [, label = ''] = link;
+  const end = link.index + label.length + '[]'.length;
+  atomicWriteFileSync(getMemoryIndexPath(), text.slice(0, link.index) + toLabel(name) + text.slice(end));
 }
 
 export function dropFromIndex(path: string): void {
