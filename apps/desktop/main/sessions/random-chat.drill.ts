@@ -182,6 +182,14 @@ async function chatAtRandom(seed: number): Promise<void> {
     for (const entry of chat().entries) app.pushed.push({ type: 'transcript_entry', sessionId: id, entry });
   }
 
+  /** The engine's file may tell more of what a crash has cut short. */
+  async function restartAfter(rows: string[]): Promise<void> {
+    await restart();
+    const restored = transcriptOf(chat());
+    expect(keptOf(rows, restored), 'A restart loses nothing').toEqual(rows);
+    expect(restored.filter(isSaid), 'A restart changes nothing that was said').toEqual(rows.filter(isSaid));
+  }
+
   const send = (options: { priority?: 'now' } = {}) => {
     const word = `word${wordCount++}`;
     sent.push(word);
@@ -287,8 +295,7 @@ async function chatAtRandom(seed: number): Promise<void> {
       2,
       async () => {
         const rows = await comeToRest();
-        await restart();
-        expect(transcriptOf(chat()), 'A restart changes nothing').toEqual(rows);
+        await restartAfter(rows);
       },
     ],
     'restart at once': [
@@ -311,8 +318,7 @@ async function chatAtRandom(seed: number): Promise<void> {
     await actions[name]![1](dice);
   }
   const rows = await comeToRest();
-  await restart();
-  expect(transcriptOf(chat()), 'A restart changes nothing').toEqual(rows);
+  await restartAfter(rows);
 }
 
 const firstSeed = inject('seed');
