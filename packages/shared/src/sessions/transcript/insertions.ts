@@ -142,8 +142,9 @@ function withoutMadeUpResults(
 }
 
 /**
- * Places the application's rows between their neighbours, in their own order; none is shown twice. The word of a stop goes
- * as late as it can, since the engine may have finished a reply just then, and any other row as early.
+ * Places the application's rows between their neighbours, in their own order; none is shown twice. A message that the engine
+ * never had and the word of a stop go as late as they can, since it may have finished a reply just then, and any other row
+ * as early.
  */
 export function applyOstralTranscriptInsertions(
   engineEntries: readonly SessionEntry[],
@@ -177,12 +178,13 @@ export function applyOstralTranscriptInsertions(
       'uuid' in anchor ? anchor.uuid : findSdkUuidByToolUseId(entries, anchor.toolUseId, anchor.placement),
     );
     const isAfter = anchor.placement === 'after';
-    const isLate = (isSetback(entry) && nextUuid !== undefined) || (isAfter && neighbour === undefined);
+    const followsReply = isSetback(entry) || isUserMessage(entry);
+    const isLate = isAfter && (neighbour === undefined || (followsReply && nextUuid !== undefined));
     const wanted = isLate
       ? latestPlaces.get(insertion)
       : neighbour !== undefined && neighbour + Number(isAfter);
     const place = Math.max(earliest, wanted || 0);
-    if (isSetback(entry)) earliest = place;
+    if (followsReply) earliest = place;
     placed.set(place, [...(placed.get(place) ?? []), entry]);
   }
   const ownAt = (index: number) => placed.get(index) ?? [];

@@ -70,6 +70,14 @@ test('a result that the engine has lost stays in place of the one that it makes 
   expect(applyOstralTranscriptInsertions(written, insertions)).toEqual(written);
 });
 
+test('a message that the engine never had goes below the reply that it was finishing', () => {
+  const [heard, reply] = [userEntry('u1', 'Tell'), assistantEntry('a1', 'Done.')];
+  const unheard = { ...userEntry('u2', 'Stop that'), isUnsent: true };
+  const insertions = buildOstralTranscriptInsertions([heard, unheard, noticeEntry('card')]);
+  const placed = applyOstralTranscriptInsertions([heard, reply], insertions);
+  expect(uuids(placed)).toEqual(['u1', 'a1', 'u2', 'card']);
+});
+
 test('a row that stood ahead of everything stays there when its neighbour is gone', () => {
   const [command, next] = [{ ...userEntry('u1', '/compact'), isUnsent: true }, userEntry('u2', 'Hi')];
   const insertions = buildOstralTranscriptInsertions([command, assistantEntry('a1', 'Nothing to do')]);
