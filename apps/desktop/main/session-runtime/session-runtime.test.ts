@@ -1,7 +1,7 @@
 import { getSessionInfo, getSessionMessages } from '@anthropic-ai/claude-agent-sdk';
 import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
 import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js';
-import { lifecycleOf, ofType } from '@ostral/shared/agent/agent.fixture';
+import { ofType } from '@ostral/shared/agent/agent.fixture';
 import { ensureOstralSdkProcessEnv } from '@ostral/shared/agent/launch/sdk-config';
 import { putConfig, useFreshConfigFolder } from '@ostral/shared/config/config-folder.fixture';
 import { sessionLog } from '@ostral/shared/logging/logger';
@@ -40,7 +40,7 @@ test('sessions on two connections each reach their own endpoint with their own k
   expect(JSON.stringify(b.model.seen)).not.toContain('key-of-a');
 });
 
-test('a sweep in a live engine gets its own tools, and what it swept stays swept after a restart', async () => {
+test('a sweep after another turn gets its own tools, and what it swept stays swept after a restart', async () => {
   const dataDir = tempDir();
   const backend = await startSignedInBackend({ dataDir });
   const { workspaceId } = backend;
@@ -66,7 +66,6 @@ test('a sweep in a live engine gets its own tools, and what it swept stays swept
     toolUse('mcp__mobile_log_read__read_mobile_log', {}),
   );
   const events = await turn('Sweep', { isHeartbeatSweep: true });
-  expect(lifecycleOf(events)).toEqual(['query_reused']);
   expect(ofType(events, 'tool_result').map(({ result }) => result)).toEqual([
     expect.stringContaining('Call Grace'),
     expect.stringMatching(/swept_count\W+1/),

@@ -214,7 +214,7 @@ describe('changes between turns', () => {
     }),
   });
 
-  test('model, effort, tool servers and sources reach the live process', async () => {
+  test('model, effort and sources reach the live process', async () => {
     const { agent, model, turn, lastRequest } = await startAgent({ effort: 'low' });
     const sourceNames = async () => (await agent.getMcpServerStatuses()).map(({ name }) => name).sort();
     const source = (token: string) => ({
@@ -223,26 +223,37 @@ describe('changes between turns', () => {
       headers: { authorization: token },
     });
     agent.setSourceServers({ mail: source('old'), chat: source('old') });
-    await turn('One', { sessionMcpServers: notes('old'), sessionToolsFingerprint: 'a' });
-    expect(await sourceNames()).toEqual(['chat', 'mail', 'notes']);
+    await turn('One');
+    expect(await sourceNames()).toEqual(['chat', 'mail']);
 
     agent.setModel('claude-opus-4-7');
     agent.setUltrathinkOverride(true);
     agent.setSourceServers({ mail: source('old') });
-    model.script(toolUse('mcp__notes__read', {}));
-    expect(
-      lifecycleOf(await turn('Two', { sessionMcpServers: notes('new'), sessionToolsFingerprint: 'b' })),
-    ).toEqual(['query_reused']);
+    expect(lifecycleOf(await turn('Two'))).toEqual(['query_reused']);
     expect(lastRequest().body).toMatchObject({ model: 'claude-opus-4-7', output_config: { effort: 'max' } });
-    expect(lastToolResults(lastRequest())).toEqual([expect.stringContaining('new')]);
-    expect(await sourceNames()).toEqual(['mail', 'notes']);
+    expect(await sourceNames()).toEqual(['mail']);
 
     agent.setSourceServers({ mail: source('fresh') });
-    expect(
-      lifecycleOf(await turn('Three', { sessionMcpServers: notes('new'), sessionToolsFingerprint: 'b' })),
-    ).toEqual(['query_reused']);
+    expect(lifecycleOf(await turn('Three'))).toEqual(['query_reused']);
     expect(lastRequest().body).toMatchObject({ output_config: { effort: 'low' } });
     expect(model.seen.some(({ headers }) => headers.authorization === 'fresh')).toBe(true);
+  });
+
+  test("other tools of the application's own take a new process, but end no background work", async () => {
+    const { agent, model, turn, lastRequest } = await startAgent();
+    const offer = (answer: string) => ({
+      sessionMcpServers: notes(answer),
+      sessionToolsFingerprint: answer,
+    });
+    model.script(toolUse('Bash', { command: 'tail -f /dev/null', run_in_background: true }));
+    const [shell] = ofType(await turn('Watch it', offer('old')), 'shell_backgrounded');
+    model.script(toolUse('mcp__notes__read', {}));
+    expect(lifecycleOf(await turn('Read', offer('new')))).toEqual(['query_reused']);
+    expect(lastToolResults(lastRequest())).toEqual([expect.stringContaining('new')]);
+
+    await agent.stopTask(shell?.shellId ?? '');
+    await vi.waitFor(() => expect(agent.holdsWork).toBe(false), 10_000);
+    expect(lifecycleOf(await turn('Read again', offer('new')))).toEqual(['query_started']);
   });
 
   test('a change of the kind of thinking ends no background work', async () => {

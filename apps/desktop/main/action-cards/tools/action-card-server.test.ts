@@ -5,6 +5,7 @@ import { connectToolServer } from '@ostral/testkit/tool-client';
 import { expect, test } from 'vitest';
 import { fetchIntegrationsCatalog } from '../../integrations/catalog-fetch';
 import { buildManagedMcpServers, isRetryableManagedCatalogError } from '../../integrations/managed-sources';
+import { invalidateWorkspaceManagedCatalog } from '../../session-runtime/mcp/managed-catalog-cache';
 import type { ActionCardOffer } from '../../session-runtime/ports';
 import { startSessionManager, transcriptOf } from '../../sessions/session-manager.fixture';
 import { connectApp, NEW_MAIL, REPLY, startActionCards } from '../action-cards.fixture';
@@ -114,13 +115,10 @@ test('a list-only server cannot draft', async () => {
   expect(await tools.toolNames()).toEqual(['list_action_cards']);
 });
 
-test('the real engine drafts a card, and is woken when the user has sent it', async () => {
+test('the real engine drafts a card once its app is connected, and is woken when the user has sent it', async () => {
   const app = await startSessionManager();
   const { authProvider } = app.manager.context.services;
   if (!authProvider) throw new Error('The fixture is signed in');
-  const gmail = await connectApp(app.backend, 'gmail', {
-    tools: { gmail_send_message: () => ({ id: 'm2', threadId: 't1' }) },
-  });
   app.manager.connect({
     managedCatalog: { buildManagedMcpServers, isRetryableManagedCatalogError, fetchIntegrationsCatalog },
   });
@@ -133,14 +131,22 @@ test('the real engine drafts a card, and is woken when the user has sent it', as
     waitForSessions: async () => {},
   });
   app.model.script(
+    text('Hello'),
     toolUse('mcp__action_cards__create_action_card', { kind: 'gmail_send', params: NEW_MAIL }),
     text('Drafted'),
     text('It is on its way'),
   );
   const session = await app.create();
+  await app.turn(session, 'Hello');
+  expect(app.model.turns[0]?.raw).not.toContain('"title":"gmail_send"');
+
+  const gmail = await connectApp(app.backend, 'gmail', {
+    tools: { gmail_send_message: () => ({ id: 'm2', threadId: 't1' }) },
+  });
+  invalidateWorkspaceManagedCatalog(app.workspace.id);
   await app.turn(session, 'Ask Bo to lunch');
   expect(gmail.argsOf('gmail_send_message')).toEqual([]);
-  expect(app.model.turns[0]?.raw).toContain(
+  expect(app.model.turns[1]?.raw).toContain(
     '"title":"gmail_send","type":"object","properties":{"destination"',
   );
 
@@ -148,7 +154,7 @@ test('the real engine drafts a card, and is woken when the user has sent it', as
   const listed = await service.list({ workspaceId });
   expect(listed).toMatchObject({ value: [{ sessionId: session.id, status: 'pending' }] });
   for (const { id } of listed.ok ? listed.value : []) await service.execute(id, workspaceId);
-  await app.settled(2);
+  await app.settled(3);
   expect(transcriptOf(session)).toEqual(
     expect.arrayContaining(['action_card_resolution', 'assistant: It is on its way']),
   );

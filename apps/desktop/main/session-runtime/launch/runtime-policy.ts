@@ -3,6 +3,7 @@ import {
   type KnownActionKind,
   manifestForKind,
 } from '@ostral/action-cards-core/manifest';
+import { isOfferedByBackend } from '@ostral/shared/backend/backend-offer';
 import { getTasksAlphaEnabled } from '@ostral/shared/config/feature-gates';
 import { getSetting } from '@ostral/shared/config/settings';
 import { TASK_ATTACHED_PROMPT } from '@ostral/shared/prompts/task-attached-prompt';
@@ -35,20 +36,26 @@ export function listSendableKinds(connectedApps: readonly string[]): KnownAction
   );
 }
 
-/** With Tasks on, a sweep only suggests tasks, and their own agents draft the cards. */
-export const canDraftActionCards = ({ isHeartbeatSweep }: RuntimeTurnKind): boolean =>
-  !(isHeartbeatSweep && getTasksAlphaEnabled());
+/**
+ * Every card but a phone call takes an app. With Tasks on, a sweep only suggests tasks, and their own agents draft
+ * the cards.
+ */
+export function canDraftActionCards({ isHeartbeatSweep }: RuntimeTurnKind): boolean {
+  const canSend = isOfferedByBackend('apps') || getSetting('phoneCallsEnabled');
+  return canSend && !(isHeartbeatSweep && getTasksAlphaEnabled());
+}
 
-/** The system prompt leaves out what it says of these tools, so those that no server offers are named here too. */
+/**
+ * The system prompt leaves out what it says of these tools, so those that no server can offer are named here too. What
+ * is connected plays no part: a change here ends the engine's process, with all that goes on in its background.
+ */
 export function resolveRuntimeBlockedToolNames(
   { todoTaskId }: PolicySession,
   turn: RuntimeTurnKind,
-  connectedApps: readonly string[],
 ): string[] {
-  const canDraft = canDraftActionCards(turn) && listSendableKinds(connectedApps).length > 0;
   return [
     ...localClaudeAgentBlockedToolNames(resolveAgentProfile({ ...turn, todoTaskId })),
-    ...(canDraft ? [] : ['mcp__action_cards__create_action_card']),
+    ...(canDraftActionCards(turn) ? [] : ['mcp__action_cards__create_action_card']),
     ...(todoTaskId && !turn.isHeartbeatSweep ? ['mcp__tasks__create_task'] : []),
   ];
 }
@@ -56,7 +63,7 @@ export function resolveRuntimeBlockedToolNames(
 /** An agent outlives its first turn, so what a sweep blocks comes with each turn's capability snapshot instead. */
 export function composeInitialSessionRuntimePolicy(session: PolicySession): InitialSessionRuntimePolicy {
   return {
-    runtimeBlockedToolNames: resolveRuntimeBlockedToolNames(session, { isHeartbeatSweep: false }, []),
+    runtimeBlockedToolNames: resolveRuntimeBlockedToolNames(session, { isHeartbeatSweep: false }),
     extraSystemPromptSections: session.todoTaskId ? [TASK_ATTACHED_PROMPT] : [],
   };
 }

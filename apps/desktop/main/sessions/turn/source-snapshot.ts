@@ -115,7 +115,6 @@ export function applySessionRuntimeSourceSnapshot(
       backendUrl: services.backendUrl,
       isUnattended: turn.isUnattended,
     });
-    const connectedApps = [...new Set(Object.keys(additional.managedServers).map(baseSlugOf))];
     session.lastAdditionalServers = additional;
     offerGuides(Object.keys(additional.userServers));
     const { merged } = filterAdditionalMcpServers(additional, session.sourceOverrides, {
@@ -131,7 +130,7 @@ export function applySessionRuntimeSourceSnapshot(
         accountLabels: additional.accountLabels,
         workspaceBlockedToolNames: loadAggregatedBlockedToolNames(rootPath),
         localMcpBlockedToolNames: additional.localMcpDisallowedTools,
-        runtimeBlockedToolNames: resolveRuntimeBlockedToolNames(session, turn, connectedApps),
+        runtimeBlockedToolNames: resolveRuntimeBlockedToolNames(session, turn),
       }),
     );
 
@@ -146,7 +145,7 @@ export function applySessionRuntimeSourceSnapshot(
       additional,
       merged,
       sourceSlugToProvider: { ...additional.managedSlugToProvider },
-      connectedApps,
+      connectedApps: [...new Set(Object.keys(additional.managedServers).map(baseSlugOf))],
       telemetryAttributes: {
         'mcp.server_count': Object.keys(merged).length,
         ...pickDefined(buildAttributes, TURN_ATTRIBUTES),

@@ -84,6 +84,7 @@ export class EngineProcess {
   hasUsedLocalServer = false;
   /** True while a shell, a watch or a sub-agent goes on, which can outlast the turn and ends with the process. */
   hasBackgroundWork = false;
+  private readonly firstToolsFingerprint?: string;
   private readonly haveStartupFilesChanged: ReturnType<typeof rememberStartupFiles>;
   /** When the engine was ready for its first message. */
   private upSince?: number;
@@ -103,6 +104,7 @@ export class EngineProcess {
   ) {
     const { model, thinking, effort, mcpServers, autoCompactWindow } = settings;
     const { abortController } = this;
+    this.firstToolsFingerprint = settings.sessionToolsFingerprint;
     this.haveStartupFilesChanged = rememberStartupFiles(options);
     this.query = start(
       this.queue.generator,
@@ -215,6 +217,11 @@ export class EngineProcess {
       ([key, server]) =>
         'command' in server && key !== CHROME_BROWSER_SERVER_KEY && toEngineName(key) === slug,
     );
+  }
+
+  /** The model goes on seeing the tools that the process began with, as they were then, and has to search for others. */
+  shows({ sessionToolsFingerprint }: LiveSettings): boolean {
+    return sessionToolsFingerprint === this.firstToolsFingerprint;
   }
 
   /** Brings the process to the given settings. False when that takes a new process. */
