@@ -14,7 +14,6 @@ import { findInvalidProperties } from '@ostral/shared/mcp/invalid-properties';
 import type { Finding } from './check-target';
 import { classifyErrorStatus } from './classify-failure';
 import { type ListToolsOptions, listToolsForConfig } from './list-tools';
-import { withoutProfileLease } from './without-profile-lease';
 
 export const DEFAULT_CHECK_TIMEOUT_MS = 10_000;
 const MAX_TOOL_SNAPSHOTS = 50;
@@ -76,7 +75,7 @@ export async function checkConfig(
       diagnostic: { message: `Missing ${envName}`, reason: 'credential_missing', detail: location },
     };
   }
-  const listing = await listToolsForConfig(withoutProfileLease(resolved), options);
+  const listing = await listToolsForConfig(resolved, options);
   if (!listing.ok) return classifyErrorStatus(listing.error, resolved, listing.stderr);
   const refusedTools = listing.tools
     .filter(({ inputSchema }) => findInvalidProperties(inputSchema).length > 0)

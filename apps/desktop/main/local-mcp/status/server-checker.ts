@@ -9,7 +9,6 @@ import { type Finding, type LocalMcpCheckTarget, statusForTarget } from './check
 import { classifyResolveFailure } from './classify-failure';
 import { toLaunchConfig } from './launch-config';
 import type { StatusCache } from './status-cache';
-import { withoutProfileLease } from './without-profile-lease';
 
 export interface CheckOptions {
   /** Does not reuse a recent status. */
@@ -105,11 +104,6 @@ export async function checkResolvedServer(
     const diagnostic = { message: `A chat is using this server. ${message}` };
     return { status: record({ status: 'connected', toolCount, tools, diagnostic }), isInUse: true };
   };
-  // Its check asks for no browser, so it would pass.
-  const holdsProfile = withoutProfileLease(config) !== config;
-  if (forLaunch && holdsProfile && (await isRunningInChat?.(identity.key, launched)))
-    return inUse('Only one chat at a time can have its browser profile open.');
-
   const secrets = await credentialService.listSecretValues(credentialTarget);
   const finding = redactDiagnostic(
     await checkOnce(stored, config, { timeoutMs, authProvider }),

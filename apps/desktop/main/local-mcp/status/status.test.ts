@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process';
-import { readFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import type { RequestListener } from 'node:http';
 import { join } from 'node:path';
 import { PLAYWRIGHT_PROFILE_PROXY } from '@ostral/core/local-mcp/server-key';
@@ -61,22 +61,25 @@ test('neither a tool call nor the report of a session loses what a server can do
 });
 
 test("an entry from an earlier start runs today's helper scripts", async () => {
+  const script = join(tempDir(), PLAYWRIGHT_PROFILE_PROXY);
+  writeFileSync(
+    script,
+    `const [command, ...args] = process.argv.slice(process.argv.indexOf('--') + 1);
+    require('child_process').spawn(command, args, { stdio: 'inherit' });`,
+  );
   const { command, args } = stdioNotesServer();
   const { launch } = setUpLocalMcp(
     { web: { command: '/old/app', args: [`/old/${PLAYWRIGHT_PROFILE_PROXY}`, '--', command, ...args] } },
     {
       runtime: {
-        resolveRuntimePath: (key) => `/new/${key === 'bunBinary' ? 'app' : PLAYWRIGHT_PROFILE_PROXY}`,
+        resolveRuntimePath: (key) => (key === 'bunBinary' ? process.execPath : script),
         scriptRuntimeEnv: { AS_NODE: '1' },
       },
     },
   );
   expect(await launch('web')).toMatchObject({
     launchable: true,
-    config: {
-      args: expect.arrayContaining(['/new/app', `/new/${PLAYWRIGHT_PROFILE_PROXY}`]),
-      env: { AS_NODE: '1' },
-    },
+    config: { args: expect.arrayContaining([process.execPath, script]), env: { AS_NODE: '1' } },
   });
 });
 
