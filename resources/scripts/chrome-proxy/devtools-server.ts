@@ -27,7 +27,7 @@ const PAGE_SHARED =
   'The selected page belongs to the agent that started you. It and others may use it at the same time. Unless you were asked to go on in it, open its address with new_page before you click or type.';
 
 const BROWSER_RESTARTED =
-  "The browser had been closed and was started again. This chat's pages are gone, with what was typed there. Whether the last step in them went through is unknown.";
+  'The browser had been closed and was started again. The pages that this chat had open before are gone, with what was typed there. Whether the last step in them went through is unknown.';
 
 export const CONNECTION_LOST = 'Chrome browser connection lost. Will retry on next tool call.';
 
@@ -61,8 +61,9 @@ export class DevtoolsServer {
   /** The tabs of the pages that were asked for theirs. A page keeps its tab. */
   private readonly tabOfPage = new Map<number, string>();
   private newestPageId = 0;
-  private readonly unsaid: string[] = [];
-  private readonly newsFor = new Map<string | undefined, string[]>();
+  /** What happened in the chat's pages without an agent's seeing it. Each agent is told all of it once. */
+  private readonly news: string[] = [];
+  private readonly toldNews = new Map<string | undefined, number>();
   private readonly openerOfTab = new Map<string, string>();
   private lastCall = 0;
 
@@ -71,7 +72,7 @@ export class DevtoolsServer {
     private readonly memory: TabMemory,
     private readonly toAgent: (line: string) => void,
   ) {
-    if (memory.hasLostTabs) this.unsaid.push(BROWSER_RESTARTED);
+    if (memory.hasLostTabs) this.news.push(BROWSER_RESTARTED);
     this.child = spawn(process.execPath, args, {
       env: { ...process.env, ...DEVTOOLS_MCP_ENV },
       stdio: ['pipe', 'pipe', 'inherit'],
@@ -268,36 +269,30 @@ export class DevtoolsServer {
     return opened;
   }
 
-  /** What this agent's last steps led to without its seeing it. */
   private async takeNews(caller?: string): Promise<string[]> {
     const events = this.memory.takeEvents();
     const opened = await this.adoptOpened(events.flatMap(({ openedTabId }) => openedTabId ?? []));
     for (const { tabId, openedTabId, downloadedFile, notice } of events) {
-      const hearers = this.agentsBehind(tabId);
-      if (hearers.size === 0) hearers.add(caller);
-      // The sub-agent may have ended meanwhile.
-      if (downloadedFile) hearers.add(undefined);
       if (openedTabId) this.openerOfTab.set(openedTabId, tabId);
       const page = openedTabId && opened.find(({ id }) => this.tabOfPage.get(Number(id)) === openedTabId);
       const texts = [
         page &&
-          `A new tab was opened from this chat's pages: ${page.id}: ${page.url}. It may show the result of your last action. Call select_page with pageId ${page.id} to work in it.`,
+          `A new tab was opened, page ${page.id}: ${page.url}. Call select_page with pageId ${page.id} to work in it.`,
         downloadedFile && `A file was downloaded to ${downloadedFile}`,
         notice,
       ].flatMap((text) => text || []);
-      for (const agent of hearers) this.newsFor.set(agent, [...(this.newsFor.get(agent) ?? []), ...texts]);
+      this.news.push(...texts.map((text) => `Page ${this.pageBehind(tabId) ?? '(closed)'}: ${text}`));
     }
-    const news = [...this.unsaid.splice(0), ...(this.newsFor.get(caller) ?? [])];
-    this.newsFor.delete(caller);
-    return news;
+    const told = this.toldNews.get(caller);
+    this.toldNews.set(caller, this.news.length);
+    return this.news.slice(told);
   }
 
-  /** Those that work in this tab, or else in the one that opened it. */
-  private agentsBehind(tabId?: string): Set<string | undefined> {
-    if (!tabId) return new Set();
-    const isThere = ({ pageId = -1 }: Place) => this.tabOfPage.get(pageId) === tabId;
-    const agents = [...this.places].filter(([, place]) => isThere(place)).map(([agent]) => agent);
-    return agents.length > 0 ? new Set(agents) : this.agentsBehind(this.openerOfTab.get(tabId));
+  /** A tab that was gone before it had a number counts as the page that opened it. */
+  private pageBehind(tabId?: string): number | undefined {
+    if (!tabId) return undefined;
+    const [pageId] = [...this.tabOfPage].find(([, tab]) => tab === tabId) ?? [];
+    return pageId ?? this.pageBehind(this.openerOfTab.get(tabId));
   }
 
   private end(reason: string): void {

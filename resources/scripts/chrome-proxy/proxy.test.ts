@@ -187,22 +187,25 @@ test('a click says which tab it opened and where a file went, once and only for 
   ];
   writeFileSync(tabEventsFileIn(folder), `${events.map((event) => JSON.stringify(event)).join('\n')}\n`);
   const texts = JSON.stringify(await ask(toolCall('click', {})));
-  expect(texts).toContain("opened from this chat's pages: 3: u3");
-  expect(texts).toContain('downloaded to /ours');
-  expect(texts).toContain('Stopped');
+  expect(texts).toContain('Page 2: A new tab was opened, page 3: u3');
+  expect(texts).toContain('Page 3: A file was downloaded to /ours');
+  expect(texts).toContain('Page 2: Stopped');
   expect(texts).not.toContain('/theirs');
   expect(await ask(toolCall('click', { pageId: 3 }))).toHaveProperty('result.content.length', 1);
 });
 
-test('of two sub-agents, each hears of its own download, and so does the agent that started them', async () => {
+test('every agent of a chat is told everything once, with the number of the page', async () => {
   const { ask, folder } = startProxy();
   const hear = async (ostralAgent?: string) =>
     JSON.stringify(await ask(toolCall('take_snapshot', ostralAgent ? { ostralAgent } : {})));
-  await hear();
   for (const ostralAgent of ['first', 'second']) await ask(toolCall('new_page', { ostralAgent }));
-  const event = { tabId: 'tab-3', downloadedFile: '/bill' };
-  writeFileSync(tabEventsFileIn(folder), `${JSON.stringify(event)}\n`);
-  expect(await hear('second')).not.toContain('/bill');
-  for (const agent of ['first', undefined]) expect(await hear(agent)).toContain('/bill');
-  expect(await hear('first')).not.toContain('/bill');
+  const events = [
+    { tabId: 'tab-4', openedTabId: 'tab-gone' },
+    { tabId: 'tab-gone', downloadedFile: '/bill' },
+  ];
+  writeFileSync(tabEventsFileIn(folder), `${events.map((event) => JSON.stringify(event)).join('\n')}\n`);
+  for (const agent of ['first', 'second', undefined]) {
+    expect(await hear(agent)).toContain('Page 4: A file was downloaded to /bill');
+    expect(await hear(agent)).not.toContain('/bill');
+  }
 });
