@@ -1,6 +1,7 @@
 import type { HandoffFailureReason } from '@ostral/core/account/auth-status';
 
 export interface IntegrationConnectResolved {
+  workspaceId: string;
   integrationId: string;
   status: 'connected' | 'failed' | 'timeout' | 'cancelled';
   sourceId?: string;

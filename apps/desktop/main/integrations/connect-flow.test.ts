@@ -42,9 +42,9 @@ function setUp() {
     broadcastInvalidation: () => {},
     broadcastConnectResolved: ({ status }) => seen.endings.push(status),
   });
-  const connect = (sourceId?: string) =>
+  const connect = (sourceId?: string, workspaceId = 'w') =>
     flow.connect({
-      workspaceId: 'w',
+      workspaceId,
       id: 'gmail',
       sourceId,
       sessionContext: { sessionId: 's', authRequestId: 'a' },
@@ -81,7 +81,7 @@ test.each([
   async (signOut, endings, connected) => {
     const { backend, seen, flow, connect } = setUp();
     await connect();
-    await flow.cancel('gmail');
+    await flow.cancel('w', 'gmail');
     await vi.advanceTimersByTimeAsync(30 * 60_000);
     if (signOut) flow.clear();
     backend.status = 'connected';
@@ -103,9 +103,25 @@ test('while one account waits for its sign-in, another can be reconnected, and b
   });
 });
 
+test('two workspaces connect the same app, and a cancel in one leaves the other', async () => {
+  const { backend, seen, flow, connect } = setUp();
+  await connect();
+  backend.start = () =>
+    Response.json({ ...SIGN_IN, requestId: 'r2', sourceId: 's2', redirectUrl: 'https://example.com/2' });
+  await connect(undefined, 'other');
+  await flow.cancel('other', 'gmail');
+  backend.status = 'connected';
+  await vi.runAllTimersAsync();
+  expect(seen).toMatchObject({
+    opened: [SIGN_IN.redirectUrl, 'https://example.com/2'],
+    endings: ['cancelled', 'connected'],
+    connected: [['w', 'gmail', 1]],
+  });
+});
+
 test('no page opens for an address that is not https, or after a cancel during the start', async () => {
   const { backend, seen, flow, connect } = setUp();
-  await Promise.all([connect(), flow.cancel('gmail')]);
+  await Promise.all([connect(), flow.cancel('w', 'gmail')]);
   backend.start = () => Response.json({ ...SIGN_IN, redirectUrl: 'http://example.com' });
   expect(await connect()).toMatchObject({ error: { message: 'Unexpected redirect URL scheme' } });
   expect(seen.opened).toEqual([]);
@@ -114,7 +130,7 @@ test('no page opens for an address that is not https, or after a cancel during t
 test('a start that fails after it was cancelled is not reported', async () => {
   const { backend, seen, flow, connect } = setUp();
   backend.start = () => Response.json({ error: 'connector_unusable' }, { status: 502 });
-  const [answer] = await Promise.all([connect(), flow.cancel('gmail')]);
+  const [answer] = await Promise.all([connect(), flow.cancel('w', 'gmail')]);
   expect([answer.ok, seen.endings]).toEqual([true, []]);
 });
 

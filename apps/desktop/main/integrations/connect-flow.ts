@@ -39,7 +39,8 @@ interface ConnectFlowDeps {
   broadcastConnectResolved(resolution: IntegrationConnectResolved): void;
 }
 
-interface PendingConnect extends Pick<ConnectIntegrationParams, 'workspaceId' | 'sessionContext'> {
+/** Each workspace has its own. `id` is as it was requested. */
+interface PendingConnect extends Pick<ConnectIntegrationParams, 'workspaceId' | 'id' | 'sessionContext'> {
   /** The base slug. */
   integrationId: string;
   /** The account that is to be renewed. Without one, an account is added. */
@@ -54,8 +55,7 @@ interface PendingConnect extends Pick<ConnectIntegrationParams, 'workspaceId' | 
 
 /** Takes each attempt to connect an app from the request to its one resolution. Nothing outlives the process. */
 export class ConnectFlow {
-  /** By the id as it was requested. */
-  private readonly attempts = new Map<string, PendingConnect>();
+  private readonly attempts = new Set<PendingConnect>();
   private readonly cooldownUntil = new Map<string, number>();
   /** By source id. */
   private readonly passiveWatchers = new Map<string | undefined, AbortController>();
@@ -64,30 +64,30 @@ export class ConnectFlow {
 
   async connect(params: ConnectIntegrationParams): Promise<IpcResponse<ConnectIntegrationResult>> {
     const { id, workspaceId, sessionContext, sourceId: reconnectId } = params;
-    const running = this.attempts.get(id);
+    const workspace = getWorkspaceByNameOrId(workspaceId);
+    if (!workspace) return fail('resource_not_found', `Workspace not found: ${workspaceId}`);
+    const running = this.attemptsIn(workspace.id).find((attempt) => attempt.id === id);
     if (running && running.reconnectId !== reconnectId) {
       // Its page is for another account. The user may have given it up, or may still finish it.
       this.retirePendingConnect(running);
       if (running.requestId) void this.startPassiveWatch(running, running.requestId);
     } else if (running) {
       // Whoever asks again has lost sight of the page.
-      if (running.signInUrl && running.workspaceId === getWorkspaceByNameOrId(workspaceId)?.id)
-        await this.deps.openUrl(running.signInUrl);
+      if (running.signInUrl) await this.deps.openUrl(running.signInUrl);
       return ok({ status: 'pending', id });
     }
     if ((this.cooldownUntil.get(id) ?? 0) > Date.now()) return TRANSIENT_CONNECT_FAILURE;
     this.cooldownUntil.delete(id);
-    const workspace = getWorkspaceByNameOrId(workspaceId);
-    if (!workspace) return fail('resource_not_found', `Workspace not found: ${workspaceId}`);
 
     const attempt: PendingConnect = {
+      id,
       integrationId: readDisplaySlug(id).slug,
       workspaceId: workspace.id,
       sessionContext,
       reconnectId,
       active: new AbortController(),
     };
-    this.attempts.set(id, attempt);
+    this.attempts.add(attempt);
     try {
       return await this.start(attempt);
     } catch (error) {
@@ -110,10 +110,11 @@ export class ConnectFlow {
     }
   }
 
-  async cancel(integrationId: string): Promise<void> {
+  async cancel(workspaceId: string, integrationId: string): Promise<void> {
+    const running = this.attemptsIn(workspaceId);
     const attempt =
-      this.attempts.get(integrationId) ??
-      [...this.attempts.values()].find((candidate) => candidate.integrationId === integrationId);
+      running.find(({ id }) => id === integrationId) ??
+      running.find((candidate) => candidate.integrationId === integrationId);
     if (attempt?.requestId) return this.giveUp(attempt, attempt.requestId, 'cancelled');
     if (attempt) this.retirePendingConnect(attempt);
     const count = this.deps.sessionManager.cancelPendingAuthRequestsBySource(integrationId);
@@ -122,10 +123,14 @@ export class ConnectFlow {
 
   /** Forgets everything without telling the backend, the chats or the windows. */
   clear(): void {
-    for (const attempt of this.attempts.values()) this.retirePendingConnect(attempt);
+    for (const attempt of this.attempts) this.retirePendingConnect(attempt);
     for (const watcher of this.passiveWatchers.values()) watcher.abort();
     this.passiveWatchers.clear();
     this.cooldownUntil.clear();
+  }
+
+  private attemptsIn(workspaceId: string): PendingConnect[] {
+    return [...this.attempts].filter((attempt) => attempt.workspaceId === workspaceId);
   }
 
   private async start(attempt: PendingConnect): Promise<IpcResponse<ConnectIntegrationResult>> {
@@ -236,13 +241,13 @@ export class ConnectFlow {
       await sessionManager
         .completeAuthRequestsBySource(workspaceId, slug)
         .catch((error: unknown) => ipcLog.warn(`Failed to close the cards of ${integrationId}:`, error));
-    this.deps.broadcastConnectResolved({ integrationId, status, sourceId });
+    this.deps.broadcastConnectResolved({ workspaceId, integrationId, status, sourceId });
     ipcLog.info(`integration connect resolved: ${integrationId} → ${status}`);
   }
 
   private retirePendingConnect(attempt: PendingConnect): void {
     attempt.active.abort();
-    for (const [id, candidate] of this.attempts) if (candidate === attempt) this.attempts.delete(id);
+    this.attempts.delete(attempt);
     this.passiveWatchers.get(attempt.sourceId)?.abort();
     this.passiveWatchers.delete(attempt.sourceId);
   }

@@ -11,7 +11,7 @@ const connectParams = z.object({
   sourceId: z.guid().optional(),
   sessionContext: z.object({ sessionId: required, authRequestId: required }).optional(),
 });
-const cancelParams = z.object({ integrationId: required });
+const cancelParams = z.object({ workspaceId: required, integrationId: required });
 const disconnectParams = z.object({
   workspaceId: required,
   id: required,
@@ -32,7 +32,8 @@ export function createIntegrationRpcs({
   return {
     'integrations.connect': async (params) => integrationService.flow.connect(connectParams.parse(params)),
     'integrations.cancelConnect': async (params) => {
-      await integrationService.flow.cancel(cancelParams.parse(params).integrationId);
+      const { workspaceId, integrationId } = cancelParams.parse(params);
+      await integrationService.flow.cancel(workspaceId, integrationId);
       return ok({ status: 'cancelled' });
     },
     'integrations.disconnect': async (params) => {

@@ -106,7 +106,7 @@ test("a chat's card renews the expired account, waits for the browser and can be
       sessionContext: { sessionId: 's', authRequestId: 'r' },
     },
   ]);
-  expect(main.sent('integrations.cancelConnect')).toEqual([{ integrationId: 'gmail' }]);
+  expect(main.sent('integrations.cancelConnect')).toEqual([{ workspaceId: 'w', integrationId: 'gmail' }]);
 });
 
 test('a card for one account renews that one, and not another', () => {
@@ -138,7 +138,8 @@ test('an app that is connected again at once can still be cancelled', async () =
   const first = result.current.cancel('gmail');
   const second = result.current.connect('gmail');
   act(() => {
-    for (const listener of listeners) listener({ integrationId: 'gmail', status: 'cancelled' });
+    for (const listener of listeners)
+      listener({ workspaceId: 'w', integrationId: 'gmail', status: 'cancelled' });
   });
   cancelled.resolve();
   await act(() => Promise.all([first, second]));

@@ -39,10 +39,11 @@ export function useConnectAttempts(
   useEffect(
     () =>
       ipcClient.onIntegrationConnectResolved((resolution) => {
+        if (resolution.workspaceId !== workspaceId) return;
         if (resolution.status === 'cancelled' && cancelling.current.has(resolution.integrationId)) return;
         if (release(resolution.integrationId)) announce(resolution);
       }),
-    [release],
+    [workspaceId, release],
   );
 
   const connect = useCallback(
@@ -68,8 +69,8 @@ export function useConnectAttempts(
 
   const cancel = useCallback(
     async (integrationId: string) => {
-      if (!release(integrationId)) return;
-      const cancelled = rpc('integrations.cancelConnect', { integrationId });
+      if (!workspaceId || !release(integrationId)) return;
+      const cancelled = rpc('integrations.cancelConnect', { workspaceId, integrationId });
       const settled = cancelled.catch(() => undefined);
       cancelling.current.set(integrationId, settled);
       try {
@@ -83,7 +84,7 @@ export function useConnectAttempts(
         if (cancelling.current.get(integrationId) === settled) cancelling.current.delete(integrationId);
       }
     },
-    [release],
+    [workspaceId, release],
   );
 
   return { connecting, connect, cancel };

@@ -17,7 +17,10 @@ export interface ConnectIntegrationResult {
 export interface IntegrationsRpc {
   /** Every attempt that starts ends with one `INTEGRATION_CONNECT_RESOLVED` event. */
   'integrations.connect': { params: ConnectIntegrationParams; result: ConnectIntegrationResult };
-  'integrations.cancelConnect': { params: { integrationId: string }; result: { status: 'cancelled' } };
+  'integrations.cancelConnect': {
+    params: { workspaceId: string; integrationId: string };
+    result: { status: 'cancelled' };
+  };
   'integrations.disconnect': {
     params: { workspaceId: string; id: string; accountIndex?: number };
     result: void;

@@ -39,7 +39,9 @@ export function SidebarHeartbeatCompanion() {
       isSelected={routedSession !== undefined && isHeartbeatSession(routedSession)}
       onClick={session && (() => navigateToSession(session.id))}
     >
-      {tutorial === 'no_required_apps' && <HeartbeatConnectAppCard spriteName={spriteName} />}
+      {tutorial === 'no_required_apps' && (
+        <HeartbeatConnectAppCard key={workspaceId} spriteName={spriteName} />
+      )}
       {tutorial === 'apps_connected' && (
         <HeartbeatAppsConnectedCard
           spriteName={spriteName}

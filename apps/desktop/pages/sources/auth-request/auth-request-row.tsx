@@ -41,10 +41,11 @@ function ConnectRequestRow({ request, sessionId, workspaceId, isInteractive = tr
   // The attempt may be one that another screen started, whose failure this card does not show.
   useEffect(
     () =>
-      ipcClient.onIntegrationConnectResolved(({ integrationId }) => {
-        if (integrationId === baseSlugOf(sourceSlug)) setState('ready');
+      ipcClient.onIntegrationConnectResolved((resolution) => {
+        if (resolution.workspaceId === workspaceId && resolution.integrationId === baseSlugOf(sourceSlug))
+          setState('ready');
       }),
-    [sourceSlug],
+    [workspaceId, sourceSlug],
   );
 
   async function connect(): Promise<void> {
@@ -73,10 +74,11 @@ function ConnectRequestRow({ request, sessionId, workspaceId, isInteractive = tr
 
   async function cancel(): Promise<void> {
     setState('cancelling');
-    await rpc('integrations.cancelConnect', { integrationId: sourceSlug }).catch((error: unknown) =>
-      rendererErrorReporter.reportError('Failed to cancel integration connection', error, {
-        'error.type': 'integration_connect_cancel_failed',
-      }),
+    await rpc('integrations.cancelConnect', { workspaceId, integrationId: sourceSlug }).catch(
+      (error: unknown) =>
+        rendererErrorReporter.reportError('Failed to cancel integration connection', error, {
+          'error.type': 'integration_connect_cancel_failed',
+        }),
     );
     setState('ready');
   }
