@@ -22,7 +22,8 @@ function findRefusal({ raw, status = raw, message, title, ...answer }: Fields): 
     listOf(errors).length > 0 ||
     isOk === false ||
     success === false;
-  const words = firstNonBlankString(raw, error, message, title, fieldsOf(listOf(errors)[0]).message);
+  const detail = listOf(errors)[0] ?? error;
+  const words = firstNonBlankString(raw, detail, fieldsOf(detail).message, message, title);
   return isFailure ? { class: 'vendor_rejected', message: words } : undefined;
 }
 

@@ -219,6 +219,7 @@ describe('sending', () => {
       ['"Error: busy"', '"Error: busy"'],
       [{ ok: false, error: 'busy' }, 'busy'],
       [{ errors: [{ message: 'busy' }] }, 'busy'],
+      [{ error: { code: 7, message: 'busy' } }, 'busy'],
       [{ status: 404, title: 'No such chat' }, 'No such chat'],
     ]) {
       send = () => answer;
