@@ -16,8 +16,8 @@ function focusCard(cardId: string): void {
 }
 
 /**
- * Command or Control with Enter. A text field outside the cards keeps it unless it is empty, and so does a question that is being answered,
- * unless the user has turned to a card: there it sends what is entered. Answers the function with which cards register.
+ * Command or Control with Enter. It belongs to a text field outside the cards that holds text, and to a question that is
+ * being answered, unless the user has turned to a card. Answers the function with which cards register.
  */
 export function useTrayShortcut(
   cards: ActionCard[],
