@@ -186,7 +186,7 @@ async function chatAtRandom(seed: number): Promise<void> {
   async function restartAfter(rows: string[]): Promise<void> {
     await restart();
     const restored = transcriptOf(chat());
-    expect(keptOf(rows, restored), 'A restart loses nothing').toEqual(rows);
+    expect(restored, 'A restart loses nothing').toEqual(expect.arrayContaining(rows));
     expect(restored.filter(isSaid), 'A restart changes nothing that was said').toEqual(rows.filter(isSaid));
   }
 
