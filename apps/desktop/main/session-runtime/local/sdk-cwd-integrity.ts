@@ -10,6 +10,7 @@ import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { readSidecarInFolder } from '@ostral/shared/sessions/sidecar';
 import { updateSessionMetadata } from '@ostral/shared/sessions/storage';
 import { recordError } from '@ostral/shared/telemetry/record-error';
+import { copyForkedFiles } from './copy-forked-files';
 import { refileConversation } from './refile-conversation';
 import {
   type BoundSession,
@@ -49,6 +50,8 @@ async function workInOwnFolder(session: LaunchedSession): Promise<void> {
   const wasOwn = basename(sdkCwd) === session.id && basename(folder) === basename(ownFolder);
   const isOriginals = folder === ownFolder && session.workingDirectory !== sdkCwd;
   if (!wasOwn && !isOriginals) return;
+  // Earlier versions had a fork's agent work in the folder of the original.
+  if (isOriginals) await copyForkedFiles(sdkCwd, ownCwd);
   // The original of a copied workspace may be open here as well.
   const isOpen = getWorkspaces().some((workspace) => pathStartsWith(sdkCwd, workspace.rootPath));
   const isShared = isOpen && readSidecarInFolder(sdkCwd)?.sdkSessionId === sdkSessionId;

@@ -5,12 +5,13 @@ import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import { clearSessionImageModel } from '@ostral/shared/session-tools/session-image-model';
 import { unregisterSessionScopedToolCallbacks } from '@ostral/shared/session-tools/session-scoped-tool-callbacks';
 import type { SdkTranscriptBinding } from '@ostral/shared/sessions/engine/sdk-session-store';
-import { ostralSidecarPath } from '@ostral/shared/sessions/session-paths';
+import { getSessionPath, ostralSidecarPath } from '@ostral/shared/sessions/session-paths';
 import { deleteTranscripts } from '../../session-runtime/local/delete-transcripts';
 import {
   localClaudeSdkRuntimeBindingFromSession,
   matchesRuntimeSessionId,
 } from '../../session-runtime/local/runtime-binding';
+import { ensureLocalClaudeSdkCwdBinding } from '../../session-runtime/local/sdk-cwd-integrity';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { withdrawShare } from '../sharing/share-session';
@@ -56,6 +57,14 @@ function transcriptsOf(
     .map((id) => ({ sdkSessionId: id, sdkCwd }));
 }
 
+/** Until its next message, a fork that an earlier version made works in the folder of the original. */
+async function moveForksOut(context: SessionContext, { workspace, id }: SessionInstance): Promise<void> {
+  const folder = getSessionPath(workspace.rootPath, id);
+  for (const fork of context.sessions.list())
+    if (localClaudeSdkRuntimeBindingFromSession(fork).sdkCwd === folder)
+      await ensureLocalClaudeSdkCwdBinding(fork, context);
+}
+
 /** Takes a session out of the manager. When its folder cannot be deleted, this rejects and the session stays. */
 export async function evictSessionInstance(
   context: SessionContext,
@@ -75,6 +84,7 @@ export async function evictSessionInstance(
   if (hadAgent) await sleep(ENGINE_EXIT_WAIT_MS);
   const transcripts = reason === 'session_reconciled_missing' ? [] : transcriptsOf(context, session);
   try {
+    if (deleteFromDisk) await moveForksOut(context, session);
     await context.store.discardSessionPersistence({
       workspaceRootPath: rootPath,
       sessionId: session.id,

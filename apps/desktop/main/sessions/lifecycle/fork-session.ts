@@ -6,6 +6,7 @@ import { isFinalAnswer } from '@ostral/core/transcript/turns';
 import { renameFolder } from '@ostral/shared/sessions/engine/rename-folder';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { hydrateForkedTranscript } from '@ostral/shared/sessions/transcript/forked-transcript';
+import { copyForkedFiles } from '../../session-runtime/local/copy-forked-files';
 import { bindForkedSessionRuntime, forkSessionRuntimeFromMessage } from '../../session-runtime/local/fork';
 import { refileConversation } from '../../session-runtime/local/refile-conversation';
 import { ensureLocalClaudeSdkCwdBinding } from '../../session-runtime/local/sdk-cwd-integrity';
@@ -13,7 +14,6 @@ import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { buildForkSessionTitle } from '../turn/session-title';
-import { copyForkedFiles } from './copy-forked-files';
 import { createSession } from './create-session';
 import { reloadAuthoritativeSession } from './read-sessions';
 

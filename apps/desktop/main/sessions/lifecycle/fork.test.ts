@@ -1,4 +1,4 @@
-import { cpSync, existsSync, readFileSync } from 'node:fs';
+import { cpSync, existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { findSdkSessionStoreFilePath } from '@ostral/shared/sessions/engine/sdk-session-store';
 import { createMemoryHost } from '@ostral/testkit/memory-host';
@@ -6,6 +6,7 @@ import { lastToolResults, text, toolUse } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, test } from 'vitest';
 import { storeAttachmentToDisk } from '../../attachments/store-attachment';
+import { refileConversation } from '../../session-runtime/local/refile-conversation';
 import {
   localClaudeSdkRuntimeBindingFromSession,
   setLocalClaudeSdkRuntimeBinding,
@@ -72,6 +73,34 @@ test.each([
   await app.manager.deleteSession(fork.id);
   expect([...folders, ...transcripts].filter((path) => existsSync(path!))).toEqual([]);
 });
+
+test.each(['its next message', 'the deletion of the original'])(
+  "a fork that worked in the original's folder takes its files along with %s",
+  async (moment) => {
+    const app = await startSessionManager();
+    const original = await app.create({ workingDirectory: 'none' });
+    await app.turn(original, 'Plan the trip');
+    const { id } = await app.manager.forkSessionAtMessage(original.id, original.entries.at(-1)!.uuid);
+    const [shared, own] = [original.id, id].map((each) => app.manager.getSessionPath(each)!) as [
+      string,
+      string,
+    ];
+    // As an earlier version left it.
+    await refileConversation(app.manager.context.sessions.require(id), { from: own, to: shared });
+    writeFileSync(join(shared, 'route.md'), 'By train');
+    writeFileSync(join(shared, 'costs.md'), 'Old');
+    writeFileSync(join(own, 'costs.md'), 'New');
+
+    if (moment === 'its next message') await app.turn({ id }, 'And back');
+    await app.manager.deleteSession(original.id);
+    expect(['route.md', 'costs.md'].map((name) => readFileSync(join(own, name), 'utf8'))).toEqual([
+      'By train',
+      'New',
+    ]);
+    await app.turn({ id }, 'Thanks');
+    expect(app.model.turns.at(-1)?.raw).toContain('Plan the trip');
+  },
+);
 
 test('a folder that is chosen before the engine names its session leaves the conversation where it is', async () => {
   const app = await startSessionManager();

@@ -1,4 +1,4 @@
-import { constants } from 'node:fs';
+import { constants, existsSync } from 'node:fs';
 import { copyFile, mkdir, readdir, readlink, symlink } from 'node:fs/promises';
 import { join } from 'node:path';
 import { sessionLog } from '@ostral/shared/logging/logger';
@@ -11,6 +11,7 @@ async function copyFolder(from: string, to: string, isCopied = (_name: string) =
     const [path, copy] = [join(from, entry.name), join(to, entry.name)];
     try {
       if (entry.isDirectory()) await copyFolder(path, copy);
+      else if (existsSync(copy)) continue;
       else if (entry.isSymbolicLink()) await symlink(await readlink(path), copy);
       else if (entry.isFile()) await copyFile(path, copy, constants.COPYFILE_FICLONE);
     } catch (error) {
@@ -19,7 +20,10 @@ async function copyFolder(from: string, to: string, isCopied = (_name: string) =
   }
 }
 
-/** A fork has files of its own: the original's can be deleted, and neither agent may change the other's. */
+/**
+ * A fork has files of its own: the original's can be deleted, and neither agent may change the other's. What it has already
+ * stays.
+ */
 export function copyForkedFiles(originalFolder: string, forkFolder: string): Promise<void> {
   return copyFolder(originalFolder, forkFolder, (name) => !isRecordName(name));
 }
