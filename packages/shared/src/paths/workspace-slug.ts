@@ -6,10 +6,14 @@ export function extractWorkspaceSlugFromPath(rootPath: string, fallbackId: strin
   return rootPath.split(/[/\\]/).findLast(Boolean) ?? fallbackId;
 }
 
+/** It stands in the command that the user sends, and the folder may be a stranger's. */
+const PLUGIN_NAME = /^[\w.-]+$/;
+
 export function readPluginName(workspaceRootPath: string): string | null {
   try {
     const manifest = readJsonFileSync(join(workspaceRootPath, '.claude-plugin', 'plugin.json'));
-    return isRecord(manifest) && typeof manifest.name === 'string' && manifest.name ? manifest.name : null;
+    const name = isRecord(manifest) ? manifest.name : null;
+    return typeof name === 'string' && PLUGIN_NAME.test(name) ? name : null;
   } catch {
     return null;
   }
