@@ -17,7 +17,8 @@ import {
 } from './rewrite';
 import type { TabMemory } from './tab-memory';
 
-const HANDSHAKE_TIMEOUT_MS = 10_000;
+/** A slow computer needs more than ten seconds. */
+const HANDSHAKE_TIMEOUT_MS = 60_000;
 const LISTING_TIMEOUT_MS = 3000;
 const LISTING_POLL_MS = 100;
 

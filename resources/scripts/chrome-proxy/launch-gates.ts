@@ -6,8 +6,8 @@ import { signalProcess } from '@ostral/shared/process/signal-process';
 import { log } from './log';
 
 const READINESS_TIMEOUT_MS = 15_000;
-const LOCK_TIMEOUT_MS = 20_000;
-const LOCK_STALE_MS = 30_000;
+/** Longer than any start may take. */
+const LOCK_STALE_MS = 120_000;
 /** A lock is created empty and then written, so an empty one this young is still being taken. */
 const LOCK_WRITE_GRACE_MS = 1000;
 
@@ -37,30 +37,26 @@ function tryCreateLock(lockFile: string): boolean {
   }
 }
 
-function tryBreakStaleBootstrapLock(lockFile: string): boolean {
+function tryBreakStaleBootstrapLock(lockFile: string): void {
   try {
     const text = readFileSync(lockFile, 'utf8');
-    if (!text && Date.now() - statSync(lockFile).mtimeMs < LOCK_WRITE_GRACE_MS) return false;
+    if (!text && Date.now() - statSync(lockFile).mtimeMs < LOCK_WRITE_GRACE_MS) return;
     const lock = parseJsonObject(text);
     const pid = Number(lock?.pid);
-    if (Date.now() - Number(lock?.acquiredAt) <= LOCK_STALE_MS && signalProcess(pid, 0)) return false;
+    if (Date.now() - Number(lock?.acquiredAt) <= LOCK_STALE_MS && signalProcess(pid, 0)) return;
     rmSync(lockFile);
     log(
       lock ? `Cleared stale bootstrap lock (pid=${pid || 'unknown'})` : 'Cleared unreadable bootstrap lock',
     );
-    return true;
   } catch {
     // Its holder has just released it.
-    return false;
   }
 }
 
-/** Lets one session at a time start its server and open its tab. Answers the release. */
+/** Lets one session at a time start its server and open its tab, however long the others take. Answers the release. */
 export async function acquireBootstrapLock(lockFile: string): Promise<() => void> {
-  const deadline = Date.now() + LOCK_TIMEOUT_MS;
   while (!tryCreateLock(lockFile)) {
-    if (!tryBreakStaleBootstrapLock(lockFile) && Date.now() > deadline)
-      throw new Error(`bootstrap lock not acquired after ${LOCK_TIMEOUT_MS}ms`);
+    tryBreakStaleBootstrapLock(lockFile);
     await sleep(LEASE_FILE_POLL_MS);
   }
   return () => rmSync(lockFile, { force: true });
