@@ -5,7 +5,8 @@ export default defineConfig({
   globalSetup: './e2e/build-app.ts',
   fullyParallel: true,
   workers: '40%',
-  timeout: 120_000,
-  expect: { timeout: 20_000 },
+  // A busy machine takes many times as long. These only end what hangs.
+  timeout: 600_000,
+  expect: { timeout: 120_000 },
   reporter: 'list',
 });

@@ -42,7 +42,6 @@ test('overlays take the focus, fit the smallest window, pass an audit, and give 
   signedIn,
   page,
 }) => {
-  test.slow();
   await page.setViewportSize(SMALLEST_WINDOW);
   await new BridgeClient(page).resource('tasks', 'create', { title: 'Book the venue' });
 

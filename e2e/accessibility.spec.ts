@@ -57,7 +57,6 @@ const setStep = (page: Page, value: OnboardingStep) =>
   new BridgeClient(page).resource('config', 'update', { key: 'onboardingStep', value });
 
 test.beforeEach(async ({ page }) => {
-  test.slow();
   await page.setViewportSize(SMALLEST_WINDOW);
 });
 

@@ -35,7 +35,6 @@ test('a chat outlives a sign-out, a lost engine id and the loss of the backend',
   driver,
   model,
 }) => {
-  test.slow();
   const notes = join(driver.home, 'notes.txt');
   writeFileSync(notes, 'Due in May');
   model.script(toolUse('Read', { file_path: notes }), 'It is due in May.');

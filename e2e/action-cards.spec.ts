@@ -8,9 +8,6 @@ import { expect, test } from './fixtures';
 const SIGNATURE =
   '<b>Ada Lovelace</b><style>body{display:none}</style><img src="x" onerror="document.body.remove()"> <a href="javascript:void 0">Engines Ltd</a>';
 
-/** The chat's engine starts beside those of the setup chat and the heartbeat. */
-const ENGINE_TURN = { timeout: 90_000 };
-
 const draft = (kind: string, params: object) =>
   toolUse('mcp__action_cards__create_action_card', { kind, params });
 
@@ -19,7 +16,6 @@ test('a drafted reply is edited, given a file and sent exactly once, and the age
   driver,
   model,
 }) => {
-  test.slow();
   const gmail = await startLoopbackApp(join(driver.configDir, 'backend'), {
     slug: 'gmail',
     name: 'Gmail',
@@ -69,7 +65,7 @@ test('a drafted reply is edited, given a file and sent exactly once, and the age
   await page.getByRole('textbox', { name: 'Message' }).fill('Answer Bo');
   await page.getByRole('button', { name: 'Send message' }).click();
   const conversation = page.getByRole('region', { name: 'Conversation' });
-  await expect(conversation).toContainText('Both drafts are ready.', ENGINE_TURN);
+  await expect(conversation).toContainText('Both drafts are ready.');
 
   const tray = page.getByRole('region', { name: 'Action cards' });
   // The transcript can end above the cards.
@@ -119,9 +115,9 @@ test('a drafted reply is edited, given a file and sent exactly once, and the age
   await page.keyboard.press('Control+Enter');
   await page.keyboard.press('Control+Enter');
 
-  await expect(conversation.getByText('Thinking…')).toBeVisible(ENGINE_TURN);
+  await expect(conversation.getByText('Thinking…')).toBeVisible();
   thought.resolve();
-  await expect(conversation).toContainText('The reply has gone out.', ENGINE_TURN);
+  await expect(conversation).toContainText('The reply has gone out.');
   await expect(tray).toBeHidden();
   await expect(page.locator('main :focus')).toHaveCount(1);
   const sends = gmail.calls.filter(({ name }) => name === 'gmail_send_message');

@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test';
+import { expect, type Locator, type Page } from '@playwright/test';
 
 export const conversation = (page: Page) => page.getByRole('region', { name: 'Conversation' });
 
@@ -14,4 +14,13 @@ export async function startChat(page: Page, message: string): Promise<void> {
 
 export async function turnEnded(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Fork from here' }).last().waitFor();
+}
+
+/** For the button of a card. A press right after the card has opened could have been meant for what was there before. */
+export async function pressUntilGone(button: Locator): Promise<void> {
+  await button.waitFor();
+  await expect(async () => {
+    if (await button.isVisible()) await button.click({ timeout: 2000 });
+    await expect(button).toBeHidden({ timeout: 500 });
+  }).toPass();
 }

@@ -6,7 +6,7 @@ import { lastToolResults, stall, text, toolUse } from '@ostral/testkit/scripted-
 import type { Page } from '@playwright/test';
 import sharp from 'sharp';
 import { audit } from './accessibility-audit';
-import { turnEnded } from './chat-steps';
+import { pressUntilGone, turnEnded } from './chat-steps';
 import { test as base, expect } from './fixtures';
 import { signIn } from './sign-in';
 
@@ -284,10 +284,7 @@ test('a question is answered by keyboard, and a held write is denied, then allow
   const denied = chat.getByRole('button', { name: 'Deny' });
   // The second request takes the first one's place, and a double click must not answer it unread.
   await denied.dblclick({ delay: 60 });
-  await expect(async () => {
-    await chat.getByRole('button', { name: 'Allow', exact: true }).click({ timeout: 2000 });
-    await expect(denied).toBeHidden({ timeout: 500 });
-  }).toPass();
+  await pressUntilGone(chat.getByRole('button', { name: 'Allow', exact: true }));
   // The chat is still followed after the forms have come and gone.
   await expect(chat.getByText('Done.')).toBeInViewport();
 

@@ -8,7 +8,6 @@ test('a workspace that is switched on runs, shows as unread, and is cleared by a
   driver,
   model,
 }) => {
-  test.setTimeout(150_000);
   const memory = join(driver.configDir, 'memory', `heartbeat-${workspaceId}.md`);
   const entry = page.locator('[data-heartbeat-state]');
   const openHeartbeatSettings = async () => {
@@ -30,7 +29,7 @@ test('a workspace that is switched on runs, shows as unread, and is cleared by a
   );
   await openHeartbeatSettings();
   await page.getByRole('switch', { name: /^Heartbeat enabled for/ }).click();
-  await expect(entry).toHaveAttribute('data-heartbeat-state', 'unread', { timeout: 60_000 });
+  await expect(entry).toHaveAttribute('data-heartbeat-state', 'unread');
   expect(readFileSync(memory, 'utf8')).toBe('Watching the offsite.');
 
   // The name's write is still waiting when the look's write changes the record.

@@ -132,7 +132,7 @@ for (const entry of ['bare-chromium-host', 'bare-electron-host'] as const) {
     // Without `page`: once Playwright has attached, every page believes that it has the focus.
     test('places and focuses each window by itself', async ({ app }) => {
       const focus = () => app.inMain(({ host }) => host.windows.getAll().map((each) => each.isFocused()));
-      await expect.poll(focus, { timeout: 60_000 }).toEqual([true]);
+      await expect.poll(focus).toEqual([true]);
 
       const bounds = { x: 300, y: 200, width: 820, height: 640 };
       await app.inMain(({ host }, place: typeof bounds) => {

@@ -4,10 +4,8 @@ import { DatabaseSync } from 'node:sqlite';
 import { startLoopbackServer } from '@ostral/testkit/loopback-server';
 import { lastToolResults, type ScriptedModel, toolUse } from '@ostral/testkit/scripted-model';
 import type { Page } from '@playwright/test';
-import { send } from './chat-steps';
+import { pressUntilGone, send } from './chat-steps';
 import { expect, test } from './fixtures';
-
-const SLOW = { timeout: 30_000 };
 
 /** The processes whose line, which has their parent before the command, has this in it. */
 function findPids(part: string): number[] {
@@ -30,7 +28,7 @@ async function startAgent(page: Page, model: ScriptedModel, name: string) {
   });
   await page.getByRole('button', { name: 'New Session' }).click();
   // Until the new chat shows, the composer is still that of the other agent.
-  await expect(page.getByRole('button', { name: 'Stop', exact: true })).toBeHidden(SLOW);
+  await expect(page.getByRole('button', { name: 'Stop', exact: true })).toBeHidden();
   const say = async (text: string) => {
     result = Promise.withResolvers();
     await send(page, text);
@@ -50,7 +48,6 @@ test('two chats share one browser but not their tabs, through crashes and a wait
   driver,
   model,
 }) => {
-  test.setTimeout(240_000);
   const site = await startLoopbackServer((request, response) =>
     response
       .setHeader('content-type', 'text/html')
@@ -63,13 +60,8 @@ test('two chats share one browser but not their tabs, through crashes and a wait
   const second = await startAgent(page, model, 'Agent two');
   expect(browserPids()).toEqual([]);
 
-  // On a busy machine a server may start too late, and the agent is told to call again.
-  async function visit(agent: typeof first, path: string): Promise<void> {
-    let result: string;
-    do result = await agent('navigate_page', { url: `${site.url}${path}` });
-    while (result.includes('Chrome tab isolation unavailable'));
-    expect(result).toContain(path);
-  }
+  const visit = async (agent: typeof first, path: string) =>
+    expect(await agent('navigate_page', { url: `${site.url}${path}` })).toContain(path);
 
   await Promise.all([visit(first, '/one'), visit(second, '/two')]);
   const listing = await first('list_pages');
@@ -79,13 +71,9 @@ test('two chats share one browser but not their tabs, through crashes and a wait
   expect(await first('select_page', { pageId: foreignId })).toContain('belongs to another session');
 
   const waiting = second('mcp__session__browser_wait_for_user', { reason: 'Sign in' });
-  await expect(page.getByRole('img', { name: `${site.url}/two` })).toBeVisible(SLOW);
+  await expect(page.getByRole('img', { name: `${site.url}/two` })).toBeVisible();
   const done = page.getByRole('button', { name: 'Done in Chrome' });
-  // A click right after the card has opened could have been meant for Stop.
-  await expect(async () => {
-    await done.click({ timeout: 2000 });
-    await expect(done).toBeHidden({ timeout: 500 });
-  }).toPass();
+  await pressUntilGone(done);
   expect(await waiting).toContain('User confirmed');
 
   const pages = findPids('--type=renderer');
@@ -98,22 +86,22 @@ test('two chats share one browser but not their tabs, through crashes and a wait
 
   const renderers = findPids('--type=');
   for (const pid of browserPids()) if (!renderers.includes(pid)) process.kill(pid, 'SIGKILL');
-  await expect.poll(browserPids, SLOW).toEqual([]);
+  await expect.poll(browserPids).toEqual([]);
   await visit(second, '/last');
   // The relaunched browser numbers its pages anew, and an old id must not lead to the other chat's tab.
-  await expect.poll(() => first('take_snapshot'), { timeout: 60_000 }).toContain('about:blank');
+  await expect.poll(() => first('take_snapshot')).toContain('about:blank');
 
   void second('mcp__session__browser_wait_for_user', { reason: 'Sign in again' });
-  await expect(done).toBeVisible(SLOW);
+  await expect(done).toBeVisible();
   // The card stands in for the composer, so the turn is stopped from the keyboard. The first press only warns.
   await expect(async () => {
     await page.keyboard.press('Escape');
     await page.keyboard.press('Escape');
     await expect(done).toBeHidden({ timeout: 2000 });
-  }).toPass(SLOW);
+  }).toPass();
 
   await app.quit();
-  await expect.poll(() => findPids(profile), SLOW).toEqual([]);
+  await expect.poll(() => findPids(profile)).toEqual([]);
   using cookies = new DatabaseSync(join(profile, 'Default/Cookies'));
   expect(cookies.prepare('SELECT name FROM cookies').all()).toContainEqual({ name: 'last' });
   await site.close();
@@ -124,7 +112,6 @@ test('a click tells what it opened, and a stopped chat goes on in the page that 
   driver,
   model,
 }) => {
-  test.setTimeout(240_000);
   const site = await startLoopbackServer((request, response) => {
     if (request.url === '/report.csv') response.setHeader('content-disposition', 'attachment');
     response.setHeader('content-type', 'text/html').end(
@@ -147,9 +134,9 @@ test('a click tells what it opened, and a stopped chat goes on in the page that 
   await press('Name');
 
   await page.getByRole('button', { name: 'Stop', exact: true }).click();
-  await expect(page.getByRole('button', { name: 'Stop', exact: true })).toBeHidden(SLOW);
+  await expect(page.getByRole('button', { name: 'Stop', exact: true })).toBeHidden();
   const proxy = `--userDataDir=${join(driver.configDir, 'chrome-profile')}`;
-  await expect.poll(() => findPids(proxy), SLOW).toEqual([]);
+  await expect.poll(() => findPids(proxy)).toEqual([]);
   await agent.say('Go on');
   expect(await agent('take_snapshot')).toMatch(/"name":"Name".*Ada/);
   expect(await agent('list_pages')).toContain('/ordered');
@@ -160,7 +147,6 @@ test("a chat's browser works beside the stuck pages of another, and leaves them 
   signedIn: { page },
   model,
 }) => {
-  test.setTimeout(240_000);
   let answers = 0;
   const site = await startLoopbackServer((request, response) => {
     if (request.url === '/answered') answers++;

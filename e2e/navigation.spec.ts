@@ -30,7 +30,6 @@ const openSettings = async (page: Page, name: string) => {
 test('sessions are paged, renamed, labelled and archived from the sidebar', async ({
   signedIn: { page, workspaceId },
 }) => {
-  test.slow();
   const row = (name: string) => page.getByRole('option', { name });
   const clients = page.getByRole('group', { name: 'Clients' });
 

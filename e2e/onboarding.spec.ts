@@ -13,7 +13,6 @@ async function passIntroduction(page: Page): Promise<void> {
 }
 
 test('a new user goes from the film to the first reply', async ({ driver, model }) => {
-  test.slow();
   const app = driver.launch({ env: { OSTRAL_E2E_SKIP_ONBOARDING_INTRO: '' } });
   const page = await app.window();
   await passIntroduction(page);

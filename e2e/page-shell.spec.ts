@@ -18,7 +18,6 @@ test('two windows follow one chat, its draft and one theme, and a draft outlives
   driver,
   model,
 }) => {
-  test.slow();
   await before.getByRole('button', { name: 'New Session' }).waitFor();
   await before.keyboard.press('ControlOrMeta+n');
   await composer(before).waitFor();
@@ -27,15 +26,14 @@ test('two windows follow one chat, its draft and one theme, and a draft outlives
   const state = JSON.parse(readFileSync(stateFile, 'utf8'));
   writeFileSync(stateFile, JSON.stringify({ ...state, windows: [...state.windows, ...state.windows] }));
   const restarted = driver.launch();
-  await expect.poll(() => restarted.pages(), { timeout: 60_000 }).toHaveLength(2);
+  await expect.poll(() => restarted.pages()).toHaveLength(2);
   const [first, second] = await restarted.pages();
   if (!first || !second) throw new Error('A window has closed');
 
   model.script([text('A zebra, a zebra and a third zebra.'), stall()]);
   await composer(first).fill('Name three animals');
   await first.getByRole('button', { name: 'Send message' }).click();
-  for (const page of [first, second])
-    await expect(conversation(page)).toContainText('a third zebra', { timeout: 30_000 });
+  for (const page of [first, second]) await expect(conversation(page)).toContainText('a third zebra');
   await first.keyboard.press('Escape');
   await first.keyboard.press('Escape');
   await expect(conversation(second)).toContainText('Response interrupted');
@@ -82,7 +80,7 @@ test('the palette and the find bar search a chat, an icon runs nothing, and clos
   ] as const) {
     await composer(page).fill(message);
     await page.getByRole('button', { name: 'Send message' }).click();
-    await expect(conversation(page)).toContainText(reply, { timeout: 30_000 });
+    await expect(conversation(page)).toContainText(reply);
   }
   await page.getByRole('button', { name: 'Settings', exact: true }).click();
   await (await searchPalette(page, 'zebra')).click();

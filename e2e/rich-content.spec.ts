@@ -114,7 +114,7 @@ test('a reply draws every kind of block, and its table is sorted, grouped and ex
     expect(savedRows()).toEqual(
       ROWS.map(({ city, region, sales }) => ({ City: city, Region: region, Sales: sales })),
     ),
-  ).toPass({ timeout: 20_000 });
+  ).toPass();
 });
 
 test('hostile markdown, diagrams and documents run nothing and never move the window', async ({

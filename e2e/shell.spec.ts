@@ -70,7 +70,6 @@ test('a second launch hands over its link, and both windows return as they were 
   driver,
   signedIn,
 }) => {
-  test.slow();
   const { app, page, workspaceId } = signedIn;
   await addWorkspace(signedIn, 'Studio');
   await page.evaluate(() => window.ostral.setWindowRoute('/memory'));
@@ -113,7 +112,7 @@ test('a workspace in two windows is renamed in both, and its deletion ends its a
   for (const shown of [page, second]) await expect(switcherOf(shown)).toHaveText('Atelier');
   model.script([stall()]);
   await startTurn(page, workspace.id, 'Plan the offsite');
-  await expect.poll(() => model.turns.length, { timeout: 20_000 }).toBe(1);
+  await expect.poll(() => model.turns.length).toBe(1);
 
   await run(page, 'workspaces', 'delete', { workspaceId: workspace.id });
 
@@ -155,7 +154,7 @@ test('spans of the main process and the page reach the backend, unless the user 
 
     const app = driver.launch({ env: { BACKEND_URL: backend.url } });
     await app.window();
-    await expect.poll(() => exported, { timeout: 40_000 }).toContain('ostral-renderer');
+    await expect.poll(() => exported).toContain('ostral-renderer');
     await app.quit();
     for (const name of ['app.startup', 'ipc.resource.auth.get', 'process.memory.rss'])
       expect(exported).toContain(name);
@@ -186,7 +185,7 @@ test('quitting in the middle of a turn keeps the session and ends its engine', a
   test.skip(process.platform !== 'linux', 'children are found with the ps of Linux');
   model.script([stall()]);
   await startTurn(page, workspaceId, 'Plan the offsite');
-  await expect.poll(() => model.turns.length, { timeout: 20_000 }).toBe(1);
+  await expect.poll(() => model.turns.length).toBe(1);
   const mainPid = await app.inMain(() => process.pid);
   const children = execFileSync('ps', ['--ppid', String(mainPid), '-o', 'pid='], { encoding: 'utf8' })
     .trim()

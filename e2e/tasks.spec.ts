@@ -1,6 +1,7 @@
 import { apiError, type Reply, toolUse } from '@ostral/testkit/scripted-model';
 import type { Locator, Page } from '@playwright/test';
 import { audit } from './accessibility-audit';
+import { pressUntilGone } from './chat-steps';
 import { expect, test } from './fixtures';
 
 test.use({ appEnv: { OSTRAL_TASKS_ALPHA: '1' } });
@@ -42,10 +43,7 @@ test('a task is started, answered and written to from its row, and finished from
   await open();
   await task.getByRole('button', { name: 'Start task' }).click();
   await expect(state).toHaveAttribute('data-todo-indicator-state', 'needsReview');
-  await expect(async () => {
-    await page.getByRole('button', { name: 'Deny' }).first().click({ timeout: 2000 });
-    await expect(page.getByRole('button', { name: 'Deny' })).toHaveCount(0, { timeout: 500 });
-  }).toPass();
+  await pressUntilGone(page.getByRole('button', { name: 'Deny' }).first());
   await expect(task).toContainText('I need a city.');
   await expect(state).toHaveAttribute('data-todo-indicator-state', 'needsReview');
 

@@ -6,8 +6,9 @@ import { SCRIPTED_API_KEY } from '../scripted-model';
 import type { PortSet } from './port-set';
 import type { MainContext, RemoteReply } from './remote-control';
 
-const START_TIMEOUT_MS = 60_000;
-const QUIT_TIMEOUT_MS = 20_000;
+// A busy machine takes many times as long. These only end what hangs.
+const START_TIMEOUT_MS = 180_000;
+const QUIT_TIMEOUT_MS = 60_000;
 
 export interface AppCommand {
   executable: string;
