@@ -1,5 +1,6 @@
 import { homedir } from 'node:os';
 import { join } from 'node:path';
+import { isUsableBrowser } from '../executable';
 import { findExecutable } from './find-executable';
 
 function candidates(env: NodeJS.ProcessEnv): string[] {
@@ -22,9 +23,11 @@ function candidates(env: NodeJS.ProcessEnv): string[] {
 }
 
 export function findBrowser(env: NodeJS.ProcessEnv = process.env): string {
-  const browser = findExecutable(env.OSTRAL_BROWSER ? [env.OSTRAL_BROWSER] : candidates(env), env);
+  const browser = env.OSTRAL_BROWSER
+    ? findExecutable([env.OSTRAL_BROWSER], env)
+    : findExecutable(candidates(env), env, isUsableBrowser);
   if (browser) return browser;
   throw new Error(
-    'Ostral shows its windows with Chrome, Chromium or Edge, and found none. Install one, or set OSTRAL_BROWSER to its executable.',
+    "Ostral shows its windows with Chrome, Chromium or Edge, and found none that it can use. Install Google Chrome, or set OSTRAL_BROWSER to a browser's executable. A snap, such as Ubuntu's own Chromium, will not do.",
   );
 }

@@ -1,7 +1,7 @@
 import { type ChildProcess, type StdioOptions, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { accessSync, constants } from 'node:fs';
 import { join, win32 } from 'node:path';
+import { isUsableBrowser } from '@ostral/host/executable';
 
 const MACOS_CHROME_APP = '/Applications/Google Chrome.app';
 const LINUX_NAMES = ['google-chrome', 'google-chrome-stable', 'chromium-browser', 'chromium'];
@@ -27,14 +27,7 @@ export interface ChromeSystem {
 export const localSystem: ChromeSystem = {
   platform: process.platform,
   env: process.env,
-  canRun(path) {
-    try {
-      accessSync(path, constants.X_OK);
-      return true;
-    } catch {
-      return false;
-    }
-  },
+  canRun: isUsableBrowser,
   async start(command, args, stdio = 'ignore') {
     const child = spawn(command, args, { detached: true, stdio });
     await once(child, 'spawn');
