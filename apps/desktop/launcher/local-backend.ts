@@ -84,7 +84,7 @@ export function withBackend(host: Host): { host: Host; getBackendConfig(): Backe
     host: readyHost,
     getBackendConfig: () => ({
       ...resolveBackendConfig({ isPackaged, localBackendUrl: backend?.url }),
-      ...(backend && { desktopResourceBridgeEnabled: false }),
+      ...(backend && { desktopResourceBridgeEnabled: false, stopLocalBackend: backend.stop }),
     }),
   };
 }

@@ -10,6 +10,8 @@ export interface BackendConfig {
   webUrl: string;
   /** Whether the backend may drive a browser on this machine. */
   desktopResourceBridgeEnabled: boolean;
+  /** Ends the local backend, where it runs, and closes its files. */
+  stopLocalBackend?(): Promise<void>;
 }
 
 interface BackendSettings {
