@@ -15,6 +15,7 @@ import { prepareConfigFolder } from './steps/config-folder';
 import { reportDamagedChats } from './steps/damaged-chats';
 import { prepareDesktop } from './steps/desktop';
 import { openFirstWindows } from './steps/first-windows';
+import { findGitBash } from './steps/git-bash';
 import { checkHealth } from './steps/health-checks';
 import { startUpdates } from './steps/updates';
 import { prepareWorkspaces } from './steps/workspaces';
@@ -50,6 +51,7 @@ async function runStartup(services: Services, unreadableConfig: string | undefin
   );
   await prepareWorkspaces(services);
   await openFirstWindows(services, unreadableConfig);
+  void nonFatal('Failed to look for Git Bash:', () => findGitBash(services.host));
   await withSpan('startup.session_init', {}, () => startSessionRuntime(services));
   await nonFatal('Failed to look for damaged chats:', () => reportDamagedChats(services));
   refreshOnFocus(services);

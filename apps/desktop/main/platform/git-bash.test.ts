@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { setUpWorkspace, writeFiles } from '@ostral/shared/workspaces/workspace.fixture';
 import { createMemoryHost } from '@ostral/testkit/memory-host';
 import { expect, test, vi } from 'vitest';
+import { findGitBash } from '../bootstrap/steps/git-bash';
 import { checkGitBash, chooseGitBash, prepareGitBash } from './git-bash';
 
 const whereFinds = (path: string) => async () => ({
@@ -26,6 +27,22 @@ test.skipIf(process.platform === 'win32')('takes only a bash.exe that exists, an
   expect(await checkGitBash('win32', whereFinds(path))).toMatchObject({ found: true, path });
   vi.stubEnv('CLAUDE_CODE_GIT_BASH_PATH', '');
   expect(await checkGitBash('win32', other)).toMatchObject({ path });
+});
+
+test.skipIf(process.platform === 'win32')('a start without Git says what to install', async () => {
+  setUpWorkspace();
+  vi.stubEnv('CLAUDE_CODE_GIT_BASH_PATH', '');
+  const host = createMemoryHost({ platform: 'win32' });
+  host.desktop.answerNextDialog('Get Git');
+  await findGitBash(host);
+  expect(host.desktop).toMatchObject({
+    shownDialogs: [{ detail: expect.stringContaining('Install Git for Windows') }],
+    openedUrls: ['https://git-scm.com/downloads/win'],
+  });
+  writeFiles(homedir(), { 'Git/bash.exe': '' });
+  chooseGitBash(join(homedir(), 'Git/bash.exe'));
+  await findGitBash(host);
+  expect(host.desktop.shownDialogs).toHaveLength(1);
 });
 
 test('a packaged Windows build prefers the Git that it ships to the saved one', () => {
