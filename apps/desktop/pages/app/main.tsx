@@ -3,6 +3,7 @@ import { DiffWorkerPoolProvider } from '../rich-content/diff/diff-worker-pool';
 import { initRendererTelemetry } from '../telemetry/renderer-telemetry';
 import { crossWindowBus } from '../theme/cross-window-bus';
 import { AppRoot } from './app-root';
+import { CloseRequests } from './close-requests';
 import { RootCrashBoundary } from './root-crash-boundary';
 
 initRendererTelemetry();
@@ -11,9 +12,11 @@ crossWindowBus.init();
 const container = document.getElementById('root');
 if (!container) throw new Error('Root element #root not found');
 createRoot(container).render(
-  <RootCrashBoundary>
-    <DiffWorkerPoolProvider>
-      <AppRoot />
-    </DiffWorkerPoolProvider>
-  </RootCrashBoundary>,
+  <CloseRequests>
+    <RootCrashBoundary>
+      <DiffWorkerPoolProvider>
+        <AppRoot />
+      </DiffWorkerPoolProvider>
+    </RootCrashBoundary>
+  </CloseRequests>,
 );

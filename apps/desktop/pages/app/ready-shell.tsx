@@ -1,5 +1,4 @@
 import { lazy, Suspense, useEffect } from 'react';
-import { platformServices } from '../bridge-client/platform-services';
 import { EscapeInterruptProvider } from '../composer/escape-interrupt';
 import { ActionRegistryProvider } from '../keyboard/action-registry-provider';
 import { FocusProvider } from '../keyboard/focus-zones';
@@ -10,10 +9,8 @@ import { SkillLaunchGateProvider } from '../sources/skill-launch-gate';
 import { executeReset } from '../stores/app/account-actions';
 import { useAnnouncement } from '../stores/app/announcement-store';
 import { useAppStore } from '../stores/app/app-store';
-import { saveTypedText } from '../stores/session/session-drafts';
 import { errorBoundaryReporter } from '../telemetry/error-reporter';
 import { useThemeStore } from '../theme/theme-store';
-import { ModalRegistryProvider, useModalRegistry } from '../ui/modal-registry';
 import { SectionErrorBoundary } from '../ui/section-error-boundary';
 import { TooltipProvider } from '../ui/tooltip';
 import { closePreview, usePreviewState } from './links/file-preview';
@@ -28,21 +25,7 @@ const FilePreviewOverlay = lazy(async () => ({
   default: (await import('./links/file-preview-overlay')).FilePreviewOverlay,
 }));
 
-/** A request to close the window closes the top dialog instead, while there is one and the application goes on. */
-function useWindowCloseHandling(): void {
-  const modals = useModalRegistry();
-  useEffect(() => {
-    const { onCloseRequested, confirmCloseWindow, cancelCloseWindow } = platformServices.windowControls;
-    return onCloseRequested((isAppEnding) => {
-      if (!isAppEnding && modals.closeTopModal()) return void cancelCloseWindow();
-      saveTypedText();
-      void confirmCloseWindow();
-    });
-  }, [modals]);
-}
-
 function WindowOverlays() {
-  useWindowCloseHandling();
   const resetDialogOpen = useAppStore((state) => state.resetDialogOpen);
   const setResetDialogOpen = useAppStore((state) => state.setResetDialogOpen);
   const announcement = useAnnouncement('modal');
@@ -79,18 +62,16 @@ export function ReadyShell() {
       <CodeThemeContext value={codeTheme}>
         <ActionRegistryProvider>
           <FocusProvider>
-            <ModalRegistryProvider>
-              <TooltipProvider delayDuration={0}>
-                <div className="flex h-full flex-col">
-                  <EscapeInterruptProvider>
-                    <SkillLaunchGateProvider>
-                      <RouteOutlet />
-                    </SkillLaunchGateProvider>
-                  </EscapeInterruptProvider>
-                </div>
-                <WindowOverlays />
-              </TooltipProvider>
-            </ModalRegistryProvider>
+            <TooltipProvider delayDuration={0}>
+              <div className="flex h-full flex-col">
+                <EscapeInterruptProvider>
+                  <SkillLaunchGateProvider>
+                    <RouteOutlet />
+                  </SkillLaunchGateProvider>
+                </EscapeInterruptProvider>
+              </div>
+              <WindowOverlays />
+            </TooltipProvider>
           </FocusProvider>
         </ActionRegistryProvider>
       </CodeThemeContext>

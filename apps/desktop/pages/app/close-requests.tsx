@@ -1,0 +1,28 @@
+import { type ReactNode, useEffect } from 'react';
+import { platformServices } from '../bridge-client/platform-services';
+import { saveTypedText } from '../stores/session/session-drafts';
+import { ModalRegistryProvider, useModalRegistry } from '../ui/modal-registry';
+
+/** A request to close the window closes the top dialog instead, while there is one and the application goes on. */
+function CloseRequestListener() {
+  const modals = useModalRegistry();
+  useEffect(() => {
+    const { onCloseRequested, confirmCloseWindow, cancelCloseWindow } = platformServices.windowControls;
+    return onCloseRequested((isAppEnding) => {
+      if (!isAppEnding && modals.closeTopModal()) return void cancelCloseWindow();
+      saveTypedText();
+      void confirmCloseWindow();
+    });
+  }, [modals]);
+  return null;
+}
+
+/** Stands around everything else, since a window that could not start, or has crashed, is closed as well. */
+export function CloseRequests({ children }: { children: ReactNode }) {
+  return (
+    <ModalRegistryProvider>
+      <CloseRequestListener />
+      {children}
+    </ModalRegistryProvider>
+  );
+}
