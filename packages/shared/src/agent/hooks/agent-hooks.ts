@@ -38,8 +38,8 @@ export function buildAgentHooks(
   const everyCall = [{ hooks: [hook] }];
   return {
     PreToolUse: everyCall,
-    // The engine's own tools limit their output themselves. A long page of the managed browser the engine saves as it is:
-    // a summary would be paid for with each click, and the agent copies the ids of elements from it.
+    // The engine's own tools limit their output themselves. Long pages of the managed browser are left to the engine, which
+    // saves them: a summary would cost money at each click, and the agent would copy ids of elements from it.
     PostToolUse: [{ matcher: `^(?!${CHROME_TOOL_PREFIX})${MCP_QUALIFIED_TOOL_PREFIX}.*`, hooks: [hook] }],
     PostToolBatch: everyCall,
     SubagentStart: everyCall,
