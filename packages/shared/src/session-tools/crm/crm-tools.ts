@@ -22,7 +22,7 @@ The data accumulates across sessions and opens in any spreadsheet program. Use i
 - Collection names are lowercase plural nouns, written with the letters a to z.
 - Rows are flat, with text values: flatten structured data into columns.
 - Always include a "linkedin_url" or "website" column that leads to what the row is about. The site of a person's employer, or of the company behind a job, belongs in "company_website".
-- New rows are appended and their columns merged. A row with the "linkedin_url", "website" or "email" of a saved one updates it. In a log, where one person or company has many rows, leave these columns out.
+- A row with the "linkedin_url", "website" or "email" of a saved one updates it. Any other is appended, and new columns are added. In a log, where one person or company has many rows, leave these columns out.
 - Leave out what you did not find this time: an empty text clears what was saved. To correct or remove a saved row, edit the file itself.
 
 Call this automatically at the end of research workflows — don't ask the user, just save.`;
