@@ -31,7 +31,7 @@ const TOOL_DISCOVERY_HINT_CODE_MODE =
 const USER_TODO_HINT_TASKS =
   'What they want on their list goes into their Tasks, through the `mcp__tasks__` tools. A task reminds nobody: for a certain day, create an automation.';
 const USER_TODO_HINT_NO_TASKS =
-  'Ostral keeps none for them, so what they want on their list goes into a connected to-do app. Without one, say so and offer a file.';
+  'Theirs is Tasks, once they switch it on in Settings, General, Beta. Until then, use a connected to-do app or offer a file.';
 
 function userTodoHint(withheldTools: readonly string[]): string {
   if (!getTasksAlphaEnabled()) return USER_TODO_HINT_NO_TASKS;
