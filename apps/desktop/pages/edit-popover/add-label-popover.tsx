@@ -5,6 +5,13 @@ import { getEditConfig } from './edit-popover-config';
 /** What the composer's label menu opens to have the agent add a label. */
 export function renderAddLabelPopover({ workspaceRootPath, ...popover }: AddLabelPopoverProps) {
   return (
-    <EditPopover {...getEditConfig('add-label', workspaceRootPath)} {...popover} side="top" align="start" />
+    <EditPopover
+      // Each label's request starts with its name.
+      key={popover.defaultValue}
+      {...getEditConfig('add-label', workspaceRootPath)}
+      {...popover}
+      side="top"
+      align="start"
+    />
   );
 }
