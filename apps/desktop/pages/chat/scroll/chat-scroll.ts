@@ -172,10 +172,9 @@ export class ChatScroll {
 
   /** Following ends where it would take what the user has opened, and still has the focus on, out of view. */
   #wouldPassOpened(viewport: HTMLElement): boolean {
-    const opened = viewport.querySelector(OPENED)?.getBoundingClientRect();
-    return (
-      opened !== undefined && opened.top - distanceFromBottom(viewport) < viewport.getBoundingClientRect().top
-    );
+    const top = viewport.querySelector(OPENED)?.getBoundingClientRect().top;
+    const viewTop = viewport.getBoundingClientRect().top;
+    return top !== undefined && top >= viewTop && top - distanceFromBottom(viewport) < viewTop;
   }
 
   #cancelFollow(): void {
