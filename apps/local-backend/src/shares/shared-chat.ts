@@ -1,5 +1,6 @@
 import { setImmediate } from 'node:timers/promises';
 import { isRecord } from '@ostral/core/json/is-record';
+import { asTyped } from '@ostral/core/mentions/mention-tokens';
 import { type AskedQuestion, parseAskUserQuestionInput } from '@ostral/core/tools/ask-user-question';
 import { parseAskUserQuestionAnswers } from '@ostral/core/tools/ask-user-question-answers';
 import { getToolDisplayName, shouldHideTool } from '@ostral/core/tools/tool-display-names';
@@ -66,7 +67,7 @@ export async function renderSharedChat({ entries }: z.output<typeof sharedChat>)
         else if (!shouldHideTool(block.name)) tools.push(nameOf(block));
       } else if (block.type === 'text' && block.text.trim()) {
         const isUser = entry.type === 'user';
-        const words = raw(markdownToHtml(block.text, isUser));
+        const words = raw(markdownToHtml(isUser ? asTyped(block.text) : block.text, isUser));
         add(
           html`<section class="${entry.type}" aria-label="${isUser ? 'User' : 'Ostral'}">${words}</section>`,
         );

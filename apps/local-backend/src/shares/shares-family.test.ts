@@ -11,7 +11,7 @@ const result = (id: string, content: string) => ({ type: 'tool_result', tool_use
 test('a shared chat is drawn, and tells neither what tools were given nor what they found', async () => {
   const backend = await startSignedInBackend();
   const entries = [
-    says('user', text('Plan *it* <b>now</b>')),
+    says('user', text('[skill:plan] *it* <b>now</b>')),
     { ...says('user', text('Hidden context')), isSynthetic: true },
     says('assistant', call('Read', { file_path: 'secret.txt' }), call('mcp__crm__find_deals')),
     says('user', result('Read', 'secret words')),
@@ -32,7 +32,7 @@ test('a shared chat is drawn, and tells neither what tools were given nor what t
   const body = page.slice(page.indexOf('<body>'));
 
   for (const part of [
-    'Plan <em>it</em> <span>&lt;b&gt;</span>now',
+    '/plan <em>it</em> <span>&lt;b&gt;</span>now',
     '<span class="count">2</span> Find Deals',
     '<li>Reading File</li>',
     '<dt>Which city?</dt><dd>Porto</dd>',
