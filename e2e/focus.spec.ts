@@ -12,7 +12,7 @@ test('a row that leaves hands the focus to the next, where Enter does nothing, b
     rows.filter({ hasText: title }).getByRole('button', { name: 'Mark done' });
   const focused = page.locator(':focus');
   for (const title of ['Fourth', 'Third', 'Second', 'First'])
-    await new BridgeClient(page).resource('tasks', 'create', { title });
+    await new BridgeClient(page).resource('tasks', 'create', { title, projectId: null });
   await expect(rows).toHaveText(['First', 'Second', 'Third', 'Fourth']);
 
   await markDone('Second').press('Enter');
