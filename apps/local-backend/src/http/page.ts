@@ -4,13 +4,19 @@ import type { ContentfulStatusCode } from 'hono/utils/http-status';
 
 export type Markup = ReturnType<typeof html>;
 
+/** The application's own colours and fonts. */
 const STYLE = `
-:root { color-scheme: light dark; --ink: light-dark(#1c1c21, #ececf1); --muted: light-dark(#62626d, #a0a0ac);
-  --line: light-dark(#dcdce2, #36363e); --paper: light-dark(#fff, #1e1e23); --danger: light-dark(#b42318, #ff8a80); }
+:root { color-scheme: light dark; --ground: light-dark(#fcfcfa, #21201d); --ink: light-dark(#252116, #f7f7f5);
+  --paper: light-dark(#fefefe, #292825); --muted: color-mix(in srgb, var(--ink) 67%, var(--ground));
+  --line: color-mix(in srgb, var(--ink) 10%, transparent);
+  --danger: color-mix(in srgb, light-dark(#dc2626, #ef4444) 72%, var(--ink)); }
 * { box-sizing: border-box; }
-body { margin: 0; padding: 12vh 20px 48px; font: 14px/1.55 Inter, system-ui, sans-serif; color: var(--ink);
-  background: light-dark(#f6f6f8, #151518); }
-main { max-width: 440px; margin: auto; padding: 32px; background: var(--paper); border: 1px solid var(--line); border-radius: 14px; }
+body { margin: 0; padding: 12vh 20px 48px; font: 14px/1.55 -apple-system, BlinkMacSystemFont, "Segoe UI Variable Text",
+  "Segoe UI", "Adwaita Sans", Cantarell, Ubuntu, "Inter Variable", Inter, "Noto Sans",
+  "Liberation Sans", system-ui, sans-serif;
+  -webkit-font-smoothing: antialiased; color: var(--ink); background: var(--ground); }
+main { max-width: 440px; margin: auto; padding: 32px; background: var(--paper); border: 1px solid var(--line);
+  border-radius: 12px; box-shadow: 0 1px 2px rgb(0 0 0 / 0.05); }
 main.wide { max-width: 760px; }
 h1 { margin: 0 0 6px; font-size: 20px; font-weight: 600; letter-spacing: -0.01em; }
 h2 { margin: 24px 0 4px; font-size: 14px; font-weight: 600; }
@@ -22,7 +28,10 @@ input, button { width: 100%; height: 38px; padding: 0 12px; font: inherit; borde
 input { margin-top: 6px; font-weight: 400; color: inherit; background: none; border: 1px solid var(--line); }
 button { margin-top: 24px; font-weight: 500; color: var(--paper); background: var(--ink); border: 0; cursor: pointer; }
 details { margin-top: 18px; }
-summary { color: var(--muted); cursor: pointer; }
+summary { display: flex; gap: 8px; align-items: center; color: var(--muted); cursor: pointer; }
+summary::before { width: 6px; height: 6px; margin-inline: 2px; content: ""; border: solid; border-width: 1.5px 1.5px 0 0;
+  transform: rotate(45deg); }
+[open] > summary::before { transform: translateY(-2px) rotate(135deg); }
 pre { margin: 0 0 12px; font: inherit; white-space: pre-wrap; overflow-wrap: anywhere; }
 [role=alert] { margin: 18px 0 0; color: var(--danger); }
 `;
