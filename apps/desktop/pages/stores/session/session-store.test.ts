@@ -277,6 +277,7 @@ test('a draft that could not be saved outlives a look at another workspace, and 
   await vi.waitFor(() => expect(state().drafts.get('a')?.input).toBe('hi'));
   answers.length = 0;
   window.dispatchEvent(new Event('beforeunload'));
+  await settle();
   expect(main.sent('session.setDraft').at(-1)).toEqual({ sessionId: 'a', text: 'hi' });
 });
 
@@ -430,7 +431,7 @@ test('a refused message goes in front of what is being typed, and one that is le
   expect(main.sent('session.sendMessage')).toEqual([]);
 
   // The field hands over its text only after a pause.
-  renderHook(() => useFlushOnLeave(typeLastWords));
+  onTestFinished(renderHook(() => useFlushOnLeave(typeLastWords)).unmount);
   sessionStore.returnToDraft('a', 'Refused', [file]);
   expect(state().drafts.get('a')).toEqual({ input: 'Refused\n\nTyped since', attachments: [file] });
   sessionStore.changeInput('a', (input) => `${input}, then dictated`);
