@@ -227,10 +227,10 @@ test('a press that the agent has just forestalled with a revision sends nothing'
 
   // The user's own edit, and a list that brings nothing new, hold up nothing.
   now += 1000;
-  fireEvent.change(screen.getByRole('textbox'), { target: { value: 'Edited' } });
+  fireEvent.change(screen.getByRole('textbox'), { target: { value: 'Reworded' } });
   list({ ...revised, params: { ...revised.params } });
   fireEvent.click(button('Send'));
-  await waitFor(() => expect(runs()).toMatchObject([{ params: { message: 'Edited' } }]));
+  await waitFor(() => expect(runs()).toMatchObject([{ params: { message: 'Reworded' } }]));
 });
 
 const APP: Omit<IntegrationListItem, 'id'> = {
