@@ -39,7 +39,7 @@ export function AddLocalMcpDialog({ workspaceId, review }: { workspaceId: string
           />
         </div>
         <div hidden={source !== 'github'} className="flex flex-1 flex-col gap-4">
-          <GithubRepoForm disabled={busy} onReview={review.reviewGithubRepo} />
+          <GithubRepoForm workspaceId={workspaceId} disabled={busy} />
         </div>
         <ErrorLine message={review.error} />
       </DialogPanel>

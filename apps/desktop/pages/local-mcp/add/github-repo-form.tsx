@@ -1,20 +1,18 @@
 import { type FormEvent, useEffect, useId, useRef, useState } from 'react';
 import { getUserErrorMessage } from '../../bridge-client/errors';
 import { ipcClient } from '../../bridge-client/ipc-client';
+import { rpc } from '../../bridge-client/requests';
+import { navigate } from '../../routes/navigation';
 import { appToast } from '../../ui/app-toast';
 import { Button } from '../../ui/button';
 import { Label } from '../../ui/label';
 import { TextInput } from '../../ui/text-input';
 import { ErrorLine } from '../error-line';
+import { keepFinishedPlan } from '../review/finished-plans';
 import { type PlannerOutput, withPlannerEvent } from './planner-output';
 import { TrustedGithubPlannerProgress } from './planner-progress';
 
-interface GithubRepoFormProps {
-  disabled: boolean;
-  onReview: (repo: string, plannerStreamToken: string) => Promise<void>;
-}
-
-export function GithubRepoForm({ disabled, onReview }: GithubRepoFormProps) {
+export function GithubRepoForm({ workspaceId, disabled }: { workspaceId: string; disabled: boolean }) {
   const fieldId = useId();
   const form = useRef<HTMLFormElement>(null);
   const token = useRef('');
@@ -38,7 +36,21 @@ export function GithubRepoForm({ disabled, onReview }: GithubRepoFormProps) {
     setError(null);
     setOutput({ text: '' });
     try {
-      await onReview(repo, token.current);
+      const plan = await rpc('localMcp.previewTrustedGithubInstall', {
+        workspaceId,
+        targetScope: 'workspace',
+        repo,
+        plannerStreamToken: token.current,
+      });
+      if (!form.current)
+        appToast(`The install plan for ${repo} is ready`, {
+          duration: Number.POSITIVE_INFINITY,
+          action: {
+            label: 'Review',
+            onClick: () => navigate({ kind: 'settings-subpage', subpage: 'mcp-servers' }),
+          },
+        });
+      keepFinishedPlan(plan);
     } catch (failure) {
       const message = getUserErrorMessage(failure);
       // The dialog may have been closed while the planner worked.

@@ -1,10 +1,10 @@
 import type { LocalMcpPatchPreview } from '@ostral/core/local-mcp/change-review';
 import type { LocalMcpServerEntry } from '@ostral/core/local-mcp/server-records';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { getUserErrorMessage } from '../../bridge-client/errors';
-import { rpc } from '../../bridge-client/requests';
 import { appToast } from '../../ui/app-toast';
 import { applyDraft, type LocalMcpChangeDraft, type PreviewableDraft, previewDraft } from './change-draft';
+import { forgetFinishedPlan, useFinishedPlans } from './finished-plans';
 
 interface ReviewState {
   /** The add dialog is open. */
@@ -35,18 +35,15 @@ export function useChangeReview(workspaceId: string, refresh: () => Promise<void
     }
   }
 
-  /** Takes minutes, so it is not `busy`: the add dialog may be closed meanwhile. Rejects with the sentence to show. */
-  async function reviewGithubRepo(repo: string, plannerStreamToken: string) {
-    update({ error: null });
-    const request = { workspaceId, targetScope: 'workspace', repo, plannerStreamToken } as const;
-    const review = await rpc('localMcp.previewTrustedGithubInstall', request);
-    // It must not take the place of another review under the user's hand.
-    setState((current) =>
-      current.draft || current.busy
-        ? current
-        : { ...CLOSED, draft: { kind: 'github', review }, preview: review },
-    );
-  }
+  const isFree = !state.draft && !state.busy;
+  const plan = useFinishedPlans(({ plans }) =>
+    plans.find((candidate) => candidate.workspaceId === workspaceId),
+  );
+  useEffect(() => {
+    if (!plan || !isFree) return;
+    setState({ ...CLOSED, draft: { kind: 'github', review: plan }, preview: plan });
+    forgetFinishedPlan(plan);
+  }, [plan, isFree]);
 
   async function apply(inputs: Record<string, string>) {
     if (!state.draft || !state.preview) return;
@@ -62,7 +59,6 @@ export function useChangeReview(workspaceId: string, refresh: () => Promise<void
   return {
     ...state,
     prepare,
-    reviewGithubRepo,
     apply,
     reviewRemoval: (server: LocalMcpServerEntry) => void prepare({ kind: 'removal', server }),
     reviewMigration: (server: LocalMcpServerEntry) => void prepare({ kind: 'migration', server }),
