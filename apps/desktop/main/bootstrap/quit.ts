@@ -7,7 +7,8 @@ import { shutdownTelemetry } from '../telemetry/telemetry';
 import type { EarlyLaunch } from './launch';
 import type { Services } from './services';
 
-const WINDOWS_CLOSE_LIMIT_MS = 2000;
+/** No page has longer to save what is being typed. */
+const WINDOWS_CLOSE_LIMIT_MS = 10_000;
 
 type QuitServices = Pick<
   Services,

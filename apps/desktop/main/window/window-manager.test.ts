@@ -96,7 +96,7 @@ test('a page that does not answer a close loses its window, and one that withdra
   windowManager.cancelClose(withDialog.id);
   expect(hung.destroyed).toBe(false);
 
-  vi.advanceTimersByTime(3000);
+  vi.advanceTimersByTime(10_000);
 
   expect([hung.destroyed, withDialog.destroyed]).toEqual([true, false]);
 });

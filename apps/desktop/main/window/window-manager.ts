@@ -22,7 +22,8 @@ import { mainWindowOptions } from './window-options';
 import type { SavedWindow } from './window-state';
 import type { Zoom } from './zoom';
 
-const CLOSE_FALLBACK_MS = 3000;
+/** A page on a slow computer needs some time to save what is being typed. */
+const CLOSE_FALLBACK_MS = 10_000;
 
 interface CreateWindowOptions extends LaunchFlags {
   /** Empty for the sign-in window. */
