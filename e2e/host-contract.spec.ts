@@ -48,7 +48,7 @@ for (const entry of ['bare-chromium-host', 'bare-electron-host'] as const) {
         bytes: [true, 9_000_000, 200],
         failed: 'No browser',
         unserved: expect.stringContaining('No handler'),
-        env: { telemetryDisabled: true },
+        env: { telemetryDisabled: false },
       });
       expect(await notesOf(app)()).toEqual([[id, [0, 255], true]]);
     });
