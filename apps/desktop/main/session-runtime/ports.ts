@@ -78,7 +78,6 @@ export interface LocalMcpStatusPort {
     workspaceId: string;
     scope: LocalMcpScope;
     key: string;
-    timeoutMs: number;
     /** Such a server is not started a second time to check it. */
     isRunning?(key: string, launched: McpServerConfig): Promise<boolean>;
   }): Promise<

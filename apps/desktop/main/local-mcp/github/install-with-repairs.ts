@@ -13,8 +13,6 @@ import { MAX_REPAIR_ATTEMPTS } from './planner/prompts';
 import { redactTrustedGithubMcpInstallLog } from './run-command';
 import { checkoutAndRunSteps } from './stage-checkout';
 
-const INSTALL_HEALTH_TIMEOUT_MS = 15_000;
-
 interface Install {
   record: TrustedGithubInstallRecord;
   reviewedPlan: TrustedGithubInstallPlan;
@@ -37,10 +35,7 @@ async function stageAndProbe(
   await checkoutAndRunSteps(working, inputEnv);
   // Through the entry that will be written, with the typed values in place of its references.
   const entry = entryFor(working.plan);
-  const { ok, status, toolCount, tools, diagnostic } = await probeLocalMcpConfig(entry, {
-    timeoutMs: INSTALL_HEALTH_TIMEOUT_MS,
-    typedEnv: inputEnv,
-  });
+  const { ok, status, toolCount, tools, diagnostic } = await probeLocalMcpConfig(entry, inputEnv);
   if (ok)
     return {
       state: 'healthy',

@@ -15,7 +15,8 @@ import type { Finding } from './check-target';
 import { classifyErrorStatus } from './classify-failure';
 import { type ListToolsOptions, listToolsForConfig } from './list-tools';
 
-export const DEFAULT_CHECK_TIMEOUT_MS = 10_000;
+/** For each step. A slow computer can take more than ten seconds to start a program. */
+export const DEFAULT_CHECK_TIMEOUT_MS = 30_000;
 const MAX_TOOL_SNAPSHOTS = 50;
 const MAX_TOOL_DESCRIPTION_CHARS = 180;
 
@@ -96,12 +97,12 @@ export async function checkConfig(
 /** Tries an entry that is not stored yet, so nothing comes from the credential store and nothing is cached. */
 export async function probeLocalMcpConfig(
   config: StdioMcpServerConfig,
-  { timeoutMs, typedEnv }: { timeoutMs: number; typedEnv: Record<string, string> },
+  typedEnv: Record<string, string>,
 ): Promise<Finding & { ok: boolean }> {
   // A typed value is meant as it stands, even where it looks like a placeholder.
   const resolved = { ...config, env: { ...config.env, ...typedEnv } };
   const finding = redactDiagnostic(
-    await checkConfig(config, resolved, { timeoutMs }),
+    await checkConfig(config, resolved, { timeoutMs: DEFAULT_CHECK_TIMEOUT_MS }),
     config,
     Object.values(typedEnv),
   );

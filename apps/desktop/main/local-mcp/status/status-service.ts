@@ -76,7 +76,7 @@ export class LocalMcpStatusService {
   }
 
   async prepareServerForLaunch(
-    request: ServerAddress & { timeoutMs: number; isRunning?: IsRunning },
+    request: ServerAddress & { timeoutMs?: number; isRunning?: IsRunning },
   ): Promise<LaunchPreparation> {
     const checked = await this.check({ ...request, force: true, forLaunch: true });
     if (!checked) return WORKSPACE_NOT_FOUND;

@@ -7,8 +7,7 @@ import { isLocalMcpEnabled } from '@ostral/shared/workspaces/workspace-config';
 import type { LaunchedServerStatus, LocalMcpPort, LocalMcpStatusPort, UserServerIdentity } from '../ports';
 import { createRunningServerLookup, type EngineServers } from './running-servers';
 
-const MCP_LAUNCH_HEALTH_TIMEOUT_MS = 10_000;
-/** A little less than a check that runs out of time takes. */
+/** More than a server takes that fails at once. */
 const LONG_WAIT_MS = 9000;
 
 export interface UserServerSet {
@@ -68,11 +67,10 @@ async function checkLaunchHealth(
 ): Promise<LaunchCheck | undefined> {
   const { workspaceId, scope, key, configFingerprint } = server;
   const id = [workspaceId, scope, key, configFingerprint].join('\0');
-  const timeoutMs = MCP_LAUNCH_HEALTH_TIMEOUT_MS;
   const check = (lastHeardAt = statusService.lastWorkedAt(server)) =>
     silentServers.waitFor(
       id,
-      () => statusService.prepareServerForLaunch({ workspaceId, scope, key, timeoutMs, isRunning }),
+      () => statusService.prepareServerForLaunch({ workspaceId, scope, key, isRunning }),
       lastHeardAt,
     );
 
