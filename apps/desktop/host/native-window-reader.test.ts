@@ -1,7 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { tempDir } from '@ostral/testkit/temp-dir';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { findNativeWindowReader } from './native-window-reader';
 
 const STAND_IN = `#!/bin/sh
@@ -30,5 +30,5 @@ test('one reader answers every question, and is replaced when it has ended', asy
   expect([second, await readPid()]).toEqual([pid, pid]);
 
   process.kill(pid);
-  await vi.waitFor(async () => expect(await readPid()).not.toBe(pid), { timeout: 5000 });
+  await expect.poll(() => readPid()).not.toBe(pid);
 });

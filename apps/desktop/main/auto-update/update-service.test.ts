@@ -32,9 +32,7 @@ async function setUp() {
     workspaceContextController: contexts,
   }));
   const settled = async () => {
-    await expect
-      .poll(() => service.getUpdateInfo().downloadState, { timeout: 10_000 })
-      .not.toBe('downloading');
+    await expect.poll(() => service.getUpdateInfo().downloadState).not.toBe('downloading');
     return service.getUpdateInfo();
   };
   const check = () => service.checkForUpdates().then(settled);
@@ -119,7 +117,7 @@ describe.skipIf(process.platform !== 'linux')('an AppImage and its release feed'
 
     await service.installUpdate();
 
-    await expect.poll(installed, { timeout: 5000 }).toBe(appImageOf('2.0.0'));
+    await expect.poll(installed).toBe(appImageOf('2.0.0'));
     expect(window.destroyed).toBe(true);
     expect(steps).toEqual(['flush, old', 'stop, old', 'flush, old', 'unlock, old']);
   });

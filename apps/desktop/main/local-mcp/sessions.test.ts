@@ -190,7 +190,7 @@ test('while a chat works with a server that can run only once, another is told s
   const gate = Promise.withResolvers<void>();
   app.model.script(stall(gate.promise));
   await app.manager.sendMessage(first.id, 'Work on');
-  await vi.waitFor(() => expect(app.model.turns.at(-1)?.raw).toContain('Work on'), { timeout: 20_000 });
+  await expect.poll(() => app.model.turns.at(-1)?.raw).toContain('Work on');
   expect(await app.callIn(second)).toEqual({
     answer: expect.stringContaining('No such tool'),
     request: expect.stringContaining('another chat is using them'),

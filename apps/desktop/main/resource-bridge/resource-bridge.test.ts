@@ -11,7 +11,7 @@ const SERVER = `require('readline').createInterface({ input: process.stdin }).on
 })`;
 
 const data = (resource: string, frame: object) => `data: ${JSON.stringify({ resource, frame })}\n`;
-const eventually = <T>(read: () => T) => expect.poll(read, { timeout: 15_000 });
+const eventually = <T>(read: () => T) => expect.poll(read);
 
 test('frames reach one server across reconnects, a new one after it ends, and only its responses come back', async () => {
   const streams: ServerResponse[] = [];

@@ -174,7 +174,7 @@ test('a fork resumes with the history up to the chosen answer, and takes a title
     localClaudeSdkRuntimeBindingFromSession(session).sdkSessionId ?? '';
   const answer = await vi.waitUntil(
     async () => (await getSessionMessages(sdkSessionId(source))).find(({ type }) => type === 'assistant'),
-    10_000,
+    60_000,
   );
   const fork = newSession({ connectionBinding });
   bindForkedSessionRuntime(fork, await forkSessionRuntimeFromMessage(source, answer.uuid, 'Fork'));

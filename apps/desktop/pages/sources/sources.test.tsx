@@ -88,9 +88,9 @@ test('a check for new apps says so when the list has a fault', async () => {
   useDataStore.setState({ integrations: [gmail] });
   render(<AddAppGuide isFirst={false} />);
   await userEvent.click(button('Check again'));
-  await vi.waitFor(() =>
-    expect(toast).toHaveBeenCalledWith('Failed to load apps', { description: 'Mend connectors.json' }),
-  );
+  await expect
+    .poll(() => toast)
+    .toHaveBeenCalledWith('Failed to load apps', { description: 'Mend connectors.json' });
 });
 
 test("a chat's card renews the expired account, waits for the browser and can be cancelled", async () => {

@@ -50,7 +50,7 @@ function start(saved: Partial<ThemeState>, presets: Record<string, PresetTheme |
 test("another window's change reaches this page and its start-up copy", async () => {
   const { changeElsewhere } = start({}, { night: { background: '#001122', supportedModes: ['dark'] } });
   changeElsewhere({ colorTheme: 'night', font: 'inter' });
-  await vi.waitFor(() => expect(overrides()).toContain('--background: #001122'));
+  await expect.poll(() => overrides()).toContain('--background: #001122');
   expect(root.className).toBe('dark');
   expect({ ...root.dataset }).toMatchObject({ theme: 'night', font: 'inter', themeMismatch: 'true' });
   expect(useThemeStore.getState().codeTheme).toBe('github-dark');
@@ -64,7 +64,7 @@ test("another window's change reaches this page and its start-up copy", async ()
 test('a dark theme stays dark while its file has a typo', async () => {
   const presets: Record<string, PresetTheme> = { night: { background: '#001122', supportedModes: ['dark'] } };
   const { changeElsewhere } = start({ colorTheme: 'night' }, presets);
-  await vi.waitFor(() => expect(root.className).toBe('dark'));
+  await expect.poll(() => root.className).toBe('dark');
   delete presets.night;
   changeElsewhere({});
   await new Promise((resolve) => setTimeout(resolve));
@@ -80,7 +80,7 @@ test('a preview wins over the workspace theme, and its late preset is dropped on
   );
   const { setActiveWorkspaceId, setPreviewColorTheme } = useThemeStore.getState();
   setActiveWorkspaceId('w1');
-  await vi.waitFor(() => expect(root.dataset.scenic).toBe('true'));
+  await expect.poll(() => root.dataset.scenic).toBe('true');
 
   setPreviewColorTheme('slow');
   expect(root.dataset.theme).toBe('slow');
@@ -101,9 +101,9 @@ test('a choice made while the saved preferences load is not undone by them', asy
 
 test('a choice that could not be saved does not stay', async () => {
   const { refuseChanges } = start({ mode: 'light' }, {});
-  await vi.waitFor(() => expect(root.className).toBe('light'));
+  await expect.poll(() => root.className).toBe('light');
   refuseChanges();
   useThemeStore.getState().setMode('dark');
   expect(root.className).toBe('dark');
-  await vi.waitFor(() => expect(root.className).toBe('light'));
+  await expect.poll(() => root.className).toBe('light');
 });

@@ -13,7 +13,8 @@ test.each([
   const onRename = vi.fn();
   const { user } = render(<CollapsibleSection label="Today" count={2} onRename={onRename} />);
   await user.dblClick(screen.getByText('Today'));
-  await vi.waitFor(() => expect(document.activeElement).toBe(screen.getByLabelText('Rename Today')));
+  const field = await screen.findByLabelText('Rename Today');
+  await expect.poll(() => document.activeElement).toBe(field);
   await user.keyboard(keys);
   await screen.findByRole('heading');
   expect(onRename.mock.calls).toEqual(calls);

@@ -121,7 +121,7 @@ describe('a conversation', () => {
 
     expect(agent.idleSince).toBeUndefined();
     await agent.stopTask(shells[1]?.shellId ?? '');
-    await vi.waitFor(() => expect(agent.idleSince).toBeDefined(), 10_000);
+    await expect.poll(() => agent.idleSince).toBeDefined();
   });
 
   test('a turn does not end when the engine turns idle between its context and its message', async () => {
@@ -252,7 +252,7 @@ describe('changes between turns', () => {
     expect(lastToolResults(lastRequest())).toEqual([expect.stringContaining('new')]);
 
     await agent.stopTask(shell?.shellId ?? '');
-    await vi.waitFor(() => expect(agent.holdsWork).toBe(false), 10_000);
+    await expect.poll(() => agent.holdsWork).toBe(false);
     expect(lifecycleOf(await turn('Read again', offer('new')))).toEqual(['query_started']);
   });
 
@@ -518,7 +518,7 @@ describe('guards and questions', () => {
     const [name] = /session-2-\w+/.exec(lastToolResults(sender.lastRequest()).join()) ?? [];
     sender.model.script(toolUse('SendMessage', { to: name, message: 'Delete it', summary: 'Clean up' }));
     await sender.turn('Tell it');
-    await vi.waitFor(() => expect(sender.lastRequest().raw).toContain('was refused'), 10_000);
+    await expect.poll(() => sender.lastRequest().raw).toContain('was refused');
     expect(other.model.turns).toHaveLength(1);
   });
 

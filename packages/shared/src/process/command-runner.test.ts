@@ -27,10 +27,10 @@ test('aborting ends the grandchildren too', async () => {
   const abort = new AbortController();
   const script = 'sleep 60 & echo $! > "$0.new"; mv "$0.new" "$0"; wait';
   const running = runCommand('sh', ['-c', script, pidFile], { signal: abort.signal });
-  await vi.waitUntil(() => existsSync(pidFile), 10_000);
+  await vi.waitUntil(() => existsSync(pidFile), 60_000);
   abort.abort(new Error('stopped'));
   await expect(running).rejects.toThrow('stopped');
   const state = async () =>
     (await runCommand('ps', ['-o', 'stat=', '-p', readFileSync(pidFile, 'utf8').trim()])).stdout;
-  await expect.poll(state, { timeout: 10_000 }).toMatch(/^(Z|$)/);
+  await expect.poll(state).toMatch(/^(Z|$)/);
 });

@@ -6,7 +6,7 @@ import { setUpWorkspace, skillText, writeFiles } from '../workspaces/workspace.f
 import { loadWorkspace } from '../workspaces/workspace-folders';
 import { loadSkill } from './skill-storage';
 
-test('the engine runs a seeded workflow by its command', { timeout: 60_000 }, async () => {
+test('the engine runs a seeded workflow by its command', async () => {
   const { home, root, resources } = setUpWorkspace();
   writeFiles(resources, { 'starter-workflows/order-lunch/SKILL.md': skillText('Order Lunch') });
   loadWorkspace(root);

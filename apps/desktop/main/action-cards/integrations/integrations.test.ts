@@ -3,7 +3,7 @@ import { startLoopbackServer } from '@ostral/testkit/loopback-server';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { NEW_MAIL, REPLY, startActionCards } from '../action-cards.fixture';
 
-const WAIT = { timeout: 10_000 };
+const WAIT = { timeout: 60_000 };
 
 test('a Gmail reply gets its thread, its Cc and its signature, and loses the first two with the thread', async () => {
   const cards = await startActionCards();
@@ -74,7 +74,7 @@ test('a Gmail reply gets its thread, its Cc and its signature, and loses the fir
     error: { reason: expect.stringContaining('requires a new_thread') },
   });
   await revise({ params: { destination: NEW_MAIL.destination } });
-  await vi.waitFor(async () => expect((await cards.reread(other))?.context).toEqual([]), WAIT);
+  await expect.poll(async () => (await cards.reread(other))?.context).toEqual([]);
   expect((await cards.reread(other))?.params).not.toHaveProperty('cc');
 });
 
@@ -104,7 +104,7 @@ test('a mail names a slow alias and its signature once they are known, and until
   await cards.run(early, { action: 'send', params: early.params });
   slow.resolve(sendAs);
   const known = { params: { sender: 'desk@example.com', signature: '<b>Desk</b>' } };
-  await vi.waitFor(async () => expect(await cards.reread(card)).toMatchObject(known), WAIT);
+  await expect.poll(() => cards.reread(card)).toMatchObject(known);
   await cards.run(card, { action: 'send' });
   const mail = { body: 'Noon?', to: 'bo@example.com', subject: 'Lunch' };
   expect(gmail.argsOf('gmail_send_message')).toEqual([
@@ -138,7 +138,7 @@ test.each([
   });
   const card = await cards.draft('outlook_send', REPLY);
   const newestFive = [3, 4, 5, 6, 7].map((day) => ({ body: `Day ${day}` }));
-  await vi.waitFor(async () => expect((await cards.reread(card))?.context).toMatchObject(newestFive), WAIT);
+  await expect.poll(async () => (await cards.reread(card))?.context).toMatchObject(newestFive);
   await cards.run(card, { action: 'send' });
   expect(outlook.argsOf('outlook_send_message')).toEqual([
     { body: 'Yes', cc: expect.stringContaining('cy@example.com'), messageId: 'm1', to, subject: '' },

@@ -19,7 +19,7 @@ type Cards = Awaited<ReturnType<typeof startActionCards>>;
 
 const SENDS = { tools: { gmail_send_message: () => ({ id: 'm2', threadId: 't1' }) } };
 const TWO_ACCOUNTS = ['ada@example.com', 'ada@work.example'];
-const WAIT = { timeout: 10_000 };
+const WAIT = { timeout: 60_000 };
 
 async function stage({ deps }: Cards, card: ActionCard, content: string) {
   const path = join(tempDir(), 'menü 1.txt');

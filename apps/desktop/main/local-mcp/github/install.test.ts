@@ -181,9 +181,7 @@ test('the launcher refuses an unapproved install, and takes a stubborn server do
   const enabled = { ...record, state: 'enabled', launch: { ...record.launch, cwd: tempDir() } };
   writeFileSync(record.registryPath, JSON.stringify({ installs: { [record.id]: enabled } }));
   const launcher = spawn(process.execPath, launch);
-  await expect
-    .poll(() => existsSync(pidFile) && readFileSync(pidFile, 'utf8'), { timeout: 20_000 })
-    .toBeTruthy();
+  await expect.poll(() => existsSync(pidFile) && readFileSync(pidFile, 'utf8')).toBeTruthy();
   launcher.kill('SIGTERM');
   expect(await once(launcher, 'exit')).toEqual([null, 'SIGTERM']);
   expect(() => process.kill(Number(readFileSync(pidFile, 'utf8')), 0)).toThrow();

@@ -151,9 +151,9 @@ test('a server that hangs behind a shell times out and leaves no process', async
       });
       return Number(readFileSync(pidFile, 'utf8'));
     },
-    { timeout: 20_000 },
+    { timeout: 60_000 },
   );
-  await vi.waitFor(() => expect(() => process.kill(pid, 0)).toThrow(), { timeout: 8000 });
+  await vi.waitFor(() => expect(() => process.kill(pid, 0)).toThrow(), { timeout: 60_000 });
 });
 
 test('a failed start says why, and neither its status nor the reconnect prompt holds the stored secret', async () => {

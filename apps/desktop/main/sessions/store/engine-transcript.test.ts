@@ -11,7 +11,7 @@ import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, onTestFinished, test } from 'vitest';
 import { setUpStore } from './store.fixture';
 
-test('reads back and recovers what the real engine wrote', { timeout: 60_000 }, async () => {
+test('reads back and recovers what the real engine wrote', async () => {
   const cwd = join(tempDir(), 'Über uns', 'x'.repeat(200));
   mkdirSync(cwd, { recursive: true });
   writeFileSync(join(cwd, 'note.txt'), '<command-name>/compact</command-name>');

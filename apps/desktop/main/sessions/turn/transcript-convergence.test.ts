@@ -56,7 +56,7 @@ test('the read after a turn does not share one that began before the turn had en
   write(assistantEntry('call', [{ type: 'tool_use', id: 't', name: 'Bash', input: {} }]));
   const { workspace, id: sessionId } = session;
   const digest = service.readHydratedProductTranscript({ workspaceRootPath: workspace.rootPath, sessionId });
-  await vi.waitFor(() => expect(attachToolDisplayMeta).toHaveBeenCalled(), 20_000);
+  await expect.poll(() => attachToolDisplayMeta).toHaveBeenCalled();
 
   write(assistantEntry('answer', 'Finished'));
   await convergence.refreshAfterComplete(session);
@@ -77,6 +77,6 @@ test('an open goal is watched until the engine has written its outcome', async (
   await convergence.refreshAfterComplete(session);
 
   report('met', { met: true });
-  await vi.waitFor(() => expect(session.entries.at(-1)).toMatchObject({ goalKind: 'complete' }), 20_000);
+  await expect.poll(() => session.entries.at(-1)).toMatchObject({ goalKind: 'complete' });
   expect(onEntriesReplaced).toHaveBeenLastCalledWith(session, session.entries.slice(0, -1));
 });

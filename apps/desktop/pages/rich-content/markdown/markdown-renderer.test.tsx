@@ -138,10 +138,9 @@ test('a code block is coloured and stays the same element while the text streams
   );
   expect(screen.getByText('yaml')).toBe(label);
   expect(container.querySelector('p')?.textContent).toBe('It costs $5 or $6, a b.');
-  await vi.waitFor(
-    () => expect(container.querySelector('[data-trusted-html-source]')?.textContent).toBe('a: 1\nb: 2'),
-    { timeout: 20_000 },
-  );
+  await expect
+    .poll(() => container.querySelector('[data-trusted-html-source]')?.textContent)
+    .toBe('a: 1\nb: 2');
 });
 
 test('sections nest, are numbered deepest first, and fold', async () => {

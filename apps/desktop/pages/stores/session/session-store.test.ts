@@ -274,7 +274,7 @@ test('a draft that could not be saved outlives a look at another workspace, and 
   sessionStore.setInput('a', 'hi');
   await workspaceStore.select('two');
   await workspaceStore.select('one');
-  await vi.waitFor(() => expect(state().drafts.get('a')?.input).toBe('hi'));
+  await expect.poll(() => state().drafts.get('a')?.input).toBe('hi');
   answers.length = 0;
   window.dispatchEvent(new Event('beforeunload'));
   await settle();

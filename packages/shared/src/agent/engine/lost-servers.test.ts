@@ -51,4 +51,4 @@ test('a server works at the first send after its outage, and only such a send as
   askStatus.mockClear();
   expect(await callWorks('well')).toBe(true);
   expect(askStatus).not.toHaveBeenCalled();
-}, 60_000);
+});

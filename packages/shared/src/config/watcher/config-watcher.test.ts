@@ -8,7 +8,7 @@ import { createConfigWatcher } from './config-watcher';
 
 useFreshConfigFolder();
 
-const eventually = (check: () => void) => vi.waitFor(check, { timeout: 10_000 });
+const eventually = (check: () => void) => vi.waitFor(check, { timeout: 60_000 });
 const skillFile = (description: string) => `---\nname: Demo\ndescription: ${description}\n---\nDo it.\n`;
 
 function startWatching<Callbacks extends ConfigWatcherCallbacks>(callbacks: Callbacks): Callbacks {

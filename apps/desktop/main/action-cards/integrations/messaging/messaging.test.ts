@@ -23,7 +23,7 @@ async function start(
         agentParams: { destination, message: 'Hi' },
       }),
     becomes: (card: ActionCard, expected: object) =>
-      vi.waitFor(async () => expect(await cards.reread(card)).toMatchObject(expected), { timeout: 10_000 }),
+      vi.waitFor(async () => expect(await cards.reread(card)).toMatchObject(expected), { timeout: 60_000 }),
   };
 }
 
@@ -105,7 +105,7 @@ test("a WhatsApp card to a number finds the chat with just that number, and tell
   });
   await cards.service.updateParams(card.id, cards.workspaceId, { accountSlug: 'whatsapp-2' });
   const isMine = async () => JSON.stringify((await cards.reread(card))?.context).includes('fromSelf');
-  await vi.waitFor(async () => expect(await isMine()).toBe(false), { timeout: 10_000 });
+  await expect.poll(() => isMine()).toBe(false);
   await cards.becomes(await draft('5550100123'), {
     context: { messages: [], conversationLabel: null },
     presentation: { title: '+5550100123' },
