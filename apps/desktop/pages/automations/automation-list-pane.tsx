@@ -1,10 +1,9 @@
 import type { Automation } from '@ostral/core/automations/automation';
 import { formatShortSchedule } from '@ostral/core/automations/schedule-form';
-import { Plus } from 'lucide-react';
 import { useState } from 'react';
-import { Button } from '../ui/button';
 import { ClearableSearchInput } from '../ui/clearable-search-input';
 import { cn } from '../ui/cn';
+import { ListPageHead } from '../ui/list-page';
 import { Skeleton } from '../ui/skeleton';
 import { showAutomation } from './automation-actions';
 import { AutomationIcon } from './automation-icon';
@@ -54,10 +53,9 @@ interface AutomationListPaneProps {
   /** Absent while they load. */
   automations: readonly Automation[] | undefined;
   selectedId: string | undefined;
-  onCreate: () => void;
 }
 
-export function AutomationListPane({ automations, selectedId, onCreate }: AutomationListPaneProps) {
+export function AutomationListPane({ automations, selectedId }: AutomationListPaneProps) {
   const [searchQuery, setSearchQuery] = useState('');
   const query = searchQuery.trim().toLowerCase();
   const matches = automations?.filter(({ name, description, prompt }) =>
@@ -65,14 +63,15 @@ export function AutomationListPane({ automations, selectedId, onCreate }: Automa
   );
 
   return (
-    <nav aria-label="Automations" className="flex w-80 max-w-[40%] shrink-0 flex-col border-r">
-      <ClearableSearchInput
-        className="m-2.5"
-        placeholder="Search automations..."
-        value={searchQuery}
-        onValueChange={setSearchQuery}
-      />
-      <div className="flex min-h-0 flex-1 flex-col gap-0.5 overflow-y-auto px-2.5 py-0.5">
+    <nav aria-label="Automations" className="flex min-h-0 flex-1 flex-col">
+      <ListPageHead>
+        <ClearableSearchInput
+          placeholder="Search automations..."
+          value={searchQuery}
+          onValueChange={setSearchQuery}
+        />
+      </ListPageHead>
+      <div className="flex min-h-0 flex-1 flex-col gap-0.5 overflow-y-auto px-2.5 pb-2">
         {!matches && [0, 1, 2].map((row) => <Skeleton key={row} className="mb-1 h-12 rounded-lg" />)}
         {matches?.length === 0 && (
           <p className="text-balance px-4 py-8 text-center text-muted-foreground text-sm">
@@ -89,10 +88,6 @@ export function AutomationListPane({ automations, selectedId, onCreate }: Automa
           />
         ))}
       </div>
-      <Button variant="outline" size="sm" className="m-2.5" onClick={() => onCreate()}>
-        <Plus className="size-3.5" />
-        Create new automation
-      </Button>
     </nav>
   );
 }

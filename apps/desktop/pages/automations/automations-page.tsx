@@ -1,10 +1,13 @@
 import type { Automation } from '@ostral/core/automations/automation';
-import { Zap } from 'lucide-react';
+import { Plus, Zap } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import type { RouteScreenProps } from '../routes/route-screen-props';
 import { useActiveWorkspaceId } from '../stores/workspace/workspace-state';
+import { Button } from '../ui/button';
 import { EmptyMessage } from '../ui/empty-state';
 import { ErrorState } from '../ui/error-state';
+import { ListPage } from '../ui/list-page';
+import { PageHeader } from '../ui/page-header';
 import { saveAutomationFromEditor } from './automation-actions';
 import { useAutomations } from './automation-data';
 import { AutomationListPane } from './automation-list-pane';
@@ -31,16 +34,29 @@ function AutomationsPage({ workspaceId, selectedAutomationId }: AutomationsPageP
   }, [pendingCreate]);
 
   return (
-    <div className="flex min-h-0 flex-1">
+    <>
       {error ? (
         <ErrorState title="Could not load automations" description={error.message} onRetry={refetch} />
       ) : (
-        <>
-          <AutomationListPane
-            automations={loaded ? automations : undefined}
-            selectedId={selectedAutomationId}
-            onCreate={() => setEditor({})}
-          />
+        <ListPage
+          list={
+            <AutomationListPane
+              automations={loaded ? automations : undefined}
+              selectedId={selectedAutomationId}
+            />
+          }
+          create={
+            <Button
+              variant="ghost"
+              size="sm"
+              className="w-full justify-start text-muted-foreground"
+              onClick={() => setEditor({})}
+            >
+              <Plus className="size-3.5" />
+              Create new automation
+            </Button>
+          }
+        >
           {selected ? (
             <AutomationDetailPane
               key={selected.id}
@@ -51,9 +67,12 @@ function AutomationsPage({ workspaceId, selectedAutomationId }: AutomationsPageP
               onEdit={() => setEditor({ automation: selected })}
             />
           ) : (
-            loaded && <EmptyMessage icon={<Zap />} title="Select an automation" />
+            <>
+              <PageHeader title="Automations" />
+              {loaded && <EmptyMessage icon={<Zap />} title="Select an automation" />}
+            </>
           )}
-        </>
+        </ListPage>
       )}
       {editor && (
         <AutomationEditorDialog
@@ -64,7 +83,7 @@ function AutomationsPage({ workspaceId, selectedAutomationId }: AutomationsPageP
           onClose={() => setEditor(undefined)}
         />
       )}
-    </div>
+    </>
   );
 }
 

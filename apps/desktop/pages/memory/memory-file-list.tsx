@@ -2,6 +2,7 @@ import { Fragment, type ReactNode, useState } from 'react';
 import type { StorageKey } from '../storage/storage-keys';
 import { useStoredList } from '../storage/use-stored-list';
 import { ClearableSearchInput } from '../ui/clearable-search-input';
+import { ListPageHead } from '../ui/list-page';
 import { ScrollPane } from '../ui/scroll-pane';
 import { SortableList } from '../ui/sortable-list';
 import { filterMemoryItems, type MemoryItem, orderMemoryItems } from './memory-items';
@@ -38,10 +39,10 @@ export function MemoryFileList<Item extends MemoryItem>({
 
   return (
     <>
-      <div className="flex flex-col gap-2 p-2.5">
+      <ListPageHead>
         <ClearableSearchInput placeholder={searchPlaceholder} value={query} onValueChange={setQuery} />
         {tabs}
-      </div>
+      </ListPageHead>
       <ScrollPane containedWidth className="flex-1">
         <div className="flex flex-col gap-px px-2.5 pb-2">
           {items && shown.length === 0 && (

@@ -7,8 +7,8 @@ import { useActiveWorkspaceId } from '../stores/workspace/workspace-state';
 import { Button } from '../ui/button';
 import { ClearableSearchInput } from '../ui/clearable-search-input';
 import { EmptyMessage } from '../ui/empty-state';
-import { PageColumn } from '../ui/page-column';
-import { PageHeader, StoplightContext } from '../ui/page-header';
+import { ListPage, ListPageHead } from '../ui/list-page';
+import { PageHeader } from '../ui/page-header';
 import { ScrollPane } from '../ui/scroll-pane';
 import { AddAppGuide } from './add-app-guide';
 import { SourcePage } from './detail/source-page';
@@ -34,42 +34,45 @@ export function SourcesPage({ match }: RouteScreenProps<'sources' | 'source'>) {
   const onIntegrationClick = (sourceSlug: string) => navigate({ kind: 'source', sourceSlug }, origin);
 
   return (
-    <div className="flex h-full min-h-0">
-      <PageColumn variant="shrink" width={320} className="max-w-[45%] border-r">
-        <PageHeader
-          title="Connected Apps"
-          leading={
-            origin.fromKind === 'dashboard' && (
-              <Button variant="ghost" size="xs" onClick={() => navigate({ kind: 'home', view: 'dashboard' })}>
+    <ListPage
+      list={
+        <>
+          <ListPageHead>
+            {origin.fromKind === 'dashboard' && (
+              <Button
+                variant="ghost"
+                size="xs"
+                className="self-start"
+                onClick={() => navigate({ kind: 'home', view: 'dashboard' })}
+              >
                 <ChevronLeft />
                 Dashboard
               </Button>
-            )
-          }
-        />
-        <ClearableSearchInput
-          className="mx-3 mb-3"
-          placeholder="Search apps..."
-          value={query}
-          onValueChange={setQuery}
-        />
-        <ScrollPane containedWidth className="flex-1">
-          <SourceList query={query} selectedKey={selectedKey} actions={{ ...actions, onIntegrationClick }} />
-        </ScrollPane>
-      </PageColumn>
-      <StoplightContext value={false}>
-        <PageColumn>
-          {selectedKey && workspaceId ? (
-            <SourcePage
-              sourceKey={selectedKey}
-              workspaceId={workspaceId}
-              onConnect={actions.onConnectIntegration}
+            )}
+            <ClearableSearchInput placeholder="Search apps..." value={query} onValueChange={setQuery} />
+          </ListPageHead>
+          <ScrollPane containedWidth className="flex-1">
+            <SourceList
+              query={query}
+              selectedKey={selectedKey}
+              actions={{ ...actions, onIntegrationClick }}
             />
-          ) : (
-            <NoSelection />
-          )}
-        </PageColumn>
-      </StoplightContext>
-    </div>
+          </ScrollPane>
+        </>
+      }
+    >
+      {selectedKey && workspaceId ? (
+        <SourcePage
+          sourceKey={selectedKey}
+          workspaceId={workspaceId}
+          onConnect={actions.onConnectIntegration}
+        />
+      ) : (
+        <>
+          <PageHeader title="Connected Apps" />
+          <NoSelection />
+        </>
+      )}
+    </ListPage>
   );
 }

@@ -2,7 +2,7 @@ import { MEMORY_INDEX_FILE, type MemoryListEntry } from '@ostral/core/memory/mem
 import type { ReactNode } from 'react';
 import { ColorPill } from '../../ui/color-pill';
 import { MemoryBody } from '../memory-body';
-import { MemoryDetailHeader } from '../memory-layout';
+import { MemoryDetailHeader } from '../memory-detail-header';
 import { MemoryDropdown } from '../memory-menu';
 import { fileDraft } from './memory-files';
 

@@ -8,12 +8,12 @@ import { storageKeys } from '../../storage/storage-keys';
 import { Button } from '../../ui/button';
 import { EmptyMessage } from '../../ui/empty-state';
 import { ErrorState } from '../../ui/error-state';
+import { ListPage } from '../../ui/list-page';
 import { PageHeader } from '../../ui/page-header';
 import { Spinner } from '../../ui/spinner';
 import { CreateMemoryPopover, type NewMemory } from '../create-memory-popover';
 import { MemoryFileList } from '../memory-file-list';
 import { MemoryFileRow } from '../memory-file-row';
-import { MemoryLayout } from '../memory-layout';
 import { useLoaded } from '../use-loaded';
 import { useMemoryChanges } from '../use-memory-changes';
 import { MemoryFileDetail } from './memory-file-detail';
@@ -102,7 +102,7 @@ export function PersonalMemoryView({
   }
 
   return (
-    <MemoryLayout
+    <ListPage
       list={
         <MemoryFileList
           items={files}
@@ -135,6 +135,6 @@ export function PersonalMemoryView({
           {renderEmptyDetail()}
         </>
       )}
-    </MemoryLayout>
+    </ListPage>
   );
 }

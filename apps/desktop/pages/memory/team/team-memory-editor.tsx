@@ -5,8 +5,8 @@ import { DropdownItem } from '../../ui/dropdown-menu';
 import { TextInput } from '../../ui/text-input';
 import { useInlineRename } from '../../ui/use-inline-rename';
 import { MemoryBody } from '../memory-body';
+import { MemoryDetailHeader } from '../memory-detail-header';
 import type { MemoryDraft, MemorySaveState } from '../memory-draft';
-import { MemoryDetailHeader } from '../memory-layout';
 import { MemoryDropdown, TwoStepDeleteItem } from '../memory-menu';
 import { TeamMemoryDescription } from './team-memory-description';
 

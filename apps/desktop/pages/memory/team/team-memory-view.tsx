@@ -10,11 +10,11 @@ import { Button } from '../../ui/button';
 import { ContextMenuRow } from '../../ui/context-menu';
 import { EmptyMessage } from '../../ui/empty-state';
 import { MemoryIcon } from '../../ui/icons/memory-icon';
+import { ListPage } from '../../ui/list-page';
 import { PageHeader } from '../../ui/page-header';
 import { CreateMemoryPopover, type NewMemory } from '../create-memory-popover';
 import { MemoryFileList } from '../memory-file-list';
 import { MemoryFileRow } from '../memory-file-row';
-import { MemoryLayout } from '../memory-layout';
 import { TwoStepDeleteItem } from '../memory-menu';
 import { useMemoryChanges } from '../use-memory-changes';
 import { createTeamMemory, teamDraft, updateTeamMemory } from './team-memories';
@@ -111,7 +111,7 @@ export function TeamMemoryView({ memories, reload, tabs, selectedSlug }: TeamMem
   }
 
   return (
-    <MemoryLayout
+    <ListPage
       list={
         <MemoryFileList
           items={items}
@@ -145,6 +145,6 @@ export function TeamMemoryView({ memories, reload, tabs, selectedSlug }: TeamMem
       ) : (
         <TeamMemoryEmptyDetail hasMemories={items.length > 0} onCreate={() => setCreateOpen(true)} />
       )}
-    </MemoryLayout>
+    </ListPage>
   );
 }
