@@ -1,4 +1,5 @@
 import { themeToCSS } from '@ostral/core/themes/theme-css';
+import { isMac } from '../platform/is-mac';
 import {
   type ColorScheme,
   NO_COLOR_THEME,
@@ -53,6 +54,7 @@ export function applyDocumentTheme(theme: DocumentTheme): void {
   setMark('data-theme-override', 'true');
   setMark('data-theme-mismatch', theme.themeMismatch && 'true');
   setMark('data-scenic', theme.scenic && 'true');
+  setMark('data-scroll-bars', !isMac() && 'drawn');
   root.classList.toggle('light', theme.effectiveMode === 'light');
   root.classList.toggle('dark', theme.effectiveMode === 'dark');
 
