@@ -13,7 +13,7 @@ const CARDS = [
 
 export function CalendarMailPreview(props: PreviewTileProps) {
   return (
-    <WorkflowPreview {...props}>
+    <WorkflowPreview {...props} width={252}>
       {CARDS.map(({ glyph, ...idle }, index) => (
         <Moving
           key={idle.x}

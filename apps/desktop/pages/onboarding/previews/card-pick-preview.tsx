@@ -9,7 +9,7 @@ const PASSED_OVER = { active: { opacity: 0.15 }, duration: 0.35, delay: 0.15 };
 
 export function CardPickPreview(props: PreviewTileProps) {
   return (
-    <WorkflowPreview {...props}>
+    <WorkflowPreview {...props} width={236}>
       {TITLE_WIDTHS.map((width, index) => (
         <Moving
           key={width}

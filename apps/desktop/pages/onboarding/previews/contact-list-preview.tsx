@@ -13,7 +13,7 @@ const LIST = { count: NAME_WIDTHS.length, height: 20, gap: 8 };
 
 export function ContactListPreview(props: PreviewTileProps) {
   return (
-    <WorkflowPreview {...props}>
+    <WorkflowPreview {...props} width={220}>
       <Moving
         idle={{ scale: 1, opacity: 1 }}
         active={{ scale: 0.3, opacity: 0 }}

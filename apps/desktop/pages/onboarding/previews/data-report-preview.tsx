@@ -40,7 +40,7 @@ const ICONS = [
 
 export function DataReportPreview(props: PreviewTileProps) {
   return (
-    <WorkflowPreview {...props}>
+    <WorkflowPreview {...props} width={204}>
       <Moving
         idle={{ height: 0, opacity: 0 }}
         active={{ height: 108, opacity: 1 }}

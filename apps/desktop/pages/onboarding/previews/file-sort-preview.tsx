@@ -23,7 +23,7 @@ const SORTED = { rotate: 0, scale: 0.55, borderWidth: '1.818px' };
 
 export function FileSortPreview(props: PreviewTileProps) {
   return (
-    <WorkflowPreview {...props}>
+    <WorkflowPreview {...props} width={240}>
       {ZONES.map(({ label, ...place }) => (
         <Appearing
           key={label}

@@ -10,7 +10,7 @@ const AVATARS = [
 
 export function PeopleBriefPreview(props: PreviewTileProps) {
   return (
-    <WorkflowPreview {...props}>
+    <WorkflowPreview {...props} width={218}>
       <Moving
         idle={{ height: 54 }}
         active={{ height: 106 }}

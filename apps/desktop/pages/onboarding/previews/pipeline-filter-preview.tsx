@@ -26,7 +26,7 @@ function journey(passes: number, index: number) {
 
 export function PipelineFilterPreview(props: PreviewTileProps) {
   return (
-    <WorkflowPreview {...props}>
+    <WorkflowPreview {...props} width={220}>
       {[16, 82, 148].map((left) => (
         <div key={left} style={{ left }} className={cn(CARD, 'top-5 h-[110px] w-14')}>
           <Line width="50%" strong className="mx-auto mt-2" />

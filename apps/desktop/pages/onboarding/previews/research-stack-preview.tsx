@@ -27,7 +27,7 @@ const CARDS = [
 
 export function ResearchStackPreview(props: PreviewTileProps) {
   return (
-    <WorkflowPreview {...props}>
+    <WorkflowPreview {...props} width={224}>
       <Moving
         idle={{ y: 0 }}
         active={{ y: -4 }}

@@ -13,7 +13,7 @@ const PICKED_DAY = 2;
 
 export function WeekColumnsPreview(props: PreviewTileProps) {
   return (
-    <WorkflowPreview {...props}>
+    <WorkflowPreview {...props} width={240}>
       {BLOCK_HEIGHTS.map((heights, day) => (
         <Moving
           key={heights.join()}

@@ -13,8 +13,14 @@ const STANDARD_EASING = [0.4, 0, 0.2, 1] as const;
 
 const ActiveContext = createContext(false);
 
+interface WorkflowPreviewProps extends PreviewTileProps {
+  /** The drawing's own width in pixels. It stands in the middle of the tile, whatever that one's width. */
+  width?: number;
+  children: ReactNode;
+}
+
 /** The frame of every tile. What moves inside it follows its `active` flag. */
-export function WorkflowPreview({ active, className, children }: PreviewTileProps & { children: ReactNode }) {
+export function WorkflowPreview({ active, className, width, children }: WorkflowPreviewProps) {
   return (
     <div
       aria-hidden
@@ -22,7 +28,9 @@ export function WorkflowPreview({ active, className, children }: PreviewTileProp
       className={cn('relative h-[150px] overflow-hidden rounded-[4px] bg-foreground/3', className)}
     >
       <NoiseTexture className="absolute inset-0" opacity={0.05} blendMode="multiply" />
-      <ActiveContext value={active}>{children}</ActiveContext>
+      <div className="absolute inset-y-0 left-1/2 -translate-x-1/2" style={{ width: width ?? '100%' }}>
+        <ActiveContext value={active}>{children}</ActiveContext>
+      </div>
     </div>
   );
 }
