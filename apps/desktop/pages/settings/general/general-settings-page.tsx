@@ -1,6 +1,5 @@
 import { useAuthState } from '../../stores/app/account-actions';
 import { appActions } from '../../stores/app/app-actions';
-import { useConfig, useIsOffered } from '../../stores/data/data-hooks';
 import { Button } from '../../ui/button';
 import { SettingsRow } from '../../ui/settings/settings-row';
 import { SettingsCard, SettingsSection } from '../../ui/settings/settings-section';
@@ -9,17 +8,13 @@ import { AiConnectionsSection } from '../connections/ai-connections-section';
 import { GlobalChatDefaultsSection } from '../connections/global-chat-defaults-section';
 import { SettingsPageFrame } from '../settings-page-frame';
 import { AiSettings } from './ai-settings';
+import { BetaSettings } from './beta-settings';
 import { BrowserProfilesSection } from './browser-profiles-section';
-import { PhoneCallSettings } from './phone-call-settings';
 import { ReleaseNotesRow } from './release-notes-row';
 import { UpdateRow } from './update-row';
 
 export function GeneralSettingsPage() {
   const { userEmail } = useAuthState();
-  const { data: config } = useConfig();
-  // What is on can still be switched off.
-  const showsCodeMode = useIsOffered('codeMode') || config?.codeModeEnabled;
-  const showsCloudSessions = useIsOffered('cloudSessions') || config?.thinCloudEnabled;
   return (
     <SettingsPageFrame title="General">
       <SettingsSection title="While the agent works">
@@ -41,30 +36,7 @@ export function GeneralSettingsPage() {
         <GlobalChatDefaultsSection />
       </AiSettings>
       <BrowserProfilesSection />
-      <SettingsSection title="Beta" description="These features are still changing.">
-        <SettingsCard>
-          <ConfigToggle
-            setting="tasksAlphaEnabled"
-            label="Tasks"
-            description="Share tasks and projects with the agent. Adds Tasks to the sidebar."
-          />
-          {showsCodeMode && (
-            <ConfigToggle
-              setting="codeModeEnabled"
-              label="Code mode"
-              description="Let the agent use connected apps by writing code."
-            />
-          )}
-          {showsCloudSessions && (
-            <ConfigToggle
-              setting="thinCloudEnabled"
-              label="Cloud sessions"
-              description="Run new sessions in the cloud."
-            />
-          )}
-        </SettingsCard>
-        <PhoneCallSettings />
-      </SettingsSection>
+      <BetaSettings />
       <SettingsSection title="About">
         <SettingsCard>
           <UpdateRow />
