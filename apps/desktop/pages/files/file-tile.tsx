@@ -47,5 +47,12 @@ export function FileTile({ file, large }: { file: WorkspaceFileItem; large: bool
     </span>
   );
   if (file.attachmentType !== 'image') return badge;
-  return <PictureThumbnail file={file} boxClassName="shrink-0" className={tile} fallback={badge} />;
+  return (
+    <PictureThumbnail
+      file={file}
+      boxClassName="shrink-0"
+      className={cn(tile, 'shadow-minimal')}
+      fallback={badge}
+    />
+  );
 }

@@ -24,7 +24,7 @@ export function AttachmentTile({
       title={`Open ${name}`}
       className={cn(
         'focus-ring flex h-16 items-center gap-2.5 overflow-hidden rounded-lg bg-foreground/5 text-left transition-colors hover:bg-foreground/8',
-        !isImage && 'pr-3 pl-2',
+        isImage ? 'shadow-minimal' : 'pr-3 pl-2',
       )}
       onClick={onOpen}
     >

@@ -12,7 +12,13 @@ function UserContentBlock({ block }: { block: ContentBlock }) {
   if (block.type !== 'image' && block.type !== 'document') return null;
   const { data, media_type: mediaType } = isRecord(block.source) ? block.source : {};
   if (block.type === 'image' && data) {
-    return <img src={`data:${mediaType};base64,${data}`} alt="Attached" className="max-h-60 rounded-lg" />;
+    return (
+      <img
+        src={`data:${mediaType};base64,${data}`}
+        alt="Attached"
+        className="max-h-60 rounded-lg shadow-minimal"
+      />
+    );
   }
   const fallbackName = block.type === 'image' ? 'Image' : 'Document';
   return (

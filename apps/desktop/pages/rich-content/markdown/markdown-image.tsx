@@ -15,7 +15,8 @@ function FileImage({ path, alt, ...props }: ComponentProps<'img'> & { path: stri
 }
 
 export function MarkdownImage({ src = '', alt, title, width, height }: ComponentProps<'img'>) {
-  const props = { alt, title, width, height };
+  // A white picture would have no edges on a white page.
+  const props = { alt, title, width, height, className: 'shadow-minimal' };
   const path = filePathOfLink(src);
   return path ? <FileImage {...props} path={path} /> : <img {...props} src={src || undefined} alt={alt} />;
 }
