@@ -25,6 +25,9 @@ export function SessionFileRow({
   const buttonSize = large ? 'md' : 'sm';
   const smallText = cn('text-muted-foreground', large ? 'text-xs' : 'text-2xs');
   const hasButtons = Boolean(gestures.open || onNavigateToSession);
+  const meta = fileMetaText(file, showRelativeTime);
+  // A compact row is often narrow, and its name needs the width.
+  const details = [!large && meta, file.summary].filter(Boolean).join(' · ');
 
   return (
     <div className="group/file flex items-center rounded-lg pr-2 hover:bg-foreground/5">
@@ -38,20 +41,28 @@ export function SessionFileRow({
           <span className={cn('block truncate font-medium', large ? 'text-base' : 'text-sm')}>
             {file.name}
           </span>
-          {file.summary && <span className={cn('block truncate', smallText)}>{file.summary}</span>}
+          {details && <span className={cn('block truncate', smallText)}>{details}</span>}
         </span>
       </button>
-      {/* The meta text and the buttons share one cell, so that the row does not shift when they swap. */}
+      {/* A large row's meta text shares a cell with the buttons, so that it does not shift when they swap. */}
       <div className="grid shrink-0 items-center justify-items-end *:col-start-1 *:row-start-1">
-        <span
+        {large && (
+          <span
+            className={cn(
+              smallText,
+              hasButtons && 'group-hover/file:invisible group-has-focus-visible/file:invisible',
+            )}
+          >
+            {meta}
+          </span>
+        )}
+        <div
           className={cn(
-            smallText,
-            hasButtons && 'group-hover/file:invisible group-has-focus-visible/file:invisible',
+            'flex opacity-0 group-hover/file:opacity-100 group-has-focus-visible/file:opacity-100',
+            !large &&
+              'w-0 overflow-hidden group-hover/file:w-auto group-has-focus-visible/file:w-auto group-has-focus-visible/file:overflow-visible',
           )}
         >
-          {fileMetaText(file, showRelativeTime)}
-        </span>
-        <div className="flex opacity-0 group-hover/file:opacity-100 group-has-focus-visible/file:opacity-100">
           {onNavigateToSession && (
             <IconButton
               label={openChatLabel(file)}
