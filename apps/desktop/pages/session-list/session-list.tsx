@@ -131,7 +131,7 @@ export function SessionList({
                 {olderCount > 0 && (
                   <button
                     type="button"
-                    className="focus-ring h-9 w-full rounded-md px-2.5 text-left text-muted-foreground text-xs ring-inset hover:text-foreground"
+                    className="focus-ring h-9 w-full rounded-md px-2.5 text-left text-muted-foreground text-xs ring-inset hover:bg-foreground/5 hover:text-foreground"
                     onClick={() => {
                       // The button goes, and the focus with it. From here the keys lead on to the older ones.
                       document.getElementById(`item-${sessions.at(-1)?.id}`)?.focus();

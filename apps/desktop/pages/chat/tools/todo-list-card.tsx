@@ -32,9 +32,9 @@ export function TodoListCard({ input }: { input: Record<string, unknown> }) {
   const todos = parseTodoItems(input);
   if (todos.length === 0) return null;
   return (
-    <section>
+    <section className="mt-0.5 mb-1.5 ml-1.5 border-l pl-3.5">
       <h4 className="text-muted-foreground text-xs">Todo List</h4>
-      <ul className="ml-1.5 border-l pl-3.5">
+      <ul>
         {todos.map(({ position, status, text }) => (
           <li key={position} className="flex h-6 items-center gap-2">
             <span className="flex size-3.5 shrink-0 items-center justify-center text-xs">

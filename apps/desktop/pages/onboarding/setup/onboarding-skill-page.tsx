@@ -29,7 +29,7 @@ function WorkflowChoice({
       type="button"
       disabled={disabled}
       onClick={onPick}
-      className="focus-ring flex min-h-28 flex-col gap-1.5 rounded-xl border bg-card p-3.5 text-left transition-colors enabled:hover:bg-foreground-3 disabled:opacity-60"
+      className="focus-ring flex flex-col gap-1.5 rounded-xl border bg-card p-3.5 text-left transition-colors enabled:hover:bg-foreground-3 disabled:opacity-60"
     >
       <span className="font-medium">{workflow.metadata.name}</span>
       <span className="line-clamp-2 text-muted-foreground text-xs">{workflow.metadata.description}</span>
@@ -83,7 +83,7 @@ export function OnboardingSkillPage() {
       <OnboardingHeading title="Which one looks the most exciting to try?">
         <PersonaSwitcher persona={persona} />
       </OnboardingHeading>
-      <div className="grid grid-cols-3 gap-3">
+      <div className="grid grid-cols-[repeat(auto-fit,minmax(30%,1fr))] gap-3">
         {workflows.map((workflow) => (
           <WorkflowChoice
             key={workflow.slug}
