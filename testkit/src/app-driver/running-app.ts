@@ -147,12 +147,18 @@ export class RunningApp {
       });
       const [context] = browser.contexts();
       if (!context) throw new Error('The browser has no profile');
+      context.setDefaultTimeout(START_TIMEOUT_MS);
       // Without a listener Playwright accepts the prompt by which the host learns of an attempt to close.
       context.on('dialog', () => {});
       context.on('weberror', (failure) =>
         this.pageErrors.push(failure.error().stack ?? failure.error().message),
       );
-      context.on('console', (message) => message.type() === 'error' && this.pageErrors.push(message.text()));
+      // The browser says this of a window that closes before it has loaded.
+      const isHarmless = (text: string) => text.startsWith("Blocked attempt to show a 'beforeunload'");
+      context.on('console', (message) => {
+        const text = message.text();
+        if (message.type() === 'error' && !isHarmless(text)) this.pageErrors.push(text);
+      });
       return context;
     })();
     return this.#attached;
