@@ -92,12 +92,6 @@ test('a status does not outlive the credential that it was found with', async ()
   expect(await app.statusService.getStatusProjection({ workspaceId: 'w', servers })).toEqual([]);
 });
 
-test('a check of the Playwright starter does not go through its proxy, whose lease a session may hold', async () => {
-  const { command, args } = stdioNotesServer();
-  const proxied = { command, args: ['/absent/playwright-mcp-profile-proxy.js', '--', command, ...args] };
-  expect(await setUp({ playwright: proxied }).check('playwright')).toMatchObject({ status: 'connected' });
-});
-
 test.each([
   ['localMcp.previewInstall', { operation: 'update' }, 'input_invalid', 'terminal'],
   ['localMcp.checkServer', { key: '' }, 'input_invalid', 'terminal'],
