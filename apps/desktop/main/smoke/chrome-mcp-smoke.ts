@@ -2,7 +2,8 @@ import type { McpServerConfig } from '@anthropic-ai/claude-agent-sdk';
 import { isRecord } from '@ostral/core/json/is-record';
 import { JsonRpcChild } from './json-rpc-child';
 
-const REQUEST_TIMEOUT_MS = 20_000;
+/** As long as two servers may take that start one after the other. */
+const REQUEST_TIMEOUT_MS = 120_000;
 
 const isSelectedPage = (page: unknown) => isRecord(page) && page.selected && typeof page.id === 'number';
 
