@@ -4,9 +4,7 @@ import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { buildHelperScript } from '@ostral/testkit/helper-script';
 import { tempDir } from '@ostral/testkit/temp-dir';
-import { expect, onTestFinished, test, vi } from 'vitest';
-
-vi.setConfig({ testTimeout: 60_000 });
+import { expect, onTestFinished, test } from 'vitest';
 
 /** Echoes its input, and outlives the end of it. */
 const SERVER = `process.stdin.on('data', (chunk) => process.stdout.write(chunk)); setInterval(() => {}, 60000)`;

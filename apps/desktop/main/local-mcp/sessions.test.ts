@@ -19,7 +19,6 @@ import {
 import { createLocalMcp } from './local-mcp';
 import { filesContaining, putGlobalServers, succeeded } from './local-mcp.fixture';
 
-vi.setConfig({ testTimeout: 90_000 });
 useFreshConfigFolder();
 
 test('the engine calls a server with its migrated token and unchanged variables, beside a broken one, and no file holds the token', async () => {

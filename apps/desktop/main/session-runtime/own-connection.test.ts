@@ -9,7 +9,6 @@ import { createLocalMcp } from '../local-mcp/local-mcp';
 import { putGlobalServers } from '../local-mcp/local-mcp.fixture';
 import { eventually, startSessionManager } from '../sessions/session-manager.fixture';
 
-vi.setConfig({ testTimeout: 60_000 });
 useFreshConfigFolder();
 
 test("with the backend down, a chat on the user's own key calls their servers and gets a title", async () => {

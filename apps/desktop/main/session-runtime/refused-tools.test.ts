@@ -8,7 +8,6 @@ import { createLocalMcp } from '../local-mcp/local-mcp';
 import { putGlobalServers, untilTestEnds } from '../local-mcp/local-mcp.fixture';
 import { eventually, startSessionManager } from '../sessions/session-manager.fixture';
 
-vi.setConfig({ testTimeout: 60_000 });
 useFreshConfigFolder();
 
 function createApi(): McpServer {

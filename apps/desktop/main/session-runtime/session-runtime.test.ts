@@ -17,7 +17,6 @@ import { mirrorSessionRuntimeLabel, mirrorSessionRuntimeTitle } from './local/me
 import { localClaudeSdkRuntimeBindingFromSession } from './local/runtime-binding';
 import { addScriptedConnection, newSession, startRuntime } from './runtime.fixture';
 
-vi.setConfig({ testTimeout: 60_000 });
 useFreshConfigFolder();
 beforeEach(() => {
   vi.stubEnv('CLAUDE_CONFIG_DIR', undefined);

@@ -8,14 +8,12 @@ import type { UserInputRequest } from '@ostral/core/agent/user-input-request';
 import { isBackgroundTaskReceiptText } from '@ostral/core/transcript/background-task-receipt';
 import { apiError, cut, lastToolResults, stall, text, toolUse } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
-import { describe, expect, test, vi } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import { putConfig, workspaceEntry } from '../config/config-folder.fixture';
 import { ensurePluginManifest } from '../workspaces/plugin-manifest';
 import { writeFiles } from '../workspaces/workspace.fixture';
 import { isFailure, isIdle, lifecycleOf, ofType, startAgent } from './agent.fixture';
 import { createRealClaudeRuntime } from './claude-runtime';
-
-vi.setConfig({ testTimeout: 60_000 });
 
 const askColour = toolUse('AskUserQuestion', {
   questions: [

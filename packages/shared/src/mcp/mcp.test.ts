@@ -8,7 +8,6 @@ import { findInvalidProperties } from './invalid-properties';
 import { validateMcpConnection } from './validate-hosted';
 import { validateStdioMcpConnection } from './validate-stdio';
 
-vi.setConfig({ testTimeout: 40_000 });
 useFreshConfigFolder();
 
 test("a stdio server gets its own secrets and none of the application's", async () => {

@@ -21,7 +21,6 @@ import { parseTrustedGithubRepoInput, pinPublicGithubRepo } from './pin-repo';
 import type { RepairRequest } from './planner/prompts';
 import { commandEnv, runInstallCommand } from './run-command';
 
-vi.setConfig({ testTimeout: 60_000 });
 useFreshConfigFolder();
 
 const TOKEN = 'twenty-one-characters';

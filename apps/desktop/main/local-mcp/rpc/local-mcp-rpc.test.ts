@@ -11,7 +11,6 @@ import { setUpLocalMcp, succeeded, untilTestEnds } from '../local-mcp.fixture';
 import { LocalMcpReconnectSessionService } from '../reconnect/reconnect-session-service';
 import { createLocalMcpRpcs } from './local-mcp-rpc';
 
-vi.setConfig({ testTimeout: 60_000 });
 useFreshConfigFolder();
 
 function setUp(servers: Record<string, unknown> = {}) {

@@ -14,7 +14,6 @@ import { putGlobalServers, setUpLocalMcp, succeeded, untilTestEnds } from '../lo
 import { LocalMcpReconnectSessionService } from '../reconnect/reconnect-session-service';
 import { toLaunchConfig } from './launch-config';
 
-vi.setConfig({ testTimeout: 30_000 });
 useFreshConfigFolder();
 
 test('a placeholder is missing until the environment has it; a check is reused until forced', async () => {

@@ -4,8 +4,6 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { eventually, startSessionManager } from '../session-manager.fixture';
 import { endIdleEngines, KEPT_ENGINES } from './end-idle-engines';
 
-vi.setConfig({ testTimeout: 180_000 });
-
 function isRunning(pid: number): boolean {
   try {
     return process.kill(pid, 0);

@@ -4,13 +4,11 @@ import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
 import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js';
 import { startHttpMcpServer } from '@ostral/testkit/mcp-servers/http-server';
 import { apiError, lastToolResults, type Reply, text, toolUse } from '@ostral/testkit/scripted-model';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { startAgent } from '../agent.fixture';
 
 const PIXEL =
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg==';
-
-vi.setConfig({ testTimeout: 60_000 });
 
 async function exportReport(serverName: string, content: CallToolResult['content'], summaryReply: Reply) {
   const server = await startHttpMcpServer({

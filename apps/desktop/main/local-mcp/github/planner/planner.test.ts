@@ -1,13 +1,12 @@
 import type { TrustedGithubPlannerEvent } from '@ostral/core/local-mcp/github-install';
 import { useFreshConfigFolder } from '@ostral/shared/config/config-folder.fixture';
 import { apiError, SCRIPTED_API_KEY, stall, startScriptedModel } from '@ostral/testkit/scripted-model';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { untilTestEnds } from '../../local-mcp.fixture';
 import { parseTrustedGithubRepoInput } from '../pin-repo';
 import { validatePlanDraft } from './plan-validation';
 import { DefaultTrustedGithubPlanner } from './planner';
 
-vi.setConfig({ testTimeout: 60_000 });
 useFreshConfigFolder();
 
 const REPO = {
