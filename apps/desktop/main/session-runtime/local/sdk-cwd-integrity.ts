@@ -51,7 +51,7 @@ async function workInOwnFolder(session: LaunchedSession): Promise<void> {
   const isOriginals = folder === ownFolder && session.workingDirectory !== sdkCwd;
   if (!wasOwn && !isOriginals) return;
   // Earlier versions had a fork's agent work in the folder of the original.
-  if (isOriginals) await copyForkedFiles(sdkCwd, ownCwd);
+  if (isOriginals && existsSync(sdkCwd)) await copyForkedFiles(sdkCwd, ownCwd);
   // The original of a copied workspace may be open here as well.
   const isOpen = getWorkspaces().some((workspace) => pathStartsWith(sdkCwd, workspace.rootPath));
   const isShared = isOpen && readSidecarInFolder(sdkCwd)?.sdkSessionId === sdkSessionId;
