@@ -20,6 +20,7 @@ interface Attempt {
 export class SignInAttempts {
   private attempt: Attempt | undefined;
   private redeemed: { code: string; attempt: Attempt } | undefined;
+  private succeeded: Attempt | undefined;
 
   constructor(private readonly backendUrl: string) {}
 
@@ -39,8 +40,7 @@ export class SignInAttempts {
 
   /** Whether the newest sign-in that has succeeded was this one. */
   hasSucceeded(challenge: string | undefined, state: string | undefined): boolean {
-    const attempt = this.redeemed?.attempt;
-    return attempt !== undefined && attempt.challenge === challenge && attempt.state === state;
+    return this.succeeded?.challenge === challenge && this.succeeded?.state === state;
   }
 
   /** Answers the one-time code, or nothing when that attempt has ended meanwhile. */
@@ -64,11 +64,11 @@ export class SignInAttempts {
     return grant;
   }
 
-  /** False unless the app itself has taken the code. Any program could answer at the port where the app listens. */
-  endIfRedeemed(code: string): boolean {
-    if (this.redeemed?.code !== code) return false;
-    if (this.attempt === this.redeemed.attempt) this.attempt = undefined;
-    return true;
+  /** Only if the app itself has taken the code. Any program could answer at the port where the app listens. */
+  endIfRedeemed(code: string): void {
+    if (this.redeemed?.code !== code) return;
+    this.succeeded = this.redeemed.attempt;
+    if (this.attempt === this.succeeded) this.attempt = undefined;
   }
 
   private current(): Attempt | undefined {

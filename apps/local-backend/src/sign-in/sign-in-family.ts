@@ -1,4 +1,5 @@
 import { getConnInfo } from '@hono/node-server/conninfo';
+import type { Context } from 'hono';
 import { z } from 'zod';
 import type { Account } from '../account/account-store';
 import type { BackendContext, Family } from '../family';
@@ -43,21 +44,23 @@ export const signInFamily: Family = {
     const serverPort = Number(new URL(context.url).port);
     const submissions = new Map<string, ReturnType<typeof submit>>();
 
-    async function submit(form: SignInForm, state: string) {
+    /** Answers what is wrong with the form. */
+    async function submit(form: SignInForm, state: string): Promise<string | undefined> {
       const outcome = await checkSignInForm(form, accounts.modelAccess());
-      if ('problem' in outcome) return outcome;
+      if ('problem' in outcome) return outcome.problem;
       const code = signIns.approve(state, outcome);
-      const isSignedIn = Boolean(
-        code && (await handCodeToApp(appReturnPort, code, state)) && signIns.endIfRedeemed(code),
-      );
-      return { isSignedIn };
+      if (code && (await handCodeToApp(appReturnPort, code, state))) signIns.endIfRedeemed(code);
+      return undefined;
     }
 
+    /** Also for whoever reloads the page, or whose second press comes after the sign-in has ended. */
+    const answerOutcome = (c: Context) =>
+      signIns.hasSucceeded(c.req.query('code_challenge'), c.req.query('state'))
+        ? answerSignedIn(c)
+        : answerStartOver(c);
+
     app.use('/signin', async (c, next) => {
-      const attempt = [c.req.query('code_challenge'), c.req.query('state')] as const;
-      // Whoever reloads the page, or pressed its button twice, comes here after the sign-in has ended.
-      if (!signIns.isOpen(...attempt))
-        return signIns.hasSucceeded(...attempt) ? answerSignedIn(c) : answerStartOver(c);
+      if (!signIns.isOpen(c.req.query('code_challenge'), c.req.query('state'))) return answerOutcome(c);
       // Other users can read this address on the browser's command line, and could point the agent at their model.
       const clientPort = getConnInfo(c).remote.port;
       return (await isOtherUsersConnection({ clientPort, serverPort })) ? answerStartOver(c) : next();
@@ -76,10 +79,10 @@ export const signInFamily: Family = {
       const key = JSON.stringify([state, form]);
       const submission = submissions.get(key) ?? submit(form, state).finally(() => submissions.delete(key));
       submissions.set(key, submission);
-      const outcome = await submission;
-      if ('problem' in outcome)
-        return answerSignInForm(c, form, accounts.modelAccess() !== undefined, outcome.problem);
-      return outcome.isSignedIn ? answerSignedIn(c) : answerStartOver(c);
+      const problem = await submission;
+      return problem
+        ? answerSignInForm(c, form, accounts.modelAccess() !== undefined, problem)
+        : answerOutcome(c);
     });
 
     app.post('/auth/desktop/exchange', async (c) => {
