@@ -18,7 +18,8 @@ export async function turnEnded(page: Page): Promise<void> {
 
 /** For the button of a card. A press right after the card has opened could have been meant for what was there before. */
 export async function pressUntilGone(button: Locator): Promise<void> {
-  await button.waitFor();
+  // A form that gives way to the next one is still there for a moment.
+  await button.first().waitFor();
   await expect(async () => {
     if (await button.isVisible()) await button.click({ timeout: 2000 });
     await expect(button).toBeHidden({ timeout: 500 });

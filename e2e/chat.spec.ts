@@ -2,7 +2,7 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { apiError, stall, text, thinking, toolUse } from '@ostral/testkit/scripted-model';
 import type { Page } from '@playwright/test';
-import { conversation, send, startChat } from './chat-steps';
+import { conversation, pressUntilGone, startChat } from './chat-steps';
 import { expect, test } from './fixtures';
 
 const DOT = 'R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7';
@@ -112,7 +112,9 @@ test('a failed turn is retried, a question answered, a stream left behind and st
 
   const paragraphs = Array.from({ length: 600 }, (_, index) => `Paragraph ${index}.\n\n`);
   model.script([text(paragraphs, 20), stall()]);
-  await send(page, 'Now at length');
+  await page.getByRole('textbox', { name: 'Message' }).fill('Now at length');
+  // A click just after the question has gone was meant for it.
+  await pressUntilGone(page.getByRole('button', { name: 'Send message' }));
   await expect(page.getByText('Paragraph 40.')).toBeAttached();
   await expect(page.getByText('Teal it is.')).not.toBeInViewport();
   await expect(fork).toBeHidden();
