@@ -44,6 +44,7 @@ export function GithubRepoForm({ workspaceId, disabled }: { workspaceId: string;
       });
       if (!form.current)
         appToast(`The install plan for ${repo} is ready`, {
+          id: plan.installId,
           duration: Number.POSITIVE_INFINITY,
           action: {
             label: 'Review',
