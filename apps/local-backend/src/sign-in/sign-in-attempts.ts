@@ -16,6 +16,9 @@ interface Attempt {
   pending?: { code: string; grant: SignInGrant };
 }
 
+const isFor = (attempt: Attempt | undefined, challenge?: string, state?: string) =>
+  attempt !== undefined && attempt.challenge === challenge && attempt.state === state;
+
 /** The one sign-in that the app has begun. Without it, anyone on the machine could begin their own. */
 export class SignInAttempts {
   private attempt: Attempt | undefined;
@@ -34,13 +37,12 @@ export class SignInAttempts {
   }
 
   isOpen(challenge: string | undefined, state: string | undefined): boolean {
-    const attempt = this.current();
-    return attempt !== undefined && attempt.challenge === challenge && attempt.state === state;
+    return isFor(this.current(), challenge, state);
   }
 
   /** Whether the newest sign-in that has succeeded was this one. */
   hasSucceeded(challenge: string | undefined, state: string | undefined): boolean {
-    return this.succeeded?.challenge === challenge && this.succeeded?.state === state;
+    return isFor(this.succeeded, challenge, state);
   }
 
   /** Answers the one-time code, or nothing when that attempt has ended meanwhile. */

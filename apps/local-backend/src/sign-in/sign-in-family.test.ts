@@ -64,6 +64,7 @@ test('signs in once per code, and stores the key only in encrypted form', async 
 test('stores nothing for a sign-in that the app did not begin or cannot prove', async () => {
   const { backend, begin, submit, exchanges, codes, impersonateApp } = await setUp();
   expect((await submit()).status).toBe(403);
+  expect((await fetch(`${backend.url}/signin`)).status).toBe(403);
   expect(codes).toEqual([]);
 
   begin();
