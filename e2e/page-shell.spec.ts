@@ -20,9 +20,10 @@ test('two windows follow one chat, its draft and one theme, and a draft outlives
 }) => {
   await before.getByRole('button', { name: 'New Session' }).waitFor();
   await before.keyboard.press('ControlOrMeta+n');
-  await composer(before).waitFor();
-  await app.quit();
   const stateFile = join(driver.configDir, 'window-state.json');
+  // From then on the window comes back with the new chat.
+  await expect.poll(() => readFileSync(stateFile, 'utf8')).toMatch(/"\/sessions\/./);
+  await app.quit();
   const state = JSON.parse(readFileSync(stateFile, 'utf8'));
   writeFileSync(stateFile, JSON.stringify({ ...state, windows: [...state.windows, ...state.windows] }));
   const restarted = driver.launch();
