@@ -9,7 +9,6 @@ import { createRunningServerLookup, type EngineServers } from './running-servers
 
 /** More than a server takes that fails at once. */
 const LONG_WAIT_MS = 9000;
-const FREED_WITHIN_MS = 10_000;
 
 export interface UserServerSet {
   /** Ready to launch: their credentials are filled in. */
@@ -76,10 +75,7 @@ async function checkLaunchHealth(
     );
 
   let prepared = await check();
-  const isFreed = mayBeHeld(prepared) && (await freeServer?.(server));
-  // The process that held it may take a moment to end.
-  const until = Date.now() + FREED_WITHIN_MS;
-  while (isFreed && mayBeHeld(prepared) && Date.now() < until) prepared = await check(Infinity);
+  if (mayBeHeld(prepared) && (await freeServer?.(server))) prepared = await check(Infinity);
   if (prepared?.ok && prepared.launchable) return prepared;
   let reason = prepared?.ok ? `launch health check reported ${prepared.status.status}` : prepared?.message;
   if (prepared?.ok && prepared.isInUse) reason = 'another chat is using it';
