@@ -4,8 +4,8 @@ import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { useFreshConfigFolder } from '@ostral/shared/config/config-folder.fixture';
 import { setUrlOpener } from '@ostral/shared/process/open-url';
+import { claimPortSet } from '@ostral/testkit/app-driver/port-set';
 import { buildHelperScript } from '@ostral/testkit/helper-script';
-import { startLoopbackServer } from '@ostral/testkit/loopback-server';
 import { stdioNotesServer } from '@ostral/testkit/mcp-servers/notes-server';
 import { lastToolResults, stall, toolUse } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
@@ -153,10 +153,10 @@ test('with edit tools off, only read tools are offered, on the first turn and on
 
 /** Its server "notes" can run only once. */
 async function startWithSingleServer() {
-  const { port, close } = await startLoopbackServer(() => {});
-  await close();
+  const ports = await claimPortSet();
+  onTestFinished(() => void ports.release());
   const app = await startWithLocalMcp();
-  putGlobalServers({ notes: stdioNotesServer(undefined, 'port', String(port)) });
+  putGlobalServers({ notes: stdioNotesServer(undefined, 'port', String(ports.backend)) });
   return { ...app, callIn: (session: { id: string }) => app.callIn(session, 'mcp__notes__list_notes') };
 }
 
