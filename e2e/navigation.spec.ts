@@ -162,7 +162,8 @@ test('at 200% the sidebar folds away and opens over the page until it has led so
   const zoom = (value: number) =>
     new BridgeClient(page).resource('config', 'update', { key: 'zoomLevel', value });
   const button = (name: string | RegExp) => page.getByRole('button', { name });
-  await button('Hide sidebar').waitFor();
+  // Until then, Tab finds nothing in the page.
+  await page.getByRole('main').getByRole('button').first().waitFor();
   await zoom(2);
   await button('Show sidebar').press('Enter');
   await button('Settings').press('Tab');
