@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import { app } from 'electron';
+import { app, autoUpdater } from 'electron';
 import electronUpdater from 'electron-updater';
 import type { UpdatesFacet } from '../facets/updates';
 import { adaptUpdateClient } from './update-client';
@@ -8,5 +8,8 @@ import { adaptUpdateClient } from './update-client';
 /** Undefined unless the build was packaged with a release feed. */
 export function createElectronUpdates(): UpdatesFacet | undefined {
   if (!app.isPackaged || !existsSync(join(process.resourcesPath, 'app-update.yml'))) return undefined;
-  return adaptUpdateClient(electronUpdater.autoUpdater);
+  return adaptUpdateClient(
+    electronUpdater.autoUpdater,
+    process.platform === 'darwin' ? autoUpdater : undefined,
+  );
 }

@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import type { EventEmitter } from 'node:events';
 import { writeFileSync } from 'node:fs';
 import { type IncomingMessage, type RequestOptions, request } from 'node:http';
 import { homedir } from 'node:os';
@@ -29,7 +30,7 @@ class NodeAppImageUpdater extends AppImageUpdater {
 }
 
 /** An AppImage in the home folder, its update client, and a feed on loopback that offers version 2.0.0. */
-export async function startReleaseFeed(runningVersion: string) {
+export async function startReleaseFeed(runningVersion: string, macUpdater?: EventEmitter) {
   const feed = { version: '2.0.0', tampered: false, dropsConnections: false };
   const server = await startLoopbackServer(({ url }, response) => {
     if (feed.dropsConnections) return response.destroy();
@@ -64,5 +65,5 @@ export async function startReleaseFeed(runningVersion: string) {
   };
   const client = new NodeAppImageUpdater(null, app);
   client.disableDifferentialDownload = true;
-  return { feed, appImage, updates: adaptUpdateClient(client), quit: app.quit };
+  return { feed, appImage, updates: adaptUpdateClient(client, macUpdater), quit: app.quit };
 }

@@ -1,29 +1,58 @@
+import { type EventEmitter, once } from 'node:events';
 import { existsSync } from 'node:fs';
 import type { AppUpdater, UpdateInfo } from 'electron-updater';
 import { Emitter } from '../emitter';
 import type { Release, UpdateEvents, UpdatesFacet } from '../facets/updates';
 
-/** macOS unpacks and checks the new version first, where it has not done so since the download. */
+/** The system may want a password first. */
 const INSTALLER_START_LIMIT_MS = 3 * 60_000;
 
 function toRelease({ version, releaseNotes }: UpdateInfo): Release {
   return { version, releaseNotes: typeof releaseNotes === 'string' ? releaseNotes : null };
 }
 
-export function adaptUpdateClient(client: AppUpdater): UpdatesFacet {
+interface Download {
+  release: Release;
+  file: string;
+  /** Rejects when macOS refuses it. */
+  taken: Promise<unknown>;
+  isReady: boolean;
+}
+
+/**
+ * A download is ready once the system has taken it. Only macOS has an updater of its own for that, `macUpdater`, which
+ * first unpacks and checks it.
+ */
+export function adaptUpdateClient(client: AppUpdater, macUpdater?: EventEmitter): UpdatesFacet {
   const events = new Emitter<UpdateEvents>();
-  let downloaded: { version: string; file: string } | undefined;
+  let download: Download | undefined;
+  let downloading: Promise<void> | undefined;
   let installsOnQuit = false;
 
+  function findDownload(): Download | undefined {
+    if (download && !existsSync(download.file)) download = undefined;
+    return download;
+  }
+
   function getDownloadedVersion(): string | null {
-    if (downloaded && !existsSync(downloaded.file)) downloaded = undefined;
-    return downloaded?.version ?? null;
+    const found = findDownload();
+    return found?.isReady ? found.release.version : null;
+  }
+
+  async function downloadUpdate(): Promise<void> {
+    await client.downloadUpdate();
+    const fetched = download;
+    await fetched?.taken;
+    // The feed has named another release meanwhile, or none.
+    if (!fetched || fetched !== download) return;
+    fetched.isReady = true;
+    events.emit('downloaded', fetched.release);
   }
 
   // The client keeps naming an installer that has been deleted, and removes the running AppImage before it
   // notices. So at quit it must find that its download is still there, and the feed's current release.
   Object.defineProperty(client, 'autoInstallOnAppQuit', {
-    get: () => installsOnQuit && getDownloadedVersion() !== null,
+    get: () => installsOnQuit && findDownload() !== undefined,
   });
 
   // A check would download an update that is already here once more, and have macOS prepare all of it again.
@@ -31,17 +60,19 @@ export function adaptUpdateClient(client: AppUpdater): UpdatesFacet {
   client.on('checking-for-update', () => events.emit('checking'));
   client.on('update-available', (info) => {
     events.emit('available', toRelease(info));
-    if (getDownloadedVersion() !== info.version) downloaded = undefined;
+    if (download?.release.version !== info.version) download = undefined;
   });
   client.on('update-not-available', (info) => {
-    downloaded = undefined;
+    download = undefined;
     events.emit('notAvailable', toRelease(info));
   });
   client.on('download-progress', ({ percent }) => events.emit('progress', percent));
   client.on('error', (error) => events.emit('error', error));
   client.on('update-downloaded', (info) => {
-    downloaded = { version: info.version, file: info.downloadedFile };
-    events.emit('downloaded', toRelease(info));
+    const taken = macUpdater ? once(macUpdater, 'update-downloaded') : Promise.resolve();
+    // Also where the client gives up before anybody waits for it.
+    taken.catch(() => {});
+    download = { release: toRelease(info), file: info.downloadedFile, taken, isReady: false };
   });
 
   return {
@@ -55,7 +86,13 @@ export function adaptUpdateClient(client: AppUpdater): UpdatesFacet {
       const result = await client.checkForUpdates();
       return result && toRelease(result.updateInfo);
     },
-    download: async () => void (await client.downloadUpdate()),
+    download() {
+      // A check may ask for it again while macOS is at it.
+      downloading ??= downloadUpdate().finally(() => {
+        downloading = undefined;
+      });
+      return downloading;
+    },
     getDownloadedVersion,
     async quitAndInstall({ relaunch }) {
       if (!getDownloadedVersion()) throw new Error('The downloaded update is gone. Check for updates again.');

@@ -1,3 +1,4 @@
+import { EventEmitter } from 'node:events';
 import { readFileSync, rmSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
@@ -15,9 +16,9 @@ import { UpdateService } from './update-service';
 
 const RUNNING = '1.1.39';
 
-async function setUp() {
+async function setUp(macUpdater?: EventEmitter) {
   setUpWorkspace();
-  const release = await startReleaseFeed(RUNNING);
+  const release = await startReleaseFeed(RUNNING, macUpdater);
   const memoryHost = createMemoryHost({ version: RUNNING, platform: 'linux' });
   memoryHost.app.setName('Ostral');
   const host = { ...memoryHost, updates: release.updates };
@@ -68,6 +69,30 @@ describe.skipIf(process.platform !== 'linux')('an AppImage and its release feed'
     await expect(service.installUpdate()).rejects.toThrow('No update ready to install');
     quit();
     expect(installed()).toBe(appImageOf(RUNNING));
+  });
+
+  test('an update is ready once macOS has taken it, and never while macOS refuses it', async () => {
+    const macUpdater = new EventEmitter();
+    const { service, settled } = await setUp(macUpdater);
+    const whenReady = vi.fn();
+    service.on('ready', whenReady);
+    async function checkUntilMacOs(answer: 'error' | 'update-downloaded') {
+      await service.checkForUpdates();
+      const isPreparing = () => macUpdater.listenerCount('update-downloaded') === 1;
+      await expect.poll(isPreparing).toBe(true);
+      await service.checkForUpdates();
+      macUpdater.emit(answer, new Error('Its signature is not valid'));
+      const info = await settled();
+      expect(isPreparing()).toBe(false);
+      return info;
+    }
+    for (let time = 0; time < 2; time++)
+      expect(await checkUntilMacOs('error')).toMatchObject({
+        downloadState: 'error',
+        error: 'Its signature is not valid',
+      });
+    expect(whenReady).not.toHaveBeenCalled();
+    expect(await checkUntilMacOs('update-downloaded')).toMatchObject({ downloadState: 'ready' });
   });
 
   test('fetches the newer version when the feed has moved on', async () => {
