@@ -152,9 +152,15 @@ for (const entry of ['bare-chromium-host', 'bare-electron-host'] as const) {
       await expect.poll(() => second.evaluate(() => [outerWidth, outerHeight])).toEqual([820, 640]);
     });
 
-    test('zooms the page', async ({ app, page }) => {
-      await app.inMain(({ host }) => host.windows.getAll()[0]!.setZoomFactor(2));
+    test('zooms the page, and no overlay with it', async ({ app, page }) => {
+      await app.inMain(({ host: { windows } }) => {
+        const bounds = { x: 0, y: 0, width: 600, height: 400 };
+        windows.createOverlay({ page: { name: 'index', query: { n: '2' } }, bounds }).show();
+        windows.getAll()[0]!.setZoomFactor(2);
+      });
       await expect.poll(() => page.evaluate(() => innerWidth)).toBeCloseTo(450, -2);
+      const overlay = await app.window('index', 1);
+      await expect.poll(() => overlay.evaluate(() => devicePixelRatio)).toBe(1);
     });
 
     test('takes the captured control keys from the page', async ({ app, page }) => {

@@ -27,8 +27,19 @@ const Activation = z.object({
 
 export function createElectronWindows(list: WindowList<ElectronWindow>, preload: string) {
   const webPreferences = { preload, contextIsolation: true, sandbox: true, nodeIntegration: false };
-  const openOverlay = ({ page, bounds }: OverlayOptions, options: BrowserWindowConstructorOptions) =>
-    list.add(new ElectronWindow(page, { ...FIXED_AND_TRANSPARENT, ...bounds, ...options, webPreferences }));
+
+  /** Its page is laid out in points of the screen, so it stays at 100% when Electron zooms all pages of one host name. */
+  function openOverlay({ page, bounds }: OverlayOptions, options: BrowserWindowConstructorOptions) {
+    const window = new ElectronWindow(page, {
+      ...FIXED_AND_TRANSPARENT,
+      ...bounds,
+      ...options,
+      webPreferences,
+    });
+    // A new page is zoomed again.
+    window.native?.webContents.on('dom-ready', () => window.native?.webContents.setZoomMode('disabled'));
+    return list.add(window);
+  }
 
   const windows: WindowsFacet = {
     ...list.lookups,
