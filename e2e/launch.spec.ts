@@ -73,3 +73,10 @@ test('a stranger on the backend port is a clear error and is sent nothing', asyn
   // A window that was still on its way would keep the profile, and with it the next launch, to itself.
   if (process.platform !== 'win32') await expect.poll(() => processesUnder(driver.home)).toEqual([]);
 });
+
+test('without a display it says so', async ({ driver }) => {
+  test.skip(process.platform !== 'linux', 'elsewhere there always is one');
+  const app = driver.launch({ env: { DISPLAY: '', WAYLAND_DISPLAY: '' } });
+  expect(await app.exited).toBe(1);
+  expect(app.output).toContain('There is no display');
+});

@@ -3,7 +3,9 @@ import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { join } from 'node:path';
 import { createServer } from 'vite';
+import { appAsOrdinaryUser } from './ordinary-user.mjs';
 
+const asUser = appAsOrdinaryUser();
 const root = join(import.meta.dirname, '..');
 const buildDir = join(root, process.env.OSTRAL_BUILD_DIR || 'dist/dev');
 const host = '127.0.0.1';
@@ -21,14 +23,12 @@ const server = await createServer({
 });
 await server.listen();
 
-const app = spawn(
-  process.execPath,
-  ['--enable-source-maps', join(buildDir, 'main.js'), ...process.argv.slice(2)],
-  {
-    stdio: 'inherit',
-    env: { OSTRAL_DEV: '1', ...process.env, VITE_DEV_SERVER_URL: server.resolvedUrls?.local[0] },
-  },
-);
+const entry = ['--enable-source-maps', join(buildDir, 'main.js')];
+const [command = '', ...args] = [...asUser, process.execPath, ...entry, ...process.argv.slice(2)];
+const app = spawn(command, args, {
+  stdio: 'inherit',
+  env: { OSTRAL_DEV: '1', ...process.env, VITE_DEV_SERVER_URL: server.resolvedUrls?.local[0] },
+});
 for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => app.kill(signal));
 const [exitCode] = await once(app, 'exit');
 await server.close();

@@ -3,6 +3,7 @@ import { execFileSync, spawn } from 'node:child_process';
 import { readdirSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { ensureInstalled, isInstalled, modifiedAt, pinnedNode, root, runStep } from './install.mjs';
+import { appAsOrdinaryUser } from './ordinary-user.mjs';
 import { announceRunning, isRunningFromHere } from './start-lock.mjs';
 import { userEnvironment } from './user-environment.mjs';
 
@@ -55,8 +56,7 @@ function refuse(reason) {
   process.exit(1);
 }
 
-if (process.getuid?.() === 0)
-  refuse('Ostral cannot run as root, because its agent refuses to. Start it as an ordinary user.');
+const asUser = appAsOrdinaryUser();
 if (/[#?]/.test(root))
   refuse(
     `Ostral cannot be built in ${root}, because of the "#" or "?" in the path. Move or rename the folder.`,
@@ -73,10 +73,11 @@ ensureInstalled();
 if (usesElectron) ensureElectron();
 ensureBuilt();
 
-const args = process.argv.slice(2).filter((arg) => arg !== '--electron');
-const command = usesElectron
+const givenArgs = process.argv.slice(2).filter((arg) => arg !== '--electron');
+const entry = usesElectron
   ? [join(root, 'node_modules/electron/cli.js'), join(buildDir, 'electron-main.js')]
   : [`--disable-warning=${SHADOWED_CALLBACK_WARNING}`, join(buildDir, 'main.js')];
-const app = spawn(pinnedNode, [...command, ...args], { stdio: 'inherit', env: userEnvironment() });
+const [command, ...args] = [...asUser, pinnedNode, ...entry, ...givenArgs];
+const app = spawn(command, args, { stdio: 'inherit', env: userEnvironment() });
 for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => app.kill(signal));
 app.on('exit', (code) => process.exit(code ?? 1));

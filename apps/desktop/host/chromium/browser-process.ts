@@ -42,8 +42,8 @@ const FIRST_PREFERENCES = {
 export class BrowserProcess {
   readonly pipe: DevToolsPipe;
   readonly exited: Promise<void>;
-  /** The end of what the browser printed, which says why it would not start. */
-  errorOutput = '';
+  /** The end of what the browser printed. */
+  #errorOutput = '';
   readonly #executable = findBrowser();
   readonly #commonArgs: string[];
   readonly #child: ChildProcess;
@@ -73,8 +73,16 @@ export class BrowserProcess {
       throw new Error('The browser has no pipe');
     this.pipe = new DevToolsPipe(output, input);
     errors?.on('data', (text) => {
-      this.errorOutput = (this.errorOutput + text).slice(-KEPT_ERROR_OUTPUT);
+      this.#errorOutput = (this.#errorOutput + text).slice(-KEPT_ERROR_OUTPUT);
     });
+  }
+
+  /** Why it would not start. */
+  get failure(): string {
+    const { DISPLAY, WAYLAND_DISPLAY } = process.env;
+    if (process.platform === 'linux' && !DISPLAY && !WAYLAND_DISPLAY)
+      return 'There is no display to open them on. Set DISPLAY or WAYLAND_DISPLAY. In a container, Xvfb can supply one.';
+    return this.#errorOutput.trim();
   }
 
   /**

@@ -59,8 +59,9 @@ export function createChromiumHost(options: ChromiumHostOptions): Host {
     try {
       await browser.start();
     } catch (cause) {
-      const reason = browserProcess.errorOutput.trim();
-      throw new Error(`The browser that shows Ostral's windows did not start.\n${reason}`, { cause });
+      throw new Error(`The browser that shows Ostral's windows did not start.\n${browserProcess.failure}`, {
+        cause,
+      });
     }
     if (options.opensFirstWindowEarly) browser.openNextWindowEarly();
     await Promise.all([
