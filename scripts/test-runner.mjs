@@ -26,5 +26,6 @@ export function prepareTestRunner() {
   return (entry, ...args) =>
     run([...asUser, pinnedNode, join(root, 'node_modules', entry), ...args], {
       HOME,
+      USERPROFILE: HOME,
     });
 }
