@@ -1,9 +1,10 @@
-import { existsSync, mkdtempSync, readFileSync, realpathSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, realpathSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { claimPortSet, type PortSet } from './app-driver/port-set';
 import { RunningApp } from './app-driver/running-app';
 import { cleanEnvironment } from './clean-environment';
+import { removeFolder } from './remove-folder';
 
 const REPOSITORY = join(import.meta.dirname, '../..');
 
@@ -79,7 +80,7 @@ export class AppDriver {
       await Promise.all(this.runs.map((run) => run.quit()));
     } finally {
       this.ports.release();
-      rmSync(this.home, { recursive: true, force: true, maxRetries: 10 });
+      await removeFolder(this.home);
     }
   }
 }

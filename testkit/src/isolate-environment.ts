@@ -1,9 +1,10 @@
 // Runs before every test file, so that no test sees the developer's home folder, keys or proxies.
-import { mkdtempSync, realpathSync, rmSync } from 'node:fs';
+import { mkdtempSync, realpathSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll } from 'vitest';
 import { isInheritedVariable, NO_WAY_OUT } from './clean-environment';
+import { removeFolder } from './remove-folder';
 
 for (const name of Object.keys(process.env)) {
   if (!isInheritedVariable(name) && !/^(VITEST|NODE_ENV$|NO_COLOR$)/.test(name)) delete process.env[name];
@@ -14,4 +15,4 @@ process.env.HOME = home;
 process.env.USERPROFILE = home;
 Object.assign(process.env, NO_WAY_OUT);
 
-afterAll(() => rmSync(home, { recursive: true, force: true, maxRetries: 5 }));
+afterAll(() => removeFolder(home));
