@@ -6,6 +6,7 @@ import { createSdkMcpServer, tool } from '@ostral/claude-agent-sdk/tools';
 import { createOstralContextBlock } from '@ostral/core/agent/context-block';
 import type { UserInputRequest } from '@ostral/core/agent/user-input-request';
 import { isBackgroundTaskReceiptText } from '@ostral/core/transcript/background-task-receipt';
+import { watchEngines } from '@ostral/testkit/engines';
 import { apiError, cut, lastToolResults, stall, text, toolUse } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { describe, expect, test } from 'vitest';
@@ -31,6 +32,7 @@ const askColour = toolUse('AskUserQuestion', {
 
 describe('a conversation', () => {
   test('streams and writes a file, reuses its process, and resumes after the process is killed', async () => {
+    const engines = watchEngines();
     const { model, rootPath, turn, lastRequest } = await startAgent();
     const file = join(rootPath, 'note.txt');
     const userMessageUuid = randomUUID();
@@ -56,7 +58,10 @@ describe('a conversation', () => {
       ofType(first, 'usage_update').every(({ usage }) => usage.inputTokens && usage.contextMaxTokens),
     ).toBe(true);
 
-    model.script(toolUse('Bash', { command: 'kill -9 $PPID' }));
+    model.script(() => {
+      engines.at(-1)?.kill('SIGKILL');
+      return stall();
+    });
     const second = await turn('Second', {}, isFailure);
     expect(lifecycleOf(second)).toEqual(['query_reused', 'query_error']);
 
@@ -287,16 +292,20 @@ describe('changes between turns', () => {
   });
 
   test("a server's secrets stay off the command line, also of a process that resumes", async () => {
+    const engines = watchEngines();
     const { agent, model, turn } = await startAgent();
     agent.setSourceServers({
       mail: { type: 'http', url: `${model.url}/mcp`, headers: { authorization: 'hush-hush' } },
     });
     for (const blocked of ['WebFetch', 'WebSearch']) {
       agent.setDisallowedTools([blocked]);
-      model.script(toolUse('Bash', { command: 'ps -ww -o args= -p $PPID' }));
-      const [commandLine] = ofType(await turn('Look'), 'tool_result');
-      expect(commandLine?.result).toContain('--permission-mode');
-      expect(commandLine?.result).not.toContain('hush-hush');
+      await turn('Look');
+    }
+    expect(engines).toHaveLength(2);
+    for (const { spawnargs } of engines) {
+      const commandLine = spawnargs.join(' ');
+      expect(commandLine).toContain('--permission-mode');
+      expect(commandLine).not.toContain('hush-hush');
     }
     expect(model.seen.some(({ headers }) => headers.authorization === 'hush-hush')).toBe(true);
   });

@@ -3,6 +3,8 @@ import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { writeFiles } from '@ostral/shared/workspaces/workspace.fixture';
+import { watchEngines } from '@ostral/testkit/engines';
+import { lastingCommand } from '@ostral/testkit/lasting-command';
 import { dataOf } from '@ostral/testkit/response-data';
 import { stall, toolUse } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
@@ -100,19 +102,17 @@ test('a stop takes the background tasks off the list', async () => {
   expect(session.backgroundTasks).toEqual([]);
 });
 
-test.skipIf(process.platform === 'win32')('so does a crash of the engine between turns', async () => {
+test('so does a crash of the engine between turns', async () => {
+  const engines = watchEngines();
   const { open, model, manager } = await startSessionHandlers();
-  const { session, send } = await open();
-  const pidFile = join(tempDir(), 'pid');
-  const command = `echo $PPID > ${pidFile}; while kill -0 $PPID; do sleep 0.1; done`;
-  model.script(toolUse('Bash', { command, run_in_background: true }));
+  const { session, send } = await open({ name: 'Named, so that no second engine is started for a title' });
+  model.script(toolUse('Bash', { command: lastingCommand(), run_in_background: true }));
   await send('Start it');
-  await eventually(() => {
-    expect(session).toMatchObject({ sessionState: 'idle', backgroundTasks: [{ type: 'shell' }] });
-    expect(readFileSync(pidFile, 'utf8')).toMatch(/^\d+\n$/);
-  });
+  await eventually(() =>
+    expect(session).toMatchObject({ sessionState: 'idle', backgroundTasks: [{ type: 'shell' }] }),
+  );
   expect(manager.hasWorkUnderWay()).toBe(true);
-  process.kill(Number(readFileSync(pidFile, 'utf8')), 'SIGKILL');
+  engines.at(-1)?.kill('SIGKILL');
   await eventually(() => expect(session.backgroundTasks).toEqual([]));
   expect(manager.hasWorkUnderWay()).toBe(false);
 });

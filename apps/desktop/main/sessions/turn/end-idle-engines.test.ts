@@ -1,18 +1,12 @@
+import { isRunning, watchEngines } from '@ostral/testkit/engines';
 import { stdioNotesServer } from '@ostral/testkit/mcp-servers/notes-server';
-import { lastToolResults, text, toolUse } from '@ostral/testkit/scripted-model';
+import { toolUse } from '@ostral/testkit/scripted-model';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { eventually, startSessionManager } from '../session-manager.fixture';
 import { endIdleEngines, KEPT_ENGINES } from './end-idle-engines';
 
-function isRunning(pid: number): boolean {
-  try {
-    return process.kill(pid, 0);
-  } catch {
-    return false;
-  }
-}
-
 test('the engines of idle chats end but for the latest ones, and the next message goes on with the chat', async () => {
+  const engines = watchEngines();
   const app = await startSessionManager({
     managedCatalog: {
       buildManagedMcpServers: async () => ({
@@ -29,11 +23,9 @@ test('the engines of idle chats end but for the latest ones, and the next messag
   const { context } = app.manager;
   async function chat(word: string, ...calls: ReturnType<typeof toolUse>[]) {
     const session = await app.create({ name: word });
-    app.model.script([...calls, toolUse('Bash', { command: 'echo "engine $PPID"' })], text('Done.'));
+    if (calls.length > 0) app.model.script(calls);
     await app.turn(session, `Remember ${word}`);
-    const pid = Number(/engine (\d+)/.exec(lastToolResults(app.model.turns.at(-1)!).join())?.[1]);
-    expect(isRunning(pid)).toBe(true);
-    return { session, pid };
+    return { session, engine: engines.at(-1)! };
   }
 
   const busy = await chat('busy', toolUse('Bash', { command: 'sleep 600', run_in_background: true }));
@@ -45,8 +37,8 @@ test('the engines of idle chats end but for the latest ones, and the next messag
   endIdleEngines(context);
   expect(oldest.session.agent?.idleSince).toBeDefined();
   endIdleEngines(context, Date.now() + 600_000);
-  await eventually(() => expect(isRunning(oldest.pid)).toBe(false));
-  expect([busy, holding, ...latest].filter(({ pid }) => !isRunning(pid))).toEqual([]);
+  await eventually(() => expect(isRunning(oldest.engine)).toBe(false));
+  expect([busy, holding, ...latest].filter(({ engine }) => !isRunning(engine))).toEqual([]);
 
   expect(holding.session.agent?.idleSince).toBeUndefined();
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3_600_000 });

@@ -2,6 +2,7 @@ import { appendFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } fr
 import { dirname, join } from 'node:path';
 import type { McpServerConfig } from '@anthropic-ai/claude-agent-sdk';
 import { getConfigDir } from '@ostral/shared/config/config-dir';
+import { isRunning, watchEngines } from '@ostral/testkit/engines';
 import { startLoopbackServer } from '@ostral/testkit/loopback-server';
 import { serveMcp } from '@ostral/testkit/mcp-servers/http-server';
 import { createNotesServer } from '@ostral/testkit/mcp-servers/notes-server';
@@ -16,14 +17,6 @@ import { startSpareAgent } from './start-spare-agent';
 function put(path: string, content: string | object): void {
   mkdirSync(dirname(path), { recursive: true });
   writeFileSync(path, typeof content === 'string' ? content : JSON.stringify(content));
-}
-
-function isRunning(pid: number): boolean {
-  try {
-    return process.kill(pid, 0);
-  } catch {
-    return false;
-  }
 }
 
 function withServer(notes: McpServerConfig): Partial<SessionServices> {
@@ -42,28 +35,27 @@ function withServer(notes: McpServerConfig): Partial<SessionServices> {
   };
 }
 
-/** Every engine notes its process id as it starts, through a hook of the workspace. */
 async function startApp(services?: Partial<SessionServices>) {
+  const engines = watchEngines();
   const app = await startSessionManager(services);
-  const log = join(getConfigDir(), 'engines');
-  const hooks = [{ type: 'command', command: `echo $PPID >> "${log}"` }];
+  const log = join(getConfigDir(), 'started');
+  const hooks = [{ type: 'command', command: `echo one >> '${log}'` }];
   put(join(app.workspace.rootPath, 'hooks', 'hooks.json'), { hooks: { SessionStart: [{ hooks }] } });
-  const engines = () => (existsSync(log) ? readFileSync(log, 'utf8').trim().split('\n').map(Number) : []);
 
   async function openChat() {
-    const before = engines().length;
+    const before = engines.length;
     const session = await app.create({ name: 'Named, so that no engine is started for a title' });
     await startSpareAgent(app.manager.context, session.id);
-    await eventually(() => expect(engines()).toHaveLength(before + 1));
-    const pid = engines().at(-1) ?? 0;
-    return { session, pid, ended: () => eventually(() => expect(isRunning(pid)).toBe(false)) };
+    await eventually(() => expect(readFileSync(log, 'utf8')).toBe('one\n'.repeat(before + 1)));
+    const engine = engines.at(-1)!;
+    return { session, engine, ended: () => eventually(() => expect(isRunning(engine)).toBe(false)) };
   }
   return { app, engines, openChat };
 }
 
 test('a spare commits its chat to nothing, and answers the first message', async () => {
   const { app, engines, openChat } = await startApp();
-  const { session, pid } = await openChat();
+  const { session, engine } = await openChat();
   expect(session).toMatchObject({ agent: null, connectionBinding: { kind: 'inherited' } });
   expect(localClaudeSdkRuntimeBindingFromSession(session).sdkSessionId).toBeUndefined();
   expect(app.model.requests).toEqual([]);
@@ -74,8 +66,8 @@ test('a spare commits its chat to nothing, and answers the first message', async
   await openChat();
   await app.turn(session, 'Again');
   expect(app.model.turns.at(-1)?.raw).toContain('Hello');
-  expect(engines()).toHaveLength(2);
-  expect(isRunning(pid)).toBe(true);
+  expect(engines).toHaveLength(2);
+  expect(isRunning(engine)).toBe(true);
 });
 
 test('what changed while the first message was written reaches the model', async () => {
@@ -122,8 +114,8 @@ test('a server that turned the spare away is tried again for the first message',
 
 test('a spare that died is replaced without a word', async () => {
   const { app, openChat } = await startApp();
-  const { session, pid, ended } = await openChat();
-  process.kill(pid, 'SIGKILL');
+  const { session, engine, ended } = await openChat();
+  engine.kill('SIGKILL');
   await ended();
   await app.turn(session, 'Hello');
   expect(app.model.turns).toHaveLength(1);

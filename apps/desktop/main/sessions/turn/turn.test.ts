@@ -5,6 +5,8 @@ import { HEARTBEAT_SESSION_LABEL } from '@ostral/core/heartbeat/heartbeat-sessio
 import { isUserMessage } from '@ostral/core/transcript/turns';
 import { perf } from '@ostral/shared/perf/perf';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
+import { watchEngines } from '@ostral/testkit/engines';
+import { lastingCommand } from '@ostral/testkit/lasting-command';
 import {
   apiError,
   cut,
@@ -25,6 +27,8 @@ import { QUIET_WINDOW_FAST_BACKSTOP_MS } from './quiet-window';
 import { emitOstralNotice } from './transcript-rows';
 
 const SONNET = { model: 'claude-sonnet-4-6' };
+/** So that no second engine is started for a title. */
+const NAMED = { ...SONNET, name: 'Bills' };
 
 test('a turn with text and a tool streams, settles once and converges on the engine transcript', async () => {
   const power = { onSessionStarted: vi.fn(), onSessionStopped: vi.fn() };
@@ -292,22 +296,20 @@ test('a message that the engine wrote down after all is not told again', async (
   expect(app.model.turns.at(-1)?.raw).not.toContain('was stopped, or failed');
 });
 
-test.skipIf(process.platform === 'win32').each(['stop', 'crash'])(
+test.each(['stop', 'crash'])(
   'after a %s, a message that the engine took up but never wrote down is told with the next',
   async (end) => {
+    const engines = watchEngines();
     const app = await startSessionManager();
-    const session = await app.create(SONNET);
+    const session = await app.create(NAMED);
     await app.turn(session, 'Hello');
     const transcript = (await resolveLocalClaudeSdkTranscriptPath(session))!;
     const written = readFileSync(transcript);
-    const pidFile = join(app.manager.getSessionPath(session.id)!, 'pid');
-    app.model.script(
-      toolUse('Bash', { command: `echo $PPID > ${pidFile}; while kill -0 $PPID; do sleep 0.1; done` }),
-    );
+    app.model.script(toolUse('Bash', { command: lastingCommand() }));
     await app.manager.sendMessage(session.id, 'Pay the bill');
-    const pid = await eventually(() => Number(/^\d+(?=\n)/.exec(readFileSync(pidFile, 'utf8'))![0]));
+    await eventually(() => expect(transcriptOf(session)).toContain('tool_use: Bash'));
     if (end === 'stop') await app.manager.cancelProcessing(session.id);
-    else process.kill(pid, 'SIGKILL');
+    else engines.at(-1)?.kill('SIGKILL');
     await app.settled(2);
     await session.agent?.hasLeft;
     writeFileSync(transcript, written);
@@ -336,39 +338,36 @@ test('a stop keeps the text that was streamed so far, also over a restart', asyn
   ]);
 });
 
-test.skipIf(process.platform === 'win32')(
-  'what a chat has shown stays when the engine is killed before it has written it down',
-  async () => {
-    const app = await startSessionManager();
-    const session = await app.create(SONNET);
-    app.model.script(toolUse('Bash', { command: 'echo engine $PPID' }), [
-      text('Found it.'),
-      text('It says'),
-      stall(),
-    ]);
-    await app.manager.sendMessage(session.id, 'Look');
-    await eventually(() => expect(session.streamingText).toBe('It says'));
-    const result = JSON.stringify(session.entries.findLast(({ type }) => type === 'user'));
-    process.kill(Number(/engine (\d+)/.exec(result)?.[1]), 'SIGKILL');
-    await app.settled(1);
-    await app.turn(session, 'Go on');
-    const expected = [
-      'user: Look',
-      'tool_use: Bash',
-      'tool_result',
-      'assistant: Found it.',
-      'assistant: It says',
-      expect.stringMatching(/^ostral_error/),
-      'user: Go on',
-      'assistant: Done.',
-    ];
-    expect(transcriptOf(session)).toEqual(expected);
-    await app.restart();
-    const restored = await app.manager.getSession(session.id);
-    expect(transcriptOf(restored!)).toEqual(expected);
-    expect(JSON.stringify(restored!.entries[2])).toContain('engine ');
-  },
-);
+test('what a chat has shown stays when the engine is killed before it has written it down', async () => {
+  const engines = watchEngines();
+  const app = await startSessionManager();
+  const session = await app.create(NAMED);
+  app.model.script(toolUse('Bash', { command: 'echo a needle' }), [
+    text('Found it.'),
+    text('It says'),
+    stall(),
+  ]);
+  await app.manager.sendMessage(session.id, 'Look');
+  await eventually(() => expect(session.streamingText).toBe('It says'));
+  engines.at(-1)?.kill('SIGKILL');
+  await app.settled(1);
+  await app.turn(session, 'Go on');
+  const expected = [
+    'user: Look',
+    'tool_use: Bash',
+    'tool_result',
+    'assistant: Found it.',
+    'assistant: It says',
+    expect.stringMatching(/^ostral_error/),
+    'user: Go on',
+    'assistant: Done.',
+  ];
+  expect(transcriptOf(session)).toEqual(expected);
+  await app.restart();
+  const restored = await app.manager.getSession(session.id);
+  expect(transcriptOf(restored!)).toEqual(expected);
+  expect(JSON.stringify(restored!.entries[2])).toContain('a needle');
+});
 
 test('a stop says that it has ended a command in the background', async () => {
   const app = await startSessionManager();
