@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { needs } from '@ostral/testkit/needs';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, test } from 'vitest';
 import { saveCopy } from './save-copy';
@@ -18,15 +19,13 @@ test('a copy that fails on the way leaves the file that it was to replace, and n
   expect(readdirSync(folder)).toHaveLength(2);
 });
 
-test.skipIf(process.platform === 'win32')(
-  'a copy saved over a link reaches the file that it leads to',
-  async () => {
-    const folder = tempDir();
-    const [source, target, link] = ['new.txt', 'report.txt', 'link.txt'].map((name) => join(folder, name));
-    writeFileSync(source!, 'this week');
-    writeFileSync(target!, 'last week');
-    symlinkSync(target!, link!);
-    await saveCopy(source!, link!);
-    expect(readFileSync(target!, 'utf8')).toBe('this week');
-  },
-);
+test('a copy saved over a link reaches the file that it leads to', async () => {
+  needs('links to files');
+  const folder = tempDir();
+  const [source, target, link] = ['new.txt', 'report.txt', 'link.txt'].map((name) => join(folder, name));
+  writeFileSync(source!, 'this week');
+  writeFileSync(target!, 'last week');
+  symlinkSync(target!, link!);
+  await saveCopy(source!, link!);
+  expect(readFileSync(target!, 'utf8')).toBe('this week');
+});

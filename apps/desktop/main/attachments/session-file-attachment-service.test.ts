@@ -10,18 +10,18 @@ import { sanitizeSessionAttachmentFilename } from './session-file-names';
 /** The workspace is reached through a link, as the temporary folder of macOS is. */
 function createSession() {
   const workspaceRootPath = join(tempDir(), 'link');
-  symlinkSync(tempDir(), workspaceRootPath);
+  symlinkSync(tempDir(), workspaceRootPath, 'junction');
   return { workspaceRootPath, sessionId: 's1', folder: ensureSessionDir(workspaceRootPath, 's1') };
 }
 
 test.each([
   ['attachments/../session.ostral.json', 'invalid_ref'],
-  ['attachments/escape', 'access_denied'],
+  ['attachments/escape/private.txt', 'access_denied'],
   ['attachments/missing.txt', 'file_missing'],
 ])('%s gives %s', async (ref, error) => {
   const session = createSession();
   writeFileSync(join(session.folder, 'downloads/private.txt'), 'x');
-  symlinkSync('../downloads/private.txt', join(session.folder, 'attachments/escape'));
+  symlinkSync(join(session.folder, 'downloads'), join(session.folder, 'attachments/escape'), 'junction');
   expect(await files.readSessionAttachment({ ...session, ref })).toEqual({ ok: false, error });
 });
 

@@ -3,6 +3,7 @@ import { once } from 'node:events';
 import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { PassThrough } from 'node:stream';
+import { keptMode } from '@ostral/testkit/kept-mode';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
@@ -126,7 +127,7 @@ test('a lease holds one reference, and its tabs are there from the first call un
   await Promise.all([broker.ensureSessionChromeReady('../s'), broker.ensureSessionChromeReady('../s')]);
   await broker.ensureSessionChromeReady('../s');
   expect([references, readFileSync(browserUrlFile, 'utf8')]).toEqual([1, 'ws://run-2']);
-  expect(statSync(dirname(bootstrapLockFile)).mode & 0o777).toBe(0o700);
+  expect(statSync(dirname(bootstrapLockFile)).mode & 0o777).toBe(keptMode(0o700));
   expect(await broker.focusSessionChrome('../s')).toEqual({ ok: false, reason: 'tab_missing' });
 
   writeFileSync(tabsFile, JSON.stringify({ tabIds: ['a', 'b'], selectedTabId: 'a', serverPid: process.pid }));

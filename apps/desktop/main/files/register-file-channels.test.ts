@@ -4,6 +4,7 @@ import { homedir, tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { putConfig, useFreshConfigFolder, workspaceEntry } from '@ostral/shared/config/config-folder.fixture';
 import { createMemoryHost } from '@ostral/testkit/memory-host';
+import { needs } from '@ostral/testkit/needs';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import sharp from 'sharp';
 import { expect, test, vi } from 'vitest';
@@ -66,7 +67,7 @@ test('a page reads neither secrets, nor outside a session, nor without a workspa
   );
 });
 
-test('a program that is named like a document is shown in its folder, and a pipe is not read', async () => {
+test('a program that is named like a document is shown in its folder', async () => {
   const { host, page } = start();
   registerShellChannels(host);
   const { ref = '', storedPath } = await page.storeAttachment('s1', {
@@ -82,10 +83,13 @@ test('a program that is named like a document is shown in its folder, and a pipe
   await page.openFile(storedPath);
   expect(host.desktop.openedPaths).toEqual([]);
   expect(host.desktop.revealedPaths).toEqual([storedPath, storedPath]);
+});
 
+test('a pipe is not read', async () => {
+  needs('pipes among its files');
   const pipe = join(homedir(), 'pipe.json');
   execFileSync('mkfifo', [pipe]);
-  await expect(page.readFile(pipe)).rejects.toThrow('Not a regular file');
+  await expect(start().page.readFile(pipe)).rejects.toThrow('Not a regular file');
 });
 
 test("a page's MIME type cannot steer the temporary file", async () => {

@@ -29,7 +29,7 @@ test.each([
   ['~/app/.env.local', 'sensitive'],
   ['~/Secrets.yaml', 'sensitive'],
 ])('the path guard refuses %s', async (path, reason) => {
-  symlinkSync('/etc/hosts', join(homedir(), 'link'));
+  symlinkSync(import.meta.dirname, join(homedir(), 'link'), 'junction');
   await expect(validateFilePath(path)).rejects.toThrow(reason);
 });
 
@@ -114,7 +114,7 @@ test('thumbnails are served for attachments only', async () => {
   mkdirSync(join(session, 'attachments'), { recursive: true });
   const picture = sharp({ create: { width: 200, height: 100, channels: 3, background: 'red' } });
   for (const name of ['attachments/a.png', 'private.png']) await picture.toFile(join(session, name));
-  symlinkSync(join(session, 'private.png'), join(session, 'attachments/link.png'));
+  symlinkSync(session, join(session, 'attachments/link'), 'junction');
   writeFiles(session, { 'attachments/a.txt': '' });
   const get = (name: string) =>
     createThumbnailHandler({})(`thumbnail://t/${encodeURIComponent(join(session, name))}`);
@@ -123,6 +123,8 @@ test('thumbnails are served for attachments only', async () => {
     width: 64,
     height: 64,
   });
-  const refused = await Promise.all(['private.png', 'attachments/link.png', 'attachments/a.txt'].map(get));
+  const refused = await Promise.all(
+    ['private.png', 'attachments/link/private.png', 'attachments/a.txt'].map(get),
+  );
   expect(refused.map(({ status }) => status)).toEqual([403, 403, 404]);
 });

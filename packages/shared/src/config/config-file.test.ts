@@ -10,6 +10,7 @@ import {
 } from 'node:fs';
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
+import { keptMode } from '@ostral/testkit/kept-mode';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, test, vi } from 'vitest';
 import { loadWorkspaceConfig } from '../workspaces/workspace-config';
@@ -56,10 +57,10 @@ test.each(['{ "workspaces": [], }', '{}', 'null', '{"workspaces":"a"}'])(
   },
 );
 
-test.skipIf(process.platform === 'win32')('a folder that the user made is closed to other users', () => {
+test('a folder that the user made is closed to other users', () => {
   mkdirSync(getConfigDir(), { mode: 0o755 });
   saveConfig({ workspaces: [], defaultWorkspaceId: null });
-  expect(statSync(getConfigDir()).mode & 0o777).toBe(0o700);
+  expect(statSync(getConfigDir()).mode & 0o777).toBe(keptMode(0o700));
 });
 
 test('malformed parts read as absent, and the next save keeps a copy of them', () => {
@@ -151,7 +152,7 @@ test('a linked workspace, and one whose files are yet to arrive, go along too', 
   setSetting('zoomLevel', 1);
   const target = join(tempDir(), 'acme');
   renameSync(linked.rootPath, target);
-  symlinkSync(target, linked.rootPath);
+  symlinkSync(target, linked.rootPath, 'junction');
   rmSync(late.rootPath, { recursive: true });
   const former = getConfigDir();
   const moved = join(tempDir(), 'moved');

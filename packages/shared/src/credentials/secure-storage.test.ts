@@ -1,5 +1,7 @@
 import { chmodSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { keptMode } from '@ostral/testkit/kept-mode';
+import { needs } from '@ostral/testkit/needs';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, onTestFinished, test } from 'vitest';
 import { accountToCredentialId, credentialIdToAccount } from './account-key';
@@ -10,7 +12,6 @@ import { SecureStorageBackend } from './secure-storage';
 import type { CredentialId } from './types';
 
 const SECRET = 'sk-very-secret';
-const ignoresPermissions = process.platform === 'win32' || process.getuid?.() === 0;
 
 async function storeWithKey() {
   const dir = tempDir();
@@ -25,7 +26,7 @@ test('a secret survives a restart in a private file that does not show it', asyn
   const { file, restart } = await storeWithKey();
   expect(await restart().getLlmApiKey('work')).toBe(SECRET);
   expect(readFileSync(file, 'latin1')).not.toContain(SECRET);
-  expect(statSync(file).mode & 0o777).toBe(0o600);
+  expect(statSync(file).mode & 0o777).toBe(keptMode(0o600));
 });
 
 test('secrets outlive a run under another machine id, even one that writes', async () => {
@@ -58,7 +59,8 @@ test.each([
   expect(readFileSync(`${file}.bak`)).toEqual(bytes);
 });
 
-test.skipIf(ignoresPermissions)('a file that cannot be read just now is not replaced', async () => {
+test('a file that cannot be read just now is not replaced', async () => {
+  needs('files that are closed to their owner');
   const { file, restart } = await storeWithKey();
   const manager = restart();
   chmodSync(file, 0o000);
@@ -67,20 +69,18 @@ test.skipIf(ignoresPermissions)('a file that cannot be read just now is not repl
   expect(await manager.getLlmApiKey('work')).toBe(SECRET);
 });
 
-test.skipIf(ignoresPermissions)(
-  'a delete or reset that does not reach the disk fails, and can be repeated',
-  async () => {
-    const { dir, restart } = await storeWithKey();
-    const manager = restart();
-    onTestFinished(() => chmodSync(dir, 0o700));
-    chmodSync(dir, 0o500);
-    await expect(manager.deleteLlmCredentials('work')).rejects.toThrow();
-    await expect(manager.resetStore()).rejects.toThrow();
-    chmodSync(dir, 0o700);
-    await manager.deleteLlmCredentials('work');
-    expect(await restart().getLlmApiKey('work')).toBeNull();
-  },
-);
+test('a delete or reset that does not reach the disk fails, and can be repeated', async () => {
+  needs('files that are closed to their owner');
+  const { dir, restart } = await storeWithKey();
+  const manager = restart();
+  onTestFinished(() => chmodSync(dir, 0o700));
+  chmodSync(dir, 0o500);
+  await expect(manager.deleteLlmCredentials('work')).rejects.toThrow();
+  await expect(manager.resetStore()).rejects.toThrow();
+  chmodSync(dir, 0o700);
+  await manager.deleteLlmCredentials('work');
+  expect(await restart().getLlmApiKey('work')).toBeNull();
+});
 
 test('a file under the legacy key is rewritten under the current one', async () => {
   const { file, restart } = await storeWithKey();

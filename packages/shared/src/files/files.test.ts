@@ -1,5 +1,6 @@
 import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { keptMode } from '@ostral/testkit/kept-mode';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, test } from 'vitest';
 import { atomicWriteJson, atomicWriteJsonSync } from './atomic-write';
@@ -11,7 +12,7 @@ test.each([atomicWriteJson, atomicWriteJsonSync])(
     const dir = join(tempDir(), 'new');
     await write(join(dir, 'a.json'), { a: 1 }, { mode: 0o600, createParents: true });
     expect(readFileSync(join(dir, 'a.json'), 'utf8')).toBe('{\n  "a": 1\n}\n');
-    expect(statSync(join(dir, 'a.json')).mode & 0o777).toBe(0o600);
+    expect(statSync(join(dir, 'a.json')).mode & 0o777).toBe(keptMode(0o600));
 
     mkdirSync(join(dir, 'folder'));
     await expect(async () => write(join(dir, 'folder'), {})).rejects.toThrow();

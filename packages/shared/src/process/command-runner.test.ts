@@ -1,11 +1,13 @@
-import { existsSync, readFileSync } from 'node:fs';
-import { join } from 'node:path';
-import { tempDir } from '@ostral/testkit/temp-dir';
-import { expect, test, vi } from 'vitest';
-import { runCommand } from './command-runner';
+import { startLoopbackServer } from '@ostral/testkit/loopback-server';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { type CommandOptions, runCommand } from './command-runner';
+
+const runScript = (script: string, options?: CommandOptions) =>
+  runCommand(process.execPath, ['-e', script], options);
 
 test('reports output and exit code, and rejects only for a missing program', async () => {
-  expect(await runCommand('sh', ['-c', 'cat; echo no >&2; exit 3'], { input: 'é' })).toEqual({
+  const script = 'process.stdin.pipe(process.stdout); console.error("no"); process.exitCode = 3';
+  expect(await runScript(script, { input: 'é' })).toEqual({
     stdout: 'é',
     stderr: 'no\n',
     exitCode: 3,
@@ -15,22 +17,26 @@ test('reports output and exit code, and rejects only for a missing program', asy
 });
 
 test('a time limit or too much output ends the command', async () => {
-  expect(await runCommand('sleep', ['60'], { timeoutMs: 20 })).toMatchObject({
+  expect(await runScript('setInterval(() => {}, 1000)', { timeoutMs: 20 })).toMatchObject({
     exitCode: null,
     timedOut: true,
   });
-  await expect(runCommand('yes', [], { maxOutputBytes: 1000 })).rejects.toThrow('more than 1000 bytes');
+  const endless = 'setInterval(() => console.log("yes".repeat(100)))';
+  await expect(runScript(endless, { maxOutputBytes: 1000 })).rejects.toThrow('more than 1000 bytes');
 });
 
 test('aborting ends the grandchildren too', async () => {
-  const pidFile = join(tempDir(), 'pid');
+  const [called, left] = [vi.fn(), vi.fn()];
+  const server = await startLoopbackServer((_request, response) => {
+    called();
+    response.once('close', left);
+  });
+  onTestFinished(server.close);
+  const grandchild = JSON.stringify(['-e', `fetch('${server.url}')`]);
   const abort = new AbortController();
-  const script = 'sleep 60 & echo $! > "$0.new"; mv "$0.new" "$0"; wait';
-  const running = runCommand('sh', ['-c', script, pidFile], { signal: abort.signal });
-  await vi.waitUntil(() => existsSync(pidFile), 60_000);
+  const running = runScript(`child_process.spawn(process.execPath, ${grandchild})`, { signal: abort.signal });
+  await vi.waitFor(() => expect(called).toHaveBeenCalled(), 60_000);
   abort.abort(new Error('stopped'));
   await expect(running).rejects.toThrow('stopped');
-  const state = async () =>
-    (await runCommand('ps', ['-o', 'stat=', '-p', readFileSync(pidFile, 'utf8').trim()])).stdout;
-  await expect.poll(state).toMatch(/^(Z|$)/);
+  await expect.poll(() => left.mock.calls).toHaveLength(1);
 });

@@ -1,5 +1,6 @@
 import { chmodSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
+import { needs } from '@ostral/testkit/needs';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { createSession } from './create-session';
@@ -53,16 +54,17 @@ describe('ids', () => {
 });
 
 describe('storage', () => {
+  const [usual, chosen] = [resolve('/default'), resolve('/chosen')];
   test.each([
-    [undefined, '/default'],
-    ['user_default', '/default'],
-    ['/chosen', '/chosen'],
+    [undefined, usual],
+    ['user_default', usual],
+    [chosen, chosen],
     ['none', undefined],
   ])('a session asked to work in %j works in %j', async (workingDirectory, expected) => {
     const root = tempDir();
     const { id } = await createSession(root, {
       workingDirectory,
-      workspaceDefaultWorkingDirectory: '/default',
+      workspaceDefaultWorkingDirectory: usual,
     });
     expect(listSessions(root)).toMatchObject([
       { workingDirectory: expected, sdkCwd: expected ?? getSessionPath(root, id) },
@@ -139,6 +141,7 @@ describe('the persistence queue', () => {
 });
 
 test('a folder that cannot be looked through counts as changed, and one that is gone does not', async () => {
+  needs('files that are closed to their owner');
   const folder = join(tempDir(), 'run');
   expect(await hasFileChangedSince(folder, 0)).toBe(false);
   const closed = join(folder, 'closed');

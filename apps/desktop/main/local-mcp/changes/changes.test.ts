@@ -2,6 +2,8 @@ import { chmodSync, readFileSync, renameSync, statSync, symlinkSync } from 'node
 import { inConfigDir, put, read, useFreshConfigFolder } from '@ostral/shared/config/config-folder.fixture';
 import { getCredentialManager } from '@ostral/shared/credentials/manager';
 import { loadUserMcpServers } from '@ostral/shared/local-mcp/config/config-files';
+import { keptMode } from '@ostral/testkit/kept-mode';
+import { needs } from '@ostral/testkit/needs';
 import { expect, test } from 'vitest';
 import { filesContaining, setUpLocalMcp, succeeded } from '../local-mcp.fixture';
 import { applyLocalMcpPatch, previewLocalMcpInstall } from './add-and-remove';
@@ -48,7 +50,8 @@ test('a stale review is refused; a fresh one is backed up, keeps unknown keys an
   expect(key).toBe('notes.example');
   expect(readFileSync(backupPath, 'utf8')).toBe(byHand);
   expect([inConfigDir('mcp.json'), backupPath].map((path) => statSync(path).mode & 0o777)).toEqual([
-    0o640, 0o600,
+    keptMode(0o640),
+    keptMode(0o600),
   ]);
   expect(filesContaining('hunter2')).toEqual([]);
 
@@ -175,6 +178,7 @@ test('a key typed for a part of a value does not replace the whole of it', async
 });
 
 test('a file behind a link is changed in its place', async () => {
+  needs('links to files');
   const services = setUpLocalMcp({ git: { command: 'git' } });
   renameSync(inConfigDir('mcp.json'), inConfigDir('dotfile.json'));
   symlinkSync('dotfile.json', inConfigDir('mcp.json'));

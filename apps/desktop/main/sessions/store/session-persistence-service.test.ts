@@ -31,6 +31,7 @@ import { type OstralSidecar, readOstralSidecar } from '@ostral/shared/sessions/s
 import { buildLocalSdkTranscriptConvergenceSignature } from '@ostral/shared/sessions/transcript/convergence-signature';
 import { buildOstralTranscriptInsertions } from '@ostral/shared/sessions/transcript/insertions';
 import { getWorkspacePath } from '@ostral/shared/workspaces/workspace-paths';
+import { needs } from '@ostral/testkit/needs';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import {
@@ -254,21 +255,26 @@ test('hidden drafts are announced once', async () => {
   expect(entries.slice(2)).toMatchObject([{ message: expect.stringMatching(/^1 pending draft /) }]);
 });
 
-test('a damaged sidecar is kept beside the rebuilt one, and one that cannot be opened just now stays', async () => {
+test('a damaged sidecar is kept beside the rebuilt one', async () => {
+  const { service, workspace, create } = setUpStore();
+  const session = await create();
+  writeFileSync(ostralSidecarPath(workspace.rootPath, session.id), '{');
+  service.persistSidecar(session);
+  expect(readdirSync(getSessionPath(workspace.rootPath, session.id)).join()).toContain('.corrupt-');
+});
+
+test('a sidecar that cannot be opened just now stays', async () => {
+  needs('files that are closed to their owner');
   const { service, workspace, create } = setUpStore();
   const session = await create();
   const address = { workspaceRootPath: workspace.rootPath, sessionId: session.id };
   const path = ostralSidecarPath(workspace.rootPath, session.id);
-  const names = () => readdirSync(getSessionPath(workspace.rootPath, session.id)).join();
+  const written = readFileSync(path, 'utf8');
   chmodSync(path, 0);
   expect(() => service.persistSidecar(session)).toThrow('EACCES');
   await expect(service.persistSessionMetadataPatch({ ...address, updates: {} })).rejects.toThrow('EACCES');
   chmodSync(path, 0o600);
-  expect(names()).not.toContain('.corrupt-');
-
-  writeFileSync(path, '{');
-  service.persistSidecar(session);
-  expect(names()).toContain('.corrupt-');
+  expect(readFileSync(path, 'utf8')).toBe(written);
 });
 
 test('a deleted session stays deleted, and a deletion that fails says so', async () => {
@@ -276,8 +282,8 @@ test('a deleted session stays deleted, and a deletion that fails says so', async
   await service.discardSessionPersistence({ ...address, deleteFromDisk: true });
   expect(await restart(session)).toBeUndefined();
 
-  // No file system takes a name this long.
-  const blocked = { ...address, sessionId: 'x'.repeat(300), deleteFromDisk: true };
+  // No file system takes such a name.
+  const blocked = { ...address, sessionId: 'x\0', deleteFromDisk: true };
   await expect(service.discardSessionPersistence(blocked)).rejects.toThrow('Could not delete');
 });
 

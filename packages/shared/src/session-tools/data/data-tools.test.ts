@@ -93,7 +93,8 @@ test.each([
 });
 
 test('a script that never ends is killed, even when a child of it holds the pipes', async () => {
-  const script = 'require("child_process").spawn("sleep", ["60"], { stdio: "inherit" }).unref()';
+  const sleep = '["-e", "setTimeout(() => {}, 60000)"]';
+  const script = `require("child_process").spawn(process.execPath, ${sleep}, { stdio: "inherit" }).unref()`;
   const { content } = await handleTransformData(
     newScope(),
     { language: 'node', script, inputFiles: [], outputFile: 'x' },

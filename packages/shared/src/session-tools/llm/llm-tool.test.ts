@@ -1,5 +1,5 @@
-import { execFileSync } from 'node:child_process';
 import { writeFileSync } from 'node:fs';
+import { devNull } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import { startLoopbackServer } from '@ostral/testkit/loopback-server';
 import { startScriptedModel } from '@ostral/testkit/scripted-model';
@@ -131,8 +131,6 @@ test("without a key the session's connection is asked, with the schema as an ins
 });
 
 test('a call that cannot work is refused with the reason', async () => {
-  const pipe = join(tempDir(), 'pipe');
-  execFileSync('mkfifo', [pipe]);
   const { call } = await openSession({ queryFn: () => Promise.reject(new Error('down')) });
   for (const [args, reason] of [
     [{ thinking: true, outputFormat: 'summary', model: 'none' }, 'Cannot use thinking'],
@@ -143,7 +141,7 @@ test('a call that cannot work is refused with the reason', async () => {
       { attachments: [fileOf('ok'), fileOf('a\0')] },
       'Attachment 2: "a&amp;b.txt" appears to be a binary file',
     ],
-    [{ attachments: [pipe] }, 'not a regular file'],
+    [{ attachments: [devNull] }, 'not a regular file'],
     [{ attachments: [fileOf('import a\n'.repeat(2000))] }, '  Lines 1504-2001: imports'],
     [{ attachments: [{ path: fileOf('x'.repeat(2_000_001)), startLine: 1 }] }, 'exceeds 2MB'],
     [{}, 'call_llm failed: down'],
