@@ -3,6 +3,8 @@ const PURE = 'packages/(ids|core|action-cards-core|mermaid)/';
 const NODE_PACKAGES = 'packages/(shared|claude-agent-sdk|session-tools-core)/';
 const CONTRACT = 'apps/desktop/shared/';
 const HOST = 'apps/desktop/host/';
+/** How files are replaced, which differs between systems. */
+const FILES = 'packages/shared/src/files/';
 const LAUNCHER = 'apps/desktop/launcher/';
 const TESTS = '\\.(test|fixture|drill)\\.tsx?$';
 
@@ -65,12 +67,12 @@ export default {
     layer('pure', PURE),
     layer('node-packages', NODE_PACKAGES, PURE),
     layer('contract', CONTRACT, PURE),
-    layer('host', HOST, CONTRACT, PURE),
+    layer('host', HOST, CONTRACT, PURE, FILES),
     layer('main', 'apps/desktop/main/', PURE, NODE_PACKAGES, CONTRACT, `${HOST}(?!chromium/|electron/)`),
     layer('launcher', LAUNCHER, 'apps/(desktop/(host|main|shared)|local-backend)/', PURE, NODE_PACKAGES),
     layer('bridge', 'apps/desktop/bridge/', CONTRACT),
     layer('pages', 'apps/desktop/pages/', PURE, CONTRACT),
-    layer('local-backend', 'apps/local-backend/', PURE),
+    layer('local-backend', 'apps/local-backend/', PURE, FILES),
     ...PAGE_FOLDERS.map(pageFolder),
     {
       name: 'page-folder-without-a-place',

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import { copyFile, realpath, rename, rm } from 'node:fs/promises';
+import { copyFile, realpath, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { renameFile } from '@ostral/shared/files/rename-file';
 
 /** Copies beside the target first. A copy that fails, as on a full disk, would take along the file in its place. */
 export async function saveCopy(source: string, target: string): Promise<void> {
@@ -9,7 +10,7 @@ export async function saveCopy(source: string, target: string): Promise<void> {
   const copy = join(dirname(file), `.${randomUUID()}.tmp`);
   try {
     await copyFile(source, copy);
-    await rename(copy, file);
+    await renameFile(copy, file);
   } finally {
     await rm(copy, { force: true });
   }

@@ -1,8 +1,9 @@
 import { createHash, randomUUID } from 'node:crypto';
-import { readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
-import { basename, join } from 'node:path';
+import { readFileSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
 import { getErrorCode } from '@ostral/core/errors/error-code';
 import { isRecord } from '@ostral/core/json/is-record';
+import { atomicWriteJsonSync } from '@ostral/shared/files/atomic-write';
 import { log } from './log';
 import { withLeaseMutex } from './mutex';
 import type { ProxyOptions } from './options';
@@ -95,12 +96,6 @@ export class PlaywrightProfileLease {
   }
 
   private write(lease: StoredLease): void {
-    const temporaryPath = join(
-      this.options.lockRoot,
-      `.${basename(this.path)}.${process.pid}.${Date.now()}.tmp`,
-    );
-    const text = JSON.stringify({ ...lease, heartbeatAt: new Date().toISOString() }, null, 2);
-    writeFileSync(temporaryPath, `${text}\n`, { mode: 0o600 });
-    renameSync(temporaryPath, this.path);
+    atomicWriteJsonSync(this.path, { ...lease, heartbeatAt: new Date().toISOString() }, { mode: 0o600 });
   }
 }

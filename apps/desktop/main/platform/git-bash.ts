@@ -36,7 +36,12 @@ export function chooseGitBash(candidate: string): GitBashPathOutcome {
 
 function adoptSavedPath(): void {
   const saved = getSetting('gitBashPath');
-  if (process.env[ENGINE_VARIABLE] || !saved || chooseGitBash(saved).success) return;
+  if (process.env[ENGINE_VARIABLE] || !saved) return;
+  const checked = validateGitBashPath(saved);
+  if (checked.valid) {
+    process.env[ENGINE_VARIABLE] = checked.path;
+    return;
+  }
   setSetting('gitBashPath', undefined);
   mainLog.warn(`Cleared invalid persisted Git Bash path: ${saved}`);
 }

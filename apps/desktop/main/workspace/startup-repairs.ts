@@ -1,9 +1,10 @@
-import { cpSync, mkdirSync, renameSync, rmSync } from 'node:fs';
+import { cpSync, mkdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { ROOT_CONTEXT } from '@opentelemetry/api';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { computeWorkspacePathRecoveryPlan } from '@ostral/core/workspaces/workspace-plans';
 import { loadStoredConfig, saveConfig, setConfigValue } from '@ostral/shared/config/config-file';
+import { renameFileSync } from '@ostral/shared/files/rename-file';
 import { mainLog } from '@ostral/shared/logging/logger';
 import {
   computeOrphanedSessionRecoveryPlan,
@@ -28,7 +29,7 @@ function copySession(
     mkdirSync(sessionsDir, { recursive: true });
     cpSync(sourcePath, copy, { recursive: true, verbatimSymlinks: true });
     if (!hasRecoverableSessionArtifacts(copy)) return false;
-    renameSync(copy, target);
+    renameFileSync(copy, target);
     return true;
   } catch (error) {
     mainLog.warn(`[Startup] Failed to recover session ${sessionId}: ${toErrorMessage(error)}`);

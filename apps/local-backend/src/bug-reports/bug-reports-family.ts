@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import { mkdir, rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { atomicWriteFile } from '@ostral/shared/files/atomic-write';
 import { z } from 'zod';
 import type { Family } from '../family';
 import { notFound } from '../http/api-error';
@@ -33,11 +33,7 @@ export const bugReportsFamily: Family = {
     async function store(reportId: string, name: string, content: string | Uint8Array): Promise<void> {
       // Only an id that this backend made becomes part of a path.
       if (!db.get('SELECT id FROM bug_reports WHERE id = ?', reportId)) throw notFound('The bug report');
-      const folder = join(dataDir, 'bug-reports', reportId);
-      const partial = join(folder, `${name}.${randomUUID()}.tmp`);
-      await mkdir(folder, { recursive: true });
-      await writeFile(partial, content);
-      await rename(partial, join(folder, name));
+      await atomicWriteFile(join(dataDir, 'bug-reports', reportId, name), content, { createParents: true });
     }
 
     const storeReport = (reportId: string, body: object) =>

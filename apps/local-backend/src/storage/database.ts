@@ -1,5 +1,6 @@
-import { chmodSync, existsSync, renameSync } from 'node:fs';
+import { chmodSync, existsSync } from 'node:fs';
 import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite';
+import { renameFileSync } from '@ostral/shared/files/rename-file';
 
 const SQLITE_CORRUPT = 11;
 const SQLITE_NOTADB = 26;
@@ -28,7 +29,7 @@ export class Database {
       if (!isDamage(error)) throw error;
       const aside = `${path}.unreadable-${Date.now()}`;
       for (const suffix of ['', '-wal', '-shm']) {
-        if (existsSync(path + suffix)) renameSync(path + suffix, aside + suffix);
+        if (existsSync(path + suffix)) renameFileSync(path + suffix, aside + suffix);
       }
       console.error(
         `The local backend's database was damaged. It is kept as ${aside}, and a new one begins.`,

@@ -1,5 +1,7 @@
 import { createCipheriv, createDecipheriv, hkdfSync, randomBytes } from 'node:crypto';
-import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
+import { atomicWriteFileSync } from '@ostral/shared/files/atomic-write';
+import { renameFileSync } from '@ostral/shared/files/rename-file';
 
 const KEY_BYTES = 32;
 const IV_BYTES = 12;
@@ -43,10 +45,9 @@ function loadMasterKey(path: string): Buffer {
   if (existsSync(path)) {
     const stored = readFileSync(path);
     if (stored.length === KEY_BYTES) return stored;
-    renameSync(path, `${path}.unreadable-${Date.now()}`);
+    renameFileSync(path, `${path}.unreadable-${Date.now()}`);
   }
   const key = randomBytes(KEY_BYTES);
-  writeFileSync(`${path}.tmp`, key, { mode: 0o600, flush: true });
-  renameSync(`${path}.tmp`, path);
+  atomicWriteFileSync(path, key, { mode: 0o600, flush: true });
   return key;
 }

@@ -1,6 +1,7 @@
-import { existsSync, readdirSync, renameSync } from 'node:fs';
+import { existsSync, readdirSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { getConfigDir } from '../config/config-dir';
+import { renameFileSync } from '../files/rename-file';
 
 export function getCredentialsFile(): string {
   return join(getConfigDir(), 'credentials.enc');
@@ -22,6 +23,6 @@ export function listBackupFiles(primary: string): string[] {
 export function setAside(primary: string): string {
   let target = `${primary}.bak`;
   for (let stamp = Date.now(); existsSync(target); stamp++) target = `${primary}.bak.${stamp}`;
-  renameSync(primary, target);
+  renameFileSync(primary, target);
   return target;
 }

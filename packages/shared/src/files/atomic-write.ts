@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto';
-import { mkdirSync, renameSync, unlinkSync, writeFileSync } from 'node:fs';
-import { mkdir, rename, unlink, writeFile } from 'node:fs/promises';
+import { mkdirSync, unlinkSync, writeFileSync } from 'node:fs';
+import { mkdir, unlink, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
+import { renameFile, renameFileSync } from './rename-file';
 
 interface AtomicWriteOptions {
   encoding?: BufferEncoding;
@@ -36,7 +37,7 @@ export function atomicWriteFileSync(
   const temporaryPath = temporaryPathFor(filePath);
   try {
     writeFileSync(temporaryPath, data, { encoding, mode, flush });
-    renameSync(temporaryPath, filePath);
+    renameFileSync(temporaryPath, filePath);
   } catch (error) {
     try {
       unlinkSync(temporaryPath);
@@ -57,7 +58,7 @@ export async function atomicWriteFile(
   const temporaryPath = temporaryPathFor(filePath);
   try {
     await writeFile(temporaryPath, data, { encoding, mode, flush });
-    await rename(temporaryPath, filePath);
+    await renameFile(temporaryPath, filePath);
   } catch (error) {
     await unlink(temporaryPath).catch(() => undefined);
     throw error;

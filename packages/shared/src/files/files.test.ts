@@ -1,5 +1,7 @@
+import { once } from 'node:events';
 import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { Worker } from 'node:worker_threads';
 import { keptMode } from '@ostral/testkit/kept-mode';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, test } from 'vitest';
@@ -29,3 +31,22 @@ test('setting aside keeps every earlier copy', () => {
   expect(kept.map((copy) => readFileSync(copy, 'utf8'))).toEqual(['one', 'two']);
   expect(setAside(path)).toBeNull();
 });
+
+test.each([atomicWriteJson, atomicWriteJsonSync])(
+  'a save waits for another program that has the file open (%#)',
+  async (write) => {
+    const path = join(tempDir(), 'config.json');
+    writeFileSync(path, '{}');
+    const reader = new Worker(
+      `const { closeSync, openSync } = require('node:fs');
+       const { parentPort, workerData } = require('node:worker_threads');
+       const file = openSync(workerData);
+       parentPort.postMessage('open');
+       setTimeout(() => closeSync(file), 300);`,
+      { eval: true, workerData: path },
+    );
+    await once(reader, 'message');
+    await write(path, { a: 1 });
+    expect(readFileSync(path, 'utf8')).toBe('{\n  "a": 1\n}\n');
+  },
+);

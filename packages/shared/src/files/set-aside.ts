@@ -1,6 +1,7 @@
-import { copyFileSync, existsSync, renameSync } from 'node:fs';
+import { copyFileSync, existsSync } from 'node:fs';
 import { getErrorCode } from '@ostral/core/errors/error-code';
 import { mainLog } from '../logging/logger';
+import { renameFileSync } from './rename-file';
 
 function freeNameBeside(filePath: string): string {
   const base = `${filePath}.corrupt-${new Date().toISOString().replace(/[:.]/g, '-')}`;
@@ -24,7 +25,7 @@ export function keepCopy(filePath: string): void {
 export function setAside(filePath: string): string | null {
   const target = freeNameBeside(filePath);
   try {
-    renameSync(filePath, target);
+    renameFileSync(filePath, target);
   } catch (error) {
     if (getErrorCode(error) === 'ENOENT') return null;
     throw error;

@@ -1,6 +1,7 @@
-import { rename, writeFile } from 'node:fs/promises';
+import { writeFile } from 'node:fs/promises';
 import { trace } from '@opentelemetry/api';
 import { toError } from '@ostral/core/errors/error-message';
+import { renameFile } from '../files/rename-file';
 import { debug } from '../logging/debug';
 import { reportError } from '../logging/error-reporter';
 import { markSpanError } from '../telemetry/record-error';
@@ -37,7 +38,7 @@ async function writeSidecarFile(
     ensureSessionDir(workspaceRootPath, sessionId);
     // Flushed, because a sidecar that a power cut leaves empty takes its chat off the list.
     await writeFile(`${path}.tmp`, `${JSON.stringify(sidecar, null, 2)}\n`, { flush: true });
-    await rename(`${path}.tmp`, path);
+    await renameFile(`${path}.tmp`, path);
     debug(`[PersistenceQueue] Wrote session ${sessionId}`);
   } catch (error) {
     markSpanError(span, error);

@@ -1,6 +1,7 @@
-import { existsSync, mkdirSync, renameSync } from 'node:fs';
+import { existsSync, mkdirSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { firstFreeSlug } from '@ostral/core/workspaces/workspace-slug';
+import { renameFileSync } from '../files/rename-file';
 import { mergeWorkspaceContent } from './merge-workspace';
 import { listSubfolders } from './subfolders';
 import { loadWorkspaceConfig } from './workspace-config';
@@ -14,7 +15,7 @@ const MERGED_FOLDER = '.merged';
 function moveOutOfDiscovery(folder: string): void {
   const parent = join(dirname(folder), MERGED_FOLDER);
   mkdirSync(parent, { recursive: true });
-  renameSync(
+  renameFileSync(
     folder,
     join(
       parent,

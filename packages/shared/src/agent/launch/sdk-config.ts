@@ -1,6 +1,5 @@
 import { existsSync, mkdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { getErrorCode } from '@ostral/core/errors/error-code';
 import { isRecord } from '@ostral/core/json/is-record';
 import { getConfigDir, getMemoryDir } from '../../config/config-dir';
 import { atomicWriteFileSync } from '../../files/atomic-write';
@@ -8,7 +7,6 @@ import { readJsonFileSync } from '../../files/read-json';
 import { setAside } from '../../files/set-aside';
 import { debug } from '../../logging/debug';
 
-const WINDOWS_RETRY_DELAY_MS = 100;
 /** By default the engine deletes transcripts after 30 days, and they are the only copy of the user's chats. */
 const TRANSCRIPT_RETENTION_DAYS = 36_500;
 
@@ -33,27 +31,12 @@ export function resetClaudeConfigCheck(): void {
   preparedDir = undefined;
 }
 
-function retryAfterLock(path: string, content: string, code: string): void {
-  debug(`[options] Write failed with ${code}, retrying after ${WINDOWS_RETRY_DELAY_MS}ms...`);
-  Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, WINDOWS_RETRY_DELAY_MS);
-  try {
-    atomicWriteFileSync(path, content);
-    debug('[options] Retry succeeded');
-  } catch (error) {
-    debug('[options] Retry also failed:', error);
-  }
-}
-
 /** Never throws: the engine can start with whatever is on disk. */
 function writeConfigSafe(path: string, content: string): void {
   try {
     atomicWriteFileSync(path, content);
   } catch (error) {
-    const code = getErrorCode(error);
-    // Virus scanners hold files on Windows for a moment.
-    if (process.platform === 'win32' && (code === 'EBUSY' || code === 'EPERM'))
-      retryAfterLock(path, content, code);
-    else debug('[options] Failed to write config:', error);
+    debug('[options] Failed to write config:', error);
   }
 }
 

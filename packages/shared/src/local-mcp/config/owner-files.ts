@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
-import { chmod, mkdir, open, realpath, rename, rm } from 'node:fs/promises';
+import { chmod, mkdir, open, realpath, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { renameFile } from '../../files/rename-file';
 
 export const OWNER_READ_WRITE_MODE = 0o600;
 export const OWNER_DIR_MODE = 0o700;
@@ -40,7 +41,7 @@ export async function writeJsonAtomically(linkOrPath: string, value: unknown, mo
   const temporaryPath = join(dirname(path), `.${Date.now()}-${randomSuffix()}.tmp`);
   try {
     await writeFileWithMode(temporaryPath, formatJson(value), ownerOnlyMode(mode));
-    await rename(temporaryPath, path);
+    await renameFile(temporaryPath, path);
     await chmodIfSupported(path, mode);
   } catch (error) {
     await rm(temporaryPath, { force: true }).catch(() => undefined);
