@@ -1,5 +1,6 @@
-import { readdir, rm } from 'node:fs/promises';
+import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
+import { deleteFolder } from '@ostral/shared/files/delete-folder';
 
 /** Named one by one, since the configuration folder can be pointed at a folder that holds other things too. */
 const APP_DATA = [
@@ -36,7 +37,6 @@ export async function removeAppData(configDir: string, workspaceRoots: readonly 
     ...(await readdir(configDir)).filter(isAppData).map((name) => join(configDir, name)),
   ];
   const left: string[] = [];
-  for (const path of paths)
-    await rm(path, { recursive: true, force: true, maxRetries: 3 }).catch(() => left.push(path));
+  for (const path of paths) await deleteFolder(path).catch(() => left.push(path));
   return left;
 }

@@ -103,9 +103,13 @@ export class WorkspaceTransitionCoordinator {
     if (loadStoredConfig()?.defaultWorkspaceId === workspaceId) setDefaultWorkspace(successorWorkspaceId);
     const rebound = this.contexts.rebindWindowsFromDeletedWorkspace(workspaceId, successorWorkspaceId);
     await this.sessions.closeWorkspace(workspace);
-    if (!(await removeWorkspace(workspaceId))) throw new Error('Failed to delete workspace');
+    try {
+      if (!(await removeWorkspace(workspaceId))) throw new Error('Failed to delete workspace');
+    } finally {
+      // It may have left the list, and something on the disk.
+      broadcastInvalidation('workspaces');
+    }
     track('desktop_workspace_deleted', { workspace_id: workspaceId });
-    broadcastInvalidation('workspaces');
     logTransition('delete', {
       workspaceId,
       successorWorkspaceId,

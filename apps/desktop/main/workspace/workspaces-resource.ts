@@ -79,8 +79,9 @@ export function createWorkspacesResource({
     async delete(params) {
       const { workspaceId } = idParams.parse(params);
       return answer('Failed to delete workspace', 'final', async () => {
-        const deleted = await workspaceTransitions.deleteWorkspace(workspaceId);
-        await automationService?.syncWorkspaces();
+        const deleted = await workspaceTransitions
+          .deleteWorkspace(workspaceId)
+          .finally(() => automationService?.syncWorkspaces());
         ipcLog.info(`workspaces.delete: Deleted workspace ${workspaceId}`);
         return deleted;
       });

@@ -1,7 +1,7 @@
-import { rmSync } from 'node:fs';
 import { resolve, sep } from 'node:path';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { getCredentialManager } from '../credentials/manager';
+import { deleteFolder } from '../files/delete-folder';
 import { debug } from '../logging/debug';
 import { isPlainPathSegment } from '../paths/path-segment';
 import { listMergedFolders } from '../workspaces/disk-index';
@@ -9,20 +9,12 @@ import { getDefaultWorkspacesDir } from '../workspaces/workspace-paths';
 import { withConfig } from './config-file';
 import { getWorkspaceDataPath } from './workspace-data';
 
-function deleteFolder(folder: string, description: string): void {
-  try {
-    rmSync(folder, { recursive: true, force: true });
-  } catch (error) {
-    debug(`[storage] Failed to delete ${description}: ${folder} ${toErrorMessage(error)}`);
-  }
-}
-
 /** A folder outside the default location is the user's, and stays when its workspace is removed. */
 export function isOwnWorkspaceFolder(rootPath: string): boolean {
   return resolve(rootPath).startsWith(getDefaultWorkspacesDir() + sep);
 }
 
-/** Removes the entry, its credentials and its data. */
+/** Removes the entry, its credentials and its data. Rejects when some of the data stays, with the entry gone all the same. */
 export async function removeWorkspace(workspaceId: string): Promise<boolean> {
   const removed = withConfig((config) => {
     const entry = config.workspaces.find(({ id }) => id === workspaceId);
@@ -35,13 +27,26 @@ export async function removeWorkspace(workspaceId: string): Promise<boolean> {
 
   await getCredentialManager().deleteWorkspaceCredentials(workspaceId);
 
+  const left: string[] = [];
+  async function remove(folder: string, description: string): Promise<void> {
+    try {
+      await deleteFolder(folder);
+    } catch (error) {
+      debug(`[storage] Failed to delete ${description}: ${folder} ${toErrorMessage(error)}`);
+      left.push(folder);
+    }
+  }
   if (isOwnWorkspaceFolder(removed.rootPath)) {
-    deleteFolder(removed.rootPath, 'workspace folder');
+    await remove(removed.rootPath, 'workspace folder');
   } else {
     debug(`[storage] Refusing to delete workspace folder outside workspaces dir: ${removed.rootPath}`);
   }
-  for (const folder of listMergedFolders(workspaceId)) deleteFolder(folder, 'merged workspace folder');
+  for (const folder of listMergedFolders(workspaceId)) await remove(folder, 'merged workspace folder');
   if (isPlainPathSegment(workspaceId))
-    deleteFolder(getWorkspaceDataPath(workspaceId), 'workspace data directory');
+    await remove(getWorkspaceDataPath(workspaceId), 'workspace data directory');
+  if (left.length > 0)
+    throw new Error(
+      `The workspace was removed, but not all of its files. Close any program that uses them, then delete ${left.join(' and ')} yourself.`,
+    );
   return true;
 }

@@ -1,7 +1,7 @@
-import { existsSync } from 'node:fs';
+import { chmodSync, existsSync, mkdirSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { createWorkspaceAtPath } from '../workspaces/workspace-folders';
 import { inConfigDir, put, putConfig, useFreshConfigFolder, workspaceEntry } from './config-folder.fixture';
 import { getHeartbeatSessionId } from './heartbeat-session-ids';
@@ -89,6 +89,19 @@ test('removal deletes only below the workspaces folder, whatever the id', async 
   ]);
   expect(getDefaultWorkspace()?.id).toBe('c');
 });
+
+test.skipIf(process.platform === 'win32' || process.getuid?.() === 0)(
+  'a removal that cannot delete everything says what stays',
+  async () => {
+    putConfig({ workspaces: [workspaceEntry('a')] });
+    const stuck = folder('folder-a');
+    mkdirSync(join(stuck, 'sessions/s'), { recursive: true });
+    chmodSync(join(stuck, 'sessions'), 0o500);
+    onTestFinished(() => chmodSync(join(stuck, 'sessions'), 0o700));
+    await expect(removeWorkspace('a')).rejects.toThrow(stuck);
+    expect(getWorkspaces()).toEqual([]);
+  },
+);
 
 test('the single heartbeat session of an older file goes to the first workspace', () => {
   putConfig({ workspaces: [workspaceEntry('a'), workspaceEntry('b')], heartbeatSessionId: 's' });

@@ -48,7 +48,7 @@ describe('ids', () => {
   test.each(['', '.', '..', 'a/..'])('deletes nothing for the id %j', async (id) => {
     const root = tempDir();
     await createSession(root);
-    expect(deleteSession(root, id)).toBe(false);
+    expect(await deleteSession(root, id)).toBe(false);
     expect(listSessions(root)).toHaveLength(1);
   });
 });

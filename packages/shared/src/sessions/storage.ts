@@ -3,6 +3,7 @@ import { lstat, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setImmediate as nextTask } from 'node:timers/promises';
 import { pickDefined } from '@ostral/core/records/pick';
+import { deleteFolder } from '../files/delete-folder';
 import { sessionLog } from '../logging/logger';
 import { perf } from '../perf/perf';
 import { getWorkspaceSessionsPath } from '../workspaces/workspace-paths';
@@ -136,9 +137,9 @@ export async function hasFileChangedSince(sessionDir: string, time: number): Pro
 }
 
 /** Whether the session's folder is gone. Cancel its queued writes first, or they bring it back. */
-export function deleteSession(workspaceRootPath: string, sessionId: string): boolean {
+export async function deleteSession(workspaceRootPath: string, sessionId: string): Promise<boolean> {
   try {
-    rmSync(getSessionPath(workspaceRootPath, sessionId), { recursive: true, force: true });
+    await deleteFolder(getSessionPath(workspaceRootPath, sessionId));
     return true;
   } catch (error) {
     sessionLog.warn(`Could not delete the folder of session ${sessionId}:`, error);

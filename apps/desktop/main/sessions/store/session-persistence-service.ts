@@ -157,7 +157,7 @@ export class SessionPersistenceService {
   async discardSessionPersistence(input: SessionAddress & { deleteFromDisk: boolean }): Promise<void> {
     const { workspaceRootPath, sessionId } = input;
     await this.queue.cancelAndWait(sessionId, workspaceRootPath);
-    if (input.deleteFromDisk && !deleteSession(workspaceRootPath, sessionId)) {
+    if (input.deleteFromDisk && !(await deleteSession(workspaceRootPath, sessionId))) {
       throw new Error(
         `Could not delete the folder ${getSessionPath(workspaceRootPath, sessionId)}. Close any program that uses its files and try again.`,
       );
