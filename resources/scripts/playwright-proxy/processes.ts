@@ -28,9 +28,8 @@ export function processStartTime(pid: number): string | undefined {
       : ['ps', ['-o', 'lstart=', '-p', String(pid)]];
   try {
     const env = { ...process.env, LC_ALL: 'C', TZ: 'UTC' };
-    return (
-      execFileSync(command, args, { env, stdio: 'pipe', encoding: 'utf8', timeout: 5000 }).trim() || undefined
-    );
+    const options = { env, encoding: 'utf8', timeout: 5000, windowsHide: true } as const;
+    return execFileSync(command, args, { ...options, stdio: 'pipe' }).trim() || undefined;
   } catch {
     return undefined;
   }

@@ -30,7 +30,7 @@ export class JsonRpcChild {
     { command, args = [], env }: McpStdioServerConfig,
     private readonly timeoutMs: number,
   ) {
-    this.child = spawn(command, args, { env: { ...process.env, ...env } });
+    this.child = spawn(command, args, { env: { ...process.env, ...env }, windowsHide: true });
     this.lines = createInterface({ input: this.child.stdout }).on('line', (line) => this.receive(line));
     this.child.stderr.on('data', (text) => {
       this.stderr += text;
