@@ -4,6 +4,9 @@ import { join } from 'node:path';
 // `npm run package`. Builds that are given OSTRAL_UPDATE_FEED_URL update themselves from it.
 const feedUrl = process.env.OSTRAL_UPDATE_FEED_URL;
 
+const CALENDARS_USAGE = 'Ostral works with your calendars when you ask it to.';
+const REMINDERS_USAGE = 'Ostral works with your reminders when you ask it to.';
+
 /** A Windows build without a Git of its own uses the one that the user has installed. */
 function portableGitResources() {
   const folder = process.env.OSTRAL_PORTABLE_GIT_DIR;
@@ -13,6 +16,12 @@ function portableGitResources() {
   if (missing) throw new Error(`OSTRAL_PORTABLE_GIT_DIR is not a portable Git: ${folder} has no ${missing}`);
   return [{ from: folder, to: 'runtime/vendor/portable-git' }];
 }
+
+/**
+ * Without a certificate, an ad hoc signature lets macOS run a downloaded copy and show its notifications. But macOS
+ * replaces an application only by one of the same signer, which such a build does not have, so it gets no feed.
+ */
+const macSignature = process.env.CSC_LINK || process.env.CSC_NAME ? {} : { identity: '-', publish: null };
 
 /**
  * @type {import('electron-builder').Configuration}
@@ -43,13 +52,20 @@ export default {
   mac: {
     target: ['dmg', 'zip'],
     category: 'public.app-category.productivity',
-    // A signed build is refused the microphone, Apple events and contacts unless it is entitled to them.
+    ...macSignature,
+    // A signed build is refused the microphone, Apple events, contacts and calendars unless it is entitled to them, and
+    // reminders with the calendars. An ad hoc signature also takes the one for libraries, to load Electron's own.
     entitlements: 'native/entitlements.plist',
     entitlementsInherit: 'native/entitlements.plist',
     extendInfo: {
       NSMicrophoneUsageDescription: 'Ostral uses the microphone for dictation.',
       NSAppleEventsUsageDescription: 'Ostral works with Messages, Notes and Contacts when you ask it to.',
       NSContactsUsageDescription: 'Ostral reads your contacts to address the messages that you approve.',
+      // The second of each pair is asked for since macOS 14.
+      NSCalendarsUsageDescription: CALENDARS_USAGE,
+      NSCalendarsFullAccessUsageDescription: CALENDARS_USAGE,
+      NSRemindersUsageDescription: REMINDERS_USAGE,
+      NSRemindersFullAccessUsageDescription: REMINDERS_USAGE,
     },
   },
   win: { target: 'nsis', extraResources: portableGitResources() },
