@@ -1,4 +1,4 @@
-import { rmSync, symlinkSync } from 'node:fs';
+import { existsSync, rmSync, symlinkSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { TestRunner } from 'vitest';
@@ -23,10 +23,10 @@ const HAS = {
   'files that are closed to their owner': () => !isWindows && process.getuid?.() !== 0,
   'links to files': canLinkToFiles,
   'pipes among its files': () => !isWindows,
-  'signals that a program can answer': () => !isWindows,
 };
 
-/** Skips the running test where the system lacks this, and says so in the report. Comes first in the test. */
-export function needs(what: keyof typeof HAS): void {
-  TestRunner.getCurrentTest()?.context.skip(!HAS[what](), `This system has no ${what}`);
+/** Skips the running test where the system lacks this, or this path, and says so in the report. Comes first in a test. */
+export function needs(what: keyof typeof HAS | `/${string}`): void {
+  const has = what in HAS ? HAS[what as keyof typeof HAS]() : existsSync(what);
+  TestRunner.getCurrentTest()?.context.skip(!has, `This system has no ${what}`);
 }

@@ -39,6 +39,9 @@ export interface ScriptedModel extends LoopbackServer {
   intercept(responder: Responder): () => void;
 }
 
+/** A path as it stands in a request's `raw`, which doubles each "\". */
+export const inRaw = (path: string) => JSON.stringify(path).slice(1, -1);
+
 function isAgentStep({ stream, tools }: MessageCreateParams): boolean {
   return Boolean(stream && tools?.length);
 }

@@ -3,8 +3,8 @@ import { once } from 'node:events';
 import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { PassThrough } from 'node:stream';
+import { freshHome } from '@ostral/testkit/fresh-home';
 import { keptMode } from '@ostral/testkit/kept-mode';
-import { tempDir } from '@ostral/testkit/temp-dir';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { listBrowserProfiles, openBrowserProfile } from './browser-profile-inventory';
@@ -24,8 +24,7 @@ function put(path: string, content = ''): void {
 }
 
 beforeEach(() => {
-  home = tempDir();
-  vi.stubEnv('HOME', home);
+  home = freshHome();
   vi.stubEnv('OSTRAL_CONFIG_DIR', join(home, '.ostral'));
 });
 

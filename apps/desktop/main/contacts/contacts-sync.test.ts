@@ -8,7 +8,7 @@ import {
   writeContactsFile,
 } from '@ostral/shared/prompts/contacts-file';
 import { readContactsTable } from '@ostral/shared/prompts/prompt-templates';
-import { tempDir } from '@ostral/testkit/temp-dir';
+import { freshHome } from '@ostral/testkit/fresh-home';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { ContactsSync } from './contacts-sync';
 import { migrateOldContactsCache } from './legacy-cache';
@@ -16,8 +16,7 @@ import { migrateOldContactsCache } from './legacy-cache';
 let home: string;
 
 beforeEach(() => {
-  home = tempDir();
-  vi.stubEnv('HOME', home);
+  home = freshHome();
   vi.stubEnv('OSTRAL_CONFIG_DIR', home);
   const folder = join(home, 'Library/Application Support/AddressBook/Sources/icloud');
   mkdirSync(folder, { recursive: true });

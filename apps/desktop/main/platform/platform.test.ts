@@ -1,10 +1,11 @@
 import { mkdirSync, readFileSync, realpathSync, symlinkSync } from 'node:fs';
 import { homedir } from 'node:os';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import type { CommandRunner } from '@ostral/shared/process/command-runner';
 import { setUpWorkspace, writeFiles } from '@ostral/shared/workspaces/workspace.fixture';
 import { createMemoryHost } from '@ostral/testkit/memory-host';
+import { needs } from '@ostral/testkit/needs';
 import sharp from 'sharp';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { searchFiles } from './file-search';
@@ -24,17 +25,21 @@ beforeEach(() => void setUpWorkspace());
 test.each([
   ['notes.txt', 'Only absolute'],
   ['/etc/hosts', 'outside allowed'],
-  ['~/link', 'outside allowed'],
   ['~/.ssh/id_ed25519', 'sensitive'],
   ['~/app/.env.local', 'sensitive'],
   ['~/Secrets.yaml', 'sensitive'],
 ])('the path guard refuses %s', async (path, reason) => {
-  symlinkSync(import.meta.dirname, join(homedir(), 'link'), 'junction');
   await expect(validateFilePath(path)).rejects.toThrow(reason);
+});
+
+test('the path guard refuses a link that leads outside', async () => {
+  symlinkSync(import.meta.dirname, join(homedir(), 'link'), 'junction');
+  await expect(validateFilePath('~/link')).rejects.toThrow('outside allowed');
 });
 
 // Windows would log in to the host of such a path, so even one that leads to an allowed file is judged by its text.
 test('the path guard touches no path of another host, unless the user works there', async () => {
+  needs('/proc/self/root');
   writeFiles(homedir(), { 'a.txt': '' });
   const path = `//proc/self/root${homedir()}/a.txt`;
   await expect(validateFilePath(path)).rejects.toThrow('outside allowed');
@@ -43,13 +48,15 @@ test('the path guard touches no path of another host, unless the user works ther
 });
 
 test('the path guard admits "~" and a working folder elsewhere, but not the whole disk', async () => {
-  setWorkingFolderSource(() => ['/', '/mnt/projects']);
+  const projects = resolve('/mnt/projects');
+  setWorkingFolderSource(() => [resolve('/'), projects]);
   expect(await resolveAndValidateFilePath('~')).toBe(realpathSync(homedir()));
-  expect(await validateFilePath('/mnt/projects/a.pdf')).toBe('/mnt/projects/a.pdf');
-  await expect(validateFilePath('/mnt/projects2/a.pdf')).rejects.toThrow('outside allowed');
+  expect(await validateFilePath(join(projects, 'a.pdf'))).toBe(join(projects, 'a.pdf'));
+  await expect(validateFilePath(`${projects}2`)).rejects.toThrow('outside allowed');
 });
 
 test('the path guard admits what a command wrote to /tmp where the user has another temporary folder', async () => {
+  needs('/tmp');
   vi.stubEnv('TMPDIR', homedir());
   expect(await validateFilePath('/tmp')).toBe(realpathSync('/tmp'));
 });
@@ -79,7 +86,7 @@ test('a multi-line shell variable stays whole, and a failed shell falls back to 
   expect(env).toEqual({ PATH: '/usr/local/bin:/bin', KEY: 'a\nPATH=/evil' });
 
   await loadShellEnv(MAC, env, printing('', 1));
-  expect(env.PATH).toMatch(/^\/opt\/homebrew\/bin:.*\.cargo\/bin:\/bin$/);
+  expect(env.PATH).toMatch(/^\/opt\/homebrew\/bin:.*\.cargo.bin:\/bin$/);
 });
 
 test('an AppImage registers itself once, with its path escaped', async () => {

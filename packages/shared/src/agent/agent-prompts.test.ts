@@ -1,4 +1,4 @@
-import { apiError, lastToolResults, stall, toolUse } from '@ostral/testkit/scripted-model';
+import { apiError, inRaw, lastToolResults, stall, toolUse } from '@ostral/testkit/scripted-model';
 import { expect, test } from 'vitest';
 import { loadPreferences, updatePreferences } from '../config/preferences';
 import { ofType, startAgent } from './agent.fixture';
@@ -17,7 +17,7 @@ test('the model gets the product instruction, the date and the folder, and can s
 
   expect(JSON.stringify(lastRequest().body.system)).toContain('Outgoing messages go through action cards');
   expect(lastRequest().raw).toContain("**USER'S DATE AND TIME: ");
-  expect(lastRequest().raw).toContain(`<working_directory>${rootPath}`);
+  expect(lastRequest().raw).toContain(`<working_directory>${inRaw(rootPath)}`);
   expect(lastToolResults(lastRequest())).toEqual([
     expect.stringContaining('Updated user preferences: name, location.city'),
   ]);

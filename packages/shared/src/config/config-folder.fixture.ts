@@ -1,16 +1,14 @@
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import type { LlmConnection } from '@ostral/core/llm-connections/llm-connection';
-import { tempDir } from '@ostral/testkit/temp-dir';
+import { freshHome } from '@ostral/testkit/fresh-home';
 import { beforeEach, vi } from 'vitest';
 import { getConfigDir } from './config-dir';
 
 /** Gives every test of the file a home, and so a configuration folder, of its own. */
 export function useFreshConfigFolder(): void {
   beforeEach(() => {
-    const home = tempDir();
-    vi.stubEnv('HOME', home);
-    vi.stubEnv('USERPROFILE', home);
+    freshHome();
     return () => {
       vi.unstubAllEnvs();
     };

@@ -1,6 +1,6 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { tempDir } from '@ostral/testkit/temp-dir';
+import { freshHome } from '@ostral/testkit/fresh-home';
 import { onTestFinished, vi } from 'vitest';
 import { saveConfig } from '../config/config-file';
 import { addWorkspace } from '../config/workspaces';
@@ -18,9 +18,8 @@ export const skillText = (name: string, moreFields = '') =>
 
 /** A fresh home whose configuration lists one workspace, "w1" named "Sales", and has no starter workflows. */
 export function setUpWorkspace() {
-  const home = tempDir();
+  const home = freshHome();
   const configDir = join(home, '.ostral');
-  vi.stubEnv('HOME', home);
   vi.stubEnv('OSTRAL_CONFIG_DIR', configDir);
   onTestFinished(() => void vi.unstubAllEnvs());
 

@@ -2,7 +2,7 @@ import { cpSync, existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { findSdkSessionStoreFilePath } from '@ostral/shared/sessions/engine/sdk-session-store';
 import { createMemoryHost } from '@ostral/testkit/memory-host';
-import { lastToolResults, text, toolUse } from '@ostral/testkit/scripted-model';
+import { inRaw, text, toolUse } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, test } from 'vitest';
 import { storeAttachmentToDisk } from '../../attachments/store-attachment';
@@ -48,12 +48,12 @@ test.each([
     .map((row) => row.replace(folders[0], folders[1]));
   expect(transcriptOf(fork)).toEqual(rows);
 
-  app.model.script(toolUse('Bash', { command: 'pwd; echo Second > data/report.md' }));
+  app.model.script(toolUse('Bash', { command: 'mkdir -p data; echo Second > data/report.md' }));
   await app.turn(fork, 'Shorten it');
   const sent = app.model.turns.at(-1)!;
-  expect(sent.raw).not.toContain(folders[0]);
-  expect(lastToolResults(sent).join()).toContain(isChosen ? chosen : folders[1]);
-  expect(readFileSync(report, 'utf8')).toBe('First');
+  expect(sent.raw).not.toContain(inRaw(folders[0]));
+  const written = [report, join(isChosen ? chosen : folders[1], 'data/report.md')];
+  expect(written.map((path) => readFileSync(path, 'utf8'))).toEqual(['First', 'Second\n']);
 
   const transcripts = await Promise.all(
     [original, fork].map((session) =>
@@ -140,9 +140,9 @@ test("a copy of a chat's folder goes on as a chat of its own", async () => {
   await app.restart();
 
   const copyId = `${id} copy`;
-  app.model.script(toolUse('Bash', { command: 'pwd' }), text('Done.'));
+  app.model.script(toolUse('Bash', { command: 'echo > here' }), text('Done.'));
   await app.turn({ id: copyId }, 'By train');
-  expect(lastToolResults(app.model.turns.at(-1)!).join()).toContain(`${folder} copy`);
+  expect(existsSync(join(`${folder} copy`, 'here'))).toBe(true);
   await app.turn({ id }, 'By boat');
   await app.turn({ id: copyId }, 'First class');
   await app.manager.deleteSession(copyId);

@@ -16,7 +16,8 @@ import { setSetting } from '@ostral/shared/config/settings';
 import { ensureBackendWorkspacesLocal } from '@ostral/shared/config/workspace-sync';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
-import { lastToolResults, stall, text, toolUse } from '@ostral/testkit/scripted-model';
+import { needs } from '@ostral/testkit/needs';
+import { inRaw, lastToolResults, stall, text, toolUse } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { resolveLocalClaudeSdkTranscriptPath } from '../../session-runtime/local/runtime-binding';
@@ -102,11 +103,11 @@ test('a restored backup goes on with its own files while the original is still t
 
   vi.stubEnv('OSTRAL_CONFIG_DIR', backup);
   await app.restart();
-  app.model.script(toolUse('Bash', { command: 'pwd; cat report.md' }), text('Read.'));
+  app.model.script(toolUse('Bash', { command: 'cat report.md' }), text('Read.'));
   await app.turn({ id }, 'Read it to me');
   const sent = app.model.turns.at(-1)!;
-  expect(lastToolResults(sent).join()).toContain(`${dirname(report())}\nGood`);
-  expect(sent.raw).not.toContain(dirname(original));
+  expect(lastToolResults(sent).join()).toContain('Good');
+  expect(sent.raw).not.toContain(inRaw(dirname(original)));
   expect(sent.raw).not.toContain('Shorten it');
   expect([original, report()].map((path) => readFileSync(path, 'utf8'))).toEqual(['Spoilt since', 'Good']);
 });
@@ -143,20 +144,18 @@ test('a reload keeps live sessions and drops those whose folder is gone', async 
   expect(kept.connectionBinding).toEqual({ kind: 'preferred', slug: 'ostral' });
 });
 
-test.skipIf(process.platform === 'win32' || process.getuid?.() === 0)(
-  'a folder that cannot be deleted or listed loses no session',
-  async () => {
-    const app = await startSessionManager();
-    const session = await app.create();
-    await app.manager.flushAllSessions();
-    const sessionsFolder = dirname(app.manager.getSessionPath(session.id)!);
-    onTestFinished(() => chmodSync(sessionsFolder, 0o700));
+test('a folder that cannot be deleted or listed loses no session', async () => {
+  needs('files that are closed to their owner');
+  const app = await startSessionManager();
+  const session = await app.create();
+  await app.manager.flushAllSessions();
+  const sessionsFolder = dirname(app.manager.getSessionPath(session.id)!);
+  onTestFinished(() => chmodSync(sessionsFolder, 0o700));
 
-    chmodSync(sessionsFolder, 0o500);
-    await expect(app.manager.deleteSession(session.id)).rejects.toThrow('Could not delete');
-    chmodSync(sessionsFolder, 0o100);
-    await app.manager.reloadSessions();
-    expect(app.manager.getSessions()).toHaveLength(1);
-    await expect(app.restart()).resolves.toBeUndefined();
-  },
-);
+  chmodSync(sessionsFolder, 0o500);
+  await expect(app.manager.deleteSession(session.id)).rejects.toThrow('Could not delete');
+  chmodSync(sessionsFolder, 0o100);
+  await app.manager.reloadSessions();
+  expect(app.manager.getSessions()).toHaveLength(1);
+  await expect(app.restart()).resolves.toBeUndefined();
+});

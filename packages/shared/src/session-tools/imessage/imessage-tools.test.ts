@@ -2,7 +2,8 @@ import { mkdirSync, rmSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
-import { expect, onTestFinished, test } from 'vitest';
+import { needs } from '@ostral/testkit/needs';
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { createChatDbQuery } from '../../imessage/chat-db';
 import { runCommand } from '../../process/command-runner';
 import { connectTools } from '../session-tools.fixture';
@@ -37,6 +38,9 @@ function writeDatabase() {
     INSERT INTO chat_message_join VALUES (1, 1), (1, 2), (1, 3), (2, 4);`);
   db.close();
 }
+
+/** macOS has it. */
+beforeEach(() => needs('/usr/bin/sqlite3'));
 
 const openTools = () => connectTools(createIMessageTools(createChatDbQuery('darwin', runCommand)));
 

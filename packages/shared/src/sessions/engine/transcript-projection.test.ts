@@ -1,3 +1,4 @@
+import { resolve } from 'node:path';
 import { formatFilesOnlyText } from '@ostral/core/sessions/attachment-context';
 import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
 import { expect, test } from 'vitest';
@@ -97,6 +98,16 @@ test.each([
   ],
 ])('projects %j', (row, expected) => expect(project(row)).toMatchObject(expected));
 
-test('names long working folders as the engine does', () => {
-  expect(sdkProjectKeyFromCwd(`/data/${'x'.repeat(250)}`)).toBe(`-data-${'x'.repeat(194)}-3kzjp2`);
-});
+/** What the engine called them. */
+const LONG_FOLDERS = [
+  [`/data/${'x'.repeat(250)}`, `-data-${'x'.repeat(194)}-3kzjp2`],
+  [`C:\\data\\${'x'.repeat(200)}`, `C--data-${'x'.repeat(192)}-5pbm0d`],
+] as const;
+const isOfThisSystem = ([path]: readonly [string, string]) => resolve(path) === path;
+
+test.each(LONG_FOLDERS.filter(isOfThisSystem))(
+  'names a long working folder as the engine does',
+  (path, name) => {
+    expect(sdkProjectKeyFromCwd(path)).toBe(name);
+  },
+);
