@@ -1,6 +1,7 @@
 import { readdirSync, readlinkSync } from 'node:fs';
 import { inConfigDir, useFreshConfigFolder } from '@ostral/shared/config/config-folder.fixture';
 import { createMemoryHost } from '@ostral/testkit/memory-host';
+import { needs } from '@ostral/testkit/needs';
 import { expect, test, vi } from 'vitest';
 import { withBackend } from '../../launcher/local-backend';
 import { Lifecycle } from '../bootstrap/lifecycle';
@@ -20,7 +21,8 @@ function openFiles(): string[] {
   });
 }
 
-test.skipIf(process.platform !== 'linux')('a reset leaves no file of the local backend open', async () => {
+test('a reset leaves no file of the local backend open', async () => {
+  needs('/proc/self/fd');
   vi.stubEnv('OSTRAL_BACKEND_PORT', String(await findFreePort()));
   vi.stubEnv('OSTRAL_APP_RETURN_PORT', String(await findFreePort()));
   const memoryHost = createMemoryHost();

@@ -26,28 +26,25 @@ const CALLS: [tool: string, args: Record<string, unknown>, answer: string][] = [
   ['call_llm', { prompt: 'a', model: 'none' }, 'Unknown model'],
 ];
 
-test.runIf(process.platform === 'linux')(
-  'the engine offers the session tools that are switched on, and runs one of each family',
-  async () => {
-    saveConfig({ workspaces: [], defaultWorkspaceId: null });
-    const { model, connectionBinding } = await addScriptedConnection('tools');
-    const { turn } = await startRuntime(newSession({ connectionBinding }));
-    const offered = () =>
-      (model.turns.at(-1)?.body.tools ?? []).flatMap((tool) => ('name' in tool ? tool.name : []));
-    const names = CALLS.map(([tool]) => PREFIX + tool);
+test('the engine offers the session tools that are switched on, and runs one of each family', async () => {
+  saveConfig({ workspaces: [], defaultWorkspaceId: null });
+  const { model, connectionBinding } = await addScriptedConnection('tools');
+  const { turn } = await startRuntime(newSession({ connectionBinding }));
+  const offered = () =>
+    (model.turns.at(-1)?.body.tools ?? []).flatMap((tool) => ('name' in tool ? tool.name : []));
+  const names = CALLS.map(([tool]) => PREFIX + tool);
 
-    model.script(
-      CALLS.map(([tool, args]) => toolUse(PREFIX + tool, args)),
-      'Done',
-    );
-    await turn('Try them');
-    expect(offered()).toEqual(expect.arrayContaining(names));
-    const results = JSON.stringify(model.turns.at(-1)?.body.messages);
-    for (const [, , answer] of CALLS) expect(results).toContain(answer);
+  model.script(
+    CALLS.map(([tool, args]) => toolUse(PREFIX + tool, args)),
+    'Done',
+  );
+  await turn('Try them');
+  expect(offered()).toEqual(expect.arrayContaining(names));
+  const results = JSON.stringify(model.turns.at(-1)?.body.messages);
+  for (const [, , answer] of CALLS) expect(results).toContain(answer);
 
-    setSetting('fiberEnabled', false);
-    await turn('Once more');
-    expect(names.filter((name) => !offered().includes(name))).toEqual([`${PREFIX}search_companies`]);
-    expect(JSON.stringify(model.turns.at(-1)?.body.messages)).toContain('Try them');
-  },
-);
+  setSetting('fiberEnabled', false);
+  await turn('Once more');
+  expect(names.filter((name) => !offered().includes(name))).toEqual([`${PREFIX}search_companies`]);
+  expect(JSON.stringify(model.turns.at(-1)?.body.messages)).toContain('Try them');
+});

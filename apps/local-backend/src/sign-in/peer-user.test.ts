@@ -1,4 +1,5 @@
 import { startLoopbackServer } from '@ostral/testkit/loopback-server';
+import { needs } from '@ostral/testkit/needs';
 import { expect, onTestFinished, test } from 'vitest';
 import { isOtherUsersConnection, listTcpSockets } from './peer-user';
 
@@ -18,7 +19,8 @@ test.each([
   expect(await isOtherUsersConnection(ports, 1000, async () => sockets)).toBe(isOther);
 });
 
-test.runIf(process.platform === 'linux')('reads who owns a real socket', async () => {
+test('reads who owns a real socket', async () => {
+  needs('/proc/net/tcp');
   const server = await startLoopbackServer((_request, response) => void response.end());
   onTestFinished(() => server.close());
   expect(await listTcpSockets()).toContainEqual({

@@ -7,6 +7,7 @@ import { useFreshConfigFolder } from '@ostral/shared/config/config-folder.fixtur
 import { startLoopbackServer } from '@ostral/testkit/loopback-server';
 import { startHttpMcpServer } from '@ostral/testkit/mcp-servers/http-server';
 import { stdioNotesServer } from '@ostral/testkit/mcp-servers/notes-server';
+import { needs } from '@ostral/testkit/needs';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { assert, expect, test, vi } from 'vitest';
 import { storeLocalMcpCredential } from '../changes/entry-edits';
@@ -99,22 +100,18 @@ test('long error output is not cut in the middle of a secret', async () => {
   expect((await check('noisy')).diagnostic?.detail).toMatch(/^x+…$/);
 });
 
-test.skipIf(process.platform === 'win32')(
-  'a launched server gets its arguments and the environment of its check, and its error output goes nowhere',
-  () => {
-    vi.stubEnv('HTTPS_PROXY', 'http://proxy');
-    const script = 'console.error(1); console.log(process.argv[1], process.env.HTTPS_PROXY)';
-    const args = ['-e', script, '$(id) "a" *'];
-    const launched = toLaunchConfig({ type: 'stdio', command: process.execPath, args });
-    assert(launched.type === 'stdio');
-    expect(spawnSync(launched.command, launched.args, { encoding: 'utf8', env: launched.env })).toMatchObject(
-      {
-        stdout: `${args[2]} http://proxy\n`,
-        stderr: '',
-      },
-    );
-  },
-);
+test('a launched server gets its arguments and the environment of its check, and its error output goes nowhere', () => {
+  needs('/bin/sh');
+  vi.stubEnv('HTTPS_PROXY', 'http://proxy');
+  const script = 'console.error(1); console.log(process.argv[1], process.env.HTTPS_PROXY)';
+  const args = ['-e', script, '$(id) "a" *'];
+  const launched = toLaunchConfig({ type: 'stdio', command: process.execPath, args });
+  assert(launched.type === 'stdio');
+  expect(spawnSync(launched.command, launched.args, { encoding: 'utf8', env: launched.env })).toMatchObject({
+    stdout: `${args[2]} http://proxy\n`,
+    stderr: '',
+  });
+});
 
 const flood: RequestListener = (_, response) => {
   response.writeHead(200, { 'content-type': 'text/event-stream' }).write(`data: ${'x'.repeat(2 ** 21)}`);

@@ -5,6 +5,7 @@ import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { writeFiles } from '@ostral/shared/workspaces/workspace.fixture';
 import { watchEngines } from '@ostral/testkit/engines';
 import { lastingCommand } from '@ostral/testkit/lasting-command';
+import { needs } from '@ostral/testkit/needs';
 import { dataOf } from '@ostral/testkit/response-data';
 import { stall, toolUse } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
@@ -117,25 +118,23 @@ test('so does a crash of the engine between turns', async () => {
   expect(manager.hasWorkUnderWay()).toBe(false);
 });
 
-test.skipIf(process.platform === 'win32')(
-  'killing a background shell spares a stranger with the same command',
-  async () => {
-    const { rpc, open, model } = await startSessionHandlers();
-    const { sessionId, session, send } = await open();
-    const pidFile = join(tempDir(), 'pid');
-    const command = `[ -n "$STRANGER" ] || echo $$ > ${pidFile}; sleep 600; true`;
-    const stranger = spawn('sh', ['-c', command], { env: { ...process.env, STRANGER: '1' }, detached: true });
-    onTestFinished(() => void process.kill(-stranger.pid!));
+test('killing a background shell spares a stranger with the same command', async () => {
+  needs('/bin/sh');
+  const { rpc, open, model } = await startSessionHandlers();
+  const { sessionId, session, send } = await open();
+  const pidFile = join(tempDir(), 'pid');
+  const command = `[ -n "$STRANGER" ] || echo $$ > ${pidFile}; sleep 600; true`;
+  const stranger = spawn('sh', ['-c', command], { env: { ...process.env, STRANGER: '1' }, detached: true });
+  onTestFinished(() => void process.kill(-stranger.pid!));
 
-    model.script(toolUse('Bash', { command, run_in_background: true }));
-    await send('Start it');
-    await eventually(() => expect(session.backgroundTasks.length > 0 && existsSync(pidFile)).toBe(true));
-    expect(
-      dataOf(await rpc['session.killShell']({ sessionId, shellId: session.backgroundTasks[0]?.id })),
-    ).toEqual({ success: true });
+  model.script(toolUse('Bash', { command, run_in_background: true }));
+  await send('Start it');
+  await eventually(() => expect(session.backgroundTasks.length > 0 && existsSync(pidFile)).toBe(true));
+  expect(
+    dataOf(await rpc['session.killShell']({ sessionId, shellId: session.backgroundTasks[0]?.id })),
+  ).toEqual({ success: true });
 
-    await eventually(() => expect(() => process.kill(Number(readFileSync(pidFile, 'utf8')), 0)).toThrow());
-    expect(session.backgroundTasks).toEqual([]);
-    expect(stranger.exitCode ?? stranger.signalCode).toBeNull();
-  },
-);
+  await eventually(() => expect(() => process.kill(Number(readFileSync(pidFile, 'utf8')), 0)).toThrow());
+  expect(session.backgroundTasks).toEqual([]);
+  expect(stranger.exitCode ?? stranger.signalCode).toBeNull();
+});
