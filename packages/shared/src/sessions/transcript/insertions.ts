@@ -143,8 +143,8 @@ function withoutMadeUpResults(
 
 /**
  * Places the application's rows between their neighbours, in their own order; none is shown twice. A message that the engine
- * never had and the word of a stop go as late as they can, since it may have finished a reply just then, and any other row
- * as early.
+ * never had and the word of a stop go right above the row that followed them, if the engine has that one, since it may have
+ * finished a reply just then. Any other row goes right below the one before.
  */
 export function applyOstralTranscriptInsertions(
   engineEntries: readonly SessionEntry[],
@@ -179,7 +179,8 @@ export function applyOstralTranscriptInsertions(
     );
     const isAfter = anchor.placement === 'after';
     const followsReply = isSetback(entry) || isUserMessage(entry);
-    const isLate = isAfter && (neighbour === undefined || (followsReply && nextUuid !== undefined));
+    const isNextKnown = nextUuid === null || indexOf(nextUuid) !== undefined;
+    const isLate = isAfter && (neighbour === undefined || (followsReply && isNextKnown));
     const wanted = isLate
       ? latestPlaces.get(insertion)
       : neighbour !== undefined && neighbour + Number(isAfter);
