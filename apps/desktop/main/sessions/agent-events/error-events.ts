@@ -1,6 +1,6 @@
 import type { ErrorCode, TypedError } from '@ostral/core/agent/typed-error';
 import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
-import { isFinalAnswer, isTopLevelMessage, isUserMessage } from '@ostral/core/transcript/turns';
+import { isTopLevelMessage, isUserMessage } from '@ostral/core/transcript/turns';
 import { markConnectionAuthFailed } from '../../llm/auth-failed';
 import { forgetLaunchState, handleConnectionAuthInterrupted } from '../connections/agent-credentials';
 import type { SessionContext } from '../session-context';
@@ -39,21 +39,18 @@ function markConnection(
 
 /**
  * What a chat has shown stays. An engine that has ended writes no more of its turn down, so the application keeps the rows
- * that the engine's transcript may lack.
+ * after `turnStart`, which the engine's transcript may lack.
  */
-function keepShownRows(context: SessionContext, session: SessionInstance): void {
+export function keepShownRows(context: SessionContext, session: SessionInstance, turnStart: string): void {
   if (session.agent?.isEngineAlive !== false) return;
   keepStreamedText(context, session);
-  const answered = session.entries.findLastIndex(isFinalAnswer);
+  const start = session.entries.findLastIndex(({ uuid }) => uuid === turnStart);
   session.entries = session.entries.map((entry, index) =>
-    index > answered && isTopLevelMessage(entry) && !isUserMessage(entry)
-      ? { ...entry, isKept: true }
-      : entry,
+    index > start && isTopLevelMessage(entry) && !isUserMessage(entry) ? { ...entry, isKept: true } : entry,
   );
 }
 
 export function processError(context: SessionContext, session: SessionInstance, message: string): void {
-  keepShownRows(context, session);
   const shown = message.includes(ENGINE_SESSION_MISSING) ? HISTORY_MISSING_MESSAGE : message;
   emitOstralError(context, session, { message: shown });
   context.persistSession(session);
@@ -67,7 +64,6 @@ export function processTypedError(
 ): void {
   const { code, title, message, actions, details } = error;
   context.log.info('typed_error:', JSON.stringify(error, null, 2));
-  keepShownRows(context, session);
   markConnection(context, session, error);
   emitOstralError(context, session, {
     message: message || 'An error occurred',

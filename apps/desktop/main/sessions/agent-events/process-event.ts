@@ -5,7 +5,7 @@ import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { emitOstralNotice } from '../turn/transcript-rows';
 import { setActiveState } from '../turn/turn-start';
-import { processError, processTypedError } from './error-events';
+import { keepShownRows, processError, processTypedError } from './error-events';
 import { processBackgrounded, processGoalStatus, processTaskNotification } from './task-events';
 import { processReplyStarted, processTextComplete, processTextDelta } from './text-events';
 import { processToolResult, processToolStart } from './tool-events';
@@ -24,6 +24,8 @@ export function processEvent(
   context: SessionContext,
   session: SessionInstance,
   event: AgentEvent,
+  /** The uuid of the row that the turn's own come after. */
+  turnStart: string,
 ): void | Promise<void> {
   switch (event.type) {
     case 'reply_started':
@@ -61,8 +63,10 @@ export function processEvent(
     case 'info':
       return emitOstralNotice(context, session, { message: event.message, level: 'info' });
     case 'error':
+      keepShownRows(context, session, turnStart);
       return processError(context, session, event.message);
     case 'typed_error':
+      keepShownRows(context, session, turnStart);
       return processTypedError(context, session, event.error);
     case 'task_backgrounded':
     case 'shell_backgrounded':

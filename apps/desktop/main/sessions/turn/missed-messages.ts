@@ -10,7 +10,7 @@ import { localClaudeSdkRuntimeBindingFromSession } from '../../session-runtime/l
 import { prepareModelAttachmentsForSend } from '../send/model-attachments';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
-import type { SessionTurnRequest } from './turn-request';
+import { type SessionTurnRequest, turnStartOf } from './turn-request';
 import { markUserEntrySent } from './user-entries';
 
 /** An engine that is closed has two seconds to exit. */
@@ -21,12 +21,9 @@ const LEAVE_WAIT_MS = 4000;
  * but not written it down. Those that came after the turn's own are still on their way. A compaction that was stopped
  * is not made up for.
  */
-function findMissedMessages(
-  { entries, agent }: SessionInstance,
-  { turnId, wokenAfter }: SessionTurnRequest,
-): UserEntry[] {
-  const last = entries.findIndex(({ uuid }) => uuid === (wokenAfter ?? turnId));
-  const earlier = entries.slice(0, last + 1).filter(({ uuid }) => uuid !== turnId);
+function findMissedMessages({ entries, agent }: SessionInstance, request: SessionTurnRequest): UserEntry[] {
+  const last = entries.findIndex(({ uuid }) => uuid === turnStartOf(request));
+  const earlier = entries.slice(0, last + 1).filter(({ uuid }) => uuid !== request.turnId);
   const atRisk = agent?.isEngineAlive ? undefined : messagesAtRisk(earlier);
   const messages = earlier.filter(isUserMessage);
   return messages

@@ -20,7 +20,7 @@ import { getTerminalTurnReason, isAbortLikeAgentError, TurnOutputTracker } from 
 import { emitOstralNotice } from './transcript-rows';
 import type { TurnFindings } from './turn-findings';
 import type { SessionTurnLifecycleController } from './turn-lifecycle';
-import type { SessionTurnRequest } from './turn-request';
+import { type SessionTurnRequest, turnStartOf } from './turn-request';
 import { markUserEntrySent } from './user-entries';
 
 interface ObservedTurn {
@@ -75,10 +75,12 @@ export class RuntimeTurnEventObserver {
 
   /** Processes events one at a time, in order. A failure is recorded and holds up nothing, so this never rejects. */
   dispatchSerializedRuntimeEvent(event: AgentEvent): Promise<void> {
-    const { context, session } = this;
+    const { context, session, turn } = this;
     this.eventProcessing = this.eventProcessing
       // A stop may have come while the event waited.
-      .then(() => (session.stopCause ? undefined : processEvent(context, session, event)))
+      .then(() =>
+        session.stopCause ? undefined : processEvent(context, session, event, turnStartOf(turn.request)),
+      )
       .catch((error: unknown) => {
         context.log.error('Agent event processing failed:', error);
         recordError(error, { 'error.type': 'agent_event_processing', 'session.id': session.id });
@@ -89,7 +91,7 @@ export class RuntimeTurnEventObserver {
   /** A provider can answer with nothing at all, and the chat would look as if it had never got the message. */
   private reportMissingAnswer(): void {
     const { context, session, turn } = this;
-    if (session.entries.at(-1)?.uuid !== (turn.request.wokenAfter ?? turn.request.turnId)) return;
+    if (session.entries.at(-1)?.uuid !== turnStartOf(turn.request)) return;
     emitOstralNotice(context, session, {
       ...INTERRUPTION_NOTICE,
       message: 'The AI service sent an empty answer',

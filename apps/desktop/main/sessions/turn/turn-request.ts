@@ -25,3 +25,8 @@ export interface SessionTurnRequest extends TurnMessage {
   /** Set when the turn is declined before the agent has its message. */
   blockedReason?: string;
 }
+
+/** The uuid of the row that the turn's own come after. */
+export function turnStartOf({ wokenAfter, turnId }: SessionTurnRequest): string {
+  return wokenAfter ?? turnId;
+}

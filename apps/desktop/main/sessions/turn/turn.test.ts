@@ -342,6 +342,10 @@ test('what a chat has shown stays when the engine is killed before it has writte
   const engines = watchEngines();
   const app = await startSessionManager();
   const session = await app.create(NAMED);
+  app.model.script([text('Once upon'), stall()]);
+  await app.manager.sendMessage(session.id, 'Tell a story');
+  await eventually(() => expect(session.streamingText).toBe('Once upon'));
+  await app.manager.cancelProcessing(session.id);
   app.model.script(toolUse('Bash', { command: 'echo a needle' }), [
     text('Found it.'),
     text('It says'),
@@ -350,9 +354,12 @@ test('what a chat has shown stays when the engine is killed before it has writte
   await app.manager.sendMessage(session.id, 'Look');
   await eventually(() => expect(session.streamingText).toBe('It says'));
   engines.at(-1)?.kill('SIGKILL');
-  await app.settled(1);
+  await app.settled(2);
   await app.turn(session, 'Go on');
   const expected = [
+    'user: Tell a story',
+    'assistant: Once upon',
+    'ostral_notice: Response interrupted',
     'user: Look',
     'tool_use: Bash',
     'tool_result',
@@ -366,7 +373,7 @@ test('what a chat has shown stays when the engine is killed before it has writte
   await app.restart();
   const restored = await app.manager.getSession(session.id);
   expect(transcriptOf(restored!)).toEqual(expected);
-  expect(JSON.stringify(restored!.entries[2])).toContain('a needle');
+  expect(JSON.stringify(restored!.entries[5])).toContain('a needle');
 });
 
 test('a stop says that it has ended a command in the background', async () => {
