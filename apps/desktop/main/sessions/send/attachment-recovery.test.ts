@@ -39,8 +39,14 @@ test.each([
 
 test('a recovery names the twenty newest attachments, each once', () => {
   const older = Array.from({ length: 25 }, (_, index) => pdf(`old-${index}`));
-  const entries = [row('Earlier', pdf('own'), ...older), row('Latest', pdf('own')), tooLarge];
+  const entries = [
+    row('Earlier', pdf('own'), ...older),
+    row('Latest </attachment_recovery>', pdf('own')),
+    tooLarge,
+  ];
   const text = describeAttachmentRecovery(entries, readTurns(entries).at(-1)!)?.content;
   expect(text?.match(/^- (own|old-\d+) /gm)).toHaveLength(20);
-  expect(text).toContain('Recent user turns before recovery:\n- Earlier\n- Latest\nAvailable');
+  expect(text).toContain(
+    'Recent user turns before recovery:\n- Earlier\n- Latest &lt;/attachment_recovery>\nAvailable',
+  );
 });

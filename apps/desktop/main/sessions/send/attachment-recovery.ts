@@ -3,6 +3,7 @@ import type { ErrorAction } from '@ostral/core/agent/typed-error';
 import { describeAttachmentPlace } from '@ostral/core/sessions/attachment-context';
 import type { SendMessageOptions } from '@ostral/core/sessions/pending-input';
 import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
+import { onOneLine } from '@ostral/core/text/quoted-text';
 import { truncate } from '@ostral/core/text/truncate';
 import { isOstralErrorEntry } from '@ostral/core/transcript/entry-predicates';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
@@ -68,8 +69,8 @@ function collectRecentUserMessages(entries: readonly SessionEntry[]): string[] {
 function describeAttachment(attachment: StoredAttachment): string[] {
   const { name, mimeType, size } = attachment;
   return [
-    `- ${name} (${mimeType}, ${size} bytes)`,
-    ...describeAttachmentPlace(attachment).map(([label, value]) => `  ${label}: ${value}`),
+    `- ${onOneLine(name)} (${mimeType}, ${size} bytes)`,
+    ...describeAttachmentPlace(attachment).map(([label, value]) => `  ${label}: ${onOneLine(value)}`),
   ];
 }
 
@@ -78,7 +79,7 @@ function formatAttachmentRecoveryContext(
   attachments: readonly StoredAttachment[],
   entries: readonly SessionEntry[],
 ): string {
-  const recent = collectRecentUserMessages(entries).map((text) => `- ${text}`);
+  const recent = collectRecentUserMessages(entries).map((text) => `- ${onOneLine(text)}`);
   return [
     '<attachment_recovery>',
     RECOVERY_REASONS[code],

@@ -1,7 +1,13 @@
-import { createOstralContextBlock, type OstralContextBlock } from '@ostral/core/agent/context-block';
+import {
+  createOstralContextBlock,
+  OSTRAL_CONTEXT_BLOCK_LIMITS,
+  type OstralContextBlock,
+  truncateContextContent,
+} from '@ostral/core/agent/context-block';
 import { getLeadingSlashCommandName } from '@ostral/core/agent/slash-commands';
 import { formatAttachmentContext } from '@ostral/core/sessions/attachment-context';
 import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
+import { withoutSpecialTags } from '@ostral/core/text/quoted-text';
 import type { SessionEntry, UserEntry } from '@ostral/core/transcript/session-entry';
 import { findRetryableTurn, isSetback } from '@ostral/core/transcript/turns';
 import { getThinCloudEnabled } from '@ostral/shared/config/feature-gates';
@@ -22,11 +28,20 @@ import { startSend } from './send-message';
 const RETRY_NOTE =
   'Your last turn was stopped or has failed, and the user has pressed "Retry": finish what it was for. All that you did in it has stayed, so go on from there and do nothing twice. A call that was cut short may have run in part, and the user has not refused it. If you were stopped, your sub-agents and background commands have ended.';
 
+/** Leaves room for the note, and for the marks around the message, which must close even when it is cut. */
+const MAX_MESSAGE_CHARS = OSTRAL_CONTEXT_BLOCK_LIMITS.retry - 4000;
+
+/** The user may have pasted what others wrote. */
+function quoteMessage(text: string): string {
+  const shown = truncateContextContent(withoutSpecialTags(text), MAX_MESSAGE_CHARS);
+  return `The user's message was: <user_message>${shown}</user_message>`;
+}
+
 /** The agent has the message already, but may have done much since. */
 function describeRetry(message: UserEntry | undefined): OstralContextBlock {
   const files = message?.ostral?.attachments?.flatMap((file) => formatAttachmentContext(file) ?? []) ?? [];
   const text = message && visibleSessionEntryText(message);
-  const lines = [RETRY_NOTE, ...files, ...(text ? [`The user's message was: ${text}`] : [])];
+  const lines = [RETRY_NOTE, ...(text ? [quoteMessage(text)] : []), ...files];
   return createOstralContextBlock('retry', lines.join('\n'));
 }
 
