@@ -67,8 +67,8 @@ test.each([
   ['ask error ask answer', undefined],
   // What failed after the answer was something else, such as a message that was refused.
   ['ask answer error', undefined],
-  // The engine tells the agent of its own tasks, so there is nothing to tell again.
-  ['ask answer report error', undefined],
-])('what a retry after "%s" repeats', (script, setback) => {
+  ['ask answer report error', 'error'],
+  ['error', undefined],
+])('the setback that a retry makes up for after "%s"', (script, setback) => {
   expect(findRetryableTurn(entriesOf(script))?.setback?.uuid).toBe(setback);
 });

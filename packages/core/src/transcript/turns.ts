@@ -57,7 +57,7 @@ export function findLastAnswer(entries: readonly SessionEntry[]): AssistantEntry
 }
 
 /** Whether the application tells the agent of a row. */
-export function isToldToAgent(entry: SessionEntry): entry is SystemEntry {
+function isToldToAgent(entry: SessionEntry): entry is SystemEntry {
   return entry.type === 'system' && Boolean(SYSTEM_SUBTYPE_META[entry.subtype]?.feedToModel);
 }
 
@@ -81,11 +81,11 @@ function followsOn(entry: SessionEntry, { answer }: Turn): boolean {
   return isTopLevelMessage(entry) && entry.message?.id !== answer?.message.id;
 }
 
-/** The newest turn, if it ended without an answer and there is something to tell the agent again. */
+/** The newest turn, if it was to answer something and ended without an answer. */
 export function findRetryableTurn(entries: readonly SessionEntry[]): Turn | undefined {
   const turn = readTurns(entries).at(-1);
-  const canBegin = turn?.message ?? turn?.events.some(isToldToAgent);
-  return turn?.setback && !turn.answer && canBegin ? turn : undefined;
+  const hasCause = turn?.message || turn?.events.length;
+  return turn?.setback && !turn.answer && hasCause ? turn : undefined;
 }
 
 /** `isRunning` tells that the agent is at work, which may not show in the entries yet. */

@@ -620,6 +620,32 @@ test('work that the engine starts by itself ends idle too', async () => {
   expect(app.outcomes).toHaveLength(1);
 });
 
+test('a failure stays above what the agent makes of its command in the background, which can be retried', async () => {
+  const app = await startSessionManager();
+  const session = await app.create(SONNET);
+  const command = 'until [ -e go ]; do sleep 0.05; done';
+  app.model.script(toolUse('Bash', { command, run_in_background: true }));
+  const allowRequests = app.model.intercept(({ raw }) =>
+    raw.includes('toolu_') ? apiError(400, 'invalid_request_error', 'Not today') : undefined,
+  );
+  await app.turn(session, 'Run it in the background');
+  const failed = [
+    'user: Run it in the background',
+    'tool_use: Bash',
+    'tool_result',
+    expect.stringMatching(/^ostral_error/),
+    'task_notification',
+  ];
+  writeFileSync(join(app.manager.getSessionPath(session.id)!, 'go'), '');
+  await eventually(() => expect(transcriptOf(session)).toEqual([...failed, failed[3]]));
+  await eventually(() => expect(session.sessionState).toBe('idle'));
+  allowRequests();
+  app.model.script('It has finished.');
+  await app.manager.retryLastMessage(session.id);
+  await app.settled(2);
+  expect(transcriptOf(session)).toEqual([...failed, 'assistant: It has finished.']);
+});
+
 test('a command in the background neither sets the agent of an archived chat to work nor ends another one', async () => {
   const app = await startSessionManager();
   const session = await app.create(SONNET);
