@@ -110,6 +110,20 @@ test('the agent hears what an event that it revises still says', async () => {
   );
 });
 
+test('the agent hears which copies a mail has lost with its old thread', async () => {
+  const { cards, tools } = await startTools();
+  const { id } = await cards.draft(
+    'gmail_send',
+    { ...REPLY, cc: 'cy@example.com' },
+    { accountSlug: 'gmail' },
+  );
+  const { text } = await tools.call('update_action_card', {
+    id,
+    params: { destination: NEW_MAIL.destination },
+  });
+  expect(JSON.parse(text).note).toMatch(/old destination or account.*: \{"cc":"cy@example.com"\}/);
+});
+
 test('a list-only server cannot draft', async () => {
   const { tools } = await startTools('list-only');
   expect(await tools.toolNames()).toEqual(['list_action_cards']);

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import type { ActionCard, CardParams } from '@ostral/action-cards-core/action-card';
 import { derivedFieldsForKind } from '@ostral/action-cards-core/manifest';
 import { isTypedByUser } from '@ostral/action-cards-core/params/param-changes';
@@ -123,21 +124,32 @@ function withOwnUnsentCard(...[toolName, id, deps, change]: Parameters<typeof wi
   });
 }
 
-/** What the user may not see of an update, although it succeeded. */
-function updateNotes(card: ActionCard, changes: CardParams, service: ActionCardService): string[] {
+/** What an update did besides what it was asked for, and what it did not do, although it succeeded. */
+function updateNotes(
+  before: ActionCard,
+  card: ActionCard,
+  changes: CardParams,
+  service: ActionCardService,
+): string[] {
   const fields = Object.keys(changes);
   const changed = service.changedByUser(card.id);
   const typed = fields.filter((key) => changed.has(key));
   const left = fields.filter((key) => changes[key] === '' && card.params[key] && !changed.has(key));
   const lists = fields.filter((key) => Array.isArray(changes[key]));
+  const isUnnamed = (key: string) => !fields.includes(key) && !derivedFieldsForKind(card.kind).includes(key);
   // An event that begins later still ends when it did.
   const kept = Object.entries(card.params).filter(
-    ([key]) =>
-      !fields.includes(key) &&
-      !isTypedByUser(card.kind, key) &&
-      !derivedFieldsForKind(card.kind).includes(key),
+    ([key]) => isUnnamed(key) && !isTypedByUser(card.kind, key),
+  );
+  const lost = Object.entries(before.params).filter(
+    ([key, value]) => isUnnamed(key) && !changed.has(key) && !isDeepStrictEqual(value, card.params[key]),
   );
   return [
+    ...(lost.length > 0
+      ? [
+          `Gone with the old destination or account, so set again what still belongs: ${JSON.stringify(Object.fromEntries(lost))}.`,
+        ]
+      : []),
     ...(lists.length > 0
       ? [`Replaced whole, so that only what you passed is left: ${lists.join(', ')}.`]
       : []),
@@ -238,7 +250,7 @@ function updateTool(deps: ToolDeps) {
           accountSlug: accountSlug || undefined,
         });
         if (!updated.ok) return reportFailure(name, updated.error.kind, describeEditError(updated.error));
-        return cardResult(updated.value, updateNotes(updated.value, params, service));
+        return cardResult(updated.value, updateNotes(card, updated.value, params, service));
       } catch (error) {
         return reportFailure(name, 'threw', toErrorMessage(error));
       }
