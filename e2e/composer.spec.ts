@@ -153,7 +153,7 @@ test('a file arrives byte for byte, whether it is picked, dropped or pasted', as
   await app.answerNextDialog([...contents.keys()].map((name) => join(folder, name)));
   await chat.getByTestId('attach-button').click();
   await expect(chat.getByTestId('attach-button')).toHaveText('4 files');
-  await inputOf(chat).fill('Read these');
+  await chat.keyboard.type('Read these');
   for (const kind of ['drop', 'paste']) {
     await inputOf(chat).evaluate(
       (input, { kind, files }) => {

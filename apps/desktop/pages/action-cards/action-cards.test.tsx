@@ -6,6 +6,8 @@ import type { IntegrationListItem } from '@ostral/core/integrations/integration'
 import { ActionCardId, AttachmentId, WorkspaceId } from '@ostral/ids/kinds';
 import { act, fireEvent, screen, waitFor } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { EscapeInterruptProvider } from '../composer/escape-interrupt';
+import { FreeformInput } from '../composer/freeform-input';
 import { AskUserQuestionPanel } from '../composer/questions/ask-user-question-panel';
 import { navigateToSession } from '../routes/navigation';
 import { useDataStore } from '../stores/data/data-state';
@@ -92,6 +94,21 @@ test('the shortcut opens a card and moves into it, and only there sends what it 
   expect(runs()).toMatchObject([{ id: first.id, params: { ...first.params, message: 'Edited' } }]);
   expect(screen.getByRole('img', { name: 'Sent' })).toBeTruthy();
   expect(screen.queryByText('elsewhere')).toBeNull();
+});
+
+test('the shortcut sends a message that is only a file', async () => {
+  showTray(card('one'));
+  const onSubmit = vi.fn();
+  const file = { type: 'text' as const, path: 'a.txt', name: 'a.txt', mimeType: 'text/plain', size: 1 };
+  render(
+    <EscapeInterruptProvider>
+      <FreeformInput attachmentsValue={[file]} onSubmit={onSubmit} />
+    </EscapeInterruptProvider>,
+  );
+  (await screen.findByRole('textbox', { name: 'Message' })).focus();
+  shortcut();
+  expect(onSubmit).toHaveBeenCalledExactlyOnceWith('', [file], undefined, { priority: 'now' }, undefined);
+  expect(screen.queryByRole('region', { name: 'Slack card' })).toBeNull();
 });
 
 test('the shortcut sends the answers to a question that is begun, unless the user has turned to a card', () => {

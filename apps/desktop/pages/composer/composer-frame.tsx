@@ -4,6 +4,8 @@ import type { ComposerAttachments } from './attachments/use-composer-attachments
 
 interface ComposerFrameProps extends Pick<ComposerAttachments, 'isDraggingOver' | 'dragHandlers'> {
   unstyled?: boolean;
+  /** Files alone are something to send, too. */
+  hasFiles: boolean;
   onSubmit: () => void;
   children: ReactNode;
 }
@@ -11,6 +13,7 @@ interface ComposerFrameProps extends Pick<ComposerAttachments, 'isDraggingOver' 
 /** The form around the composer, and its drop target. */
 export function ComposerFrame({
   unstyled,
+  hasFiles,
   isDraggingOver,
   dragHandlers,
   onSubmit,
@@ -27,6 +30,7 @@ export function ComposerFrame({
     >
       <fieldset
         aria-label="Message composer"
+        data-has-files={hasFiles || undefined}
         className={cn(
           'relative min-w-0',
           unstyled ? 'rounded-[10px]' : 'input-container rounded-2xl',

@@ -30,12 +30,12 @@ export function FreeformInput(props: FreeformInputProps) {
   const placeholder = useStablePlaceholder(props.placeholder);
   const settings = useComposerSettings(props.workspaceId);
   const draft = useComposerState(props);
-  const files = useComposerAttachments(disabled, draft, props.sessionId);
   const appItems = useMemo(() => buildAppMentionItems(integrations ?? []), [integrations]);
   const [labelPopover, setLabelPopover] = useState({ open: false, defaultValue: '' });
   const { workspaceRootPath, sendMessageKey } = settings;
 
   const focusInput = () => inputRef.current?.focus();
+  const files = useComposerAttachments(disabled, draft, focusInput, props.sessionId);
 
   /** Changes the text on the user's behalf, and leaves them typing at `caret`. */
   function editInput(text: string, caret: number): void {
@@ -91,7 +91,7 @@ export function FreeformInput(props: FreeformInputProps) {
   useComposerExternalInput({
     onInsertText: (text) => editInput(text, text.length),
     onFocusInput: focusInput,
-    onPasteFiles: (pasted) => files.attachFiles(pasted, 'windowPaste').then(focusInput),
+    onPasteFiles: (pasted) => files.attachFiles(pasted, 'windowPaste'),
     // The menu that was open over it is offered again.
     onDraftTakenOver: () =>
       menus.handleInputChange(draft.input, inputRef.current?.selectionStart ?? draft.input.length),
@@ -131,6 +131,7 @@ export function FreeformInput(props: FreeformInputProps) {
   return (
     <ComposerFrame
       unstyled={props.unstyled}
+      hasFiles={draft.attachments.length + files.loadingCount > 0}
       isDraggingOver={files.isDraggingOver}
       dragHandlers={files.dragHandlers}
       onSubmit={submit}

@@ -16,8 +16,9 @@ function focusCard(cardId: string): void {
 }
 
 /**
- * Command or Control with Enter. It belongs to a text field outside the cards that holds text, and to a question that is
- * being answered, unless the user has turned to a card. Answers the function with which cards register.
+ * Command or Control with Enter. It belongs to a text field outside the cards that holds text, to a message that has files,
+ * and to a question that is being answered, unless the user has turned to a card. Answers the function with which cards
+ * register.
  */
 export function useTrayShortcut(
   cards: ActionCard[],
@@ -27,7 +28,8 @@ export function useTrayShortcut(
   const senders = useRef(new Map<string, SendNow>());
   const take = useLatest(({ repeat, timeStamp }: KeyboardEvent): boolean => {
     const focusedId = focusedActionCardId();
-    if (!focusedId && holdsText(document.activeElement)) return false;
+    const field = document.activeElement;
+    if (!focusedId && (holdsText(field) || field?.closest('[data-has-files]'))) return false;
     // A held key would open and send one card after another, unread.
     if (repeat) return true;
     const question = document.querySelector('[data-is-being-answered]');

@@ -39,6 +39,7 @@ export function useComposerAttachments(
     commitAttachments,
     addAttachment,
   }: Pick<ComposerState, 'attachmentsRef' | 'commitAttachments' | 'addAttachment'>,
+  focusInput: () => void,
   sessionId = '',
 ) {
   const loadingCount = useLoadingFiles(
@@ -56,12 +57,16 @@ export function useComposerAttachments(
     rendererErrorReporter.reportError(message, error, { 'error.type': errorType });
   }
 
-  /** One after another, which keeps their order. Nothing can be sent until the last one is there. */
+  /**
+   * One after another, which keeps their order. Nothing can be sent until the last one is there. The user goes on in the
+   * message, wherever the files came from.
+   */
   async function attachEach<File>(
     files: readonly File[],
     road: keyof typeof READ_FAILURES,
     read: (file: File) => Promise<FileAttachment | undefined>,
   ): Promise<void> {
+    if (files.length > 0) focusInput();
     countLoading(files.length);
     for (const file of files) {
       try {
