@@ -30,7 +30,7 @@ function setUp() {
 
 const findInput = () => screen.findByRole('textbox', { name: 'Message' });
 
-test('a form comes once the user has stopped typing', async () => {
+test('a form comes once the user has stopped typing, with no word left unfinished', async () => {
   const { form, box } = setUp();
   const { rerender } = render(box());
   const input = await findInput();
@@ -42,8 +42,11 @@ test('a form comes once the user has stopped typing', async () => {
   act(() => vi.advanceTimersByTime(1400));
   fireEvent.keyDown(input, { key: 'b' });
   act(() => vi.advanceTimersByTime(1400));
+  fireEvent.compositionStart(input);
+  act(() => vi.advanceTimersByTime(10_000));
+  fireEvent.compositionEnd(input);
   expect(screen.queryByText('Now?')).toBeNull();
-  act(() => vi.advanceTimersByTime(100));
+  act(() => vi.advanceTimersByTime(1500));
   expect(screen.getByText('Now?')).toBeDefined();
 });
 

@@ -40,7 +40,7 @@ function CrossFade({ children }: { children: ReactNode }) {
 /** Longer than most thoughts in mid-sentence. */
 const TYPING_PAUSE_MS = 1500;
 
-/** Whether the user is typing, and what to call at each key. */
+/** Whether the user is typing, and what to call at each key. An input method's unfinished word is typing too. */
 function useIsTyping(): [isTyping: boolean, onKey: () => void] {
   const [isTyping, setTyping] = useState(false);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
@@ -49,7 +49,10 @@ function useIsTyping(): [isTyping: boolean, onKey: () => void] {
   function onKey(): void {
     setTyping(true);
     clearTimeout(timer.current);
-    timer.current = setTimeout(() => setTyping(false), TYPING_PAUSE_MS);
+    timer.current = setTimeout(
+      () => (document.querySelector('[data-composing]') ? onKey() : setTyping(false)),
+      TYPING_PAUSE_MS,
+    );
   }
   return [isTyping, onKey];
 }
