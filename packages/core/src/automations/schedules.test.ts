@@ -46,6 +46,7 @@ test.each([
   ['0 */4 * * *', 'frequent', '4 hours (about 6 runs/day)'],
   ['0 9,10 * * *', 'frequent', '12 hours (about 2 runs/day)'],
   ['0 9,17 * * 1-4', 'frequent', '21 hours,'],
+  ['0 9,17 * * 1-5', 'frequent', '17 hours,'],
 ])('warns about %j', (cron, code, cadence) => {
   expect(getAutomationWarnings({ cron })).toEqual([
     { code, message: expect.stringContaining(`every ${cadence}`) },
