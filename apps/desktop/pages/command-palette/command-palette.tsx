@@ -1,3 +1,4 @@
+import { markdownPreview } from '@ostral/core/markdown/markdown-preview';
 import { useEffect, useRef, useState } from 'react';
 import { useRegisterAction } from '../keyboard/action-registry-provider';
 import {
@@ -47,7 +48,7 @@ function PaletteResults({ query, onSelect }: ResultsProps) {
                 {item.label}
               </span>
               <span dir="auto" className="min-w-0 flex-1 truncate text-muted-foreground text-xs">
-                {item.description}
+                {markdownPreview(item.description)}
               </span>
               <span className="shrink-0 text-muted-foreground text-xs">
                 {item.shortcut ?? (query && item.category)}

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { markdownPreview } from './markdown-preview';
 import { stripMarkdown } from './strip-markdown';
 
 test.each([
@@ -9,3 +10,9 @@ test.each([
   ['| Item | Price |\n|:--|--:|\n| Tea | 2*3 |', 'Item | Price Tea | 2*3'],
   ['ld** and snake_case, see [the plan](https://a.exa', 'ld and snake_case, see the plan'],
 ])('leaves the words of %j', (text, words) => expect(stripMarkdown(text)).toBe(words));
+
+test.each([
+  ['Here **it** is:\n\n```chart\n{"type":"bar"}\n```\n\nDone.', 'Here it is:'],
+  ['## Fix #12\n\n<!-- ostral:task-user-updates -->\n## User updates\n\n- Hi', 'Fix #12'],
+  [null, ''],
+])('previews %j as %j', (text, preview) => expect(markdownPreview(text)).toBe(preview));

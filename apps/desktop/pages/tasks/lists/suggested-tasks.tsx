@@ -1,3 +1,4 @@
+import { markdownPreview } from '@ostral/core/markdown/markdown-preview';
 import type { TodoTask } from '@ostral/core/tasks/task';
 import { Sparkles } from 'lucide-react';
 import { useState } from 'react';
@@ -7,7 +8,7 @@ import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
 import { CollapsibleSection } from '../../ui/collapsible-section';
 import { taskActions } from '../actions/task-actions';
-import { previewOf, taskDisplayTitle } from '../model/task-text';
+import { taskDisplayTitle } from '../model/task-text';
 
 export const useSuggestedTasks = () =>
   useDataStore(useShallow(({ tasks }) => tasks.filter(({ status }) => status === 'suggested')));
@@ -35,7 +36,7 @@ function SuggestedTaskRow({ task }: { task: TodoTask }) {
           {title}
         </p>
         <p dir="auto" className="wrap-break-word line-clamp-2 text-muted-foreground text-xs">
-          {previewOf(task.rationale || task.description)}
+          {markdownPreview(task.rationale || task.description)}
         </p>
       </div>
       <Button

@@ -5,7 +5,7 @@ import { matchProjectForText } from './match-project';
 import { buildOrderedProjectSections } from './project-sections';
 import { sectionTasks, selectTodayTasks } from './section-tasks';
 import { defaultTodayTime, formatDueDayLabel, formatStagedTime, schedulePresets } from './task-dates';
-import { previewOf, splitTaskText } from './task-text';
+import { splitTaskText } from './task-text';
 import { bucketDueDate, buildTodoBuckets } from './todo-buckets';
 
 /** Local times in March 2027, in which the 3rd is a Wednesday. */
@@ -119,11 +119,6 @@ test('a long text keeps its whole self as the description', () => {
     title: 'x'.repeat(160),
     description: 'x'.repeat(12_000),
   });
-});
-
-test("a row's preview leaves out the markup and the recorded updates", () => {
-  const updates = '<!-- ostral:task-user-updates -->\n## User updates\n\n- 2027 [session: s]: Hi';
-  expect(previewOf(`## Fix **bug** #12\n\n${updates}`)).toBe('Fix bug #12');
 });
 
 test.each([

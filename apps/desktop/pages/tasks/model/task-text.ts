@@ -17,11 +17,3 @@ export function splitTaskText(typed: string): { title: string; description?: str
 export function taskDisplayTitle({ title }: { title: string }): string {
   return title.trim() || 'Untitled';
 }
-
-/** The start of a Markdown text as plain text. It ends at a comment, such as the one that opens the user's updates. */
-export function previewOf(markdown: string | null | undefined): string {
-  return (markdown ?? '')
-    .slice(0, 400)
-    .replace(/<!--.*|^#+ |[*`]+/gms, '')
-    .trim();
-}

@@ -1,3 +1,4 @@
+import { markdownPreview } from '@ostral/core/markdown/markdown-preview';
 import type { TaskProject } from '@ostral/core/tasks/project';
 import { countOf } from '@ostral/core/text/count-of';
 import { Archive, ArchiveRestore, ArrowUp, MessageSquare, Mic } from 'lucide-react';
@@ -68,9 +69,13 @@ function ProjectSessionList({
           >
             <MessageSquare className="mt-1 size-3.5 shrink-0 text-muted-foreground" />
             <span className="min-w-0">
-              <span className="block truncate text-base">{name || preview || 'Untitled chat'}</span>
+              <span className="block truncate text-base">
+                {name || markdownPreview(preview) || 'Untitled chat'}
+              </span>
               {description && (
-                <span className="block truncate text-muted-foreground text-xs">{description}</span>
+                <span className="block truncate text-muted-foreground text-xs">
+                  {markdownPreview(description)}
+                </span>
               )}
             </span>
           </button>

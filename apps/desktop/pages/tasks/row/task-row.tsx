@@ -1,3 +1,4 @@
+import { markdownPreview } from '@ostral/core/markdown/markdown-preview';
 import { isFinishedTask, type TodoTask } from '@ostral/core/tasks/task';
 import { lazy, memo, Suspense, useEffect, useRef, useState } from 'react';
 import { useShallow } from 'zustand/shallow';
@@ -11,7 +12,7 @@ import { Collapsible } from '../../ui/collapse-transition';
 import { useInlineRename } from '../../ui/use-inline-rename';
 import { taskActions } from '../actions/task-actions';
 import { type TaskDisplayState, taskDisplayState } from '../model/task-display-state';
-import { previewOf, taskDisplayTitle } from '../model/task-text';
+import { taskDisplayTitle } from '../model/task-text';
 import { useFailedFollowUp } from '../model/use-failed-follow-up';
 import { useHasPendingActionCard } from '../model/use-has-pending-action-card';
 import { taskStaging, useRowStaging } from '../staging/task-staging-store';
@@ -65,7 +66,9 @@ export const TaskRow = memo(function TaskRow({ task, showProjectMenu = true }: T
   const { isSelecting, stagedOp, isInFocusedKind } = useRowStaging(id);
   const rename = useInlineRename({ value: title, onCommit: (name) => taskActions.rename(id, name) });
   const secondary =
-    isFinished || isExpanded ? '' : previewOf(session?.description || task.rationale || task.description);
+    isFinished || isExpanded
+      ? ''
+      : markdownPreview(session?.description || task.rationale || task.description);
   const toggleFinished = () => (isFinished ? taskActions.restore(id) : taskActions.complete(id));
 
   return (

@@ -1,0 +1,10 @@
+import { stripMarkdown } from './strip-markdown';
+
+const PREVIEW_SOURCE_LENGTH = 400;
+
+/** The first words of a text for one line of a list, up to a code block or a comment: neither was written to be read there. */
+export function markdownPreview(text: string | null | undefined): string {
+  return stripMarkdown(
+    (text ?? '').slice(0, PREVIEW_SOURCE_LENGTH).replace(/(?:^[ \t]*(?:```|~~~)|<!--).*/ms, ''),
+  );
+}
