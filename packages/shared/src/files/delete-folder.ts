@@ -1,7 +1,11 @@
 import { rm } from 'node:fs/promises';
+import { whenReleased } from './when-released';
 
-/** Deletes a folder and all that it holds, as soon as the processes that were just ended have left it. */
+/** An agent engine that was ended has two seconds to exit. */
+const PATIENCE_MS = 5000;
+
+/** Deletes a folder and all that it holds, as soon as the programs that were just ended have left it. */
 export function deleteFolder(path: string): Promise<void> {
-  // In all, some five seconds. An engine has two to exit, and Windows keeps the folder that it works in until then.
-  return rm(path, { recursive: true, force: true, maxRetries: 10 });
+  // The retries of `rm` itself multiply with the depth of what it cannot delete, up to many minutes.
+  return whenReleased(() => rm(path, { recursive: true, force: true }), PATIENCE_MS);
 }
