@@ -1,5 +1,5 @@
 import { homedir } from 'node:os';
-import { isAbsolute, join, normalize, resolve } from 'node:path';
+import { isAbsolute, join, normalize, resolve, sep } from 'node:path';
 
 // biome-ignore lint/suspicious/noTemplateCurlyInString: the shell's spelling, as users write it in settings
 const BRACED_HOME = '${HOME}';
@@ -9,7 +9,9 @@ export function expandPath(inputPath: string, basePath?: string): string {
   if (!inputPath) return inputPath;
   const home = homedir();
   if (inputPath === '~') return home;
-  const expanded = (inputPath.startsWith('~/') ? join(home, inputPath.slice(2)) : inputPath)
+  const expanded = (
+    ['~/', `~${sep}`].includes(inputPath.slice(0, 2)) ? join(home, inputPath.slice(2)) : inputPath
+  )
     .replaceAll(BRACED_HOME, () => home)
     .replace(/\$HOME(?=\/|$)/g, () => home);
   return isAbsolute(expanded) ? normalize(expanded) : resolve(basePath || process.cwd(), expanded);

@@ -25,6 +25,12 @@ const CHROME_SNAPSHOT_TOOLS = new Set(
   ),
 );
 
+/**
+ * A segment "~" and what follows it, but not a file name like "~$report.docx". On Windows the engine has put its working
+ * folder before "~\" by the time a hook sees it.
+ */
+const FROM_HOME = /(?<=^|\\)~(?:[/\\].*)?$/s;
+
 export function expandToolPaths(
   toolName: string,
   input: ToolInput,
@@ -34,9 +40,9 @@ export function expandToolPaths(
   let expanded = input;
   for (const [field, label] of Object.entries(PATH_FIELD_LABELS)) {
     const path = input[field];
-    // "~$report.docx" and the like are file names, not the home folder.
-    if (typeof path !== 'string' || !/^~($|[/\\])/.test(path)) continue;
-    expanded = { ...expanded, [field]: expandPath(path) };
+    const fromHome = typeof path === 'string' && FROM_HOME.exec(path)?.[0];
+    if (!fromHome) continue;
+    expanded = { ...expanded, [field]: expandPath(fromHome) };
     onDebug?.(`Expanding ${label}: ${path} → ${expanded[field]}`);
   }
   return expanded;

@@ -19,6 +19,12 @@ test.each<[string, Record<string, unknown>, object | undefined]>([
   ],
   ['Bash', { command: `osascript -e 'tell application "Messages" to get chats'` }, undefined],
   ['Glob', { path: '~/notes' }, { updatedInput: { path: join(homedir(), 'notes') } }],
+  ['Read', { file_path: '/chat/~$notes.docx' }, undefined],
+  [
+    'Read',
+    { file_path: join('/chat', '~', 'notes') },
+    process.platform === 'win32' ? { updatedInput: { file_path: join(homedir(), 'notes') } } : undefined,
+  ],
   [
     'Edit',
     { file_path: 'labels/../permissions.json', old_string: '}', new_string: ',' },
