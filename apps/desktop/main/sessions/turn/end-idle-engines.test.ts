@@ -1,6 +1,9 @@
+import { mkdirSync, renameSync } from 'node:fs';
+import { join } from 'node:path';
 import { isRunning, watchEngines } from '@ostral/testkit/engines';
 import { stdioNotesServer } from '@ostral/testkit/mcp-servers/notes-server';
 import { toolUse } from '@ostral/testkit/scripted-model';
+import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { eventually, startSessionManager } from '../session-manager.fixture';
 import { endIdleEngines, KEPT_ENGINES } from './end-idle-engines';
@@ -48,4 +51,14 @@ test('the engines of idle chats end but for the latest ones, and the next messag
 
   await app.turn(oldest.session, 'What was the word?');
   expect(app.model.turns.at(-1)?.raw).toContain('Remember quince');
+});
+
+test.runIf(process.platform === 'win32')('an idle chat frees the folder that the user chose', async () => {
+  const folder = join(tempDir(), 'project');
+  mkdirSync(folder);
+  const app = await startSessionManager();
+  await app.turn(await app.create({ workingDirectory: folder }), 'Hello');
+  expect(() => renameSync(folder, `${folder} 2`)).toThrow();
+  endIdleEngines(app.manager.context, Date.now() + 600_000);
+  await eventually(() => renameSync(folder, `${folder} 2`));
 });
