@@ -4,6 +4,7 @@ import { once } from 'node:events';
 import { join } from 'node:path';
 import { createServer } from 'vite';
 import { appAsOrdinaryUser } from './ordinary-user.mjs';
+import { passSignals } from './pass-signals.mjs';
 
 const asUser = appAsOrdinaryUser();
 const root = join(import.meta.dirname, '..');
@@ -29,7 +30,7 @@ const app = spawn(command, args, {
   stdio: 'inherit',
   env: { OSTRAL_DEV: '1', ...process.env, VITE_DEV_SERVER_URL: server.resolvedUrls?.local[0] },
 });
-for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => app.kill(signal));
+passSignals(app);
 const [exitCode] = await once(app, 'exit');
 await server.close();
 process.exit(exitCode ?? 1);

@@ -4,6 +4,7 @@ import { readdirSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { ensureInstalled, isInstalled, modifiedAt, pinnedNode, root, runStep } from './install.mjs';
 import { appAsOrdinaryUser } from './ordinary-user.mjs';
+import { passSignals } from './pass-signals.mjs';
 import { announceRunning, isRunningFromHere } from './start-lock.mjs';
 import { userEnvironment } from './user-environment.mjs';
 
@@ -79,5 +80,5 @@ const entry = usesElectron
   : [`--disable-warning=${SHADOWED_CALLBACK_WARNING}`, join(buildDir, 'main.js')];
 const [command, ...args] = [...asUser, pinnedNode, ...entry, ...givenArgs];
 const app = spawn(command, args, { stdio: 'inherit', env: userEnvironment() });
-for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => app.kill(signal));
+passSignals(app);
 app.on('exit', (code) => process.exit(code ?? 1));
