@@ -10,7 +10,7 @@ function canLinkToFiles(): boolean {
   const link = join(tmpdir(), `ostral-link-${process.pid}`);
   try {
     symlinkSync(import.meta.filename, link);
-    return true;
+    return existsSync(link);
   } catch {
     return false;
   } finally {

@@ -1,5 +1,6 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { needs } from '@ostral/testkit/needs';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, onTestFinished, test } from 'vitest';
 import { findNativeWindowReader } from './native-window-reader';
@@ -15,6 +16,7 @@ done
 `;
 
 test('one reader answers every question, and is replaced when it has ended', async () => {
+  needs('/bin/sh');
   const resources = tempDir();
   expect(findNativeWindowReader(resources)).toBeUndefined();
   mkdirSync(join(resources, 'native'));

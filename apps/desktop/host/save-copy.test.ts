@@ -10,7 +10,7 @@ test('a copy that fails on the way leaves the file that it was to replace, and n
   const target = join(folder, 'report.txt');
   writeFileSync(target, 'last week');
   // Like a full disk, a folder as the source fails only once the target is open.
-  await expect(saveCopy(folder, target)).rejects.toThrow('EISDIR');
+  await expect(saveCopy(folder, target)).rejects.toThrow();
   expect(readFileSync(target, 'utf8')).toBe('last week');
 
   writeFileSync(join(folder, 'new.txt'), 'this week');

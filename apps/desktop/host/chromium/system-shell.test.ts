@@ -26,5 +26,6 @@ test('opens the folder when the file manager cannot select an item, and refuses 
 
 test('an opener that fails or is missing is reported', async () => {
   await expect(launchCommand({ command: join(tempDir(), 'none'), args: [] })).rejects.toThrow('ENOENT');
-  await expect(launchCommand({ command: 'false', args: [] })).rejects.toThrow('code 1');
+  const failing = { command: process.execPath, args: ['-e', 'process.exit(1)'] };
+  await expect(launchCommand(failing)).rejects.toThrow('code 1');
 });

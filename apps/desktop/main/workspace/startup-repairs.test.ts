@@ -33,9 +33,9 @@ test('sessions of a workspace folder that is no longer listed are brought over, 
     'sessions/junk/notes.md': 'not a session',
   });
 
-  writeFiles(root, { 'sessions/kept': 'in the way' });
+  writeFiles(root, { 'sessions/kept.tmp': 'in the way of the copy' });
   recoverOrphanedSessions();
-  for (const name of ['kept', 'deleted']) rmSync(join(root, 'sessions', name), { recursive: true });
+  rmSync(join(root, 'sessions/deleted'), { recursive: true });
   recoverOrphanedSessions();
   writeFiles(orphaned, { 'sessions/later/session.ostral.json': '{}' });
   recoverOrphanedSessions();

@@ -1,4 +1,5 @@
 import { homedir } from 'node:os';
+import { join, resolve } from 'node:path';
 import { expect, test } from 'vitest';
 import { pathStartsWith, stripPathPrefix } from './compare-paths';
 import { expandPath, toPortablePath } from './portable-path';
@@ -7,14 +8,15 @@ test.each([
   ['~/a/../b', '~/b'],
   ['$HOME/x', '~/x'],
   ['$HOME', '~'],
-  ['$HOMEDIR/x', '/w/$HOMEDIR/x'],
-  ['~user/x', '/w/~user/x'],
+  ['$HOMEDIR/x', resolve('/w/$HOMEDIR/x')],
+  ['~user/x', resolve('/w/~user/x')],
 ])('%s is stored as %s', (input, stored) => {
   expect(toPortablePath(expandPath(input, '/w'))).toBe(stored);
 });
 
 test('a sibling that shares a prefix is not inside', () => {
-  expect(toPortablePath(`${homedir()}2/x`)).toBe(`${homedir()}2/x`);
+  const sibling = join(`${homedir()}2`, 'x');
+  expect(toPortablePath(sibling)).toBe(sibling);
   expect([
     pathStartsWith('/a/bc', '/a/b'),
     pathStartsWith('/a/b', '/a/b/'),

@@ -51,7 +51,10 @@ test('a legacy transcript gives its header, queue and interruptions to the sidec
     pendingInputs: [
       {
         priority: 'next',
-        content: [{ text: 'hi' }, { text: `[Attached file: a]\n[Stored at: ${sessionDir}/a]` }],
+        content: [
+          { text: 'hi' },
+          { text: `[Attached file: a]\n[Stored at: ${sessionDir.replaceAll('\\', '/')}/a]` },
+        ],
       },
       { content: [{ text: 'Ü'.repeat(9000) }] },
     ],
