@@ -4,6 +4,7 @@ import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { buildHelperScript } from '@ostral/testkit/helper-script';
 import { tempDir } from '@ostral/testkit/temp-dir';
+import { watchProcess } from '@ostral/testkit/watched-process';
 import { expect, onTestFinished, test } from 'vitest';
 
 /** Echoes its input, and outlives the end of it. */
@@ -32,9 +33,10 @@ async function setUp() {
   return { start, locks, leasePath, lease: () => JSON.parse(readFileSync(leasePath(), 'utf8')) };
 }
 
-test('a second proxy is busy; once the first is killed, the next stops its orphan and takes over', async () => {
+test('a second proxy is busy; once the first is killed, the next takes over without its server', async () => {
   const { start, locks } = await setUp();
-  const first = start();
+  const server = await watchProcess();
+  const first = start(`${SERVER}; ${server.script}`);
   await first.echoes();
   const second = start();
   second.child.stdin.write('{"jsonrpc":"2.0","id":7,"method":"initialize"}\n');
@@ -49,10 +51,11 @@ test('a second proxy is busy; once the first is killed, the next stops its orpha
   await first.ended;
   const next = start();
   await next.echoes();
+  await server.ended;
   next.child.stdin.end();
   expect(await next.ended).toEqual({
     code: 0,
-    errors: expect.stringMatching(/orphan.*reason=owner_pid_dead/is),
+    errors: expect.stringMatching(/reason=owner_pid_dead/),
   });
   expect(readdirSync(locks)).toEqual([]);
 });

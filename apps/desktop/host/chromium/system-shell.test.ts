@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { tempDir } from '@ostral/testkit/temp-dir';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { launchCommand } from './system-command';
 import { createSystemShell } from './system-shell';
 
@@ -25,6 +25,9 @@ test('opens the folder when the file manager cannot select an item, and refuses 
 });
 
 test('an opener that fails or is missing is reported', async () => {
+  // So that a slow start is not taken for an opener that stays.
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
   await expect(launchCommand({ command: join(tempDir(), 'none'), args: [] })).rejects.toThrow('ENOENT');
   const failing = { command: process.execPath, args: ['-e', 'process.exit(1)'] };
   await expect(launchCommand(failing)).rejects.toThrow('code 1');

@@ -1,5 +1,5 @@
-import { startLoopbackServer } from '@ostral/testkit/loopback-server';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { watchProcess } from '@ostral/testkit/watched-process';
+import { expect, test } from 'vitest';
 import { type CommandOptions, runCommand } from './command-runner';
 
 const runScript = (script: string, options?: CommandOptions) =>
@@ -26,17 +26,12 @@ test('a time limit or too much output ends the command', async () => {
 });
 
 test('aborting ends the grandchildren too', async () => {
-  const [called, left] = [vi.fn(), vi.fn()];
-  const server = await startLoopbackServer((_request, response) => {
-    called();
-    response.once('close', left);
-  });
-  onTestFinished(server.close);
-  const grandchild = JSON.stringify(['-e', `fetch('${server.url}')`]);
+  const grandchild = await watchProcess();
+  const args = JSON.stringify(['-e', grandchild.script]);
   const abort = new AbortController();
-  const running = runScript(`child_process.spawn(process.execPath, ${grandchild})`, { signal: abort.signal });
-  await vi.waitFor(() => expect(called).toHaveBeenCalled(), 60_000);
+  const running = runScript(`child_process.spawn(process.execPath, ${args})`, { signal: abort.signal });
+  await grandchild.started;
   abort.abort(new Error('stopped'));
   await expect(running).rejects.toThrow('stopped');
-  await expect.poll(() => left.mock.calls).toHaveLength(1);
+  await grandchild.ended;
 });

@@ -21,6 +21,7 @@ import { inRaw, lastToolResults, stall, text, toolUse } from '@ostral/testkit/sc
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { resolveLocalClaudeSdkTranscriptPath } from '../../session-runtime/local/runtime-binding';
+import { destroyManagedAgents } from '../connections/agent-credentials';
 import { renameSession } from '../metadata/session-settings';
 import { eventually, startSessionManager, transcriptOf } from '../session-manager.fixture';
 
@@ -73,6 +74,10 @@ test.each([renameSync, (from: string, to: string) => cpSync(from, to, { recursiv
     const session = await app.create();
     app.model.script('First answer.');
     await app.turn(session, 'First question');
+    // Windows moves no folder in which a program works.
+    const { agent } = session;
+    await destroyManagedAgents(app.manager.context);
+    await agent?.hasLeft;
     await app.manager.flushAllSessions();
     ensureBackendWorkspacesLocal([app.workspace, { id: 'other', name: 'Other' }]);
     const other = getWorkspaces()[1]!;

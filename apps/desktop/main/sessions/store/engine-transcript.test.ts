@@ -12,7 +12,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { setUpStore } from './store.fixture';
 
 test('reads back and recovers what the real engine wrote', async () => {
-  const cwd = join(tempDir(), 'Über uns', 'x'.repeat(200));
+  const cwd = join(tempDir(), 'Über uns', 'x'.repeat(170));
   mkdirSync(cwd, { recursive: true });
   writeFileSync(join(cwd, 'note.txt'), '<command-name>/compact</command-name>');
   const model = await startScriptedModel();

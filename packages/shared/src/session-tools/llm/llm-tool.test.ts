@@ -1,7 +1,8 @@
+import { execFileSync } from 'node:child_process';
 import { writeFileSync } from 'node:fs';
-import { devNull } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import { startLoopbackServer } from '@ostral/testkit/loopback-server';
+import { needs } from '@ostral/testkit/needs';
 import { startScriptedModel } from '@ostral/testkit/scripted-model';
 import { text, thinking, toolUse } from '@ostral/testkit/scripted-model/reply';
 import { writeJson } from '@ostral/testkit/scripted-model/write-reply';
@@ -130,6 +131,14 @@ test("without a key the session's connection is asked, with the schema as an ins
   );
 });
 
+test('a pipe is not read', async () => {
+  needs('pipes among its files');
+  const pipe = join(tempDir(), 'pipe');
+  execFileSync('mkfifo', [pipe]);
+  const { call } = await openSession({ queryFn: async () => ({ text: '' }) });
+  expect((await call('call_llm', { prompt: 'a', attachments: [pipe] })).text).toContain('not a regular file');
+});
+
 test('a call that cannot work is refused with the reason', async () => {
   const { call } = await openSession({ queryFn: () => Promise.reject(new Error('down')) });
   for (const [args, reason] of [
@@ -141,7 +150,6 @@ test('a call that cannot work is refused with the reason', async () => {
       { attachments: [fileOf('ok'), fileOf('a\0')] },
       'Attachment 2: "a&amp;b.txt" appears to be a binary file',
     ],
-    [{ attachments: [devNull] }, 'not a regular file'],
     [{ attachments: [fileOf('import a\n'.repeat(2000))] }, '  Lines 1504-2001: imports'],
     [{ attachments: [{ path: fileOf('x'.repeat(2_000_001)), startLine: 1 }] }, 'exceeds 2MB'],
     [{}, 'call_llm failed: down'],
