@@ -6,7 +6,7 @@ const MAX_SCRIPT_BYTES = 20_000;
 export function isExecutable(path: string): boolean {
   try {
     accessSync(path, constants.X_OK);
-    return true;
+    return statSync(path).isFile();
   } catch {
     return false;
   }

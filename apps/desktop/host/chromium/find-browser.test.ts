@@ -1,15 +1,16 @@
-import { chmodSync, symlinkSync, writeFileSync } from 'node:fs';
+import { chmodSync, mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, test } from 'vitest';
 import { findBrowser } from './find-browser';
 
-test.skipIf(process.platform !== 'linux')('a snap shows the windows only where it is named', () => {
+test.skipIf(process.platform !== 'linux')('a folder shows no windows, and a snap only where named', () => {
   const PATH = tempDir();
   const install = (name: string, script: string) => {
     writeFileSync(join(PATH, name), `#!/bin/sh\n${script}`);
     chmodSync(join(PATH, name), 0o755);
   };
+  mkdirSync(join(PATH, 'google-chrome'));
   install('snap', '');
   symlinkSync(join(PATH, 'snap'), join(PATH, 'chromium'));
   install('chromium-browser', 'exec /snap/bin/chromium "$@"');

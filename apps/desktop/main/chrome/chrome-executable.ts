@@ -1,6 +1,6 @@
 import { type ChildProcess, type StdioOptions, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { join, win32 } from 'node:path';
+import { win32 } from 'node:path';
 import { isUsableBrowser } from '@ostral/host/executable';
 
 const MACOS_CHROME_APP = '/Applications/Google Chrome.app';
@@ -37,7 +37,7 @@ export const localSystem: ChromeSystem = {
 };
 
 function candidates({ platform, env }: ChromeSystem): string[] {
-  if (platform === 'darwin') return [MACOS_CHROME_APP];
+  if (platform === 'darwin') return [`${MACOS_CHROME_APP}/Contents/MacOS/Google Chrome`];
   if (platform === 'linux')
     return LINUX_NAMES.flatMap((name) => LINUX_FOLDERS.map((folder) => `${folder}/${name}`));
   if (platform !== 'win32') return [];
@@ -67,10 +67,8 @@ export async function startChrome(system: ChromeSystem, args: string[]): Promise
 
 /** Starts a Chrome that is driven through the last two of its streams, and that ends when they close. */
 export function startPipedChrome(system: ChromeSystem, args: string[]): Promise<ChildProcess> {
-  const found = findExecutable(system);
-  const executable = system.platform === 'darwin' ? join(found, 'Contents/MacOS/Google Chrome') : found;
   return system.start(
-    executable,
+    findExecutable(system),
     ['--remote-debugging-pipe', ...args],
     ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
   );

@@ -109,7 +109,12 @@ test.each([
 
   const start = vi.fn<ChromeSystem['start']>(async () => new ChildProcess());
   const open = (id = '') =>
-    openBrowserProfile(id, new ChromeManager(), { platform, env: {}, canRun: () => true, start });
+    openBrowserProfile(id, new ChromeManager(), {
+      platform,
+      env: {},
+      canRun: (path) => !path.endsWith('.app'),
+      start,
+    });
   await open(profiles[1]?.id);
   expect(start.mock.calls.flat(2).join(' ')).toContain(command);
   await expect(open('gone')).rejects.toThrow('Browser profile is no longer available');
