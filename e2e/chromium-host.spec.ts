@@ -1,7 +1,10 @@
 // What the Chromium host has to supply itself, where Electron leaves it to the system.
+import { execFileSync } from 'node:child_process';
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { findBrowser } from '@ostral/host/chromium/find-browser';
 import { findExecutable } from '@ostral/host/chromium/find-executable';
+import { startLoopbackServer } from '@ostral/testkit/loopback-server';
 import { test as base, expect } from './fixtures';
 
 const test = base.extend({ app: ({ driver }, use) => use(driver.launch({ entry: 'bare-chromium-host' })) });
@@ -33,6 +36,46 @@ test('a navigation that the browser itself begins leaves the page in place', asy
   const browser = await page.context().newCDPSession(page);
   for (const url of ['file:///', 'https://example.com/']) await browser.send('Page.navigate', { url });
   expect(await page.evaluate(() => [location.href, typeof window.ostral])).toEqual([ownUrl, 'object']);
+});
+
+test("what the system hands to the application's browser reaches the user's, or brings a window back", async ({
+  driver,
+  display,
+}) => {
+  test.skip(!existsSync('/Applications'), 'only macOS hands links to whichever copy of a browser runs');
+  const requests: (string | undefined)[] = [];
+  const site = await startLoopbackServer(({ url }, response) => response.end(String(requests.push(url))));
+  const browser = findBrowser();
+  const opened = join(driver.home, 'opened');
+  const OSTRAL_BROWSER = join(driver.home, 'browser');
+  writeFileSync(
+    OSTRAL_BROWSER,
+    `#!/bin/sh\ncase "$1" in --*) exec "${browser}" "$@" ;; esac\necho "$*" >> "${opened}"\n`,
+    { mode: 0o755 },
+  );
+  const app = driver.launch({ entry: 'bare-chromium-host', env: { OSTRAL_BROWSER } });
+  const page = await app.window();
+  const profile = await app.inMain(({ host, notes }) => {
+    host.app.on('activate', () => notes.push('activated'));
+    return `${host.app.getUserDataPath()}/window-profile`;
+  });
+  // Stands in for the system: it too reaches whichever browser already runs.
+  const hand = (...pages: string[]) =>
+    execFileSync(browser, [`--user-data-dir=${profile}`, ...pages], {
+      env: { ...process.env, ...display.env, HOME: driver.home },
+      stdio: 'ignore',
+    });
+
+  hand(`${site.url}/once?key=1`);
+  await expect
+    .poll(() => existsSync(opened) && readFileSync(opened, 'utf8'))
+    .toBe(`${site.url}/once?key=1\n`);
+  await app.inMain(({ host }) => host.windows.getAll()[0]?.close());
+  hand();
+  await expect.poll(() => app.inMain(({ notes }) => notes)).toEqual(['activated']);
+  await expect.poll(() => page.context().pages()).toEqual([]);
+  expect(requests).toEqual([]);
+  await site.close();
 });
 
 test.describe('without a file dialog of the system', () => {

@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { Readable, Writable } from 'node:stream';
 import { DevToolsPipe } from './devtools-pipe';
 import { findBrowser } from './find-browser';
+import { launchCommand } from './system-command';
 
 const CLOSE_TIMEOUT_MS = 5000;
 const KEPT_ERROR_OUTPUT = 2000;
@@ -101,6 +102,11 @@ export class BrowserProcess {
     const forget = () => this.#launchers.delete(child);
     child.once('exit', forget).once('error', forget).once('error', onFailure);
     for (const stream of child.stdio) stream?.on('error', () => {});
+  }
+
+  /** Opens a link in the user's own copy of this browser, which may go on after this process. */
+  openForUser(url: string): Promise<void> {
+    return launchCommand({ command: this.#executable, args: [url] });
   }
 
   /** Lets the browser write the pages' storage before it goes. */

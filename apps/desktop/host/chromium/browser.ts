@@ -27,6 +27,8 @@ export class Browser {
   constructor(
     private readonly process: BrowserProcess,
     private readonly respond: (request: Request) => Promise<Response>,
+    /** Told the address of each page that no page here opened. */
+    private readonly onOutsidePage: (url: string) => void,
   ) {
     this.root = process.pipe.root;
     this.root.on('Fetch.requestPaused', (paused) => void this.#intercept(paused));
@@ -103,6 +105,7 @@ export class Browser {
     }
     const undecided = !openerId && (url === '' || url === 'about:blank');
     if (undecided || browserContextId !== this.#profileContextId) return;
+    if (!openerId && !this.#strayTargets.has(targetId)) this.onOutsidePage(url);
     this.#strayTargets.add(targetId);
     this.root.post('Target.closeTarget', { targetId });
   }

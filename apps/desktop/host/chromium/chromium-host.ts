@@ -50,11 +50,22 @@ export function createChromiumHost(options: ChromiumHostOptions): Host {
     return started;
   }
 
+  /**
+   * macOS hands links, and clicks on the Dock's icon, to whichever copy of a browser runs: to this one as well. A click
+   * there shows as the browser's own new-tab page.
+   */
+  function onOutsidePage(url: string): void {
+    if (process.platform !== 'darwin') return;
+    if (!/^(https?|file):/.test(url)) events.emit('activate');
+    else browserProcess?.openForUser(url).catch((error) => reportFailure('Could not open a link:', error));
+  }
+
   async function startBrowser(userDataDir: string): Promise<void> {
     browserProcess = new BrowserProcess(join(userDataDir, 'window-profile'), options.browserArgs ?? []);
     const browser = new Browser(
       browserProcess,
       async (request) => (await dialogWindows.respond(request)) ?? pages.respond(request),
+      onOutsidePage,
     );
     try {
       await browser.start();
