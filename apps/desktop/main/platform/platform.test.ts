@@ -82,11 +82,13 @@ test('file search puts folders first and skips hidden and generated ones', async
 
 test('a multi-line shell variable stays whole, and a failed shell falls back to the common folders', async () => {
   const env: NodeJS.ProcessEnv = { PATH: '/usr/local/bin:/bin' };
-  await loadShellEnv(MAC, env, printing('Hello=1\n__ENV_START__KEY=a\nPATH=/evil\0'));
-  expect(env).toEqual({ PATH: '/usr/local/bin:/bin', KEY: 'a\nPATH=/evil' });
+  await loadShellEnv(MAC, env, printing('Hello=1\n__ENV_START__KEY=a\nPATH=/evil\0LANG=pt_PT.UTF-8\0'));
+  expect(env).toEqual({ PATH: '/usr/local/bin:/bin', KEY: 'a\nPATH=/evil', LANG: 'pt_PT.UTF-8' });
 
+  delete env.LANG;
   await loadShellEnv(MAC, env, printing('', 1));
   expect(env.PATH).toMatch(/^\/opt\/homebrew\/bin:.*\.cargo.bin:\/bin$/);
+  expect(env.LC_CTYPE).toBe('UTF-8');
 });
 
 test('an AppImage registers itself once, with its path escaped', async () => {

@@ -16,6 +16,8 @@ async function readLoginEnvironment(env: NodeJS.ProcessEnv, run: CommandRunner):
   // Separated by NUL, because a value may span lines.
   const { stdout, exitCode } = await run(shell, ['-l', '-i', '-c', `printf ${MARKER}; /usr/bin/env -0`], {
     timeoutMs: TIMEOUT_MS,
+    // An interactive shell takes the terminal for its own group, and Ctrl+C would no longer reach the application.
+    ownGroup: true,
     // The last two keep a profile that calls Git from opening an install dialog or a prompt.
     env: {
       HOME: env.HOME,
@@ -41,7 +43,7 @@ async function readLoginEnvironment(env: NodeJS.ProcessEnv, run: CommandRunner):
   });
 }
 
-/** An application opened from the Finder lacks the user's PATH, which the agent and MCP servers need. */
+/** An application opened from the Finder lacks the user's PATH and locale, which the agent and MCP servers need. */
 export async function loadShellEnv(
   app: Pick<AppFacet, 'platform' | 'devServerUrl'>,
   env = process.env,
@@ -71,4 +73,6 @@ export async function loadShellEnv(
     ];
     env.PATH = [...new Set([...common, ...(env.PATH || SYSTEM_PATH).split(':')])].join(':');
   }
+  // Only a terminal sets a locale. Without one, `pbcopy` takes what it reads for an old Mac encoding.
+  if (!env.LC_ALL && !env.LC_CTYPE && !env.LANG) env.LC_CTYPE = 'UTF-8';
 }
