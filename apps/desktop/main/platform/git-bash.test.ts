@@ -1,10 +1,13 @@
+import { existsSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { setUpWorkspace, writeFiles } from '@ostral/shared/workspaces/workspace.fixture';
 import { createMemoryHost } from '@ostral/testkit/memory-host';
 import { expect, test, vi } from 'vitest';
 import { findGitBash } from '../bootstrap/steps/git-bash';
-import { checkGitBash, chooseGitBash, prepareGitBash } from './git-bash';
+import { checkGitBash, chooseGitBash, DEFAULT_GIT_BIN, prepareGitBash } from './git-bash';
+
+const FOUND_FIRST = 'The Git of this computer is found first';
 
 const whereFinds = (path: string) => async () => ({
   exitCode: 0,
@@ -13,7 +16,8 @@ const whereFinds = (path: string) => async () => ({
   timedOut: false,
 });
 
-test.skipIf(process.platform === 'win32')('takes only a bash.exe that exists, and remembers it', async () => {
+test('takes only a bash.exe that exists, and remembers it', async ({ skip }) => {
+  skip(existsSync(DEFAULT_GIT_BIN), FOUND_FIRST);
   setUpWorkspace();
   vi.stubEnv('CLAUDE_CODE_GIT_BASH_PATH', '');
   writeFiles(homedir(), { 'Git/bash.exe': '', 'System32/bash.exe': '' });
@@ -29,7 +33,8 @@ test.skipIf(process.platform === 'win32')('takes only a bash.exe that exists, an
   expect(await checkGitBash('win32', other)).toMatchObject({ path });
 });
 
-test.skipIf(process.platform === 'win32')('a start without Git says what to install', async () => {
+test('a start without Git says what to install', async ({ skip }) => {
+  skip(existsSync(DEFAULT_GIT_BIN), FOUND_FIRST);
   setUpWorkspace();
   vi.stubEnv('CLAUDE_CODE_GIT_BASH_PATH', '');
   const host = createMemoryHost({ platform: 'win32' });
