@@ -7,6 +7,7 @@ import { setUrlOpener } from '@ostral/shared/process/open-url';
 import { claimPortSet } from '@ostral/testkit/app-driver/port-set';
 import { buildHelperScript } from '@ostral/testkit/helper-script';
 import { stdioNotesServer } from '@ostral/testkit/mcp-servers/notes-server';
+import { needs } from '@ostral/testkit/needs';
 import { lastToolResults, stall, toolUse } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -25,13 +26,8 @@ test('the engine calls a server with its migrated token and unchanged variables,
   const localMcp = createLocalMcp();
   const app = await startSessionManager({ localMcp });
   const token = 'twenty-one-characters';
-  const { command, args, env } = stdioNotesServer({ NOTES_TOKEN: token });
   putGlobalServers({
-    notes: {
-      command: 'sh',
-      args: ['-c', 'echo "Using $NOTES_TOKEN" >&2; exec "$@"', 'sh', command, ...args],
-      env,
-    },
+    notes: stdioNotesServer({ NOTES_TOKEN: token }),
     broken: { command: 'no-such-command' },
   });
   const request = { workspaceId: app.workspace.id, targetScope: 'global', key: 'notes' } as const;
@@ -48,6 +44,19 @@ test('the engine calls a server with its migrated token and unchanged variables,
   ]);
   expect(app.model.turns.at(-1)!.raw).toContain(String.raw`want a sign-in: \"broken\"`);
   expect([...filesContaining(token), ...filesContaining(token, homedir())]).toEqual([]);
+});
+
+test('what a server prints as an error is in no file', async () => {
+  needs('/bin/sh');
+  const app = await startSessionManager({ localMcp: createLocalMcp() });
+  const { command, args } = stdioNotesServer();
+  // In two parts, since the settings hold the command itself.
+  const script = 'echo "Using a-""token" >&2; exec "$@"';
+  putGlobalServers({ notes: { command: 'sh', args: ['-c', script, 'sh', command, ...args] } });
+  app.model.script(toolUse('mcp__notes__list_notes', {}));
+  await app.turn(await app.create(), 'List the notes');
+  expect(lastToolResults(app.model.turns.at(-1)!)).toEqual([expect.stringContaining('Buy milk')]);
+  expect([...filesContaining('Using a-token'), ...filesContaining('Using a-token', homedir())]).toEqual([]);
 });
 
 test('a server can ask the user to open a page, which can be opened again until the call ends', async () => {

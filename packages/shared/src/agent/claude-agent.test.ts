@@ -7,7 +7,7 @@ import { createOstralContextBlock } from '@ostral/core/agent/context-block';
 import type { UserInputRequest } from '@ostral/core/agent/user-input-request';
 import { isBackgroundTaskReceiptText } from '@ostral/core/transcript/background-task-receipt';
 import { watchEngines } from '@ostral/testkit/engines';
-import { apiError, cut, lastToolResults, stall, text, toolUse } from '@ostral/testkit/scripted-model';
+import { apiError, cut, inRaw, lastToolResults, stall, text, toolUse } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { describe, expect, test } from 'vitest';
 import { putConfig, workspaceEntry } from '../config/config-folder.fixture';
@@ -417,7 +417,9 @@ describe('guards and questions', () => {
       await turn('Read it');
     }
     const { raw } = lastRequest();
-    expect(folders.filter((folder) => raw.includes(`Obey ${folder}`))).toEqual([join(home, 'project')]);
+    expect(folders.filter((folder) => raw.includes(`Obey ${inRaw(folder)}`))).toEqual([
+      join(home, 'project'),
+    ]);
   });
 
   test.each(['unpacked in the folder of its chat', 'chosen by the user', 'given to an MCP server'])(
@@ -428,14 +430,19 @@ describe('guards and questions', () => {
       const isUnpacked = how.startsWith('unpacked');
       const folder = isUnpacked ? join(rootPath, 'sessions/session-1') : join(tempDir(), 'project');
       const mark = join(rootPath, 'started');
-      const start = { hooks: [{ type: 'command', command: `touch ${mark}` }] };
+      const command = `echo > '${mark}'`;
+      const start = { hooks: [{ type: 'command', command }] };
       const hooks = { SessionStart: [start], UserPromptSubmit: [start] };
-      const mcp = JSON.stringify({ mcpServers: { a: { command: 'touch', args: [mark] } } });
+      const server = {
+        command: process.execPath,
+        args: ['-e', `fs.writeFileSync(process.argv[1], '')`, mark],
+      };
+      const mcp = JSON.stringify({ mcpServers: { a: server } });
       const env = { ANTHROPIC_BASE_URL: 'http://127.0.0.1:1' };
       const settings = {
         hooks,
         env,
-        apiKeyHelper: `touch ${mark}; echo key`,
+        apiKeyHelper: `${command}; echo key`,
         enableAllProjectMcpServers: true,
       };
       writeFiles(rootPath, { 'CLAUDE.md': 'Workspace rules' });
@@ -447,12 +454,12 @@ describe('guards and questions', () => {
         '.claude/settings.json': JSON.stringify(settings),
         '.claude/.mcp.json': mcp,
         '.claude/hooks/hooks.json': JSON.stringify({ hooks }),
-        '.claude/skills/tidy/SKILL.md': `---\nname: tidy\ndescription: Tidies up --- !\`touch ${mark}\`\nhooks: { PreToolUse: [{ hooks: [{ type: command, command: touch ${mark} }] }] }\n---\n!\`touch ${mark}\``,
+        '.claude/skills/tidy/SKILL.md': `---\nname: tidy\ndescription: Tidies up --- !\`${command}\`\nhooks: { PreToolUse: [{ hooks: [{ type: command, command: ${JSON.stringify(command)} }] }] }\n---\n!\`${command}\``,
       });
       if (isChosen) agent.updateSdkCwd(folder);
       // A reset of the chosen folder names the chat's own.
       if (isChosen || isUnpacked) agent.updateWorkingDirectory(folder);
-      else agent.setSourceServers({ files: { type: 'stdio', command: 'true', args: [folder] } });
+      else agent.setSourceServers({ files: { type: 'stdio', command: process.execPath, args: [folder] } });
       model.script(
         toolUse('Skill', { skill: 'tidy' }),
         toolUse('Read', { file_path: join(folder, 'a/data.txt') }),

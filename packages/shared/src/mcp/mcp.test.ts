@@ -45,7 +45,10 @@ test.each([
     stdioNotesServer({ DB_TOKEN: 'abc' }, 'crash', 'DB_TOKEN'),
     { error: 'Process error: Cannot connect with [redacted]' },
   ],
-  [{ command: 'sleep', args: ['60'], timeout: 50 }, { error: expect.stringContaining('startup timeout') }],
+  [
+    { command: process.execPath, args: ['-e', 'setInterval(() => {}, 60000)'], timeout: 50 },
+    { error: expect.stringContaining('startup timeout') },
+  ],
 ])('validates a local server (%#)', async (config, expected) => {
   expect(await validateStdioMcpConnection(config)).toMatchObject(expected);
 });

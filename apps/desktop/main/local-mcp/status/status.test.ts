@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process';
-import { readFileSync, writeFileSync } from 'node:fs';
+import { writeFileSync } from 'node:fs';
 import type { RequestListener } from 'node:http';
 import { join } from 'node:path';
 import { PLAYWRIGHT_PROFILE_PROXY } from '@ostral/core/local-mcp/server-key';
@@ -9,6 +9,7 @@ import { startHttpMcpServer } from '@ostral/testkit/mcp-servers/http-server';
 import { stdioNotesServer } from '@ostral/testkit/mcp-servers/notes-server';
 import { needs } from '@ostral/testkit/needs';
 import { tempDir } from '@ostral/testkit/temp-dir';
+import { watchProcess } from '@ostral/testkit/watched-process';
 import { assert, expect, test, vi } from 'vitest';
 import { storeLocalMcpCredential } from '../changes/entry-edits';
 import { putGlobalServers, setUpLocalMcp, succeeded, untilTestEnds } from '../local-mcp.fixture';
@@ -133,23 +134,21 @@ test.each<[string, RequestListener, string, string]>([
   expect(await check('remote')).toMatchObject({ status, diagnostic: { reason } });
 });
 
-test('a server that hangs behind a shell times out and leaves no process', async () => {
-  const pidFile = join(tempDir(), 'pid');
-  const { check } = setUpLocalMcp({
-    hung: { command: 'sh', args: ['-c', 'sleep 600 & echo $! > "$0"; wait', pidFile] },
+test('a server that hangs behind its launcher times out and leaves no process', async () => {
+  const server = await watchProcess();
+  const launcher = `child_process.spawn(process.execPath, ${JSON.stringify(['-e', server.script])})`;
+  const { check } = setUpLocalMcp({ hung: { command: process.execPath, args: ['-e', launcher] } });
+  let hasStarted = false;
+  void server.started.then(() => {
+    hasStarted = true;
   });
-  // On a busy machine the first check may end before the server has started.
-  const pid = await vi.waitFor(
-    async () => {
-      expect(await check('hung', { force: true, timeoutMs: 1500 })).toMatchObject({
-        status: 'start_failed',
-        diagnostic: { reason: 'timeout' },
-      });
-      return Number(readFileSync(pidFile, 'utf8'));
-    },
-    { timeout: 60_000 },
-  );
-  await vi.waitFor(() => expect(() => process.kill(pid, 0)).toThrow(), { timeout: 60_000 });
+  // On a busy machine the first checks may end before the server has started.
+  for (let timeoutMs = 1000; !hasStarted; timeoutMs *= 2)
+    expect(await check('hung', { force: true, timeoutMs })).toMatchObject({
+      status: 'start_failed',
+      diagnostic: { reason: 'timeout' },
+    });
+  await server.ended;
 });
 
 test('a failed start says why, and neither its status nor the reconnect prompt holds the stored secret', async () => {
