@@ -6,18 +6,45 @@ import { renderToStaticMarkup } from 'react-dom/server';
 import Markdown, { type Components, type Options } from 'react-markdown';
 import remarkGfm from 'remark-gfm';
 import remarkMath from 'remark-math';
+import { readSharedTable } from './shared-table';
 
 type Plugins = NonNullable<Options['remarkPlugins']>;
 
 const WEB_OR_MAIL = /^(https?|mailto):/i;
+
+const inTable = (...content: ReactNode[]) =>
+  createElement('div', { className: 'table' }, createElement('table', undefined, ...content));
+
+const rowOf = (cell: 'td' | 'th', texts: string[], key?: number) =>
+  createElement(
+    'tr',
+    { key },
+    texts.map((text, index) => createElement(cell, { key: index }, text)),
+  );
 
 const ELEMENTS: Components = {
   // A link to a file leads nowhere from a page of its own.
   a: ({ href = '', children }): ReactNode =>
     WEB_OR_MAIL.test(href) ? createElement('a', { href, rel: 'noreferrer' }, children) : children,
   img: ({ alt }) => alt,
-  table: ({ children }) =>
-    createElement('div', { className: 'table' }, createElement('table', undefined, children)),
+  table: ({ children }) => inTable(children),
+  pre({ node, children }) {
+    const [code] = node?.children ?? [];
+    const [text] = code?.type === 'element' ? code.children : [];
+    const language = code?.type === 'element' && String(code.properties.className).replace('language-', '');
+    const table = language && text?.type === 'text' && readSharedTable(language, text.value);
+    if (!table) return createElement('pre', undefined, children);
+    const { title, head, rows } = table;
+    return inTable(
+      title && createElement('caption', undefined, title),
+      createElement('thead', undefined, rowOf('th', head)),
+      createElement(
+        'tbody',
+        undefined,
+        rows.map((row, index) => rowOf('td', row, index)),
+      ),
+    );
+  },
 };
 
 const SYNTAX: Plugins = [

@@ -23,6 +23,8 @@ section pre code { padding: 0; background: none; }
 .table table { width: 100%; border-collapse: collapse; }
 .table :is(th, td) { padding: 6px 12px; text-align: start; border-bottom: 1px solid var(--line); }
 .table tr:last-child > td { border-bottom: 0; }
+.table caption { padding: 6px 12px; color: var(--muted); text-align: start; border-bottom: 1px solid var(--line); }
+.result { padding: 10px 12px; color: inherit; font-weight: 500; border: 1px solid var(--line); border-radius: 12px; }
 .tools { margin: 0 0 12px; color: var(--muted); }
 .tools ul { margin: 4px 0 0; padding-inline-start: 28px; list-style: none; }
 .count { margin-inline: 4px; padding: 1px 6px; font-size: 12px; background: var(--tint); border-radius: 5px; }

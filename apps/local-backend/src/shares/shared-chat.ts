@@ -9,6 +9,8 @@ import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { toolResultText } from '@ostral/core/transcript/tool-result-text';
 import { isFromUser, isTopLevelMessage } from '@ostral/core/transcript/turns';
+import { parseWorkResultToolCall, type WorkResultArtifact } from '@ostral/core/work-results/work-result';
+import { recognizeWorkResultLink } from '@ostral/core/work-results/work-result-link';
 import { html, raw } from 'hono/html';
 import { z } from 'zod';
 import type { Markup } from '../http/page';
@@ -37,6 +39,15 @@ function renderTools(names: string[]): Markup {
   </details>`;
 }
 
+/** What the agent delivered. The file or the address itself is not shared. */
+function renderResult(result: WorkResultArtifact): Markup {
+  const name =
+    result.variant === 'file'
+      ? result.filePath.replace(/^.*[\\/]/, '')
+      : recognizeWorkResultLink(result.url).serviceLabel;
+  return html`<p class="result">${result.title || name}</p>`;
+}
+
 function nameOf({ name, toolDisplayMeta }: ToolUseBlock): string {
   return toolDisplayMeta?.displayName || getToolDisplayName(name);
 }
@@ -63,7 +74,9 @@ export async function renderSharedChat({ entries }: z.output<typeof sharedChat>)
     for (const block of blocksOf(entry)) {
       if (block.type === 'tool_use') {
         const asked = parseAskUserQuestionInput(block.name, block.input);
+        const result = parseWorkResultToolCall(block.name, block.input);
         if (asked) add(renderQuestions(asked.questions, toolResultText(results.get(block.id))));
+        else if (result) add(renderResult(result));
         else if (!shouldHideTool(block.name)) tools.push(nameOf(block));
       } else if (block.type === 'text' && block.text.trim()) {
         const isUser = entry.type === 'user';

@@ -15,6 +15,10 @@ test('a shared chat is drawn, and tells neither what tools were given nor what t
     { ...says('user', text('Hidden context')), isSynthetic: true },
     says('assistant', call('Read', { file_path: 'secret.txt' }), call('mcp__crm__find_deals')),
     says('user', result('Read', 'secret words')),
+    says(
+      'assistant',
+      call('mcp__session__present_work_result', { filePath: '/secret/a.xlsx', title: 'Budget' }),
+    ),
     says('assistant', call('AskUserQuestion', { questions })),
     says('user', result('AskUserQuestion', 'User has answered: "Which city?"="Porto".')),
     says(
@@ -23,6 +27,15 @@ test('a shared chat is drawn, and tells neither what tools were given nor what t
         '# Plan\n\n| a | **b** |\n|---|---|\n| 1 | `2|3` |\n\n- [site](https://a.example) [x](javascript:x)',
       ),
       text('[file](/home/ada/my plan.md) <script>alert(1)</script> ![chart](https://a.example/a.png)'),
+    ),
+    says(
+      'assistant',
+      text(
+        '```chart\n{"type":"bar","title":"Prices","xAxis":{"key":"year"},"yAxis":{"unit":"€"},"series":[{"key":"price"}],"data":[{"year":2024,"price":1200}]}\n```',
+      ),
+      text(
+        '```datatable\n{"title":"Halls","columns":[{"key":"rise","label":"Rise","type":"percent"}],"rows":[{"rise":0.05}]}\n```',
+      ),
     ),
     { type: 'assistant' },
   ];
@@ -36,6 +49,9 @@ test('a shared chat is drawn, and tells neither what tools were given nor what t
     '<span class="count">2</span> Find Deals',
     '<li>Reading File</li>',
     '<dt>Which city?</dt><dd>Porto</dd>',
+    '<p class="result">Budget</p>',
+    '<caption>Prices</caption><thead><tr><th>year</th><th>price (€)</th></tr></thead><tbody><tr><td>2024</td><td>1,200</td>',
+    '<th>Rise</th></tr></thead><tbody><tr><td>+5.0%</td>',
     '<h1>Plan</h1>',
     '<th><strong>b</strong></th>',
     '<code>2|3</code>',

@@ -1,9 +1,9 @@
+import { tryParseExactJson } from '@ostral/core/json/exact-json';
 import { stripBom } from '@ostral/core/json/safe-json-parse';
 import { useMemo } from 'react';
 import { ipcClient } from '../../bridge-client/ipc-client';
 import { fileNameOf } from '../../rich-content/code/content-language';
 import { ImagePreviewOverlay } from '../../rich-content/image/image-preview-overlay';
-import { tryParseExactJson } from '../../rich-content/json/exact-json';
 import { PdfPreviewOverlay } from '../../rich-content/pdf/pdf-preview-overlay';
 import { CodeFileViewer } from '../../viewers/code-file-viewer';
 import { CsvTableViewer } from '../../viewers/csv-table-viewer';

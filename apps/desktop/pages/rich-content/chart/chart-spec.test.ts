@@ -1,5 +1,5 @@
+import { parseChartSpec } from '@ostral/core/charts/chart-spec';
 import { expect, test } from 'vitest';
-import { parseChartSpec } from './chart-spec';
 import { formatChartTick } from './format-chart-tick';
 
 test('reads the older fields, and refuses a scatter chart of two series', () => {

@@ -1,11 +1,10 @@
+import { PERCENT_UNIT } from '@ostral/core/charts/chart-spec';
+
 const MAGNITUDES = [
   [1e9, 'B'],
   [1e6, 'M'],
   [1e3, 'K'],
 ] as const;
-
-/** Of a fraction, as the percent columns of tables take it. */
-export const PERCENT_UNIT = 'percent';
 
 export function formatPercentage(fraction: number): string {
   return `${Number((fraction * 100).toPrecision(3))}%`;

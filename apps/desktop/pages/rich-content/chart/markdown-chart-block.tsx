@@ -1,3 +1,4 @@
+import { type ChartSpec, parseChartSpec } from '@ostral/core/charts/chart-spec';
 import { ChartColumn, CircleAlert } from 'lucide-react';
 import { lazy, Suspense, useMemo, useState } from 'react';
 import { cn } from '../../ui/cn';
@@ -6,7 +7,6 @@ import { CodeBlock } from '../code/code-block';
 import { BlockFrame, FullscreenButton } from '../frame/block-frame';
 import { PreviewOverlay } from '../preview/preview-overlay';
 import type { RichBlockProps } from '../rich-block-props';
-import { type ChartSpec, parseChartSpec } from './chart-spec';
 
 const MarkdownChartRenderer = lazy(() => import('./markdown-chart-renderer'));
 

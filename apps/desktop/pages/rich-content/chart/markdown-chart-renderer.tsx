@@ -1,3 +1,5 @@
+import { type ChartSeries, type ChartSpec, PERCENT_UNIT } from '@ostral/core/charts/chart-spec';
+import { formatNumber } from '@ostral/core/tables/cell-format';
 import { useMemo } from 'react';
 import {
   Area,
@@ -18,9 +20,7 @@ import {
   XAxis,
   YAxis,
 } from 'recharts';
-import { formatNumber } from '../table/cell-format';
-import type { ChartSeries, ChartSpec } from './chart-spec';
-import { formatChartTick, formatPercentage, PERCENT_UNIT } from './format-chart-tick';
+import { formatChartTick, formatPercentage } from './format-chart-tick';
 
 const CHARTS = { line: LineChart, area: AreaChart, bar: BarChart, scatter: ScatterChart };
 const MARGIN = { top: 20, right: 16, left: 0, bottom: 8 };

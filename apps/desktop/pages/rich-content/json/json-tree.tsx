@@ -1,8 +1,8 @@
+import { formatExactJson } from '@ostral/core/json/exact-json';
 import { Check, ChevronRight, Copy } from 'lucide-react';
 import { type ReactNode, useMemo, useState } from 'react';
 import { cn } from '../../ui/cn';
 import { useCopy } from '../../ui/use-copy';
-import { formatExactJson } from './exact-json';
 
 const MAX_TEXT_LENGTH = 100;
 /** A list of any length is drawn in pieces of this many rows. */

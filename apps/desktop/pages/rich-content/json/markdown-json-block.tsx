@@ -1,9 +1,9 @@
+import { parseExactJson } from '@ostral/core/json/exact-json';
 import { useMemo } from 'react';
 import { CodeBlock } from '../code/code-block';
 import { BlockFrame, FormatLabel, REVEAL_ON_HOVER } from '../frame/block-frame';
 import { CopyButton } from '../frame/copy-button';
 import type { RichBlockProps } from '../rich-block-props';
-import { parseExactJson } from './exact-json';
 import { JsonTree } from './json-tree';
 import { parseNestedJson } from './parse-nested-json';
 

@@ -1,5 +1,5 @@
+import { parseExactJson } from '@ostral/core/json/exact-json';
 import { isRecord } from '@ostral/core/json/is-record';
-import { parseExactJson } from './exact-json';
 
 /** Unpacks every text that holds a serialised object or list, as the results of tools often do. */
 export function parseNestedJson(value: unknown): unknown {

@@ -1,5 +1,5 @@
+import type { CellDisplay, CellTone } from '@ostral/core/tables/cell-format';
 import { cn } from '../../ui/cn';
-import type { CellDisplay, CellTone } from './cell-format';
 
 const TEXT_TONES: Record<CellTone, string> = {
   plain: '',

@@ -1,10 +1,10 @@
+import { cellAlignment, formatCellValue } from '@ostral/core/tables/cell-format';
+import { cellOf } from '@ostral/core/tables/cell-value';
+import type { DataTableColumn, DataTableRow } from '@ostral/core/tables/data-table-spec';
 import { ChevronRight } from 'lucide-react';
 import { useMemo } from 'react';
 import { cn } from '../../ui/cn';
 import { CellContent } from './cell-content';
-import { cellAlignment, formatCellValue } from './cell-format';
-import { cellOf } from './cell-value';
-import type { DataTableColumn, DataTableRow } from './data-table-spec';
 import type { TableGroup } from './group-rows';
 import { SortIndicator } from './sort-indicator';
 import type { DataTableController } from './use-data-table-controller';

@@ -1,7 +1,14 @@
+import { currencySign, formatNumber, isQuantityType, percentText } from '@ostral/core/tables/cell-format';
+import {
+  cellOf,
+  displayText,
+  isEmpty,
+  toDate,
+  toExactNumber,
+  toNumber,
+} from '@ostral/core/tables/cell-value';
+import type { DataTableColumn, DataTableData, DataTableRow } from '@ostral/core/tables/data-table-spec';
 import { localDateFormat } from '../../ui/local-date-format';
-import { currencySign, formatNumber, isQuantityType, percentText } from './cell-format';
-import { cellOf, displayText, isEmpty, toDate, toExactNumber, toNumber } from './cell-value';
-import type { DataTableColumn, DataTableData, DataTableRow } from './data-table-spec';
 import { bucketWidths, formatBucket, formatBucketWidth } from './number-buckets';
 
 export interface TableGroupState {

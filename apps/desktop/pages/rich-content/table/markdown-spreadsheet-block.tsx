@@ -1,8 +1,8 @@
+import type { DataTableData } from '@ostral/core/tables/data-table-spec';
 import { countOf } from '@ostral/core/text/count-of';
 import { useState } from 'react';
 import { BlockFrame, FullscreenButton } from '../frame/block-frame';
 import type { RichBlockProps } from '../rich-block-props';
-import type { DataTableData } from './data-table-spec';
 import { SpreadsheetGrid } from './spreadsheet-grid';
 import { TableExportMenu } from './table-export-menu';
 import { TableFullscreenOverlay } from './table-fullscreen-overlay';

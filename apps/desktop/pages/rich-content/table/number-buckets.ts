@@ -1,5 +1,5 @@
-import { currencySign } from './cell-format';
-import type { DataTableColumn } from './data-table-spec';
+import { currencySign } from '@ostral/core/tables/cell-format';
+import type { DataTableColumn } from '@ostral/core/tables/data-table-spec';
 
 type Unit = Pick<DataTableColumn, 'type' | 'currency'>;
 

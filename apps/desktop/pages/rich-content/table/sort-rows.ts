@@ -1,6 +1,6 @@
-import { isQuantityType } from './cell-format';
-import { cellOf, displayText, isEmpty, toDate, toExactNumber } from './cell-value';
-import type { DataTableColumn, DataTableRow } from './data-table-spec';
+import { isQuantityType } from '@ostral/core/tables/cell-format';
+import { cellOf, displayText, isEmpty, toDate, toExactNumber } from '@ostral/core/tables/cell-value';
+import type { DataTableColumn, DataTableRow } from '@ostral/core/tables/data-table-spec';
 
 export type SortDirection = 'asc' | 'desc';
 

@@ -1,9 +1,9 @@
+import { formatSpreadsheetCell, isNumericColumnType, looksNumeric } from '@ostral/core/tables/cell-format';
+import { cellOf } from '@ostral/core/tables/cell-value';
+import type { DataTableData, DataTableRow } from '@ostral/core/tables/data-table-spec';
 import { cn } from '../../ui/cn';
 import { CellContent } from './cell-content';
-import { formatSpreadsheetCell, isNumericColumnType, looksNumeric } from './cell-format';
-import { cellOf } from './cell-value';
 import { columnLetters } from './column-letters';
-import type { DataTableData, DataTableRow } from './data-table-spec';
 import { WindowedTable } from './windowed-table';
 
 const CELL = 'border-b border-l px-3';

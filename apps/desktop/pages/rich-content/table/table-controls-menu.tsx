@@ -1,3 +1,4 @@
+import type { DataTableColumn } from '@ostral/core/tables/data-table-spec';
 import { ArrowUpDown, Check, Group, SlidersHorizontal } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { cn } from '../../ui/cn';
@@ -13,7 +14,6 @@ import {
 } from '../../ui/dropdown-menu';
 import { IconButton } from '../../ui/icon-button';
 import { REVEAL_ON_HOVER } from '../frame/block-frame';
-import type { DataTableColumn } from './data-table-spec';
 import { SortIndicator } from './sort-indicator';
 import type { DataTableController } from './use-data-table-controller';
 

@@ -1,8 +1,8 @@
+import type { DataTableData } from '@ostral/core/tables/data-table-spec';
 import { Check, ChevronDown, Copy, Download } from 'lucide-react';
 import { DropdownItem, DropdownMenu, DropdownPanel, DropdownTrigger } from '../../ui/dropdown-menu';
 import { IconButton } from '../../ui/icon-button';
 import { useCopy } from '../../ui/use-copy';
-import type { DataTableData } from './data-table-spec';
 import { tableToCsv, tableToMarkdown } from './table-text';
 import { downloadXlsx } from './xlsx-export';
 

@@ -1,13 +1,13 @@
 import { read, utils } from '@e965/xlsx';
-import { expect, onTestFinished, test, vi } from 'vitest';
-import { formatCellValue } from './cell-format';
-import { columnLetters } from './column-letters';
+import { formatCellValue } from '@ostral/core/tables/cell-format';
 import {
   type ColumnType,
   type DataTableColumn,
   parseDataTableFile,
   parseDataTableSpec,
-} from './data-table-spec';
+} from '@ostral/core/tables/data-table-spec';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { columnLetters } from './column-letters';
 import { formatGroupLabel, groupingOptions } from './group-rows';
 import { sortRows } from './sort-rows';
 import { tableToCsv, tableToMarkdown } from './table-text';

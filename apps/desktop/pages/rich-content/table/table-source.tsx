@@ -1,16 +1,16 @@
-import { type ReactNode, useMemo } from 'react';
-import { usePlatformActionsContext } from '../../platform/platform-actions';
-import { CodeBlock } from '../code/code-block';
-import { useLoadedFile } from '../file-preview/use-loaded-file';
-import { BlockFrame, BlockStatus } from '../frame/block-frame';
-import type { RichBlockProps } from '../rich-block-props';
 import {
   type DataTableData,
   parseDataTableFile,
   parseDataTableSpec,
   resolveDataTable,
   type TableKind,
-} from './data-table-spec';
+} from '@ostral/core/tables/data-table-spec';
+import { type ReactNode, useMemo } from 'react';
+import { usePlatformActionsContext } from '../../platform/platform-actions';
+import { CodeBlock } from '../code/code-block';
+import { useLoadedFile } from '../file-preview/use-loaded-file';
+import { BlockFrame, BlockStatus } from '../frame/block-frame';
+import type { RichBlockProps } from '../rich-block-props';
 
 interface TableSourceProps extends RichBlockProps {
   kind: TableKind;

@@ -1,6 +1,6 @@
+import { cellOf, displayText } from '@ostral/core/tables/cell-value';
+import type { DataTableColumn, DataTableRow } from '@ostral/core/tables/data-table-spec';
 import { toCsvField, withoutFormula } from '@ostral/core/text/csv-field';
-import { cellOf, displayText } from './cell-value';
-import type { DataTableColumn, DataTableRow } from './data-table-spec';
 
 function cellTexts(columns: DataTableColumn[], rows: DataTableRow[]): string[][] {
   return rows.map((row) => columns.map(({ key }) => displayText(cellOf(row, key))));

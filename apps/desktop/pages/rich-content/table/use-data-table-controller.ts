@@ -1,5 +1,5 @@
+import type { DataTableData } from '@ostral/core/tables/data-table-spec';
 import { useMemo, useState } from 'react';
-import type { DataTableData } from './data-table-spec';
 import { groupingOptions, groupRows, type TableGroupState } from './group-rows';
 import { nextSort, sortRows, type TableSortState } from './sort-rows';
 

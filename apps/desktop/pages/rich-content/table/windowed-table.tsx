@@ -1,9 +1,9 @@
+import { cellOf, displayText } from '@ostral/core/tables/cell-value';
+import type { DataTableData, DataTableRow } from '@ostral/core/tables/data-table-spec';
 import { useVirtualizer } from '@tanstack/react-virtual';
 import { type ReactNode, useMemo } from 'react';
 import { cn } from '../../ui/cn';
 import { useScrollFadeMask } from '../frame/use-scroll-fade-mask';
-import { cellOf, displayText } from './cell-value';
-import type { DataTableData, DataTableRow } from './data-table-spec';
 
 const ROW_HEIGHT = 32;
 

@@ -1,9 +1,9 @@
+import { badgeTone, isNumericColumnType } from '@ostral/core/tables/cell-format';
+import { cellOf, displayText, isEmpty, isTrue, toNumber } from '@ostral/core/tables/cell-value';
+import type { DataTableColumn, DataTableRow } from '@ostral/core/tables/data-table-spec';
 import { escapeXml } from '@ostral/core/text/escape-markup';
 import { strToU8, zipSync } from 'fflate';
-import { badgeTone, isNumericColumnType } from './cell-format';
-import { cellOf, displayText, isEmpty, isTrue, toNumber } from './cell-value';
 import { columnLetters } from './column-letters';
-import type { DataTableColumn, DataTableRow } from './data-table-spec';
 import { SPREADSHEET_NAMESPACE, XLSX_MEDIA_TYPE, XLSX_STYLE, XML_DECLARATION, xlsxParts } from './xlsx-parts';
 
 const BADGE_STYLES = {

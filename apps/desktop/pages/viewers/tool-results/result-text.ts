@@ -1,5 +1,5 @@
+import { tryParseExactJson } from '@ostral/core/json/exact-json';
 import { compactWhitespace } from '@ostral/core/text/compact-whitespace';
-import { tryParseExactJson } from '../../rich-content/json/exact-json';
 
 /** The list or object that a text holds, else the text itself. */
 export function parseIfStructured(text: string): unknown {

@@ -1,7 +1,7 @@
+import { tryParseExactJson } from '@ostral/core/json/exact-json';
 import { parseQualifiedToolName } from '@ostral/core/tools/qualified-tool-name';
 import type { ToolDisplayMeta } from '@ostral/core/transcript/content-block';
 import { extensionOf, looksLikeJson } from '../../rich-content/code/content-language';
-import { tryParseExactJson } from '../../rich-content/json/exact-json';
 import { collectFileChanges, type FileChange } from '../diff/file-change';
 import type { ToolCallProps } from '../viewer-props';
 import {

@@ -1,7 +1,7 @@
-import { isRecord } from '@ostral/core/json/is-record';
-import { fieldsOf, optionalString } from '@ostral/core/json/loose-values';
-import { stripBom } from '@ostral/core/json/safe-json-parse';
 import { parseExactJson, tryParseExactJson } from '../json/exact-json';
+import { isRecord } from '../json/is-record';
+import { fieldsOf, optionalString } from '../json/loose-values';
+import { stripBom } from '../json/safe-json-parse';
 
 const COLUMN_TYPES = [
   'text',

@@ -1,6 +1,9 @@
-import { isRecord } from '@ostral/core/json/is-record';
-import { optionalString } from '@ostral/core/json/loose-values';
-import { parseJsonObject } from '@ostral/core/json/parse-json-object';
+import { isRecord } from '../json/is-record';
+import { optionalString } from '../json/loose-values';
+import { parseJsonObject } from '../json/parse-json-object';
+
+/** Of a fraction, as the percent columns of tables take it. */
+export const PERCENT_UNIT = 'percent';
 
 const CHART_TYPES = ['line', 'area', 'bar', 'scatter'] as const;
 const CHART_PALETTE = ['#BD7D44', '#547388', '#5F665D', '#AD6B50'];
