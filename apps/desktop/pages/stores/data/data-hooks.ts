@@ -53,8 +53,13 @@ export function useFeatureGate(id: LocalFeatureGateId): boolean {
 
 const NONE: readonly BackendFeature[] = [];
 
+/** Some apps come with a Mac, and are always listed there. Where they are the only ones, no page suggests another. */
 export function useMissingBackendFeatures(): readonly BackendFeature[] {
-  return useDataStore((state) => state.config?.missingBackendFeatures ?? NONE);
+  const missing = useDataStore((state) => state.config?.missingBackendFeatures ?? NONE);
+  const listsOnlyTheMacs = useDataStore(
+    ({ integrations }) => integrations.length > 0 && integrations.every(({ type }) => type === 'local'),
+  );
+  return useMemo(() => (listsOnlyTheMacs ? [...missing, 'apps'] : missing), [missing, listsOnlyTheMacs]);
 }
 
 export function useIsOffered(feature: BackendFeature): boolean {
