@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
+import type { CommandRunner } from '@ostral/shared/process/command-runner';
 import { setUpWorkspace, writeFiles } from '@ostral/shared/workspaces/workspace.fixture';
 import { createMemoryHost } from '@ostral/testkit/memory-host';
 import { expect, test, vi } from 'vitest';
@@ -31,6 +32,17 @@ test('takes only a bash.exe that exists, and remembers it', async ({ skip }) => 
   expect(await checkGitBash('win32', whereFinds(path))).toMatchObject({ found: true, path });
   vi.stubEnv('CLAUDE_CODE_GIT_BASH_PATH', '');
   expect(await checkGitBash('win32', other)).toMatchObject({ path });
+});
+
+test('finds the bash of a Git in an unusual folder', async ({ skip }) => {
+  skip(existsSync(DEFAULT_GIT_BIN), FOUND_FIRST);
+  setUpWorkspace();
+  vi.stubEnv('CLAUDE_CODE_GIT_BASH_PATH', '');
+  writeFiles(homedir(), { 'System32/bash.exe': '', 'Tools/cmd/git.exe': '', 'Tools/bin/bash.exe': '' });
+  const places = { bash: 'System32/bash.exe', git: 'Tools/cmd/git.exe' };
+  const where: CommandRunner = (_command, [name]) =>
+    whereFinds(join(homedir(), places[name === 'git' ? 'git' : 'bash']))();
+  expect(await checkGitBash('win32', where)).toMatchObject({ path: join(homedir(), 'Tools/bin/bash.exe') });
 });
 
 test('a start without Git says what to install', async ({ skip }) => {

@@ -1,5 +1,5 @@
 import { statSync } from 'node:fs';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import type { GitBashPathOutcome, GitBashStatus } from '@ostral/contract/git-bash';
 import { getSetting, setSetting } from '@ostral/shared/config/settings';
 import { mainLog } from '@ostral/shared/logging/logger';
@@ -55,10 +55,16 @@ async function discover(run: CommandRunner): Promise<void> {
     PROGRAMFILES && join(PROGRAMFILES, 'Git/bin'),
   ];
   if (usualFolders.some((folder) => folder && chooseGitBash(join(folder, 'bash.exe')).success)) return;
-  const found = await run('where', ['bash'], { timeoutMs: WHERE_TIMEOUT_MS }).catch(() => null);
-  const [first = ''] = found?.stdout.split('\n') ?? [];
+  async function firstOnPath(name: string): Promise<string> {
+    const found = await run('where', [name], { timeoutMs: WHERE_TIMEOUT_MS }).catch(() => null);
+    return found?.stdout.split('\n')[0]?.trim() ?? '';
+  }
+  const bash = await firstOnPath('bash');
   // The bash of the Linux subsystem has the same name, and will not do.
-  if (/git/i.test(first)) chooseGitBash(first);
+  if (/git/i.test(bash) && chooseGitBash(bash).success) return;
+  // Wherever Git was installed, its installer puts only "cmd" on the search path.
+  const git = await firstOnPath('git');
+  if (git) chooseGitBash(join(dirname(git), '../bin/bash.exe'));
 }
 
 export async function checkGitBash(
