@@ -1,4 +1,8 @@
-const CACHE_VARIABLES = ['HOME', 'XDG_CACHE_HOME', 'TMPDIR', 'TEMP', 'TMP', 'npm_config_cache'];
+const CACHE_VARIABLES = [
+  ...['HOME', 'XDG_CACHE_HOME', 'TMPDIR', 'TEMP', 'TMP', 'npm_config_cache'],
+  // The home as Windows names it, without which programs there find the user's own.
+  ...['USERPROFILE', 'APPDATA', 'LOCALAPPDATA'],
+];
 
 /** Lists the variables that a server's entry names, among those that it inherits. */
 export const ENTRY_VARIABLES = 'OSTRAL_MCP_ENTRY_VARIABLES';

@@ -114,6 +114,18 @@ test('a launched server gets its arguments and the environment of its check, and
   });
 });
 
+test.runIf(process.platform === 'win32')(
+  'a batch file is launched by name, and a program by its path',
+  () => {
+    const launch = (command: string) => toLaunchConfig({ type: 'stdio', command, env: { Path: 'C:\\Git' } });
+    expect(launch('C:\\My Tools\\notes.cmd')).toMatchObject({
+      command: 'notes.cmd',
+      env: { PATH: 'C:\\My Tools;C:\\Git' },
+    });
+    expect(launch('C:\\My Tools\\notes.exe')).toMatchObject({ command: 'C:\\My Tools\\notes.exe' });
+  },
+);
+
 const flood: RequestListener = (_, response) => {
   response.writeHead(200, { 'content-type': 'text/event-stream' }).write(`data: ${'x'.repeat(2 ** 21)}`);
 };
