@@ -7,7 +7,7 @@ import { getMemoryDir } from '@ostral/shared/config/config-dir';
 import { loadStoredConfig, withConfig } from '@ostral/shared/config/config-file';
 import { setSessionDraft } from '@ostral/shared/config/drafts';
 import { loadWorkspaceConfig, saveWorkspaceConfig } from '@ostral/shared/workspaces/workspace-config';
-import { apiError, stall, text, toolUse } from '@ostral/testkit/scripted-model';
+import { apiError, inRaw, stall, text, toolUse } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { eventually, startSessionManager, transcriptOf } from '../sessions/session-manager.fixture';
@@ -73,7 +73,8 @@ test('turning a workspace on runs it with a digest of its chats, and a reset kee
   await enable();
   expect(running).toEqual([[app.workspace.id], []]);
   const sent = JSON.stringify(app.model.turns.at(-1));
-  for (const part of ['Offsite', 'Plan the offsite at {memoryPath}', memory]) expect(sent).toContain(part);
+  for (const part of ['Offsite', 'Plan the offsite at {memoryPath}', inRaw(memory)])
+    expect(sent).toContain(part);
   expect(sent).not.toContain('<!-- @');
   expect(sessions()).toMatchObject([{ hidden: true, hasUnread: true }]);
   expect(completedAt()).toBeDefined();
