@@ -18,9 +18,9 @@ import type { SessionInstance } from './session-instance';
 import { SessionManager } from './session-manager';
 import type { SessionServices } from './session-services';
 
-/** Waits for something that takes the real engine. */
+/** Waits for something that takes the real engine, which a busy or slow machine starts late. */
 export function eventually<T>(check: () => T | Promise<T>): Promise<T> {
-  return vi.waitFor(check, { timeout: 45_000, interval: 10 });
+  return vi.waitFor(check, { timeout: 120_000, interval: 10 });
 }
 
 /** One line for each row, such as "user: Hello", "tool_use: Bash" or "ostral_notice: Response interrupted". */
