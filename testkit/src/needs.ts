@@ -1,4 +1,4 @@
-import { existsSync, rmSync, symlinkSync } from 'node:fs';
+import { existsSync, realpathSync, rmSync, symlinkSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { TestRunner } from 'vitest';
@@ -10,7 +10,7 @@ function canLinkToFiles(): boolean {
   const link = join(tmpdir(), `ostral-link-${process.pid}`);
   try {
     symlinkSync(import.meta.filename, link);
-    return existsSync(link);
+    return realpathSync(link) === realpathSync(import.meta.filename);
   } catch {
     return false;
   } finally {

@@ -1,4 +1,15 @@
 import { rm } from 'node:fs/promises';
+import { setTimeout as delay } from 'node:timers/promises';
+
+const PATIENCE_MS = 60_000;
 
 /** Windows keeps a folder while a program works in it, so this waits for those that have just been told to end. */
-export const removeFolder = (path: string) => rm(path, { recursive: true, force: true, maxRetries: 20 });
+export async function removeFolder(path: string): Promise<void> {
+  for (const since = Date.now(); ; await delay(100)) {
+    try {
+      return await rm(path, { recursive: true, force: true });
+    } catch (error) {
+      if (Date.now() - since > PATIENCE_MS) throw error;
+    }
+  }
+}

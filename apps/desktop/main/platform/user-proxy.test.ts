@@ -19,8 +19,9 @@ test('the proxy sees what leaves the machine, and nothing of a chat with the loc
   onTestFinished(() => void proxy.close());
   const { port } = proxy.address() as AddressInfo;
   for (const name of ['HTTP_PROXY', 'HTTPS_PROXY']) vi.stubEnv(name, `127.0.0.1:${port}`);
-  vi.stubEnv('NO_PROXY', 'intranet.example');
+  // On Windows the two are one.
   vi.stubEnv('no_proxy', '');
+  vi.stubEnv('NO_PROXY', 'intranet.example');
   onTestFinished(followUserProxy());
 
   const app = await startSessionManager();
