@@ -86,7 +86,11 @@ test('a menu has the focus again once a dialog that opened over it is dismissed'
   await page.getByRole('button', { name: 'Filter sessions' }).click();
   await expect(focusedMenu).toBeVisible();
   await page.keyboard.press('ControlOrMeta+k');
-  await expect(page.getByRole('dialog').getByRole('combobox')).toBeFocused();
+  const palette = page.getByRole('dialog');
+  await expect(palette.getByRole('combobox')).toBeFocused();
+  // A dialog has the focus a moment before it takes Escape, which would still close the menu.
+  await page.keyboard.type('nowhere');
+  await palette.getByText('No results found.').waitFor();
   await page.keyboard.press('Escape');
   await expect(focusedMenu).toBeVisible();
 });

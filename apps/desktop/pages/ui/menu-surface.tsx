@@ -1,8 +1,11 @@
 import { type ComponentProps, useLayoutEffect } from 'react';
 
-/** Makes what Radix has hidden from screen readers inert as well. Returns the undoing. */
-function makeHiddenInert(): () => void {
-  const hidden = [...document.querySelectorAll('[data-aria-hidden]:not([inert])')];
+/**
+ * Makes what Radix has hidden from screen readers inert as well, but for the menu: under a dialog that a hotkey has
+ * opened meanwhile it is hidden too, and it gets the focus back. Returns the undoing.
+ */
+function makePageInert(): () => void {
+  const hidden = [...document.querySelectorAll('[data-aria-hidden]:not([inert], :has([data-menu-surface]))')];
   for (const element of hidden) element.setAttribute('inert', '');
   return () => {
     for (const element of hidden) element.removeAttribute('inert');
@@ -22,7 +25,7 @@ export function MenuSurface(props: ComponentProps<'div'> & { 'data-state'?: 'ope
     let release: (() => void) | undefined;
     // Radix hides the page in a later effect.
     const frame = requestAnimationFrame(() => {
-      release = makeHiddenInert();
+      release = makePageInert();
     });
     return () => {
       cancelAnimationFrame(frame);
@@ -30,5 +33,5 @@ export function MenuSurface(props: ComponentProps<'div'> & { 'data-state'?: 'ope
     };
   }, [isOpen]);
 
-  return <div {...props} />;
+  return <div data-menu-surface {...props} />;
 }

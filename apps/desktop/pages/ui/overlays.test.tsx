@@ -36,6 +36,29 @@ test('a context-menu shortcut runs its row and closes the menu, unless a modifie
   expect(screen.queryByRole('menu')).toBeNull();
 });
 
+test('only the page behind a menu is out of reach, however soon a dialog opens over both', async () => {
+  const screens = (isDialogOpen: boolean) => (
+    <>
+      <ContextMenu>
+        <ContextMenuTrigger>Chat</ContextMenuTrigger>
+        <ContextMenuPanel>
+          <ContextMenuRow>Archive</ContextMenuRow>
+        </ContextMenuPanel>
+      </ContextMenu>
+      <Dialog open={isDialogOpen}>
+        <DialogPanel aria-describedby={undefined}>
+          <DialogTitle>Command palette</DialogTitle>
+        </DialogPanel>
+      </Dialog>
+    </>
+  );
+  const { rerender } = render(screens(false));
+  fireEvent.contextMenu(screen.getByText('Chat'));
+  rerender(screens(true));
+  await vi.waitFor(() => expect(screen.getByText('Chat').closest('[inert]')).toBeTruthy());
+  expect(screen.getByText('Archive').closest('[inert]')).toBeNull();
+});
+
 test('open dialogs are closed one at a time, the highest priority first', () => {
   let closeTop = () => false;
   function Dialogs() {
