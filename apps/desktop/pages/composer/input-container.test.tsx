@@ -37,16 +37,14 @@ test('a form comes once the user has stopped typing, with no word left unfinishe
   input.focus();
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
-  fireEvent.keyDown(input, { key: 'a' });
-  rerender(box(form));
-  act(() => vi.advanceTimersByTime(1400));
-  fireEvent.keyDown(input, { key: 'b' });
-  act(() => vi.advanceTimersByTime(1400));
   fireEvent.compositionStart(input);
+  rerender(box(form));
   act(() => vi.advanceTimersByTime(10_000));
   fireEvent.compositionEnd(input);
+  fireEvent.keyDown(input, { key: 'a' });
+  act(() => vi.advanceTimersByTime(1400));
   expect(screen.queryByText('Now?')).toBeNull();
-  act(() => vi.advanceTimersByTime(1500));
+  act(() => vi.advanceTimersByTime(100));
   expect(screen.getByText('Now?')).toBeDefined();
 });
 

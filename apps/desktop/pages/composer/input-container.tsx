@@ -114,6 +114,8 @@ export const InputContainer = memo(function InputContainer({
         if (event.key === 'Enter') dropEarlyPress(event);
         if (!structuredInput) onKey();
       }}
+      // Speech and handwriting begin a word without a key.
+      onCompositionStartCapture={() => structuredInput || onKey()}
       onClickCapture={dropEarlyPress}
       className={cn(
         'input-container relative flex flex-col overflow-clip',
