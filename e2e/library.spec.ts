@@ -73,8 +73,8 @@ test('personal and team memories are created, edited and deleted', async ({ sign
   await press(page, 'Create new memory');
   await page.getByLabel('Name').fill('Work Projects');
   await page.keyboard.press('Enter');
-  await expect(editor).toBeFocused();
   await page.keyboard.type('Ship in May.');
+  await expect(editor).toHaveText('Ship in May.');
   await expect
     .poll(() => readFileSync(file, 'utf8'))
     .toMatch(/^---\nname: "Work Projects"\n---\s+Ship in May\./);
@@ -98,8 +98,8 @@ test('personal and team memories are created, edited and deleted', async ({ sign
   await page.getByRole('button', { name: 'Create team memory' }).first().click();
   await page.getByLabel('Name').fill('Brand Voice');
   await page.keyboard.press('Enter');
-  await expect(editor).toBeFocused();
   await page.keyboard.type('Plain words.');
+  await expect(editor).toHaveText('Plain words.');
   await page.getByRole('heading', { name: 'Brand Voice' }).dblclick();
   await page.getByLabel('Rename memory').fill('Tone');
   await page.keyboard.press('Enter');

@@ -4,6 +4,7 @@ import { getUserErrorMessage } from '../bridge-client/errors';
 import { Button } from '../ui/button';
 import { Popover, PopoverPanel, PopoverTrigger } from '../ui/popover';
 import { SettingsInput } from '../ui/settings/settings-fields';
+import { useLatest } from '../ui/use-latest';
 import { slugifyMemoryName } from './memory-items';
 
 export interface NewMemory {
@@ -17,22 +18,17 @@ interface CreateFormProps {
   namePlaceholder: string;
   /** Without one there is no description field. */
   descriptionPlaceholder?: string;
-  /** Rejects with the reason to show. */
-  onCreate: (memory: NewMemory) => Promise<void>;
-  onOpenChange: (open: boolean) => void;
+  /** Rejects with the reason to show. `typedOn` answers what has been typed here since. */
+  onCreate: (memory: NewMemory, typedOn: () => string) => Promise<void>;
 }
 
-function CreateForm({
-  nameId,
-  namePlaceholder,
-  descriptionPlaceholder,
-  onCreate,
-  onOpenChange,
-}: CreateFormProps) {
+/** It stays until the new memory's text takes the focus, so that no key falls between the two. */
+function CreateForm({ nameId, namePlaceholder, descriptionPlaceholder, onCreate }: CreateFormProps) {
   const [name, setName] = useState('');
   const [description, setDescription] = useState('');
   const [creating, setCreating] = useState(false);
   const [error, setError] = useState('');
+  const typed = useLatest({ name, description });
 
   async function create(event: FormEvent): Promise<void> {
     event.preventDefault();
@@ -41,8 +37,10 @@ function CreateForm({
     setError('');
     setCreating(true);
     try {
-      await onCreate({ slug, name: name.trim(), description: description.trim() || null });
-      onOpenChange(false);
+      await onCreate(
+        { slug, name: name.trim(), description: description.trim() || null },
+        () => typed.current.name.slice(name.length) + typed.current.description.slice(description.length),
+      );
     } catch (thrown) {
       setError(getUserErrorMessage(thrown) || 'Failed to create memory.');
       setCreating(false);
@@ -88,10 +86,11 @@ function CreateForm({
 export function CreateMemoryPopover({
   label,
   open,
+  onOpenChange,
   ...form
-}: CreateFormProps & { label: string; open: boolean }) {
+}: CreateFormProps & { label: string; open: boolean; onOpenChange: (open: boolean) => void }) {
   return (
-    <Popover open={open} onOpenChange={form.onOpenChange}>
+    <Popover open={open} onOpenChange={onOpenChange}>
       <PopoverTrigger asChild>
         <Button variant="ghost" size="sm" className="w-full justify-start text-muted-foreground">
           <Plus className="size-3.5" />

@@ -1,4 +1,4 @@
-import { useCallback, useEffect } from 'react';
+import { useCallback, useEffect, useRef } from 'react';
 import { useStore } from 'zustand';
 import { ipcClient } from '../bridge-client/ipc-client';
 import { MarkdownEditor } from '../markdown-editor/markdown-editor';
@@ -27,6 +27,16 @@ export function MemoryBody({ draft, readOnly }: { draft: MemoryDraft; readOnly?:
   }, [draft]);
   useFlushOnLeave(useCallback(() => draft.flush(), [draft]));
 
+  const box = useRef<HTMLDivElement>(null);
+  /** The user goes on in the text of a memory that they have just named. */
+  function startNewText(): void {
+    const words = draft.typedOn?.();
+    if (words === undefined) return;
+    draft.typedOn = undefined;
+    box.current?.querySelector<HTMLElement>('[role="textbox"]')?.focus();
+    if (words) document.execCommand('insertText', false, words);
+  }
+
   // An empty editor in its place would save over the real text at the first keystroke.
   if (error) return <ErrorState title="Could not read this memory" description={error} onRetry={reload} />;
   if (data === undefined) return <p className="px-6 py-4 text-muted-foreground">Loading…</p>;
@@ -39,11 +49,12 @@ export function MemoryBody({ draft, readOnly }: { draft: MemoryDraft; readOnly?:
         </pre>
       ) : (
         // A window that is about to close takes the focus away first.
-        <div className="contents" onBlurCapture={() => draft.flush()}>
+        <div ref={box} className="contents" onBlurCapture={() => draft.flush()}>
           <MarkdownEditor
             key={version}
             className="text-base"
             initialContent={text}
+            onShown={startNewText}
             onChange={(markdown) => draft.edit(markdown)}
           />
         </div>

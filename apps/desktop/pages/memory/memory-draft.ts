@@ -25,6 +25,8 @@ export class MemoryDraft {
   readonly saveState = createStore<MemorySaveState>(() => 'idle');
   /** The text to start an editor with. It is replaced when that editor has become outdated. */
   readonly opened = createStore<{ text?: string; version: number }>(() => ({ version: 0 }));
+  /** Of a new memory, until its text has the focus: what the user has typed on since they named it. */
+  typedOn?: () => string;
   readonly #key: string;
   readonly #stored: StoredMemory;
   /** The stored text as last seen. */

@@ -22,8 +22,7 @@ export function fileDraft(path: string): MemoryDraft {
   });
 }
 
-/** Answers the new file's name. */
-export async function createMemoryFile(memory: NewMemory): Promise<string> {
+export async function createMemoryFile(memory: NewMemory): Promise<{ filename: string; draft: MemoryDraft }> {
   // Listed afresh: the write would replace a file that the agent has added since the page opened.
   const { dirPath, files } = await rpc('memory.list');
   const { slug, name } = numberIfTaken(
@@ -31,10 +30,7 @@ export async function createMemoryFile(memory: NewMemory): Promise<string> {
     files.map((file) => ({ slug: file.defaultName, name: file.name })),
   );
   const filename = `${slug}.md`;
-  const separator = dirPath.startsWith('/') ? '/' : '\\';
-  await rpc('memory.write', {
-    path: `${dirPath}${separator}${filename}`,
-    content: `---\nname: ${JSON.stringify(name)}\n---\n\n`,
-  });
-  return filename;
+  const path = `${dirPath}${dirPath.startsWith('/') ? '/' : '\\'}${filename}`;
+  await rpc('memory.write', { path, content: `---\nname: ${JSON.stringify(name)}\n---\n\n` });
+  return { filename, draft: fileDraft(path) };
 }

@@ -39,8 +39,9 @@ export function PersonalMemoryView({
   const files = loaded && current.map((file) => withNewName({ ...file, id: file.filename }));
   const selected = files?.find(({ filename }) => filename === selectedFilename);
 
-  async function create(memory: NewMemory): Promise<void> {
-    const filename = await createMemoryFile(memory);
+  async function create(memory: NewMemory, typedOn: () => string): Promise<void> {
+    const { filename, draft } = await createMemoryFile(memory);
+    draft.typedOn = typedOn;
     await reload();
     select(filename);
   }

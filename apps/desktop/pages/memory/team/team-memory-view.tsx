@@ -64,8 +64,9 @@ export function TeamMemoryView({ memories, reload, tabs, selectedSlug }: TeamMem
     .sort((a, b) => a.name.localeCompare(b.name));
   const selected = items.find(({ slug }) => slug === selectedSlug);
 
-  async function create(memory: NewMemory): Promise<void> {
+  async function create(memory: NewMemory, typedOn: () => string): Promise<void> {
     const slug = await createTeamMemory(memory);
+    teamDraft(workspaceId, slug).typedOn = typedOn;
     await reload();
     select(slug);
   }
