@@ -5,7 +5,7 @@ import { TestRunner } from 'vitest';
 
 const isWindows = process.platform === 'win32';
 
-/** Windows keeps these to administrators and developers. A link to a folder can be made anywhere, as a "junction". */
+/** Windows keeps these to administrators and developers. */
 function canLinkToFiles(): boolean {
   const link = join(tmpdir(), `ostral-link-${process.pid}`);
   try {

@@ -1,7 +1,8 @@
-import { symlinkSync, writeFileSync } from 'node:fs';
+import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { isSensitivePath } from '@ostral/shared/paths/sensitive-paths';
 import { ensureSessionDir } from '@ostral/shared/sessions/session-paths';
+import { linkFolder } from '@ostral/testkit/link-folder';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, test } from 'vitest';
 import { sessionFileAttachmentService as files } from './session-file-attachment-service';
@@ -10,7 +11,7 @@ import { sanitizeSessionAttachmentFilename } from './session-file-names';
 /** The workspace is reached through a link, as the temporary folder of macOS is. */
 function createSession() {
   const workspaceRootPath = join(tempDir(), 'link');
-  symlinkSync(tempDir(), workspaceRootPath, 'junction');
+  linkFolder(tempDir(), workspaceRootPath);
   return { workspaceRootPath, sessionId: 's1', folder: ensureSessionDir(workspaceRootPath, 's1') };
 }
 
@@ -21,7 +22,7 @@ test.each([
 ])('%s gives %s', async (ref, error) => {
   const session = createSession();
   writeFileSync(join(session.folder, 'downloads/private.txt'), 'x');
-  symlinkSync(join(session.folder, 'downloads'), join(session.folder, 'attachments/escape'), 'junction');
+  linkFolder(join(session.folder, 'downloads'), join(session.folder, 'attachments/escape'));
   expect(await files.readSessionAttachment({ ...session, ref })).toEqual({ ok: false, error });
 });
 

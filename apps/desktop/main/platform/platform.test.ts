@@ -1,9 +1,10 @@
-import { mkdirSync, readFileSync, realpathSync, symlinkSync } from 'node:fs';
+import { mkdirSync, readFileSync, realpathSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import type { CommandRunner } from '@ostral/shared/process/command-runner';
 import { setUpWorkspace, writeFiles } from '@ostral/shared/workspaces/workspace.fixture';
+import { linkFolder } from '@ostral/testkit/link-folder';
 import { createMemoryHost } from '@ostral/testkit/memory-host';
 import { needs } from '@ostral/testkit/needs';
 import sharp from 'sharp';
@@ -33,7 +34,7 @@ test.each([
 });
 
 test('the path guard refuses a link that leads outside', async () => {
-  symlinkSync(import.meta.dirname, join(homedir(), 'link'), 'junction');
+  linkFolder(import.meta.dirname, join(homedir(), 'link'));
   await expect(validateFilePath('~/link')).rejects.toThrow('outside allowed');
 });
 
@@ -123,7 +124,7 @@ test('thumbnails are served for attachments only', async () => {
   mkdirSync(join(session, 'attachments'), { recursive: true });
   const picture = sharp({ create: { width: 200, height: 100, channels: 3, background: 'red' } });
   for (const name of ['attachments/a.png', 'private.png']) await picture.toFile(join(session, name));
-  symlinkSync(session, join(session, 'attachments/link'), 'junction');
+  linkFolder(session, join(session, 'attachments/link'));
   writeFiles(session, { 'attachments/a.txt': '' });
   const get = (name: string) =>
     createThumbnailHandler({})(`thumbnail://t/${encodeURIComponent(join(session, name))}`);

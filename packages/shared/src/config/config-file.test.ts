@@ -1,16 +1,8 @@
-import {
-  cpSync,
-  existsSync,
-  mkdirSync,
-  renameSync,
-  rmSync,
-  statSync,
-  symlinkSync,
-  writeFileSync,
-} from 'node:fs';
+import { cpSync, existsSync, mkdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { keptMode } from '@ostral/testkit/kept-mode';
+import { linkFolder } from '@ostral/testkit/link-folder';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, test, vi } from 'vitest';
 import { loadWorkspaceConfig } from '../workspaces/workspace-config';
@@ -152,7 +144,7 @@ test('a linked workspace, and one whose files are yet to arrive, go along too', 
   setSetting('zoomLevel', 1);
   const target = join(tempDir(), 'acme');
   renameSync(linked.rootPath, target);
-  symlinkSync(target, linked.rootPath, 'junction');
+  linkFolder(target, linked.rootPath);
   rmSync(late.rootPath, { recursive: true });
   const former = getConfigDir();
   const moved = join(tempDir(), 'moved');

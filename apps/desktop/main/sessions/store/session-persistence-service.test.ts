@@ -1,12 +1,4 @@
-import {
-  chmodSync,
-  existsSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  symlinkSync,
-  writeFileSync,
-} from 'node:fs';
+import { chmodSync, existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
 import { deriveSessionPreview, visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
@@ -31,6 +23,7 @@ import { type OstralSidecar, readOstralSidecar } from '@ostral/shared/sessions/s
 import { buildLocalSdkTranscriptConvergenceSignature } from '@ostral/shared/sessions/transcript/convergence-signature';
 import { buildOstralTranscriptInsertions } from '@ostral/shared/sessions/transcript/insertions';
 import { getWorkspacePath } from '@ostral/shared/workspaces/workspace-paths';
+import { linkFolder } from '@ostral/testkit/link-folder';
 import { needs } from '@ostral/testkit/needs';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
@@ -327,7 +320,7 @@ test('a chat goes on when its folder is reached by another path, as through a li
   const { create, workspace } = setUpStore();
   const session = await create();
   const link = join(tempDir(), 'link');
-  symlinkSync(workspace.rootPath, link, 'junction');
+  linkFolder(workspace.rootPath, link);
   setLocalClaudeSdkRuntimeBinding(session, { sdkCwd: getSessionPath(link, session.id) });
   await ensureLocalClaudeSdkCwdBinding(session, { log: { warn: vi.fn() } });
   expect(session.runtimeBinding).toMatchObject({ sdkCwd: getSessionPath(workspace.rootPath, session.id) });
