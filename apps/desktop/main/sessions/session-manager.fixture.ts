@@ -137,9 +137,10 @@ export async function startSessionManager(overrides: Partial<SessionServices> = 
       await app.manager.sendMessage(session.id, message, undefined, undefined, options);
       return app.settled(count);
     },
-    /** Forgets everything that is not on disk. */
-    async restart(): Promise<void> {
+    /** Forgets everything that is not on disk. `meanwhile` runs while the application is closed. */
+    async restart(meanwhile?: () => void): Promise<void> {
       await quit();
+      meanwhile?.();
       app.manager = await launch();
     },
   };

@@ -473,7 +473,7 @@ describe('guards and questions', () => {
         'Project rules',
         'Subfolder rules',
         'Tidies up --- !',
-        'tidy/SKILL.md',
+        inRaw(join('tidy', 'SKILL.md')),
       ];
       const read = instructions.filter((words) => lastRequest().raw.includes(words));
       expect(read).toEqual(isChosen ? instructions.slice(1) : instructions.slice(0, 1));
@@ -489,10 +489,10 @@ describe('guards and questions', () => {
     addSkill('.claude/skills/tidy/SKILL.md');
     agent.updateWorkingDirectory(project);
     await turn('/.claude:tidy now');
-    expect(lastRequest().raw).toContain('tidy/SKILL.md');
+    expect(lastRequest().raw).toContain(inRaw(join('tidy', 'SKILL.md')));
     addSkill('.agents/skills/wash/SKILL.md');
     await turn('/.agents:wash now');
-    expect(lastRequest().raw).toContain('wash/SKILL.md');
+    expect(lastRequest().raw).toContain(inRaw(join('wash', 'SKILL.md')));
   });
 
   test('text that a summary or a title quotes reads no file and runs no command', async () => {
