@@ -642,7 +642,7 @@ describe('failures', () => {
     const { agent, rootPath, turn } = await startAgent();
     writeFileSync(join(rootPath, 'disk'), '');
     agent.updateSdkCwd(join(rootPath, 'disk/project'));
-    await expect(turn('Hello')).rejects.toThrow(/disk\/project", which cannot be found/);
+    await expect(turn('Hello')).rejects.toThrow(/disk.project", which cannot be found/);
   });
 
   test('a stalled stream times out, and the next send gets a new process', async () => {
@@ -677,10 +677,14 @@ describe('failures', () => {
     const { rootPath, turn } = await startAgent({
       idleTimeoutConnectivityProbe: async () => ({ reachability: 'reachable' }),
       runtime: {
-        startQuery: (input) =>
+        startQuery: ({ options, ...input }) =>
           real.startQuery({
             ...input,
-            options: { ...input.options, pathToClaudeCodeExecutable: join(rootPath, 'engine.js') },
+            options: {
+              ...options,
+              pathToClaudeCodeExecutable: join(rootPath, 'engine.js'),
+              env: { ...options?.env, PATH: dirname(process.execPath) },
+            },
           }),
       },
     });
