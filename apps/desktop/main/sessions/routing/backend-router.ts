@@ -22,19 +22,27 @@ const routerEnvelope = z.object({
 
 export type BackendRouterDecision = z.infer<typeof routerEnvelope>['data'];
 
+/** What a backend without a router answers. It is asked once, since every message waits for the answer. */
+const withoutRouter = new WeakMap<BackendFetch, BackendRouterDecision>();
+
 /** Gives nothing, and never fails, when the router is slow, unreachable or unintelligible. */
-export function fetchBackendRouterDecision(
+export async function fetchBackendRouterDecision(
   backendFetch: BackendFetch,
   input: string,
   mode: ModelRoutingMode,
 ): Promise<BackendRouterDecision | undefined> {
+  const known = withoutRouter.get(backendFetch);
+  if (known) return known;
   const { requestTimeoutMs } = MORPH_ROUTING_POLICY.desktop;
   const ask = async () => {
     const response = await backendFetch('/api/v1/model-router/select', {
       ...jsonRequest('POST', { input, mode }),
       signal: AbortSignal.timeout(requestTimeoutMs),
     });
-    return response.ok ? routerEnvelope.parse(await response.json()).data : undefined;
+    if (!response.ok) return undefined;
+    const { data } = routerEnvelope.parse(await response.json());
+    if (data.reason === 'missing_api_key') withoutRouter.set(backendFetch, data);
+    return data;
   };
   // The signal does not reach a token refresh, so the wait has a limit of its own.
   return withDeadline(ask(), requestTimeoutMs).catch(() => undefined);

@@ -95,6 +95,13 @@ test('tells the router the message, the signals and the recent rows', async () =
   ]);
 });
 
+test('a backend without a router is asked only once', async () => {
+  const backendFetch = answering({ action: 'use_base', difficulty: null, reason: 'missing_api_key' });
+  for (const userText of ['Hello', 'And then?'])
+    expect(await decide({ backendFetch, userText })).toMatchObject({ reason: 'missing_api_key' });
+  expect(backendFetch).toHaveBeenCalledOnce();
+});
+
 /** The real backend, except for the first call of the router. */
 async function startWithFirstRouting(first: BackendFetch) {
   const app = await startSessionManager();
