@@ -64,10 +64,9 @@ test('a stale lease does not get a process killed that merely has the recorded i
   const { start, lease, leasePath } = await setUp();
   const first = start();
   await first.echoes();
-  writeFileSync(
-    leasePath(),
-    JSON.stringify({ ...lease(), heartbeatAt: 0, childStartedAt: 'before the reboot' }),
-  );
+  // With its lock gone, the first proxy cannot renew the lease meanwhile.
+  const stale = { lockId: 'another', heartbeatAt: 0, childStartedAt: 'before the reboot' };
+  writeFileSync(leasePath(), JSON.stringify({ ...lease(), ...stale }));
 
   expect(await start('process.exit(3)').ended).toEqual({
     code: 3,
