@@ -16,7 +16,11 @@ function answering(marker: string, stdout: string): CommandRunner {
 }
 
 test.each([
-  ['linux', 'xsel', (path: string) => `file:///gone\r\n${pathToFileURL(path)}\r\n${pathToFileURL(path)}\r\n`],
+  [
+    'linux',
+    'xsel',
+    (path: string) => ['/gone', path, path].map((each) => `${pathToFileURL(each)}\r\n`).join(''),
+  ],
   ['darwin', 'NSFilenames', (path: string) => JSON.stringify(['/gone', path, path])],
   ['win32', 'GetFileDropList', (path: string) => `${path}\r\n${path}\r\n`],
 ] as const)('reads copied files on %s', async (platform, marker, output) => {
