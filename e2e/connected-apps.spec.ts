@@ -16,7 +16,11 @@ test('apps are listed, connected and disconnected, and a held workflow runs once
       .getByText(/^(Connected )?apps$/i)
       .click();
   await openApps();
-  await expect(page.getByRole('main').getByText('Add your first app')).toBeVisible();
+  const isMac = await page.evaluate(() => navigator.platform.startsWith('Mac'));
+  // A Mac's own apps are always listed.
+  await expect(
+    page.getByRole('main').getByText(isMac ? 'Add an app' : 'Add your first app', { exact: true }),
+  ).toBeVisible();
 
   const backendDir = join(driver.configDir, 'backend');
   const notion = await startLoopbackApp(backendDir, {

@@ -28,10 +28,10 @@ async function openLocalMcps(driver: AppDriver, modelUrl: string) {
     `PATH='${process.env.PATH}' exec git -c 'url.file://${driver.home}/.insteadOf=https://github.com/' "$@"`,
   );
 
-  const signedIn = await signIn(
-    await driver.launch({ env: { PATH: bin + delimiter + process.env.PATH } }),
-    modelUrl,
-  );
+  const PATH = bin + delimiter + process.env.PATH;
+  // On a Mac the login shell's is what counts.
+  writeFileSync(join(driver.home, '.zprofile'), `export PATH='${PATH}'\n`);
+  const signedIn = await signIn(driver.launch({ env: { PATH } }), modelUrl);
   await signedIn.page.getByRole('button', { name: 'Settings', exact: true }).click();
   await signedIn.page.getByRole('button', { name: /^Local MCPs/ }).click();
   return signedIn;

@@ -9,6 +9,7 @@ import { buildSessionRuntimeLocalClaudeSdkToolMaterialization } from './material
 import { composeSessionRuntimeSendPolicy, type RuntimeToolServices } from './send-policy';
 
 useFreshConfigFolder();
+const isMac = process.platform === 'darwin';
 
 const service = () => ({ createMcpServer: vi.fn(() => createSdkMcpServer({ name: 'any' })) });
 
@@ -64,17 +65,18 @@ test('a channel needs its service and its gate', () => {
   onTestFinished(() => void setMissingBackendFeatures([]));
   expect(channels(all, false)).toBe('preferences session automations connectors tasks files action_cards');
   expect(all.actionCardService.createMcpServer).toHaveBeenLastCalledWith(
-    expect.objectContaining({ mode: 'full', kinds: ['gmail_send'] }),
+    expect.objectContaining({ mode: 'full', kinds: ['gmail_send', ...(isMac ? ['imessage_send'] : [])] }),
   );
   expect(all.tasksService.createMcpServer.mock.calls).toMatchObject([
     [{ kind: 'heartbeat', heartbeatSessionId: session.id }],
     [{ kind: 'taskAttached', taskId: 'task' }],
   ]);
-  // None of Drive's tools sends a card.
+  // None of Drive's tools sends a card. A Mac needs no app for one.
+  const cards = isMac ? ' action_cards' : '';
   expect(channels(all, false, ['google-drive'])).toBe(
-    'preferences session automations connectors tasks files',
+    `preferences session automations connectors tasks files${cards}`,
   );
-  expect(channels(all, false, [])).toBe('preferences session automations connectors tasks');
+  expect(channels(all, false, [])).toBe(`preferences session automations connectors tasks${cards}`);
 });
 
 test("a server that the engine keeps reports the new turn's trace, and a changed setting replaces it", () => {
