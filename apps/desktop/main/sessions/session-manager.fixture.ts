@@ -138,9 +138,9 @@ export async function startSessionManager(overrides: Partial<SessionServices> = 
       return app.settled(count);
     },
     /** Forgets everything that is not on disk. `meanwhile` runs while the application is closed. */
-    async restart(meanwhile?: () => void): Promise<void> {
+    async restart(meanwhile?: () => Promise<void>): Promise<void> {
       await quit();
-      meanwhile?.();
+      await meanwhile?.();
       app.manager = await launch();
     },
   };

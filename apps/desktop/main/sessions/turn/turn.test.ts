@@ -504,7 +504,7 @@ test('the agent is told when a chosen folder was renamed, and one made in its pl
   const folder = tempDir();
   const { id } = await app.create({ ...SONNET, workingDirectory: folder });
   await app.turn({ id }, 'Sort my invoices');
-  await app.restart(() => renameSync(folder, `${folder}-2026`));
+  await app.restart(() => eventually(() => renameSync(folder, `${folder}-2026`)));
   await app.turn({ id }, 'And the new ones?');
   expect(app.model.turns.at(-1)?.raw).toContain('in which this chat works, was gone when this message came');
   expect(app.outcomes).toMatchObject([{ reason: 'complete' }, { reason: 'complete' }]);
@@ -516,7 +516,7 @@ test('a chat goes on with its files after its own folder was renamed', async () 
   app.model.script(toolUse('Bash', { command: 'echo Paid > invoices.md' }), text('Sorted.'));
   await app.turn({ id }, 'Sort my invoices');
   const folder = app.manager.getSessionPath(id)!;
-  await app.restart(() => renameSync(folder, `${folder}-2026`));
+  await app.restart(() => eventually(() => renameSync(folder, `${folder}-2026`)));
   app.model.script(toolUse('Bash', { command: 'cat invoices.md' }));
   await app.turn({ id: `${id}-2026` }, 'Which are paid?');
   expect(lastToolResults(app.model.turns.at(-1)!).join()).toContain('Paid');
