@@ -1,7 +1,8 @@
 const CACHE_VARIABLES = [
   ...['HOME', 'XDG_CACHE_HOME', 'TMPDIR', 'TEMP', 'TMP', 'npm_config_cache'],
-  // The home as Windows names it, without which programs there find the user's own.
-  ...['USERPROFILE', 'APPDATA', 'LOCALAPPDATA'],
+  // The home as Windows names it, without which programs there find the user's own. Elsewhere too many programs prefer
+  // APPDATA to what lies below HOME, and those that were installed without it would lose their sign-in.
+  ...(process.platform === 'win32' ? ['USERPROFILE', 'APPDATA', 'LOCALAPPDATA'] : []),
 ];
 
 /** Lists the variables that a server's entry names, among those that it inherits. */

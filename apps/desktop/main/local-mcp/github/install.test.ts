@@ -186,6 +186,12 @@ test('the launcher refuses an unapproved install, and takes a stubborn server do
   expect(() => process.kill(Number(readFileSync(pidFile, 'utf8')), 0)).toThrow();
 });
 
+test('an installed server has its home where it had it, and only on Windows also by the names of Windows', () => {
+  const cacheDir = tempDir();
+  const { HOME, APPDATA } = commandEnv(cacheDir);
+  expect([HOME, APPDATA]).toEqual([cacheDir, process.platform === 'win32' ? cacheDir : undefined]);
+});
+
 test('output that is cut to its end keeps no part of a secret', async () => {
   const { command, args } = node(`process.stdout.write('${TOKEN}' + 'x'.repeat(11_995))`);
   const { stdout } = await runInstallCommand(command, args, {
