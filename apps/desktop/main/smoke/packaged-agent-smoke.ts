@@ -1,11 +1,12 @@
 import { randomUUID } from 'node:crypto';
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { FACTORY_DEFAULT_MODEL } from '@ostral/core/models/model-registry';
 import { resolveRuntimeModelSelection } from '@ostral/core/models/model-selection';
 import type { ClaudeAgentInput } from '@ostral/shared/agent/backend-config';
 import { ClaudeAgent } from '@ostral/shared/agent/claude-agent';
+import { deleteFolder } from '@ostral/shared/files/delete-folder';
 
 interface CredentialOptions {
   apiKey?: string;
@@ -63,7 +64,6 @@ export async function runPackagedAgentSmoke(options: AgentSmokeOptions): Promise
     if (sentinelFile) writeFileSync(sentinelFile, 'ok\n');
   } finally {
     agent?.destroy();
-    // On Windows the folder is locked until the engine that ran in it has ended.
-    rmSync(rootPath, { recursive: true, force: true, maxRetries: 10 });
+    await deleteFolder(rootPath);
   }
 }

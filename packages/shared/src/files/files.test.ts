@@ -1,11 +1,13 @@
 import { once } from 'node:events';
-import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Worker } from 'node:worker_threads';
 import { keptMode } from '@ostral/testkit/kept-mode';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, test } from 'vitest';
 import { atomicWriteJson, atomicWriteJsonSync } from './atomic-write';
+import { deleteFolder } from './delete-folder';
 import { setAside } from './set-aside';
 
 test.each([atomicWriteJson, atomicWriteJsonSync])(
@@ -50,3 +52,16 @@ test.each([atomicWriteJson, atomicWriteJsonSync])(
     expect(readFileSync(path, 'utf8')).toBe('{\n  "a": 1\n}\n');
   },
 );
+
+test('a folder is deleted also while a program that is ending writes into it', async () => {
+  const folder = join(tempDir(), 'chat');
+  mkdirSync(folder);
+  const end = Date.now() + 100;
+  async function writeOn() {
+    for (let line = 0; Date.now() < end; line++) await writeFile(join(folder, `${line}.log`), '');
+  }
+  const written = writeOn().catch(() => {});
+  await deleteFolder(folder);
+  await written;
+  expect(existsSync(folder)).toBe(false);
+});

@@ -2,15 +2,15 @@ import { sleep } from '@ostral/core/async/delay';
 import { getErrorCode } from '@ostral/core/errors/error-code';
 
 const PAUSE_MS = 50;
-const HELD_CODES = ['EPERM', 'EACCES', 'EBUSY', 'ENOTEMPTY'];
+const HELD_CODES = process.platform === 'win32' ? ['ENOTEMPTY', 'EPERM', 'EACCES', 'EBUSY'] : ['ENOTEMPTY'];
 
 /**
- * Windows moves, replaces and deletes nothing that any program has open, nor a folder in which one works. Virus scanners,
- * search and backups open each file for a moment after it was written, and a program that was just ended takes one to go.
+ * No system deletes a folder that a program writes into meanwhile. Windows also moves, replaces and deletes nothing that
+ * any program has open, nor a folder in which one works. Virus scanners, search and backups open each file for a moment
+ * after it was written, and a program that was just ended takes one to go.
  */
 function mayBeReleased(error: unknown, deadline: number): boolean {
-  const isHeld = process.platform === 'win32' && HELD_CODES.includes(getErrorCode(error) ?? '');
-  return isHeld && Date.now() < deadline;
+  return HELD_CODES.includes(getErrorCode(error) ?? '') && Date.now() < deadline;
 }
 
 /** Tries again for that long while another program has what the work is to change. */

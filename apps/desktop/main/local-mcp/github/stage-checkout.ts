@@ -1,5 +1,6 @@
-import { mkdir, rm } from 'node:fs/promises';
+import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
+import { deleteFolder } from '@ostral/shared/files/delete-folder';
 import { OWNER_DIR_MODE } from '@ostral/shared/local-mcp/config/owner-files';
 import type { TrustedGithubInstallRecord } from '@ostral/shared/local-mcp/install-registry';
 import { commandEnv, runInstallCommand } from './run-command';
@@ -13,7 +14,7 @@ export async function checkoutAndRunSteps(
 ): Promise<void> {
   // A log is never written over, so an install starts without old ones and each repair has a folder of its own.
   const runLogDir = repairAttempts === 0 ? logDir : join(logDir, `repair-${repairAttempts}`);
-  for (const folder of [checkoutDir, runLogDir]) await rm(folder, { recursive: true, force: true });
+  for (const folder of [checkoutDir, runLogDir]) await deleteFolder(folder);
   for (const folder of [checkoutDir, cacheDir, runLogDir])
     await mkdir(folder, { recursive: true, mode: OWNER_DIR_MODE });
 
