@@ -3,6 +3,7 @@ import { ErrorCode, McpError } from '@modelcontextprotocol/sdk/types.js';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { redactDiagnosticText } from '../local-mcp/secrets/redact-text';
 import { debug } from '../logging/debug';
+import { commandExists } from '../process/command-exists';
 import { listAllTools } from './list-all-tools';
 import { OwnedStdioTransport } from './stdio-transport';
 import { type McpValidationResult, validateToolSchemas } from './validation-result';
@@ -17,11 +18,17 @@ interface StdioMcpValidationConfig {
   timeout?: number;
 }
 
-function explain(message: string, command: string, errorOutput: string): string {
-  if (/ENOENT|not found/.test(message))
-    return `Command not found: "${command}". Install the required dependency and try again.`;
+async function explain(
+  message: string,
+  { command, env }: StdioMcpValidationConfig,
+  errorOutput: string,
+): Promise<string> {
   if (/EACCES|permission denied/.test(message))
     return `Permission denied running "${command}". Check file permissions.`;
+  // On Windows a shell looks for the program, and says in the user's language that there is none.
+  const isThere = await commandExists(command, env?.PATH ?? process.env.PATH ?? '');
+  if (!isThere || /ENOENT|not found/.test(message))
+    return `Command not found: "${command}". Install the required dependency and try again.`;
   if (message.includes('Timeout'))
     return 'Server startup timeout. The process may be hanging or waiting for input.';
   return errorOutput ? `Process error: ${errorOutput.split('\n')[0]}` : message;
@@ -50,7 +57,11 @@ export async function validateStdioMcpConnection(
     const exited = error instanceof McpError && error.code === ErrorCode.ConnectionClosed;
     const message = exited ? errorOutput || 'Process exited before it answered.' : toErrorMessage(error);
     debug(`[stdio-validation] Error: ${redact(message)}`);
-    return { success: false, errorType: 'failed', error: redact(explain(message, command, errorOutput)) };
+    return {
+      success: false,
+      errorType: 'failed',
+      error: redact(await explain(message, config, errorOutput)),
+    };
   } finally {
     await transport.close().catch(() => undefined);
   }

@@ -9,6 +9,7 @@ import type {
 import { limitResponseBody } from '@ostral/shared/mcp/limit-response-body';
 import { createRemoteTransport, probeTools } from '@ostral/shared/mcp/probe-tools';
 import { OwnedStdioTransport } from '@ostral/shared/mcp/stdio-transport';
+import { commandExists, isCommandPath } from '@ostral/shared/process/command-exists';
 import type { LocalMcpOAuthCredentialProvider } from '../oauth/oauth-provider';
 import {
   LocalMcpCheckAuthElicitationError,
@@ -17,7 +18,6 @@ import {
   LocalMcpResponseTooLargeError,
   type SignInRequest,
 } from './check-errors';
-import { commandExists, isCommandPath } from './command-exists';
 
 const MAX_REMOTE_RESPONSE_BYTES = 1024 * 1024;
 
