@@ -1,6 +1,7 @@
 import { watchProcess } from '@ostral/testkit/watched-process';
 import { expect, test } from 'vitest';
 import { type CommandOptions, runCommand } from './command-runner';
+import { findPython } from './find-python';
 
 const runScript = (script: string, options?: CommandOptions) =>
   runCommand(process.execPath, ['-e', script], options);
@@ -34,4 +35,16 @@ test('aborting ends the grandchildren too', async () => {
   abort.abort(new Error('stopped'));
   await expect(running).rejects.toThrow('stopped');
   await grandchild.ended;
+});
+
+test.each([
+  [{ python: 'Python 3.13.1' }, 'python'],
+  [{ python: 'Python was not found; run without arguments to install', py: 'Python 3.13.1' }, 'py'],
+  [{ python: 'Python was not found; run without arguments to install' }, undefined],
+])('on Windows, Python is what answers as Python 3: %j', async (programs: Record<string, string>, name) => {
+  const run = async (command: string) => {
+    if (!programs[command]) throw new Error(`spawn ${command} ENOENT`);
+    return { stdout: programs[command], stderr: '', exitCode: 0, timedOut: false };
+  };
+  expect(await findPython({}, run, 'win32')).toBe(name);
 });

@@ -8,6 +8,7 @@ import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { z } from 'zod';
 import { pathStartsWith } from '../../paths/compare-paths';
 import { type CommandOptions, type CommandResult, runCommand } from '../../process/command-runner';
+import { findPython } from '../../process/find-python';
 import { getSessionDataPath } from '../../sessions/session-paths';
 import { callSignal } from '../call-signal';
 import { environmentWithoutSecrets } from '../environment-without-secrets';
@@ -63,20 +64,25 @@ async function runScript(
   try {
     const scriptFile = join(folder, language === 'python3' ? 'transform.py' : 'transform.js');
     await writeFile(scriptFile, script);
+    // On Windows, Python would read and write texts in the code page of the system.
+    const env = { ...environmentWithoutSecrets(), PYTHONUTF8: '1' };
     const run = (command: string, runtimeEnv?: Record<string, string>) =>
       runCommand(command, [scriptFile, ...files], {
         cwd,
-        // On Windows, Python would read and write texts in the code page of the system.
-        env: { ...environmentWithoutSecrets(), PYTHONUTF8: '1', ...runtimeEnv },
+        env: { ...env, ...runtimeEnv },
         ...limits,
         ownGroup: true,
       });
-    return await run(language).catch((error: unknown) => {
-      if (getErrorCode(error) !== 'ENOENT') throw error;
-      if (language !== 'node') throw new Error(`${language} is not installed. Use "node" instead.`);
-      // Few users have Node, but the application itself runs on it.
-      return run(process.execPath, { ELECTRON_RUN_AS_NODE: '1' });
-    });
+    const command = language === 'python3' ? await findPython({ env, ...limits }) : language;
+    const result =
+      command &&
+      (await run(command).catch((error: unknown) => {
+        if (getErrorCode(error) !== 'ENOENT') throw error;
+      }));
+    if (result) return result;
+    if (language !== 'node') throw new Error(`${language} is not installed. Use "node" instead.`);
+    // Few users have Node, but the application itself runs on it.
+    return await run(process.execPath, { ELECTRON_RUN_AS_NODE: '1' });
   } finally {
     await rm(folder, { recursive: true, force: true }).catch(() => undefined);
   }
