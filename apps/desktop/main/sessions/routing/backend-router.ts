@@ -1,5 +1,6 @@
 import { withDeadline } from '@ostral/core/async/with-deadline';
 import { MORPH_ROUTING_POLICY, type ModelRoutingMode } from '@ostral/core/models/routing-policy';
+import { isOfferedByBackend } from '@ostral/shared/backend/backend-offer';
 import { z } from 'zod';
 import { jsonRequest } from '../../backend/api-client';
 import type { BackendFetch } from '../../backend/backend-fetch';
@@ -22,8 +23,12 @@ const routerEnvelope = z.object({
 
 export type BackendRouterDecision = z.infer<typeof routerEnvelope>['data'];
 
-/** What a backend without a router answers. It is asked once, since every message waits for the answer. */
-const withoutRouter = new WeakMap<BackendFetch, BackendRouterDecision>();
+/** What a backend without a router answers. One that says beforehand that it has none is not asked: the message waits. */
+const WITHOUT_ROUTER: BackendRouterDecision = {
+  action: 'use_base',
+  difficulty: null,
+  reason: 'missing_api_key',
+};
 
 /** Gives nothing, and never fails, when the router is slow, unreachable or unintelligible. */
 export async function fetchBackendRouterDecision(
@@ -31,18 +36,14 @@ export async function fetchBackendRouterDecision(
   input: string,
   mode: ModelRoutingMode,
 ): Promise<BackendRouterDecision | undefined> {
-  const known = withoutRouter.get(backendFetch);
-  if (known) return known;
+  if (!isOfferedByBackend('modelRouting')) return WITHOUT_ROUTER;
   const { requestTimeoutMs } = MORPH_ROUTING_POLICY.desktop;
   const ask = async () => {
     const response = await backendFetch('/api/v1/model-router/select', {
       ...jsonRequest('POST', { input, mode }),
       signal: AbortSignal.timeout(requestTimeoutMs),
     });
-    if (!response.ok) return undefined;
-    const { data } = routerEnvelope.parse(await response.json());
-    if (data.reason === 'missing_api_key') withoutRouter.set(backendFetch, data);
-    return data;
+    return response.ok ? routerEnvelope.parse(await response.json()).data : undefined;
   };
   // The signal does not reach a token refresh, so the wait has a limit of its own.
   return withDeadline(ask(), requestTimeoutMs).catch(() => undefined);

@@ -1,8 +1,9 @@
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
+import { setMissingBackendFeatures } from '@ostral/shared/backend/backend-offer';
 import { connection } from '@ostral/shared/config/config-folder.fixture';
 import { userEntry } from '@ostral/shared/sessions/entries.fixture';
 import { toolUse } from '@ostral/testkit/scripted-model';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { BackendFetch } from '../../backend/backend-fetch';
 import { eventually, startSessionManager, transcriptOf } from '../session-manager.fixture';
 import { type RoutingRequest, selectMorphModelForTurn } from './routing-decision';
@@ -95,11 +96,14 @@ test('tells the router the message, the signals and the recent rows', async () =
   ]);
 });
 
-test('a backend without a router is asked only once', async () => {
-  const backendFetch = answering({ action: 'use_base', difficulty: null, reason: 'missing_api_key' });
-  for (const userText of ['Hello', 'And then?'])
-    expect(await decide({ backendFetch, userText })).toMatchObject({ reason: 'missing_api_key' });
-  expect(backendFetch).toHaveBeenCalledOnce();
+test('no message waits for a backend that has no router, until it gets one', async () => {
+  onTestFinished(() => void setMissingBackendFeatures([]));
+  setMissingBackendFeatures(['modelRouting']);
+  const backendFetch = answering(TO_SONNET);
+  expect(await decide({ backendFetch })).toMatchObject({ reason: 'missing_api_key' });
+  expect(backendFetch).not.toHaveBeenCalled();
+  setMissingBackendFeatures([]);
+  expect(await decide({ backendFetch })).toMatchObject({ reason: 'classified_easy' });
 });
 
 /** The real backend, except for the first call of the router. */
