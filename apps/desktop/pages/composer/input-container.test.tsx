@@ -1,3 +1,4 @@
+import type { PickedFile } from '@ostral/contract/local-files';
 import { act, fireEvent, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { MotionGlobalConfig } from 'motion/react';
@@ -70,6 +71,25 @@ test('Enter and clicks count only once the form, or the draft that comes back, h
     await userEvent.keyboard('{Enter}');
   }
   expect(onSubmit).toHaveBeenCalledOnce();
+});
+
+test.each(['Message', 'Search'])('a file that is chosen leaves the user typing in "%s"', async (name) => {
+  const { box } = setUp();
+  const choice = Promise.withResolvers<PickedFile[]>();
+  const readFileAttachment = vi.fn(async () => null);
+  installBridge({ openFileDialog: () => choice.promise, readFileAttachment });
+  render(
+    <>
+      <input aria-label="Search" />
+      {box()}
+    </>,
+  );
+  await findInput();
+  await userEvent.click(screen.getByTestId('attach-button'));
+  if (name === 'Search') screen.getByLabelText(name).focus();
+  choice.resolve([{ handle: 'h', filename: 'a.txt', sizeBytes: 1 }]);
+  await vi.waitFor(() => expect(readFileAttachment).toHaveBeenCalled());
+  expect(document.activeElement?.getAttribute('aria-label')).toBe(name);
 });
 
 test('a form waits until a new label is described', async () => {

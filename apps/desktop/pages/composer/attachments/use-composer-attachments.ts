@@ -57,16 +57,12 @@ export function useComposerAttachments(
     rendererErrorReporter.reportError(message, error, { 'error.type': errorType });
   }
 
-  /**
-   * One after another, which keeps their order. Nothing can be sent until the last one is there. The user goes on in the
-   * message, wherever the files came from.
-   */
+  /** One after another, which keeps their order. Nothing can be sent until the last one is there. */
   async function attachEach<File>(
     files: readonly File[],
     road: keyof typeof READ_FAILURES,
     read: (file: File) => Promise<FileAttachment | undefined>,
   ): Promise<void> {
-    if (files.length > 0) focusInput();
     countLoading(files.length);
     for (const file of files) {
       try {
@@ -82,6 +78,7 @@ export function useComposerAttachments(
 
   async function attachFiles(files: File[], road: 'drop' | 'paste' | 'windowPaste'): Promise<void> {
     if (disabled) return;
+    focusInput();
     await attachEach(files, road, (file) =>
       readFileAsAttachment(file, road === 'drop' ? undefined : namePastedFile(file, attachmentsRef.current)),
     );
@@ -102,8 +99,11 @@ export function useComposerAttachments(
 
   async function handleAttachClick(): Promise<void> {
     const { openFileDialog, readFileAttachment } = platformServices.fileDialogs;
+    const { activeElement } = document;
     try {
       const picked = await openFileDialog();
+      // A dialog of the system lets the user go on elsewhere.
+      if (picked.length > 0 && document.activeElement === activeElement) focusInput();
       await attachEach(
         picked.filter(({ filename, sizeBytes }) => !refuseIfTooLarge(filename, sizeBytes)),
         'pick',
