@@ -200,6 +200,9 @@ export function updateParams(
       if (error) return err(error);
     }
     const plain = changes.filter(([field]) => !routingFields.includes(field));
+    // A new destination has taken the copies away.
+    if (typed?.has('cc') && routing.some(([field]) => field === 'destination'))
+      plain.push(['cc', edit.card.params.cc ?? '']);
     const error = plain.length > 0 ? edit.revise(Object.fromEntries(plain)) : undefined;
     return error ? err(error) : edit.write('updateParams');
   });

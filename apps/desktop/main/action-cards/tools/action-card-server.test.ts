@@ -110,18 +110,24 @@ test('the agent hears what an event that it revises still says', async () => {
   );
 });
 
-test('the agent hears which copies a mail has lost with its old thread', async () => {
+test('the agent hears which copies a mail has lost with its old thread, and the user keeps their own', async () => {
   const { cards, tools } = await startTools();
-  const { id } = await cards.draft(
-    'gmail_send',
-    { ...REPLY, cc: 'cy@example.com' },
-    { accountSlug: 'gmail' },
+  const card = await cards.draft('gmail_send', { ...REPLY, cc: 'cy@example.com' }, { accountSlug: 'gmail' });
+  const redirect = async (destination: object) =>
+    JSON.parse((await tools.call('update_action_card', { id: card.id, params: { destination } })).text).note;
+  expect(await redirect(NEW_MAIL.destination)).toMatch(
+    /old destination or account.*: \{"cc":"cy@example.com"\}/,
   );
-  const { text } = await tools.call('update_action_card', {
-    id,
-    params: { destination: NEW_MAIL.destination },
-  });
-  expect(JSON.parse(text).note).toMatch(/old destination or account.*: \{"cc":"cy@example.com"\}/);
+  await cards.run(card, { action: 'saveTyped', typed: { cc: 'di@example.com' } });
+  expect(await redirect(REPLY.destination)).toBeUndefined();
+  expect((await cards.reread(card))?.params).toMatchObject({ ...REPLY, cc: 'di@example.com' });
+});
+
+test('the agent is not asked to set the sender of the old account again', async () => {
+  const { cards, tools } = await startTools();
+  const { id } = await cards.draft('gmail_send', { ...NEW_MAIL, sender: 'ada@work.example' });
+  const moved = await tools.call('update_action_card', { id, params: {}, accountSlug: 'gmail' });
+  expect(JSON.parse(moved.text).note).toBeUndefined();
 });
 
 test('a list-only server cannot draft', async () => {

@@ -141,8 +141,13 @@ function updateNotes(
   const kept = Object.entries(card.params).filter(
     ([key]) => isUnnamed(key) && !isTypedByUser(card.kind, key),
   );
+  // The old sender or thread would lead back to the old account or chat.
   const lost = Object.entries(before.params).filter(
-    ([key, value]) => isUnnamed(key) && !changed.has(key) && !isDeepStrictEqual(value, card.params[key]),
+    ([key, value]) =>
+      isUnnamed(key) &&
+      isTypedByUser(card.kind, key) &&
+      !changed.has(key) &&
+      !isDeepStrictEqual(value, card.params[key]),
   );
   return [
     ...(lost.length > 0
