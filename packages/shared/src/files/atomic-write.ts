@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { mkdirSync, unlinkSync, writeFileSync } from 'node:fs';
+import { mkdirSync, renameSync, unlinkSync, writeFileSync } from 'node:fs';
 import { mkdir, unlink, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { renameFile, renameFileSync } from './rename-file';
@@ -27,17 +27,20 @@ function toJsonText(value: unknown, trailingNewline = true): string {
   return `${JSON.stringify(value, null, 2)}${trailingNewline ? '\n' : ''}`;
 }
 
-/** Writes so that a reader sees either the old content or the whole new content. */
+/**
+ * Writes so that a reader sees either the old content or the whole new content. With `isRetried` it does not wait for a
+ * program that has the file open, for a caller that then reads it anew.
+ */
 export function atomicWriteFileSync(
   filePath: string,
   data: string | Uint8Array,
-  { encoding, mode, flush, createParents }: AtomicWriteOptions = {},
+  { encoding, mode, flush, createParents, isRetried }: AtomicWriteOptions & { isRetried?: boolean } = {},
 ): void {
   if (createParents) mkdirSync(dirname(filePath), { recursive: true });
   const temporaryPath = temporaryPathFor(filePath);
   try {
     writeFileSync(temporaryPath, data, { encoding, mode, flush });
-    renameFileSync(temporaryPath, filePath);
+    (isRetried ? renameSync : renameFileSync)(temporaryPath, filePath);
   } catch (error) {
     try {
       unlinkSync(temporaryPath);

@@ -1,6 +1,7 @@
 import { sleep } from '@ostral/core/async/delay';
 import { getErrorCode } from '@ostral/core/errors/error-code';
 
+const PATIENCE_MS = 2000;
 const PAUSE_MS = 50;
 const HELD_CODES = process.platform === 'win32' ? ['ENOTEMPTY', 'EPERM', 'EACCES', 'EBUSY'] : ['ENOTEMPTY'];
 
@@ -14,7 +15,10 @@ function mayBeReleased(error: unknown, deadline: number): boolean {
 }
 
 /** Tries again for that long while another program has what the work is to change. */
-export async function whenReleased(work: () => Promise<void>, patienceMs: number): Promise<void> {
+export async function whenReleased<Result>(
+  work: () => Result | Promise<Result>,
+  patienceMs = PATIENCE_MS,
+): Promise<Result> {
   for (const deadline = Date.now() + patienceMs; ; await sleep(PAUSE_MS)) {
     try {
       return await work();
@@ -25,8 +29,8 @@ export async function whenReleased(work: () => Promise<void>, patienceMs: number
 }
 
 /** As `whenReleased`, and holds the process up meanwhile. */
-export function whenReleasedSync(work: () => void, patienceMs: number): void {
-  const deadline = Date.now() + patienceMs;
+export function whenReleasedSync(work: () => void): void {
+  const deadline = Date.now() + PATIENCE_MS;
   for (;;) {
     try {
       work();

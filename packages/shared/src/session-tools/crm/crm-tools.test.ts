@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { appendFileSync, closeSync, mkdirSync, openSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { newScope, openSession } from '../session-tools.fixture';
@@ -138,3 +138,20 @@ test('a file from a spreadsheet program keeps its byte-order mark and formulas, 
   const { saved } = await openLeads('\uFEFFname,note\r\nRené,"=A1&""b"",c"\r\n', { name: '=WEBSERVICE(A1)' });
   expect(saved.toString()).toBe(`\uFEFFname,note\nRené,"=A1&""b"",c"\n'=WEBSERVICE(A1),`);
 });
+
+test.runIf(process.platform === 'win32')(
+  'a save waits for a spreadsheet program, keeps what the user changes there, and holds nothing else up',
+  async () => {
+    const { call, workspaceRootPath } = await openSession();
+    const save = (website: string) => call('save_to_crm', { collection: 'leads', rows: [{ website }] });
+    await save('a.example');
+    const path = join(workspaceRootPath, 'crm', 'leads.csv');
+    const spreadsheet = openSync(path, 'a');
+    setTimeout(() => {
+      appendFileSync(spreadsheet, '\nb.example');
+      closeSync(spreadsheet);
+    }, 200);
+    await save('c.example');
+    expect(readFileSync(path, 'utf8')).toBe('website\na.example\nb.example\nc.example');
+  },
+);

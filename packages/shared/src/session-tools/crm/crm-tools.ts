@@ -4,6 +4,7 @@ import { tool } from '@ostral/claude-agent-sdk/tools';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { z } from 'zod';
 import { atomicWriteFileSync } from '../../files/atomic-write';
+import { whenReleased } from '../../files/when-released';
 import { getWorkspaceCrmPath } from '../../workspaces/workspace-paths';
 import { type CsvTable, parseCsv } from '../parse-csv';
 import type { SessionToolFamily } from '../tool-family';
@@ -45,7 +46,7 @@ function handleSaveToCrm({ name, dir, file }: Collection, incoming: CsvTable['ro
   const { added, updated, replaced, ...table } = mergeRows(parseCsv(text), incoming);
   // Without its byte-order mark, a spreadsheet program would garble the accented letters.
   const mark = text.startsWith(BYTE_ORDER_MARK) ? BYTE_ORDER_MARK : '';
-  atomicWriteFileSync(file, mark + serializeRowsToCsv(table));
+  atomicWriteFileSync(file, mark + serializeRowsToCsv(table), { isRetried: true });
   const counts = [
     added > 0 && `${added} new rows added`,
     updated > 0 && `${updated} existing rows updated`,
@@ -94,13 +95,13 @@ export const crmTools: SessionToolFamily = {
     async function withCollection(
       asked: string,
       failure: string,
-      work: (collection: Collection) => string,
+      work: (collection: Collection) => string | Promise<string>,
     ): Promise<ToolResult> {
       const name = asked.toLowerCase().replace(/[^a-z0-9_-]/g, '');
       if (!name) return errorResult('Error: Invalid collection name.');
       const dir = getWorkspaceCrmPath(workspaceRootPath);
       try {
-        return textResult(work({ name, dir, file: join(dir, `${name}.csv`) }));
+        return textResult(await work({ name, dir, file: join(dir, `${name}.csv`) }));
       } catch (error) {
         return errorResult(`${failure}: ${toErrorMessage(error)}`);
       }
@@ -125,7 +126,10 @@ export const crmTools: SessionToolFamily = {
             ),
         },
         ({ collection, rows }) =>
-          withCollection(collection, 'Error saving to CRM', (found) => handleSaveToCrm(found, rows)),
+          withCollection(collection, 'Error saving to CRM', (found) =>
+            // A spreadsheet program keeps the file open on Windows, and the user may save it there meanwhile.
+            whenReleased(() => handleSaveToCrm(found, rows)),
+          ),
       ),
       tool(
         'read_crm',
