@@ -6,6 +6,7 @@ import { renderToStaticMarkup } from 'react-dom/server';
 import Markdown, { type Components, type Options } from 'react-markdown';
 import remarkGfm from 'remark-gfm';
 import remarkMath from 'remark-math';
+import { nameSharedFiles } from './shared-files';
 import { readSharedTable } from './shared-table';
 
 type Plugins = NonNullable<Options['remarkPlugins']>;
@@ -32,7 +33,10 @@ const ELEMENTS: Components = {
     const [code] = node?.children ?? [];
     const [text] = code?.type === 'element' ? code.children : [];
     const language = code?.type === 'element' && String(code.properties.className).replace('language-', '');
-    const table = language && text?.type === 'text' && readSharedTable(language, text.value);
+    if (!language || text?.type !== 'text') return createElement('pre', undefined, children);
+    const files = nameSharedFiles(language, text.value);
+    if (files) return createElement('p', { className: 'result' }, files);
+    const table = readSharedTable(language, text.value);
     if (!table) return createElement('pre', undefined, children);
     const { title, head, rows } = table;
     return inTable(

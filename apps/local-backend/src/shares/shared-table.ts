@@ -38,10 +38,9 @@ function readChart(code: string): SharedTable | undefined {
   };
 }
 
-/** Rows that lie in a file are not part of the chat. */
 function readTable(code: string, format: typeof formatCellValue): SharedTable | undefined {
   const table = parseDataTableSpec(code);
-  if (!table || table.src) return undefined;
+  if (!table) return undefined;
   const { title, filename, sheetName, columns, rows } = table;
   return {
     title: title || filename || sheetName,

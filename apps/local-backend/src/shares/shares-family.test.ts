@@ -36,6 +36,10 @@ test('a shared chat is drawn, and tells neither what tools were given nor what t
       text(
         '```datatable\n{"title":"Halls","columns":[{"key":"rise","label":"Rise","type":"percent"}],"rows":[{"rise":0.05}]}\n```',
       ),
+      text('```datatable\n{"src":"/secret/rows.json","columns":["rise"]}\n```'),
+      text(
+        '```pdf-preview\n{"items":[{"src":"/secret/a.pdf"},{"src":"/secret/b.pdf","label":"Offer"}]}\n```',
+      ),
     ),
     { type: 'assistant' },
   ];
@@ -52,6 +56,8 @@ test('a shared chat is drawn, and tells neither what tools were given nor what t
     '<p class="result">Budget</p>',
     '<caption>Prices</caption><thead><tr><th>year</th><th>price (€)</th></tr></thead><tbody><tr><td>2024</td><td>1,200</td>',
     '<th>Rise</th></tr></thead><tbody><tr><td>+5.0%</td>',
+    '<p class="result">rows.json</p>',
+    '<p class="result">a.pdf, Offer</p>',
     '<h1>Plan</h1>',
     '<th><strong>b</strong></th>',
     '<code>2|3</code>',
