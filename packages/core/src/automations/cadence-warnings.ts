@@ -21,8 +21,7 @@ function countRunsInComingWeek(cron: string): number {
 }
 
 function formatCadence(hours: number): string {
-  const isInHours = hours >= 2 || hours === 1;
-  return isInHours ? countOf(Math.round(hours), 'hour') : countOf(Math.round(hours * 60), 'minute');
+  return hours >= 1 ? countOf(Math.round(hours), 'hour') : countOf(Math.round(hours * 60), 'minute');
 }
 
 /** At most one warning, for a schedule that runs more than once a day. One that cannot be read never runs. */

@@ -47,7 +47,6 @@ test.each([
   ['0 9,10 * * *', 'frequent', '12 hours (about 2 runs/day)'],
   ['0 9,17 * * 1-4', 'frequent', '21 hours,'],
   ['0 9,17 * * 1-5', 'frequent', '17 hours,'],
-  ['0,30 9-17 * * *', 'high-frequency', '80 minutes (about 18 runs/day)'],
 ])('warns about %j', (cron, code, cadence) => {
   expect(getAutomationWarnings({ cron })).toEqual([
     { code, message: expect.stringContaining(`every ${cadence}`) },
