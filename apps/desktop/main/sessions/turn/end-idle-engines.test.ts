@@ -24,6 +24,8 @@ test('the engines of idle chats end but for the latest ones, and the next messag
     },
   });
   const { context } = app.manager;
+  // On a slow machine a chat is idle for a minute before the others have answered.
+  context.stopIdleEngineWatch?.();
   async function chat(word: string, ...calls: ReturnType<typeof toolUse>[]) {
     const session = await app.create({ name: word });
     if (calls.length > 0) app.model.script(calls);
@@ -37,7 +39,7 @@ test('the engines of idle chats end but for the latest ones, and the next messag
   const latest = [];
   for (let index = 0; index < KEPT_ENGINES; index++) latest.push(await chat(`latest ${index}`));
 
-  endIdleEngines(context);
+  endIdleEngines(context, oldest.session.agent!.idleSince! + 50_000);
   expect(oldest.session.agent?.idleSince).toBeDefined();
   endIdleEngines(context, Date.now() + 600_000);
   await eventually(() => expect(isRunning(oldest.engine)).toBe(false));
