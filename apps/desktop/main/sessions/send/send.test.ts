@@ -1,7 +1,9 @@
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { ENDED_MID_TURN } from '@ostral/shared/agent/errors/stream-failure';
 import { getSessionDraft, setSessionDraft } from '@ostral/shared/config/drafts';
 import { readSidecarInFolder } from '@ostral/shared/sessions/sidecar';
+import { watchEngines } from '@ostral/testkit/engines';
 import { createMemoryHost } from '@ostral/testkit/memory-host';
 import { apiError, stall, text, toolUse } from '@ostral/testkit/scripted-model';
 import sharp from 'sharp';
@@ -192,6 +194,31 @@ test('"send now" ends the running turn and gets its own answer', async () => {
   expect(await app.settled(1)).toMatchObject({ reason: 'complete' });
   expect(transcriptOf(session).slice(-2)).toEqual(['user: Urgent', 'assistant: Changed course.']);
   expect(transcriptOf(session).join()).not.toContain('ostral_error');
+});
+
+test('the queue goes on after the engine dies just as it is handed an urgent message', async () => {
+  const engines = watchEngines();
+  const app = await startSessionManager();
+  const session = await app.create({ ...SONNET, name: 'Bills' });
+  app.model.script([text('Thinking aloud'), stall()]);
+  await app.manager.sendMessage(session.id, 'Slow');
+  await app.manager.sendMessage(session.id, 'Later');
+  await eventually(() => expect(session.streamingText).toBe('Thinking aloud'));
+  const agent = session.agent!;
+  const send = agent.send.bind(agent);
+  vi.spyOn(agent, 'send').mockImplementationOnce((...message) => {
+    engines.at(-1)?.kill('SIGKILL');
+    return send(...message);
+  });
+  await app.manager.sendMessage(session.id, 'Urgent', undefined, undefined, { priority: 'now' });
+
+  expect(await app.settled(2)).toMatchObject({ reason: 'complete' });
+  expect(transcriptOf(session).slice(-4)).toEqual([
+    'user: Urgent',
+    `ostral_error: ${ENDED_MID_TURN}`,
+    'user: Later',
+    'assistant: Done.',
+  ]);
 });
 
 test('a question that "send now" cuts short gives way to the next one', async () => {

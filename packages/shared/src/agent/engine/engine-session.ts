@@ -1,4 +1,4 @@
-import { AbortError, type SDKUserMessage } from '@anthropic-ai/claude-agent-sdk';
+import type { SDKUserMessage } from '@anthropic-ai/claude-agent-sdk';
 import type { AgentEvent, SdkLifecycleEvent } from '@ostral/core/agent/agent-event';
 import { isExplicitStop, type StopCause } from '@ostral/core/agent/stop-cause';
 import { withDeadline } from '@ostral/core/async/with-deadline';
@@ -338,7 +338,7 @@ export class EngineSession {
       errorMessage: toErrorMessage(error),
     });
     // Between turns nothing was lost: the next send resumes in a new process.
-    if (!wasMidTurn || error instanceof AbortError) return;
+    if (!wasMidTurn) return;
 
     const stopsBefore = this.stopCount;
     const event = await classifyStreamFailure(error, {

@@ -1,3 +1,4 @@
+import { AbortError } from '@anthropic-ai/claude-agent-sdk';
 import type { AgentEvent } from '@ostral/core/agent/agent-event';
 import { createTypedError, RETRY_ACTION, settingsAction } from '@ostral/core/agent/error-definitions';
 import type { TypedError } from '@ostral/core/agent/typed-error';
@@ -92,6 +93,7 @@ export async function classifyStreamFailure(failure: unknown, context: FailureCo
     return { type: 'error', message: 'Claude configuration file was corrupted. Repaired — please retry.' };
   }
   if (lower.includes(EXITED) || parseSubprocessBootstrapErrorText(raw)) return classifyCrash(raw, context);
-  // As by a system that is out of memory.
-  return { type: 'error', message: lower.includes('terminated by signal') ? ENDED_MID_TURN : raw };
+  // As by a system that is out of memory. The SDK calls it an abort of its own if a message was on its way just then.
+  const wasEnded = failure instanceof AbortError || lower.includes('terminated by signal');
+  return { type: 'error', message: wasEnded ? ENDED_MID_TURN : raw };
 }
