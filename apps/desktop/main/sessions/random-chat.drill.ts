@@ -36,7 +36,8 @@ const QUESTION = {
   multiSelect: false,
 };
 const QUIET_LOOKS = 12;
-const MAX_REST_MS = 60_000;
+/** A busy machine can take minutes to work off a queue, but then something comes of it all the while. */
+const MAX_SILENCE_MS = 60_000;
 
 /** Every answer has words of its own. */
 function replyTo(request: ModelRequest, number: number, seed: number): Reply | undefined {
@@ -124,11 +125,14 @@ async function chatAtRandom(seed: number): Promise<void> {
 
   async function comeToRest(): Promise<string[]> {
     await arrive();
-    const deadline = Date.now() + MAX_REST_MS;
+    let progress = '';
+    let deadline = 0;
     for (let looks = 0; looks < QUIET_LOOKS; looks++) {
       await delay(20);
       await answer();
-      const { sessionState, pendingInputs, isQueueMoving, backgroundTasks } = chat();
+      const { sessionState, pendingInputs, isQueueMoving, backgroundTasks, entries } = chat();
+      if (progress !== `${replies} ${entries.length}`) deadline = Date.now() + MAX_SILENCE_MS;
+      progress = `${replies} ${entries.length}`;
       const [next] = pendingInputs;
       if (sessionState !== 'idle' || next || backgroundTasks.length > 0) looks = 0;
       if (next && sessionState === 'idle' && !isQueueMoving) app.manager.pendingInputPromoteNow(id, next.id);
