@@ -8,6 +8,7 @@ import { addWorkspace } from '@ostral/shared/config/workspaces';
 import { setErrorReporter } from '@ostral/shared/logging/error-reporter';
 import { installSystemWakeTracking } from '@ostral/shared/scheduler/background-readiness';
 import { skillText, writeFiles } from '@ostral/shared/workspaces/workspace.fixture';
+import { fileClockPasses } from '@ostral/testkit/file-clock';
 import { apiError, lastToolResults, stall, toolUse } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { connectToolServer } from '@ostral/testkit/tool-client';
@@ -230,6 +231,7 @@ test('what a run had written when it was cut short does not pass for a change of
   await app.restart();
   const runs = app.manager.getSessions().map((session) => session.id);
   expect([runs.length, await app.manager.findUsedRuns(runs)]).toEqual([1, []]);
+  await fileClockPasses();
   writeFiles(app.manager.getSessionPath(runs[0]!)!, { 'report.md': 'Mine' });
   expect(await app.manager.findUsedRuns(runs)).toEqual(runs);
 });

@@ -7,6 +7,7 @@ import { getMemoryDir } from '@ostral/shared/config/config-dir';
 import { loadStoredConfig, withConfig } from '@ostral/shared/config/config-file';
 import { setSessionDraft } from '@ostral/shared/config/drafts';
 import { loadWorkspaceConfig, saveWorkspaceConfig } from '@ostral/shared/workspaces/workspace-config';
+import { fileClockPasses } from '@ostral/testkit/file-clock';
 import { apiError, inRaw, stall, text, toolUse } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -89,6 +90,7 @@ test('turning a workspace on runs it with a digest of its chats, and a reset kee
   const drafter = await app.create({ label: 'heartbeat', hidden: true });
   drafters.push(drafter.id);
   const edited = await app.create({ label: 'heartbeat', hidden: true });
+  await fileClockPasses();
   writeFileSync(join(app.manager.getSessionPath(edited.id)!, 'agenda.md'), 'Mine');
   withConfig((config) => {
     config.heartbeatSessionIds = { [app.workspace.id]: ownChat.id };

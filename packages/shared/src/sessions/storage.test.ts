@@ -1,4 +1,4 @@
-import { chmodSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { needs } from '@ostral/testkit/needs';
 import { tempDir } from '@ostral/testkit/temp-dir';
@@ -150,6 +150,15 @@ test('a folder that cannot be looked through counts as changed, and one that is 
   chmodSync(closed, 0);
   onTestFinished(() => chmodSync(closed, 0o700));
   expect(await hasFileChangedSince(folder, Date.now() + 1000)).toBe(true);
+});
+
+test('what was written in the very millisecond of a time has not changed since', async () => {
+  const folder = tempDir();
+  const file = join(folder, 'a.txt');
+  writeFileSync(file, '');
+  const written = Math.trunc(statSync(file).ctimeMs);
+  expect(await hasFileChangedSince(folder, written)).toBe(false);
+  expect(await hasFileChangedSince(folder, written - 1)).toBe(true);
 });
 
 test('plans the deletion of all but the latest generated sessions', () => {

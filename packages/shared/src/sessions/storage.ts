@@ -131,7 +131,8 @@ export async function hasFileChangedSince(sessionDir: string, time: number): Pro
   for (const entry of entries) {
     if (entry.name.startsWith('.') || isRecordName(entry.name)) continue;
     const changed = await lstat(join(entry.parentPath, entry.name)).catch(() => undefined);
-    if (changed && changed.ctimeMs > time) return true;
+    // A folder that was made in the very millisecond of `time` is no change since.
+    if (changed && Math.trunc(changed.ctimeMs) > time) return true;
   }
   return false;
 }

@@ -71,6 +71,6 @@ test('a long page of the managed browser is saved too, and never summed up', asy
     text('A page with buttons.'),
   );
   expect(summaries).toEqual([]);
-  const [path = ''] = /\/[^"\s]*tool-results[^"\s\\]*/.exec(seen) ?? [];
-  expect(readFileSync(path, 'utf8')).toContain(page);
+  const [path] = /(?:\/|[A-Z]:)[^"\s]*tool-results\W+[^"\s\\]*/.exec(seen) ?? [];
+  expect(readFileSync(JSON.parse(`"${path}"`), 'utf8')).toContain(page);
 });
