@@ -55,7 +55,10 @@ export function MarkdownEditorView({
   const [isPlain] = useState(() => !showsAllWords(editor.state.doc, initialContent));
   const end = useRef<HTMLSpanElement>(null);
   const reportShown = useLatest(onShown);
-  useEffect(() => reportShown.current?.(), [reportShown]);
+  useEffect(() => {
+    // An editor that a busy machine shows too late has been given up, and another one follows.
+    if (!editor.isDestroyed) reportShown.current?.();
+  }, [editor, reportShown]);
 
   /** The tables and code blocks inside are tab stops of their own, so the focus is put behind them. */
   function leaveByKey({ key, shiftKey, nativeEvent, defaultPrevented }: KeyboardEvent): void {
