@@ -1,6 +1,5 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { pathToFileURL } from 'node:url';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
@@ -19,7 +18,7 @@ test.each([
   [
     'linux',
     'xsel',
-    (path: string) => ['/gone', path, path].map((each) => `${pathToFileURL(each)}\r\n`).join(''),
+    (path: string) => ['/gone', path, path].map((each) => `file://${encodeURI(each)}\r\n`).join(''),
   ],
   ['darwin', 'NSFilenames', (path: string) => JSON.stringify(['/gone', path, path])],
   ['win32', 'GetFileDropList', (path: string) => `${path}\r\n${path}\r\n`],
