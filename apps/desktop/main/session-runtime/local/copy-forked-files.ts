@@ -1,5 +1,5 @@
-import { constants, existsSync, statSync } from 'node:fs';
-import { copyFile, mkdir, readdir, readlink, symlink } from 'node:fs/promises';
+import { constants, existsSync } from 'node:fs';
+import { copyFile, mkdir, readdir, readlink, stat, symlink } from 'node:fs/promises';
 import { isAbsolute, join, relative } from 'node:path';
 import { sessionLog } from '@ostral/shared/logging/logger';
 import { pathStartsWith } from '@ostral/shared/paths/compare-paths';
@@ -14,10 +14,15 @@ export async function copyForkedFiles(originalFolder: string, forkFolder: string
   async function copyLink(path: string, copy: string): Promise<void> {
     const target = await readlink(path);
     const isInside = isAbsolute(target) && pathStartsWith(target, originalFolder);
+    // What cannot be reached just now, as on a drive that is unplugged, is taken for a folder.
+    const leadsToFile = await stat(path).then(
+      (found) => found.isFile(),
+      () => false,
+    );
     await symlink(
       isInside ? join(forkFolder, relative(originalFolder, target)) : target,
       copy,
-      statSync(path, { throwIfNoEntry: false })?.isDirectory() ? 'junction' : 'file',
+      leadsToFile ? 'file' : 'junction',
     );
   }
 
