@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { createSdkMcpServer, tool } from '@ostral/claude-agent-sdk/tools';
@@ -7,6 +7,7 @@ import { createOstralContextBlock } from '@ostral/core/agent/context-block';
 import type { UserInputRequest } from '@ostral/core/agent/user-input-request';
 import { isBackgroundTaskReceiptText } from '@ostral/core/transcript/background-task-receipt';
 import { watchEngines } from '@ostral/testkit/engines';
+import { needs } from '@ostral/testkit/needs';
 import { apiError, cut, inRaw, lastToolResults, stall, text, toolUse } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { describe, expect, test } from 'vitest';
@@ -125,6 +126,16 @@ describe('a conversation', () => {
     expect(agent.idleSince).toBeUndefined();
     await agent.stopTask(shells[1]?.shellId ?? '');
     await expect.poll(() => agent.idleSince).toBeDefined();
+  });
+
+  test('a command in the background ends with its engine, and lets go of its folder', async () => {
+    needs('folders that are locked while a process works in them');
+    const { agent, model, rootPath, turn } = await startAgent();
+    const folder = join(rootPath, 'sessions/session-1');
+    model.script(toolUse('Bash', { command: 'sleep 600', run_in_background: true }));
+    await turn('Wait');
+    agent.endEngine();
+    await expect.poll(() => renameSync(folder, join(rootPath, 'renamed'))).toBeUndefined();
   });
 
   test('a turn does not end when the engine turns idle between its context and its message', async () => {

@@ -82,8 +82,8 @@ export class EngineProcess {
    * tabs of the managed browser do not.
    */
   hasUsedLocalServer = false;
-  /** The shells, watches and sub-agents that go on, which can outlast the turn and end with the process. */
-  private backgroundTaskIds: string[] = [];
+  /** True while a shell, a watch or a sub-agent goes on, which can outlast the turn and ends with the process. */
+  hasBackgroundWork = false;
   private readonly firstToolsFingerprint?: string;
   private readonly haveStartupFilesChanged: ReturnType<typeof rememberStartupFiles>;
   /** When the engine was ready for its first message. */
@@ -129,10 +129,6 @@ export class EngineProcess {
 
   markEnded(): void {
     this.ending.resolve();
-  }
-
-  get hasBackgroundWork(): boolean {
-    return this.backgroundTaskIds.length > 0;
   }
 
   /** The folder it was started in, under which the engine files the transcript. */
@@ -210,7 +206,7 @@ export class EngineProcess {
   observeMessage(message: EngineMessage): void {
     this.lostServers.observeMessage(message);
     if (message.type === 'system' && message.subtype === 'background_tasks_changed')
-      this.backgroundTaskIds = message.tasks.flatMap(({ ambient, task_id }) => (ambient ? [] : [task_id]));
+      this.hasBackgroundWork = message.tasks.some(({ ambient }) => !ambient);
   }
 
   observeEvent(event: AgentEvent): void {
@@ -257,16 +253,14 @@ export class EngineProcess {
   }
 
   abort(cause?: StopCause): void {
-    // A process that is closed has two seconds to exit, and would go on with its turn during them. The abort cuts off
-    // the interruption's answer. A message that the engine has not begun with would be answered all the same.
-    const interrupt: (options: CancelQueued) => Promise<unknown> = this.query.interrupt.bind(this.query);
-    interrupt({ cancelQueued: true }).catch(() => undefined);
-    this.stopBackgroundWork();
+    // A process that is closed has two seconds to exit, and would go on with its turn during them.
+    this.interrupt();
     this.abortController.abort(cause);
   }
 
   close(): void {
-    this.stopBackgroundWork();
+    // Elsewhere a signal tells the engine to end, at which it takes its shells along. Windows has no such signal.
+    if (process.platform === 'win32') this.interrupt();
     try {
       this.query.close();
     } catch (error) {
@@ -275,11 +269,12 @@ export class EngineProcess {
     this.queue.close();
   }
 
-  /** Windows has no signal that tells a process to end, at which the engine takes its shells along. */
-  private stopBackgroundWork(): void {
-    if (process.platform !== 'win32') return;
-    for (const id of this.backgroundTaskIds) this.query.stopTask(id).catch(() => undefined);
-    this.backgroundTaskIds = [];
+  /** Ends the turn and all background work. */
+  private interrupt(): void {
+    // A message that the engine has not begun with would be answered all the same.
+    const interrupt: (options: CancelQueued) => Promise<unknown> = this.query.interrupt.bind(this.query);
+    // The end of the process cuts off the answer.
+    interrupt({ cancelQueued: true }).catch(() => undefined);
   }
 
   /** The engine does not come back to a server that was down as it started. */
