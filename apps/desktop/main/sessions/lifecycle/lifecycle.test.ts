@@ -74,14 +74,14 @@ test.each([renameSync, (from: string, to: string) => cpSync(from, to, { recursiv
     const session = await app.create();
     app.model.script('First answer.');
     await app.turn(session, 'First question');
-    // Windows moves no folder in which a program works.
-    const { agent } = session;
     await destroyManagedAgents(app.manager.context);
-    await agent?.hasLeft;
     await app.manager.flushAllSessions();
     ensureBackendWorkspacesLocal([app.workspace, { id: 'other', name: 'Other' }]);
     const other = getWorkspaces()[1]!;
-    bring(app.manager.getSessionPath(session.id)!, getSessionPath(other.rootPath, session.id));
+    // Windows moves no folder in which a program works, and the agent takes a moment to go.
+    await eventually(() =>
+      bring(app.manager.getSessionPath(session.id)!, getSessionPath(other.rootPath, session.id)),
+    );
     await app.manager.closeWorkspace(app.workspace);
     await removeWorkspace(app.workspace.id);
 
