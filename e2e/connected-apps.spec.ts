@@ -41,14 +41,15 @@ test('apps are listed, connected and disconnected, and a held workflow runs once
     JSON.stringify(body.messages).includes('I just connected') ? 'Learned.' : undefined,
   );
 
+  const accounts = page.getByRole('region', { name: 'Connected', exact: true }).getByRole('listitem');
   await button('Connect Notion').click();
   await button('Connect Notion to Ostral').click();
   await expect(page.getByText('Connected Notion')).toBeVisible();
+  await expect(accounts).toHaveCount(1);
   await button('Connect Notion').click();
   await button('Connect Gone').click();
   await expect(page.getByText('Gone did not answer as an MCP server')).toBeVisible();
 
-  const accounts = page.getByRole('region', { name: 'Connected', exact: true }).getByRole('listitem');
   await accounts.getByText('Account 2').click();
   await expect(page.getByRole('cell', { name: 'Runs search' })).toBeVisible();
   await accounts.first().click({ button: 'right' });
@@ -70,10 +71,7 @@ test('apps are listed, connected and disconnected, and a held workflow runs once
   );
   await page.getByRole('button', { name: 'New Session' }).click();
   await page.getByRole('textbox', { name: 'Message' }).pressSequentially('/Triag');
-  await page
-    .getByRole('option', { name: /^Triage/ })
-    .first()
-    .click();
+  await page.getByRole('option', { name: 'Triage', exact: true }).click();
   await button('Send message').click();
 
   const gate = page.getByRole('dialog', { name: 'Connect required apps' });

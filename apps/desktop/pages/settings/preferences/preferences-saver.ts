@@ -12,21 +12,16 @@ export function withChanges(
   return { ...current, ...changes, ...(location && { location: { ...current.location, ...location } }) };
 }
 
-/** Writes the fields that the user edited, after a pause in typing. Requests run one at a time. */
+/** Writes the fields that the user edited, after a pause in typing. Requests are answered in their order. */
 export class PreferencesSaver {
+  /** Until a write of all of it has succeeded. */
   #unsaved: UserPreferences | undefined;
   #timer: ReturnType<typeof setTimeout> | undefined;
-  #queue = Promise.resolve();
 
   /** Never rejects. Nothing when it fails, or when the user has typed something meanwhile. */
   async read(): Promise<UserPreferences | undefined> {
-    const reading = this.#queue.then(() => rpc('config.readPreferences'));
-    this.#queue = reading.then(
-      () => undefined,
-      () => undefined,
-    );
     try {
-      const stored = await reading;
+      const stored = await rpc('config.readPreferences');
       return this.#unsaved ? undefined : stored;
     } catch (error) {
       rendererErrorReporter.reportError('Failed to load stored user preferences', error, {
@@ -42,21 +37,15 @@ export class PreferencesSaver {
     this.#timer = setTimeout(() => void this.flush(), SAVE_DELAY_MS);
   }
 
-  /** Never rejects. What could not be written is tried again with the next edit. */
-  flush(): Promise<void> {
+  /** Waits for no other request, as the page may be about to go. What could not be written goes with the next edit. */
+  async flush(): Promise<void> {
     clearTimeout(this.#timer);
-    this.#queue = this.#queue.then(() => this.#write());
-    return this.#queue;
-  }
-
-  async #write(): Promise<void> {
     const changes = this.#unsaved;
     if (!changes) return;
-    this.#unsaved = undefined;
     try {
       await rpc('config.writePreferences', changes);
+      if (this.#unsaved === changes) this.#unsaved = undefined;
     } catch (error) {
-      this.#unsaved = withChanges(changes, this.#unsaved ?? {});
       rendererErrorReporter.reportError('Failed to save preferences', error, {
         'error.type': 'preferences_save_failed',
       });
