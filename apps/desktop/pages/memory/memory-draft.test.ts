@@ -62,6 +62,20 @@ test('what is typed during a slow write is saved after it', async () => {
   expect(write).toHaveBeenLastCalledWith('new', 'old');
 });
 
+test('what is typed during a slow look at the stored text is saved at once, and stays', async () => {
+  const { draft, read, write, stateAfter } = setUp();
+  await draft.open();
+  read.mockImplementationOnce(() => new Promise((resolve) => setTimeout(resolve, 3000, 'theirs')));
+  draft.refresh();
+  await stateAfter(0);
+  draft.edit('mine');
+  draft.flush();
+  expect(await stateAfter(0)).toBe('saved');
+  expect(write).toHaveBeenLastCalledWith('mine', 'stored');
+  await stateAfter(3000);
+  expect(draft.opened.getState().text).toBe('stored');
+});
+
 test('a pending edit does not bring a deleted memory back', async () => {
   const { draft, write, stateAfter } = setUp();
   draft.edit('late');

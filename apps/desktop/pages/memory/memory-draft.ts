@@ -51,13 +51,7 @@ export class MemoryDraft {
 
   /** Follows a change that was made elsewhere, as long as there is nothing unsaved here. */
   refresh(): void {
-    this.#enqueue(async () => {
-      if (this.#unsaved !== null || this.#known === undefined) return;
-      const text = await this.#stored.read();
-      if (this.#unsaved !== null || text === this.#known) return;
-      this.#known = text;
-      this.#show(text);
-    }).catch(() => undefined);
+    this.#follow().catch(() => undefined);
   }
 
   edit(text: string): void {
@@ -84,6 +78,17 @@ export class MemoryDraft {
       await remove();
       this.#settle('idle');
     });
+  }
+
+  /** No request of the queue, so that what the user types meanwhile can be saved at once. */
+  async #follow(): Promise<void> {
+    await this.#queue;
+    const known = this.#known;
+    if (this.#unsaved !== null || known === undefined) return;
+    const text = await this.#stored.read();
+    if (this.#unsaved !== null || this.#known !== known || text === known) return;
+    this.#known = text;
+    this.#show(text);
   }
 
   async #save(): Promise<void> {
