@@ -92,9 +92,10 @@ export async function startSessionManager(overrides: Partial<SessionServices> = 
     ...overrides,
   };
 
+  let stopListening = () => {};
   async function launch(): Promise<SessionManager> {
     const manager = new SessionManager(services);
-    manager.events.addSessionTerminalOutcomeListener((outcome) => outcomes.push(outcome));
+    stopListening = manager.events.addSessionTerminalOutcomeListener((outcome) => outcomes.push(outcome));
     await manager.initialize();
     return manager;
   }
@@ -102,6 +103,9 @@ export async function startSessionManager(overrides: Partial<SessionServices> = 
   async function quit(): Promise<void> {
     const agents = app.manager.context.sessions.list().map(({ agent }) => agent);
     app.manager.cleanup();
+    // A turn that was cut off can fail later, in an application that would be gone by then.
+    app.manager.events.setWindowManager({ getSessionEventTargets: () => [] });
+    stopListening();
     await app.manager.flushAllSessions();
     // They end with the application's process.
     await Promise.all(agents.map((agent) => agent?.hasLeft));
