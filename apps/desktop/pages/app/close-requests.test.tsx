@@ -1,6 +1,8 @@
 import { render } from '@testing-library/react';
+import type { ReactNode } from 'react';
 import { expect, test, vi } from 'vitest';
 import { installMainProcess } from '../stores/main-process.fixture';
+import { useFlushOnLeave } from '../ui/use-flush-on-leave';
 import { CloseRequests } from './close-requests';
 import { RootCrashBoundary } from './root-crash-boundary';
 
@@ -8,8 +10,7 @@ function Crash(): never {
   throw new Error('Expected');
 }
 
-test('a window whose page has crashed closes when asked', () => {
-  vi.spyOn(console, 'error').mockReturnValue();
+function setUp(page: ReactNode) {
   const confirmCloseWindow = vi.fn(async () => {});
   let requestClose = (_isAppEnding: boolean) => {};
   installMainProcess(
@@ -22,13 +23,31 @@ test('a window whose page has crashed closes when asked', () => {
       },
     },
   );
-  render(
-    <CloseRequests>
-      <RootCrashBoundary>
-        <Crash />
-      </RootCrashBoundary>
-    </CloseRequests>,
-  );
+  render(<CloseRequests>{page}</CloseRequests>);
   requestClose(false);
-  expect(confirmCloseWindow).toHaveBeenCalled();
+  return { confirmCloseWindow };
+}
+
+test('a window whose page has crashed closes when asked', async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  const { confirmCloseWindow } = setUp(
+    <RootCrashBoundary>
+      <Crash />
+    </RootCrashBoundary>,
+  );
+  await vi.waitFor(() => expect(confirmCloseWindow).toHaveBeenCalled());
+});
+
+test('a window closes once what was typed in it is saved', async () => {
+  const saving = Promise.withResolvers<void>();
+  const save = () => saving.promise;
+  function Field() {
+    useFlushOnLeave(save);
+    return null;
+  }
+  const { confirmCloseWindow } = setUp(<Field />);
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(confirmCloseWindow).not.toHaveBeenCalled();
+  saving.resolve();
+  await vi.waitFor(() => expect(confirmCloseWindow).toHaveBeenCalled());
 });

@@ -8,9 +8,9 @@ function CloseRequestListener() {
   const modals = useModalRegistry();
   useEffect(() => {
     const { onCloseRequested, confirmCloseWindow, cancelCloseWindow } = platformServices.windowControls;
-    return onCloseRequested((isAppEnding) => {
+    return onCloseRequested(async (isAppEnding) => {
       if (!isAppEnding && modals.closeTopModal()) return void cancelCloseWindow();
-      saveTypedText();
+      await saveTypedText();
       void confirmCloseWindow();
     });
   }, [modals]);

@@ -53,7 +53,7 @@ export function useMiniSession({
     const id = await creation.current;
     const { prompt, badges } = buildEditRequestPrompt(context, text);
     if (id && (await sessionStore.sendMessage(id, prompt, { attachments: files, badges }))) return;
-    flushTyping();
+    void flushTyping();
     setDraft((typedSince) => (typedSince ? `${typedSince}\n${text}` : text));
     setAttachments((addedSince) => [...files, ...addedSince]);
   }

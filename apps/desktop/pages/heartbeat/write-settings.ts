@@ -51,8 +51,9 @@ export function fieldWriter(key: string) {
   return { cancel, now, afterPause };
 }
 
-export function flushFieldWriters(): void {
+export function flushFieldWriters(): Promise<unknown> {
   for (const [key, { change }] of waiting) fieldWriter(key).now(change);
+  return lastWrite;
 }
 
 export function setGlobal(fields: HeartbeatSettings['global']): SettingsChange {

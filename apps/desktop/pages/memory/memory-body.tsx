@@ -49,7 +49,7 @@ export function MemoryBody({ draft, readOnly }: { draft: MemoryDraft; readOnly?:
         </pre>
       ) : (
         // A window that is about to close takes the focus away first.
-        <div ref={box} className="contents" onBlurCapture={() => draft.flush()}>
+        <div ref={box} className="contents" onBlurCapture={() => void draft.flush()}>
           <MarkdownEditor
             key={version}
             className="text-base"

@@ -57,12 +57,12 @@ export class MemoryDraft {
   edit(text: string): void {
     this.#unsaved = text;
     this.#enter('unsaved');
-    this.#timer = setTimeout(() => this.flush(), SAVE_DELAY_MS);
+    this.#timer = setTimeout(() => void this.flush(), SAVE_DELAY_MS);
   }
 
-  /** Saves at once. A failure is shown to the user until a later save succeeds. */
-  flush(): void {
-    this.#enqueue(() => this.#save()).catch((error: unknown) =>
+  /** Saves at once. Never rejects: a failure is shown to the user until a later save succeeds. */
+  flush(): Promise<void> {
+    return this.#enqueue(() => this.#save()).catch((error: unknown) =>
       error instanceof MemoryConflict ? this.#reportConflict() : this.#reportFailure(error),
     );
   }
@@ -116,7 +116,7 @@ export class MemoryDraft {
         label: 'Retry',
         onClick: (event) => {
           event.preventDefault();
-          this.flush();
+          void this.flush();
         },
       },
     });
@@ -133,7 +133,7 @@ export class MemoryDraft {
         label: 'Save mine',
         onClick: () => {
           this.#known = undefined;
-          this.flush();
+          void this.flush();
         },
       },
       cancel: {

@@ -1,9 +1,12 @@
 import { useEffect } from 'react';
 
-const flushes = new Set<() => void>();
+const flushes = new Set<() => unknown>();
 
-/** Saves what still waits for a pause in typing when the screen goes away or the window closes. Keep `flush` stable. */
-export function useFlushOnLeave(flush: () => void): void {
+/**
+ * Saves what still waits for a pause in typing when the screen goes away or the window closes. Keep `flush` stable. The
+ * window stays until the promise that it answers has settled.
+ */
+export function useFlushOnLeave(flush: () => unknown): void {
   useEffect(() => {
     flushes.add(flush);
     window.addEventListener('beforeunload', flush);
@@ -15,7 +18,10 @@ export function useFlushOnLeave(flush: () => void): void {
   }, [flush]);
 }
 
-/** Has every field hand over its last words now. Call it before changing a text that the user may be typing in. */
-export function flushTyping(): void {
-  for (const flush of flushes) flush();
+/**
+ * Has every field hand over its last words now. Call it before changing a text that the user may be typing in. Resolves
+ * once they are saved.
+ */
+export async function flushTyping(): Promise<void> {
+  await Promise.allSettled([...flushes].map((flush) => flush()));
 }

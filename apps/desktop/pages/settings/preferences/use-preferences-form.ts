@@ -13,7 +13,7 @@ export function usePreferencesForm() {
     setForm((current) => stored ?? current ?? {});
   }, [saver]);
   useEffect(() => void refresh(), [refresh]);
-  useFlushOnLeave(useCallback(() => void saver.flush(), [saver]));
+  useFlushOnLeave(useCallback(() => saver.flush(), [saver]));
 
   function change(changes: UserPreferences): void {
     setForm((current) => current && withChanges(current, changes));

@@ -88,7 +88,7 @@ export function endPassingComposer(): void {
   if (!shown) return;
   // An input method writes down its last word when the field loses the focus.
   document.querySelector<HTMLElement>('[data-composing]')?.blur();
-  flushTyping();
+  void flushTyping();
   useOpeningChat.setState({ shown: undefined });
   shown.handOver();
 }

@@ -117,10 +117,11 @@ export function returnToDrafts(
 }
 
 /** For a page that is about to be ended from outside. A field hands its last words over when it loses the focus. */
-export function saveTypedText(): void {
+export async function saveTypedText(): Promise<void> {
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
-  flushTyping();
+  const saving = flushTyping();
   flushDraftSaves();
+  await saving;
 }
 
 let isLeaving = false;
@@ -155,7 +156,7 @@ export function setInput(handle: string, text: string): void {
 
 /** For a text that comes from outside of the composer. What is being typed is kept. */
 export function changeInput(handle: string, change: (input: string) => string): void {
-  flushTyping();
+  void flushTyping();
   setInput(handle, change(draftOf(sessionIdOf(handle)).input));
 }
 
@@ -176,7 +177,7 @@ export function returnToDraft(
   text: string,
   attachments: readonly FileAttachment[] = [],
 ): void {
-  flushTyping();
+  void flushTyping();
   const typedSince = draftOf(sessionIdOf(handle));
   setInput(handle, [asTyped(text), typedSince.input].filter(Boolean).join('\n\n'));
   setAttachments(handle, [...attachments, ...typedSince.attachments]);
