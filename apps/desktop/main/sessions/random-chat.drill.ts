@@ -76,11 +76,15 @@ function heardWords({ body }: ModelRequest): string[] {
 /** The other rows may come, go or move. */
 const isSaid = (row: string) => /^(user|assistant|tool_use)/.test(row);
 
-/** The `known` rows that are still there. Between them, the engine may have finished a call just as it was stopped. */
+/** The `known` rows that are gone. Of a reply that was stopped, the engine's own record may tell a few words more. */
+const lostFrom = (rows: readonly string[], known: readonly string[]) =>
+  known.filter((row) => !rows.some((other) => other.startsWith(row)));
+
+/** The `known` rows that are still there, in their order. */
 function keptOf(known: readonly string[], rows: readonly string[]): string[] {
   let next = 0;
   return known.filter((row) => {
-    const index = rows.indexOf(row, next);
+    const index = rows.findIndex((other, place) => place >= next && other.startsWith(row));
     next = index < 0 ? next : index + 1;
     return index >= 0;
   });
@@ -105,6 +109,8 @@ async function chatAtRandom(seed: number): Promise<void> {
   const underWay: Promise<unknown>[] = [];
   /** What was on screen when the chat last came to rest. */
   let known: string[] = [];
+  /** As far as it was answered. A message that the engine's end cut short moves to where the agent then hears it. */
+  let answered: string[] = [];
 
   const leaveWaiting = () => {
     const shown = new Set(wordsIn(transcriptOf(chat())));
@@ -145,6 +151,10 @@ async function chatAtRandom(seed: number): Promise<void> {
     console.log(rows.map((row) => `   ${row.slice(0, 60)}`).join('\n'));
     check(rows);
     known = rows.filter(isSaid);
+    const { entries } = chat();
+    answered = transcriptOf({ entries: entries.slice(0, entries.findLastIndex(isFinalAnswer) + 1) }).filter(
+      isSaid,
+    );
     return rows;
   }
 
@@ -160,7 +170,8 @@ async function chatAtRandom(seed: number): Promise<void> {
       ),
       'Every card is there once',
     ).toEqual(cards);
-    expect(keptOf(known, rows), 'What was there stays, in its order').toEqual(known);
+    expect(lostFrom(rows, known), 'What was there stays').toEqual([]);
+    expect(keptOf(answered, rows), 'What was answered stays in its order').toEqual(answered);
     const answers = rows.flatMap((row) => /^assistant: (\w+)/.exec(row)?.[1] ?? []);
     expect(new Set(answers).size, 'No answer stands twice').toBe(answers.length);
     expect(new Set(entries.map(({ uuid }) => uuid)).size, 'No row stands twice').toBe(entries.length);
@@ -186,12 +197,13 @@ async function chatAtRandom(seed: number): Promise<void> {
     for (const entry of chat().entries) app.pushed.push({ type: 'transcript_entry', sessionId: id, entry });
   }
 
-  /** The engine's file may tell more of what a crash has cut short. */
   async function restartAfter(rows: string[]): Promise<void> {
     await restart();
     const restored = transcriptOf(chat());
-    expect(restored, 'A restart loses nothing').toEqual(expect.arrayContaining(rows));
-    expect(restored.filter(isSaid), 'A restart changes nothing that was said').toEqual(rows.filter(isSaid));
+    // An engine that was killed may not have written down that a command had ended.
+    const kept = rows.filter((row) => row !== 'task_notification');
+    expect(lostFrom(restored, kept), 'A restart loses nothing').toEqual([]);
+    check(restored);
   }
 
   const send = (options: { priority?: 'now' } = {}) => {

@@ -8,7 +8,16 @@ import type { UserInputRequest } from '@ostral/core/agent/user-input-request';
 import { isBackgroundTaskReceiptText } from '@ostral/core/transcript/background-task-receipt';
 import { watchEngines } from '@ostral/testkit/engines';
 import { needs } from '@ostral/testkit/needs';
-import { apiError, cut, inRaw, lastToolResults, stall, text, toolUse } from '@ostral/testkit/scripted-model';
+import {
+  apiError,
+  cut,
+  inRaw,
+  lastToolResults,
+  stall,
+  text,
+  thinking,
+  toolUse,
+} from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { describe, expect, test } from 'vitest';
 import { putConfig, workspaceEntry } from '../config/config-folder.fixture';
@@ -204,6 +213,14 @@ describe('a conversation', () => {
     answer.resolve();
     await sending;
     expect(ofType(await events, 'session_state').map(({ state }) => state)).not.toContain('idle');
+  });
+
+  test('what a stopped engine had not told yet stays untold', async () => {
+    const { agent, model, turn } = await startAgent();
+    model.script([text('Half'), thinking('More'), stall()]);
+    await turn('Start', {}, ({ type }) => type === 'usage_update');
+    agent.forceAbort('user_stop');
+    expect(ofType(await turn('Go on'), 'text_complete')).toMatchObject([{ text: 'Done.' }]);
   });
 
   test('a message that interrupts a running turn reaches the model with its context', async () => {

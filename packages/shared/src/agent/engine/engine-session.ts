@@ -240,11 +240,10 @@ export class EngineSession {
     }
     engine.markEnded();
 
-    // Once a newer process runs, the held text is its own.
-    if (this.live && this.live !== engine) return;
+    if (this.live !== engine) return;
     const heldText = this.adapter.flushPending();
     if (heldText) this.deps.emit(heldText);
-    if (this.live === engine) this.handleStreamEnd();
+    this.handleStreamEnd();
   }
 
   private async handleMessage(message: EngineMessage, engine: EngineProcess): Promise<void> {
