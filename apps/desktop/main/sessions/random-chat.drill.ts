@@ -1,5 +1,6 @@
 import { setTimeout as delay } from 'node:timers/promises';
 import type { ContentBlockParam } from '@anthropic-ai/sdk/resources/messages';
+import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import { isSystemSubtypeEntry } from '@ostral/core/transcript/entry-predicates';
 import { isFinalAnswer, readTurns } from '@ostral/core/transcript/turns';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
@@ -77,8 +78,15 @@ function heardWords({ body }: ModelRequest): string[] {
 const isSaid = (row: string) => /^(user|assistant|tool_use)/.test(row);
 
 /** The `known` rows that are gone. Of a reply that was stopped, the engine's own record may tell a few words more. */
-const lostFrom = (rows: readonly string[], known: readonly string[]) =>
-  known.filter((row) => !rows.some((other) => other.startsWith(row)));
+function lostFrom(rows: readonly string[], known: readonly string[]): string[] {
+  const left = [...rows];
+  return known.filter((row) => {
+    const same = left.indexOf(row);
+    const index = same < 0 ? left.findIndex((other) => other.startsWith(row)) : same;
+    if (index >= 0) left.splice(index, 1);
+    return index < 0;
+  });
+}
 
 /** The `known` rows that are still there, in their order. */
 function keptOf(known: readonly string[], rows: readonly string[]): string[] {
@@ -174,7 +182,11 @@ async function chatAtRandom(seed: number): Promise<void> {
     expect(keptOf(answered, rows), 'What was answered stays in its order').toEqual(answered);
     const answers = rows.flatMap((row) => /^assistant: (\w+)/.exec(row)?.[1] ?? []);
     expect(new Set(answers).size, 'No answer stands twice').toBe(answers.length);
-    expect(new Set(entries.map(({ uuid }) => uuid)).size, 'No row stands twice').toBe(entries.length);
+    const ids = entries.flatMap((entry) => [
+      entry.uuid,
+      ...blocksOf(entry).flatMap((block) => (block.type === 'tool_use' ? block.id : [])),
+    ]);
+    expect(new Set(ids).size, 'No row or call stands twice').toBe(ids.length);
     expect(
       transcriptOf({ entries: shownRows(app.pushed.filter((event) => event.sessionId === id)) }),
       'The window shows the same',
@@ -201,7 +213,8 @@ async function chatAtRandom(seed: number): Promise<void> {
     await restart();
     const restored = transcriptOf(chat());
     // An engine that was killed may not have written down that a command had ended.
-    const kept = rows.filter((row) => row !== 'task_notification');
+    const wasKilled = JSON.stringify(chat().entries).includes('kill -9');
+    const kept = rows.filter((row) => !wasKilled || row !== 'task_notification');
     expect(lostFrom(restored, kept), 'A restart loses nothing').toEqual([]);
     check(restored);
   }

@@ -94,9 +94,10 @@ test('a page that does not answer a close loses its window, and one that withdra
   hung.close();
   withDialog.close();
   windowManager.cancelClose(withDialog.id);
+  vi.advanceTimersByTime(9000);
   expect(hung.destroyed).toBe(false);
-
-  vi.advanceTimersByTime(10_000);
+  hung.close();
+  vi.advanceTimersByTime(1000);
 
   expect([hung.destroyed, withDialog.destroyed]).toEqual([true, false]);
 });

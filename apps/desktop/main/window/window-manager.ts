@@ -216,7 +216,10 @@ export class WindowManager {
   }
 
   cancelClose(id: number): void {
-    clearTimeout(this.records.get(id)?.closeFallback);
+    const record = this.records.get(id);
+    if (!record) return;
+    clearTimeout(record.closeFallback);
+    record.closeFallback = undefined;
   }
 
   private live(id: number): WindowRecord | undefined {
@@ -246,9 +249,8 @@ export class WindowManager {
       record.bounds = window.getBounds();
       if (!window.isLive()) return;
       event.preventDefault();
-      clearTimeout(record.closeFallback);
-      // A page that hangs must not keep its window open.
-      record.closeFallback = setTimeout(() => window.destroy(), CLOSE_FALLBACK_MS);
+      // A page that hangs must not keep its window open, however often it is asked.
+      record.closeFallback ??= setTimeout(() => window.destroy(), CLOSE_FALLBACK_MS);
       window.send('WINDOW_CLOSE_REQUESTED', this.isAppEnding);
     });
     window.on('closed', () => {

@@ -1,8 +1,9 @@
-import { render } from '@testing-library/react';
+import { fireEvent, render, screen } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { expect, test, vi } from 'vitest';
 import { installMainProcess } from '../stores/main-process.fixture';
 import { useFlushOnLeave } from '../ui/use-flush-on-leave';
+import { useInlineRename } from '../ui/use-inline-rename';
 import { CloseRequests } from './close-requests';
 import { RootCrashBoundary } from './root-crash-boundary';
 
@@ -24,30 +25,38 @@ function setUp(page: ReactNode) {
     },
   );
   render(<CloseRequests>{page}</CloseRequests>);
-  requestClose(false);
-  return { confirmCloseWindow };
+  return { confirmCloseWindow, requestClose: () => requestClose(false) };
 }
 
 test('a window whose page has crashed closes when asked', async () => {
   vi.spyOn(console, 'error').mockReturnValue();
-  const { confirmCloseWindow } = setUp(
+  const { confirmCloseWindow, requestClose } = setUp(
     <RootCrashBoundary>
       <Crash />
     </RootCrashBoundary>,
   );
+  requestClose();
   await vi.waitFor(() => expect(confirmCloseWindow).toHaveBeenCalled());
 });
 
-test('a window closes once what was typed in it is saved', async () => {
-  const saving = Promise.withResolvers<void>();
-  const save = () => saving.promise;
+test('a window closes once what was typed in it is saved, a name too', async () => {
+  const steps: string[] = [];
+  async function save() {
+    await Promise.resolve();
+    steps.push('saved');
+  }
   function Field() {
     useFlushOnLeave(save);
-    return null;
+    const { inputProps, triggerProps } = useInlineRename({ value: '', onCommit: (name) => steps.push(name) });
+    return <input {...inputProps} {...triggerProps} />;
   }
-  const { confirmCloseWindow } = setUp(<Field />);
-  await new Promise((resolve) => setTimeout(resolve));
-  expect(confirmCloseWindow).not.toHaveBeenCalled();
-  saving.resolve();
-  await vi.waitFor(() => expect(confirmCloseWindow).toHaveBeenCalled());
+  const { confirmCloseWindow, requestClose } = setUp(<Field />);
+  confirmCloseWindow.mockImplementation(async () => void steps.push('closed'));
+  const field = screen.getByRole('textbox');
+  fireEvent.doubleClick(field);
+  await vi.waitFor(() => expect(document.activeElement).toBe(field));
+  fireEvent.change(field, { target: { value: 'named' } });
+  requestClose();
+  await vi.waitFor(() => expect(steps).toHaveLength(3));
+  expect(steps).toEqual(['named', 'saved', 'closed']);
 });

@@ -116,9 +116,10 @@ export function returnToDrafts(
   return Object.fromEntries(drafts);
 }
 
-/** For a page that is about to be ended from outside. A field hands its last words over when it loses the focus. */
+/** For a page that is about to be ended from outside. A field hands its last words over once it has lost the focus. */
 export async function saveTypedText(): Promise<void> {
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+  await new Promise((resolve) => setTimeout(resolve));
   const saving = flushTyping();
   flushDraftSaves();
   await saving;
