@@ -100,6 +100,9 @@ test('a page that does not answer a close loses its window, and one that withdra
   vi.advanceTimersByTime(1000);
 
   expect([hung.destroyed, withDialog.destroyed]).toEqual([true, false]);
+  withDialog.close();
+  vi.advanceTimersByTime(10_000);
+  expect(withDialog.destroyed).toBe(true);
 });
 
 test('a crashed page is loaded anew, unless it keeps crashing', async () => {

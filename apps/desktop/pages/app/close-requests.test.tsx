@@ -41,22 +41,23 @@ test('a window whose page has crashed closes when asked', async () => {
 
 test('a window closes once what was typed in it is saved, a name too', async () => {
   const steps: string[] = [];
-  async function save() {
-    await Promise.resolve();
-    steps.push('saved');
-  }
-  function Field() {
-    useFlushOnLeave(save);
-    const { inputProps, triggerProps } = useInlineRename({ value: '', onCommit: (name) => steps.push(name) });
+  const saveIn = (ms: number) => async (step: string) => {
+    await new Promise((resolve) => setTimeout(resolve, ms));
+    steps.push(step);
+  };
+  const saveText = () => saveIn(0)('text');
+  function Fields() {
+    useFlushOnLeave(saveText);
+    const { inputProps, triggerProps } = useInlineRename({ value: '', onCommit: saveIn(50) });
     return <input {...inputProps} {...triggerProps} />;
   }
-  const { confirmCloseWindow, requestClose } = setUp(<Field />);
+  const { confirmCloseWindow, requestClose } = setUp(<Fields />);
   confirmCloseWindow.mockImplementation(async () => void steps.push('closed'));
   const field = screen.getByRole('textbox');
   fireEvent.doubleClick(field);
   await vi.waitFor(() => expect(document.activeElement).toBe(field));
-  fireEvent.change(field, { target: { value: 'named' } });
+  fireEvent.change(field, { target: { value: 'name' } });
   requestClose();
   await vi.waitFor(() => expect(steps).toHaveLength(3));
-  expect(steps).toEqual(['named', 'saved', 'closed']);
+  expect(steps).toEqual(['text', 'name', 'closed']);
 });

@@ -1,5 +1,14 @@
-import { type ChangeEvent, type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from 'react';
+import {
+  type ChangeEvent,
+  type KeyboardEvent,
+  type MouseEvent,
+  useCallback,
+  useEffect,
+  useRef,
+  useState,
+} from 'react';
 import { ownsEscape } from './owns-escape';
+import { useFlushOnLeave } from './use-flush-on-leave';
 import { useLatest } from './use-latest';
 
 interface InlineRenameOptions {
@@ -51,6 +60,8 @@ export function useInlineRename({ value, onCommit }: InlineRenameOptions) {
   // A row that is scrolled away goes without a blur.
   const leave = useLatest(commitQuietly);
   useEffect(() => () => leave.current(), [leave]);
+  // A window that closes has taken the focus away, and the new name may take several steps to save.
+  useFlushOnLeave(useCallback(() => edit.current.committed, []));
 
   return {
     editing: draft !== null,
