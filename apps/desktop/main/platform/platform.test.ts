@@ -34,7 +34,7 @@ test.each([
 });
 
 test('the path guard refuses a link that leads outside', async () => {
-  linkFolder(import.meta.dirname, join(homedir(), 'link'));
+  linkFolder(resolve('/'), join(homedir(), 'link'));
   await expect(validateFilePath('~/link')).rejects.toThrow('outside allowed');
 });
 
