@@ -33,9 +33,10 @@ test.each([
   await expect(validateFilePath(path)).rejects.toThrow(reason);
 });
 
-test('the path guard refuses a link that leads outside', async () => {
-  linkFolder(resolve('/'), join(homedir(), 'link'));
-  await expect(validateFilePath('~/link')).rejects.toThrow('outside allowed');
+test('the path guard judges a link by where it leads', async () => {
+  writeFiles(homedir(), { '.ssh/config': '' });
+  linkFolder(join(homedir(), '.ssh'), join(homedir(), 'link'));
+  await expect(validateFilePath('~/link/config')).rejects.toThrow('sensitive');
 });
 
 // Windows would log in to the host of such a path, so even one that leads to an allowed file is judged by its text.
