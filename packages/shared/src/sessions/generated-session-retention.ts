@@ -30,7 +30,7 @@ export interface GeneratedSessionJanitorPlan {
     bucket: GeneratedSessionBucket;
     reason: 'retention_overflow';
     keepLatest: number;
-    /** Position in the bucket, the newest being 1. */
+    /** Position among those that it is counted with, the newest being 1. */
     rank: number;
   }[];
 }
@@ -60,10 +60,16 @@ export function classifyGeneratedSession(
 const isAtWork = ({ runtime }: RetainedSession) =>
   isAgentActive(runtime?.sessionState ?? 'idle') || Boolean(runtime?.backgroundTasks?.length);
 
+/** A run gets a description once its agent has given an answer. */
+const hasResult = ({ description }: RetainedSession) => Boolean(description);
+
 const beganAt = ({ createdAt, lastMessageAt, lastUsedAt }: RetainedSession) =>
   createdAt ?? lastMessageAt ?? lastUsedAt ?? 0;
 
-/** Of each automation, and of each workspace's heartbeat, the latest few stay. Those at work are not counted. */
+/**
+ * Of each automation, and of each workspace's heartbeat, the latest few with a result stay, and the latest few without: a
+ * week of failures must not cost the reports before it. Those at work are not counted.
+ */
 export function planGeneratedSessionJanitor(input: {
   sessions: readonly RetainedSession[];
   rules: readonly SessionRetentionRule[];
@@ -73,7 +79,8 @@ export function planGeneratedSessionJanitor(input: {
     .toSorted((a, b) => beganAt(b) - beganAt(a) || b.id.localeCompare(a.id))
     .flatMap((session) => classifyGeneratedSession(session, input.rules) ?? []);
   const deletions: GeneratedSessionJanitorPlan['deletions'] = [];
-  for (const newestFirst of Map.groupBy(managed, ({ bucket }) => bucket.key).values()) {
+  const rivals = Map.groupBy(managed, ({ bucket, session }) => `${bucket.key}:${hasResult(session)}`);
+  for (const newestFirst of rivals.values()) {
     for (const [index, { session, bucket, rule }] of newestFirst.entries()) {
       const { keepLatest } = rule;
       if (index < keepLatest) continue;

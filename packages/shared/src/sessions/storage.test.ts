@@ -175,6 +175,8 @@ test('plans the deletion of all but the latest generated sessions', () => {
       heartbeat('a', 5),
       heartbeat('b', 5),
       heartbeat('c', 4),
+      { ...heartbeat('report', 3), description: 'All quiet.' },
+      { ...heartbeat('older report', 2), description: 'All quiet.' },
       { ...heartbeat('running', 6), runtime: { sessionState: 'running' } },
       { ...heartbeat('visible', 1), hidden: false },
       { ...heartbeat('run', 1), triggeredBy: { automationId: 'x' } },
@@ -183,6 +185,7 @@ test('plans the deletion of all but the latest generated sessions', () => {
   expect(deletions.map(({ sessionId, rank }) => [sessionId, rank])).toEqual([
     ['a', 2],
     ['c', 3],
+    ['older report', 2],
   ]);
 });
 
