@@ -60,7 +60,9 @@ export function buildSessionInstanceFromMetadata(
     lastMessageAt: metadata.lastMessageAt ?? metadata.lastUsedAt,
     compactionCount: metadata.compactionCount ?? 0,
     isFlagged: metadata.isFlagged ?? false,
-    workingDirectory: metadata.workingDirectory ?? workspaceDefaultWorkingDirectory,
+    // A default is for chats that are made later. Only a record that names no folder at all follows it.
+    workingDirectory:
+      metadata.workingDirectory ?? (metadata.sdkCwd ? undefined : workspaceDefaultWorkingDirectory),
     pendingUserActionRequests: hydratePersistedPendingUserActionRequests(metadata.pendingUserActionRequests),
     messagesLoaded: false,
     pendingInputsRestored: false,

@@ -16,6 +16,7 @@ import { setSetting } from '@ostral/shared/config/settings';
 import { ensureBackendWorkspacesLocal } from '@ostral/shared/config/workspace-sync';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
+import { loadWorkspaceConfig, saveWorkspaceConfig } from '@ostral/shared/workspaces/workspace-config';
 import { needs } from '@ostral/testkit/needs';
 import { inRaw, lastToolResults, stall, text, toolUse } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
@@ -115,6 +116,20 @@ test('a restored backup goes on with its own files while the original is still t
   expect(sent.raw).not.toContain(inRaw(dirname(original)));
   expect(sent.raw).not.toContain('Shorten it');
   expect([original, report()].map((path) => readFileSync(path, 'utf8'))).toEqual(['Spoilt since', 'Good']);
+});
+
+test('a new default folder is for chats that are made later', async () => {
+  const app = await startSessionManager();
+  const { rootPath } = app.workspace;
+  const earlier = await app.create();
+  await app.turn(earlier, 'Plan the trip');
+  const folder = tempDir();
+  const config = loadWorkspaceConfig(rootPath)!;
+  saveWorkspaceConfig(rootPath, { ...config, defaults: { workingDirectory: folder } });
+  const later = await app.create();
+  await app.restart();
+  const folders = [earlier, later].map(({ id }) => app.manager.context.sessions.require(id).workingDirectory);
+  expect(folders).toEqual([undefined, folder]);
 });
 
 test('a chat goes on after a stop that came before the engine had written anything', async () => {
