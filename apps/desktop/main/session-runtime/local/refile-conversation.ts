@@ -17,6 +17,8 @@ interface Move {
   to: string;
   /** Whether another chat goes on with the same conversation in the former place. */
   isShared?: boolean;
+  /** Whether the files are not in the new place, so that the conversation goes on naming the former one. */
+  keepsPaths?: boolean;
 }
 
 /**
@@ -25,7 +27,7 @@ interface Move {
  */
 export async function refileConversation(
   session: BoundSession & { workingDirectory?: string },
-  { from, to, isShared = false }: Move,
+  { from, to, isShared = false, keepsPaths = false }: Move,
 ): Promise<void> {
   const binding = localClaudeSdkRuntimeBindingFromSession(session);
   const transcriptPath = await resolveLocalClaudeSdkTranscriptPath(session);
@@ -40,8 +42,9 @@ export async function refileConversation(
       if (!isShared) await rm(path, { recursive: true });
     }
     const target = join(projectDir, basename(transcriptPath));
-    await atomicWriteFile(target, renameFolderInTranscript(await readFile(target, 'utf8'), from, to));
+    if (!keepsPaths)
+      await atomicWriteFile(target, renameFolderInTranscript(await readFile(target, 'utf8'), from, to));
   }
   setLocalClaudeSdkRuntimeBinding(session, { ...binding, sdkCwd });
-  if (session.workingDirectory === from) session.workingDirectory = to;
+  if (session.workingDirectory === from && !keepsPaths) session.workingDirectory = to;
 }

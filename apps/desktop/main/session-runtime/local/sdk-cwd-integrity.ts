@@ -60,12 +60,32 @@ async function workInOwnFolder(session: LaunchedSession): Promise<void> {
   await updateSessionMetadata(rootPath, session.id, { sdkCwd: ownCwd, workingDirectory });
 }
 
+/** The folder in which the engine holds the session's conversation, if there is no such folder any more. */
+export function lostEngineFolder(session: BoundSession): string | undefined {
+  const { sdkSessionId, sdkCwd } = localClaudeSdkRuntimeBindingFromSession(session);
+  return sdkSessionId && sdkCwd && !existsSync(sdkCwd) ? sdkCwd : undefined;
+}
+
+/**
+ * A conversation whose folder is gone goes on in the chat's own. One made anew under the old name would be empty, and
+ * pass for the user's in every other chat there.
+ */
+async function leaveLostFolder(session: LaunchedSession): Promise<void> {
+  const { rootPath } = session.workspace;
+  const ownCwd = getSessionPath(rootPath, session.id);
+  const from = lostEngineFolder(session);
+  if (!from || from === ownCwd) return;
+  await refileConversation(session, { from, to: ownCwd, keepsPaths: true });
+  await updateSessionMetadata(rootPath, session.id, { sdkCwd: ownCwd });
+}
+
 /** Run before each launch: the engine can resume a session only in the folder where it began. */
 export async function ensureLocalClaudeSdkCwdBinding(
   session: LaunchedSession,
   { log }: { log: Pick<Logger, 'warn'> },
 ): Promise<void> {
   await workInOwnFolder(session);
+  await leaveLostFolder(session);
   const { rootPath } = session.workspace;
   const binding = localClaudeSdkRuntimeBindingFromSession(session);
   const defaultSdkCwd = getSessionPath(rootPath, session.id);

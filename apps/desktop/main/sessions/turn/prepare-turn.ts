@@ -5,6 +5,7 @@ import { quoteName } from '@ostral/core/text/quoted-text';
 import { resolveSessionConnection } from '@ostral/shared/agent/backend-factory';
 import { getCodeModeEnabled } from '@ostral/shared/config/feature-gates';
 import { expandPath } from '@ostral/shared/paths/portable-path';
+import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import {
   localClaudeSdkRuntimeBindingFromSession,
   runtimeTraceAttributes,
@@ -140,9 +141,12 @@ function describeLostApps({ additional }: SessionRuntimeSourceSnapshot): OstralC
 const folderOf = (session: SessionInstance) =>
   session.workingDirectory ?? localClaudeSdkRuntimeBindingFromSession(session).sdkCwd;
 
-/** The engine resumes a chat only in its folder, so one that is gone is made anew: the agent would take it for empty. */
-function describeLostFolder(workingDirectory: string): OstralContextBlock[] {
-  const text = `The folder ${quoteName(workingDirectory)}, in which this chat works, was gone when this message came. If there is one of that name now, it is new and empty. The user may have moved or renamed theirs: tell them so, ask where it is, and do not write its files anew.`;
+/** The agent would take it for empty, and make it anew with the first file that it writes there. */
+function describeLostFolder(
+  { workspace, id }: SessionInstance,
+  workingDirectory: string,
+): OstralContextBlock[] {
+  const text = `The folder ${quoteName(workingDirectory)}, in which this chat works, was gone when this message came. The user may have moved or renamed it, or its disk may not be connected: tell them so, and ask where it is. Do not make it or its files anew. Until they choose another folder for this chat, new files go into ${quoteName(getSessionPath(workspace.rootPath, id))}.`;
   return [createOstralContextBlock('folder_missing', text)];
 }
 
@@ -194,7 +198,7 @@ export async function prepareTurn(
       : [];
   // The chat's own folder may only have moved with all others, and is then found by now.
   const isFolderLost = request.takesContext && isFolderGone && folderOf(session) === folder;
-  const lostFolder = isFolderLost ? describeLostFolder(folder) : [];
+  const lostFolder = isFolderLost ? describeLostFolder(session, folder) : [];
   const contextBlocks = [...turn.contextBlocks, ...lostFolder, ...missingServers];
   if (!decline) return { ...turn, contextBlocks, agent, servers, codeModeEnabled, sessionRegistered };
   request.blockedReason = decline.notice.message;

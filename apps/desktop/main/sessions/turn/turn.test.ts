@@ -1,4 +1,4 @@
-import { readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { createOstralContextBlock } from '@ostral/core/agent/context-block';
 import { HEARTBEAT_SESSION_LABEL } from '@ostral/core/heartbeat/heartbeat-session';
@@ -21,6 +21,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { resolveLocalClaudeSdkTranscriptPath } from '../../session-runtime/local/runtime-binding';
 import { reloadAuthoritativeSession } from '../lifecycle/read-sessions';
 import { archiveSession } from '../metadata/flag-and-archive';
+import { updateWorkingDirectory } from '../metadata/session-settings';
 import type { SessionInstance } from '../session-instance';
 import { eventually, shownRows, startSessionManager, transcriptOf } from '../session-manager.fixture';
 import { QUIET_WINDOW_FAST_BACKSTOP_MS } from './quiet-window';
@@ -499,15 +500,35 @@ test('a failure before the engine starts is shown, and the message outlives a re
   expect(transcriptOf((await app.manager.getSession(session.id))!)).toEqual(failed);
 });
 
-test('the agent is told when a chosen folder was renamed, and one made in its place is empty', async () => {
+test('chats whose folder was renamed go on in their own, and each is told', async () => {
   const app = await startSessionManager();
   const folder = tempDir();
-  const { id } = await app.create({ ...SONNET, workingDirectory: folder });
-  await app.turn({ id }, 'Sort my invoices');
-  await app.restart(() => eventually(() => renameSync(folder, `${folder}-2026`)));
-  await app.turn({ id }, 'And the new ones?');
-  expect(app.model.turns.at(-1)?.raw).toContain('in which this chat works, was gone when this message came');
-  expect(app.outcomes).toMatchObject([{ reason: 'complete' }, { reason: 'complete' }]);
+  const chats = [
+    await app.create({ ...NAMED, workingDirectory: folder }),
+    await app.create({ ...NAMED, workingDirectory: folder }),
+  ];
+  const say = async ({ id }: { id: string }, message: string) => {
+    await app.turn({ id }, message);
+    return app.model.turns.at(-1)!.raw;
+  };
+  for (const chat of chats) await say(chat, 'Sort my invoices');
+  const [first, second] = chats as [SessionInstance, SessionInstance];
+  for (const { agent } of chats) agent?.endEngine?.();
+  await eventually(() => renameSync(folder, `${folder}-2026`));
+
+  const lost = /Sort my invoices.*in which this chat works, was gone when this message came/;
+  expect(await say(first, 'And the new ones?')).toMatch(lost);
+  await app.restart();
+  expect(await say(first, 'Still?')).toMatch(lost);
+  expect(await say(second, 'And the new ones?')).toMatch(lost);
+  expect(existsSync(folder)).toBe(false);
+  const [answer] = app.manager.context.sessions.require(second.id).entries.slice(-1);
+  const fork = await app.manager.forkSessionAtMessage(second.id, answer!.uuid);
+  expect(await say(fork, 'Or so?')).toMatch(lost);
+
+  updateWorkingDirectory(app.manager.context, first.id, `${folder}-2026`);
+  expect((await say(first, 'Here they are')).match(/was gone when this message came/g)).toHaveLength(2);
+  expect(app.outcomes.every(({ reason }) => reason === 'complete')).toBe(true);
 });
 
 test('a chat goes on with its files after its own folder was renamed', async () => {
