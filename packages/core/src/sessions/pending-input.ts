@@ -37,4 +37,6 @@ export interface PendingInput {
   priority?: SendPriority;
   storedAttachments?: StoredAttachment[];
   options?: SendMessageOptions;
+  /** It waited when the agent was stopped, so only the user sends it. */
+  isHeld?: boolean;
 }

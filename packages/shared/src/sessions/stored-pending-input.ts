@@ -13,7 +13,7 @@ export function toStoredPendingInput(input: PendingInput): StoredPendingInput {
     priority: input.priority ?? 'next',
     queuedAt: input.queuedAt,
     ...(input.storedAttachments?.length ? { storedAttachments: input.storedAttachments } : {}),
-    ...pickDefined(input, ['options']),
+    ...pickDefined(input, ['options', 'isHeld']),
   };
 }
 
@@ -22,5 +22,8 @@ export function fromStoredPendingInput(stored: StoredPendingInput): PendingInput
   const content = Array.isArray(stored.content)
     ? stored.content.map((block) => (block.type === 'text' ? (block.text ?? '') : '')).join('')
     : stored.content;
-  return { ...pickDefined(stored, ['id', 'queuedAt', 'priority', 'storedAttachments', 'options']), content };
+  return {
+    ...pickDefined(stored, ['id', 'queuedAt', 'priority', 'storedAttachments', 'options', 'isHeld']),
+    content,
+  };
 }

@@ -20,13 +20,30 @@ function replaceQueue(
 const isQueued = ({ pendingInputs }: SessionInstance, input: PendingInput) =>
   pendingInputs.some(({ id }) => id === input.id);
 
-/** Takes a message out of the queue. False when it has already left it. */
+/** The next message that goes by itself. */
+export function nextPendingInput({ pendingInputs }: SessionInstance, index = 0): PendingInput | undefined {
+  return pendingInputs.slice(index).find(({ isHeld }) => !isHeld);
+}
+
+/** What waits at a stop goes only when the user sends it. */
+export function holdPendingInputs(context: SessionContext, session: SessionInstance): void {
+  if (!nextPendingInput(session)) return;
+  replaceQueue(
+    context,
+    session,
+    session.pendingInputs.map((input) => ({ ...input, isHeld: true })),
+  );
+  // A crash must not let them go.
+  void context.flushSession(session.id);
+}
+
+/** Takes a message out of the queue. False when it has already left it, or a stop holds it there. */
 export function takePendingInput(
   context: SessionContext,
   session: SessionInstance,
   input: PendingInput,
 ): boolean {
-  if (!isQueued(session, input)) return false;
+  if (!session.pendingInputs.some(({ id, isHeld }) => id === input.id && !isHeld)) return false;
   replaceQueue(
     context,
     session,
@@ -51,8 +68,7 @@ async function dispatchPendingInput(
   }
   // The end of a turn sends the next one. Without a turn, the next must not have to wait for this one.
   if (generation !== session.processingGeneration) return;
-  if (session.heldBackSend?.queued === input || session.stopCause === 'user_stop')
-    session.isQueueMoving = false;
+  if (session.heldBackSend?.queued === input) session.isQueueMoving = false;
   else processNextPendingInput(context, session, isQueued(session, input) ? index + 1 : index);
 }
 
@@ -84,7 +100,7 @@ export async function queueSessionPendingInput(
 export function processNextPendingInput(context: SessionContext, session: SessionInstance, index = 0): void {
   session.isQueueMoving = true;
   setImmediate(() => {
-    const next = session.pendingInputs[index];
+    const next = nextPendingInput(session, index);
     if (next && !session.isArchived && !isSessionActive(session) && context.sessions.has(session.id))
       void dispatchPendingInput(context, session, next);
     else session.isQueueMoving = false;
@@ -94,13 +110,16 @@ export function processNextPendingInput(context: SessionContext, session: Sessio
 /** Sends a queued message at once, ending the running turn; where that cannot be done, it goes first in the queue. */
 export function pendingInputPromoteNow(context: SessionContext, sessionId: string, inputId: string): void {
   const session = context.sessions.require(sessionId);
-  const input = session.pendingInputs.find(({ id }) => id === inputId);
-  if (!input) return;
+  const index = session.pendingInputs.findIndex(({ id }) => id === inputId);
+  const found = session.pendingInputs[index];
+  if (!found) return;
+  const input = { ...found, isHeld: undefined };
   if (isSessionActive(session) && session.agent && !isMiniMaxManagedSession(session)) {
+    replaceQueue(context, session, session.pendingInputs.with(index, input));
     void dispatchPendingInput(context, session, input, 'now');
     return;
   }
-  replaceQueue(context, session, [input, ...session.pendingInputs.filter((queued) => queued !== input)]);
+  replaceQueue(context, session, [input, ...session.pendingInputs.toSpliced(index, 1)]);
   processNextPendingInput(context, session);
 }
 

@@ -141,6 +141,34 @@ test('a stop during a long command leaves one notice and the queue, also over a 
   ]);
 });
 
+test('what waited at a stop goes only when the user sends it, also after a restart', async () => {
+  const app = await startSessionManager();
+  const session = await app.create(SONNET);
+  app.model.script([text('Deleting'), stall()]);
+  await app.manager.sendMessage(session.id, 'Clean up');
+  await app.manager.sendMessage(session.id, 'Then push');
+  await eventually(() => expect(session.streamingText).toBe('Deleting'));
+  await app.manager.cancelProcessing(session.id);
+  await app.turn(session, 'Put everything back');
+  expect(queueOf(session)).toEqual(['Then push']);
+
+  await app.restart();
+  const restored = (await app.manager.getSession(session.id))!;
+  const gate = Promise.withResolvers<void>();
+  app.model.script([stall(gate.promise), text('1')]);
+  await app.manager.sendMessage(session.id, 'Check it');
+  await app.manager.sendMessage(session.id, 'Check it twice');
+  gate.resolve();
+  await app.settled(4);
+  const live = app.manager.context.sessions.require(session.id);
+  expect(transcriptOf(live).at(-2)).toBe('user: Check it twice');
+  expect(queueOf(live)).toEqual(['Then push']);
+
+  app.manager.pendingInputPromoteNow(session.id, restored.runtime.pendingInputs[0]!.id);
+  await app.settled(5);
+  expect(transcriptOf(live).at(-2)).toBe('user: Then push');
+});
+
 test('a message that never reached the engine stays in its place, with its attachments', async () => {
   const app = await startSessionManager();
   const session = await app.create(SONNET);

@@ -1,5 +1,6 @@
 import { INTERRUPTION_NOTICE } from '@ostral/shared/sessions/transcript/interruption';
 import { keepStreamedText } from '../agent-events/text-events';
+import { holdPendingInputs } from '../send/send-queue';
 import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
@@ -12,6 +13,8 @@ export async function stopSessionTurnProcessing(
   session: SessionInstance,
   { silent, drainQueue }: { silent: boolean; drainQueue: boolean },
 ): Promise<void> {
+  // Also between two turns, when the next message is about to go.
+  if (!drainQueue) holdPendingInputs(context, session);
   if (!isSessionActive(session)) return;
   context.log.info('Cancelling processing for session:', session.id, silent ? '(silent)' : '');
   // Set first, so that whatever the agent reports while it aborts already counts as late.
@@ -32,7 +35,7 @@ export async function stopSessionTurnProcessing(
   ]);
 }
 
-/** After the user's stop the queued messages wait; after a silent one the next is sent. */
+/** After the user's stop the queued messages wait for the user; after a silent one the next is sent. */
 export async function cancelProcessing(
   context: SessionContext,
   sessionId: string,

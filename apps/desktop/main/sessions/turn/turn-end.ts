@@ -3,7 +3,7 @@ import { findLastAnswer } from '@ostral/core/transcript/turns';
 import { clearConnectionAuthFailed } from '../../llm/auth-failed';
 import { markSessionRead } from '../metadata/read-marks';
 import { isMiniMaxManagedSession } from '../send/minimax-session';
-import { processNextPendingInput } from '../send/send-queue';
+import { nextPendingInput, processNextPendingInput } from '../send/send-queue';
 import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
@@ -83,7 +83,7 @@ function startFollowUps(
   answeredAt?: number,
 ): void {
   // The next message takes the events along, unless it is a command. So the wish for a wake outlives its turn.
-  if (drainQueue && session.pendingInputs.length > 0) {
+  if (drainQueue && nextPendingInput(session)) {
     processNextPendingInput(context, session);
     return;
   }
@@ -114,7 +114,7 @@ export async function onProcessingStopped(
   const lastMessageAt = answeredAt ?? (starterOf(session) ? Date.now() : undefined);
   if (lastMessageAt) session.lastMessageAt = lastMessageAt;
   session.sessionState = 'idle';
-  session.isQueueMoving = end.drainQueue && session.pendingInputs.length > 0;
+  session.isQueueMoving = end.drainQueue && nextPendingInput(session) !== undefined;
   session.currentStatus = undefined;
   clearStreamingText(session);
   // Other prompts are withdrawn by whoever waits for them: a background agent goes on after a turn that failed.

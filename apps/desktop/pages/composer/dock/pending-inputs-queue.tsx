@@ -65,7 +65,7 @@ interface SessionPendingInputsQueueProps {
   className?: string;
 }
 
-/** The messages that wait for the running turn to end. */
+/** The messages that wait for the running turn to end, or for the user after a stop. */
 export function SessionPendingInputsQueue({
   sessionId,
   pendingInputs,
@@ -100,12 +100,17 @@ export function SessionPendingInputsQueue({
       <AnimatePresence initial={false} mode="popLayout">
         {pendingInputs
           .slice(0, isExpanded ? undefined : VISIBLE_COUNT)
-          .map(({ id, content, storedAttachments: { length: attachmentCount } = [] }) => (
+          .map(({ id, content, isHeld, storedAttachments: { length: attachmentCount } = [] }) => (
             <motion.div key={id} className={cn(ROW, 'py-1.5 pr-2.5')} {...rowMotion}>
               <CornerDownRight className="size-3.5 shrink-0" />
               <MessageSummary
                 text={content}
-                note={attachmentCount > 0 && countOf(attachmentCount, 'attachment')}
+                note={[
+                  attachmentCount > 0 && countOf(attachmentCount, 'attachment'),
+                  isHeld && 'Waits until you press Steer',
+                ]
+                  .filter(Boolean)
+                  .join(' · ')}
               />
               <WithTooltip content="Steer now">
                 <Button variant="ghost" size="xs" onClick={() => void send('pendingInputPromoteNow', id)}>

@@ -32,6 +32,9 @@ export function takeSentAttachments(sessionId: string, message: string): readonl
 /** By session, settles once the newest message can go out, which no later one may overtake. */
 const onTheirWay = new Map<string, Promise<void>>();
 
+/** By session, how often its agent was stopped from here. What waited then is for the user to send. */
+const stops = new Map<string, number>();
+
 /** A message goes out once its chat has been read, its files are stored and the earlier ones have gone. Answers the files. */
 async function waitForTurn(...[sessionId, attachments, message]: Parameters<typeof storeAttachments>) {
   const earlier = onTheirWay.get(sessionId);
@@ -67,7 +70,9 @@ export async function deliverMessage(
   if (attachments?.length) sentWithFiles.set(sessionId, { message, attachments });
   else sentWithFiles.delete(sessionId);
   const badges = buildMessageBadges(message, callerBadges, useDataStore.getState().skills);
+  const stopsBefore = stops.get(sessionId);
   const files = await waitForTurn(sessionId, attachments ?? [], message);
+  if (stops.get(sessionId) !== stopsBefore) throw new Error('You pressed Stop before it could go.');
   const options = { ...sendOptions, ultrathinkEnabled, ...(badges.length > 0 && { badges }) };
   logTurnTiming('renderer.ipc-out-start', sessionId);
   await rpc('session.sendMessage', { sessionId, workspaceId, message, ...files, options });
@@ -96,7 +101,9 @@ export async function retryLastMessage(handle: string): Promise<void> {
 }
 
 export async function cancelProcessing(handle: string, { silent = false } = {}): Promise<void> {
-  await rpc('session.cancel', { sessionId: sessionIdOf(handle), silent }).catch((error: unknown) =>
+  const sessionId = sessionIdOf(handle);
+  if (!silent) stops.set(sessionId, (stops.get(sessionId) ?? 0) + 1);
+  await rpc('session.cancel', { sessionId, silent }).catch((error: unknown) =>
     reportActionFailure(
       'Failed to cancel processing',
       'cancel_processing_failed',

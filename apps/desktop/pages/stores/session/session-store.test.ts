@@ -370,6 +370,17 @@ test('no message overtakes an earlier one, whose files may still be on their way
   expect(main.sent('session.deleteDraft')).toHaveLength(1);
 });
 
+test('a message whose files are still being stored at a stop is given back', async () => {
+  const stored = Promise.withResolvers<StoredAttachment>();
+  const main = await openWindow({}, { storeAttachment: () => stored.promise });
+  const file = { type: 'text', name: 'a.txt', path: 'a.txt', mimeType: 'text/plain', size: 1 } as const;
+  const sent = sessionStore.sendMessage('a', 'Then push', { attachments: [file] });
+  await sessionStore.cancelProcessing('a');
+  stored.resolve({ ...file, id: 'f', storedPath: '/a.txt', wasResized: false });
+  expect(await sent).toBe(false);
+  expect(main.sent('session.sendMessage')).toEqual([]);
+});
+
 test('what is typed while files are stored stays saved, also when the window moves to another workspace', async () => {
   const stored = Promise.withResolvers<StoredAttachment>();
   const main = await openWindow({}, { storeAttachment: () => stored.promise });
