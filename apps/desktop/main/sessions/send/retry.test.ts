@@ -68,6 +68,29 @@ test('a goal that failed at once is retried', async () => {
   expect(transcriptOf(session)).toEqual(['goal_status', 'user: /goal ship it', 'assistant: Done.']);
 });
 
+test('a retry is for all that has failed since the last answer, but not for what the user stopped', async () => {
+  const app = await startSessionManager();
+  const session = await app.create({ model: 'claude-sonnet-4-6' });
+  await app.turn(session, 'Hello');
+  const allowRequests = app.model.intercept(({ raw }) => (raw.includes('Wait') ? stall() : refused()));
+  await app.turn(session, 'Copy the invoices');
+  await app.turn(session, 'Delete the originals');
+  await app.manager.sendMessage(session.id, 'Wait');
+  await eventually(() => expect(app.model.turns.at(-1)?.raw).toContain('Wait'));
+  await app.manager.cancelProcessing(session.id);
+  allowRequests();
+  const refuseAgain = app.model.intercept(refused);
+  await app.turn(session, 'Tell Ann');
+  // The second attempt fails as well.
+  await app.manager.retryLastMessage(session.id);
+  await app.settled(6);
+  refuseAgain();
+  await app.manager.retryLastMessage(session.id);
+  await app.settled(7);
+  const told = app.model.turns.at(-1)!.raw.match(/(?<=<user_message>).+?(?=<.user_message>)/g);
+  expect(told?.slice(-3)).toEqual(['Tell Ann', 'Copy the invoices', 'Delete the originals']);
+});
+
 test('a retry right after a stop finds what the engine is still writing', async () => {
   const app = await startSessionManager();
   const session = await app.create({ model: 'claude-sonnet-4-6' });

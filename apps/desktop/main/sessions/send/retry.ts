@@ -8,9 +8,11 @@ import { getLeadingSlashCommandName } from '@ostral/core/agent/slash-commands';
 import { formatAttachmentContext } from '@ostral/core/sessions/attachment-context';
 import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
 import { withoutSpecialTags } from '@ostral/core/text/quoted-text';
+import { isSystemSubtypeEntry } from '@ostral/core/transcript/entry-predicates';
 import type { SessionEntry, UserEntry } from '@ostral/core/transcript/session-entry';
-import { findRetryableTurn, isSetback } from '@ostral/core/transcript/turns';
+import { findRetryableTurn, isSetback, readTurns } from '@ostral/core/transcript/turns';
 import { getThinCloudEnabled } from '@ostral/shared/config/feature-gates';
+import { INTERRUPTION_NOTICE } from '@ostral/shared/sessions/transcript/interruption';
 import { copySessionRuntime } from '../../session-runtime/local/fork';
 import { rememberEditedFiles } from '../metadata/edited-files';
 import { unarchiveSession } from '../metadata/flag-and-archive';
@@ -31,18 +33,42 @@ const RETRY_NOTE =
 /** Leaves room for the note, and for the marks around the message, which must close even when it is cut. */
 const MAX_MESSAGE_CHARS = OSTRAL_CONTEXT_BLOCK_LIMITS.retry - 4000;
 
-/** The user may have pasted what others wrote. */
-function quoteMessage(text: string): string {
-  const shown = truncateContextContent(withoutSpecialTags(text), MAX_MESSAGE_CHARS);
-  return `The user's message was: <user_message>${shown}</user_message>`;
+const EARLIER_NOTE =
+  'Earlier messages of the user have failed as well since your last answer, and "Retry" is for them, too: finish what they were for first, in this order. What was done for them has stayed, so do nothing twice.';
+
+function isUserStop(setback: SessionEntry): boolean {
+  return isSystemSubtypeEntry(setback, 'ostral_notice') && setback.level === INTERRUPTION_NOTICE.level;
 }
 
-/** The agent has the message already, but may have done much since. */
-function describeRetry(message: UserEntry | undefined): OstralContextBlock {
-  const files = message?.ostral?.attachments?.flatMap((file) => formatAttachmentContext(file) ?? []) ?? [];
-  const text = message && visibleSessionEntryText(message);
-  const lines = [RETRY_NOTE, ...(text ? [quoteMessage(text)] : []), ...files];
-  return createOstralContextBlock('retry', lines.join('\n'));
+/** A compaction is the engine's own work. */
+function isCompaction(message: UserEntry): boolean {
+  return getLeadingSlashCommandName(visibleSessionEntryText(message)) === 'compact';
+}
+
+/** The messages before the newest turn's that have failed since the last answer. What the user stopped has not failed. */
+function findEarlierFailures(entries: readonly SessionEntry[]): UserEntry[] {
+  const turns = readTurns(entries);
+  const newest = turns.pop();
+  if (newest?.message && isCompaction(newest.message)) return [];
+  return turns
+    .slice(turns.findLastIndex(({ answer }) => answer) + 1)
+    .flatMap(({ message, setback }) =>
+      message && setback && !isUserStop(setback) && !isCompaction(message) ? message : [],
+    );
+}
+
+/** The agent has the messages already, but may have done much since. */
+function describeRetry(note: string, messages: readonly UserEntry[]): OstralContextBlock {
+  const lines = messages.flatMap((message) => {
+    // The user may have pasted what others wrote.
+    const text = truncateContextContent(
+      withoutSpecialTags(visibleSessionEntryText(message)),
+      Math.floor(MAX_MESSAGE_CHARS / messages.length),
+    );
+    const files = message.ostral?.attachments?.flatMap((file) => formatAttachmentContext(file) ?? []) ?? [];
+    return [...(text ? [`The user's message was: <user_message>${text}</user_message>`] : []), ...files];
+  });
+  return createOstralContextBlock('retry', [note, ...lines].join('\n'));
 }
 
 /** The same conversation would be refused again, so the agent goes on in a copy without its pictures and documents. */
@@ -57,22 +83,26 @@ async function leaveMediaBehind(context: SessionContext, session: SessionInstanc
 
 /**
  * Whether the agent can be told of a message only by sending it again. It may never have had it, as when its engine could
- * not be started. A compaction is the engine's own work, and in the cloud the agent hears nothing but messages.
+ * not be started. In the cloud it hears nothing but messages.
  */
 async function mustBeSentAnew(
   context: SessionContext,
   session: SessionInstance,
   message: UserEntry,
 ): Promise<boolean> {
-  const command = getLeadingSlashCommandName(visibleSessionEntryText(message));
-  if (command === 'compact' || getThinCloudEnabled()) return true;
+  if (isCompaction(message) || getThinCloudEnabled()) return true;
   const unsent = message.isUnsent ? await withoutWritten(context, session, [message]) : [];
   return unsent.length > 0;
 }
 
-function asOutgoing(session: SessionInstance, message: UserEntry): OutgoingMessage {
+function asOutgoing(
+  session: SessionInstance,
+  message: UserEntry,
+  retryBlocks: OstralContextBlock[],
+): OutgoingMessage {
   const { attachments, badges, mayNameFiles } = message.ostral ?? {};
-  const modelContextBlocks = session.untoldContext?.get(message.uuid);
+  const untold = session.untoldContext?.get(message.uuid) ?? [];
+  const modelContextBlocks = [...untold.filter(({ kind }) => kind !== 'retry'), ...retryBlocks];
   return {
     message: visibleSessionEntryText(message),
     storedAttachments: attachments,
@@ -93,24 +123,31 @@ async function startRetry(context: SessionContext, session: SessionInstance): Pr
   if (recovery) await leaveMediaBehind(context, session);
 
   const { message } = turn;
+  const earlier = findEarlierFailures(session.entries);
+  const earlierBlocks = earlier.length > 0 ? [describeRetry(EARLIER_NOTE, earlier)] : [];
   const isSentAnew = message && (await mustBeSentAnew(context, session, message));
   const setbacks = new Set<SessionEntry>(turn.rows.filter(isSetback));
   const shown = session.entries;
   session.entries = shown.filter((entry) => !setbacks.has(entry));
   context.events.emitSessionReplacement(session, shown);
-  if (isSentAnew) return startSend(context, session, asOutgoing(session, message));
+  if (isSentAnew) return startSend(context, session, asOutgoing(session, message, earlierBlocks));
   startWake(context, session, {
     retry: {
       message: message ? visibleSessionEntryText(message) : '',
-      modelContextBlocks: [describeRetry(message), ...(recovery ? [recovery] : [])],
+      modelContextBlocks: [
+        describeRetry(RETRY_NOTE, message ? [message] : []),
+        ...earlierBlocks,
+        ...(recovery ? [recovery] : []),
+      ],
     },
   });
   return {};
 }
 
 /**
- * Has the agent go on with the newest turn of an idle session, if that was stopped or has failed. The question and all that
- * was done for it stay, and only the word of the stop or failure goes.
+ * Has the agent go on with the newest turn of an idle session, if that was stopped or has failed, and with all that has
+ * failed since its last answer. The questions and all that was done for them stay, and only the newest turn's word of its
+ * stop or failure goes.
  */
 export async function retryLastMessage(context: SessionContext, sessionId: string): Promise<void> {
   const session = context.sessions.resolve(sessionId);
