@@ -7,6 +7,8 @@ const FILE_PATH = new RegExp(`^${PATH_START}`, 'i');
 const DRIVE = /^[a-z]:(?:[\\/]|%5c)/i;
 /** Neither an address nor a fragment of this text. */
 const RELATIVE = /^[^/\\:#?][^:#?]*$/;
+/** As in "app.ts:12", "app.ts:12:5" and "app.ts:12-20". */
+const LINES = /:\d+(?:[:-]\d+)*$/;
 
 const FILE_LINK = new RegExp(String.raw`\]\(<?(${PATH_START}(?:[^()<>\n]|\([^()<>\n]*\))*)>?\)`, 'gi');
 /** Before a dot or another sign, as in "C:\Users\ada\.config", Markdown takes it for an escape. */
@@ -25,17 +27,12 @@ function decode(target: string): string {
 
 /** The file that a link names; undefined for an address. The parser has escaped what a URL cannot hold. */
 export function filePathOfLink(target: string): string | undefined {
-  const whole = decode(target);
+  const whole = decode(target).replace(LINES, '');
   // "plan.md#costs" leads to a place in a file, whereas "C# notes.md" is one.
   const [file = ''] = whole.split('#', 1);
   const path = isKnownFile(file) ? file : whole;
   const isFile = FILE_PATH.test(path) || isSessionFileRef(path) || (RELATIVE.test(path) && isKnownFile(path));
   return isFile ? path : undefined;
-}
-
-/** A drive's letter looks like the scheme of a URL. */
-export function isOnDrive(target: string): boolean {
-  return DRIVE.test(target);
 }
 
 /** Models write the path as it is, where Markdown wants angle brackets around blanks, and two backslashes for one. */

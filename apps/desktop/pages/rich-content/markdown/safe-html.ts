@@ -1,4 +1,4 @@
-import { isOnDrive } from '@ostral/core/markdown/file-links';
+import { filePathOfLink } from '@ostral/core/markdown/file-links';
 import { escapeTagText } from '@ostral/core/text/escape-markup';
 import type { Parent } from 'mdast';
 import { defaultUrlTransform } from 'react-markdown';
@@ -32,9 +32,12 @@ export const SAFE_HTML_SCHEMA: Options = {
 };
 
 export function safeUrl(url: string, attribute: string): string {
-  // A click never navigates, so a "file:" link gets as far as the opener, whose refusal says why.
+  // A drive's letter and the name in "app.ts:12" look like schemes. A click never navigates, so a "file:" link gets as
+  // far as the opener, whose refusal says why.
   const isKept =
-    url.startsWith('ostral://') || isOnDrive(url) || (attribute === 'href' && url.startsWith('file://'));
+    url.startsWith('ostral://') ||
+    filePathOfLink(url) !== undefined ||
+    (attribute === 'href' && url.startsWith('file://'));
   return isKept ? url : defaultUrlTransform(url);
 }
 
