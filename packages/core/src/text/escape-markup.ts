@@ -3,6 +3,11 @@ export function escapeTagText(text: string): string {
   return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
 }
 
+/** The text as it was before `escapeTagText`. */
+export function unescapeTagText(text: string): string {
+  return text.replaceAll('&lt;', '<').replaceAll('&gt;', '>').replaceAll('&amp;', '&');
+}
+
 export function escapeHtml(text: string): string {
   return escapeTagText(text).replaceAll('"', '&quot;').replaceAll("'", '&#39;');
 }

@@ -78,10 +78,17 @@ test.each([
   ],
   [user('/review x'), { ostral: { badges: [{ type: 'skill', start: 0 }] } }],
   [
-    user('<task-notification><task-id>7</task-id><usage><total_tokens>1200</total_tokens></usage>', {
-      sessionId: 'S',
-    }),
-    { subtype: 'task_notification', session_id: 'S', taskId: '7', usage: { totalTokens: 1200 } },
+    user(
+      '<task-notification><task-id>7</task-id><summary>Lint &amp; &amp;lt;</summary><usage><total_tokens>1200</total_tokens></usage>',
+      { sessionId: 'S' },
+    ),
+    {
+      subtype: 'task_notification',
+      session_id: 'S',
+      taskId: '7',
+      summary: 'Lint & &lt;',
+      usage: { totalTokens: 1200 },
+    },
   ],
   [
     {

@@ -8,6 +8,7 @@ import { optionalNumber, optionalString } from '@ostral/core/json/loose-values';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
 import { isFilesOnlyText } from '@ostral/core/sessions/attachment-context';
 import { buildGoalStatusEntry } from '@ostral/core/sessions/goal-commands';
+import { unescapeTagText } from '@ostral/core/text/escape-markup';
 import { mergeContentBadges } from '@ostral/core/transcript/content-badge';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { isSystemSubtype } from '@ostral/core/transcript/system-subtypes';
@@ -83,7 +84,7 @@ function projectTaskNotification(row: EngineRow, text: string, sdkSessionId: str
     originToolUseId: tagText(text, 'tool-use-id'),
     outputFile: tagText(text, 'output-file'),
     status: tagText(text, 'status'),
-    summary: tagText(text, 'summary'),
+    summary: unescapeTagText(tagText(text, 'summary') ?? '') || undefined,
     usage: parseTaskNotificationUsage(text),
   });
 }
