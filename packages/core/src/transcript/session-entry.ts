@@ -8,13 +8,13 @@ interface EntryBase {
   session_id: string;
   /** ISO 8601, or milliseconds since the epoch. */
   timestamp?: string | number;
+  /** The engine's transcript may lack the row, so the application keeps it. */
+  isKept?: boolean;
 }
 
 interface MessageEntryBase extends EntryBase {
   /** The sub-agent tool call that this row belongs to; null at top level. */
   parent_tool_use_id: string | null;
-  /** The engine ended before it is known to have written the row down, so the application keeps it. */
-  isKept?: boolean;
 }
 
 export interface UserEntry extends MessageEntryBase {

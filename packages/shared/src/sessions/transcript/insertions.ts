@@ -35,10 +35,8 @@ export const OSTRAL_TRANSCRIPT_INSERTION_SUBTYPES: ReadonlySet<string> = new Set
  * a message that the engine did take up after all is dropped for the engine's own when the two are merged.
  */
 export function isOstralTranscriptInsertionEntry(entry: SessionEntry): boolean {
-  if (entry.type === 'user' && entry.isUnsent) return true;
-  return entry.type === 'system'
-    ? OSTRAL_TRANSCRIPT_INSERTION_SUBTYPES.has(entry.subtype)
-    : entry.isKept === true;
+  if (entry.isKept || (entry.type === 'user' && entry.isUnsent)) return true;
+  return entry.type === 'system' && OSTRAL_TRANSCRIPT_INSERTION_SUBTYPES.has(entry.subtype);
 }
 
 /** The rows of a sub-agent are in a transcript of its own. */

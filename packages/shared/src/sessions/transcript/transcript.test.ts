@@ -4,6 +4,7 @@ import { assistantEntry, noticeEntry, userEntry } from '../entries.fixture';
 import { buildLocalSdkTranscriptConvergenceSignature, fnv1a64, formatHash } from './convergence-signature';
 import { buildOstralTranscriptExtensions } from './entry-extensions';
 import { buildSessionFileRefOverrides } from './file-ref-overrides';
+import { hydrateForkedTranscript } from './forked-transcript';
 import { hydrateOstralTranscript } from './hydrate-transcript';
 import { applyOstralTranscriptInsertions, buildOstralTranscriptInsertions } from './insertions';
 
@@ -68,6 +69,23 @@ test('a result that the engine has lost stays in place of the one that it makes 
   expect(applyOstralTranscriptInsertions(stored, insertions)).toEqual([asked, call, kept, next]);
   const written = stored.with(2, resultOf('r', 'Found it'));
   expect(applyOstralTranscriptInsertions(written, insertions)).toEqual(written);
+});
+
+test('a fork has the end of a background command, wherever the engine wrote it down', () => {
+  const end = (uuid: string): SessionEntry => ({
+    type: 'system',
+    subtype: 'task_notification',
+    taskId: '7',
+    uuid,
+    session_id: 's',
+  });
+  const [asked, answer] = [userEntry('u1', 'Look'), assistantEntry('a1', 'Done.')];
+  const original = [asked, end('live'), answer, userEntry('u2', 'Later')];
+  const fork = hydrateForkedTranscript([asked, answer], original);
+  expect(uuids(fork)).toEqual(['u1', 'live', 'a1']);
+  const reopened = applyOstralTranscriptInsertions([asked, answer], buildOstralTranscriptInsertions(fork));
+  expect(reopened).toEqual(fork);
+  expect(uuids(hydrateForkedTranscript([asked, end('own'), answer], original))).toEqual(['u1', 'own', 'a1']);
 });
 
 test('a message that the engine never had goes below the reply that it was finishing', () => {
