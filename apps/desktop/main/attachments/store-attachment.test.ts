@@ -192,6 +192,41 @@ test.each(['xlsx', 'xls'] as const)(
   },
 );
 
+test('a workbook shows codes with their zeros, comments, and what is hidden', async () => {
+  const sheet = utils.aoa_to_sheet([['Postcode', 'Phone', 'Sum'], [], [1067, 30123456, 5]]);
+  Object.assign(sheet.A3, { z: '00000', c: [{ a: 'Ada', t: 'Is this\nDresden?' }] });
+  Object.assign(sheet.B3, { z: '000\\-00 0000' });
+  Object.assign(sheet, { '!rows': [{}, {}, { hidden: true }] });
+  const book = utils.book_new(sheet, 'Q1');
+  utils.book_append_sheet(book, utils.aoa_to_sheet([['Old']]), 'Q0');
+  book.Workbook = { Sheets: [{}, { Hidden: 1 }] };
+  const markdown = await markdownOf('Q1.xlsx', write(book, { type: 'buffer', bookType: 'xlsx' }));
+  expect(markdown?.split('\n\n').slice(1)).toEqual([
+    '## Q1',
+    '| Postcode | Phone | Sum |  |\n| --- | --- | --- | --- |\n| 01067 | 030-12 3456 | 5 | (hidden row) |',
+    '### Comments',
+    '- A3, Ada: Is this Dresden?',
+    '## Q0',
+    '(hidden sheet)',
+    '| Old |\n| --- |',
+  ]);
+});
+
+test('a document has its comments, and a sentence names what its text leaves out', async () => {
+  const word = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"';
+  const relationships = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships';
+  const text = (value: string) => `<w:r><w:t>${value}</w:t></w:r>`;
+  const body = `${text('Energy is mass')}<w:r><w:commentReference w:id="0"/></w:r><m:oMath><m:r><m:t>E</m:t></m:r></m:oMath><w:del w:id="1"><w:r><w:delText>no</w:delText></w:r></w:del>`;
+  const thesis = zip({
+    'word/document.xml': `<w:document ${word} xmlns:m="http://schemas.openxmlformats.org/officeDocument/2006/math"><w:body><w:p>${body}</w:p></w:body></w:document>`,
+    'word/_rels/document.xml.rels': `<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships"><Relationship Id="c" Type="${relationships}/comments" Target="comments.xml"/></Relationships>`,
+    'word/comments.xml': `<w:comments ${word}><w:comment w:id="0" w:initials="AL"><w:p>${text('Since when?')}</w:p></w:comment></w:comments>`,
+  });
+  const markdown = await markdownOf('Thesis.docx', thesis);
+  expect(markdown).toMatch(/^Left out here: equations, tracked deletions\. /);
+  expect(markdown).toMatch(/Energy is mass.*AL1.*Comment.*AL1.*Since when\?/s);
+});
+
 test('a document keeps its text and tables; a corrupt one is stored and flagged', async () => {
   const paragraph = (text: string) => `<w:p><w:r><w:t>${text}</w:t></w:r></w:p>`;
   const row = (...cells: string[]) =>
@@ -206,7 +241,7 @@ test('a document keeps its text and tables; a corrupt one is stored and flagged'
   });
 });
 
-test('slides come in the order of the show, with their notes', async () => {
+test('slides come in the order of the show, with their notes and comments', async () => {
   const slide = (text: string) => `<p:sld><a:p/><a:p><a:pPr/><a:r><a:t>${text}</a:t></a:r></a:p></p:sld>`;
   const pptx = zip({
     'ppt/presentation.xml': '<p:sldIdLst><p:sldId id="1" r:id="b"/><p:sldId id="2" r:id="a"/></p:sldIdLst>',
@@ -215,12 +250,13 @@ test('slides come in the order of the show, with their notes', async () => {
     'ppt/slides/slide1.xml': slide('Q&amp;A &#x2713;'),
     'ppt/slides/slide2.xml': slide('Welcome'),
     'ppt/slides/_rels/slide2.xml.rels':
-      '<Relationships><Relationship Id="n" Target="../notesSlides/notesSlide1.xml"/></Relationships>',
+      '<Relationships><Relationship Id="n" Target="../notesSlides/notesSlide1.xml"/><Relationship Id="c" Target="../comments/comment1.xml"/></Relationships>',
+    'ppt/comments/comment1.xml': '<p:cmLst><p:cm><p:text>Too &lt;loud&gt;</p:text></p:cm></p:cmLst>',
     'ppt/notesSlides/notesSlide1.xml':
       '<p:sp><p:ph type="sldNum"/><a:p><a:t>2</a:t></a:p></p:sp><p:sp><p:ph type="body" idx="1"/><a:p><a:t>Smile</a:t></a:p></p:sp>',
   });
   expect(await markdownOf('Deck.pptx', pptx)).toBe(
-    '## Slide 1\n\nWelcome\n\n### Notes\n\nSmile\n\n## Slide 2\n\nQ&A ✓',
+    '## Slide 1\n\nWelcome\n\n### Notes\n\nSmile\n\n### Comments\n\nToo <loud>\n\n## Slide 2\n\nQ&A ✓',
   );
 });
 

@@ -1,3 +1,4 @@
+import { strFromU8, unzipSync } from 'fflate';
 import mammoth from 'mammoth';
 import TurndownService from 'turndown';
 import WordExtractor from 'word-extractor';
@@ -35,13 +36,43 @@ const turndown = new TurndownService({
   replacement: (content, node) => convertTablePart(content, node) ?? content,
 });
 
+/** What a document can hold that its markdown does not, and how one of its parts shows it. */
+const LEFT_OUT: Record<string, RegExp> = {
+  equations: /<m:oMath\b/,
+  pictures: /<(?:pic:pic|v:imagedata|c:chart|dgm:relIds)\b/,
+  'headers and footers': /<w:(?:hdr|ftr)\b.*<w:t[ >]/s,
+  'tracked deletions': /<w:(?:del|moveFrom)\b/,
+  'the marks of tracked insertions': /<w:(?:ins|moveTo)\b/,
+};
+
+/** An agent that takes the text for all there is answers that a thesis has no equations. */
+function describeLeftOut(docx: Buffer): string[] {
+  const files = unzipSync(docx, { filter: ({ name }) => /^word\/[^/]+\.xml$/.test(name) });
+  const parts = Object.values(files).map((file) => strFromU8(file));
+  const names = Object.keys(LEFT_OUT).filter((name) => parts.some((part) => LEFT_OUT[name]?.test(part)));
+  return names.length > 0
+    ? [`Left out here: ${names.join(', ')}. Where they matter, read the file itself.`]
+    : [];
+}
+
 export async function docxToMarkdown(buffer: Buffer): Promise<string> {
-  // Pictures are left out: as data URLs they would bury the text.
+  // As data URLs, pictures would bury the text.
   const convertImage = mammoth.images.imgElement(async () => ({ src: '' }));
-  return turndown.turndown((await mammoth.convertToHtml({ buffer }, { convertImage })).value);
+  const styleMap = ['comment-reference => sup'];
+  const text = turndown.turndown((await mammoth.convertToHtml({ buffer }, { convertImage, styleMap })).value);
+  return text && [...describeLeftOut(buffer), text].join('\n\n');
 }
 
 /** The old binary format yields its text only. */
 export async function docToMarkdown(buffer: Buffer): Promise<string> {
-  return (await new WordExtractor().extract(buffer)).getBody().trim();
+  const document = await new WordExtractor().extract(buffer);
+  const parts = {
+    Footnotes: document.getFootnotes(),
+    Endnotes: document.getEndnotes(),
+    Comments: document.getAnnotations(),
+  };
+  const notes = Object.entries(parts).flatMap(([name, text]) =>
+    text.trim() ? `## ${name}\n\n${text.trim()}` : [],
+  );
+  return [document.getBody().trim(), ...notes].join('\n\n').trim();
 }

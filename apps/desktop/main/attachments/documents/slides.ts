@@ -46,11 +46,19 @@ function notesText(notesPage: string): string {
   return text && `### Notes\n\n${text}`;
 }
 
-/** The text, tables and notes of each slide, in the order of the show. */
+/** Newer versions write them as paragraphs. */
+function commentsText(comments: string): string {
+  const text = elements(comments, 'p:text|a:p')
+    .flatMap((comment) => decodeEntities(comment.replace(/<[^>]*>/g, '')).trim() || [])
+    .join('\n\n');
+  return text && `### Comments\n\n${text}`;
+}
+
+/** The text, tables, notes and comments of each slide, in the order of the show. */
 export function pptxToMarkdown(bytes: Buffer): string {
   const parts = unzipSync(bytes, {
     filter: ({ name, originalSize }) =>
-      /^ppt\/((slides|notesSlides)\/|(_rels\/)?presentation\.xml(\.rels)?$)/.test(name) &&
+      /^ppt\/((slides|notesSlides|comments)\/|(_rels\/)?presentation\.xml(\.rels)?$)/.test(name) &&
       originalSize <= MAX_PART_BYTES,
   });
   const read = (path: string) => strFromU8(parts[path] ?? new Uint8Array());
@@ -67,8 +75,13 @@ export function pptxToMarkdown(bytes: Buffer): string {
   return elements(read('ppt/presentation.xml'), 'p:sldId')
     .flatMap((slideId, index) => {
       const path = slides.get(attribute(slideId, 'r:id')) ?? '';
-      const notes = linksOf(path).find((link) => link.path.startsWith('ppt/notesSlides/'));
-      const text = [slideText(read(path)), notes ? notesText(read(notes.path)) : ''].filter(Boolean);
+      const linked = (folder: string) =>
+        linksOf(path).find((link) => link.path.startsWith(folder))?.path ?? '';
+      const text = [
+        slideText(read(path)),
+        notesText(read(linked('ppt/notesSlides/'))),
+        commentsText(read(linked('ppt/comments/'))),
+      ].filter(Boolean);
       return text.length > 0 ? [`## Slide ${index + 1}`, ...text].join('\n\n') : [];
     })
     .join('\n\n');

@@ -1,4 +1,4 @@
-import { type CellObject, read, SSF, type WorkSheet } from '@e965/xlsx';
+import { type CellObject, read, SSF, utils, type WorkSheet } from '@e965/xlsx';
 import { markdownTable } from './markdown-table';
 
 const ERROR_TEXTS = new Map<unknown, string>([
@@ -11,6 +11,8 @@ const ERROR_TEXTS = new Map<unknown, string>([
   [0x2a, '#N/A'],
 ]);
 
+/** Of a postcode such as 01067 the cell has the number 1067, and only its format the rest. */
+const CODE_FORMAT = /^0[0 \\-]*$/;
 const ELAPSED_TIME = /\[[hms]+\]/i;
 const twoDigits = (value: number) => String(value).padStart(2, '0');
 
@@ -30,8 +32,10 @@ function cellText(cell: CellObject, date1904: boolean): string {
   const { t: type, v: value, f: formula, z: format } = cell;
   if (formula && !hasResult(cell)) return `=${formula}`;
   if (type === 'e') return ERROR_TEXTS.get(value) ?? '#ERROR!';
-  if (typeof value === 'number' && typeof format === 'string' && SSF.is_date(format))
-    return dateText(value, format, date1904);
+  if (typeof value === 'number' && typeof format === 'string') {
+    if (SSF.is_date(format)) return dateText(value, format, date1904);
+    if (Number.isInteger(value) && CODE_FORMAT.test(format)) return SSF.format(format, value);
+  }
   return String(value ?? '');
 }
 
@@ -39,15 +43,32 @@ function cellText(cell: CellObject, date1904: boolean): string {
 const FORMULA_NOTE =
   'Formulas are shown here by their results, and empty rows and columns are left out. To change the workbook, change the file itself and keep its formulas.';
 
+/** Whoever has set a filter means the rows that it leaves. */
+const HIDDEN_NOTE =
+  'What is marked "(hidden row)" or "(hidden sheet)" is not shown to the user in the workbook, as when a filter is set.';
+/** Behind all others. */
+const MARK_COLUMN = Number.POSITIVE_INFINITY;
+
 const hidesFormula = (sheet: WorkSheet) =>
   sheet['!data']?.some((cells) => cells?.some((cell) => cell.f && hasResult(cell)));
 
+function commentsOf(sheet: WorkSheet): string[] {
+  const comments: string[] = [];
+  sheet['!data']?.forEach((cells, r) => {
+    cells?.forEach(({ c: notes = [] }, c) => {
+      for (const { a: author, t: text } of notes)
+        comments.push(`- ${utils.encode_cell({ r, c })}, ${author}: ${text.replace(/\s+/g, ' ')}`);
+    });
+  });
+  return comments;
+}
+
 /** Only the rows and columns that hold something: one stray value can stand a million rows below the rest. */
-function sheetToMarkdown(name: string, sheet: WorkSheet | undefined, date1904: boolean): string[] {
+function sheetToMarkdown(name: string, sheet: WorkSheet, isHidden: boolean, date1904: boolean): string[] {
   const rows: Map<number, string>[] = [];
   const columns = new Set<number>();
   // The arrays have gaps, which forEach passes over.
-  sheet?.['!data']?.forEach((cells) => {
+  sheet['!data']?.forEach((cells, index) => {
     const row = new Map<number, string>();
     cells?.forEach((cell, column) => {
       const text = cellText(cell, date1904);
@@ -55,11 +76,22 @@ function sheetToMarkdown(name: string, sheet: WorkSheet | undefined, date1904: b
       row.set(column, text);
       columns.add(column);
     });
-    if (row.size > 0) rows.push(row);
+    if (row.size === 0) return;
+    rows.push(row);
+    if (!sheet['!rows']?.[index]?.hidden) return;
+    row.set(MARK_COLUMN, '(hidden row)');
+    columns.add(MARK_COLUMN);
   });
   const order = [...columns].sort((a, b) => a - b);
   const table = markdownTable(rows.map((row) => order.map((column) => row.get(column))));
-  return table ? [`## ${name}\n\n${table}`] : [];
+  const comments = commentsOf(sheet);
+  if (!table && comments.length === 0) return [];
+  return [
+    `## ${name}`,
+    ...(isHidden ? ['(hidden sheet)'] : []),
+    ...(table ? [table] : []),
+    ...(comments.length > 0 ? ['### Comments', comments.join('\n')] : []),
+  ];
 }
 
 /** One table for each sheet that has content, with the cells' values rather than their displayed text. */
@@ -71,8 +103,20 @@ export function xlsxToMarkdown(bytes: Buffer): string {
     cellText: false,
     cellHTML: false,
     sheetStubs: true,
+    // Of these, only which rows are hidden is read.
+    cellStyles: true,
   });
   const date1904 = Workbook?.WBProps?.date1904 === true;
-  const tables = SheetNames.flatMap((name) => sheetToMarkdown(name, Sheets[name], date1904));
-  return [...(Object.values(Sheets).some(hidesFormula) ? [FORMULA_NOTE] : []), ...tables].join('\n\n');
+  const isHidden = (index: number) => Boolean(Workbook?.Sheets?.[index]?.Hidden);
+  const sections = SheetNames.flatMap((name, index) =>
+    sheetToMarkdown(name, Sheets[name] ?? {}, isHidden(index), date1904),
+  );
+  if (sections.length === 0) return '';
+  const sheets = Object.values(Sheets);
+  const hidesRow = (sheet: WorkSheet) => sheet['!rows']?.some((row) => row?.hidden);
+  const notes = [
+    ...(sheets.some(hidesFormula) ? [FORMULA_NOTE] : []),
+    ...(sheets.some(hidesRow) || SheetNames.some((_, index) => isHidden(index)) ? [HIDDEN_NOTE] : []),
+  ];
+  return [...notes, ...sections].join('\n\n');
 }
