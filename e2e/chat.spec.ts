@@ -79,6 +79,36 @@ test('a turn with tools streams in, opens its viewers, and is the same after a r
   );
 });
 
+test('an agent that asks shows as waiting, and the user is told in another workspace', async ({
+  signedIn: { app, page },
+  model,
+}) => {
+  const isElsewhere = Promise.withResolvers<void>();
+  const options = ['Rome', 'Oslo'].map((label) => ({ label, description: label }));
+  const questions = [{ question: 'Which city?', header: 'City', options, multiSelect: false }];
+  model.intercept(async ({ body }) => {
+    if (!body.tools?.length) return undefined;
+    await isElsewhere.promise;
+    return toolUse('AskUserQuestion', { questions });
+  });
+  await startChat(page, 'Book a hall');
+  const workspaces = page.getByRole('button', { name: /^Select workspace/ });
+  await workspaces.click();
+  await page.getByRole('menuitem', { name: 'Add Workspace' }).click();
+  await page.getByRole('textbox', { name: 'Workspace name' }).fill('Home');
+  await page.keyboard.press('Enter');
+  await expect(workspaces).toHaveAccessibleName('Select workspace: Home');
+  isElsewhere.resolve();
+  await expect
+    .poll(async () => (await app.desktop()).notifications)
+    .toEqual([{ title: 'Book a hall', body: 'Which city?' }]);
+
+  await workspaces.click();
+  await page.getByRole('menuitem', { name: 'My Workspace' }).click();
+  const row = page.getByTestId('session-item').filter({ hasText: 'Book a hall' });
+  await expect(row.getByRole('img', { name: 'Waiting for you' })).toBeVisible();
+});
+
 test('a failed turn is retried, a question answered, a stream left behind and stopped, and the chat forked', async ({
   signedIn: { page },
   model,

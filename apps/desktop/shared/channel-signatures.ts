@@ -124,6 +124,7 @@ interface Events {
   WINDOW_FOCUS_STATE: [focused: boolean];
   SYSTEM_THEME_CHANGED: [dark: boolean];
   BADGE_DRAW: [request: BadgeDrawRequest];
+  NOTIFICATION_SHOWN: [];
 
   SESSION_EVENT: [event: SessionEvent];
   SESSION_FILES_CHANGED: [sessionId: string];

@@ -84,6 +84,7 @@ export const IPC_CHANNELS = {
   FLOATING_SPRITE_VISIBILITY: 'heartbeat:floating-sprite-visibility',
   FLOATING_SPRITE_LAYOUT: 'heartbeat:floating-sprite-layout',
   BADGE_DRAW: 'badge:draw',
+  NOTIFICATION_SHOWN: 'notification:shown',
   WINDOW_FOCUS_STATE: 'window:focusState',
 
   GET_GIT_BRANCH: 'git:getBranch',

@@ -90,5 +90,6 @@ export interface AppSessionSummary {
   /** 0 without a message. */
   lastMessageAt: number;
   hasUnread: boolean;
+  isWaitingForUser: boolean;
   runtime: SessionRuntimeProjection;
 }

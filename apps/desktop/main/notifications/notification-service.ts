@@ -1,31 +1,30 @@
 import { buildSessionRoute } from '@ostral/contract/routes/window-route';
 import type { Host } from '@ostral/host/host';
+import { getSetting } from '@ostral/shared/config/settings';
 import { getWorkspaceByNameOrId } from '@ostral/shared/config/workspaces';
 import { mainLog } from '@ostral/shared/logging/logger';
+import type { UserNotice } from '../sessions/session-events';
 import type { WindowManager } from '../window/window-manager';
 import type { WorkspaceContextController } from '../workspace/workspace-context-controller';
 
-/** Each window of a workspace hears of the same event, and asks for its notification. */
-const SAME_EVENT_MS = 1000;
-
 export class NotificationService {
-  private readonly lastShownAt = new Map<string, number>();
-
   constructor(
     private readonly host: Host,
-    private readonly windowManager: Pick<WindowManager, 'focusFirstWindow' | 'getAllWindowsForWorkspace'>,
+    private readonly windowManager: Pick<
+      WindowManager,
+      'focusFirstWindow' | 'getAllWindows' | 'getAllWindowsForWorkspace'
+    >,
     private readonly contexts: Pick<WorkspaceContextController, 'openInWorkspace'>,
   ) {}
 
-  /** False when the user is in another window of the workspace, or has just been told. */
-  showSessionNotification(title: string, body: string, workspaceId: string, sessionId: string): boolean {
-    const now = Date.now();
-    if (now - (this.lastShownAt.get(sessionId) ?? 0) < SAME_EVENT_MS) return false;
-    if (this.windowManager.getAllWindowsForWorkspace(workspaceId).some((window) => window.isFocused()))
-      return false;
-    this.lastShownAt.set(sessionId, now);
-    this.showNotification(title, body, workspaceId, sessionId);
-    return true;
+  /** Nobody is told of a session while they are in a window of its workspace: the list there shows it. */
+  showSessionNotification({ session: { id, name, workspace }, text }: UserNotice): void {
+    if (!getSetting('notificationsEnabled')) return;
+    if (this.windowManager.getAllWindowsForWorkspace(workspace.id).some((window) => window.isFocused()))
+      return;
+    this.showNotification(name || 'New message', text || 'Ostral has replied', workspace.id, id);
+    // The system's notification is silent, so that the sound is the same on every platform.
+    this.windowManager.getAllWindows()[0]?.window.send('NOTIFICATION_SHOWN');
   }
 
   /** A click opens the session, or without one just brings the application forward. */

@@ -1,4 +1,6 @@
 import { join } from 'node:path';
+import { setSetting } from '@ostral/shared/config/settings';
+import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import { setUpWorkspace } from '@ostral/shared/workspaces/workspace.fixture';
 import { createMemoryHost } from '@ostral/testkit/memory-host';
 import { expect, test, vi } from 'vitest';
@@ -17,16 +19,24 @@ test('a click opens the session, in a new window when its workspace has none', (
   expect(windowManager.getWindowStates()).toMatchObject([{ workspaceId: 'w1', route: '/sessions/s1' }]);
 });
 
-test('two windows on one workspace tell of an event once, and not while the user is in either', () => {
+test('the user is told of a session unless they are in its workspace or have switched that off, with a sound', () => {
   setUpWorkspace();
+  const workspace = getWorkspaces()[0]!;
   const { host, windowManager, contexts, open } = setUpWindows();
-  const [first] = [open({ workspaceId: 'w1' }), open({ workspaceId: 'w1' })];
+  const [first, other] = [open({ workspaceId: 'w1' }), open({ workspaceId: 'w2' })];
   const service = new NotificationService(host, windowManager, contexts);
-  const notify = (sessionId: string) => service.showSessionNotification('Done', 'All set', 'w1', sessionId);
-  expect([notify('s1'), notify('s1')]).toEqual([true, false]);
+  const notify = (text: string) =>
+    service.showSessionNotification({ session: { id: 's1', workspace }, text });
+  notify('1');
+  other.focus();
+  notify('2');
   first.focus();
-  expect(notify('s2')).toBe(false);
-  expect(host.desktop.shownNotifications).toHaveLength(1);
+  notify('3');
+  first.blur();
+  setSetting('notificationsEnabled', false);
+  notify('4');
+  expect(host.desktop.shownNotifications.map(({ body }) => body)).toEqual(['1', '2']);
+  expect(first.received('NOTIFICATION_SHOWN')).toHaveLength(2);
 });
 
 test('on macOS a page draws each new count once, and zero restores the plain icon', () => {

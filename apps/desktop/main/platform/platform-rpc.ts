@@ -8,25 +8,17 @@ import { withSpan } from '@ostral/shared/telemetry/spans';
 import { z } from 'zod';
 import type { Handlers } from '../ipc/handlers';
 import type { AppBadge } from '../notifications/app-badge';
-import type { NotificationService } from '../notifications/notification-service';
 import { PRIVACY_PANES, probeFullDiskAccess } from './privacy-permissions';
 import { resolveAndValidateFilePath } from './validate-file-path';
 
 interface PlatformDeps {
   host: Host;
-  notifications: NotificationService;
   appBadge: AppBadge;
 }
 
 const ALLOWED_EXTERNAL_URL_HOSTS = new Set(['dashboard.vapi.ai']);
 
 const required = z.string().min(1);
-const notificationParams = z.object({
-  title: required,
-  body: required,
-  workspaceId: required,
-  sessionId: required,
-});
 
 async function saveFileAs({ dialogs, windows }: Host, requested: string) {
   const source = await resolveAndValidateFilePath(requested);
@@ -48,7 +40,7 @@ async function saveFileAs({ dialogs, windows }: Host, requested: string) {
   return { saved: true as const, path };
 }
 
-export function createPlatformRpcs({ host, notifications, appBadge }: PlatformDeps): Handlers<PlatformRpc> {
+export function createPlatformRpcs({ host, appBadge }: PlatformDeps): Handlers<PlatformRpc> {
   const { app, privacy, shell } = host;
 
   const openPane = (operation: string, prefix: string, url: string) =>
@@ -71,10 +63,6 @@ export function createPlatformRpcs({ host, notifications, appBadge }: PlatformDe
     });
 
   return {
-    'platform.showNotification': async (params) => {
-      const { title, body, workspaceId, sessionId } = notificationParams.parse(params);
-      return ok(notifications.showSessionNotification(title, body, workspaceId, sessionId));
-    },
     'platform.updateBadge': async (params) => {
       appBadge.updateBadgeCount(z.object({ count: z.number() }).parse(params).count);
       return ok();

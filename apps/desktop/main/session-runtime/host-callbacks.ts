@@ -1,11 +1,7 @@
 import type { TeamMemory } from '@ostral/core/account/team-memory';
 import type { PermissionRequest } from '@ostral/core/agent/permission-request';
 import type { UserInputRequest } from '@ostral/core/agent/user-input-request';
-import {
-  type PendingUserActionRequest,
-  upsertPendingUserActionRequest,
-} from '@ostral/core/sessions/pending-user-action-request';
-import type { SessionEvent, SessionUpdatePatch } from '@ostral/core/sessions/session-event';
+import type { PendingUserActionRequest } from '@ostral/core/sessions/pending-user-action-request';
 import type { WorkflowCard } from '@ostral/core/tools/workflow-cards';
 import { sessionLog } from '@ostral/shared/logging/logger';
 import type { SourceAuthRequest } from '@ostral/shared/session-tools/session-scoped-tool-callbacks';
@@ -19,13 +15,11 @@ import {
 } from './mcp/local-mcp-observer';
 import type { SessionRuntimeAgentInput } from './session-runtime-agent';
 
-interface EventSender {
-  sendEvent(event: SessionEvent, workspaceId: string): void;
-}
-
-interface HostCallbackServices extends EventSender {
+interface HostCallbackServices {
   presentWorkflowCards(session: SessionInstance, cards: WorkflowCard[]): void;
   presentAuthRequest(session: SessionInstance, request: SourceAuthRequest): void | Promise<void>;
+  /** The session keeps the prompt, so that a window opened later shows it too. The answer comes through the agent. */
+  openPrompt(session: SessionInstance, prompt: PendingUserActionRequest): void;
   closePrompt(session: SessionInstance, requestId: string): void;
   getPendingElicitationRegistry(workspaceId: string): UrlElicitationRegistry;
   monotonic(): number;
@@ -40,50 +34,26 @@ type SessionRuntimeHostCallbacks = Required<
   >
 >;
 
-/** The session keeps the prompt, so that a window opened later shows it too. The answer comes through the agent. */
-function openPrompt(
-  services: EventSender,
-  session: SessionInstance,
-  prompt: PendingUserActionRequest,
-  patch: SessionUpdatePatch,
-): void {
-  session.pendingUserActionRequests = upsertPendingUserActionRequest(
-    session.pendingUserActionRequests,
-    prompt,
-  );
-  services.sendEvent({ type: 'ostral_update', sessionId: session.id, patch }, session.workspace.id);
-}
-
 function handleUserInputRequest(
-  services: EventSender,
+  services: HostCallbackServices,
   session: SessionInstance,
   asked: UserInputRequest,
 ): void {
   const { requestId } = asked;
   sessionLog.info(`request_user_input for session ${session.id}: ${requestId}`);
   const request = { ...asked, sessionId: session.id };
-  openPrompt(
-    services,
-    session,
-    { type: 'ask_user_question', requestId, request },
-    { kind: 'request_user_input', request },
-  );
+  services.openPrompt(session, { type: 'ask_user_question', requestId, request });
 }
 
 function handlePermissionRequest(
-  services: EventSender,
+  services: HostCallbackServices,
   session: SessionInstance,
   asked: PermissionRequest,
 ): void {
   const { requestId, toolName } = asked;
   sessionLog.info(`permission_request for session ${session.id}: ${toolName} (${requestId})`);
   const request = { ...asked, sessionId: session.id };
-  openPrompt(
-    services,
-    session,
-    { type: 'permission_request', requestId, request },
-    { kind: 'permission_request', request },
-  );
+  services.openPrompt(session, { type: 'permission_request', requestId, request });
 }
 
 /** What one session's agent needs of its host while a turn runs. */

@@ -11,6 +11,8 @@ import { startScriptedModel } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { onTestFinished } from 'vitest';
 import { buildSessionInstanceFromMetadata } from '../sessions/build-session-instance';
+import { openPrompt } from '../sessions/prompts/open-prompts';
+import { SessionEvents } from '../sessions/session-events';
 import type { SessionInstance } from '../sessions/session-instance';
 import { createSessionRuntimeAgent } from './create-session-runtime-agent';
 import { dispatchSessionRuntimeSend } from './dispatch-send';
@@ -73,8 +75,10 @@ export function launch(session: SessionInstance, deps: Partial<LaunchContextDeps
 export function recordHost(session: SessionInstance) {
   const pushed: SessionEvent[] = [];
   const authRequests: object[] = [];
+  const events = new SessionEvents({ getPendingAuthRequests: () => [], log: sessionLog });
+  events.setWindowManager({ getSessionEventTargets: () => [(event) => pushed.push(event)] });
   const host = createSessionRuntimeHostCallbacks(session, {
-    sendEvent: (event) => pushed.push(event),
+    openPrompt: (target, prompt) => openPrompt({ events }, target, prompt),
     presentWorkflowCards() {},
     presentAuthRequest() {},
     closePrompt() {},

@@ -34,6 +34,10 @@ export function createSessionContext(services: SessionServices): SessionContext 
     sendEvent: (event, workspaceId) => events.sendEvent(event, workspaceId),
     monotonic,
     trackEvent: (name, properties) => services.trackEvent(name, properties),
+    onOpened({ sessionId, displayName }) {
+      const session = sessions.resolve(sessionId);
+      if (session) events.notifyUser(session, `Waits for you to sign in to ${displayName}`);
+    },
   });
   const events: SessionEvents = new SessionEvents({
     getPendingAuthRequests: (session) => authRequests.listSessionAuthRequestViews(session),

@@ -1,3 +1,4 @@
+import { markdownPreview } from '@ostral/core/markdown/markdown-preview';
 import type { SessionEvent, SessionUpdatePatch } from '@ostral/core/sessions/session-event';
 import type { SessionListItem, SessionSnapshot } from '@ostral/core/sessions/session-list-item';
 import type { AuthElicitationView } from '@ostral/core/sessions/session-runtime-projection';
@@ -32,6 +33,14 @@ export interface SessionTerminalOutcome {
   errorDetails?: string[];
 }
 
+/** A session wants the user, who may be elsewhere. */
+export interface UserNotice {
+  session: Pick<SessionInstance, 'id' | 'name' | 'workspace'>;
+  text: string;
+}
+
+const NOTICE_MAX_LENGTH = 100;
+
 /** The live pages that show a workspace. */
 export interface SessionEventWindows {
   getSessionEventTargets(workspaceId: string): readonly ((event: SessionEvent) => void)[];
@@ -51,6 +60,7 @@ type Listener<T> = (record: T) => void;
 export class SessionEvents {
   private windowManager: SessionEventWindows | null = null;
   private readonly activityListeners = new Set<Listener<SessionActivity>>();
+  private readonly userNoticeListeners = new Set<Listener<UserNotice>>();
   private readonly terminalOutcomeListeners = new Set<Listener<SessionTerminalOutcome>>();
 
   constructor(private readonly deps: SessionEventsDeps) {}
@@ -120,6 +130,17 @@ export class SessionEvents {
   addSessionTerminalOutcomeListener(listener: Listener<SessionTerminalOutcome>): () => void {
     this.terminalOutcomeListeners.add(listener);
     return () => this.terminalOutcomeListeners.delete(listener);
+  }
+
+  addUserNoticeListener(listener: Listener<UserNotice>): () => void {
+    this.userNoticeListeners.add(listener);
+    return () => this.userNoticeListeners.delete(listener);
+  }
+
+  /** Call it for whatever begins to wait for the user. The text may be Markdown, and is cut short. */
+  notifyUser(session: SessionInstance, text: string): void {
+    const notice = { session, text: markdownPreview(text).slice(0, NOTICE_MAX_LENGTH) };
+    this.notify(this.userNoticeListeners, notice, 'User notice listener threw');
   }
 
   emitSessionActivity(activity: SessionActivity): void {

@@ -20,7 +20,7 @@ import { useThemeStore } from '../theme/theme-store';
 import { dropStrayPresses } from '../ui/stray-press';
 import { initBadge } from './listeners/dock-badge';
 import { initNavigationListener } from './listeners/navigation-listener';
-import { showSessionNotification } from './listeners/session-notification';
+import { initNotificationSound } from './listeners/notification-sound';
 import {
   initAutomationNotices,
   initIntroTrigger,
@@ -44,7 +44,8 @@ export function initApp(): Unsubscribe {
     dropStrayPresses(),
     initUpdateChecker(),
     initBadge(),
-    sessionStore.initEventBridge({ showSessionNotification }),
+    initNotificationSound(),
+    sessionStore.initEventBridge(),
     workspaceStore.initWorkspaceListeners(enforceRouteGuard),
     dataStore.init(),
     ensureDefaultProjects(),

@@ -10,7 +10,7 @@ function createPlatformServices(bridge: PageBridge) {
 
   return {
     notifier: {
-      showNotification: forward('showNotification'),
+      onNotificationShown: forward('onNotificationShown'),
       updateBadgeCount: forward('updateBadgeCount'),
       clearBadgeCount: forward('clearBadgeCount'),
       setDockIconWithBadge: forward('setDockIconWithBadge'),

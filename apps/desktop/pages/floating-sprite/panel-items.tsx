@@ -7,6 +7,7 @@ import {
   bubbleSpring,
 } from '../heartbeat/bubble/bubble-motion';
 import { cn } from '../ui/cn';
+import { StatusDot, WaitingDot } from '../ui/status-dot';
 import { formatRelativeAge } from './relative-age';
 import { hitArea } from './use-hit-area-reports';
 
@@ -90,10 +91,12 @@ export function SessionRow({ session, onOpen }: { session: AppSessionSummary; on
       className={cn(BUTTON, 'flex items-center gap-1.5 py-1.5')}
       onClick={onOpen}
     >
-      {session.runtime.sessionState !== 'idle' && (
-        <span title="Working" className="size-1.5 shrink-0 rounded-full bg-success" />
+      {session.isWaitingForUser ? (
+        <WaitingDot />
+      ) : (
+        session.runtime.sessionState !== 'idle' && <StatusDot label="Working" className="bg-success" />
       )}
-      {session.hasUnread && <span title="Unread" className="size-1.5 shrink-0 rounded-full bg-accent" />}
+      {session.hasUnread && <StatusDot label="Unread" className="bg-accent" />}
       <span className="flex-1 truncate">{session.name || 'Untitled session'}</span>
       <span className="shrink-0 text-2xs text-muted-foreground">
         {formatRelativeAge(session.lastMessageAt, Date.now())}

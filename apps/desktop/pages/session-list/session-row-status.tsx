@@ -1,18 +1,18 @@
-import type { SessionListMeta } from '../stores/session/session-list-meta';
-import { cn } from '../ui/cn';
+import { useNeedsUser } from '../action-cards/use-needs-user';
+import { isWaitingForUser, type SessionListMeta } from '../stores/session/session-list-meta';
 import { Spinner } from '../ui/spinner';
-
-function Dot({ label, className }: { label: string; className: string }) {
-  return <span role="img" aria-label={label} className={cn('size-1.5 shrink-0 rounded-full', className)} />;
-}
+import { StatusDot, WaitingDot } from '../ui/status-dot';
 
 export function SessionRowStatus({ session }: { session: SessionListMeta }) {
-  const isRunning = session.sessionState !== 'idle';
+  const needsUser = useNeedsUser(session);
+  // An agent that waits stands still.
+  const isRunning = session.sessionState !== 'idle' && !isWaitingForUser(session);
   return (
     <>
+      {needsUser && <WaitingDot />}
       {isRunning && <Spinner className="shrink-0 text-muted-foreground text-xs" />}
-      {!isRunning && session.hasUnread && <Dot label="Unread" className="bg-accent" />}
-      {session.lastMessageRole === 'plan' && <Dot label="A plan is waiting" className="bg-success" />}
+      {!isRunning && !needsUser && session.hasUnread && <StatusDot label="Unread" className="bg-accent" />}
+      {session.lastMessageRole === 'plan' && <StatusDot label="A plan is waiting" className="bg-success" />}
     </>
   );
 }

@@ -2,16 +2,25 @@ import { ChevronRight, type LucideIcon } from 'lucide-react';
 import type { ComponentProps } from 'react';
 import { cn } from '../ui/cn';
 import { SidebarSelectionBar } from '../ui/sidebar-selection-bar';
+import { WaitingDot } from '../ui/status-dot';
 import { SidebarRow } from './sidebar-row';
 
 interface SidebarNavItemProps extends ComponentProps<'button'> {
   icon: LucideIcon;
   label: string;
   count?: number;
+  isWaiting?: boolean;
   isSelected: boolean;
 }
 
-export function SidebarNavItem({ icon: Icon, label, count, isSelected, ...button }: SidebarNavItemProps) {
+export function SidebarNavItem({
+  icon: Icon,
+  label,
+  count,
+  isWaiting,
+  isSelected,
+  ...button
+}: SidebarNavItemProps) {
   return (
     <SidebarRow
       aria-current={isSelected ? 'page' : undefined}
@@ -25,6 +34,7 @@ export function SidebarNavItem({ icon: Icon, label, count, isSelected, ...button
       <SidebarSelectionBar isSelected={isSelected} className="low-window:hidden" />
       <Icon />
       <span className="flex-1 truncate low-window:sr-only">{label}</span>
+      {isWaiting && <WaitingDot />}
       {count !== undefined && (
         <span className="min-w-5 rounded-full bg-foreground/5 px-1.5 text-center text-2xs text-foreground/80 tabular-nums leading-4.5 low-window:min-w-0 low-window:bg-transparent low-window:px-0">
           {count}

@@ -6,19 +6,23 @@ import { SidebarHeading } from './sidebar-row';
 import { TOOLS_ENTRIES, type ToolsEntry } from './tools-entries';
 import type { GetSidebarItemProps } from './use-sidebar-item-focus';
 
+const isNeverWaiting = () => false;
+
 interface SidebarToolsNavProps {
   getSidebarItemProps: GetSidebarItemProps;
 }
 
 function ToolsRow({ entry, getSidebarItemProps }: SidebarToolsNavProps & { entry: ToolsEntry }) {
-  const { id, icon, label, view, open, useCount } = entry;
+  const { id, icon, label, view, open, useCount, useIsWaiting = isNeverWaiting } = entry;
   const count = useCount();
+  const isWaiting = useIsWaiting();
   const isSelected = useRouteViewState()[view];
   return (
     <SidebarNavItem
       icon={icon}
       label={label}
       count={count}
+      isWaiting={isWaiting}
       isSelected={isSelected}
       onClick={open}
       {...getSidebarItemProps(id)}

@@ -4,6 +4,7 @@ import type { RouteViewFlags } from '../keyboard/route-view-flags';
 import { useIntegrations, useResource } from '../stores/data/data-hooks';
 import { useDataStore } from '../stores/data/data-state';
 import { isOpenTask } from '../tasks/model/section-tasks';
+import { useIsTaskWaiting } from '../tasks/model/use-is-task-waiting';
 import { useSidebarMemoryFiles } from './pins/memory-files';
 import { sidebarNavigation } from './sidebar-navigation';
 
@@ -16,6 +17,8 @@ export interface ToolsEntry {
   open: () => void;
   /** The number in the entry's badge. */
   useCount: () => number;
+  /** Whether something behind the entry waits for the user. */
+  useIsWaiting?: () => boolean;
   gate?: LocalFeatureGateId;
 }
 
@@ -28,6 +31,7 @@ export const TOOLS_ENTRIES: readonly ToolsEntry[] = [
     view: 'isHomeView',
     open: sidebarNavigation.openHome,
     useCount: () => useDataStore(({ tasks }) => tasks).filter(isOpenTask).length,
+    useIsWaiting: useIsTaskWaiting,
     gate: 'tasksAlpha',
   },
   {

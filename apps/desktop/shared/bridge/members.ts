@@ -17,6 +17,7 @@ export const BRIDGE_MEMBERS = {
   setTrafficLightsVisible: request('WINDOW_SET_TRAFFIC_LIGHTS'),
   onWindowFocusChange: subscription('WINDOW_FOCUS_STATE'),
   onBadgeDraw: subscription('BADGE_DRAW'),
+  onNotificationShown: subscription('NOTIFICATION_SHOWN'),
 
   onSessionEvent: subscription('SESSION_EVENT'),
   onSessionFilesChanged: subscription('SESSION_FILES_CHANGED'),
@@ -148,7 +149,6 @@ export const BRIDGE_MEMBERS = {
   onFloatingSpriteLayout: subscription('FLOATING_SPRITE_LAYOUT'),
   onFloatingSpriteVisibilityChange: subscription('FLOATING_SPRITE_VISIBILITY'),
 
-  showNotification: rpc('platform.showNotification', 'title', 'body', 'workspaceId', 'sessionId'),
   updateBadgeCount: rpcFire('platform.updateBadge', 'count'),
   clearBadgeCount: rpcFire('platform.clearBadge'),
   setDockIconWithBadge: rpcFire('platform.setBadgeIcon', 'dataUrl'),

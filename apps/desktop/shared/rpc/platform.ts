@@ -2,11 +2,6 @@ export type ScreenPermissionStatus =
   'granted' | 'denied' | 'restricted' | 'not-determined' | 'unknown' | 'unsupported';
 
 export interface PlatformRpc {
-  /** False when another window of the workspace has the focus, or has just told the user the same. */
-  'platform.showNotification': {
-    params: { title: string; body: string; workspaceId: string; sessionId: string };
-    result: boolean;
-  };
   'platform.updateBadge': { params: { count: number }; result: void };
   'platform.clearBadge': { params: void; result: void };
   'platform.setBadgeIcon': { params: { dataUrl: string }; result: void };

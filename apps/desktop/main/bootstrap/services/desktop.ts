@@ -49,6 +49,7 @@ export function createDesktopServices(services: CoreServices & SessionGroup) {
   const idleInstaller = new IdleInstaller(host, updateService, () => lifecycle.isBusy());
   const notifications = new NotificationService(host, windowManager, workspaceContextController);
 
+  sessionManager.events.addUserNoticeListener((notice) => notifications.showSessionNotification(notice));
   sessionManager.connect({
     fullDiskAccess: {
       probe: () => probeFullDiskAccess(host.app.platform),

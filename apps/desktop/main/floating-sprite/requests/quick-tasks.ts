@@ -108,12 +108,13 @@ export class QuickTasks {
         ({ contextBundleId, hidden, isArchived }) => contextBundleId === bundleId && !hidden && !isArchived,
       )
       .slice(0, MAX_APP_SESSIONS)
-      .map(({ id, name, preview, lastMessageAt, hasUnread, runtime }) => ({
+      .map(({ id, name, preview, lastMessageAt, hasUnread, pendingUserActionRequests, runtime }) => ({
         id,
         name: name ?? null,
         preview: preview ?? null,
         lastMessageAt: lastMessageAt ?? 0,
         hasUnread: hasUnread === true,
+        isWaitingForUser: pendingUserActionRequests.length > 0,
         runtime,
       }));
   }

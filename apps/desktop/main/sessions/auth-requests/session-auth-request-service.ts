@@ -9,6 +9,7 @@ import { findActiveAuthAnchorToolUseId } from './auth-anchors';
 import { type PendingElicitationEntry, PendingElicitationRegistry } from './pending-elicitation-registry';
 
 interface AuthRequestDeps {
+  onOpened?(entry: PendingElicitationEntry): void;
   sendEvent(event: SessionEvent, workspaceId: string): void;
   monotonic(): number;
   trackEvent(name: string, properties: Record<string, string | boolean>): void;
@@ -49,8 +50,9 @@ export class SessionAuthRequestService {
     const registry =
       this.registries.get(workspaceId) ??
       new PendingElicitationRegistry((event) => {
-        const { sessionId } = event.type === 'pending_elicitation_opened' ? event.entry : event;
-        this.pushCards(workspaceId, sessionId);
+        const isOpened = event.type === 'pending_elicitation_opened';
+        this.pushCards(workspaceId, isOpened ? event.entry.sessionId : event.sessionId);
+        if (isOpened) this.deps.onOpened?.(event.entry);
       });
     this.registries.set(workspaceId, registry);
     return registry;

@@ -17,7 +17,29 @@ function listPatch(session: SessionInstance): SessionUpdatePatch {
   };
 }
 
-/** Adds or replaces a prompt, and tells the windows. Whoever changes a durable prompt also persists the session. */
+function promptPatch(session: SessionInstance, prompt: PendingUserActionRequest): SessionUpdatePatch {
+  if (prompt.type === 'permission_request') return { kind: prompt.type, request: prompt.request };
+  if (prompt.type === 'browser_wait_for_user') {
+    const { type: kind, ...wait } = prompt;
+    return { kind, ...wait };
+  }
+  // A task's question is told from the agent's own by its source, which only the whole list carries.
+  return prompt.type === 'ask_user_question' && !prompt.source
+    ? { kind: 'request_user_input', request: prompt.request }
+    : listPatch(session);
+}
+
+function describePrompt(prompt: PendingUserActionRequest): string {
+  if (prompt.type === 'ask_user_question')
+    return prompt.request.questions[0]?.question ?? 'The agent has a question.';
+  if (prompt.type === 'permission_request') return `Needs your permission: ${prompt.request.description}`;
+  return `Action needed in Chrome: ${prompt.reason}`;
+}
+
+/**
+ * Adds or replaces a prompt, and tells the windows and the user. Whoever changes a durable prompt also persists the
+ * session.
+ */
 export function openPrompt(
   { events }: Context,
   session: SessionInstance,
@@ -27,15 +49,8 @@ export function openPrompt(
     session.pendingUserActionRequests,
     prompt,
   );
-  if (prompt.type === 'browser_wait_for_user') {
-    const { type: kind, ...wait } = prompt;
-    events.sendUpdate(session, { kind, ...wait });
-    return;
-  }
-  if (prompt.type === 'ask_user_question')
-    events.sendUpdate(session, { kind: 'request_user_input', request: prompt.request });
-  // A task's question is told from the agent's own by its source, which only the whole list carries.
-  events.sendUpdate(session, listPatch(session));
+  events.sendUpdate(session, promptPatch(session, prompt));
+  events.notifyUser(session, describePrompt(prompt));
 }
 
 export function removePendingUserActionRequestAndBroadcast(

@@ -25,7 +25,7 @@ import type {
 } from '../../session-runtime/session-runtime-agent';
 import { removeLostBackgroundTasks } from '../background/background-task-list';
 import { createBrowserRuntimeCallbacks } from '../prompts/browser-callbacks';
-import { removePendingUserActionRequestAndBroadcast } from '../prompts/open-prompts';
+import { openPrompt, removePendingUserActionRequestAndBroadcast } from '../prompts/open-prompts';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { sessionTelemetryAttributes, turnIdAttributes } from '../telemetry/session-attributes';
@@ -103,9 +103,9 @@ function buildAgentInput(
     oauthTokenRefresh: launch.oauthTokenRefresh,
     ...createBrowserRuntimeCallbacks(context, session),
     ...createSessionRuntimeHostCallbacks(session, {
-      sendEvent: (event, workspaceId) => events.sendEvent(event, workspaceId),
       presentWorkflowCards: (target, cards) => events.presentWorkflowCards(target, cards),
       presentAuthRequest: (target, request) => authRequests.presentAuthRequest(target, request),
+      openPrompt: (target, prompt) => openPrompt(context, target, prompt),
       closePrompt: (target, requestId) =>
         removePendingUserActionRequestAndBroadcast(context, target, requestId),
       getPendingElicitationRegistry: (workspaceId) => authRequests.getRegistry(workspaceId),

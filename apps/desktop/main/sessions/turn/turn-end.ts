@@ -1,4 +1,6 @@
 import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
+import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
+import { isOstralErrorEntry } from '@ostral/core/transcript/entry-predicates';
 import { findLastAnswer } from '@ostral/core/transcript/turns';
 import { clearConnectionAuthFailed } from '../../llm/auth-failed';
 import { markSessionRead } from '../metadata/read-marks';
@@ -29,6 +31,20 @@ async function confirmCompletedTurn(context: SessionContext, session: SessionIns
   if (isMiniMaxManagedSession(session))
     context.log.info('Skipping SDK transcript convergence refresh for MiniMax session after turn complete');
   else await context.transcriptConvergence.refreshAfterComplete(session);
+}
+
+/** Of a run that nobody began only a draft is worth a notification. The rest can wait until the user looks. */
+async function notifyOfNews({ events, services }: SessionContext, session: SessionInstance): Promise<void> {
+  if (starterOf(session)) {
+    const drafters = await services.actionCardService?.listDrafters(session.workspace.id);
+    if (drafters?.includes(session.id)) events.notifyUser(session, 'A draft waits for your approval.');
+    return;
+  }
+  const latest = session.entries.findLast(
+    (entry) => isOstralErrorEntry(entry) || visibleSessionEntryText(entry),
+  );
+  if (latest)
+    events.notifyUser(session, isOstralErrorEntry(latest) ? latest.message : visibleSessionEntryText(latest));
 }
 
 async function updateReadState(context: SessionContext, session: SessionInstance): Promise<void> {
@@ -92,6 +108,10 @@ function startFollowUps(
   const wantsWake = session.pendingWakeAfterTurn;
   session.pendingWakeAfterTurn = false;
   finishIdleState(context, session, reason, answeredAt);
+  if (session.hasUnread && reason !== 'interrupted')
+    notifyOfNews(context, session).catch((error: unknown) =>
+      context.log.warn(`Failed to tell of the news in session ${session.id}:`, error),
+    );
   if (wantsWake && reason === 'complete') context.requestAgentWake(session);
 }
 
@@ -133,9 +153,8 @@ export async function onProcessingStopped(
     session.isQueueMoving = false;
     return;
   }
-  // Nobody watches a run of an automation or of the heartbeat, so one that failed or was declined is news too.
-  const hasNews = answeredAt || (starterOf(session) && reason !== 'interrupted');
-  if (hasNews) await updateReadState(context, session).catch(logFailure);
+  // A failure is news too: the work stands still until the user looks.
+  if (reason !== 'interrupted') await updateReadState(context, session).catch(logFailure);
 
   // A turn that began during the waits has its own end, which starts what follows.
   if (!isSessionActive(session) && generation === session.processingGeneration)

@@ -1,6 +1,7 @@
 import { platformServices } from '../../bridge-client/platform-services';
 import { reportAppFailure } from '../../stores/app/app-store';
 import { useDataStore } from '../../stores/data/data-state';
+import { isWaitingForUser } from '../../stores/session/session-list-meta';
 import { useSessionStore } from '../../stores/session/session-state';
 import { type Unsubscribe, unsubscribeAll, watch } from '../../stores/subscriptions';
 import { drawDockBadgeIcon } from './draw-dock-badge';
@@ -8,7 +9,9 @@ import { drawDockBadgeIcon } from './draw-dock-badge';
 function badgeCount(): number {
   if (useDataStore.getState().config?.notificationsEnabled === false) return 0;
   const sessions = [...useSessionStore.getState().meta.values()];
-  return sessions.filter(({ hasUnread, hidden, isArchived }) => hasUnread && !hidden && !isArchived).length;
+  return sessions.filter(
+    (session) => !session.isArchived && (isWaitingForUser(session) || (session.hasUnread && !session.hidden)),
+  ).length;
 }
 
 /** Keeps the dock's unread count current, and draws the badge for the main process, which has no canvas. */

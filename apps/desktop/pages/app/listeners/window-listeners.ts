@@ -24,9 +24,7 @@ export function initMenuListeners(): Unsubscribe {
 }
 
 export function initWindowFocus(): Unsubscribe {
-  useAppStore.setState({ windowFocused: document.hasFocus() });
   return platformServices.windowControls.onWindowFocusChange((windowFocused) => {
-    useAppStore.setState({ windowFocused });
     const sessionId = routedSessionId(useLocation.getState());
     if (windowFocused && sessionId) sessionStore.onNavigateToSession(sessionId);
   });

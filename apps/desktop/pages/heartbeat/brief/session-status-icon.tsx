@@ -1,5 +1,5 @@
 import { Circle, CircleAlert, CircleCheck, CircleDot, LoaderCircle } from 'lucide-react';
-import type { SessionListMeta } from '../../stores/session/session-list-meta';
+import { isWaitingForUser, type SessionListMeta } from '../../stores/session/session-list-meta';
 import { cn } from '../../ui/cn';
 
 const STATUSES = {
@@ -19,7 +19,7 @@ export function sessionStatusKind(
   >,
   { isArchived, hasCardToReview }: { isArchived: boolean; hasCardToReview: boolean },
 ): SessionStatusKind {
-  if (session.hasPendingUserActionRequest || session.hasReviewableAuthRequest) return 'blocked';
+  if (isWaitingForUser(session)) return 'blocked';
   if (session.sessionState !== 'idle') return 'running';
   if (isArchived) return 'archived';
   return hasCardToReview || session.hasUnread ? 'attention' : 'idle';

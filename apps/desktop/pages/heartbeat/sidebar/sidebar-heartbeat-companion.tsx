@@ -1,6 +1,7 @@
 import { isHeartbeatSession } from '@ostral/core/heartbeat/heartbeat-session';
 import { resolveHeartbeatSettings } from '@ostral/core/heartbeat/resolve-settings';
 import { isConnectedHeartbeatSupportedIntegration } from '@ostral/core/heartbeat/supported-integrations';
+import { useNeedsUser } from '../../action-cards/use-needs-user';
 import { navigateToSession, useRoutedSessionId } from '../../routes/navigation';
 import { useIntegrations, useResource } from '../../stores/data/data-hooks';
 import { useSessionMeta } from '../../stores/session/session-hooks';
@@ -19,6 +20,7 @@ export function SidebarHeartbeatCompanion() {
   const { data: integrations, loaded, error } = useIntegrations();
   const workspaceId = useActiveWorkspaceId();
   const session = useLatestHeartbeatSession(workspaceId);
+  const needsUser = useNeedsUser(session);
   const isWorkspaceRunning = useIsHeartbeatRunning(workspaceId);
   const routedSession = useSessionMeta(useRoutedSessionId());
   if (!settings || !workspaceId) return null;
@@ -33,6 +35,7 @@ export function SidebarHeartbeatCompanion() {
       {...{ activationState, tutorial, spriteId, spriteName }}
       activity={{
         isWorkspaceRunning,
+        needsUser,
         hasUnread: session?.hasUnread === true,
         lastMessageAt: session?.lastMessageAt,
       }}

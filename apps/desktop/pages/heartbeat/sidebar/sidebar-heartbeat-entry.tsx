@@ -3,6 +3,7 @@ import { SessionAge } from '../../session-list/session-age';
 import { cn } from '../../ui/cn';
 import { NoiseTexture } from '../../ui/noise';
 import { SidebarSelectionBar } from '../../ui/sidebar-selection-bar';
+import { StatusDot, WaitingDot } from '../../ui/status-dot';
 import { CompanionPicture } from '../companion/companion-picture';
 import { useSpriteVisual } from '../companion/use-sprite-visual';
 import type { HeartbeatActivationState, HeartbeatEntryTutorial } from './entry-state';
@@ -11,7 +12,7 @@ interface SidebarHeartbeatEntryProps {
   activationState: HeartbeatActivationState;
   spriteId: string;
   spriteName: string;
-  activity: { isWorkspaceRunning: boolean; hasUnread: boolean; lastMessageAt?: number };
+  activity: { isWorkspaceRunning: boolean; needsUser: boolean; hasUnread: boolean; lastMessageAt?: number };
   isSelected: boolean;
   tutorial: HeartbeatEntryTutorial | null;
   /** Absent while the workspace has no heartbeat session. */
@@ -24,7 +25,7 @@ export function SidebarHeartbeatEntry({
   activationState,
   spriteId,
   spriteName,
-  activity: { isWorkspaceRunning, hasUnread, lastMessageAt },
+  activity: { isWorkspaceRunning, needsUser, hasUnread, lastMessageAt },
   isSelected,
   tutorial,
   onClick,
@@ -64,9 +65,7 @@ export function SidebarHeartbeatEntry({
           )}
         />
         <span className="min-w-0 flex-1 truncate font-medium">{spriteName}</span>
-        {hasUnread && (
-          <span role="img" aria-label="Unread" className="size-1.5 shrink-0 rounded-full bg-accent" />
-        )}
+        {needsUser ? <WaitingDot /> : hasUnread && <StatusDot label="Unread" className="bg-accent" />}
         {lastMessageAt !== undefined && (
           <span className="whitespace-nowrap text-2xs text-muted-foreground tabular-nums">
             <SessionAge time={lastMessageAt} />

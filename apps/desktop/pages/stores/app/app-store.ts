@@ -20,7 +20,6 @@ interface AppStore {
   resetDialogOpen: boolean;
   /** The preferences page has yet to scroll to its list of keyboard shortcuts. */
   isShortcutReferenceWanted: boolean;
-  windowFocused: boolean;
   isFocusModeActive: boolean;
   isSidebarVisible: boolean;
   /** There is no room for the sidebar beside the content, so it opens over it and is otherwise folded away. */
@@ -45,7 +44,6 @@ export const useAppStore = create<AppStore>((set, get) => ({
   fullscreenOverlayOpen: false,
   resetDialogOpen: false,
   isShortcutReferenceWanted: false,
-  windowFocused: true,
   isFocusModeActive: readStoredValue(storageKeys.focusModeEnabled, false),
   isSidebarVisible: readStoredValue(storageKeys.sidebarVisible, true),
   isWindowNarrow: false,

@@ -22,8 +22,6 @@ import { useSessionStore } from './session-state';
 /** A window event whose detail is `{ sessionId }`. */
 export const COMPACTION_COMPLETE_EVENT = 'tarnovel:compaction-complete';
 
-type Notify = (session: ClientSession, preview: string | undefined) => void;
-
 let preconditionFailures = 0;
 
 function reportAgentError(
@@ -47,27 +45,24 @@ function logTurnProgress({ runtime: before }: ClientSession, { id, runtime: afte
     logTurnTiming('renderer.thinking-shown', id);
 }
 
-function carryOut(effect: SessionSideEffect, session: ClientSession, notify: Notify): void {
+function carryOut(effect: SessionSideEffect, session: ClientSession): void {
   if (effect.type === 'set_api_outage') useApiOutageStore.getState().setApiOutage(effect.active);
-  else if (effect.type === 'notify_unread') notify(session, effect.preview);
-  else {
-    notify(session, `Action needed in Chrome: ${effect.reason}`);
+  else
     appToast.warning('Action needed in Chrome', {
       id: browserWaitToastId(effect.requestId),
       description: effect.reason,
       duration: Number.POSITIVE_INFINITY,
       action: { label: 'Go to chat', onClick: () => navigateToSession(session.id) },
     });
-  }
 }
 
-function applyToLoaded(session: ClientSession, event: SessionEvent, notify: Notify): void {
+function applyToLoaded(session: ClientSession, event: SessionEvent): void {
   if (event.type === 'transcript_entry' && isOstralErrorEntry(event.entry))
     reportAgentError(event.entry, session.id);
   const { nextSession, sideEffects } = applySessionEvent(session, event);
   setSession(session.id, nextSession);
   logTurnProgress(session, nextSession);
-  for (const effect of sideEffects) carryOut(effect, nextSession, notify);
+  for (const effect of sideEffects) carryOut(effect, nextSession);
 }
 
 /** Whether a replacement builds on entries that the page does not hold. */
@@ -75,7 +70,7 @@ function isOutOfStep({ entries }: ClientSession, patch: SessionUpdatePatch | und
   return patch?.kind === 'session_replaced' && !canApplyEntriesChange(entries, patch.entries);
 }
 
-function handleSessionEvent(event: SessionEvent, notify: Notify): void {
+function handleSessionEvent(event: SessionEvent): void {
   const sessionId = sessionIdOf(event.sessionId);
   if (event.type === 'transcript_entry' && isCompactBoundaryEntry(event.entry))
     window.dispatchEvent(new CustomEvent(COMPACTION_COMPLETE_EVENT, { detail: { sessionId } }));
@@ -95,21 +90,17 @@ function handleSessionEvent(event: SessionEvent, notify: Notify): void {
     // The snapshot holds whatever this event changed.
     void reloadSession(sessionId);
   } else if (patch?.kind === 'session_deleted') removeSessionLocally(sessionId);
-  else applyToLoaded(session, event, notify);
+  else applyToLoaded(session, event);
 }
 
-export function initEventBridge({
-  showSessionNotification,
-}: {
-  showSessionNotification: Notify;
-}): Unsubscribe {
+export function initEventBridge(): Unsubscribe {
   window.addEventListener('beforeunload', flushDraftSavesBeforeUnload);
   // The user may go on in another window.
   window.addEventListener('blur', flushDraftSaves);
   return unsubscribeAll(
     () => window.removeEventListener('beforeunload', flushDraftSavesBeforeUnload),
     () => window.removeEventListener('blur', flushDraftSaves),
-    ipcClient.onSessionEvent((event) => handleSessionEvent(event, showSessionNotification)),
+    ipcClient.onSessionEvent(handleSessionEvent),
     ipcClient.onResourceInvalidated((name) => {
       if (name === 'sessions')
         hydrateWorkspace().catch((error: unknown) => reportFailure('Failed to refresh sessions', error));

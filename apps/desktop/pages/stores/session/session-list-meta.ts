@@ -10,6 +10,14 @@ export interface SessionListMeta
   hasReviewableAuthRequest: boolean;
 }
 
+/** Whether its agent goes on only once the user has answered, allowed or signed in. */
+export function isWaitingForUser({
+  hasPendingUserActionRequest,
+  hasReviewableAuthRequest,
+}: Pick<SessionListMeta, 'hasPendingUserActionRequest' | 'hasReviewableAuthRequest'>): boolean {
+  return hasPendingUserActionRequest || hasReviewableAuthRequest;
+}
+
 export function toSessionListMeta(session: ClientSession): SessionListMeta {
   const {
     entries,

@@ -53,7 +53,7 @@ async function openWindow(...[answers, members]: Parameters<typeof installMainPr
       ...members,
     },
   );
-  onTestFinished(sessionStore.initEventBridge({ showSessionNotification: () => {} }));
+  onTestFinished(sessionStore.initEventBridge());
   await workspaceStore.reconcileFromMain();
   const errorToast = vi.spyOn(appToast, 'error');
   onTestFinished(() => errorToast.mockRestore());

@@ -1,5 +1,5 @@
 import type { TodoTask } from '@ostral/core/tasks/task';
-import type { SessionListMeta } from '../../stores/session/session-list-meta';
+import { isWaitingForUser, type SessionListMeta } from '../../stores/session/session-list-meta';
 
 interface TaskSituation {
   task: TodoTask;
@@ -19,8 +19,7 @@ interface TaskSituation {
 /** What the user has to do wins over what the agent is doing. Nothing while the session is at rest. */
 function sessionDisplayState({ session, hasPendingActionCard, hasFailedFollowUp }: TaskSituation) {
   if (session?.etlFailed) return 'blocked';
-  if (hasPendingActionCard || session?.hasPendingUserActionRequest || session?.hasReviewableAuthRequest)
-    return 'needsReview';
+  if (hasPendingActionCard || (session && isWaitingForUser(session))) return 'needsReview';
   if (session?.sessionState === 'running') return 'working';
   // Nobody may have watched it fail: a follow-up runs by itself, and the row closes while its agent works.
   return hasFailedFollowUp || session?.lastMessageRole === 'error' ? 'needsReview' : undefined;

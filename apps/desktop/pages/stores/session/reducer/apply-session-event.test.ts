@@ -78,15 +78,6 @@ test('an outage outlasts the turn that it broke, and ends with one that works', 
   expect(effects).toEqual([true, false].map((active) => ({ type: 'set_api_outage', active })));
 });
 
-test('becoming unread notifies once, in plain text, unless the session is archived', () => {
-  const reply = assistant({ type: 'text', text: '## Done\n**See** [the file](https://example.com)' });
-  const unread = update({ kind: 'metadata_flags', patch: { hasUnread: true } });
-  expect(play(reply, unread, unread).effects).toEqual([
-    { type: 'notify_unread', preview: 'Done See the file' },
-  ]);
-  expect(play(update({ kind: 'metadata_flags', patch: { isArchived: true } }), unread).effects).toEqual([]);
-});
-
 test('a background call is a task until its real result', () => {
   const call = assistant({ type: 'tool_use', id: 'c', name: 'Bash', input: { run_in_background: true } });
   const result = (content: string) => user([{ type: 'tool_result', tool_use_id: 'c', content }]);

@@ -6,11 +6,9 @@ import { trackBackgroundTasks } from './background-tasks';
 import { type ClientSession, withRuntime } from './client-session';
 import { foldGoalProjection } from './goal-projection';
 import { reduceSessionPatch } from './reduce-session-patch';
-import { buildUnreadPreview } from './unread-preview';
 
 export type SessionSideEffect =
   | { type: 'set_api_outage'; active: boolean }
-  | { type: 'notify_unread'; preview: string | undefined }
   | { type: 'notify_browser_wait'; requestId: string; reason: string };
 
 const OUTAGE_CODES = ['service_error', 'provider_error'];
@@ -81,10 +79,7 @@ function sideEffectsOf(
     const lastEntry = after.entries.at(-1);
     return lastEntry && isOutageEntry(lastEntry) ? [] : [{ type: 'set_api_outage', active: false }];
   }
-  const becameUnread = patch.kind === 'metadata_flags' && after.hasUnread && !before.hasUnread;
-  return becameUnread && !after.hidden && !after.isArchived
-    ? [{ type: 'notify_unread', preview: buildUnreadPreview(after) }]
-    : [];
+  return [];
 }
 
 /** The next record of a loaded session, and what the store has to do besides keeping it. */
