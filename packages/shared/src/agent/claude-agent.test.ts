@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { chmodSync, existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { createSdkMcpServer, tool } from '@ostral/claude-agent-sdk/tools';
@@ -595,6 +595,37 @@ describe('guards and questions', () => {
     agent.updateWorkingDirectory(join(repository, 'packages/a'));
     await turn('Commit it');
     expect(lastRequest().raw).toContain('Git Safety Protocol');
+  });
+
+  test('what the user has changed since the agent last saw it is not written over, nor is a write-protected file', async () => {
+    const { agent, model, rootPath, turn, lastRequest } = await startAgent();
+    const file_path = join(rootPath, 'letter.md');
+    const write = (content: string) => toolUse('Write', { file_path, content });
+    const edit = toolUse('Edit', { file_path, old_string: 'Dear', new_string: 'Hello' });
+    model.script(write('Dear Ada'), write('Dear Bo'), edit);
+    await turn('Write');
+    agent.endEngine();
+    writeFileSync(file_path, 'Dear Cy, as ever');
+    model.script(write('Dear Bo, again'));
+    await turn('Write again');
+    expect(lastToolResults(lastRequest())).toEqual([expect.stringContaining('Read it first')]);
+    expect(readFileSync(file_path, 'utf8')).toBe('Dear Cy, as ever');
+
+    model.script(edit, toolUse('Read', { file_path }), write('Hello Cy'));
+    await turn('Read it');
+    expect(readFileSync(file_path, 'utf8')).toBe('Hello Cy');
+
+    chmodSync(file_path, 0o444);
+    for (const call of [
+      write('Dear Di'),
+      toolUse('Edit', { file_path, old_string: 'Cy', new_string: 'Di' }),
+    ]) {
+      model.script(call);
+      await turn('Change it');
+      expect(lastToolResults(lastRequest())).toEqual([expect.stringContaining('is write-protected')]);
+    }
+    chmodSync(file_path, 0o644);
+    expect(readFileSync(file_path, 'utf8')).toBe('Hello Cy');
   });
 
   test('an invalid configuration write is refused, and the model is told why', async () => {

@@ -36,6 +36,7 @@ import { runErrorDiagnostics } from './diagnostics/run-error-diagnostics';
 import type { LiveSettings } from './engine/engine-process';
 import { EngineSession } from './engine/engine-session';
 import { buildAgentHooks } from './hooks/agent-hooks';
+import { KnownFiles } from './hooks/known-files';
 import { autoCompactWindowOf, buildLiveSettings } from './launch/live-settings';
 import { foldersOfServers, type McpServerMap, withoutProfileHolders } from './launch/mcp-servers';
 import { resolveRuntimeModelId } from './launch/sdk-model';
@@ -429,7 +430,9 @@ export class ClaudeAgent {
     // The engine needs the workspace's, too.
     for (const folder of [sdkCwd, config.workspace.rootPath]) makeWorkingFolder(folder);
 
+    const knownFiles = new KnownFiles(sdkCwd);
     const hookContext = () => ({
+      knownFiles,
       workspaceRootPath: config.workspace.rootPath,
       workspaceId: config.workspace.id,
       sessionWorkingDirectory: sessionWorkingDirectory(config),

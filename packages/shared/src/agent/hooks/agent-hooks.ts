@@ -7,6 +7,7 @@ import {
   type TurnPolicyState,
 } from '../turn-policy/turn-policy';
 import { CHROME_TOOL_PREFIX } from './input-rewrites';
+import { KnownFiles } from './known-files';
 import { type OffloadResult, offloadLargeToolResult } from './large-tool-results';
 import { type PreToolUseContext, runPreToolUseHook } from './pre-tool-use';
 
@@ -35,12 +36,19 @@ export function buildAgentHooks(
     }
     return { continue: true };
   };
+  const noteFile: HookCallback = async (input) => {
+    if (input.hook_event_name === 'PostToolUse') getContext().knownFiles.note(input);
+    return { continue: true };
+  };
   const everyCall = [{ hooks: [hook] }];
   return {
     PreToolUse: everyCall,
     // The engine's own tools limit their output themselves. Long pages of the managed browser are left to the engine, which
     // saves them: a summary would cost money at each click, and the agent would copy ids of elements from it.
-    PostToolUse: [{ matcher: `^(?!${CHROME_TOOL_PREFIX})${MCP_QUALIFIED_TOOL_PREFIX}.*`, hooks: [hook] }],
+    PostToolUse: [
+      { matcher: `^(?!${CHROME_TOOL_PREFIX})${MCP_QUALIFIED_TOOL_PREFIX}.*`, hooks: [hook] },
+      { matcher: KnownFiles.matcher, hooks: [noteFile] },
+    ],
     PostToolBatch: everyCall,
     SubagentStart: everyCall,
     SubagentStop: everyCall,

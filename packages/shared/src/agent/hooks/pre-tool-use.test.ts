@@ -3,6 +3,7 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, test } from 'vitest';
+import { KnownFiles } from './known-files';
 import { runPreToolUseHook } from './pre-tool-use';
 
 const denied = (reason: string) => ({
@@ -31,6 +32,8 @@ test.each<[string, Record<string, unknown>, object | undefined]>([
     denied('permissions.json'),
   ],
   ['Write', { file_path: 'other/permissions.json', content: '{' }, undefined],
+  ['Write', { file_path: 'permissions.json', content: '{}' }, denied('Read it first')],
+  ['NotebookEdit', { notebook_path: 'permissions.json', new_source: '' }, denied('Read it first')],
   ['Write', { file_path: '.claude/skills/a/SKILL.md', content: 'x' }, { permissionDecision: 'allow' }],
   ['Write', { file_path: '.claude/skills/../settings.json', content: 'x' }, undefined],
   ['Skill', { skill: 'other:brew' }, { updatedInput: { skill: 'studio:brew' } }],
@@ -43,7 +46,7 @@ test.each<[string, Record<string, unknown>, object | undefined]>([
   writeFileSync(join(root, 'permissions.json'), '{}');
   const output = await runPreToolUseHook(
     { tool_name, tool_input },
-    { workspaceRootPath: root, workspaceId: 'id', sdkCwd: root },
+    { workspaceRootPath: root, workspaceId: 'id', sdkCwd: root, knownFiles: new KnownFiles(root) },
   );
   expect(output).toEqual({
     continue: true,
@@ -55,7 +58,13 @@ test('a browser tool is refused when Chrome cannot start', async () => {
   const onChromeNeeded = () => Promise.reject(new Error('not installed'));
   const output = await runPreToolUseHook(
     { tool_name: 'mcp__chrome-browser__click', tool_input: {} },
-    { workspaceRootPath: '/w', workspaceId: 'id', sdkCwd: '/w', onChromeNeeded },
+    {
+      workspaceRootPath: '/w',
+      workspaceId: 'id',
+      sdkCwd: '/w',
+      knownFiles: new KnownFiles('/w'),
+      onChromeNeeded,
+    },
   );
   expect(output.hookSpecificOutput).toMatchObject(denied('Chrome browser is not available: not installed.'));
 });

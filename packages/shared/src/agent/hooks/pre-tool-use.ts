@@ -10,12 +10,14 @@ import {
   qualifySkillName,
   type SkillContext,
 } from './input-rewrites';
+import type { KnownFiles } from './known-files';
 import { checkRawMessageSend } from './raw-message-send';
 
 const BROWSER_WAIT_TOOL = 'mcp__session__browser_wait_for_user';
 
 export interface PreToolUseContext extends SkillContext {
   sdkCwd: string;
+  knownFiles: KnownFiles;
   onChromeNeeded?: () => Promise<unknown>;
   onBrowserWait?: (agentId?: string) => void;
 }
@@ -63,7 +65,9 @@ export async function runPreToolUseHook(
 
   const expanded = expandToolPaths(toolName, original, context.onDebug);
   const refusal =
-    validateConfigWrite(toolName, expanded, context) ?? (await startChromeIfNeeded(toolName, context));
+    context.knownFiles.refuseWrite(toolName, expanded) ??
+    validateConfigWrite(toolName, expanded, context) ??
+    (await startChromeIfNeeded(toolName, context));
   if (refusal) return block(refusal);
 
   const qualified = qualifySkillName(toolName, expanded, context);

@@ -1,4 +1,12 @@
-import { appendFileSync, closeSync, mkdirSync, openSync, readFileSync, writeFileSync } from 'node:fs';
+import {
+  appendFileSync,
+  chmodSync,
+  closeSync,
+  mkdirSync,
+  openSync,
+  readFileSync,
+  writeFileSync,
+} from 'node:fs';
 import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { newScope, openSession } from '../session-tools.fixture';
@@ -124,6 +132,18 @@ test.each([
   expect(shown).toContain(reason);
   expect(answer).toMatchObject({ isError: true, text: expect.stringContaining(reason) });
   expect(saved).toEqual(Buffer.from(content));
+});
+
+test('a write-protected file stays as it is', async () => {
+  const { call, workspaceRootPath } = await openSession();
+  const file = join(workspaceRootPath, 'crm', 'leads.csv');
+  const save = (name: string) => call('save_to_crm', { collection: 'leads', rows: [{ name }] });
+  await save('Ada');
+  chmodSync(file, 0o444);
+  const answer = await save('Bo');
+  chmodSync(file, 0o644);
+  expect(answer).toMatchObject({ isError: true, text: expect.stringContaining('write-protected') });
+  expect(readFileSync(file, 'utf8')).not.toContain('Bo');
 });
 
 test('a column has a name, which is no formula either', async () => {

@@ -2,6 +2,7 @@ import { isUtf8 } from 'node:buffer';
 import { readFileSync } from 'node:fs';
 import { basename } from 'node:path';
 import { stripBom } from '@ostral/core/json/safe-json-parse';
+import { isWriteProtected } from '../../files/write-protection';
 import { splitCells } from '../parse-csv';
 
 /** Each text has one way to match, or a long cell that does not would be tried in endless ways. */
@@ -23,7 +24,7 @@ export function findCsvLoss(bytes: Buffer): string | undefined {
 /** The text of a file that people edit too. Throws when it could not be saved again whole. */
 export function readRewritableCsv(file: string): string {
   const bytes = readFileSync(file);
-  const reason = findCsvLoss(bytes);
+  const reason = isWriteProtected(file) ? 'it is write-protected' : findCsvLoss(bytes);
   if (!reason) return bytes.toString('utf8');
   throw new Error(
     `${basename(file)} was left unchanged, because ${reason}. Ask the user to correct the file, or save to another collection.`,
