@@ -5,6 +5,7 @@ import { dirname, join } from 'node:path';
 import { createSdkMcpServer, tool } from '@ostral/claude-agent-sdk/tools';
 import { createOstralContextBlock } from '@ostral/core/agent/context-block';
 import type { UserInputRequest } from '@ostral/core/agent/user-input-request';
+import { MEMORY_INDEX_FILE } from '@ostral/core/memory/memory-file';
 import { isBackgroundTaskReceiptText } from '@ostral/core/transcript/background-task-receipt';
 import { watchEngines } from '@ostral/testkit/engines';
 import { needs } from '@ostral/testkit/needs';
@@ -20,6 +21,7 @@ import {
 } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { describe, expect, test } from 'vitest';
+import { getMemoryDir } from '../config/config-dir';
 import { putConfig, workspaceEntry } from '../config/config-folder.fixture';
 import { ensurePluginManifest } from '../workspaces/plugin-manifest';
 import { writeFiles } from '../workspaces/workspace.fixture';
@@ -595,6 +597,33 @@ describe('guards and questions', () => {
     agent.updateWorkingDirectory(join(repository, 'packages/a'));
     await turn('Commit it');
     expect(lastRequest().raw).toContain('Git Safety Protocol');
+  });
+
+  test('changed instructions and memories reach an open conversation', async () => {
+    const { agent, turn, lastRequest } = await startAgent();
+    const project = tempDir();
+    agent.updateSdkCwd(project);
+    for (const [folder, file] of [
+      [project, 'CLAUDE.md'],
+      [project, '.claude/rules/tests.md'],
+      [getMemoryDir(), MEMORY_INDEX_FILE],
+    ] as const) {
+      await turn('Go');
+      writeFiles(folder, { [file]: `Now in ${file}` });
+      expect(lifecycleOf(await turn('Go on'))).toEqual(['query_started']);
+      expect(lastRequest().raw).toContain(`Now in ${file}`);
+    }
+    expect(lifecycleOf(await turn('Go on'))).toEqual(['query_reused']);
+  });
+
+  test('each command starts in the folder that the message names', async () => {
+    const { model, turn, lastRequest } = await startAgent();
+    model.script(
+      toolUse('Bash', { command: 'mkdir -p a && cd a' }),
+      toolUse('Bash', { command: 'basename "$PWD"' }),
+    );
+    await turn('Go');
+    expect(lastToolResults(lastRequest())).toEqual([expect.stringMatching(/^session-1\n/)]);
   });
 
   test('what the user has changed since the agent last saw it is not written over, nor is a write-protected file', async () => {

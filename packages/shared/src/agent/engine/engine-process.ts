@@ -14,7 +14,7 @@ import type { SessionToolGates } from '../../session-tools/tool-gates';
 import type { EngineMessage } from '../adapter/engine-message';
 import type { McpServerMap } from '../launch/mcp-servers';
 import type { SpawnOptions } from '../launch/spawn-options';
-import { rememberStartupFiles } from '../launch/startup-files';
+import { rememberStartupFiles, stampInstructions } from '../launch/startup-files';
 import type { ThinkingOptions } from '../launch/thinking-config';
 import { createMessageQueue } from '../message-queue';
 import { logTurnStep } from '../turn-timing';
@@ -86,6 +86,7 @@ export class EngineProcess {
   hasBackgroundWork = false;
   private readonly firstToolsFingerprint?: string;
   private readonly haveStartupFilesChanged: ReturnType<typeof rememberStartupFiles>;
+  private readonly haveInstructionsChanged: ReturnType<typeof rememberStartupFiles>;
   /** When the engine was ready for its first message. */
   private upSince?: number;
   private readonly queue = createMessageQueue();
@@ -106,6 +107,7 @@ export class EngineProcess {
     const { abortController } = this;
     this.firstToolsFingerprint = settings.sessionToolsFingerprint;
     this.haveStartupFilesChanged = rememberStartupFiles(options);
+    this.haveInstructionsChanged = rememberStartupFiles(options, stampInstructions);
     this.query = start(
       this.queue.generator,
       withoutUndefined({
@@ -219,9 +221,14 @@ export class EngineProcess {
     );
   }
 
-  /** The model goes on seeing the tools that the process began with, as they were then, and has to search for others. */
+  /**
+   * Whether the model sees what holds now. It goes on seeing the tools and instructions that the process began with, as
+   * they were then, and has to search for other tools.
+   */
   shows({ sessionToolsFingerprint }: LiveSettings): boolean {
-    return sessionToolsFingerprint === this.firstToolsFingerprint;
+    return (
+      sessionToolsFingerprint === this.firstToolsFingerprint && !this.haveInstructionsChanged(this.upSince)
+    );
   }
 
   /** Brings the process to the given settings. False when that takes a new process. */

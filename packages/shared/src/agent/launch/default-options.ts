@@ -35,6 +35,8 @@ export function getDefaultOptions({ envOverrides, runtimeConfig = {} }: LaunchEn
     CLAUDE_CODE_DISABLE_TERMINAL_TITLE: '1',
     // Gives the model the to-do list that the chat can show, in place of tasks that only the model sees.
     CLAUDE_CODE_ENABLE_TASKS: '0',
+    // Each message names the folder in which the agent's commands start, so a "cd" must not outlast its command.
+    CLAUDE_BASH_MAINTAIN_PROJECT_WORKING_DIR: '1',
     CLAUDE_CONFIG_DIR: getOstralSdkConfigDir(),
     ...runtimeConfig.envDefaults,
   };

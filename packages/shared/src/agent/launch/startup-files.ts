@@ -8,6 +8,7 @@ import { getOstralSdkConfigDir } from './sdk-config';
 
 const IN_PROJECT = ['CLAUDE.md', 'CLAUDE.local.md', '.mcp.json'];
 const IN_SETTINGS = ['CLAUDE.md', 'settings.json', 'settings.local.json', 'rules', 'agents', 'commands'];
+const INSTRUCTIONS = ['CLAUDE.md', 'CLAUDE.local.md', join('.claude', 'CLAUDE.md'), join('.claude', 'rules')];
 const IN_PLUGIN = ['.mcp.json', 'agents', 'commands', join('hooks', 'hooks.json')];
 
 const within = (folder: string, names: string[]) => names.map((name) => join(folder, name));
@@ -38,32 +39,49 @@ export function stampSkills(plugins: SdkPluginConfig[]): string {
     .join('\n');
 }
 
-/** Changes with the files that an engine reads only as it starts: the memory, instructions, settings and agents. */
-function stampStartupFiles({ cwd, projectConfigRoot, plugins = [] }: Options, except?: string): string {
-  const roots = [cwd, projectConfigRoot].flatMap((folder) => (folder ? withAncestors(folder) : []));
-  const projects = [...new Set(roots)];
-  const settings = [getOstralSdkConfigDir(), ...projects.map((folder) => join(folder, '.claude'))];
-  return [
-    ...within(getMemoryDir(), globSync('*.md', { cwd: getMemoryDir() })),
-    ...projects.flatMap((folder) => within(folder, IN_PROJECT)),
-    ...settings.flatMap((folder) => within(folder, IN_SETTINGS)),
-    ...plugins.flatMap(({ path }) => within(path, IN_PLUGIN)),
-  ]
+const stampAll = (paths: string[], except?: string) =>
+  paths
     .filter((path) => path !== except)
     .flatMap(stamp)
     .join('\n');
+
+function projectsOf({ cwd, projectConfigRoot }: Options): string[] {
+  const roots = [cwd, projectConfigRoot].flatMap((folder) => (folder ? withAncestors(folder) : []));
+  return [...new Set(roots)];
+}
+
+/** Changes with what an engine shows the model as it starts: the instructions, and the index of the memory. */
+export function stampInstructions(options: Options, except?: string): string {
+  const instructions = projectsOf(options).flatMap((folder) => within(folder, INSTRUCTIONS));
+  return stampAll([join(getMemoryDir(), MEMORY_INDEX_FILE), ...instructions], except);
+}
+
+/** Changes with the files that an engine reads only as it starts: the memory, instructions, settings and agents. */
+function stampStartupFiles(options: Options, except?: string): string {
+  const projects = projectsOf(options);
+  const settings = [getOstralSdkConfigDir(), ...projects.map((folder) => join(folder, '.claude'))];
+  const files = [
+    ...within(getMemoryDir(), globSync('*.md', { cwd: getMemoryDir() })),
+    ...projects.flatMap((folder) => within(folder, IN_PROJECT)),
+    ...settings.flatMap((folder) => within(folder, IN_SETTINGS)),
+    ...(options.plugins ?? []).flatMap(({ path }) => within(path, IN_PLUGIN)),
+  ];
+  return stampAll(files, except);
 }
 
 /**
  * Call as an engine starts. The result tells whether one started later would read anything else. An engine that finds no
  * index of the memory writes one itself, before it is up.
  */
-export function rememberStartupFiles(options: Options): (upSince: number | undefined) => boolean {
-  const stamped = stampStartupFiles(options);
+export function rememberStartupFiles(
+  options: Options,
+  stampFiles = stampStartupFiles,
+): (upSince: number | undefined) => boolean {
+  const stamped = stampFiles(options);
   const index = join(getMemoryDir(), MEMORY_INDEX_FILE);
   const hadIndex = existsSync(index);
   return (upSince = Number.POSITIVE_INFINITY) => {
     const isOwnIndex = !hadIndex && existsSync(index) && statSync(index).mtimeMs <= upSince;
-    return stampStartupFiles(options, isOwnIndex ? index : undefined) !== stamped;
+    return stampFiles(options, isOwnIndex ? index : undefined) !== stamped;
   };
 }
