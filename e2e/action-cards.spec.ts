@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { startLoopbackApp } from '@ostral/testkit/connected-app';
 import { stall, text, toolUse } from '@ostral/testkit/scripted-model';
 import { audit, SMALLEST_WINDOW } from './accessibility-audit';
+import { conversation, send, startChat } from './chat-steps';
 import { expect, test } from './fixtures';
 
 const SIGNATURE =
@@ -133,4 +134,64 @@ test('a drafted reply is edited, given a file and sent exactly once, and the age
   await page.getByRole('button', { name: /^Cancel reply watcher on/ }).click();
   await expect(watchers).toBeHidden();
   await Promise.all([gmail.close(), whatsapp.close()]);
+});
+
+test('what the user has corrected on a mail is still theirs after a restart, until they ask for another wording', async ({
+  signedIn: { app, page, workspaceId },
+  driver,
+  model,
+}) => {
+  const gmail = await startLoopbackApp(join(driver.configDir, 'backend'), {
+    slug: 'gmail',
+    name: 'Gmail',
+    selfIdentifiers: ['ada@example.com'],
+    tools: { gmail_send_message: () => ({ id: 'm2', threadId: 't1' }) },
+  });
+  // Connecting starts a chat that learns from the app, and the heartbeat.
+  model.intercept(({ body }) => (JSON.stringify(body.messages).includes('Mail Bo') ? undefined : 'Done.'));
+  await page.evaluate(
+    (params) => window.ostral.ipc({ type: 'rpc', method: 'integrations.connect', params }),
+    {
+      workspaceId,
+      id: 'gmail',
+    },
+  );
+  const destination = { mode: 'new_thread', to: 'bo@example.com', subject: 'Offer' };
+  model.script(draft('gmail_send', { destination, message: 'It costs 900 euros.' }), 'Drafted.');
+  await startChat(page, 'Mail Bo our offer');
+  await expect(conversation(page)).toContainText('Drafted.');
+  const openCard = async (window: typeof page) => {
+    await window.getByRole('region', { name: 'Action cards' }).getByRole('button', { name: /Offer/ }).click();
+    return window.getByRole('region', { name: 'Gmail card' });
+  };
+  const edited = (await openCard(page)).getByRole('textbox').last();
+  await expect(edited).toHaveText('It costs 900 euros.');
+  await edited.fill('It costs 700 euros.');
+  await app.quit();
+
+  const reopened = await driver.launch().window();
+  const card = await openCard(reopened);
+  const text = card.getByRole('textbox').last();
+  await expect(text).toHaveText('It costs 700 euros.');
+  await text.press('End');
+  await reopened.keyboard.type(' Ada');
+  const revise = ({ raw }: { raw: string }) =>
+    toolUse('mcp__action_cards__update_action_card', {
+      id: /actc_[\w-]+/.exec(raw)?.[0],
+      params: { message: 'Just 700 euros.' },
+    });
+  model.script(revise, 'The user has changed it.');
+  await send(reopened, 'Make it short');
+  await expect(conversation(reopened)).toContainText('The user has changed it.');
+  expect(model.turns.at(-1)?.raw).toContain('It costs 700 euros. Ada');
+  await expect(text).toHaveText('It costs 700 euros. Ada');
+  model.script(revise, 'Shortened.');
+  await send(reopened, 'Yes, shorter');
+  await expect(conversation(reopened)).toContainText('Shortened.');
+  await expect(text).toHaveText('Just 700 euros.');
+  await card.getByRole('button', { name: 'Send', exact: true }).click({ delay: 700 });
+  await expect
+    .poll(() => gmail.calls.filter(({ name }) => name === 'gmail_send_message'))
+    .toMatchObject([{ args: { body: 'Just 700 euros.' } }]);
+  await gmail.close();
 });

@@ -3,7 +3,7 @@ import { expect, type Locator, type Page } from '@playwright/test';
 export const conversation = (page: Page) => page.getByRole('region', { name: 'Conversation' });
 
 export async function send(page: Page, message: string): Promise<void> {
-  await page.getByRole('textbox', { name: 'Message' }).fill(message);
+  await page.getByRole('textbox', { name: 'Message', exact: true }).fill(message);
   await page.getByRole('button', { name: 'Send message' }).click();
 }
 

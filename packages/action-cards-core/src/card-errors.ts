@@ -1,4 +1,4 @@
-import type { AccountSlug, ActionKind } from './action-card';
+import type { AccountSlug, ActionKind, CardParams } from './action-card';
 import { err } from './result';
 
 /** Why an integration cannot make a card ready, or cannot apply an edit to it. */
@@ -15,6 +15,8 @@ export type ActionCardCreateError = PreparationError | { kind: 'unknown_kind' | 
 export type ActionCardEditError =
   | ActionCardCreateError
   | { kind: 'card_not_found' | 'edit_unsupported' }
+  /** The agent has to know first what the card says now. `says` holds all that the user has changed on it. */
+  | { kind: 'changed_by_user'; says: CardParams }
   | { kind: 'fields_not_settable'; cardKind: ActionKind; fields: string[] };
 
 export type ActionCardExecuteError =

@@ -9,6 +9,7 @@ import { createActionCardsResource } from './bridge/action-cards-resource';
 import { type ActionCardDeps, createActionCardService } from './create-action-card-service';
 import { createActionCardIntegrationRegistry } from './integrations/registry';
 import type { CreateCardInput } from './service/create-card';
+import type { AgentRevision } from './service/edit-card';
 import type { ResolutionNotice } from './service/service-context';
 
 export const NEW_MAIL = {
@@ -78,6 +79,9 @@ export async function startActionCards(overrides: Partial<ActionCardDeps> = {}) 
     /** A command as a page sends it. */
     run: ({ id }: ActionCard, command: Record<string, unknown>) =>
       resource.run({ ...fromWindow, id, ...command }),
+    /** As the agent of the card's session does. */
+    revise: ({ id }: ActionCard, revision: Partial<AgentRevision>) =>
+      service.updateParams(id, workspaceId, { sessionId: 'session-1', ...revision }),
     async draft(
       kind: string,
       agentParams: CardParams,

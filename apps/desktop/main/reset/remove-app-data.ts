@@ -10,6 +10,7 @@ const APP_DATA = [
   'config.json',
   'credentials.enc',
   'drafts.json',
+  'edited-cards.json',
   'mcp.json',
   'migration-upload-state.json',
   'preferences.json',

@@ -42,7 +42,11 @@ function card(label: string, fields: Partial<ActionCard> = {}): ActionCard {
   };
 }
 
-const list = (...actionCards: ActionCard[]) => act(() => useDataStore.setState({ actionCards }));
+const list = (...actionCards: ActionCard[]) =>
+  act(() => {
+    useDataStore.setState({ actionCards });
+    cardDrafts.reconcile(actionCards);
+  });
 const button = (name: string | RegExp) => screen.getByRole<HTMLButtonElement>('button', { name });
 
 let now = 0;
@@ -145,16 +149,25 @@ test('a second click where a pill was sends nothing, however slow the double cli
   await waitFor(() => expect(runs()).toHaveLength(1));
 });
 
-test('what is typed in a card is saved at the next pause, and when the card folds, once', async () => {
+test('what is typed in a card is saved at the next pause, and when the card folds, and then gives way to a revision', async () => {
   const drafted = card('one');
+  const says = (message: string, ms: number) => ({
+    ...drafted,
+    params: { ...drafted.params, message },
+    latestEventCreatedAt: new Date(ms),
+  });
   const { runs, release } = showTray(drafted);
   const type = (value: string) => fireEvent.change(screen.getByRole('textbox'), { target: { value } });
   const fold = () => fireEvent.click(screen.getByRole('button', { expanded: true }));
   shortcut();
   type('Mine');
   await waitFor(() => expect(runs()).toMatchObject([{ action: 'saveTyped', typed: { message: 'Mine' } }]));
-  await act(() => release(ok({})));
-  list({ ...drafted, params: { ...drafted.params, message: 'From another window' } });
+  await act(() => release(ok(says('Mine', 2000))));
+  // Asked for before the save.
+  list(says('To one', 1000));
+  expect(screen.getByDisplayValue('Mine')).toBeTruthy();
+  list(says('Revised', 3000));
+  expect(screen.getByDisplayValue('Revised')).toBeTruthy();
   fold();
   expect(runs()).toHaveLength(1);
   shortcut();

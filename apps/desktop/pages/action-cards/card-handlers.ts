@@ -19,14 +19,14 @@ import type { ActionCardRenderProps } from './render-props';
 /** Long enough to be read after a look at the card. */
 const UNRECORDED_TOAST_MS = 10_000;
 
-/** Each tells the user of its own failure, and answers whether it succeeded. */
+/** Each tells the user of its own failure, and answers whether it succeeded, or the changed card. */
 export interface ActionCardHandlers {
   /** Does nothing for a card that this page is sending or has sent. */
   onSend(card: ActionCard, overrides: CardParams): Promise<boolean>;
   onChangeAccount(card: ActionCard, accountSlug: string, draft: CardParams): Promise<boolean>;
   onCommitAttachment(card: ActionCard, op: 'add' | 'remove', ref: AttachmentRef): Promise<boolean>;
   /** Its failures are not shown: the text is still in the card, and saved with the next change or the send. */
-  onSaveTyped(card: ActionCard, typed: CardParams): Promise<boolean>;
+  onSaveTyped(card: ActionCard, typed: CardParams): Promise<ActionCard | undefined>;
   onDismiss(card: ActionCard): Promise<void>;
 }
 
@@ -152,7 +152,8 @@ function createActionCardHandlers(workspaceId: string): ActionCardHandlers {
 
     async onSaveTyped({ id, kind }, typed) {
       const command = { action: 'saveTyped', id, workspaceId, typed } as const;
-      return Boolean(await runCardCommand(command, '', kind, () => {}));
+      const saved = await runCardCommand(command, '', kind, () => {});
+      return saved && 'params' in saved ? saved : undefined;
     },
 
     async onDismiss({ id, kind }) {

@@ -3,7 +3,8 @@ import { type AttachmentRef, attachmentRef } from '@ostral/action-cards-core/par
 import { OPEN_STATUSES } from '@ostral/action-cards-core/status';
 import { create } from 'zustand';
 
-export type DraftField = 'to' | 'cc' | 'bcc' | 'subject' | 'message';
+const DRAFT_FIELDS = ['to', 'cc', 'bcc', 'subject', 'message'] as const;
+export type DraftField = (typeof DRAFT_FIELDS)[number];
 export type DraftToggle = 'recipientsExpanded' | 'showCc' | 'showBcc';
 export type SendResult = 'succeeded' | 'failed' | null;
 
@@ -14,8 +15,8 @@ export interface AccountSwitch {
 
 interface ActionCardDraft {
   fields: Partial<Record<DraftField, string>>;
-  /** The card has yet to be given the latest of `fields`. */
-  isUnsaved: boolean;
+  /** The card as it was when it took over a text of `fields`. One without it has yet to be saved. */
+  savedIn: Partial<Record<DraftField, ActionCard>>;
   toggles: Partial<Record<DraftToggle, boolean>>;
   /** Asked of the main process, and not yet seen in the card list. Until then nothing can be sent. */
   accountSwitch: AccountSwitch | null;
@@ -28,7 +29,7 @@ interface ActionCardDraft {
 
 const EMPTY_ACTION_CARD_DRAFT: ActionCardDraft = Object.freeze({
   fields: {},
-  isUnsaved: false,
+  savedIn: {},
   toggles: {},
   accountSwitch: null,
   pendingSend: false,
@@ -58,7 +59,7 @@ export function effectiveAttachments(draft: ActionCardDraft, card: ActionCard): 
   return draft.attachments ?? storedAttachments(card);
 }
 
-function isEmpty({ fields, toggles, ...state }: ActionCardDraft): boolean {
+function isEmpty({ fields, savedIn: _, toggles, ...state }: ActionCardDraft): boolean {
   return Object.keys({ ...fields, ...toggles }).length === 0 && !Object.values(state).some(Boolean);
 }
 
@@ -75,7 +76,38 @@ function haveSameIds(left: AttachmentRef[], right: AttachmentRef[]): boolean {
   return left.length === right.length && left.every(({ id }) => right.some((other) => other.id === id));
 }
 
+/** The param that holds what is typed in the field. */
+export function paramOf(name: string): string {
+  return name === 'to' || name === 'subject' ? 'destination' : name;
+}
+
+function without<Value>(record: Partial<Record<DraftField, Value>>, names: readonly string[]) {
+  return Object.fromEntries(Object.entries(record).filter(([name]) => !names.includes(name)));
+}
+
+export function unsavedTexts({ fields, savedIn }: ActionCardDraft): ActionCardDraft['fields'] {
+  return without(fields, Object.keys(savedIn));
+}
+
+/** A text that the card has taken over gives way once the card says something else: somebody has changed it since. */
+function forgetReplacedTexts(card: ActionCard): void {
+  const says = ({ params }: ActionCard, name: DraftField) => JSON.stringify(params[paramOf(name)]);
+  const { fields, savedIn } = getCardDraft(card.id);
+  const replaced = DRAFT_FIELDS.filter((name) => {
+    const saved = savedIn[name];
+    // A list that was asked for before the save can arrive after it.
+    return (
+      saved &&
+      card.latestEventCreatedAt >= saved.latestEventCreatedAt &&
+      says(card, name) !== says(saved, name)
+    );
+  });
+  if (replaced.length > 0)
+    update(card.id, () => ({ fields: without(fields, replaced), savedIn: without(savedIn, replaced) }));
+}
+
 function reconcileCard(card: ActionCard): void {
+  forgetReplacedTexts(card);
   const { attachments, uploadingCount } = getCardDraft(card.id);
   if (attachments && uploadingCount === 0 && haveSameIds(attachments, storedAttachments(card)))
     update(card.id, () => ({ attachments: null }));
@@ -83,10 +115,16 @@ function reconcileCard(card: ActionCard): void {
 
 export const cardDrafts = {
   setField: (cardId: string, name: DraftField, text: string) =>
-    update(cardId, ({ fields }) => ({ fields: { ...fields, [name]: text }, isUnsaved: true })),
-  /** The user may have typed on since. */
-  setSaved: (cardId: string, saved: ActionCardDraft['fields']) =>
-    update(cardId, ({ fields, isUnsaved }) => ({ isUnsaved: isUnsaved && fields !== saved })),
+    update(cardId, ({ fields, savedIn }) => ({
+      fields: { ...fields, [name]: text },
+      savedIn: without(savedIn, [name]),
+    })),
+  /** `card` has taken over these texts. The user may have typed on since. */
+  setSaved: (card: ActionCard, texts: ActionCardDraft['fields']) =>
+    update(card.id, ({ fields, savedIn }) => {
+      const saved = DRAFT_FIELDS.filter((name) => name in texts && texts[name] === fields[name]);
+      return { savedIn: { ...savedIn, ...Object.fromEntries(saved.map((name) => [name, card])) } };
+    }),
   setToggle: (cardId: string, name: DraftToggle, isOn: boolean) =>
     update(cardId, ({ toggles }) => ({ toggles: { ...toggles, [name]: isOn } })),
   setAccountSwitch: (cardId: string, accountSwitch: AccountSwitch | null) =>

@@ -13,8 +13,8 @@ export interface ActionCardRenderProps {
   onSend: (overrides: CardParams) => void;
   onChangeAccount: (accountSlug: string, draft: CardParams) => Promise<boolean>;
   onCommitAttachment: CommitAttachment;
-  /** `typed` holds what the stored card lacks. Answers whether it has it now. */
-  onSaveTyped: (typed: CardParams) => Promise<boolean>;
+  /** `typed` holds what the stored card lacks. Answers the card that has it, or nothing when that failed. */
+  onSaveTyped: (typed: CardParams) => Promise<ActionCard | undefined>;
   onDismiss: () => void;
   minimized: boolean;
   onToggleMinimize: () => void;

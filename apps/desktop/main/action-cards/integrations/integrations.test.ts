@@ -69,7 +69,7 @@ test('a Gmail reply gets its thread, its Cc and its signature, and loses the fir
   ]);
   expect(cards.notices[0]?.awaitedReplyNote).toContain('(no_thread_id)');
 
-  const revise = (revision: object) => cards.service.updateParams(other.id, cards.workspaceId, revision);
+  const revise = (revision: object) => cards.revise(other, revision);
   expect(await revise({ accountSlug: 'gmail' })).toMatchObject({
     error: { reason: expect.stringContaining('requires a new_thread') },
   });

@@ -73,7 +73,7 @@ describe('sending', () => {
       {
         cardId: card.id,
         title: 'bo@example.com - Lunch',
-        changedByUser: ['cc', 'message'],
+        changedByUser: ['attachments', 'cc', 'message'],
         wakesAgent: true,
         awaitedReplyNote: expect.stringContaining('is armed'),
         replyAwaitedUntil: expect.any(Number),
@@ -95,7 +95,7 @@ describe('sending', () => {
     });
     expect(card.params).toMatchObject({ message: `${shown}🏴` });
     const revision = { params: { message: `No${unseen}on?` } };
-    await cards.service.updateParams(card.id, cards.workspaceId, revision);
+    await cards.revise(card, revision);
     expect((await cards.reread(card))?.params).toMatchObject({ message: 'Noon?' });
   });
 
@@ -105,7 +105,7 @@ describe('sending', () => {
       const cards = await startActionCards();
       const gmail = await cards.connect('gmail', SENDS, TWO_ACCOUNTS);
       const approved = await cards.draft('gmail_send', NEW_MAIL, { accountSlug: 'gmail' });
-      await cards.service.updateParams(approved.id, cards.workspaceId, revision);
+      await cards.revise(approved, revision);
 
       expect(await cards.service.execute(approved.id, cards.workspaceId, approved)).toMatchObject({
         value: { sendError: { class: 'validation_rejected' } },
@@ -176,7 +176,7 @@ describe('sending', () => {
     });
     const stale = await cards.draft('gmail_send', REPLY);
     const destination = { mode: 'reply', messageId: 'm9' };
-    await cards.service.updateParams(stale.id, cards.workspaceId, { params: { destination } });
+    await cards.revise(stale, { params: { destination } });
     expect(await cards.run(stale, { action: 'send', params: stale.params })).toMatchObject({
       data: { sendError: { class: 'validation_rejected' } },
     });
@@ -373,6 +373,35 @@ describe('sending', () => {
       WAIT,
     );
   });
+});
+
+test('the agent changes or withdraws what the user has put on a card only after it was told of it', async () => {
+  const cards = await startActionCards();
+  await cards.connect('gmail', SENDS, TWO_ACCOUNTS);
+  const card = await cards.draft('gmail_send', NEW_MAIL, { accountSlug: 'gmail' });
+  await cards.run(card, { action: 'edit', field: 'accountSlug', value: 'gmail-2', current: card.params });
+  await cards.run(card, { action: 'saveTyped', typed: { message: 'For 700 euros' } });
+  await attach(cards, card);
+
+  // The application starts again.
+  const service = createActionCardService(cards.deps);
+  const revise = (revision: object, sessionId = 'session-1') =>
+    service.updateParams(card.id, cards.workspaceId, { sessionId, ...revision });
+  const withdraw = () => service.withdraw(card.id, cards.workspaceId, 'session-1');
+  const refusal = (says: object) => ({ error: { kind: 'changed_by_user', says } });
+  expect(await revise({ params: { bcc: 'di@example.com' } })).toMatchObject({ ok: true });
+  const says = { message: 'For 700 euros', accountSlug: 'gmail-2', attachments: ['menü 1.txt'] };
+  expect(await revise({ params: { message: 'For 900 euros' } })).toEqual({ ok: false, ...refusal(says) });
+  expect(await revise({ params: { sender: 'ada@example.com' } }, 'another')).toMatchObject(refusal(says));
+  expect(await cards.reread(card)).toMatchObject({
+    accountSlug: 'gmail-2',
+    params: { message: 'For 700 euros' },
+  });
+
+  expect(await revise({ params: { message: '700 euros' } })).toMatchObject({ ok: true });
+  await service.saveTyped(card.id, cards.workspaceId, { message: '700 euros, Ada' });
+  expect(await withdraw()).toMatchObject(refusal({ message: '700 euros, Ada' }));
+  expect(await withdraw()).toMatchObject({ value: { status: 'dismissed' } });
 });
 
 describe('a parked card', () => {

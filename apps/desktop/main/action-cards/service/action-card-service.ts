@@ -21,6 +21,7 @@ import {
   saveApproval,
   saveTyped,
   updateParams,
+  withdrawCard,
 } from './edit-card';
 import { type ExecuteOutcome, runExecute } from './execute-card';
 import { OrderedWork, SharedWork } from './keyed-work';
@@ -28,6 +29,7 @@ import { type RecordedSend, RepairPass } from './repair-pass';
 import { SendEndings } from './send-endings';
 import type { HookContexts, ResolutionNotice, ServiceContext } from './service-context';
 import { warn } from './service-log';
+import { UserChanges } from './user-changes';
 
 export interface ActionCardServiceDeps extends HookContexts {
   integrations: IntegrationRegistry;
@@ -72,7 +74,7 @@ export class ActionCardService {
       buildExecuteContext,
       paramsWrites: new OrderedWork(),
       endings: new SendEndings(),
-      userChanges: new Map(),
+      userChanges: new UserChanges(),
     };
     this.repairPass = new RepairPass(this.context, this.executing, clock, (card, result) =>
       this.notifyResolution(card, 'executed', result),
@@ -168,12 +170,10 @@ export class ActionCardService {
     op: 'add' | 'remove',
     ref: AttachmentRef,
   ): Promise<WrittenCard> {
-    const { backend, paramsWrites } = this.context;
-    return toWrittenCard(
-      'commitAttachment',
-      id,
-      await paramsWrites.run(id, () => backend.commitAttachment({ id, workspaceId }, op, ref)),
-    );
+    const { backend, paramsWrites, userChanges } = this.context;
+    const written = await paramsWrites.run(id, () => backend.commitAttachment({ id, workspaceId }, op, ref));
+    if (written.ok) userChanges.add(id, ['attachments']);
+    return toWrittenCard('commitAttachment', id, written);
   }
 
   editCard(
@@ -193,30 +193,24 @@ export class ActionCardService {
     return updateParams(this.context, { id, workspaceId }, revision);
   }
 
-  /** What the user has changed on the card since it was drafted, as far as this run knows. */
-  changedByUser(id: ActionCardId): ReadonlySet<string> {
-    return this.context.userChanges.get(id) ?? new Set();
-  }
-
   /** The user's refusal, of which the session is told. */
   dismiss(id: ActionCardId, workspaceId: WorkspaceId): Promise<WrittenCard> {
     return this.inflightDismiss.join(id, async () => {
       // The dismissal clears the error.
       const shown = await this.context.backend.findOpen({ id, workspaceId });
-      const dismissed = await this.withdraw(id, workspaceId);
+      const dismissed = toWrittenCard(
+        'dismiss',
+        id,
+        await this.context.backend.postStatus({ id, workspaceId }, { status: 'dismissed' }),
+      );
       const isUnconfirmed = shown.ok && mayHaveGoneOut(shown.value.sendError);
       if (dismissed.ok) void this.notifyResolution(dismissed.value, 'dismissed', { isUnconfirmed });
       return dismissed;
     });
   }
 
-  /** The agent's own dismissal. To tell its session would read as the user's refusal, perhaps of the card that came after. */
-  async withdraw(id: ActionCardId, workspaceId: WorkspaceId): Promise<WrittenCard> {
-    return toWrittenCard(
-      'dismiss',
-      id,
-      await this.context.backend.postStatus({ id, workspaceId }, { status: 'dismissed' }),
-    );
+  withdraw(id: ActionCardId, workspaceId: WorkspaceId, sessionId: string): Promise<EditedCard> {
+    return withdrawCard(this.context, { id, workspaceId }, sessionId);
   }
 
   async cancelAwaitedReply(
@@ -246,10 +240,10 @@ export class ActionCardService {
   ): Promise<void> {
     const awaitedReplyNote =
       awaitedReply && renderAwaitedReplyAgentNote(awaitedReply, isOfferedByBackend('replyDetection'));
-    const changedByUser = [...this.changedByUser(id)].map((field) =>
-      field === 'accountSlug' ? `account to ${accountSlug}` : field,
-    );
-    this.context.userChanges.delete(id);
+    const { endings, userChanges } = this.context;
+    const changedByUser = userChanges
+      .fieldsOf(id)
+      .map((field) => (field === 'accountSlug' ? `account to ${accountSlug}` : field));
     try {
       await this.deps.dispatchActionCardResolution?.({
         sessionId,
@@ -272,6 +266,7 @@ export class ActionCardService {
       });
     }
     // Not before: after a quit, the next run has to tell the session.
-    this.context.endings.forget(id);
+    endings.forget(id);
+    userChanges.forget(id);
   }
 }

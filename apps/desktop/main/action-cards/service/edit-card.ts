@@ -11,7 +11,6 @@ import {
 import { applyRevision, applyRouting, applyUserEdit } from '@ostral/action-cards-core/params/param-changes';
 import { err, ok, type Result } from '@ostral/action-cards-core/result';
 import { isEditable } from '@ostral/action-cards-core/status';
-import type { ActionCardId } from '@ostral/ids/kinds';
 import { z } from 'zod';
 import { type CardRef, sendWithRetry } from './card-backend';
 import { isAsApproved } from './execute-card';
@@ -23,21 +22,22 @@ import { visibleText } from './visible-text';
 export type EditedCard = Result<ActionCard, ActionCardEditError>;
 
 export interface AgentRevision {
+  /** Whose agent revises. */
+  sessionId: string;
   /** Only the fields that change. */
   params?: CardParams;
   accountSlug?: AccountSlug;
 }
 
-function rememberUserChanges({ userChanges }: ServiceContext, id: ActionCardId, fields: string[]): void {
-  if (fields.length > 0) userChanges.set(id, new Set([...(userChanges.get(id) ?? []), ...fields]));
+/** The page shows an absent field as an empty one. */
+function isSameText(one: unknown, other: unknown): boolean {
+  return isDeepStrictEqual(one || undefined, other || undefined);
 }
 
 function takeUserEdit(context: ServiceContext, card: ActionCard, draft: CardParams): CardParams {
   const params = applyUserEdit(card.kind, card.params, draft);
-  // The page shows an absent field as an empty one.
-  const isChanged = (key: string) =>
-    !isDeepStrictEqual(params[key] || undefined, card.params[key] || undefined);
-  rememberUserChanges(context, card.id, Object.keys(params).filter(isChanged));
+  const changed = Object.keys(params).filter((key) => !isSameText(params[key], card.params[key]));
+  context.userChanges.add(card.id, changed);
   return params;
 }
 
@@ -95,6 +95,14 @@ class CardEdit {
     if (!revised.success) return validationFailed(z.prettifyError(revised.error)).error;
     this.outcome.params = revised.data;
     return undefined;
+  }
+
+  /** Whether the steps so far leave the card with another account, or another value of the param. */
+  changes(field: string): boolean {
+    const { card, outcome } = this;
+    return field === 'accountSlug'
+      ? (outcome.accountSlug ?? card.accountSlug) !== card.accountSlug
+      : !isSameText(outcome.params[field], card.params[field]);
   }
 
   async write(caller: string): Promise<EditedCard> {
@@ -162,7 +170,7 @@ export function editCard(
     const error = await edit.route(change);
     if (error) return err(error);
     const written = await edit.write('editCard');
-    if (written.ok) rememberUserChanges(context, ref.id, [change.field]);
+    if (written.ok) context.userChanges.add(ref.id, [change.field]);
     return written;
   });
 }
@@ -175,11 +183,11 @@ export function saveTyped(context: ServiceContext, ref: CardRef, typed: CardPara
   });
 }
 
-/** The agent's revision. What the user has typed stays. */
+/** The agent's revision. */
 export function updateParams(
   context: ServiceContext,
   ref: CardRef,
-  { params: revised = {}, accountSlug }: AgentRevision,
+  { sessionId, params: revised = {}, accountSlug }: AgentRevision,
 ): Promise<EditedCard> {
   const params = visibleText(revised);
   return withEdit(context, ref, async (edit) => {
@@ -187,8 +195,7 @@ export function updateParams(
     const { shape } = agentFacingSchema(edit.integration);
     const refused = Object.keys(params).filter((field) => !Object.hasOwn(shape, field));
     if (refused.length > 0) return err({ kind: 'fields_not_settable', cardKind: kind, fields: refused });
-    const typed = context.userChanges.get(ref.id);
-    const changes = Object.entries(params).filter(([field]) => !typed?.has(field));
+    const changes = Object.entries(params);
     if (changes.length === 0 && !accountSlug) return ok(edit.card);
 
     const routing = changes.filter(([field]) => routingFields.includes(field));
@@ -200,11 +207,36 @@ export function updateParams(
       if (error) return err(error);
     }
     const plain = changes.filter(([field]) => !routingFields.includes(field));
-    // A new destination has taken the copies away.
-    if (typed?.has('cc') && routing.some(([field]) => field === 'destination'))
-      plain.push(['cc', edit.card.params.cc ?? '']);
     const error = plain.length > 0 ? edit.revise(Object.fromEntries(plain)) : undefined;
-    return error ? err(error) : edit.write('updateParams');
+    if (error) return err(error);
+
+    const { userChanges } = context;
+    const overwritten = userChanges.fieldsOf(ref.id).filter((field) => edit.changes(field));
+    const says = userChanges.tellFirst(edit.card, sessionId, overwritten);
+    if (says) return err({ kind: 'changed_by_user', says });
+    const written = await edit.write('updateParams');
+    if (written.ok) userChanges.remove(ref.id, overwritten);
+    return written;
+  });
+}
+
+/**
+ * The agent's own dismissal. To tell its session would read as the user's refusal, perhaps of the card that came after.
+ */
+export function withdrawCard(
+  { backend, paramsWrites, userChanges }: ServiceContext,
+  ref: CardRef,
+  sessionId: string,
+): Promise<EditedCard> {
+  return paramsWrites.run(ref.id, async (): Promise<EditedCard> => {
+    const found = await backend.findOpen(ref);
+    if (!found.ok) return err({ kind: found.error });
+    const says = userChanges.tellFirst(found.value, sessionId, userChanges.fieldsOf(ref.id));
+    if (says) return err({ kind: 'changed_by_user', says });
+    const written = await backend.postStatus(ref, { status: 'dismissed' });
+    if (!written.ok) return err({ kind: 'backend_failed' });
+    userChanges.forget(ref.id);
+    return ok(written.value.current);
   });
 }
 

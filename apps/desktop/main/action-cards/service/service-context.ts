@@ -5,6 +5,7 @@ import type { ActionCardId, WorkspaceId } from '@ostral/ids/kinds';
 import type { CardBackend } from './card-backend';
 import type { OrderedWork } from './keyed-work';
 import type { SendEndings } from './send-endings';
+import type { UserChanges } from './user-changes';
 
 /** What became of a card, for the session that drafted it. */
 export interface ResolutionNotice {
@@ -36,6 +37,5 @@ export interface ServiceContext extends HookContexts {
   /** By card. Every write replaces the whole params, so none may fall between another's read and its write. */
   paramsWrites: OrderedWork;
   endings: SendEndings;
-  /** The fields of each card that the user has changed since it was drafted, as far as this run knows. */
-  userChanges: Map<ActionCardId, Set<string>>;
+  userChanges: UserChanges;
 }

@@ -61,8 +61,7 @@ test('an update changes only what it names, and a list shows only the matching c
   expect(await update({ cc: 'cy@example.com', bcc: 'di@example.com', message: '' })).toContain(
     'cannot be blank: message',
   );
-  await cards.run(JSON.parse(created.text), { action: 'saveTyped', typed: { message: 'Noon sharp?' } });
-  expect(await update({ bcc: '', message: 'One?' })).toContain('The user has edited message on the card');
+  await update({ bcc: '', message: 'Noon sharp?' });
   expect(await update({ signature: 'Ada', mood: 'kind' })).toContain('`signature` is set automatically');
   const list = async (args: Record<string, unknown>) =>
     JSON.parse((await tools.call('list_action_cards', args)).text).cards;
@@ -110,17 +109,22 @@ test('the agent hears what an event that it revises still says', async () => {
   );
 });
 
-test('the agent hears which copies a mail has lost with its old thread, and the user keeps their own', async () => {
+test('a mail that is redirected leaves the copies of its old thread behind, and the agent hears which', async () => {
   const { cards, tools } = await startTools();
   const card = await cards.draft('gmail_send', { ...REPLY, cc: 'cy@example.com' }, { accountSlug: 'gmail' });
   const redirect = async (destination: object) =>
-    JSON.parse((await tools.call('update_action_card', { id: card.id, params: { destination } })).text).note;
-  expect(await redirect(NEW_MAIL.destination)).toMatch(
-    /old destination or account.*: \{"cc":"cy@example.com"\}/,
-  );
+    (await tools.call('update_action_card', { id: card.id, params: { destination } })).text;
+  const left = (cc: string) => expect.stringContaining(JSON.stringify({ cc }));
+  expect(JSON.parse(await redirect(NEW_MAIL.destination)).note).toEqual(left('cy@example.com'));
+  // The user's own are named before they go.
   await cards.run(card, { action: 'saveTyped', typed: { cc: 'di@example.com' } });
-  expect(await redirect(REPLY.destination)).toBeUndefined();
-  expect((await cards.reread(card))?.params).toMatchObject({ ...REPLY, cc: 'di@example.com' });
+  expect(await redirect(REPLY.destination)).toEqual(left('di@example.com'));
+  expect((await cards.reread(card))?.params).toMatchObject({
+    destination: NEW_MAIL.destination,
+    cc: 'di@example.com',
+  });
+  expect(JSON.parse(await redirect(REPLY.destination)).note).toEqual(left('di@example.com'));
+  expect((await cards.reread(card))?.params).toEqual(expect.not.objectContaining({ cc: 'di@example.com' }));
 });
 
 test('the agent is not asked to set the sender of the old account again', async () => {

@@ -125,16 +125,9 @@ function withOwnUnsentCard(...[toolName, id, deps, change]: Parameters<typeof wi
 }
 
 /** What an update did besides what it was asked for, and what it did not do, although it succeeded. */
-function updateNotes(
-  before: ActionCard,
-  card: ActionCard,
-  changes: CardParams,
-  service: ActionCardService,
-): string[] {
+function updateNotes(before: ActionCard, card: ActionCard, changes: CardParams): string[] {
   const fields = Object.keys(changes);
-  const changed = service.changedByUser(card.id);
-  const typed = fields.filter((key) => changed.has(key));
-  const left = fields.filter((key) => changes[key] === '' && card.params[key] && !changed.has(key));
+  const left = fields.filter((key) => changes[key] === '' && card.params[key]);
   const lists = fields.filter((key) => Array.isArray(changes[key]));
   const isUnnamed = (key: string) => !fields.includes(key) && !derivedFieldsForKind(card.kind).includes(key);
   // An event that begins later still ends when it did.
@@ -144,10 +137,7 @@ function updateNotes(
   // The old sender or thread would lead back to the old account or chat.
   const lost = Object.entries(before.params).filter(
     ([key, value]) =>
-      isUnnamed(key) &&
-      isTypedByUser(card.kind, key) &&
-      !changed.has(key) &&
-      !isDeepStrictEqual(value, card.params[key]),
+      isUnnamed(key) && isTypedByUser(card.kind, key) && !isDeepStrictEqual(value, card.params[key]),
   );
   return [
     ...(lost.length > 0
@@ -162,11 +152,6 @@ function updateNotes(
       ? [`Not changed, so check that it still fits: ${JSON.stringify(Object.fromEntries(kept))}.`]
       : []),
     ...(left.length > 0 ? [`Left as before, since it cannot be blank: ${left.join(', ')}.`] : []),
-    ...(typed.length > 0
-      ? [
-          `The user has edited ${typed.join(', ')} on the card, so that stays as they wrote it. Tell them so, with your wording.`,
-        ]
-      : []),
   ];
 }
 
@@ -245,17 +230,18 @@ function createTool(
 }
 
 function updateTool(deps: ToolDeps) {
-  const { service, workspaceId } = deps;
+  const { service, workspaceId, sessionId } = deps;
   const name = 'update_action_card';
   return tool(name, UPDATE_DESCRIPTION, updateInputShape, ({ id, params, accountSlug }) =>
     withOwnUnsentCard(name, id, deps, async (card) => {
       try {
         const updated = await service.updateParams(card.id, workspaceId, {
+          sessionId,
           params,
           accountSlug: accountSlug || undefined,
         });
         if (!updated.ok) return reportFailure(name, updated.error.kind, describeEditError(updated.error));
-        return cardResult(updated.value, updateNotes(card, updated.value, params, service));
+        return cardResult(updated.value, updateNotes(card, updated.value, params));
       } catch (error) {
         return reportFailure(name, 'threw', toErrorMessage(error));
       }
@@ -281,8 +267,12 @@ function dismissTool(deps: ToolDeps) {
   const input = { id: z.string().min(1).describe('The action card id to withdraw.') };
   return tool(name, DISMISS_DESCRIPTION, input, ({ id }) =>
     withOwnUnsentCard(name, id, deps, async (card) => {
-      const dismissed = await deps.service.withdraw(card.id, deps.workspaceId);
-      if (!dismissed.ok) return reportFailure(name, dismissed.error, DISMISS_REFUSED);
+      const dismissed = await deps.service.withdraw(card.id, deps.workspaceId, deps.sessionId);
+      if (!dismissed.ok) {
+        const { error } = dismissed;
+        const isToldFirst = error.kind === 'changed_by_user';
+        return reportFailure(name, error.kind, isToldFirst ? describeEditError(error) : DISMISS_REFUSED);
+      }
       const { status, kind } = dismissed.value;
       return jsonResult({ type: 'action_card', id, status, kind });
     }),

@@ -40,6 +40,15 @@ export function describeEditError(error: ActionCardEditError): string {
       return 'this action card kind does not support editing';
     case 'fields_not_settable':
       return describeDroppedAgentParams(error.cardKind, error.fields);
+    case 'changed_by_user':
+      return [
+        `nothing was done yet, since the user has changed this card. It now says: ${JSON.stringify(error.says)}.`,
+        'Keep what they wrote or chose unless they ask for another, also on a card that takes the place of this one.',
+        error.says.attachments && 'Their files stay behind here, so ask them to attach those again there.',
+        'If your change still stands, repeat it.',
+      ]
+        .filter(Boolean)
+        .join(' ');
     case 'sender_not_found':
       return `sender not found: ${error.sender} — no connected account owns that address`;
     case 'backend_failed':

@@ -21,7 +21,7 @@ export function EmailActionCard({ mediumIcon, ...host }: BrandedCardProps) {
   const files = useCardAttachments(card, host.onCommitAttachment);
   const draft = { ...email.overrides, attachments: files.attachments };
   // Until the editor shows the text, nobody can approve it.
-  const [shownSeed, setShownSeed] = useState<string>();
+  const [shownSeed, setShownSeed] = useState<number>();
   const signature = textOf(card.params.signature);
   const from = card.accountSlug && (
     <AccountSwitcher

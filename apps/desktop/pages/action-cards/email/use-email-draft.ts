@@ -20,16 +20,18 @@ export function useEmailDraft(card: ActionCard) {
   const texts = { ...addressed, ...stored, ...fields };
   const { to, subject, cc, bcc, message } = texts;
 
-  // The editor reads its text once. It starts again from the agent's revision only until the user has typed.
-  const [messageSeed, setMessageSeed] = useState(stored.message);
-  if (fields.message === undefined && messageSeed !== stored.message) setMessageSeed(stored.message);
+  // The editor reads its text once, so it starts again from each that is not the user's own.
+  const isTyped = fields.message !== undefined;
+  const [editor, setEditor] = useState({ seed: 0, isTyped, stored: stored.message });
+  if (editor.isTyped !== isTyped || (!isTyped && editor.stored !== stored.message))
+    setEditor({ seed: editor.seed + (isTyped ? 0 : 1), isTyped, stored: stored.message });
 
   return {
     texts,
     toggles: { recipientsExpanded: false, showCc: Boolean(cc), showBcc: Boolean(bcc), ...toggles },
     isReply,
     replyTargetLabel: describeReplyTarget(card),
-    messageSeed,
+    messageSeed: editor.seed,
     isComplete: (isReply ? [message] : [to, subject, message]).every((text) => text.trim()),
     overrides: {
       destination: isReply ? params.destination : newThreadDestination(to, subject),

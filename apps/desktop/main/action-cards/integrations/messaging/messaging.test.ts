@@ -103,7 +103,7 @@ test("a WhatsApp card to a number finds the chat with just that number, and tell
   await cards.becomes(card, {
     context: { messages: [{ body: 'Theirs' }, { body: 'Mine', fromSelf: true }], conversationLabel: 'Bo' },
   });
-  await cards.service.updateParams(card.id, cards.workspaceId, { accountSlug: 'whatsapp-2' });
+  await cards.revise(card, { accountSlug: 'whatsapp-2' });
   const isMine = async () => JSON.stringify((await cards.reread(card))?.context).includes('fromSelf');
   await expect.poll(() => isMine()).toBe(false);
   await cards.becomes(await draft('5550100123'), {
@@ -143,7 +143,7 @@ test.each([
   const to = (id: string) => ({ mode: 'new_conversation', recipients: [{ id, displayName: 'Bo' }] });
   const card = await cards.draft(kind, { destination: to('ACo7') });
   await cards.becomes(card, { context: { recipientNames: { ACo7: 'Di' } } });
-  await cards.service.updateParams(card.id, cards.workspaceId, { params: { destination: to('ACo8') } });
+  await cards.revise(card, { params: { destination: to('ACo8') } });
   await cards.becomes(card, {
     context: { recipientNames: { ACo8: 'Di' } },
     presentation: { targetLabel: 'Di' },
@@ -166,8 +166,7 @@ test('a Slack reply shows its older thread, and loses thread, messages and name 
     },
   });
 
-  const revise = (params: Record<string, unknown>) =>
-    cards.service.updateParams(card.id, cards.workspaceId, { params });
+  const revise = (params: Record<string, unknown>) => cards.revise(card, { params });
   await revise({ threadTs: '8', destination: chat('C1') });
   await cards.becomes(card, {
     params: { threadTs: '8' },
@@ -192,8 +191,7 @@ test("a card's conversation is named by the service, and lasts as long as its de
   const card = await cards.draft('slack_send', { destination: { ...chat('C1'), label: 'Bo' } });
   await cards.becomes(card, { context: { conversationLabel: '#C1' } });
 
-  const moveTo = (id: string) =>
-    cards.service.updateParams(card.id, cards.workspaceId, { params: { destination: chat(id) } });
+  const moveTo = (id: string) => cards.revise(card, { params: { destination: chat(id) } });
   expect(await moveTo('C2')).toMatchObject({ value: { presentation: { title: 'New message' } } });
   await moveTo('C3');
   await cards.becomes(card, { context: { conversationLabel: '#C3' } });
