@@ -148,6 +148,14 @@ test('an exported workflow is dropped back under a new slug, and runs', async ({
   await dropOnLibrary(page, readFileSync(token));
   await expect(page.getByText(/^Imported ".+-2" \(1 renamed to avoid conflicts\)$/)).toBeVisible();
 
+  await page
+    .getByRole('button', { name: /^Open menu for/ })
+    .first()
+    .click();
+  await page.getByRole('menuitem', { name: 'Delete Workflow' }).dblclick();
+  await choose(page, 'Confirm delete?');
+  await expect(page.getByText(/^Deleted workflow: /)).toBeVisible();
+
   model.script([text('The workflow ran.')]);
   await page
     .getByRole('button', { name: /^Run workflow/ })

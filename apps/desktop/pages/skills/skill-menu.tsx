@@ -1,15 +1,5 @@
 import type { LoadedSkill } from '@ostral/core/skills/skill';
-import {
-  CalendarClock,
-  Download,
-  Ellipsis,
-  FolderOpen,
-  Info,
-  Pencil,
-  Pin,
-  PinOff,
-  Trash2,
-} from 'lucide-react';
+import { CalendarClock, Download, Ellipsis, FolderOpen, Info, Pencil, Pin, PinOff } from 'lucide-react';
 import { useState } from 'react';
 import { scheduleWorkflow } from '../automations/create-request';
 import { resource } from '../bridge-client/requests';
@@ -21,14 +11,9 @@ import { invalidateResource } from '../stores/data/data-store';
 import { useActiveWorkspaceId } from '../stores/workspace/workspace-state';
 import { reportActionFailure } from '../telemetry/report-action-failure';
 import { appToast } from '../ui/app-toast';
-import {
-  DropdownItem,
-  DropdownMenu,
-  DropdownPanel,
-  DropdownSeparator,
-  DropdownTrigger,
-} from '../ui/dropdown-menu';
+import { DropdownItem, DropdownMenu, DropdownPanel, DropdownTrigger } from '../ui/dropdown-menu';
 import { IconButton } from '../ui/icon-button';
+import { TwoStepDeleteItem } from '../ui/two-step-delete-item';
 import { skillFilePath } from './skill-file';
 import { exportWorkflow } from './workflow-tokens';
 
@@ -99,13 +84,7 @@ export function SkillMenu({ skill, onViewDetails, onOpenChange }: SkillMenuProps
           </DropdownItem>
           {/* Deleting acts on the workspace's folder, where it would hit a skill that this one only shadows. */}
           {skill.source === 'workspace' && (
-            <>
-              <DropdownSeparator />
-              <DropdownItem variant="destructive" onSelect={() => void deleteSkill(workspaceId, slug)}>
-                <Trash2 />
-                Delete Workflow
-              </DropdownItem>
-            </>
+            <TwoStepDeleteItem label="Delete Workflow" onDelete={() => void deleteSkill(workspaceId, slug)} />
           )}
         </DropdownPanel>
       </DropdownMenu>

@@ -5,7 +5,7 @@ import { usePlatformActionsContext } from '../../platform/platform-actions';
 import { usePinnedMemories } from '../../sidebar/pins/pin-stores';
 import { useActiveWorkspaceId } from '../../stores/workspace/workspace-state';
 import { useMenuPrimitives } from '../../ui/menu-primitives';
-import { TwoStepDeleteItem } from '../memory-menu';
+import { TwoStepDeleteItem } from '../../ui/two-step-delete-item';
 
 export function MemoryFileMenu({
   file: { filename, path, capabilities },

@@ -3,11 +3,12 @@ import { Pencil } from 'lucide-react';
 import { useStore } from 'zustand';
 import { DropdownItem } from '../../ui/dropdown-menu';
 import { TextInput } from '../../ui/text-input';
+import { TwoStepDeleteItem } from '../../ui/two-step-delete-item';
 import { useInlineRename } from '../../ui/use-inline-rename';
 import { MemoryBody } from '../memory-body';
 import { MemoryDetailHeader } from '../memory-detail-header';
 import type { MemoryDraft, MemorySaveState } from '../memory-draft';
-import { MemoryDropdown, TwoStepDeleteItem } from '../memory-menu';
+import { MemoryDropdown } from '../memory-menu';
 import { TeamMemoryDescription } from './team-memory-description';
 
 const SAVE_LABELS: Record<MemorySaveState, string> = {

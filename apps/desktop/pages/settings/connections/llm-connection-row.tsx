@@ -1,19 +1,14 @@
 import type { LlmConnectionWithStatus } from '@ostral/core/llm-connections/llm-connection';
-import { CircleCheck, Ellipsis, Pencil, RefreshCw, Star, Trash2, TriangleAlert } from 'lucide-react';
+import { CircleCheck, Ellipsis, Pencil, RefreshCw, Star, TriangleAlert } from 'lucide-react';
 import { useState } from 'react';
 import { LlmConnectionIcon } from '../../composer/model/llm-connection-icon';
 import { cn } from '../../ui/cn';
 import { ColorPill } from '../../ui/color-pill';
-import {
-  DropdownItem,
-  DropdownMenu,
-  DropdownPanel,
-  DropdownSeparator,
-  DropdownTrigger,
-} from '../../ui/dropdown-menu';
+import { DropdownItem, DropdownMenu, DropdownPanel, DropdownTrigger } from '../../ui/dropdown-menu';
 import { IconButton } from '../../ui/icon-button';
 import { RenameDialog } from '../../ui/rename-dialog';
 import { SettingsRow } from '../../ui/settings/settings-row';
+import { TwoStepDeleteItem } from '../../ui/two-step-delete-item';
 import { deleteConnection, renameConnection, setDefaultConnection } from './connection-changes';
 import { authIssueLabel, connectionStatusLine } from './connection-status';
 import { useConnectionValidation } from './use-connection-validation';
@@ -85,15 +80,10 @@ export function LlmConnectionRow({ connection, isLastConnection, onReauthenticat
             <CircleCheck />
             Validate Connection
           </DropdownItem>
-          <DropdownSeparator />
-          <DropdownItem
-            variant="destructive"
+          <TwoStepDeleteItem
             disabled={isLastConnection || isManaged}
-            onSelect={() => void deleteConnection(slug)}
-          >
-            <Trash2 />
-            Delete
-          </DropdownItem>
+            onDelete={() => void deleteConnection(slug)}
+          />
         </DropdownPanel>
       </DropdownMenu>
       <RenameDialog
