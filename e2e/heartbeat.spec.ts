@@ -42,6 +42,10 @@ test('a workspace that is switched on runs, shows as unread, and is cleared by a
 
   await openHeartbeatSettings();
   await page.getByRole('button', { name: 'Reset', exact: true }).click();
+  const question = page.getByRole('alertdialog', { name: 'Reset all heartbeat settings?' });
+  await expect(question).toContainText('notes under Memory');
+  expect(existsSync(memory)).toBe(true);
+  await question.getByRole('button', { name: 'Reset' }).click();
   await expect(page.getByText('Heartbeat reset')).toBeVisible();
   await expect(entry.getByRole('button', { name: 'Rusty', exact: true })).toBeDisabled();
   expect(existsSync(memory)).toBe(false);

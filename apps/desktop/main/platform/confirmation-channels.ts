@@ -22,14 +22,16 @@ export function registerConfirmationChannels({ channels, dialogs, windows }: Hos
     confirm('Log Out', {
       title: 'Log Out',
       message: 'Are you sure you want to log out?',
-      detail: 'Your conversations stay on this computer. Sign in again to continue them.',
+      detail:
+        'Agents that are at work stop. Your conversations stay on this computer. Sign in again to continue them.',
     }),
   );
   channels.handle('SHOW_DELETE_SESSION_CONFIRMATION', (_sender, name) =>
     confirm('Delete', {
       title: 'Delete Conversation',
       message: `Are you sure you want to delete: "${name}"?`,
-      detail: 'This action cannot be undone.',
+      detail:
+        'The documents and pictures that were made in it are deleted, too, unless they are in a folder of your own. So are its unsent drafts and its shared page. This action cannot be undone.',
     }),
   );
 }

@@ -52,6 +52,8 @@ export function ResetAppDialog({
           </DialogDescription>
         </DialogHeader>
         <ul className="list-disc space-y-1 pl-5 text-muted-foreground">
+          <li>All chats, with the documents and pictures that were made in them</li>
+          <li>All workflows, automations, tasks, unsent drafts and team memories</li>
           <li>All workspaces and their settings</li>
           <li>All credentials and API keys</li>
           <li>All preferences and session data</li>

@@ -13,8 +13,8 @@ export function CredentialNotice({ issue, clearing, onClear }: CredentialNoticeP
       <h2 className="font-medium">Stored credentials need attention</h2>
       <p className="mt-1 text-muted-foreground">
         {issue.type === 'decryption_failed'
-          ? 'Ostral cannot decrypt your saved credentials on this device. Clear the local credential store and sign in again.'
-          : 'Ostral could not read your saved credentials. Clear the local credential store and sign in again.'}
+          ? 'Ostral cannot decrypt your saved credentials on this device. Clear the local credential store and sign in again. Other keys have to be entered again, too.'
+          : 'Ostral could not read your saved credentials. Clear the local credential store and sign in again. Other keys have to be entered again, too.'}
       </p>
       <Button variant="outline" className="mt-3 w-full" disabled={clearing} onClick={onClear}>
         {clearing ? 'Clearing stored credentials…' : 'Clear stored credentials'}

@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react';
 import { ipcDataOrThrow } from '../../bridge-client/requests';
 import { mutateResource } from '../../stores/data/data-store';
 import { Button } from '../../ui/button';
+import { ConfirmDialog } from '../../ui/confirm-dialog';
 import { SettingsDescription } from '../../ui/settings/settings-row';
 import { SettingsCard } from '../../ui/settings/settings-section';
 import { toastFailure } from '../../ui/toast-failure';
@@ -11,6 +12,7 @@ const CONFIRMATION_MS = 4000;
 
 export function HeartbeatResetRow() {
   const [state, setState] = useState<'idle' | 'resetting' | 'confirmed'>('idle');
+  const [isAsking, setAsking] = useState(false);
   const isConfirmed = state === 'confirmed';
   useEffect(() => {
     if (!isConfirmed) return;
@@ -23,6 +25,7 @@ export function HeartbeatResetRow() {
     try {
       ipcDataOrThrow(await mutateResource('heartbeatSettings', 'run', { action: 'reset' }));
       setState('confirmed');
+      setAsking(false);
     } catch (error) {
       setState('idle');
       toastFailure('Failed to reset heartbeat', error);
@@ -42,9 +45,19 @@ export function HeartbeatResetRow() {
             : 'Clears prompts, schedules, and enabled workspaces across every workspace. Your pet is preserved.'}
         </SettingsDescription>
       </div>
-      <Button variant="outline" size="sm" disabled={state === 'resetting'} onClick={() => void reset()}>
+      <Button variant="outline" size="sm" onClick={() => setAsking(true)}>
         Reset
       </Button>
+      <ConfirmDialog
+        open={isAsking}
+        onOpenChange={setAsking}
+        title="Reset all heartbeat settings?"
+        description="This clears prompts, schedules and enabled workspaces. It also deletes the heartbeat's notes under Memory, with all that you wrote in them, and its chats, with the documents that were made there. Chats that you have used stay. This cannot be undone."
+        confirmLabel="Reset"
+        destructive
+        pending={state === 'resetting'}
+        onConfirm={() => void reset()}
+      />
     </SettingsCard>
   );
 }

@@ -10,9 +10,9 @@ import { InfoBox } from '../../ui/info-box';
 
 const ISSUE_TEXTS: Partial<Record<CredentialStoreIssue['type'], string>> = {
   file_corrupted:
-    'Ostral could not read your saved credentials. Clear the local credential store and sign in again.',
+    'Ostral could not read your saved credentials. Clear the local credential store and sign in again. Other keys have to be entered again, too.',
   decryption_failed:
-    'Ostral cannot decrypt your saved credentials on this device. Clear the local credential store and sign in again.',
+    'Ostral cannot decrypt your saved credentials on this device. Clear the local credential store and sign in again. Other keys have to be entered again, too.',
   no_default_credentials: 'No credentials found for your default connection.',
 };
 

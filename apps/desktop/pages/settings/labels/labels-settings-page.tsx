@@ -3,6 +3,7 @@ import { Plus, Tag } from 'lucide-react';
 import { useState } from 'react';
 import { useAsyncAction } from '../../telemetry/use-async-action';
 import { Button } from '../../ui/button';
+import { ConfirmDialog } from '../../ui/confirm-dialog';
 import { EmptyMessage } from '../../ui/empty-state';
 import { ErrorState } from '../../ui/error-state';
 import { RenameDialog } from '../../ui/rename-dialog';
@@ -22,12 +23,17 @@ interface NameDialog {
 export function LabelsSettingsPage() {
   const { labels, loaded, error, refetch, ...edit } = useLabelEditing();
   const [dialog, setDialog] = useState<NameDialog>({ open: false, name: '' });
+  const [doomed, setDoomed] = useState<LabelConfig>();
   const closeDialog = () => setDialog((current) => ({ ...current, open: false }));
 
   const submit = useAsyncAction(async () => {
     const name = dialog.name.trim();
     const { label } = dialog;
     if (name === label?.name || (await (label ? edit.rename(label, name) : edit.create(name)))) closeDialog();
+  });
+
+  const remove = useAsyncAction(async () => {
+    if (doomed && (await edit.remove(doomed))) setDoomed(undefined);
   });
 
   const emptyCard = error ? (
@@ -72,13 +78,23 @@ export function LabelsSettingsPage() {
                   label={label}
                   onIconChange={(icon) => void edit.changeIcon(label, icon)}
                   onRename={() => setDialog({ open: true, name: label.name, label })}
-                  onDelete={() => void edit.remove(label)}
+                  onDelete={() => setDoomed(label)}
                 />
               )}
             />
           )}
         </SettingsCard>
       </SettingsSection>
+      <ConfirmDialog
+        open={doomed !== undefined}
+        onOpenChange={() => setDoomed(undefined)}
+        title="Delete label"
+        description={`Delete “${doomed?.name}”? It is taken off every chat that has it. The chats stay.`}
+        confirmLabel="Delete"
+        destructive
+        pending={remove.pending}
+        onConfirm={() => void remove.trigger()}
+      />
       <RenameDialog
         open={dialog.open}
         title={dialog.label ? 'Rename label' : 'New label'}

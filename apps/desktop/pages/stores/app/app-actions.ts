@@ -1,3 +1,4 @@
+import { ipcClient } from '../../bridge-client/ipc-client';
 import { navigate } from '../../routes/navigation';
 import { logout } from './account-actions';
 import { useAppStore } from './app-store';
@@ -9,6 +10,8 @@ export const appActions = {
     useAppStore.setState({ isShortcutReferenceWanted: true });
     navigate({ kind: 'settings-subpage', subpage: 'preferences' });
   },
-  onSignOut: logout,
+  async onSignOut() {
+    if (await ipcClient.showLogoutConfirmation()) await logout();
+  },
   onReset: () => useAppStore.getState().setResetDialogOpen(true),
 };

@@ -67,8 +67,11 @@ export async function forkAtMessage(handle: string, messageUuid: string): Promis
 /** False when the user declined, or when the deletion failed, which they are told. */
 export async function deleteSession(handle: string, skipConfirmation = false): Promise<boolean> {
   const sessionId = sessionIdOf(handle);
-  const meta = useSessionStore.getState().meta.get(sessionId);
-  const mustAsk = !skipConfirmation && Boolean(meta?.lastFinalMessageId || meta?.name);
+  const { meta: metas, drafts } = useSessionStore.getState();
+  const meta = metas.get(sessionId);
+  const draft = drafts.get(sessionId);
+  const hasContent = meta?.lastFinalMessageId || meta?.name || meta?.messageCount;
+  const mustAsk = !skipConfirmation && Boolean(hasContent || draft?.input || draft?.attachments.length);
   try {
     if (mustAsk && !(await ipcClient.showDeleteSessionConfirmation(meta?.name || 'Untitled'))) return false;
     await resource('sessions', 'delete', { sessionId });

@@ -182,9 +182,13 @@ test.each([
   expect([state().sessionIds.includes('a'), state().drafts.has('a')]).toEqual([kept, kept]);
 });
 
-test('a failed delete keeps the session and its draft', async () => {
-  const main = await openWindow({ 'sessions.delete': refuse });
+test('a chat that holds only a draft is deleted once the user agrees, and keeps it when that fails', async () => {
+  const showDeleteSessionConfirmation = vi.fn().mockResolvedValueOnce(false).mockResolvedValueOnce(true);
+  const main = await openWindow({ 'sessions.delete': refuse }, { showDeleteSessionConfirmation });
   expect(await sessionStore.delete('a')).toBe(false);
+  expect(main.sent('sessions.delete')).toEqual([]);
+  expect(await sessionStore.delete('a')).toBe(false);
+  expect(main.sent('sessions.delete')).toHaveLength(1);
   expect(state().drafts.get('a')?.input).toBe('unsent');
   expect(main.sent('session.deleteDraft')).toEqual([]);
   expect(main.errorToast).toHaveBeenCalledOnce();
