@@ -228,7 +228,8 @@ test('during a turn messages queue, can be deleted or steered in, and Escape twi
   await send(chat, 'Unwanted');
   await send(chat, 'Urgent: #12');
   await expect(chat.getByRole('button', { name: 'Steer' })).toHaveCount(2);
-  await chat.getByRole('button', { name: 'Delete', exact: true }).first().click();
+  await chat.getByRole('button', { name: 'Delete', exact: true }).first().dblclick();
+  await chat.getByRole('button', { name: 'Confirm delete?' }).click();
   await expect(chat.getByText('Unwanted')).toBeHidden();
   await chat.getByRole('button', { name: 'Steer' }).click();
   await expect(chat.getByText('Steered', { exact: true })).toBeVisible();

@@ -1,4 +1,5 @@
 import { ipcClient } from '../../bridge-client/ipc-client';
+import { useSessionStore } from '../../stores/session/session-state';
 import { sessionStore } from '../../stores/session/session-store';
 import { appToast } from '../../ui/app-toast';
 import { toastFailure } from '../../ui/toast-failure';
@@ -32,8 +33,12 @@ export function sessionCommands(sessionId: string) {
       appToast('Path copied to clipboard');
     }),
     onRefreshTitle: withFailureToast('Failed to refresh title', async () => {
+      const former = useSessionStore.getState().meta.get(sessionId)?.name;
       const { title } = accepted(await sessionStore.runCommand(sessionId, { type: 'refreshTitle' }));
-      appToast('Title refreshed', { description: title });
+      appToast('Title refreshed', {
+        description: title,
+        action: former ? { label: 'Undo', onClick: () => sessionStore.rename(sessionId, former) } : undefined,
+      });
     }),
     onRefreshDescription: withFailureToast('Failed to refresh description', async () => {
       const { description } = accepted(

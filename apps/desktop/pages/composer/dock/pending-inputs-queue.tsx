@@ -58,6 +58,22 @@ export function WaitingMessages({ messages }: { messages: readonly WaitingMessag
   ));
 }
 
+/** Has to be pressed twice, since what was written goes for good. Leaving it in between starts over. */
+function DeleteMessageButton({ onDelete }: { onDelete: () => void }) {
+  const [armed, setArmed] = useState(false);
+  return (
+    <IconButton
+      size="sm"
+      label={armed ? 'Confirm delete?' : 'Delete'}
+      className={cn(armed && 'bg-destructive/10 text-destructive-text hover:text-destructive-text')}
+      onClick={armed ? onDelete : () => setArmed(true)}
+      onBlur={() => setArmed(false)}
+    >
+      <Trash2 />
+    </IconButton>
+  );
+}
+
 interface SessionPendingInputsQueueProps {
   sessionId: string;
   pendingInputs: readonly PendingInput[];
@@ -118,9 +134,7 @@ export function SessionPendingInputsQueue({
                   Steer
                 </Button>
               </WithTooltip>
-              <IconButton size="sm" label="Delete" onClick={() => void send('pendingInputDelete', id)}>
-                <Trash2 />
-              </IconButton>
+              <DeleteMessageButton onDelete={() => void send('pendingInputDelete', id)} />
             </motion.div>
           ))}
       </AnimatePresence>
