@@ -24,6 +24,7 @@ export function connectActionCards(
   const port: SessionRuntimePorts['actionCardService'] = {
     resolveAwaitingAuth: async (workspaceId) =>
       service.resolveAwaitingAuth(WorkspaceId.fromUuid(workspaceId)),
+    tellOfSends: () => service.tellOfSends(),
     async listDrafters(workspaceId) {
       const cards = await service.list({
         workspaceId: WorkspaceId.fromUuid(workspaceId),

@@ -26,6 +26,7 @@ async function startHeartbeat() {
   const drafters: string[] = [];
   const app = await startSessionManager({
     actionCardService: {
+      tellOfSends: async () => {},
       listDrafters: async () => drafters,
       resolveAwaitingAuth: async () => {},
       createMcpServer: () => createSdkMcpServer({ name: 'action-cards' }),

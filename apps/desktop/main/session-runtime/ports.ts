@@ -33,6 +33,8 @@ export type TasksServerContext =
   | { kind: 'standalone'; workspaceId: string; sessionId: string };
 
 export interface ActionCardPort {
+  /** Tells the sessions of the sends that they have yet to hear of. */
+  tellOfSends(): Promise<void>;
   /** Looks again at the cards that waited for an account to be connected. */
   resolveAwaitingAuth(workspaceId: string): Promise<unknown>;
   /** The sessions with a card for the user to approve. Rejects when the cards cannot be listed. */

@@ -228,6 +228,11 @@ export class ActionCardService {
     return this.repairPass.ensure(workspaceId);
   }
 
+  /** Tells the sessions of the sends that the last run could not tell them of. Never rejects. */
+  tellOfSends(): Promise<void> {
+    return this.repairPass.recordEndings();
+  }
+
   resolveAwaitingAuth(workspaceId: WorkspaceId): Promise<boolean> {
     return resolveAwaitingAuth(this.context, workspaceId);
   }

@@ -139,21 +139,45 @@ test('a list-only server cannot draft', async () => {
   expect(await tools.toolNames()).toEqual(['list_action_cards']);
 });
 
-test('the real engine drafts a card once its app is connected, and is woken when the user has sent it', async () => {
-  const app = await startSessionManager();
+function connectCards(
+  app: Awaited<ReturnType<typeof startSessionManager>>,
+  waitForSessions = () => Promise.resolve(),
+) {
   const { authProvider } = app.manager.context.services;
   if (!authProvider) throw new Error('The fixture is signed in');
-  app.manager.connect({
-    managedCatalog: { buildManagedMcpServers, isRetryableManagedCatalogError, fetchIntegrationsCatalog },
-  });
-  const service = connectActionCards(app.manager, {
+  return connectActionCards(app.manager, {
     integrations: createActionCardIntegrationRegistry(app.backendFetch),
     backendUrl: app.backend.url,
     backendFetch: app.backendFetch,
     authProvider,
     broadcastInvalidation: () => {},
-    waitForSessions: async () => {},
+    waitForSessions,
   });
+}
+
+test('a chat hears of a send before it hears that nobody has replied, also when the application ended in between', async () => {
+  const app = await startSessionManager();
+  await connectApp(app.backend, 'gmail', { tools: { gmail_send_message: () => ({ id: 'm2' }) } });
+  const session = await app.create();
+  const ending = connectCards(app, () => new Promise(() => {}));
+  const workspaceId = WorkspaceId.fromUuid(app.workspace.id);
+  const kind = 'gmail_send';
+  const card = await ending.create({ workspaceId, sessionId: session.id, kind, agentParams: NEW_MAIL });
+  if (!card.ok) throw new Error(card.error.kind);
+  await ending.execute(card.value.id, workspaceId);
+
+  connectCards(app);
+  const wake = { sessionId: session.id, cardId: card.value.id, actionKind: kind, outcome: 'timeout' };
+  await app.manager.dispatchAwaitedReplyResolution(wake);
+  expect(transcriptOf(session).slice(0, 2)).toEqual(['action_card_resolution', 'awaited_reply_resolution']);
+});
+
+test('the real engine drafts a card once its app is connected, and is woken when the user has sent it', async () => {
+  const app = await startSessionManager();
+  app.manager.connect({
+    managedCatalog: { buildManagedMcpServers, isRetryableManagedCatalogError, fetchIntegrationsCatalog },
+  });
+  const service = connectCards(app);
   app.model.script(
     text('Hello'),
     toolUse('mcp__action_cards__create_action_card', { kind: 'gmail_send', params: NEW_MAIL }),

@@ -93,6 +93,8 @@ export async function dispatchAwaitedReplyResolution(
   context: SessionContext,
   event: AwaitedReplyResolutionEvent,
 ): Promise<void> {
+  // The application may have ended right after the send.
+  await context.services.actionCardService?.tellOfSends();
   const session = context.sessions.resolve(event.sessionId);
   if (!session) throw new Error(`Session ${event.sessionId} not found`);
   await context.ensureMessagesLoaded(session);
