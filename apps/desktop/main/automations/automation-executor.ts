@@ -7,6 +7,7 @@ import type { AutomationStore } from './automation-store';
 import { buildRunSessionOptions, prepareRunPrompt, type RunSessions, runPromptToEnd } from './run-session';
 
 const SESSION_SCHEDULE_OFFSET_MS = 60 * 60 * 1000;
+const PUT_OFF = 'Put off until the AI provider can be reached and accepts the sign-in or key.';
 /** Each has an engine and the user's MCP servers, and after a day away every schedule is due. */
 const MAX_RUNS_AT_WORK = 3;
 
@@ -32,6 +33,17 @@ export class AutomationExecutor {
 
   hasRoom(): boolean {
     return this.deps.runsAtWork.size < MAX_RUNS_AT_WORK;
+  }
+
+  canReachModel(): Promise<boolean> {
+    return this.deps.sessionManager.canReachModel();
+  }
+
+  /** Tells the user once why nothing has happened. The slot stays due. */
+  putOff({ id: automationId }: Automation, scheduledFor: number): void {
+    if (this.deps.store.listRuns(automationId, 1)[0]?.error === PUT_OFF) return;
+    const run = { id: randomUUID(), automationId, scheduledFor, startedAt: Date.now() };
+    this.record({ ...run, trigger: 'schedule', status: 'skipped', error: PUT_OFF });
   }
 
   clearAutomation(automationId: string): void {

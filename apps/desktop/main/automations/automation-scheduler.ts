@@ -57,13 +57,16 @@ export class AutomationScheduler {
       }
 
       let runsStarted = 0;
+      let answer: Promise<boolean> | undefined;
+      const canReachModel = () => (answer ??= this.executor.canReachModel());
       for (const id of ids) {
         // The slots of the rest stay due until the next pass.
         if (!this.executor.hasRoom()) break;
         // It may have been edited, paused or deleted while the earlier ones were started.
         const automation = this.enabledAutomations().find((candidate) => candidate.id === id);
         try {
-          if (automation && (await this.reconcileAutomation(automation, now))) runsStarted += 1;
+          if (automation && (await this.reconcileAutomation(automation, now, canReachModel)))
+            runsStarted += 1;
         } catch (error) {
           this.reportTickFailure(error, id);
         }
@@ -76,7 +79,11 @@ export class AutomationScheduler {
     return this.store.list().filter(({ enabled }) => enabled);
   }
 
-  private reconcileAutomation(automation: Automation, now: number): Promise<boolean> {
+  private reconcileAutomation(
+    automation: Automation,
+    now: number,
+    canReachModel: () => Promise<boolean>,
+  ): Promise<boolean> {
     const { id, cron, timezone } = automation;
     const attributes = {
       'automation.id': id,
@@ -95,6 +102,10 @@ export class AutomationScheduler {
         'automation.last_scheduled_for': decision.nextState?.lastScheduledFor,
         'automation.next_run_at': decision.nextState?.nextRunAt,
       });
+      if (decision.kind === 'run' && !(await canReachModel())) {
+        this.executor.putOff(automation, decision.scheduledFor);
+        return false;
+      }
       // Saved first, so that a run which fails or ends the process is not repeated.
       if (decision.nextState) this.store.setSchedulerState(id, decision.nextState);
       if (decision.kind !== 'run') return false;

@@ -125,6 +125,29 @@ test('missed slots run once after a restart, in a hidden session, and no slot ru
   ).toEqual(['Previous run still in progress', 'Scheduled time already executed']);
 });
 
+test('what falls due while the provider refuses the key runs once when it no longer does, also after a restart', async () => {
+  const { app, service, launch, workspaceId } = await setUp();
+  const { id } = service.create(workspaceId, HOURLY);
+  await service.tick(at('10:30'));
+  const accept = await app.refuseKey();
+  for (const time of ['11:00', '11:01', '12:00']) await service.tick(at(time));
+  expect(service.listRuns(workspaceId, id)).toMatchObject([
+    { status: 'skipped', scheduledFor: at('11:00'), error: expect.stringContaining('Put off until') },
+  ]);
+  expect(app.manager.getSessions()).toEqual([]);
+
+  const restarted = launch();
+  await restarted.tick(at('12:01'));
+  accept();
+  await restarted.tick(at('12:02'));
+  await restarted.tick(at('12:03'));
+  expect(restarted.listRuns(workspaceId, id)).toMatchObject([
+    { status: 'completed', scheduledFor: at('12:00') },
+    { status: 'skipped' },
+  ]);
+  await app.settled(1);
+});
+
 test('a slot that passes before the first look at a new schedule is caught up', async () => {
   const { app, service, workspaceId } = await setUp();
   const slot = startOfMinute(Date.now() + 2 * 60_000);

@@ -6,7 +6,7 @@ import type { SessionManager } from '../sessions/session-manager';
 
 export type RunSessions = Pick<
   SessionManager,
-  'createSession' | 'setSessionSchedule' | 'sendMessage' | 'events'
+  'createSession' | 'setSessionSchedule' | 'sendMessage' | 'events' | 'canReachModel'
 >;
 
 function formatAutomationSessionName(name: string, startedAt: number): string {

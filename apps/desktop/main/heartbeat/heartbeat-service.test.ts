@@ -256,7 +256,7 @@ test('a run that waits for the user does not hold up the queue', async () => {
   expect(sessions()).toHaveLength(1);
 });
 
-test('missed slots run once after a restart, whatever the state file and other schedules hold', async () => {
+test('missed slots run once the model can be reached, after any restart, whatever the state file and other schedules hold', async () => {
   const { app, read, createService, sessions } = await startHeartbeat();
   const settings = {
     ...(await read()),
@@ -274,6 +274,11 @@ test('missed slots run once after a restart, whatever the state file and other s
   await tickAfterRestart(3);
   expect(sessions()).toHaveLength(0);
 
+  const accept = await app.refuseKey();
+  await tickAfterRestart(6);
+  expect(sessions()).toHaveLength(0);
+
+  accept();
   app.model.script(text('All quiet.'));
   await tickAfterRestart(6);
   await tickAfterRestart(6);

@@ -7,7 +7,14 @@ import type { HeartbeatSettingsStore } from './settings/settings-store';
 export interface HeartbeatDeps {
   sessionManager: Pick<
     SessionManager,
-    'context' | 'events' | 'createSession' | 'deleteSession' | 'getSession' | 'getSessions' | 'sendMessage'
+    | 'canReachModel'
+    | 'context'
+    | 'events'
+    | 'createSession'
+    | 'deleteSession'
+    | 'getSession'
+    | 'getSessions'
+    | 'sendMessage'
   >;
   backendFetch: BackendFetch;
   broadcastInvalidation(resource: 'heartbeatSettings' | 'sessions'): void;

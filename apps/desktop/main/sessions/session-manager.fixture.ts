@@ -141,6 +141,14 @@ export async function startSessionManager(overrides: Partial<SessionServices> = 
       await app.manager.sendMessage(session.id, message, undefined, undefined, options);
       return app.settled(count);
     },
+    /** Has the provider refuse the user's key until the answer is called. */
+    async refuseKey(): Promise<() => void> {
+      const { accounts } = backend.context;
+      const refusing = await startScriptedModel({ apiKey: 'another' });
+      onTestFinished(() => refusing.close());
+      accounts.setModelAccess({ apiKey: SCRIPTED_API_KEY, baseUrl: refusing.url });
+      return () => accounts.setModelAccess({ apiKey: SCRIPTED_API_KEY, baseUrl: model.url });
+    },
     /** Forgets everything that is not on disk. `meanwhile` runs while the application is closed. */
     async restart(meanwhile?: () => Promise<void>): Promise<void> {
       await quit();

@@ -15,6 +15,7 @@ import {
   invalidateUserScopedCaches,
   reinitializeAuth,
 } from './connections/agent-credentials';
+import { canReachModel } from './connections/can-reach-model';
 import { syncManagedIntegrationMutation } from './connections/integration-changes';
 import { createSessionContext } from './create-session-context';
 import { closeWorkspace } from './lifecycle/close-workspace';
@@ -261,6 +262,10 @@ export class SessionManager {
 
   async reinitializeAuth(connectionSlug?: string): Promise<void> {
     await reinitializeAuth(this.context, connectionSlug);
+  }
+
+  canReachModel(sessionId?: string | null): Promise<boolean> {
+    return canReachModel(this.context, sessionId);
   }
 
   invalidateAgentsForConnection(connectionSlug: string, reason?: string): void {

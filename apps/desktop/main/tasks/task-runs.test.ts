@@ -238,10 +238,16 @@ test.each([
   },
 );
 
-test('a due follow-up continues its task once, with the gate off and also when its mark fails at first', async () => {
+test('a due follow-up continues its task once the model can be reached, with the gate off and also when its mark fails at first', async () => {
   const app = await startTasks();
   const task = await app.addTask('Chase the invoice');
   await addDueFollowUp(app, task.id);
+  const accept = await app.refuseKey();
+  await app.tasksService.runScheduledDispatchTick();
+  expect(await followUpsOf(app)).toMatchObject([{ status: 'scheduled' }]);
+  expect(app.manager.getSessions()).toEqual([]);
+
+  accept();
   app.model.script('Still unpaid.');
   vi.stubEnv('OSTRAL_TASKS_ALPHA', '');
   app.failOnce(/mark-dispatched/);
@@ -340,6 +346,10 @@ test.each(['open', 'unreachable', 'finished'])(
     app.model.script('Sent.', 'No reply yet.');
     await app.turn(session, 'Write to Bo');
 
+    const accept = await app.refuseKey();
+    await app.tasksService.runSessionWakeTick();
+    expect(transcriptOf(session)).toHaveLength(2);
+    accept();
     if (state === 'unreachable') vi.spyOn(app.taskApi, 'fetchTask').mockRejectedValueOnce(new Error('Lost'));
     await app.tasksService.runSessionWakeTick();
     if (state !== 'finished') await app.settled(2);

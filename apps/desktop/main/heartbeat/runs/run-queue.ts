@@ -3,6 +3,8 @@ import type { HeartbeatState } from '@ostral/core/heartbeat/heartbeat-state';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { recordEventSpan } from '../../telemetry/event-span';
+import { evaluateSchedule } from '../schedule/evaluate-schedule';
+import { loadHeartbeatSchedulerState } from '../schedule/scheduler-state';
 import type { HeartbeatServiceContext } from '../service-context';
 
 export type HeartbeatRunTrigger = 'cron' | 'immediate';
@@ -16,7 +18,7 @@ export class HeartbeatRunQueue {
   constructor(
     private readonly context: Pick<
       HeartbeatServiceContext,
-      'settings' | 'broadcastHeartbeatState' | 'broadcastInvalidation'
+      'settings' | 'sessionManager' | 'broadcastHeartbeatState' | 'broadcastInvalidation'
     >,
     private readonly run: (workspace: Workspace, trigger: HeartbeatRunTrigger) => Promise<void>,
   ) {}
@@ -61,11 +63,15 @@ export class HeartbeatRunQueue {
   private async runPass(): Promise<void> {
     let ranAny = false;
     for (const id of [...this.pending.keys()]) {
+      const canReachModel = await this.context.sessionManager.canReachModel();
       const trigger = this.pending.get(id) ?? 'cron';
       this.pending.delete(id);
       // Asked at the last moment: the user may have turned it off while an earlier run took its time.
       const workspace = getWorkspaces().find((candidate) => candidate.id === id);
       if (!workspace || !this.context.settings.getEnabledWorkspaceIds().includes(id)) continue;
+
+      // A slot stays due until then, and a later tick queues it again. What the user has just asked for fails at once.
+      if (!(canReachModel && this.useUpSlot(id)) && trigger === 'cron') continue;
 
       this.publish(id);
       await this.run(workspace, trigger).catch((error) =>
@@ -75,6 +81,18 @@ export class HeartbeatRunQueue {
       ranAny = true;
     }
     if (ranAny) this.context.broadcastInvalidation('sessions');
+  }
+
+  /** False when that cannot be saved: the run would be repeated every minute. */
+  private useUpSlot(workspaceId: string): boolean {
+    try {
+      const cron = this.context.settings.resolveForWorkspace(workspaceId)?.cron;
+      if (cron) evaluateSchedule(loadHeartbeatSchedulerState(), workspaceId, cron, new Date()).save();
+      return true;
+    } catch (error) {
+      mainLog.warn(`HeartbeatService: failed to save the schedule of workspace ${workspaceId}`, error);
+      return false;
+    }
   }
 
   private publish(runningId: string | undefined): void {

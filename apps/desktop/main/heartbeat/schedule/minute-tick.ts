@@ -5,7 +5,7 @@ import { getBackgroundExecutionReadiness } from '@ostral/shared/scheduler/backgr
 import { recordEventSpan } from '../../telemetry/event-span';
 import type { HeartbeatRunQueue } from '../runs/run-queue';
 import type { HeartbeatSettingsStore } from '../settings/settings-store';
-import { advanceSchedule } from './advance-schedule';
+import { evaluateSchedule } from './evaluate-schedule';
 import { loadHeartbeatSchedulerState } from './scheduler-state';
 
 function reportTickFailure(error: unknown, attributes?: Attributes): void {
@@ -33,7 +33,13 @@ function defersTick(enabledCount: number): boolean {
   return true;
 }
 
-function findDueWorkspaces(settings: HeartbeatSettingsStore, workspaceIds: string[], now: Date) {
+/** A slot is used up as its run begins. One that comes while the workspace's run is under way is left out. */
+function findDueWorkspaces(
+  settings: HeartbeatSettingsStore,
+  queue: HeartbeatRunQueue,
+  workspaceIds: string[],
+  now: Date,
+) {
   const states = loadHeartbeatSchedulerState();
   const due: string[] = [];
   const catchup: string[] = [];
@@ -41,7 +47,8 @@ function findDueWorkspaces(settings: HeartbeatSettingsStore, workspaceIds: strin
     const resolved = settings.resolveForWorkspace(workspaceId);
     if (!resolved) continue;
     try {
-      const { isDue, isCatchup } = advanceSchedule(states, workspaceId, resolved.cron, now);
+      const { isDue, isCatchup, save } = evaluateSchedule(states, workspaceId, resolved.cron, now);
+      if (!isDue || queue.isRunning(workspaceId)) save();
       if (isDue) due.push(workspaceId);
       if (isCatchup) catchup.push(workspaceId);
     } catch (error) {
@@ -66,7 +73,7 @@ export async function runMinuteTick(
     const enabled = settings.getEnabledWorkspaceIds();
     if (enabled.length === 0 || defersTick(enabled.length)) return;
 
-    const { due, catchup } = findDueWorkspaces(settings, enabled, now);
+    const { due, catchup } = findDueWorkspaces(settings, queue, enabled, now);
     const queued = due.filter((id) => !queue.isRunning(id));
     recordEventSpan('heartbeat.tick', {
       'heartbeat.enabled_workspace_count': enabled.length,

@@ -1,7 +1,7 @@
 import { mainLog } from '@ostral/shared/logging/logger';
 import type { HeartbeatRunQueue } from '../runs/run-queue';
 import type { HeartbeatSettingsStore, SettingsListener } from '../settings/settings-store';
-import { advanceSchedule } from './advance-schedule';
+import { evaluateSchedule } from './evaluate-schedule';
 import { loadHeartbeatSchedulerState, saveHeartbeatSchedulerState } from './scheduler-state';
 
 /** A schedule starts at the minute of enabling. A slot in that very minute is left to the immediate run. */
@@ -11,7 +11,7 @@ function restartSchedules(settings: HeartbeatSettingsStore, enabled: string[], d
   if (removed.length > 0) saveHeartbeatSchedulerState(states);
   for (const workspaceId of enabled) {
     const resolved = settings.resolveForWorkspace(workspaceId);
-    if (resolved) advanceSchedule(states, workspaceId, resolved.cron, new Date());
+    if (resolved) evaluateSchedule(states, workspaceId, resolved.cron, new Date()).save();
   }
 }
 

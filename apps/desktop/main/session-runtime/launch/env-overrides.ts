@@ -17,7 +17,8 @@ import {
 import { reinitializeAuth } from '../auth/reinitialize-auth';
 
 interface EnvOverridesDeps extends ConnectionAuthDeps {
-  sessionId: string;
+  /** Absent for a request outside any session. */
+  sessionId?: string;
 }
 
 interface ResolvedEnv {
@@ -44,7 +45,8 @@ async function managedEnv(
   const managedAuthResult = await resolveManagedCredential(deps, options);
   if (managedAuthResult?.type !== 'resolved') return { envOverrides: {}, managedAuthResult };
   // The session's path lets the proxy attribute each model call to it.
-  const baseUrl = `${managedProxyUrl(connection, deps.proxyUrl)}/sess/${deps.sessionId}`;
+  const path = deps.sessionId ? `/sess/${deps.sessionId}` : '';
+  const baseUrl = managedProxyUrl(connection, deps.proxyUrl) + path;
   return {
     envOverrides: { ANTHROPIC_AUTH_TOKEN: managedAuthResult.jwt, ANTHROPIC_BASE_URL: baseUrl },
     managedAuthResult,

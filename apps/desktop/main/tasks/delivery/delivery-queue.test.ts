@@ -9,6 +9,7 @@ function queueThatFailsWith(error: Error) {
     invalidates: [],
     listDue: () => Promise.reject(error),
     identify: vi.fn(),
+    canDeliver: vi.fn(),
     deliver: vi.fn(),
     markDispatched: vi.fn(),
     markFailed: vi.fn(),

@@ -15,6 +15,8 @@ export interface Delivery<Entry> {
   listDue(now: Date): Promise<BackendAnswer<Entry[]>>;
   /** Names the entry in the log, and tells one delivery from another. */
   identify(entry: Entry): Record<string, string>;
+  /** While it says no, the entry stays due. */
+  canDeliver(entry: Entry): Promise<boolean>;
   /** Rejects with the reason when the entry did not reach its session. */
   deliver(entry: Entry): Promise<void>;
   markDispatched(entry: Entry): Promise<MarkAnswer>;
@@ -65,6 +67,8 @@ export class DeliveryQueue<Entry> {
       return;
     }
     for (const entry of due.data) {
+      const isDelivered = this.unmarked.has(this.keyOf(entry));
+      if (!isDelivered && !(await this.delivery.canDeliver(entry))) continue;
       if (signal.aborted) return;
       await this.deliverOne(entry);
       for (const resource of this.delivery.invalidates) this.broadcastInvalidation(resource);
@@ -74,7 +78,7 @@ export class DeliveryQueue<Entry> {
   private async deliverOne(entry: Entry): Promise<void> {
     const { delivery, unmarked } = this;
     const identity = delivery.identify(entry);
-    const key = JSON.stringify(identity);
+    const key = this.keyOf(entry);
     try {
       if (!unmarked.has(key)) await delivery.deliver(entry);
     } catch (error) {
@@ -85,6 +89,10 @@ export class DeliveryQueue<Entry> {
     }
     unmarked.add(key);
     if (await this.mark('dispatched', delivery.markDispatched(entry))) unmarked.delete(key);
+  }
+
+  private keyOf(entry: Entry): string {
+    return JSON.stringify(this.delivery.identify(entry));
   }
 
   private async mark(outcome: 'dispatched' | 'failed', request: Promise<MarkAnswer>): Promise<boolean> {

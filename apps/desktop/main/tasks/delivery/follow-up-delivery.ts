@@ -75,6 +75,7 @@ export function followUpDelivery(deps: TaskDeps): Delivery<DueScheduledDispatch>
     listDue: taskApi.listDueScheduledDispatches,
     // With its time: a follow-up that is moved before its mark got through is due anew.
     identify: ({ dispatch }) => ({ taskId: dispatch.taskId, dispatchId: dispatch.id, runAt: dispatch.runAt }),
+    canDeliver: ({ task }) => deps.sessionManager.canReachModel(task.sessionId),
     deliver: (due) => dispatchScheduledTask(deps, due),
     markDispatched: ({ dispatch }) => taskApi.markScheduledDispatchDispatched(dispatch.id),
     markFailed: ({ dispatch }, message) => taskApi.markScheduledDispatchFailed(dispatch.id, message),

@@ -18,6 +18,7 @@ export function wakeDelivery({ taskApi, sessionManager }: TaskDeps): Delivery<Se
     invalidates: ['tasks', 'scheduledDispatches', 'awaitedReplies'],
     listDue: taskApi.listDueSessionWakes,
     identify: ({ id, sessionId }) => ({ wakeId: id, sessionId }),
+    canDeliver: ({ sessionId }) => sessionManager.canReachModel(sessionId),
     deliver: async ({ sessionId, cardId, actionKind, outcome, body }) =>
       sessionManager.dispatchAwaitedReplyResolution({
         sessionId,

@@ -19,8 +19,8 @@ function isHeartbeatCatchup(
   );
 }
 
-/** Moves a workspace's schedule on to `now` and saves it. Another cron or time zone starts it afresh. */
-export function advanceSchedule(
+/** Compares a workspace's schedule with `now`, and can save that. Another cron or time zone starts it afresh. */
+export function evaluateSchedule(
   states: HeartbeatSchedulerState,
   workspaceId: string,
   cron: string,
@@ -37,9 +37,12 @@ export function advanceSchedule(
     ...decision.nextState,
     lastCompletedRunAt: stored?.lastCompletedRunAt,
   };
-  if (entry && !heartbeatSchedulerStatesEqual(stored, entry))
-    saveHeartbeatSchedulerState(states.set(workspaceId, entry));
   return {
+    /** Uses up the slot that is due, if any. */
+    save(): void {
+      if (entry && !heartbeatSchedulerStatesEqual(stored, entry))
+        saveHeartbeatSchedulerState(states.set(workspaceId, entry));
+    },
     isDue: decision.kind === 'run',
     isCatchup:
       decision.kind === 'run' && isHeartbeatCatchup(previousState, decision.scheduledFor, entry?.nextRunAt),

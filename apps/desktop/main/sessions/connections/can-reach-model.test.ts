@@ -1,0 +1,34 @@
+import { startLoopbackServer } from '@ostral/testkit/loopback-server';
+import { SCRIPTED_API_KEY } from '@ostral/testkit/scripted-model';
+import { expect, onTestFinished, test } from 'vitest';
+import { isConnectionAuthFailed } from '../../llm/auth-failed';
+import { addConnection } from '../../session-runtime/runtime.fixture';
+import { startSessionManager } from '../session-manager.fixture';
+
+test("the signed-in user's model is out of reach without a line, a good key or a sign-in", async () => {
+  const { manager, refuseKey, backend } = await startSessionManager();
+  expect(await manager.canReachModel()).toBe(true);
+
+  const accept = await refuseKey();
+  expect([await manager.canReachModel(), isConnectionAuthFailed('ostral')]).toEqual([false, true]);
+  accept();
+  expect(await manager.canReachModel()).toBe(true);
+
+  backend.context.accounts.setModelAccess({ apiKey: SCRIPTED_API_KEY, baseUrl: 'http://127.0.0.1:9' });
+  expect(await manager.canReachModel()).toBe(false);
+  await manager.context.services.authProvider?.logout();
+  expect(await manager.canReachModel()).toBe(false);
+});
+
+test.each([
+  ['has no list of models', 404, true],
+  ['refuses the key', 401, false],
+  ['cannot reach its own upstream', 502, false],
+])('a provider that %s: %i', async (_case, status, isReachable) => {
+  const provider = await startLoopbackServer((_, response) => response.writeHead(status).end());
+  onTestFinished(() => provider.close());
+  const { manager, create } = await startSessionManager();
+  await addConnection('own', { baseUrl: provider.url }, 'key');
+  const { id } = await create({ llmConnection: 'own' });
+  expect([await manager.canReachModel(id), await manager.canReachModel()]).toEqual([isReachable, true]);
+});

@@ -1,0 +1,62 @@
+import { APIError } from '@anthropic-ai/sdk';
+import type { LlmConnection } from '@ostral/core/llm-connections/llm-connection';
+import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
+import { resolveSessionConnection } from '@ostral/shared/agent/backend-factory';
+import { ANTHROPIC_OAUTH_BETA, createAnthropicClient } from '@ostral/shared/llm/anthropic-client';
+import { markConnectionAuthFailed } from '../../llm/auth-failed';
+import type { CredentialOptions } from '../../session-runtime/auth/connection-env';
+import { resolveSessionEnvOverrides } from '../../session-runtime/launch/env-overrides';
+import type { SessionContext } from '../session-context';
+
+const ANSWER_WAIT_MS = 5000;
+const REFUSED = 401;
+const BAD_GATEWAY = 502;
+
+/** Asks for the list of models, which costs nothing, where an engine's messages would go and with its credential. */
+async function askProvider(
+  { services: { authProvider, proxyUrl }, log }: SessionContext,
+  connection: LlmConnection,
+  options?: CredentialOptions,
+): Promise<{ status?: number }> {
+  try {
+    const { envOverrides: env } = await resolveSessionEnvOverrides(
+      connection,
+      { authProvider, proxyUrl, log },
+      options,
+    );
+    const { ANTHROPIC_API_KEY: key, ANTHROPIC_AUTH_TOKEN: token, CLAUDE_CODE_OAUTH_TOKEN: oauthToken } = env;
+    const secret = key || token || oauthToken;
+    if (!secret) return { status: REFUSED };
+    await createAnthropicClient(
+      { kind: key ? 'apiKey' : 'authToken', value: secret },
+      env.ANTHROPIC_BASE_URL,
+    ).models.list(
+      { limit: 1 },
+      {
+        timeout: ANSWER_WAIT_MS,
+        maxRetries: 0,
+        headers: oauthToken ? { 'anthropic-beta': ANTHROPIC_OAUTH_BETA } : {},
+      },
+    );
+    return { status: 200 };
+  } catch (error) {
+    return { status: error instanceof APIError ? error.status : undefined };
+  }
+}
+
+/**
+ * Whether a message would reach the model now: of a session, or of a new one. All that falls due while nobody may be
+ * there asks this before it begins, and otherwise stays due. An answer that only lacks the list of models is a yes.
+ */
+export async function canReachModel(context: SessionContext, sessionId?: string | null): Promise<boolean> {
+  const session = sessionId ? context.sessions.resolve(sessionId) : null;
+  const connection = resolveSessionConnection(
+    session ? getSelectedSessionConnectionSlug(session.connectionBinding) : undefined,
+  );
+  if (!connection) return false;
+  let { status } = await askProvider(context, connection);
+  // A token may have been taken back before its time.
+  if (status === REFUSED) ({ status } = await askProvider(context, connection, { forceRefresh: true }));
+  if (status === REFUSED) markConnectionAuthFailed(connection.slug);
+  return status !== undefined && status !== REFUSED && status < BAD_GATEWAY;
+}
