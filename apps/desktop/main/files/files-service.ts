@@ -6,6 +6,7 @@ import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { mimeTypeFromPath } from '@ostral/core/files/listed-file-types';
 import type { BackendFetch } from '@ostral/shared/backend/backend-fetch';
 import { mainLog } from '@ostral/shared/logging/logger';
+import { fromGitBash } from '@ostral/shared/paths/portable-path';
 import { jsonPost } from '@ostral/shared/session-tools/egress-request';
 import { errorResult, jsonResult, type ToolResult } from '@ostral/shared/session-tools/tool-result';
 import { z } from 'zod';
@@ -65,7 +66,9 @@ export class FilesService {
     return createSdkMcpServer({ name: 'files', version: '1.0.0', alwaysLoad: true, tools: [stageLocalFile] });
   }
 
-  private async handleStageLocalFile({ local_path, file_name, mime_type }: StageInput): Promise<ToolResult> {
+  private async handleStageLocalFile(input: StageInput): Promise<ToolResult> {
+    const { file_name, mime_type } = input;
+    const local_path = fromGitBash(input.local_path);
     const stats = await stat(local_path);
     if (!stats.isFile()) return errorResult(`Path is not a regular file: ${local_path}`);
     if (stats.size === 0) return errorResult(`File is empty: ${local_path}`);

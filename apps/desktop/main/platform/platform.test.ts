@@ -57,6 +57,29 @@ test('the path guard admits "~" and a working folder elsewhere, but not the whol
   await expect(validateFilePath(`${projects}2`)).rejects.toThrow('outside allowed');
 });
 
+test('the path guard finds what lay in the configuration folder before that moved', async () => {
+  const { home, root } = setUpWorkspace();
+  writeFiles(root, { 'sessions/s1/report.md': '', 'crm/leads.csv': '' });
+  for (const name of ['sessions/s1/report.md', 'crm/leads.csv'])
+    expect(await validateFilePath(join(home, 'former/workspaces/sales', name))).toBe(
+      realpathSync(join(root, name)),
+    );
+});
+
+test('on Windows, the path guard knows a file by the name that Git Bash gives it', async () => {
+  needs('files that are named by their drive');
+  writeFiles(homedir(), { 'a.txt': '' });
+  const path = realpathSync(join(homedir(), 'a.txt'));
+  const inGitBash = path.replace(/^([A-Z]):/, (_, drive) => `/${drive.toLowerCase()}`).replaceAll('\\', '/');
+  expect([await validateFilePath(inGitBash), await resolveAndValidateFilePath(inGitBash)]).toEqual([
+    path,
+    path,
+  ]);
+  setWorkingFolderSource(() => ['D:\\', 'C:\\']);
+  expect(await validateFilePath('D:\\Invoices\\1.pdf')).toBe('D:\\Invoices\\1.pdf');
+  await expect(validateFilePath('C:\\Windows\\win.ini')).rejects.toThrow('outside allowed');
+});
+
 test('the path guard admits what a command wrote to /tmp where the user has another temporary folder', async () => {
   needs('/tmp');
   vi.stubEnv('TMPDIR', homedir());

@@ -1,8 +1,11 @@
+import { existsSync } from 'node:fs';
 import { realpath } from 'node:fs/promises';
 import { homedir, tmpdir } from 'node:os';
-import { isAbsolute, normalize, parse, resolve, sep } from 'node:path';
+import { isAbsolute, join, normalize, parse, resolve } from 'node:path';
 import { pathStartsWith } from '@ostral/shared/paths/compare-paths';
+import { fromGitBash } from '@ostral/shared/paths/portable-path';
 import { isSensitivePath } from '@ostral/shared/paths/sensitive-paths';
+import { getDefaultWorkspacesDir } from '@ostral/shared/workspaces/workspace-paths';
 
 let listWorkingFolders: () => string[] = () => [];
 
@@ -20,10 +23,8 @@ const realOrAsGiven = (path: string) => realpath(path).catch(() => path);
 
 async function liesInAny(path: string, folders: Iterable<string>): Promise<boolean> {
   const realFolders = await Promise.all([...folders].map(realOrAsGiven));
-  // A file-system root as the working folder must not open the whole machine.
-  return realFolders.some(
-    (folder) => folder !== parse(folder).root && (path === folder || path.startsWith(folder + sep)),
-  );
+  // The whole disk as the working folder must not open the system's own files. Another drive holds the user's.
+  return realFolders.some((folder) => folder !== parse(homedir()).root && pathStartsWith(path, folder));
 }
 
 /**
@@ -34,12 +35,20 @@ export function isForeignPath(path: string, folders: readonly string[]): boolean
   return /^[\\/]{2}/.test(path) && !folders.some((folder) => pathStartsWith(path, folder));
 }
 
+/** What was said before the configuration folder moved, as to another computer, names its files at their former place. */
+export function followConfigFolder(path: string): string {
+  const [, place] = /[\\/]workspaces[\\/](.+)/s.exec(path) ?? [];
+  if (!place || existsSync(path)) return path;
+  const moved = join(getDefaultWorkspacesDir(), place);
+  return existsSync(moved) ? moved : path;
+}
+
 /** Guards every path that a page names. Callers use only the real path that it answers. */
 export async function validateFilePath(filePath: string): Promise<string> {
   if (isForeignPath(filePath, [...usualFolders(), ...listWorkingFolders()])) throw outsideAllowed();
-  const expanded = normalize(filePath).replace(/^~/, homedir);
+  const expanded = normalize(fromGitBash(filePath)).replace(/^~/, homedir);
   if (!isAbsolute(expanded)) throw new Error('Only absolute file paths are allowed');
-  const path = await realOrAsGiven(expanded);
+  const path = await realOrAsGiven(followConfigFolder(expanded));
   const allowed =
     (await liesInAny(path, usualFolders())) || (await liesInAny(path, new Set(listWorkingFolders())));
   if (!allowed) throw outsideAllowed();
@@ -49,5 +58,5 @@ export async function validateFilePath(filePath: string): Promise<string> {
 
 /** The same, for a path that may also be relative to the process's working folder. */
 export function resolveAndValidateFilePath(filePath: string): Promise<string> {
-  return validateFilePath(/^~([/\\]|$)/.test(filePath) ? filePath : resolve(filePath));
+  return validateFilePath(/^~([/\\]|$)/.test(filePath) ? filePath : resolve(fromGitBash(filePath)));
 }

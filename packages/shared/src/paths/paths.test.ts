@@ -1,8 +1,8 @@
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { pathStartsWith, stripPathPrefix } from './compare-paths';
-import { expandPath, toPortablePath } from './portable-path';
+import { expandPath, fromGitBash, toPortablePath } from './portable-path';
 
 test.each([
   ['~/a/../b', '~/b'],
@@ -23,4 +23,15 @@ test('a sibling that shares a prefix is not inside', () => {
     pathStartsWith('/a', '/'),
   ]).toEqual([false, true, true]);
   expect([stripPathPrefix('/a/b/c', '/a'), stripPathPrefix('/a', '/a')]).toEqual(['b/c', '/a']);
+});
+
+test("what the agent's shell on Windows calls a drive is one", () => {
+  vi.spyOn(process, 'platform', 'get').mockReturnValue('win32');
+  onTestFinished(() => void vi.restoreAllMocks());
+  expect(['/c/Users/Ada', '/d', '/data/x', 'c/x'].map(fromGitBash)).toEqual([
+    'C:\\Users/Ada',
+    'D:\\',
+    '/data/x',
+    'c/x',
+  ]);
 });

@@ -4,13 +4,21 @@ import { isAbsolute, join, normalize, resolve, sep } from 'node:path';
 // biome-ignore lint/suspicious/noTemplateCurlyInString: the shell's spelling, as users write it in settings
 const BRACED_HOME = '${HOME}';
 
+/** On Windows the agent's commands run in Git Bash, which says "/c/Users" for "C:\\Users". So does the agent. */
+export function fromGitBash(path: string): string {
+  if (process.platform !== 'win32') return path;
+  return path.replace(/^\/([a-z])(?:\/|$)/i, (_, drive: string) => `${drive.toUpperCase()}:\\`);
+}
+
 /** Makes a path absolute: `~` and `$HOME` become the home folder, the rest is resolved against `basePath`. */
 export function expandPath(inputPath: string, basePath?: string): string {
   if (!inputPath) return inputPath;
   const home = homedir();
   if (inputPath === '~') return home;
   const expanded = (
-    ['~/', `~${sep}`].includes(inputPath.slice(0, 2)) ? join(home, inputPath.slice(2)) : inputPath
+    ['~/', `~${sep}`].includes(inputPath.slice(0, 2))
+      ? join(home, inputPath.slice(2))
+      : fromGitBash(inputPath)
   )
     .replaceAll(BRACED_HOME, () => home)
     .replace(/\$HOME(?=\/|$)/g, () => home);
