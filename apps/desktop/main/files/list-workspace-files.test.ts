@@ -7,12 +7,13 @@ import { expect, test } from 'vitest';
 import { writeEngineTranscript } from '../sessions/store/store.fixture';
 import { listSessionFiles, listWorkspaceFiles } from './list-workspace-files';
 
+const REFUSAL = 'No';
 const PRESENT = 'mcp__session__present_work_result';
 
 function putSession(
   root: string,
   sessionId: string,
-  calls: Array<[name: string, input: Record<string, unknown>, isRefused?: boolean]>,
+  calls: Array<[name: string, input: Record<string, unknown>, result?: string]>,
   members: Partial<OstralSidecar> = {},
 ) {
   const sdkCwd = getSessionPath(root, sessionId);
@@ -20,14 +21,14 @@ function putSession(
     ...assistantEntry(`a${index}`, [{ type: 'tool_use', id: `t${index}`, name, input }]),
     timestamp: new Date(1000 + index).toISOString(),
   }));
-  const refusals = calls.flatMap(([_name, _input, isRefused], index) =>
-    isRefused
+  const results = calls.flatMap(([_name, _input, content], index) =>
+    content
       ? userEntry(`u${index}`, [
-          { type: 'tool_result', tool_use_id: `t${index}`, content: 'No', is_error: true },
+          { type: 'tool_result', tool_use_id: `t${index}`, content, is_error: content === REFUSAL },
         ])
       : [],
   );
-  const sdkSessionId = writeEngineTranscript(sdkCwd, [...rows, ...refusals]);
+  const sdkSessionId = writeEngineTranscript(sdkCwd, [...rows, ...results]);
   writeOstralSidecar(root, sessionId, {
     sidecarVersion: 1,
     sessionId,
@@ -63,8 +64,8 @@ test('lists attachments, deliverables and work results once each, newest first',
       [PRESENT, { filePath: 'downloads/report.pdf', title: 'Report' }],
       [PRESENT, { url: 'https://www.example.com/doc' }],
       ['Edit', { file_path: './downloads/report.pdf' }],
-      ['Write', { file_path: '/work/refused.csv' }, true],
-      [PRESENT, { filePath: '/work/missing.csv' }, true],
+      ['Write', { file_path: '/work/refused.csv' }, REFUSAL],
+      [PRESENT, { filePath: '/work/missing.csv' }, REFUSAL],
     ],
     { isArchived: true, entryExtensionsByUuid: { u: { ostralUserPresentation: { attachments } } } },
   );
@@ -77,6 +78,25 @@ test('lists attachments, deliverables and work results once each, newest first',
     { id: 's1:attached:1', source: 'attached' },
   ]);
   expect(await listSessionFiles(root, 'hidden')).toMatchObject([{ name: 'other.csv' }]);
+});
+
+test('pictures that were made are listed, and once when they were presented, too', async () => {
+  const root = tempDir();
+  const sdkCwd = getSessionPath(root, 's1');
+  const block = (spec: object) => `Done.\n\n\`\`\`image-preview\n${JSON.stringify(spec)}\n\`\`\``;
+  const items = ['fox-0.png', 'fox-1.png'].map((name, index) => ({
+    src: join(sdkCwd, 'data', name),
+    label: `Variation ${index + 1}`,
+  }));
+  putSession(root, 's1', [
+    ['mcp__session__generate_image', { prompt: 'A fox' }, block({ title: 'A fox', items })],
+    ['mcp__other__generate_image', {}, block({ src: '/else.png' })],
+    [PRESENT, { filePath: 'data/fox-1.png', title: 'The best' }],
+  ]);
+  expect(await listWorkspaceFiles(root)).toMatchObject([
+    { name: 'The best', sessionRef: 'data/fox-1.png' },
+    { name: 'A fox, Variation 1', storedPath: items[0]?.src, attachmentType: 'image' },
+  ]);
 });
 
 test('a transcript is read again only after new activity, but a rename shows at once', async () => {

@@ -5,11 +5,14 @@ import {
   mimeTypeFromPath,
 } from '@ostral/core/files/listed-file-types';
 import type { WorkspaceFileItem } from '@ostral/core/files/workspace-file-item';
+import { fieldsOf, firstNonBlankString, recordsOf, textOf } from '@ostral/core/json/loose-values';
+import { tryParseJson } from '@ostral/core/json/try-parse-json';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
 import type { ToolUseBlock } from '@ostral/core/transcript/content-block';
 import { blocksOf, failedCallIds } from '@ostral/core/transcript/entry-blocks';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { parseSessionFileRef, type SessionFileRef } from '@ostral/core/transcript/session-file-ref';
+import { toolResultText } from '@ostral/core/transcript/tool-result-text';
 import { parseWorkResultToolCall, type WorkResultArtifact } from '@ostral/core/work-results/work-result';
 import { recognizeWorkResultLink } from '@ostral/core/work-results/work-result-link';
 import { expandPath } from '@ostral/shared/paths/portable-path';
@@ -44,6 +47,8 @@ const WRITTEN_PATH_FIELDS = new Map([
   ['Edit', 'file_path'],
   ['NotebookEdit', 'notebook_path'],
 ]);
+
+const PICTURE_TOOLS = new Set(['mcp__session__generate_image', 'mcp__session__edit_image']);
 
 function asSessionRef(text = ''): SessionFileRef | undefined {
   const parsed = parseSessionFileRef(text);
@@ -124,14 +129,45 @@ function pickWrittenFilePath({ name, input }: ToolCall): string | undefined {
   return typeof path === 'string' && isDeliverablePath(path) ? path : undefined;
 }
 
+/** What the image service made. Its tools answer with the block that shows the pictures. */
+function collectPictures(entries: readonly SessionEntry[], { sessionId, stamp }: Source): SessionFile[] {
+  const calls = new Map(
+    entries
+      .flatMap((entry) => toolCallsOf(entry, stamp))
+      .filter(({ name }) => PICTURE_TOOLS.has(name))
+      .map((call) => [call.id, call]),
+  );
+  return entries.flatMap(blocksOf).flatMap((block) => {
+    const call = block.type === 'tool_result' && calls.get(block.tool_use_id);
+    if (!call) return [];
+    const [, json = ''] = /```image-preview\n(.+)\n```/.exec(toolResultText(block)) ?? [];
+    const preview = fieldsOf(tryParseJson(json));
+    return [preview, ...recordsOf(preview.items)]
+      .filter(({ src }) => textOf(src))
+      .map(({ src, label }, index) => {
+        const file = describePath(textOf(src));
+        const title = firstNonBlankString(preview.title) ?? file.name;
+        return {
+          ...file,
+          id: `${sessionId}:picture:${call.id}:${index}`,
+          name: [title, textOf(label)].filter(Boolean).join(', '),
+          attachedAt: call.time,
+        };
+      });
+  });
+}
+
 function collectAgentFiles(entries: readonly SessionEntry[], source: Source): SessionFile[] {
   const presented: SessionFile[] = [];
+  /** Of what was presented by a copy. */
+  const originals: string[] = [];
   const written = new Map<string, SessionFile>();
   const failed = failedCallIds(entries);
   for (const call of entries.flatMap((entry) => toolCallsOf(entry, source.stamp))) {
     if (failed.has(call.id)) continue;
     const result = parseWorkResultToolCall(call.name, call.input);
     if (result) presented.push(buildWorkResultFile(result, call, source));
+    if (result) originals.push(textOf(call.input.originalPath));
     const writtenPath = pickWrittenFilePath(call);
     const path = writtenPath && expandPath(writtenPath, source.engineCwd);
     if (path)
@@ -141,8 +177,12 @@ function collectAgentFiles(entries: readonly SessionEntry[], source: Source): Se
         attachedAt: call.time,
       });
   }
-  const declared = new Set(presented.flatMap(({ sessionRef, storedPath }) => [sessionRef, storedPath]));
-  return [...presented, ...[...written.values()].filter(({ storedPath }) => !declared.has(storedPath))];
+  const declared = new Set([
+    ...presented.flatMap(({ sessionRef, storedPath }) => [sessionRef, storedPath]),
+    ...originals,
+  ]);
+  const others = [...written.values(), ...collectPictures(entries, source)];
+  return [...presented, ...others.filter(({ storedPath }) => !declared.has(storedPath))];
 }
 
 /** What the user attached to one session, then what the agent presented or wrote in it. */

@@ -85,6 +85,11 @@ async function openDataFolder({ sessionId, workspaceRootPath }: SessionToolScope
   return dir;
 }
 
+/** The user has paid for it, so the agent can still fetch it. */
+function describeLostImage(subject: string, url: string, error: unknown): string {
+  return `${subject} was made, but could not be downloaded: ${toErrorMessage(error)}. Try to fetch it from ${url} before you order another.`;
+}
+
 async function handleGenerateImage(
   scope: SessionToolScope,
   input: z.output<typeof generateSchema>,
@@ -123,6 +128,7 @@ async function handleGenerateImage(
   const dir = await openDataFolder(scope);
   const modelName = IMAGE_MODEL_DISPLAY_NAMES[model];
   const paths: string[] = [];
+  const notes = reply.seed === undefined ? [] : [`Seed: ${reply.seed}`];
   for (const [index, { url }] of reply.images.entries()) {
     if (!url) continue;
     try {
@@ -130,18 +136,18 @@ async function handleGenerateImage(
         await saveImage(url, dir, `generated-image-${Date.now()}-${index}.${output_format}`, modelName),
       );
     } catch (error) {
-      return errorResult(`Failed to download generated image ${index + 1}: ${toErrorMessage(error)}`);
+      notes.push(describeLostImage(`Image ${index + 1}`, url, error));
     }
   }
   if (paths.length === 0)
-    return errorResult('The image service returned images, but none could be downloaded.');
+    return errorResult(
+      ['The image service returned images, but none could be downloaded.', ...notes].join('\n'),
+    );
 
   toolsLog.debug(`generate_image succeeded: ${paths.join(', ')}`);
   const subject = paths.length === 1 ? 'Image' : `${paths.length} images`;
-  const seedNote = reply.seed === undefined ? '' : `\nSeed: ${reply.seed}`;
-  return textResult(
-    `${subject} generated successfully.${seedNote}\n\n${describeImagePreview(paths, prompt, modelName)}`,
-  );
+  const summary = [`${subject} generated successfully.`, ...notes].join('\n');
+  return textResult(`${summary}\n\n${describeImagePreview(paths, prompt, modelName)}`);
 }
 
 /** How each model takes the source picture. FLUX Pro Ultra cannot edit, so Nano Banana Pro stands in. */
@@ -191,7 +197,7 @@ async function handleEditImage(
     toolsLog.debug(`edit_image succeeded: ${path}`);
     return textResult(`Image edited successfully.\n\n${describeImagePreview([path], prompt, modelName)}`);
   } catch (error) {
-    return errorResult(`Failed to download edited image: ${toErrorMessage(error)}`);
+    return errorResult(describeLostImage('The edited image', image.url, error));
   }
 }
 

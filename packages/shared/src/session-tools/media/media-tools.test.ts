@@ -39,6 +39,21 @@ test('generated images are saved, also from a local address, and come back as a 
   ]);
 });
 
+test('a picture that cannot be downloaded costs no other, and can still be fetched', async () => {
+  const { call, upstream } = await openEgressSession();
+  const lost = new Response('Busy', { status: 503 });
+  upstream.answer({ images: [{ url: `${upstream.url}/1` }, { url: `${upstream.url}/2` }] }, lost, 'pixels');
+  const { text, isError } = await call('generate_image', { prompt: 'A fox', num_images: 2 });
+  expect([isError, readFileSync(previewOf(text).src, 'utf8')]).toEqual([false, '"pixels"']);
+  expect(text).toContain(
+    `Image 1 was made, but could not be downloaded: HTTP 503. Try to fetch it from ${upstream.url}/1 `,
+  );
+
+  upstream.answer({ images: [{ url: `${upstream.url}/3` }] }, lost);
+  const edit = await call('edit_image', { prompt: 'Bluer', source_image: fileNamed('fox.png') });
+  expect(edit).toEqual({ text: expect.stringContaining(`${upstream.url}/3 `), isError: true });
+});
+
 test.each([
   ['flux-dev', { image_url: 'data:image/png;base64,YWJj', strength: 0.75 }, 'FLUX.1 Dev'],
   ['flux-pro-ultra', { image_urls: ['data:image/png;base64,YWJj'] }, 'Nano Banana Pro'],
