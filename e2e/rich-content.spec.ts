@@ -161,16 +161,16 @@ test('a table that was sorted while its reply streamed stays sorted, and results
   driver: { home },
   model,
 }) => {
-  const filePath = join(home, 'report.md');
+  const filePath = join(home, 'report.docx');
   const rest = Promise.withResolvers<void>();
   model.script(
-    toolUse('Write', { file_path: filePath, content: '# Report' }),
+    toolUse('Write', { file_path: filePath, content: 'Report' }),
     [
       toolUse('mcp__session__present_work_result', { filePath, title: 'Sales report' }),
       toolUse('mcp__session__present_work_result', { url: 'http://localhost/draft', title: 'Shared draft' }),
     ],
     [
-      text(`${fence('datatable', { columns: COLUMNS, rows: ROWS })}\n\n[The copy](downloads/report.md)`),
+      text(`${fence('datatable', { columns: COLUMNS, rows: ROWS })}\n\n[The file](${filePath})`),
       stall(rest.promise),
     ],
   );
@@ -184,16 +184,15 @@ test('a table that was sorted while its reply streamed stays sorted, and results
     .getByRole('button', { name: 'Open' })
     .first()
     .click();
-  await page.getByRole('link', { name: 'The copy' }).click();
-  const opened = async () => (await app.desktop()).openedPaths.map((path) => readFileSync(path, 'utf8'));
-  await expect.poll(opened).toEqual(['# Report', '# Report']);
-  await page.getByRole('button', { name: 'Show 3 files' }).click();
+  await page.getByRole('link', { name: 'The file' }).click();
+  await expect.poll(async () => (await app.desktop()).openedPaths).toEqual([filePath, filePath]);
+  await page.getByRole('button', { name: 'Show 2 files' }).click();
   await expect(conversation(page).locator('tbody td:first-child')).toHaveText(['Braga', 'Faro', 'Porto']);
 
   await page.getByRole('button', { name: 'All files' }).click();
   await page.getByRole('button', { name: 'Filter by type' }).click();
   await page.getByRole('menuitemradio', { name: 'Links' }).click();
-  await expect(page.getByText('1 of 3')).toBeVisible();
+  await expect(page.getByText('1 of 2')).toBeVisible();
   await page.getByRole('button', { name: /^Open chat/ }).click();
   await expect(conversation(page)).toContainText('Shared draft');
 });

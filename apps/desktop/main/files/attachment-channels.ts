@@ -8,7 +8,7 @@ import { z } from 'zod';
 import { storeAttachmentToDisk, toStoreAttachmentError } from '../attachments/store-attachment';
 import { thumbnailOfBytes, thumbnailOfFile } from './attachment-thumbnails';
 import { type FileChannelDeps, getWorkspaceRootForEvent } from './file-channel-deps';
-import { resolvePickedFile, toPickedFiles } from './picked-files';
+import { resolvePickedFile, toPickedFiles, wasPicked } from './picked-files';
 
 const text = z.string();
 const attachmentSchema = z.object({
@@ -32,6 +32,12 @@ async function readPickedAttachment(
     ipcLog.info('Quick Look thumbnail failed (using fallback):', toErrorMessage(error));
   });
   return thumbnailBase64 ? { ...attachment, thumbnailBase64 } : attachment;
+}
+
+/** A file goes as it is when the message is sent. The user may have corrected it since they attached it. */
+function asItIsNow(attachment: z.output<typeof attachmentSchema>) {
+  const { path } = attachment;
+  return (path && wasPicked(path) && readFileAttachment(path)) || attachment;
 }
 
 export function registerAttachmentChannels(deps: FileChannelDeps): void {
@@ -71,7 +77,7 @@ export function registerAttachmentChannels(deps: FileChannelDeps): void {
         deps.host.app,
         workspaceRootPath,
         text.parse(sessionId),
-        attachmentSchema.parse(attachment),
+        asItIsNow(attachmentSchema.parse(attachment)),
       );
     } catch (error) {
       ipcLog.error('storeAttachment error:', toErrorMessage(error));

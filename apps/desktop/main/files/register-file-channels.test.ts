@@ -1,8 +1,9 @@
 import { execFileSync } from 'node:child_process';
-import { readFileSync, writeFileSync } from 'node:fs';
+import { readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { putConfig, useFreshConfigFolder, workspaceEntry } from '@ostral/shared/config/config-folder.fixture';
+import { writeOstralSidecar } from '@ostral/shared/sessions/sidecar';
 import { createMemoryHost } from '@ostral/testkit/memory-host';
 import { needs } from '@ostral/testkit/needs';
 import { tempDir } from '@ostral/testkit/temp-dir';
@@ -16,13 +17,14 @@ useFreshConfigFolder();
 
 /** Window 1 shows a workspace; any other shows none. */
 function start() {
-  putConfig({ workspaces: [workspaceEntry('w', tempDir())] });
+  const root = tempDir();
+  putConfig({ workspaces: [workspaceEntry('w', root)] });
   const host = createMemoryHost();
   registerFileChannels({
     host,
     windowManager: { getWorkspaceForWindow: (id) => (id === 1 ? 'w' : undefined) },
   });
-  return { host, page: host.bridgeFor(1) };
+  return { host, root, page: host.bridgeFor(1) };
 }
 
 test('a picked picture gets a thumbnail, is stored, and is read back and opened by its reference', async () => {
@@ -47,6 +49,48 @@ test('a picked picture gets a thumbnail, is stored, and is read back and opened 
   expect(await page.readSessionFileThumbnail('s1', ref)).toMatch(/^data:image\/png;base64,./);
   await page.openSessionFile('s1', ref);
   expect(host.desktop.openedPaths).toEqual([storedPath]);
+});
+
+test("an attached file goes as it is when it is sent, and leads to the user's own from then on", async () => {
+  const { host, root, page } = start();
+  registerShellChannels(host);
+  const own = join(homedir(), 'Letter.txt');
+  writeFileSync(own, 'Dear');
+  host.desktop.answerNextDialog([own]);
+  const [picked] = await page.openFileDialog();
+  const attachment = await page.readFileAttachment(picked?.handle ?? '');
+  if (!attachment) throw new Error('The picked file was not read');
+
+  writeFileSync(own, 'Dear Ada');
+  const stored = await page.storeAttachment('s1', attachment);
+  const { ref = '', storedPath } = stored;
+  expect(readFileSync(storedPath, 'utf8')).toBe('Dear Ada');
+  rmSync(own);
+  expect(readFileSync((await page.storeAttachment('s1', attachment)).storedPath, 'utf8')).toBe('Dear');
+
+  writeOstralSidecar(root, 's1', {
+    sidecarVersion: 1,
+    sessionId: 's1',
+    createdAt: 1,
+    lastUsedAt: 1,
+    entryExtensionsByUuid: { u: { ostralUserPresentation: { attachments: [stored] } } },
+  });
+  async function open() {
+    await page.openSessionFile('s1', ref);
+    await page.openFile(storedPath);
+    await page.showSessionFileInFolder('s1', ref);
+    return [...host.desktop.openedPaths.splice(0), ...host.desktop.revealedPaths.splice(0)];
+  }
+  expect(await open()).toEqual([storedPath, storedPath, storedPath]);
+  writeFileSync(own, 'Dear Ada Lovelace');
+  expect(await open()).toEqual([own, own, own]);
+  expect([await page.readSessionFile('s1', ref), await page.readFile(storedPath)]).toEqual([
+    'Dear Ada Lovelace',
+    'Dear Ada Lovelace',
+  ]);
+  writeFileSync(storedPath, 'Corrected where the user could not know it');
+  utimesSync(own, 1, 1);
+  expect(await open()).toEqual([storedPath, storedPath, storedPath]);
 });
 
 test('a page reads neither secrets, nor outside a session, nor without a workspace', async () => {

@@ -1,6 +1,7 @@
 import type { Sender } from '@ostral/host/facets/channels';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { z } from 'zod';
+import { findOwnFile, findOwnFileForPage } from '../attachments/own-file';
 import { sessionFileAttachmentService as files } from '../attachments/session-file-attachment-service';
 import { unwrapSessionFile } from '../attachments/session-file-result';
 import { failureMessage } from '../ipc/failure-message';
@@ -26,6 +27,8 @@ export function registerSessionFileChannels(deps: FileChannelDeps): void {
   const resolve = async (action: string, call: Call) =>
     unwrapSessionFile(action, await files.resolveSessionAttachment(locate(call)));
 
+  const resolveOwn = async (action: string, call: Call) => findOwnFile((await resolve(action, call)).path);
+
   channels.handle('READ_SESSION_FILE', async (...call) => {
     const result = await files.readSessionAttachment(locate(call));
     return unwrapSessionFile('read session file', result).content;
@@ -36,7 +39,7 @@ export function registerSessionFileChannels(deps: FileChannelDeps): void {
   });
   channels.handle('READ_SESSION_FILE_THUMBNAIL', async (...call) => {
     const { path } = await resolve('read session file as thumbnail', call);
-    return gridThumbnailUrl(thumbnails, path);
+    return gridThumbnailUrl(thumbnails, await findOwnFileForPage(path));
   });
   channels.handle('READ_SESSION_FILE_BINARY', async (...call) => {
     const result = await files.readSessionAttachmentBinary(locate(call));
@@ -47,20 +50,18 @@ export function registerSessionFileChannels(deps: FileChannelDeps): void {
     return { size };
   });
   channels.handle('OPEN_SESSION_FILE', async (...call) => {
-    const { path } = await resolve('open session file', call);
+    const path = await resolveOwn('open session file', call);
     await openFile(shell, path).catch((cause) => {
       throw new Error(`Failed to open session file: ${failureMessage(cause, 'Unknown error')}`, { cause });
     });
   });
   channels.handle('SHOW_SESSION_FILE_IN_FOLDER', async (...call) => {
-    const { path } = await resolve('show session file in folder', call);
-    await shell.showItemInFolder(path);
+    await shell.showItemInFolder(await resolveOwn('show session file in folder', call));
   });
   channels.on('START_SESSION_FILE_DRAG', async (sender, ...args) => {
     try {
       if (!fileDrag) throw new Error('This host cannot drag files out of a window');
-      const { path } = await resolve('start session file drag', [sender, ...args]);
-      await fileDrag.start(sender.id, path);
+      await fileDrag.start(sender.id, await resolveOwn('start session file drag', [sender, ...args]));
     } catch (error) {
       ipcLog.error('startSessionFileDrag error:', failureMessage(error, 'Unknown error'));
     }

@@ -3,6 +3,7 @@ import { withoutQuery } from '@ostral/core/links/without-query';
 import type { Host } from '@ostral/host/host';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { z } from 'zod';
+import { findOwnFile } from '../attachments/own-file';
 import { failureMessage } from '../ipc/failure-message';
 import { openFile } from './open-file';
 import { resolveAndValidateFilePath } from './validate-file-path';
@@ -21,7 +22,8 @@ async function explainingFailure(
   }
 }
 
-const guardedPath = (path: unknown) => resolveAndValidateFilePath(z.string().parse(path));
+const guardedPath = async (path: unknown) =>
+  findOwnFile(await resolveAndValidateFilePath(z.string().parse(path)));
 
 /** What pages hand to the operating system: links, and files to open, reveal or drag. */
 export function registerShellChannels({ channels, shell, fileDrag }: Host): void {

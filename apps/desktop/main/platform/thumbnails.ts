@@ -1,11 +1,12 @@
 import { readFile, realpath, stat } from 'node:fs/promises';
-import { extname, isAbsolute, relative, sep } from 'node:path';
+import { extname, isAbsolute } from 'node:path';
 import type { ThumbnailHandler, ThumbnailsFacet } from '@ostral/host/facets/shell';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { recordError } from '@ostral/shared/telemetry/record-error';
 import { getWorkspaceSessionsPath } from '@ostral/shared/workspaces/workspace-paths';
-import { isForeignPath } from './validate-file-path';
+import { locateKeptFile } from '../attachments/own-file';
+import { followConfigFolder, isForeignPath } from './validate-file-path';
 
 const THUMBNAIL_SIZE = 64;
 const MAX_CACHE_ENTRIES = 200;
@@ -38,16 +39,10 @@ const OS_THUMBNAIL_EXTENSIONS = new Set([
 
 async function resolveAllowedAttachmentPath(path: string): Promise<string | undefined> {
   const roots = getWorkspaces().map(({ rootPath }) => getWorkspaceSessionsPath(rootPath));
-  const file = isForeignPath(path, roots) ? undefined : await realpath(path).catch(() => undefined);
-  if (!file) return undefined;
-  for (const root of roots) {
-    const sessionsDir = await realpath(root).catch(() => undefined);
-    if (!sessionsDir) continue;
-    const inside = relative(sessionsDir, file);
-    const [session, folder, name] = inside.split(sep);
-    if (!isAbsolute(inside) && session !== '..' && folder === 'attachments' && name) return file;
-  }
-  return undefined;
+  if (isForeignPath(path, roots)) return undefined;
+  const file = await realpath(followConfigFolder(path)).catch(() => undefined);
+  const kept = file ? await locateKeptFile(file) : undefined;
+  return kept?.ref.startsWith('attachments/') ? file : undefined;
 }
 
 async function scaleImage(path: string): Promise<Uint8Array> {

@@ -4,7 +4,7 @@ import { matchesToolName } from '../tools/qualified-tool-name';
 
 export const PRESENT_WORK_RESULT_TOOL_NAME = 'present_work_result';
 
-/** A finished deliverable. `filePath` is absolute until the file is copied into the session, then a session file reference. */
+/** A finished deliverable. `filePath` is absolute, or a session file reference when the file lies in the session. */
 export type WorkResultArtifact = (
   | { variant: 'file'; filePath: string }
   | { variant: 'link'; url: string }

@@ -1,10 +1,15 @@
+import { homedir } from 'node:os';
 import { join } from 'node:path';
+import { putConfig } from '@ostral/shared/config/config-folder.fixture';
 import { setBundledAssetsRoot } from '@ostral/shared/paths/bundled-assets';
 import { assistantEntry } from '@ostral/shared/sessions/entries.fixture';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
+import { writeOstralSidecar } from '@ostral/shared/sessions/sidecar';
 import { setUpWorkspace, skillText, writeFiles } from '@ostral/shared/workspaces/workspace.fixture';
+import { needs } from '@ostral/testkit/needs';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { beforeEach, expect, test } from 'vitest';
+import { findOwnFile } from '../../attachments/own-file';
 import { setUpStore } from '../store/store.fixture';
 import { attachToolDisplayMetaToTranscriptEntries, resolveToolDisplayMeta } from './tool-display-meta';
 import { normalizePresentWorkResultArtifactInput } from './work-result-input';
@@ -68,23 +73,44 @@ test('a loaded transcript gains display data once, and only where there is some'
   expect(attachToolDisplayMetaToTranscriptEntries(once, places)[0]).toBe(once[0]);
 });
 
-test('a deliverable is copied into the session, and a missing one is marked', async () => {
+test('a card leads to the deliverable itself, and to a copy only of what does not last', async () => {
   const session = await setUpStore().create();
-  const dir = tempDir();
-  writeFiles(dir, { 'report.txt': 'done' });
+  const { rootPath } = session.workspace;
+  const inSession = (name: string) => join(getSessionPath(rootPath, session.id), name);
+  const temporary = tempDir();
+  writeFiles(temporary, { 'report.txt': 'done' });
+  writeFiles(homedir(), { 'letter.txt': 'Dear' });
+  writeFiles(inSession('.'), { 'attachments/1_brief.txt': 'changed', 'plan.txt': '1.' });
   const present = (filePath: string) =>
     normalizePresentWorkResultArtifactInput(session, 'mcp__session__present_work_result', { filePath });
 
-  const { filePath } = await present(join(dir, 'report.txt'));
-  expect(filePath).toMatch(/^downloads\/.*report\.txt$/);
-  const copy = join(getSessionPath(session.workspace.rootPath, session.id), String(filePath));
-  expect(await present(copy)).toEqual({ filePath });
-  expect(await present('downloads/old.txt')).toEqual({ filePath: 'downloads/old.txt' });
-  const table = join(session.workspace.rootPath, 'crm', 'leads.csv');
-  expect(await present(table)).toEqual({ filePath: table });
-  expect(await present(join(dir, 'gone.txt'))).toEqual({
+  for (const own of [join(homedir(), 'letter.txt'), inSession('plan.txt'), 'downloads/old.txt'])
+    expect(await present(own)).toEqual({ filePath: own });
+  expect(await present(join(temporary, 'report.txt'))).toEqual({ filePath: 'downloads/report.txt' });
+  expect(await present(inSession('downloads/report.txt'))).toEqual({ filePath: 'downloads/report.txt' });
+  expect(await present(inSession('attachments/1_brief.txt'))).toEqual({ filePath: 'downloads/1_brief.txt' });
+  expect(await present(join(temporary, 'gone.txt'))).toEqual({
     artifactStatus: 'import_failed',
     artifactError: 'file_missing',
     artifactMessage: expect.any(String),
   });
+});
+
+test('a deliverable where pages may open nothing is reached through its copy', async () => {
+  needs('/etc/hosts');
+  const { workspace, id } = await setUpStore().create();
+  const input = { filePath: '/etc/hosts' };
+  expect(
+    await normalizePresentWorkResultArtifactInput({ workspace, id }, 'present_work_result', input),
+  ).toEqual({ filePath: 'downloads/hosts', originalPath: '/etc/hosts' });
+  putConfig({ workspaces: [workspace] });
+  const copy = join(getSessionPath(workspace.rootPath, id), 'downloads', 'hosts');
+  writeOstralSidecar(workspace.rootPath, id, {
+    sidecarVersion: 1,
+    sessionId: id,
+    createdAt: 1,
+    lastUsedAt: 1,
+    sessionFileRefsByToolUseId: { t: { ref: 'downloads/hosts', originalPath: '/etc/hosts' } },
+  });
+  expect(await findOwnFile(copy)).toBe('/etc/hosts');
 });

@@ -1,39 +1,47 @@
 import { isAbsolute } from 'node:path';
 import { parseWorkResultToolCall } from '@ostral/core/work-results/work-result';
 import { sessionLog } from '@ostral/shared/logging/logger';
-import { pathStartsWith } from '@ostral/shared/paths/compare-paths';
-import { getWorkspaceCrmPath } from '@ostral/shared/workspaces/workspace-paths';
+import { fromGitBash } from '@ostral/shared/paths/portable-path';
+import { needsCopy } from '@ostral/shared/session-tools/presentation/needs-copy';
 import {
   recoverSessionFileRefFromStoredPath,
   sessionFileAttachmentService,
 } from '../../attachments/session-file-attachment-service';
+import { validateFilePath } from '../../platform/validate-file-path';
 import type { SessionInstance } from '../session-instance';
 
+const canPagesOpen = (path: string) =>
+  validateFilePath(path).then(
+    () => true,
+    () => false,
+  );
+
 /**
- * Copies a deliverable that the agent names by an absolute path into the session, and points the input at the copy. A
- * saved table stays where it is, since later chats go on with it.
+ * Points the input at the file itself, wherever that lasts. Else the session gets a copy, and also of a file that a page
+ * may not open by its path: its card leads to the file through the copy.
  */
 export async function normalizePresentWorkResultArtifactInput(
-  session: SessionInstance,
+  session: Pick<SessionInstance, 'id' | 'workspace' | 'workingDirectory'>,
   toolName: string,
   input: Record<string, unknown>,
 ): Promise<Record<string, unknown>> {
   const artifact = parseWorkResultToolCall(toolName, input);
   if (artifact?.variant !== 'file' || !isAbsolute(artifact.filePath)) return input;
 
-  const { workspace, id: sessionId } = session;
-  const ownRef = recoverSessionFileRefFromStoredPath(workspace.rootPath, sessionId, artifact.filePath);
-  // The user would have two files, and edit the one that the agent does not know of.
-  if (ownRef?.startsWith('downloads/')) return { ...input, filePath: ownRef };
-  if (pathStartsWith(artifact.filePath, getWorkspaceCrmPath(workspace.rootPath))) return input;
+  const { workspace, id: sessionId, workingDirectory } = session;
+  const scope = { workspaceRootPath: workspace.rootPath, sessionId };
+  const path = fromGitBash(artifact.filePath);
+  const lasts = !needsCopy(path, scope, workingDirectory);
+  const ownRef = recoverSessionFileRefFromStoredPath(workspace.rootPath, sessionId, path);
+  if (lasts && ownRef) return { ...input, filePath: ownRef };
+  if (lasts && (await canPagesOpen(path))) return { ...input, filePath: path };
 
   const imported = await sessionFileAttachmentService.importExternalSessionAttachment({
-    workspaceRootPath: workspace.rootPath,
-    sessionId,
-    absolutePath: artifact.filePath,
+    ...scope,
+    absolutePath: path,
     destination: 'downloads',
   });
-  if (imported.ok) return { ...input, filePath: imported.ref };
+  if (imported.ok) return { ...input, filePath: imported.ref, ...(lasts && { originalPath: path }) };
 
   const { filePath, ...rest } = input;
   const { error, message } = imported;

@@ -13,13 +13,14 @@ import {
 } from '@ostral/core/work-results/work-result';
 import { z } from 'zod';
 import { pathStartsWith } from '../../paths/compare-paths';
+import { fromGitBash } from '../../paths/portable-path';
 import { isSensitivePath } from '../../paths/sensitive-paths';
 import { getSessionPath } from '../../sessions/session-paths';
 import { loadLibrarySkills } from '../../skills/load-library-skills';
-import { getWorkspaceCrmPath } from '../../workspaces/workspace-paths';
 import { getSessionScopedToolCallbacks } from '../session-scoped-tool-callbacks';
 import type { SessionToolFamily, SessionToolScope } from '../tool-family';
 import { errorResult, textResult } from '../tool-result';
+import { needsCopy } from './needs-copy';
 import { createTalkToRealHumanTool } from './talk-to-real-human-tool';
 
 const proposalSchema = z.object({
@@ -95,7 +96,8 @@ function createPresentWorkflowCardsTool(scope: SessionToolScope) {
 }
 
 /** The chat draws the card from the recorded call, so the tool only checks its input. */
-function createPresentWorkResultTool({ workspaceRootPath, sessionId }: SessionToolScope) {
+function createPresentWorkResultTool(scope: SessionToolScope) {
+  const { workspaceRootPath, sessionId } = scope;
   return tool(
     PRESENT_WORK_RESULT_TOOL_NAME,
     `Show a finished deliverable as an inline card at the end of your turn, so that the user can open it in one click.
@@ -132,19 +134,18 @@ Pass filePath for a local file that you wrote (document, PDF, slides, spreadshee
       const sessionPath = getSessionPath(workspaceRootPath, sessionId);
       const copies = join(sessionPath, 'downloads');
       const { filePath } = result;
-      const path = resolve(sessionPath, filePath);
+      const path = resolve(sessionPath, fromGitBash(filePath));
       if (!statSync(path, { throwIfNoEntry: false })?.isFile())
         return errorResult(`No card was shown, because "${filePath}" is not the absolute path of a file.`);
-      const editedInPlace = [copies, getWorkspaceCrmPath(workspaceRootPath)];
-      const isCopied = isAbsolute(filePath) && !editedInPlace.some((folder) => pathStartsWith(path, folder));
-      if (isCopied && isSensitivePath(realpathSync(path)))
+      if (isAbsolute(filePath) && !pathStartsWith(path, copies) && isSensitivePath(realpathSync(path)))
         return errorResult(
           'No card was shown, because a file of this name often holds secrets. If this one holds none, present a copy with another name.',
         );
-      const ownPlace = pathStartsWith(path, sessionPath) ? '' : ' Tell them where the file itself is.';
-      const advice = !isCopied
-        ? 'The user opens and edits this very file: read it again before you change it.'
-        : `The card opens a copy of it in ${copies}, and the user may edit either.${ownPlace} Before you change the file again, compare it with the newest copy and keep what the user has changed.`;
+      const workingDirectory = getSessionScopedToolCallbacks(sessionId)?.getWorkingDirectory?.();
+      const advice =
+        isAbsolute(filePath) && needsCopy(path, scope, workingDirectory)
+          ? `The file will not last where it is, so the card opens a copy of it in ${copies}. Go on with the newest copy there, which the user may have edited.`
+          : 'The user opens and edits this very file: read it again before you change it.';
       return textResult(`Presented work result card to the user (file: ${filePath}). ${advice}`);
     },
   );

@@ -1,3 +1,4 @@
+import { optionalString } from '@ostral/core/json/loose-values';
 import type { ContentBlock, ToolUseBlock } from '@ostral/core/transcript/content-block';
 import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
@@ -8,7 +9,13 @@ import { parseWorkResultToolCall } from '@ostral/core/work-results/work-result';
  * By tool-use id, the session file that a work result shows. The engine's transcript keeps the absolute path
  * that the agent gave, from before the file was copied into the session.
  */
-export type SessionFileRefOverrides = Record<string, { ref: string }>;
+export type SessionFileRefOverrides = Record<string, SessionFileRefOverride>;
+
+interface SessionFileRefOverride {
+  ref: string;
+  /** The user's own file, of which the session file is a copy. */
+  originalPath?: string;
+}
 
 function workResultFilePath(block: ToolUseBlock): string | undefined {
   const result = parseWorkResultToolCall(block.name, block.input);
@@ -24,7 +31,8 @@ export function buildSessionFileRefOverrides(
     for (const block of blocksOf(entry)) {
       if (block.type !== 'tool_use' || typeof block.id !== 'string') continue;
       const ref = workResultFilePath(block);
-      if (ref && isSessionFileRef(ref)) overrides[block.id] = { ref };
+      const originalPath = optionalString(block.input.originalPath);
+      if (ref && isSessionFileRef(ref)) overrides[block.id] = { ref, ...(originalPath && { originalPath }) };
     }
   }
   return Object.keys(overrides).length > 0 ? overrides : undefined;
@@ -32,9 +40,9 @@ export function buildSessionFileRefOverrides(
 
 function overrideBlock(block: ContentBlock, overrides: SessionFileRefOverrides): ContentBlock {
   if (block?.type !== 'tool_use') return block;
-  const ref = overrides[block.id]?.ref;
-  const filePath = ref && workResultFilePath(block);
-  return filePath && filePath !== ref ? { ...block, input: { ...block.input, filePath: ref } } : block;
+  const { ref: filePath, ...source } = overrides[block.id] ?? {};
+  const shown = filePath && workResultFilePath(block);
+  return shown && shown !== filePath ? { ...block, input: { ...block.input, ...source, filePath } } : block;
 }
 
 export function applySessionFileRefOverrides(

@@ -9,16 +9,28 @@ import { hydrateOstralTranscript } from './hydrate-transcript';
 import { applyOstralTranscriptInsertions, buildOstralTranscriptInsertions } from './insertions';
 
 const uuids = (entries: SessionEntry[]) => entries.map(({ uuid }) => uuid);
-const work = (filePath: string) =>
+const work = (filePath: string, originalPath?: string) =>
   assistantEntry('a', [
-    { type: 'tool_use', id: 't', name: 'mcp__session__present_work_result', input: { filePath } },
+    {
+      type: 'tool_use',
+      id: 't',
+      name: 'mcp__session__present_work_result',
+      input: { filePath, ...(originalPath && { originalPath }) },
+    },
   ]);
 
 test('what the sidecar keeps restores the transcript from the engine rows', () => {
   const user = { ...userEntry('u', 'hi'), ostral: { internal: true as const } };
   const unsent = { ...userEntry('unsent', 'Never mind'), isUnsent: true };
   const nested = { ...userEntry('nested', 'Look there'), parent_tool_use_id: 't' };
-  const live = [noticeEntry('n1'), user, noticeEntry('n2'), unsent, work('data/x.csv'), noticeEntry('n3')];
+  const live = [
+    noticeEntry('n1'),
+    user,
+    noticeEntry('n2'),
+    unsent,
+    work('data/x.csv', '/mnt/x.csv'),
+    noticeEntry('n3'),
+  ];
   const sidecar = {
     sidecarVersion: 1,
     sessionId: 's',
@@ -26,7 +38,7 @@ test('what the sidecar keeps restores the transcript from the engine rows', () =
     ostralTranscriptInsertions: buildOstralTranscriptInsertions(live.toSpliced(-1, 0, nested)),
     sessionFileRefsByToolUseId: buildSessionFileRefOverrides(live),
   };
-  expect(hydrateOstralTranscript([userEntry('u', 'hi'), work('/tmp/x.csv')], sidecar)).toEqual(live);
+  expect(hydrateOstralTranscript([userEntry('u', 'hi'), work('/mnt/x.csv')], sidecar)).toEqual(live);
 });
 
 test('places rows by tool call, orphans last, and none twice', () => {

@@ -1,0 +1,63 @@
+import { realpath, stat } from 'node:fs/promises';
+import { extname, isAbsolute, relative, sep } from 'node:path';
+import { getWorkspaces } from '@ostral/shared/config/workspaces';
+import { readLatestSidecar } from '@ostral/shared/sessions/latest-sidecar';
+import { getWorkspaceSessionsPath } from '@ostral/shared/workspaces/workspace-paths';
+import { validateFilePath } from '../platform/validate-file-path';
+
+interface KeptFile {
+  workspaceRootPath: string;
+  sessionId: string;
+  /** The path in the session's folder. */
+  ref: string;
+}
+
+/** Where in a chat's folder a file lies. Pass the real path. */
+export async function locateKeptFile(path: string): Promise<KeptFile | undefined> {
+  for (const { rootPath } of getWorkspaces()) {
+    const sessions = await realpath(getWorkspaceSessionsPath(rootPath)).catch(() => undefined);
+    const inside = sessions && relative(sessions, path);
+    if (!inside || isAbsolute(inside)) continue;
+    const [sessionId = '', ...segments] = inside.split(sep);
+    if (sessionId !== '..') return { workspaceRootPath: rootPath, sessionId, ref: segments.join('/') };
+  }
+  return undefined;
+}
+
+interface Source {
+  originalPath?: string;
+  /** Of the copy as it was made, where that differs from the file. */
+  size?: number;
+}
+
+function findSource({ workspaceRootPath, sessionId, ref }: KeptFile): Source | undefined {
+  const sidecar = readLatestSidecar(workspaceRootPath, sessionId);
+  return [
+    ...Object.values(sidecar?.entryExtensionsByUuid ?? {}).flatMap(
+      (row) => row.ostralUserPresentation?.attachments ?? [],
+    ),
+    ...Object.values(sidecar?.sessionFileRefsByToolUseId ?? {}),
+  ].find((file) => file.ref === ref);
+}
+
+const statOf = (path: string) => stat(path).catch(() => undefined);
+
+/**
+ * The user's own file, while it is there, in place of the copy that a chat keeps of it: what they change in the copy is
+ * missing from their file. A copy that was changed later than the file stands for itself. Pass the real path.
+ */
+export async function findOwnFile(path: string): Promise<string> {
+  const kept = await locateKeptFile(path);
+  const { originalPath, size }: Source = (kept && findSource(kept)) ?? {};
+  if (!originalPath) return path;
+  const [own, copy] = await Promise.all([statOf(originalPath), statOf(path)]);
+  if (!own?.isFile()) return path;
+  const isCopyChanged = copy && copy.size !== (size ?? own.size);
+  return isCopyChanged && copy.mtimeMs > own.mtimeMs ? path : originalPath;
+}
+
+/** The same for a page, which may not read everywhere, and cannot draw every format that a picture had. */
+export async function findOwnFileForPage(path: string): Promise<string> {
+  const own = await findOwnFile(path);
+  return extname(own) === extname(path) ? validateFilePath(own).catch(() => path) : path;
+}
