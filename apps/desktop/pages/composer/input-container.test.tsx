@@ -31,7 +31,7 @@ function setUp() {
 
 const findInput = () => screen.findByRole('textbox', { name: 'Message' });
 
-test('a form comes once the user has stopped typing, with no word left unfinished', async () => {
+test('a form comes once the user has stopped typing, or left a word unfinished for ten seconds', async () => {
   const { form, box } = setUp();
   const { rerender } = render(box());
   const input = await findInput();
@@ -40,10 +40,13 @@ test('a form comes once the user has stopped typing, with no word left unfinishe
   onTestFinished(() => void vi.useRealTimers());
   fireEvent.compositionStart(input);
   rerender(box(form));
-  act(() => vi.advanceTimersByTime(10_000));
+  act(() => vi.advanceTimersByTime(9000));
   fireEvent.compositionEnd(input);
   fireEvent.keyDown(input, { key: 'a' });
   act(() => vi.advanceTimersByTime(1400));
+  expect(screen.queryByText('Now?')).toBeNull();
+  fireEvent.compositionStart(input);
+  act(() => vi.advanceTimersByTime(9900));
   expect(screen.queryByText('Now?')).toBeNull();
   act(() => vi.advanceTimersByTime(100));
   expect(screen.getByText('Now?')).toBeDefined();

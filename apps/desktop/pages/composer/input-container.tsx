@@ -39,8 +39,10 @@ function CrossFade({ children }: { children: ReactNode }) {
 
 /** Longer than most thoughts in mid-sentence. */
 const TYPING_PAUSE_MS = 1500;
+/** Some input methods keep the last syllable open until the next key, which may never come. */
+const UNFINISHED_WORD_MS = 10_000;
 
-/** Whether the user is typing, and what to call at each key. An input method's unfinished word is typing too. */
+/** Whether the user is typing, and what to call at each key. An input method's unfinished word is typing, too, for a while. */
 function useIsTyping(): [isTyping: boolean, onKey: () => void] {
   const [isTyping, setTyping] = useState(false);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
@@ -49,10 +51,10 @@ function useIsTyping(): [isTyping: boolean, onKey: () => void] {
   function onKey(): void {
     setTyping(true);
     clearTimeout(timer.current);
-    timer.current = setTimeout(
-      () => (document.querySelector('[data-composing]') ? onKey() : setTyping(false)),
-      TYPING_PAUSE_MS,
-    );
+    timer.current = setTimeout(() => {
+      if (!document.querySelector('[data-composing]')) return setTyping(false);
+      timer.current = setTimeout(() => setTyping(false), UNFINISHED_WORD_MS - TYPING_PAUSE_MS);
+    }, TYPING_PAUSE_MS);
   }
   return [isTyping, onKey];
 }
@@ -96,6 +98,8 @@ export const InputContainer = memo(function InputContainer({
     if (shownId.current === requestId) return;
     shownId.current = requestId;
     replacedAt.current = performance.now();
+    // The field hands over its last word once it has lost the focus.
+    boxRef.current?.querySelector<HTMLElement>('[data-composing]')?.blur();
     // Once a form is answered they can type on, unless they have moved elsewhere meanwhile.
     if (!requestId && (isFocusFree() || boxRef.current?.contains(document.activeElement)))
       inputRef.current?.focus();
