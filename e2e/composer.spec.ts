@@ -297,7 +297,7 @@ test('a question is answered by keyboard, and a held write is denied, then allow
   expect(readFileSync(join(driver.home, 'colour.txt'), 'utf8')).toBe('blue');
 });
 
-test('holding the shortcut dictates at the caret, once a speech service is set up', async ({
+test('what is dictated comes in at the caret, goes with its message, and outlives the window', async ({
   driver,
   model,
 }) => {
@@ -311,7 +311,7 @@ test('holding the shortcut dictates at the caret, once a speech service is set u
     join(driver.configDir, 'backend', 'settings.json'),
     JSON.stringify({ upstreams: { speech: { url: speech.url } } }),
   );
-  const { page } = await signIn(driver.launch(), model.url);
+  const { app, page } = await signIn(driver.launch(), model.url);
   await page.getByRole('button', { name: 'New Session' }).first().click();
   await page.getByText('Work in Folder').waitFor();
   await inputOf(page).click();
@@ -326,5 +326,18 @@ test('holding the shortcut dictates at the caret, once a speech service is set u
   isDown = false;
   await page.getByRole('button', { name: 'Retry' }).click();
   await expect(inputOf(page)).toHaveText('Call the bank.');
+
+  async function dictate(): Promise<void> {
+    await page.keyboard.press('Control+m');
+    await expect(page.getByRole('timer')).toHaveText('0:01');
+  }
+  await page.keyboard.press('End');
+  await dictate();
+  await page.keyboard.press('Enter');
+  await expect.poll(() => model.turns.some(({ raw }) => raw.includes('Call the bank. the bank'))).toBe(true);
+  await turnEnded(page);
+  await dictate();
+  await app.quit();
+  await expect(inputOf(await driver.launch().window())).toHaveText('the bank');
   await speech.close();
 });

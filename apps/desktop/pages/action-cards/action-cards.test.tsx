@@ -115,6 +115,22 @@ test('the shortcut sends a message that is only a file', async () => {
   expect(screen.queryByRole('region', { name: 'Slack card' })).toBeNull();
 });
 
+test('the shortcut leaves the cards alone while a message is being spoken', async () => {
+  showTray(card('one'));
+  render(
+    <EscapeInterruptProvider>
+      <FreeformInput sessionId="s" />
+    </EscapeInterruptProvider>,
+  );
+  await screen.findByRole('textbox', { name: 'Message' });
+  const dictationKey = { code: 'KeyM', ctrlKey: true };
+  fireEvent.keyDown(document.body, dictationKey);
+  fireEvent.keyUp(document.body, dictationKey);
+  (document.activeElement as HTMLElement).blur();
+  shortcut();
+  expect(screen.queryByRole('region', { name: 'Slack card' })).toBeNull();
+});
+
 test('the shortcut sends the answers to a question that is begun, unless the user has turned to a card', () => {
   showTray(card('one'));
   const onResponse = vi.fn();

@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect } from 'react';
 import { platformServices } from '../bridge-client/platform-services';
-import { saveTypedText } from '../stores/session/session-drafts';
+import { finishDictation } from '../dictation/dictation-pane';
+import { flushDraftSaves, saveTypedText } from '../stores/session/session-drafts';
 import { ModalRegistryProvider, useModalRegistry } from '../ui/modal-registry';
 
 /** A request to close the window closes the top dialog instead, while there is one and the application goes on. */
@@ -11,6 +12,8 @@ function CloseRequestListener() {
     return onCloseRequested(async (isAppEnding) => {
       if (!isAppEnding && modals.closeTopModal()) return void cancelCloseWindow();
       await saveTypedText();
+      await finishDictation();
+      flushDraftSaves();
       void confirmCloseWindow();
     });
   }, [modals]);

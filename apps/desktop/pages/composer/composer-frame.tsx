@@ -6,6 +6,7 @@ interface ComposerFrameProps extends Pick<ComposerAttachments, 'isDraggingOver' 
   unstyled?: boolean;
   /** Files alone are something to send, too. */
   hasFiles: boolean;
+  isDictating: boolean;
   onSubmit: () => void;
   children: ReactNode;
 }
@@ -14,6 +15,7 @@ interface ComposerFrameProps extends Pick<ComposerAttachments, 'isDraggingOver' 
 export function ComposerFrame({
   unstyled,
   hasFiles,
+  isDictating,
   isDraggingOver,
   dragHandlers,
   onSubmit,
@@ -31,6 +33,7 @@ export function ComposerFrame({
       <fieldset
         aria-label="Message composer"
         data-has-files={hasFiles || undefined}
+        data-is-dictating={isDictating || undefined}
         className={cn(
           'relative min-w-0',
           unstyled ? 'rounded-[10px]' : 'input-container rounded-2xl',

@@ -2,6 +2,7 @@ import { buildAppMentionItems } from '@ostral/core/mentions/app-mention-items';
 import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { isOverlayOpen } from '../keyboard/is-overlay-open';
+import { useStops } from '../stores/session/session-messaging';
 import { ownsEscape } from '../ui/owns-escape';
 import { AttachmentStrip } from './attachments/attachment-strip';
 import { useComposerAttachments } from './attachments/use-composer-attachments';
@@ -59,7 +60,14 @@ export function FreeformInput(props: FreeformInputProps) {
         ? (name) => setLabelPopover({ open: true, defaultValue: name && `Add new label ${name}` })
         : undefined,
   });
-  const dictation = useComposerDictation({ composer: props, settings, draft, inputRef, editInput, submit });
+  const dictation = useComposerDictation({
+    composer: props,
+    settings,
+    draft,
+    inputRef,
+    editInput,
+    submit: sendDraft,
+  });
 
   const isDictating = useStore(dictation.store, ({ phase }) => phase !== 'idle');
   const isOccupied = isDictating || labelPopover.open;
@@ -67,7 +75,7 @@ export function FreeformInput(props: FreeformInputProps) {
   useEffect(() => onOccupiedChange?.(isOccupied), [isOccupied, onOccupiedChange]);
 
   function send(options?: SubmitOptions): boolean {
-    const sendDraft = createComposerSubmit({
+    const submitDraft = createComposerSubmit({
       draft,
       isRefused: disabled,
       skills,
@@ -75,14 +83,21 @@ export function FreeformInput(props: FreeformInputProps) {
       prepareForSubmit: dictation.cancel,
       onSubmit: props.onSubmit,
     });
-    const isSent = sendDraft(options);
+    const isSent = submitDraft(options);
     if (isSent) menus.close();
     return isSent;
   }
 
-  const sendWhenRead = useSendWhenRead(draft, files.loadingCount, send);
+  // More may be being said by then.
+  const sendWhenRead = useSendWhenRead(draft, files.loadingCount, (options) => isDictating || send(options));
+  useEffect(() => useStops.subscribe(dictation.callOffSend), [dictation]);
 
+  /** A message goes once its words and files are in it. */
   function submit(options?: SubmitOptions): void {
+    if (!dictation.sendWhenSaid(options?.priority ?? 'next')) sendDraft(options);
+  }
+
+  function sendDraft(options?: SubmitOptions): void {
     // A file that is still being read would otherwise end up on the next message.
     if (files.loadingCount > 0) sendWhenRead(options);
     else if (send(options)) focusInput();
@@ -98,6 +113,7 @@ export function FreeformInput(props: FreeformInputProps) {
   });
 
   function handleChange(typed: string, typedCaret: number, isTyped: boolean): void {
+    dictation.callOffSend();
     const isFirstLetter = typed[0] !== draft.currentInputValueRef.current[0];
     const { text, caret } = isTyped
       ? applyInputTransforms(typed, typedCaret, settings.autoCapitalisation && isFirstLetter)
@@ -132,6 +148,7 @@ export function FreeformInput(props: FreeformInputProps) {
     <ComposerFrame
       unstyled={props.unstyled}
       hasFiles={draft.attachments.length + files.loadingCount > 0}
+      isDictating={isDictating}
       isDraggingOver={files.isDraggingOver}
       dragHandlers={files.dragHandlers}
       onSubmit={submit}
@@ -177,7 +194,7 @@ export function FreeformInput(props: FreeformInputProps) {
         composer={props}
         dictation={dictation}
         attachmentCount={draft.attachments.length}
-        hasContent={draft.input.trim() !== '' || draft.attachments.length > 0}
+        hasContent={isDictating || draft.input.trim() !== '' || draft.attachments.length > 0}
         onAttachClick={files.handleAttachClick}
       />
     </ComposerFrame>

@@ -1,4 +1,5 @@
 import { NO_SPEECH_DETECTED_ERROR } from '@ostral/core/dictation/no-speech';
+import type { SendPriority } from '@ostral/core/sessions/pending-input';
 import { createStore } from 'zustand';
 import { isBridgeAvailable } from '../bridge-client/ipc-client';
 import { resource } from '../bridge-client/requests';
@@ -21,15 +22,25 @@ export interface DictationOptions {
   sessionId?: string;
   workspaceId?: string | null;
   onStart: () => void;
-  onTranscript: (text: string, shouldSend: boolean) => void;
+  /** `send` is there when the message is to go now that the words are in it. */
+  onTranscript: (text: string, send?: SendPriority) => void;
 }
 
 /** One go at dictating. It is discarded once it is no longer the pane's current one. */
 interface Attempt {
   stopRecorder?: () => void;
-  shouldSend?: boolean;
+  send?: SendPriority;
   /** Nobody should have to say it all again because the transcription failed. */
   audio?: Blob;
+}
+
+/** What is being said in this window, until the words are in their draft. */
+const underWay = new Map<DictationPane, Promise<void>>();
+
+/** For a window that is about to close. */
+export async function finishDictation(): Promise<void> {
+  for (const pane of underWay.keys()) pane.leave();
+  await Promise.all(underWay.values());
 }
 
 /** The dictation of one composer: from opening the microphone to handing over the text. */
@@ -57,13 +68,26 @@ export class DictationPane {
   }
 
   /** Transcribes what was recorded. A start that is still under way is given up. */
-  stop({ shouldSend = false } = {}): void {
+  stop(send?: SendPriority): void {
     if (this.phase === 'starting') this.cancel();
     if (this.phase !== 'recording' || !this.attempt) return;
-    this.attempt.shouldSend = shouldSend;
+    this.attempt.send = send;
     this.enter('transcribing');
     this.attempt.stopRecorder?.();
   }
+
+  /** Has the message go once what is being said is in it. False when nothing is. */
+  readonly sendWhenSaid = (priority: SendPriority): boolean => {
+    this.stop(priority);
+    if (!this.attempt) return false;
+    this.attempt.send = priority;
+    return true;
+  };
+
+  /** For a message that is changed, or left, before its words are in it. */
+  readonly callOffSend = (): void => {
+    if (this.attempt) this.attempt.send = undefined;
+  };
 
   readonly toggle = (): void => (this.phase === 'recording' ? this.stop() : this.start());
 
@@ -71,22 +95,24 @@ export class DictationPane {
   readonly cancel = (): void => {
     if (this.phase === 'recording') this.attempt?.stopRecorder?.();
     this.attempt = undefined;
+    underWay.delete(this);
     this.enter('idle');
   };
 
   /** The composer goes away, as when another chat is opened. The words still go into its draft, but are not sent. */
   leave(): void {
     this.stop();
-    if (this.attempt) this.attempt.shouldSend = false;
+    this.callOffSend();
   }
 
   private run(attempt: Attempt, work: () => Promise<string | undefined>): void {
     this.attempt = attempt;
-    void work().then((failure) => {
+    const ended = work().then((failure) => {
       if (this.attempt !== attempt) return;
       this.cancel();
       if (failure) this.reportFailure(failure, attempt);
     });
+    underWay.set(this, ended);
   }
 
   private reportFailure(failure: string, { audio }: Attempt): void {
@@ -158,7 +184,7 @@ export class DictationPane {
 
     const isDiscarded = this.attempt !== attempt;
     const { sessionId, workspaceId, onTranscript } = this.options();
-    if (!isDiscarded && 'text' in result) onTranscript(result.text, attempt.shouldSend ?? false);
+    if (!isDiscarded && 'text' in result) onTranscript(result.text, attempt.send);
     const outcome = errorMessage ? 'error' : 'success';
     recordDictationOutcome({
       outcome: isDiscarded ? 'discarded' : outcome,

@@ -1,3 +1,4 @@
+import { pick } from '@ostral/core/records/pick';
 import { useEffect, useMemo, useState } from 'react';
 import { useLatest } from '../ui/use-latest';
 import { bindDictationShortcut } from './dictation-keyboard';
@@ -5,7 +6,7 @@ import { type DictationOptions, DictationPane } from './dictation-pane';
 import { bindHandset } from './handset/bind-handset';
 
 /** Its phase and levels live in `store`, so that only the button and the meter redraw with them. */
-export type Dictation = Pick<DictationPane, 'store' | 'toggle' | 'cancel'> &
+export type Dictation = Pick<DictationPane, 'store' | 'toggle' | 'cancel' | 'sendWhenSaid' | 'callOffSend'> &
   Pick<DictationOptions, 'isEnabled' | 'shortcut'>;
 
 /** Dictation by button, shortcut and handset. What was said before it is disabled or unmounted still arrives. */
@@ -26,7 +27,11 @@ export function useDictation(options: DictationOptions): Dictation {
   }, [pane, isEnabled]);
 
   return useMemo(
-    () => ({ store: pane.store, toggle: pane.toggle, cancel: pane.cancel, isEnabled, shortcut }),
+    () => ({
+      ...pick(pane, ['store', 'toggle', 'cancel', 'sendWhenSaid', 'callOffSend']),
+      isEnabled,
+      shortcut,
+    }),
     [pane, isEnabled, shortcut],
   );
 }

@@ -16,8 +16,8 @@ function focusCard(cardId: string): void {
 }
 
 /**
- * Command or Control with Enter. It belongs to a text field outside the cards that holds text, to a message that has files,
- * and to a question that is being answered, unless the user has turned to a card. Answers the function with which cards
+ * Command or Control with Enter. It belongs to a text field outside the cards that holds text, to a message that has files
+ * or is being spoken, and to a question that is being answered, unless the user has turned to a card. Answers the function with which cards
  * register.
  */
 export function useTrayShortcut(
@@ -29,7 +29,8 @@ export function useTrayShortcut(
   const take = useLatest(({ repeat, timeStamp }: KeyboardEvent): boolean => {
     const focusedId = focusedActionCardId();
     const field = document.activeElement;
-    if (!focusedId && (holdsText(field) || field?.closest('[data-has-files]'))) return false;
+    const isWritten = holdsText(field) || field?.closest('[data-has-files]');
+    if (!focusedId && (isWritten || document.querySelector('[data-is-dictating]'))) return false;
     // A held key would open and send one card after another, unread.
     if (repeat) return true;
     const question = document.querySelector('[data-is-being-answered]');

@@ -1,7 +1,7 @@
 import type { RefObject } from 'react';
 import { insertDictatedText } from '../../dictation/insert-dictated-text';
 import { type Dictation, useDictation } from '../../dictation/use-dictation';
-import type { FreeformInputProps } from '../composer-props';
+import type { FreeformInputProps, SubmitOptions } from '../composer-props';
 import type { RichInputHandle } from '../rich-input/rich-input-handle';
 import type { useComposerSettings } from './use-composer-settings';
 import type { ComposerState } from './use-composer-state';
@@ -12,7 +12,8 @@ interface ComposerDictationOptions {
   draft: ComposerState;
   inputRef: RefObject<RichInputHandle | null>;
   editInput: (text: string, caret: number) => void;
-  submit: () => void;
+  /** Sends the draft as it is. */
+  submit: (options?: SubmitOptions) => void;
 }
 
 /** Dictation into the draft, at the caret. */
@@ -45,7 +46,7 @@ export function useComposerDictation({
       inputRef.current?.focus();
       inputRef.current?.setSelectionRange(position);
     },
-    onTranscript(transcript, shouldSend) {
+    onTranscript(transcript, send) {
       // The input may be another chat's by now, and the draft may have gone on without this composer.
       if (!draft.isShownRef.current && composer.onLateInput)
         return composer.onLateInput(
@@ -57,7 +58,7 @@ export function useComposerDictation({
       if (!inserted) return;
       editInput(inserted.text, inserted.cursor);
       draft.flushInput();
-      if (shouldSend) submit();
+      if (send) submit(send === 'now' ? { priority: send } : undefined);
     },
   });
 }

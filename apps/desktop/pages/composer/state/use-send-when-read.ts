@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react';
+import { useStops } from '../../stores/session/session-messaging';
 import { appToast } from '../../ui/app-toast';
 import type { SubmitOptions } from '../composer-props';
 import type { ComposerState } from './use-composer-state';
@@ -10,8 +11,8 @@ interface WaitingSend {
 }
 
 /**
- * Sends the draft as it is now, once the last of its files has been read. A change to it calls that off, and so does a file
- * that cannot be read.
+ * Sends the draft as it is now, once the last of its files has been read. A change to it calls that off, and so do a stop and
+ * a file that cannot be read.
  */
 export function useSendWhenRead(
   { currentInputValueRef, attachmentsRef }: Pick<ComposerState, 'currentInputValueRef' | 'attachmentsRef'>,
@@ -19,6 +20,13 @@ export function useSendWhenRead(
   send: (options?: SubmitOptions) => void,
 ) {
   const waiting = useRef<WaitingSend>(undefined);
+  useEffect(
+    () =>
+      useStops.subscribe(() => {
+        waiting.current = undefined;
+      }),
+    [],
+  );
   useEffect(() => {
     if (loadingCount > 0 || !waiting.current) return;
     const { text, fileCount, options } = waiting.current;

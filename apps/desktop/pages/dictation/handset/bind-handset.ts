@@ -19,7 +19,7 @@ export function bindHandset(pane: DictationPane): () => void {
   const unregister = registerHandsetControls({
     isDictating: () => pane.phase === 'recording',
     startDictation,
-    stopAndSend: () => pane.stop({ shouldSend: true }),
+    stopAndSend: () => pane.stop('next'),
     abortDictation: pane.cancel,
   });
   const autoStart = isHandsetAutoStartPending()

@@ -1,5 +1,6 @@
 import type { RendererSendMessageOptions } from '@ostral/contract/rpc/session';
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
+import { create } from 'zustand';
 import { rpc } from '../../bridge-client/requests';
 import { reportActionFailure } from '../../telemetry/report-action-failure';
 import { logTurnTiming } from '../../telemetry/turn-timing';
@@ -33,7 +34,7 @@ export function takeSentAttachments(sessionId: string, message: string): readonl
 const onTheirWay = new Map<string, Promise<void>>();
 
 /** By session, how often its agent was stopped from here. What waited then is for the user to send. */
-const stops = new Map<string, number>();
+export const useStops = create<Record<string, number>>(() => ({}));
 
 /** A message goes out once its chat has been read, its files are stored and the earlier ones have gone. Answers the files. */
 async function waitForTurn(...[sessionId, attachments, message]: Parameters<typeof storeAttachments>) {
@@ -70,9 +71,9 @@ export async function deliverMessage(
   if (attachments?.length) sentWithFiles.set(sessionId, { message, attachments });
   else sentWithFiles.delete(sessionId);
   const badges = buildMessageBadges(message, callerBadges, useDataStore.getState().skills);
-  const stopsBefore = stops.get(sessionId);
+  const stopsBefore = useStops.getState()[sessionId];
   const files = await waitForTurn(sessionId, attachments ?? [], message);
-  if (stops.get(sessionId) !== stopsBefore) throw new Error('You pressed Stop before it could go.');
+  if (useStops.getState()[sessionId] !== stopsBefore) throw new Error('You pressed Stop before it could go.');
   const options = { ...sendOptions, ultrathinkEnabled, ...(badges.length > 0 && { badges }) };
   logTurnTiming('renderer.ipc-out-start', sessionId);
   await rpc('session.sendMessage', { sessionId, workspaceId, message, ...files, options });
@@ -102,7 +103,7 @@ export async function retryLastMessage(handle: string): Promise<void> {
 
 export async function cancelProcessing(handle: string, { silent = false } = {}): Promise<void> {
   const sessionId = sessionIdOf(handle);
-  if (!silent) stops.set(sessionId, (stops.get(sessionId) ?? 0) + 1);
+  if (!silent) useStops.setState((stops) => ({ [sessionId]: (stops[sessionId] ?? 0) + 1 }));
   await rpc('session.cancel', { sessionId, silent }).catch((error: unknown) =>
     reportActionFailure(
       'Failed to cancel processing',
