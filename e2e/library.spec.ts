@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import {
   SCRIPTED_API_KEY,
@@ -125,6 +125,25 @@ test('what was just typed into a memory is saved when the window closes', async 
 
   await app.quit();
   expect(readFileSync(join(driver.configDir, 'memory', 'plans.md'), 'utf8')).toContain('Last words.');
+});
+
+test('what was typed into a memory that has changed meanwhile is one of its own after the application has ended', async ({
+  signedIn: { app, page },
+  driver,
+}) => {
+  const file = (name: string) => join(driver.configDir, 'memory', name);
+  const editor = page.getByRole('textbox', { name: 'Write something...' });
+  writeFileSync(file('plans.md'), 'Ship in May.');
+  await press(page, /^Memory/);
+  await press(page, 'plans');
+  await expect(editor).toHaveText('Ship in May.');
+  writeFileSync(file('plans.md'), 'Ship in June.');
+  await editor.fill('Ask Ann first.');
+  await page.getByText('This memory was changed elsewhere').waitFor();
+
+  await app.quit();
+  expect(readFileSync(file('plans.md'), 'utf8')).toBe('Ship in June.');
+  expect(readFileSync(file('unsaved-text-of-plans.md'), 'utf8')).toContain('Ask Ann first.');
 });
 
 test('an exported workflow is dropped back under a new slug, and runs', async ({

@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect } from 'react';
 import { platformServices } from '../bridge-client/platform-services';
 import { finishDictation } from '../dictation/dictation-pane';
+import { keepUnsavedMemories } from '../memory/personal/keep-unsaved-memories';
 import { flushDraftSaves, saveTypedText } from '../stores/session/session-drafts';
 import { ModalRegistryProvider, useModalRegistry } from '../ui/modal-registry';
 
@@ -14,6 +15,7 @@ function CloseRequestListener() {
       await saveTypedText();
       await finishDictation();
       flushDraftSaves();
+      await keepUnsavedMemories();
       void confirmCloseWindow();
     });
   }, [modals]);

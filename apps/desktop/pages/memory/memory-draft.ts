@@ -80,6 +80,15 @@ export class MemoryDraft {
     });
   }
 
+  /** Hands over text that could not be saved here, and forgets it once `keep` has it. */
+  moveUnsaved(keep: (text: string) => Promise<unknown>): Promise<void> {
+    return this.#enqueue(async () => {
+      if (this.#unsaved === null) return;
+      await keep(this.#unsaved);
+      this.#settle('idle');
+    });
+  }
+
   /** No request of the queue, so that what the user types meanwhile can be saved at once. */
   async #follow(): Promise<void> {
     await this.#queue;
@@ -126,7 +135,8 @@ export class MemoryDraft {
   #reportConflict(): void {
     appToast.error('This memory was changed elsewhere', {
       id: this.#key,
-      description: 'What you typed is not saved yet. Saving it replaces the other change.',
+      description:
+        'What you typed is not saved yet. Saving it replaces the other change. If you close the window first, it becomes a memory of its own.',
       duration: Number.POSITIVE_INFINITY,
       closeButton: true,
       action: {
@@ -169,11 +179,12 @@ export class MemoryDraft {
   }
 }
 
-const drafts = new Map<string, MemoryDraft>();
+/** By the path of a personal memory, or by team, workspace and slug. */
+export const memoryDrafts = new Map<string, MemoryDraft>();
 
 /** A draft outlives its editor, so that leaving a memory whose save has failed loses nothing. */
 export function memoryDraftFor(key: string, stored: StoredMemory): MemoryDraft {
-  const draft = drafts.get(key) ?? new MemoryDraft(key, stored);
-  drafts.set(key, draft);
+  const draft = memoryDrafts.get(key) ?? new MemoryDraft(key, stored);
+  memoryDrafts.set(key, draft);
   return draft;
 }
