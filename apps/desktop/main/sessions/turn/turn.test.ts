@@ -79,11 +79,11 @@ test('a turn with text and a tool streams, settles once and converges on the eng
   expect(app.backend.context.db.all('SELECT session_id FROM user_message_traces')).toHaveLength(2);
 });
 
-test('a deliverable is copied as the calls of the same reply have left it', async () => {
+test('a temporary deliverable is copied as the calls of the same reply have left it', async () => {
   const app = await startSessionManager();
   const session = await app.create(SONNET);
   const folder = getSessionPath(session.workspace.rootPath, session.id);
-  const filePath = join(folder, 'report.txt');
+  const filePath = join(tempDir(), 'report.txt');
   writeFileSync(filePath, 'Old');
   app.model.script([
     toolUse('Bash', { command: `printf New > "${filePath}"` }),
