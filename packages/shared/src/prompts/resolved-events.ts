@@ -34,7 +34,8 @@ function renderActionCard(row: SystemEntry<'action_card_resolution'>): string {
   return [
     `${card} was executed.`,
     row.changedByUser && `The user first changed its ${row.changedByUser.join(', ')}.`,
-    row.callId && `The call id is ${row.callId}.`,
+    row.callId &&
+      `The call id is ${row.callId}. Nothing wakes you when the call ends: let a "sleep" in the background do so, read the call's status with vapi_call_status until it has ended, and tell the user what was said.`,
     row.awaitedReplyNote,
   ]
     .filter(Boolean)
