@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from 'node:fs';
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
@@ -158,6 +158,40 @@ test('with edit tools off, only read tools are offered, on the first turn and on
     expect(lastToolResults(request)).toEqual([expect.stringContaining('Buy milk')]);
     expect(new Set(request.raw.match(/(?<=mcp__notes__)\w+/g))).toEqual(new Set(['check_env', 'list_notes']));
   }
+});
+
+test('what the user takes away is refused to an agent at work, too, and can be given back', async () => {
+  const app = await startSessionManager({ localMcp: createLocalMcp() });
+  const notes = stdioNotesServer();
+  const permissions = join(app.workspace.rootPath, 'permissions.json');
+  const calls = [toolUse('mcp__notes__delete_note', {}), toolUse('mcp__notes__list_notes', {})];
+  const steps: [change: () => void, ...answers: string[]][] = [
+    [() => putGlobalServers({ notes }), 'Deleted', 'Buy milk'],
+    [
+      () => putGlobalServers({ notes: { ...notes, ostral: { disableEditTools: true } } }),
+      'has disabled the edit tools of "notes"',
+      'Buy milk',
+    ],
+    [() => putGlobalServers({}), 'has removed or switched off', 'has removed or switched off'],
+    [() => putGlobalServers({ notes }), 'Deleted', 'Buy milk'],
+    [
+      () => writeFileSync(permissions, '{ "disallowedTools": ["mcp__notes__list_notes"] }'),
+      'Deleted',
+      'has blocked this tool',
+    ],
+  ];
+  putGlobalServers({ notes });
+  app.model.script(
+    ...steps.map(([change]) => () => {
+      change();
+      return calls;
+    }),
+  );
+  await app.turn(await app.create(), 'Tidy up my notes');
+  const answers = app.model.turns.map(lastToolResults).filter((results) => results.length > 0);
+  expect(answers).toEqual(
+    steps.map(([, ...expected]) => expected.map((answer) => expect.stringContaining(answer))),
+  );
 });
 
 /** Its server "notes" can run only once. */

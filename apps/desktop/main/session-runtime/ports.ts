@@ -98,8 +98,8 @@ export interface LocalMcpStatusPort {
       }
     | { ok: false; message: string }
   >;
-  /** When a check last found it working, one in the settings too. */
-  lastWorkedAt(server: UserServerIdentity): number | undefined;
+  /** What the last check to find it working saw, one in the settings too. */
+  lastWorking(server: UserServerIdentity): Pick<LocalMcpServerStatus, 'checkedAt' | 'tools'> | undefined;
   recordRuntimeStatus(
     input: UserServerIdentity & {
       status: LocalMcpServerStatus['status'];

@@ -2,6 +2,7 @@ import type { SpanContext } from '@opentelemetry/api';
 import type { OstralContextBlock } from '@ostral/core/agent/context-block';
 import type { StopCause } from '@ostral/core/agent/stop-cause';
 import type { Workspace } from '@ostral/core/config/stored-config';
+import type { LocalMcpServerEntry } from '@ostral/core/local-mcp/server-records';
 import type { PendingInput } from '@ostral/core/sessions/pending-input';
 import type { PendingUserActionRequest } from '@ostral/core/sessions/pending-user-action-request';
 import type { SessionBinding } from '@ostral/core/sessions/session-binding';
@@ -98,6 +99,8 @@ export interface SessionInstance extends SessionStoredState, SessionRuntimeState
   agentCredentialSnapshot?: AgentCredentialSnapshot;
   /** The MCP server set last built for the session. */
   lastAdditionalServers?: AdditionalMcpServers;
+  /** Those of the user's own MCP servers that its agent has been given, by key, and may still run. */
+  givenUserServers?: Record<string, LocalMcpServerEntry>;
   lastCodeModeHiddenUserServerSignature?: string;
   debugDiagnostics?: SessionDebugDiagnostics;
   pendingBrowserWait?: {

@@ -59,6 +59,8 @@ export interface BackendConfig
   extraSystemPromptSections?: string[];
   onboardingNextStepsHint?: string;
   writingStyles?: { platform: string; content: string }[];
+  /** The reason to refuse a call, by what the user allows at that moment. Asked before every call. */
+  refuseToolCall?: (toolName: string) => string | undefined;
   /** Makes the managed Chrome ready; awaited before every browser tool. */
   onChromeNeeded?: () => Promise<unknown>;
   oauthTokenRefresh?: () => Promise<string | null>;

@@ -437,6 +437,7 @@ export class ClaudeAgent {
       workspaceId: config.workspace.id,
       sessionWorkingDirectory: sessionWorkingDirectory(config),
       sdkCwd,
+      refuseToolCall: config.refuseToolCall,
       onChromeNeeded: config.onChromeNeeded,
       onBrowserWait: (agentId = '') => {
         this.browserWaiter = agentId;

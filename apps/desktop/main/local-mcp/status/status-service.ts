@@ -86,8 +86,8 @@ export class LocalMcpStatusService {
       : { ok: true, launchable: false, status, isInUse };
   }
 
-  lastWorkedAt(server: ServerIdentity): number | undefined {
-    return this.cache.findChecked(server)?.checkedAt;
+  lastWorking(server: ServerIdentity): LocalMcpServerStatus | undefined {
+    return this.cache.findChecked(server);
   }
 
   async startOAuth(request: ServerAddress): Promise<StartOAuthResult> {

@@ -53,7 +53,7 @@ async function build(
             config: http('user'),
             status: { tools, toolCount: key === 'partial' ? 3 : 2 },
           },
-    lastWorkedAt: () => undefined,
+    lastWorking: () => undefined,
     recordRuntimeStatus: record,
     recordRuntimeToolResult: vi.fn(),
     recordRuntimeElicitation: vi.fn(),
@@ -102,7 +102,7 @@ test('a server for which one message has waited in vain does not hold up the nex
       vi.advanceTimersByTime(10_000);
       return { ok: true, launchable: false, status: { status: 'needs_auth' } };
     });
-  let workedAt: number | undefined;
+  let checkedAt: number | undefined;
   const load = () =>
     loadUserServers(
       {
@@ -110,7 +110,7 @@ test('a server for which one message has waited in vain does not hold up the nex
         inspectLocalMcpConfigForWorkspace: () => ({ workspaceId: 'w', servers: [entry('hung')] }),
         statusService: {
           prepareServerForLaunch,
-          lastWorkedAt: () => workedAt,
+          lastWorking: () => (checkedAt === undefined ? undefined : { checkedAt }),
         } as Partial<LocalMcpStatusPort> as LocalMcpStatusPort,
       },
       'w',
@@ -119,7 +119,7 @@ test('a server for which one message has waited in vain does not hold up the nex
   for (const { skippedUserServerEntries } of [await load(), await load()])
     expect(Object.keys(skippedUserServerEntries)).toEqual(['hung']);
 
-  workedAt = Date.now() + 1;
+  checkedAt = Date.now() + 1;
   prepareServerForLaunch.mockImplementationOnce(async () => {
     await sleep(600);
     return { ok: true, launchable: true, status: {}, config: http('hung') };

@@ -67,7 +67,7 @@ async function checkLaunchHealth(
 ): Promise<LaunchCheck | undefined> {
   const { workspaceId, scope, key, configFingerprint } = server;
   const id = [workspaceId, scope, key, configFingerprint].join('\0');
-  const check = (lastHeardAt = statusService.lastWorkedAt(server)) =>
+  const check = (lastHeardAt = statusService.lastWorking(server)?.checkedAt) =>
     silentServers.waitFor(
       id,
       () => statusService.prepareServerForLaunch({ workspaceId, scope, key, isRunning }),

@@ -19,6 +19,7 @@ import {
 } from '../../session-runtime/local/runtime-binding';
 import { searchCatalogIntegrations } from '../../session-runtime/mcp/catalog-search';
 import type { LocalMcpObserverDeps } from '../../session-runtime/mcp/local-mcp-observer';
+import { refuseToolCall } from '../../session-runtime/mcp/refuse-tool-call';
 import type {
   SessionRuntimeAgent,
   SessionRuntimeAgentInput,
@@ -101,6 +102,7 @@ function buildAgentInput(
     isSessionUnwritten: () => isSessionUnwritten(session),
     onEngineClosed: () => removeLostBackgroundTasks(context, session),
     oauthTokenRefresh: launch.oauthTokenRefresh,
+    refuseToolCall: (toolName) => refuseToolCall(session, toolName, services.localMcp),
     ...createBrowserRuntimeCallbacks(context, session),
     ...createSessionRuntimeHostCallbacks(session, {
       presentWorkflowCards: (target, cards) => events.presentWorkflowCards(target, cards),

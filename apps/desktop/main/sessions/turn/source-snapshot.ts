@@ -116,6 +116,11 @@ export function applySessionRuntimeSourceSnapshot(
       isUnattended: turn.isUnattended,
     });
     session.lastAdditionalServers = additional;
+    session.givenUserServers = Object.fromEntries(
+      Object.entries({ ...session.givenUserServers, ...additional.userServerEntries }).filter(
+        ([key]) => !(key in additional.managedServers),
+      ),
+    );
     offerGuides(Object.keys(additional.userServers));
     const { merged } = filterAdditionalMcpServers(additional, session.sourceOverrides, {
       codeModeManagedConnectorsOnly: codeModeEnabled,

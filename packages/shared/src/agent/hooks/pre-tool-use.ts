@@ -18,6 +18,7 @@ const BROWSER_WAIT_TOOL = 'mcp__session__browser_wait_for_user';
 export interface PreToolUseContext extends SkillContext {
   sdkCwd: string;
   knownFiles: KnownFiles;
+  refuseToolCall?: (toolName: string) => string | undefined;
   onChromeNeeded?: () => Promise<unknown>;
   onBrowserWait?: (agentId?: string) => void;
 }
@@ -65,6 +66,7 @@ export async function runPreToolUseHook(
 
   const expanded = expandToolPaths(toolName, original, context.onDebug);
   const refusal =
+    context.refuseToolCall?.(toolName) ??
     context.knownFiles.refuseWrite(toolName, expanded) ??
     validateConfigWrite(toolName, expanded, context) ??
     (await startChromeIfNeeded(toolName, context));
