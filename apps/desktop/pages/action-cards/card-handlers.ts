@@ -11,6 +11,7 @@ import { mutateResource } from '../stores/data/data-store';
 import { sessionStore } from '../stores/session/session-store';
 import { rendererErrorReporter } from '../telemetry/error-reporter';
 import { appToast } from '../ui/app-toast';
+import { toastFailure } from '../ui/toast-failure';
 import { describeSendError } from './describe-send-error';
 import { cardDrafts, getCardDraft } from './draft-store';
 import { saysTheSame } from './frame/use-shown-since';
@@ -156,9 +157,17 @@ function createActionCardHandlers(workspaceId: string): ActionCardHandlers {
       return saved && 'params' in saved ? saved : undefined;
     },
 
-    async onDismiss({ id, kind }) {
-      if (await runCardCommand({ action: 'dismiss', id, workspaceId }, 'Dismiss failed', kind))
-        cardDrafts.discard(id);
+    async onDismiss({ id, kind, params }) {
+      const text = getCardDraft(id).fields.message ?? params.message;
+      if (!(await runCardCommand({ action: 'dismiss', id, workspaceId }, 'Dismiss failed', kind))) return;
+      cardDrafts.discard(id);
+      if (typeof text !== 'string' || !text) return;
+      // The user may have written in it, and nothing shows it any more.
+      const copy = () =>
+        void navigator.clipboard
+          .writeText(text)
+          .catch((error: unknown) => toastFailure('Failed to copy', error));
+      appToast('Draft dismissed', { action: { label: 'Copy text', onClick: copy } });
     },
   };
 }

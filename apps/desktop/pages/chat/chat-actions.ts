@@ -1,4 +1,6 @@
+import { isAgentActive } from '@ostral/core/transcript/agent-state';
 import { navigate, useLocation } from '../routes/navigation';
+import { useSessionStore } from '../stores/session/session-state';
 import { sessionStore } from '../stores/session/session-store';
 import { appToast } from '../ui/app-toast';
 
@@ -9,6 +11,13 @@ function undoable(change: Change, undo: Change, title: string, description: stri
     sessionStore[change](sessionId);
     appToast(title, { description, action: { label: 'Undo', onClick: () => sessionStore[undo](sessionId) } });
   };
+}
+
+/** Undo brings back the chat, but not what its agent was at. */
+function archive(sessionId: string): void {
+  const { sessionState = 'idle' } = useSessionStore.getState().meta.get(sessionId) ?? {};
+  const description = `Moved to archive${isAgentActive(sessionState) ? '. Its agent has stopped.' : ''}`;
+  undoable('archive', 'unarchive', 'Session archived', description)(sessionId);
 }
 
 /** Answers whether it is gone. A chat that is on the screen gives way to the list's own page. */
@@ -25,6 +34,6 @@ export const chatActions = {
   onDeleteSession: deleteSession,
   onFlagSession: undoable('flag', 'unflag', 'Session flagged', 'Added to your flagged items'),
   onUnflagSession: undoable('unflag', 'flag', 'Flag removed', 'Removed from flagged items'),
-  onArchiveSession: undoable('archive', 'unarchive', 'Session archived', 'Moved to archive'),
+  onArchiveSession: archive,
   onUnarchiveSession: undoable('unarchive', 'archive', 'Session restored', 'Moved from archive'),
 };

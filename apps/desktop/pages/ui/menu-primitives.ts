@@ -27,7 +27,6 @@ export interface MenuPrimitives {
       onClickCapture?: (event: MouseEvent) => void;
       onSelect?: (event: Event) => void;
       variant?: 'default' | 'destructive';
-      disabled?: boolean;
     }
   >;
   Separator: ComponentType;

@@ -2,14 +2,8 @@ import { Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { useMenuPrimitives } from './menu-primitives';
 
-interface TwoStepDeleteItemProps {
-  label?: string;
-  disabled?: boolean;
-  onDelete: () => void;
-}
-
 /** Has to be chosen twice. Closing its menu unmounts it, and so disarms it. */
-export function TwoStepDeleteItem({ label = 'Delete', disabled, onDelete }: TwoStepDeleteItemProps) {
+export function TwoStepDeleteItem({ label = 'Delete', onDelete }: { label?: string; onDelete: () => void }) {
   const { MenuItem, Separator } = useMenuPrimitives();
   const [armed, setArmed] = useState(false);
   return (
@@ -17,7 +11,6 @@ export function TwoStepDeleteItem({ label = 'Delete', disabled, onDelete }: TwoS
       <Separator />
       <MenuItem
         variant="destructive"
-        disabled={disabled}
         onSelect={(event) => {
           if (armed) return onDelete();
           event.preventDefault();

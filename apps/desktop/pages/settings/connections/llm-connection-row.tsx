@@ -1,14 +1,20 @@
 import type { LlmConnectionWithStatus } from '@ostral/core/llm-connections/llm-connection';
-import { CircleCheck, Ellipsis, Pencil, RefreshCw, Star, TriangleAlert } from 'lucide-react';
+import { CircleCheck, Ellipsis, Pencil, RefreshCw, Star, Trash2, TriangleAlert } from 'lucide-react';
 import { useState } from 'react';
 import { LlmConnectionIcon } from '../../composer/model/llm-connection-icon';
 import { cn } from '../../ui/cn';
 import { ColorPill } from '../../ui/color-pill';
-import { DropdownItem, DropdownMenu, DropdownPanel, DropdownTrigger } from '../../ui/dropdown-menu';
+import { ConfirmDialog } from '../../ui/confirm-dialog';
+import {
+  DropdownItem,
+  DropdownMenu,
+  DropdownPanel,
+  DropdownSeparator,
+  DropdownTrigger,
+} from '../../ui/dropdown-menu';
 import { IconButton } from '../../ui/icon-button';
 import { RenameDialog } from '../../ui/rename-dialog';
 import { SettingsRow } from '../../ui/settings/settings-row';
-import { TwoStepDeleteItem } from '../../ui/two-step-delete-item';
 import { deleteConnection, renameConnection, setDefaultConnection } from './connection-changes';
 import { authIssueLabel, connectionStatusLine } from './connection-status';
 import { useConnectionValidation } from './use-connection-validation';
@@ -23,6 +29,7 @@ export function LlmConnectionRow({ connection, isLastConnection, onReauthenticat
   const { slug, name, isDefault } = connection;
   const { validation, validate } = useConnectionValidation(slug);
   const [newName, setNewName] = useState<string | null>(null);
+  const [isAsking, setAsking] = useState(false);
   const isManaged = connection.authType === 'managed';
   const issue = authIssueLabel(connection);
   const statusLine = connectionStatusLine(connection, validation);
@@ -80,12 +87,29 @@ export function LlmConnectionRow({ connection, isLastConnection, onReauthenticat
             <CircleCheck />
             Validate Connection
           </DropdownItem>
-          <TwoStepDeleteItem
+          <DropdownSeparator />
+          <DropdownItem
+            variant="destructive"
             disabled={isLastConnection || isManaged}
-            onDelete={() => void deleteConnection(slug)}
-          />
+            onSelect={() => requestAnimationFrame(() => setAsking(true))}
+          >
+            <Trash2 />
+            Delete
+          </DropdownItem>
         </DropdownPanel>
       </DropdownMenu>
+      <ConfirmDialog
+        open={isAsking}
+        onOpenChange={setAsking}
+        title="Delete connection"
+        description={`Delete “${name}” and its key or sign-in? Chats that use it go on with the default connection.`}
+        confirmLabel="Delete"
+        destructive
+        onConfirm={() => {
+          setAsking(false);
+          void deleteConnection(slug);
+        }}
+      />
       <RenameDialog
         open={newName !== null}
         onOpenChange={() => setNewName(null)}

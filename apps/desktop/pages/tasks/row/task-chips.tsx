@@ -74,7 +74,7 @@ export function TaskContinuationChip({ continuations }: { continuations: readonl
   const count = continuations.length;
   return (
     <TaskSchedulePicker
-      clearLabel="Cancel"
+      clearLabel="Cancel follow-up"
       onChange={(time) =>
         time === null
           ? taskActions.cancelContinuation(earliest.id)
