@@ -56,7 +56,9 @@ test('a chat of long replies draws what is near the view, and the rest can be re
   driver,
   model,
 }) => {
-  const [chat] = await storeChats(driver, model.url, [RICH_CHAT]);
+  const end = 'The **whole** [plan](https://example.com) needs $$E=mc^2$$ today.';
+  const plan = { ...RICH_CHAT, reply: `${RICH_CHAT.reply}\n\n${end}` };
+  const [chat] = await storeChats(driver, model.url, [plan]);
   if (!chat) throw new Error('The chat was not stored');
   const page = await driver.launch().window();
   await chatRow(page, chat).click();
@@ -78,4 +80,14 @@ test('a chat of long replies draws what is near the view, and the rest can be re
   await expect(
     conversation(page).getByRole('cell', { name: 'Draft 7', exact: true }).first(),
   ).toBeInViewport();
+  await page.getByRole('textbox', { name: 'Find in page' }).fill('the whole plan needs E=mc2 today');
+  await expect(page.getByText('1 of 15')).toBeVisible();
+
+  await conversation(page).getByText('whole', { exact: true }).first().locator('..').selectText();
+  await page.keyboard.press('ControlOrMeta+c');
+  await page.getByRole('textbox', { name: 'Message' }).click();
+  await page.keyboard.press('ControlOrMeta+v');
+  await expect(page.getByRole('textbox', { name: 'Message' })).toHaveText(
+    'The whole plan needs E=mc^2 today.',
+  );
 });

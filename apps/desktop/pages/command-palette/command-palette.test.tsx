@@ -33,17 +33,31 @@ test('finds a session by its transcript, whatever an older query answers later',
   await waitFor(() => expect(useLocation.getState().route).toBe('/sessions/new'));
 });
 
-test('find takes its query literally and in any case, and skips its own bar', () => {
+test.each([
+  ['a.b(', ['A.B(', 'a.b(']],
+  ['the bold word or link', ['The bold\nword or link']],
+  ['d wor', ['d\nwor']],
+  ['link next', []],
+])('find takes %j literally, in any case and across marks, and skips its own bar', (query, expected) => {
   render(
     <>
       <p>A.B( a.b( axb(</p>
       <p data-find-bar>a.b(</p>
+      <p>
+        The <b>bold</b>
+        {'\nword or '}
+        <a href="https://example.com">
+          li<code>nk</code>
+        </a>
+      </p>
+      <p>next</p>
     </>,
   );
-  const found = findTextRanges('a.b(');
-  expect(
-    found.map(({ startContainer, startOffset, endOffset }) =>
-      startContainer.textContent?.slice(startOffset, endOffset),
-    ),
-  ).toEqual(['A.B(', 'a.b(']);
+  const found = findTextRanges(query).map(({ startContainer, startOffset, endContainer, endOffset }) => {
+    const range = document.createRange();
+    range.setStart(startContainer, startOffset);
+    range.setEnd(endContainer, endOffset);
+    return range.toString();
+  });
+  expect(found).toEqual(expected);
 });

@@ -1,3 +1,20 @@
+import { escapePattern } from '@ostral/core/text/escape-pattern';
+
+/** What can stand within a sentence. */
+const INLINE = new Set(
+  'A ABBR B BDI BDO CITE CODE DEL DFN EM FONT I INS KBD MARK Q S SAMP SMALL SPAN STRONG SUB SUP U VAR'.split(
+    ' ',
+  ),
+);
+
+interface Passage {
+  block: Element | null;
+  text: string;
+  nodes: Node[];
+  /** The place in the text where each node ends. */
+  ends: number[];
+}
+
 function isSearchable({ parentElement: parent }: Node): boolean {
   // A match that cannot be seen would be counted and stepped onto. Text that is not drawn yet may lose its match.
   return (
@@ -7,18 +24,46 @@ function isSearchable({ parentElement: parent }: Node): boolean {
   );
 }
 
-/** Every place in the page that holds the query, taken literally and in any case. A match never spans two nodes. */
+function blockOf({ parentElement }: Node): Element | null {
+  let block = parentElement;
+  while (block && INLINE.has(block.tagName)) block = block.parentElement;
+  return block;
+}
+
+/** The texts of the page, each with the bold words, links and formulas in it. */
+function readPassages(): Passage[] {
+  const passages: Passage[] = [];
+  let passage: Passage | undefined;
+  const walker = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+  for (let node = walker.nextNode(); node; node = walker.nextNode()) {
+    const block = blockOf(node);
+    // A formula stands in the page a second time, for the ear.
+    if (block?.namespaceURI?.endsWith('MathML')) continue;
+    if (!passage || passage.block !== block) {
+      passage = { block, text: '', nodes: [], ends: [] };
+      passages.push(passage);
+    }
+    passage.text += node.nodeValue;
+    passage.nodes.push(node);
+    passage.ends.push(passage.text.length);
+  }
+  return passages;
+}
+
+/** Every place in the page that holds the query, taken literally and in any case. A match never spans two blocks. */
 export function findTextRanges(query: string): StaticRangeInit[] {
   if (!query) return [];
-  const pattern = new RegExp(query.replace(/[.*+?^${}()|[\]\\]/g, '\\$&'), 'gi');
-  const walker = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+  const pattern = new RegExp(escapePattern(query).replace(/\s+/g, '\\s+'), 'gi');
   const ranges: StaticRangeInit[] = [];
-  for (let node = walker.nextNode(); node; node = walker.nextNode()) {
-    const matches = [...(node.textContent ?? '').matchAll(pattern)];
-    if (matches.length === 0 || !isSearchable(node)) continue;
-    for (const { index, 0: text } of matches) {
-      const endOffset = index + text.length;
-      ranges.push({ startContainer: node, startOffset: index, endContainer: node, endOffset });
+  for (const { text, nodes, ends } of readPassages()) {
+    for (const { index, 0: match } of text.matchAll(pattern)) {
+      const first = ends.findIndex((end) => end > index);
+      const last = ends.findIndex((end) => end >= index + match.length);
+      const [startContainer, endContainer] = [nodes[first], nodes[last]];
+      if (!startContainer || !endContainer || ![startContainer, endContainer].every(isSearchable)) continue;
+      const startOffset = index - (ends[first - 1] ?? 0);
+      const endOffset = index + match.length - (ends[last - 1] ?? 0);
+      ranges.push({ startContainer, startOffset, endContainer, endOffset });
     }
   }
   return ranges;

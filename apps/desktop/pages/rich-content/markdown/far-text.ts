@@ -1,3 +1,5 @@
+import { escapePattern } from '@ostral/core/text/escape-pattern';
+
 /** In pixels. Text is drawn before it scrolls into view. */
 const MARGIN = 800;
 /** In characters, when find in page wants texts that are far away. */
@@ -49,14 +51,20 @@ export function drawTextsInView(): void {
   for (const box of inView) draw(box);
 }
 
-/** The parser drops a backslash, and makes a character of a name like "&amp;". */
-function mayShow(written: string, words: string): boolean {
-  return written.includes('&') || written.replaceAll('\\', '').toLowerCase().includes(words);
+/** What is written between two letters that are shown side by side, as where a bold word or a link ends. */
+const MARKS = String.raw`[\\*_~$^{}\x60[\]]|\]\([^)\n]{0,500}\)|\]\[[^\]\n]{0,99}\]|<[^<>\n]{1,99}>`;
+
+/** Finds the words in a text as it was written. */
+function writtenPattern(words: string): RegExp {
+  const written = words.split(/\s+/).map((word) => [...word].map(escapePattern).join(`(?:${MARKS}){0,9}`));
+  return new RegExp(written.join(`(?:[\\s>]|${MARKS}){1,20}`), 'i');
 }
 
 /** Draws every text that holds the words, a few in each frame. */
 export function drawTextsWith(words: string, onDone: () => void): () => void {
-  const wanted = [...waiting].filter(([, { text }]) => mayShow(text, words.toLowerCase()));
+  const pattern = writtenPattern(words);
+  // The parser makes a character of a name like "&amp;".
+  const wanted = [...waiting].filter(([, { text }]) => text.includes('&') || pattern.test(text));
   let frame = 0;
   function drawSome(): void {
     for (let length = 0; length < DRAWN_PER_FRAME && wanted.length > 0; ) {
