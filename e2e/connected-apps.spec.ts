@@ -54,6 +54,7 @@ test('apps are listed, connected and disconnected, and a held workflow runs once
   await expect(page.getByRole('cell', { name: 'Runs search' })).toBeVisible();
   await accounts.first().click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Disconnect' }).click();
+  await page.getByRole('menuitem', { name: 'Confirm disconnect?' }).click();
   await expect(accounts).toHaveText([/Account 2/]);
 
   const { workspaces } = JSON.parse(readFileSync(join(driver.configDir, 'config.json'), 'utf8'));

@@ -1,6 +1,7 @@
 import { RefreshCw, Unplug } from 'lucide-react';
 import { ContextMenuRow, ContextMenuSeparator } from '../ui/context-menu';
 import { DropdownItem, DropdownSeparator } from '../ui/dropdown-menu';
+import { useTwoSteps } from '../ui/use-two-steps';
 
 const MENU_PARTS = {
   dropdown: { Item: DropdownItem, Separator: DropdownSeparator },
@@ -16,11 +17,12 @@ interface ConnectedAppMenuItemsProps {
 
 export function ConnectedAppMenuItems({ menu, onDelete, onReconnect }: ConnectedAppMenuItemsProps) {
   const { Item, Separator } = MENU_PARTS[menu];
+  const { armed, onSelect } = useTwoSteps(onDelete);
   return (
     <>
-      <Item variant="destructive" onClick={onDelete}>
+      <Item variant="destructive" onSelect={onSelect}>
         <Unplug />
-        Disconnect
+        {armed ? 'Confirm disconnect?' : 'Disconnect'}
       </Item>
       {onReconnect && (
         <>

@@ -1,22 +1,14 @@
 import { Trash2 } from 'lucide-react';
-import { useState } from 'react';
 import { useMenuPrimitives } from './menu-primitives';
+import { useTwoSteps } from './use-two-steps';
 
-/** Has to be chosen twice. Closing its menu unmounts it, and so disarms it. */
 export function TwoStepDeleteItem({ label = 'Delete', onDelete }: { label?: string; onDelete: () => void }) {
   const { MenuItem, Separator } = useMenuPrimitives();
-  const [armed, setArmed] = useState(false);
+  const { armed, onSelect } = useTwoSteps(onDelete);
   return (
     <>
       <Separator />
-      <MenuItem
-        variant="destructive"
-        onSelect={(event) => {
-          if (armed) return onDelete();
-          event.preventDefault();
-          setArmed(true);
-        }}
-      >
+      <MenuItem variant="destructive" onSelect={onSelect}>
         <Trash2 />
         {armed ? 'Confirm delete?' : label}
       </MenuItem>

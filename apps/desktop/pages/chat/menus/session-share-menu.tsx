@@ -10,7 +10,19 @@ import {
   DropdownTrigger,
 } from '../../ui/dropdown-menu';
 import { TitlebarIconButton } from '../../ui/icon-button';
+import { useTwoSteps } from '../../ui/use-two-steps';
 import { linkCommands, SHARE_TOAST_ID, shareCommands } from './session-commands';
+
+/** A page that is shared anew has another address. */
+function StopSharingItem({ onRevoke }: { onRevoke: () => void }) {
+  const { armed, onSelect } = useTwoSteps(onRevoke);
+  return (
+    <DropdownItem variant="destructive" onSelect={onSelect}>
+      <Link2Off />
+      {armed ? 'End this link for good?' : 'Stop Sharing'}
+    </DropdownItem>
+  );
+}
 
 interface SessionShareMenuProps {
   sessionId: string;
@@ -50,10 +62,7 @@ export const SessionShareMenu = memo(function SessionShareMenu({
               Update Share
             </DropdownItem>
             <DropdownSeparator />
-            <DropdownItem variant="destructive" onSelect={revoke}>
-              <Link2Off />
-              Stop Sharing
-            </DropdownItem>
+            <StopSharingItem onRevoke={revoke} />
           </>
         ) : (
           <DropdownItem onSelect={share}>
