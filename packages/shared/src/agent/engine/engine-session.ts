@@ -99,7 +99,7 @@ export class EngineSession {
     const isReusable =
       candidate &&
       !candidate.isOutdated &&
-      (candidate.shows(turn.settings) || this.turnOpen || this.holdsWork) &&
+      (candidate.shows(turn.settings) || this.holdsWork) &&
       (!wasSpare || (await candidate.isAsGoodAsNew(turn.spawnOptions(), turn.settings))) &&
       (await candidate.applySettings(turn.settings));
     const reused = isReusable && this.live === candidate;
