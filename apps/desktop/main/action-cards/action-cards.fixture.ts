@@ -67,6 +67,7 @@ export async function startActionCards(overrides: Partial<ActionCardDeps> = {}) 
     workspaceId,
     notices,
     fromWindow,
+    resource,
     connect: (slug: string, options?: AppOptions, addresses?: (string | string[])[]) =>
       connectApp(backend, slug, options, addresses),
     setAccountState: (slug: string, accountIndex: number, state: string) =>

@@ -124,10 +124,14 @@ export function createActionCardsResource({
       answer('Failed to load action cards', 'retry', async () => {
         const { workspaceId } = listParams.parse(params);
         void service.ensureReconciled(workspaceId);
-        return valueOrRefusal(
+        const cards = valueOrRefusal(
           await service.list({ workspaceId, statuses: OPEN_STATUSES }),
           'Failed to load action cards',
         );
+        // Nobody tells of an account that works again without a new sign-in.
+        if (cards.some(({ status }) => status === 'awaiting_auth'))
+          void service.resolveAwaitingAuth(workspaceId);
+        return cards;
       }),
 
     async run(params) {

@@ -417,11 +417,18 @@ describe('a parked card', () => {
   test('turns pending with its attachments once the account is back', async () => {
     const { cards, card } = await park();
     const ref = await attach(cards, card);
-    await cards.service.resolveAwaitingAuth(cards.workspaceId);
+    await cards.service.ensureReconciled(cards.workspaceId);
     expect((await cards.reread(card))?.status).toBe('awaiting_auth');
     cards.setAccountState('gmail', 1, 'degraded');
-    await cards.service.resolveAwaitingAuth(cards.workspaceId);
-    expect(await cards.reread(card)).toMatchObject({ status: 'pending', params: { attachments: [ref] } });
+    await cards.resource.list(cards.fromWindow);
+    await vi.waitFor(
+      async () =>
+        expect(await cards.reread(card)).toMatchObject({
+          status: 'pending',
+          params: { attachments: [ref] },
+        }),
+      WAIT,
+    );
   });
 
   test('is released by a switch to a connected account, but not by a new destination', async () => {

@@ -1,5 +1,6 @@
 import { Check, CircleAlert } from 'lucide-react';
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect } from 'react';
+import { useRefetchedOnReturn } from '../../stores/data/data-hooks';
 import { cn } from '../../ui/cn';
 import { Spinner } from '../../ui/spinner';
 import { type CardSendState, useCardSendState } from './card-send-state';
@@ -42,6 +43,13 @@ function Pill({ host, state, icon, title }: DrawnFrameProps) {
       <CardTitleRow {...{ host, state, icon, title }} status={<StatusIcon {...state} />} className="h-9" />
     </div>
   );
+}
+
+/** Has the card looked at again whenever the user sees it, since the account can be back by itself. */
+function ReconnectNote({ platformName }: { platformName: string }) {
+  const { refetch } = useRefetchedOnReturn('actionCards');
+  useEffect(() => void refetch(), [refetch]);
+  return <span className="truncate text-info-text text-xs">Reconnect {platformName} to send</span>;
 }
 
 function OpenCard({
@@ -96,11 +104,7 @@ function OpenCard({
           </div>
         )}
         {sendError && <SendErrorChip sendError={sendError} />}
-        {status === 'awaiting_auth' && (
-          <span className="truncate text-info-text text-xs">
-            Reconnect {presentation.platformName} to send
-          </span>
-        )}
+        {status === 'awaiting_auth' && <ReconnectNote platformName={presentation.platformName} />}
         <PrimaryButton {...action} />
       </footer>
     </section>

@@ -27,7 +27,7 @@ export function useResource<Name extends CachedResource>(name: Name) {
 }
 
 /** For what changes on the backend without a push: asks again whenever the user comes back to the window. */
-function useRefetchedOnReturn<Name extends CachedResource>(name: Name) {
+export function useRefetchedOnReturn<Name extends CachedResource>(name: Name) {
   useEffect(() => {
     const refetch = () => {
       if (document.visibilityState === 'visible') void dataStore.fetchResource(name);
