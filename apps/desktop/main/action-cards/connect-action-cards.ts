@@ -1,5 +1,7 @@
+import type { ActionCard } from '@ostral/action-cards-core/action-card';
 import { OPEN_STATUSES } from '@ostral/action-cards-core/status';
 import { linkToSession } from '@ostral/core/sessions/session-link';
+import { starterOf } from '@ostral/core/sessions/session-starter';
 import { WorkspaceId } from '@ostral/ids/kinds';
 import type { SessionRuntimePorts } from '../session-runtime/ports';
 import { sessionKind } from '../sessions/session-kind';
@@ -41,7 +43,17 @@ export function connectActionCards(
         const chat = sessionManager.context.sessions.resolve(sessionId);
         return chat ? linkToSession(chat.workspace.id, chat) : undefined;
       };
-      return createActionCardMcpServer({ ...context, service, defaultListScope, linkToChat });
+      const isOfUsersChat = ({ sessionId }: ActionCard) => {
+        const drafter = sessionId && sessionManager.context.sessions.resolve(sessionId);
+        return Boolean(drafter && !starterOf(drafter));
+      };
+      return createActionCardMcpServer({
+        ...context,
+        service,
+        defaultListScope,
+        linkToChat,
+        isOfUsersChat,
+      });
     },
   };
   sessionManager.connect({ actionCardService: port });

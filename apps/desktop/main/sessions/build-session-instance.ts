@@ -4,12 +4,12 @@ import { pick } from '@ostral/core/records/pick';
 import { hydratePersistedPendingUserActionRequests } from '@ostral/core/sessions/pending-user-action-request';
 import { CURRENT_SESSION_SCHEMA_VERSION } from '@ostral/core/sessions/session-binding';
 import { pickSessionFields, SESSION_PERSISTENT_FIELDS } from '@ostral/core/sessions/session-fields';
+import { starterOf } from '@ostral/core/sessions/session-starter';
 import type { StoredSessionRecord } from '@ostral/shared/sessions/create-session';
 import type { SessionMetadata } from '@ostral/shared/sessions/session-metadata';
 import { normalizeSessionBinding } from '../session-runtime/launch/normalize-session-binding';
 import { localClaudeSdkRuntimeBindingFromFields } from '../session-runtime/local/runtime-binding';
 import type { SessionInstance, SessionRuntimeState } from './session-instance';
-import { starterOf } from './session-kind';
 
 function createRuntimeDefaults(): SessionRuntimeState {
   return {

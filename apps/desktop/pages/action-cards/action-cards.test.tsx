@@ -217,8 +217,10 @@ test('a second draft of what was just sent goes out only after a confirmation', 
   await waitFor(() => expect(runs()).toHaveLength(3));
 });
 
-test('the chat of a heartbeat run also shows the drafts of earlier runs, deleted ones included', () => {
-  const run = { label: 'heartbeat', hidden: true };
+test.each([
+  ['the heartbeat, deleted ones included', { label: 'heartbeat', hidden: true }, ['by deleted']],
+  ['an automation', { triggeredBy: { automationId: 'digest' } }, []],
+])('the chat of a run also shows the drafts of earlier runs of %s', (_, run, deleted) => {
   const show = (shown: object) => {
     const sessions = [sessionRecord('s', shown), sessionRecord('earlier', run), sessionRecord('own')];
     useSessionStore.setState(buildSessionMaps(sessions, {}, NO_SESSIONS));
@@ -226,10 +228,10 @@ test('the chat of a heartbeat run also shows the drafts of earlier runs, deleted
   const labels = () => screen.getAllByText(/^by /).map(({ textContent }) => textContent);
   show(run);
   showTray(...['s', 'earlier', 'deleted', 'own'].map((sessionId) => card(`by ${sessionId}`, { sessionId })));
-  expect(labels()).toEqual(['by s', 'by earlier', 'by deleted']);
+  expect(labels()).toEqual(['by s', 'by earlier', ...deleted]);
   // The user replies.
   act(() => show({}));
-  expect(labels()).toEqual(['by s', 'by earlier', 'by deleted']);
+  expect(labels()).toEqual(['by s', 'by earlier', ...deleted]);
 });
 
 test.each([

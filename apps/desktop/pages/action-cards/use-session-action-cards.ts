@@ -1,31 +1,32 @@
 import type { ActionCard } from '@ostral/action-cards-core/action-card';
 import { OPEN_STATUSES } from '@ostral/action-cards-core/status';
-import { isHeartbeatSession } from '@ostral/core/heartbeat/heartbeat-session';
+import { starterOf } from '@ostral/core/sessions/session-starter';
 import { useMemo, useState } from 'react';
 import { useShallow } from 'zustand/shallow';
 import { useResource } from '../stores/data/data-hooks';
 import { type SessionState, useSessionStore } from '../stores/session/session-state';
 
 /**
- * Each heartbeat run has a session of its own, of which only the newest is offered, and a clean-up deletes the old ones.
- * So that one also shows the drafts of earlier runs and those whose session is gone.
+ * Each run of the heartbeat or of an automation has a session of its own, of which only the newest is offered. So each
+ * also shows the drafts of the others, and the heartbeat's those whose session is gone.
  */
-function isLeftToHeartbeat({ meta }: SessionState, { sessionId }: ActionCard): boolean {
-  const drafter = meta.get(sessionId ?? '');
-  return !drafter || isHeartbeatSession(drafter);
+function drafterOf({ meta }: SessionState, { sessionId }: ActionCard): string | undefined {
+  const session = meta.get(sessionId ?? '');
+  return session ? starterOf(session) : 'heartbeat';
 }
 
 /** Those of the workspace's cards that the session shows. */
 export function useCardsShownIn(sessionId: string, cards: readonly ActionCard[]): ActionCard[] {
-  const isHeartbeat = useSessionStore(({ meta }) => isHeartbeatSession(meta.get(sessionId) ?? {}));
-  const [heartbeatId, setHeartbeatId] = useState<string>();
+  const starter = useSessionStore(({ meta }) => starterOf(meta.get(sessionId) ?? {}));
+  const [run, setRun] = useState<{ sessionId: string; starter: string }>();
   // The user's first reply makes the session their own, but must not take away the drafts that it may be about.
-  if (isHeartbeat && heartbeatId !== sessionId) setHeartbeatId(sessionId);
+  if (starter && run?.sessionId !== sessionId) setRun({ sessionId, starter });
   return useSessionStore(
     useShallow((state) =>
       cards.filter(
         (card) =>
-          card.sessionId === sessionId || (heartbeatId === sessionId && isLeftToHeartbeat(state, card)),
+          card.sessionId === sessionId ||
+          (run?.sessionId === sessionId && drafterOf(state, card) === run.starter),
       ),
     ),
   );

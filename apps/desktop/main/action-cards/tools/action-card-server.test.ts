@@ -172,6 +172,33 @@ test('a chat hears of a send before it hears that nobody has replied, also when 
   expect(transcriptOf(session).slice(0, 2)).toEqual(['action_card_resolution', 'awaited_reply_resolution']);
 });
 
+test('an agent changes the drafts of automations, but not those of another chat of the user', async () => {
+  const app = await startSessionManager();
+  await connectApp(app.backend, 'gmail');
+  const service = connectCards(app);
+  const workspaceId = WorkspaceId.fromUuid(app.workspace.id);
+  const [chat, other, run] = [
+    await app.create(),
+    await app.create(),
+    await app.create({ triggeredBy: { automationId: 'digest' } }),
+  ];
+  const offer = { workspaceId, getTraceId: () => '', mode: 'full', kinds: KNOWN_ACTION_KINDS } as const;
+  const server = app.manager.context.services.actionCardService?.createMcpServer({
+    ...offer,
+    sessionId: chat.id,
+  });
+  if (!server) throw new Error('The cards are connected');
+  const tools = await connectToolServer(server);
+  const kind = 'gmail_send';
+  for (const { id } of [other, run])
+    await service.create({ workspaceId, sessionId: id, kind, agentParams: NEW_MAIL });
+  const list = async (filters = {}) =>
+    JSON.parse((await tools.call('list_action_cards', filters)).text).cards as { id: string }[];
+  const dismissals = (await list({ kind })).map(({ id }) => tools.call('dismiss_action_card', { id }));
+  expect(await list()).toHaveLength(1);
+  expect(await Promise.all(dismissals)).toMatchObject([{ isError: true }, { isError: false }]);
+});
+
 test('the real engine drafts a card once its app is connected, and is woken when the user has sent it', async () => {
   const app = await startSessionManager();
   app.manager.connect({

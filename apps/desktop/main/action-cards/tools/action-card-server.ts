@@ -33,7 +33,7 @@ function listDescription({ mode, defaultListScope }: ToolDeps): string {
   const scope =
     defaultListScope === 'workspace'
       ? "Every chat's cards are listed, each with the chat that drafted it."
-      : "Without a kind or a recipient only this chat's cards are listed; with one, those of every chat, each with the chat that drafted it. You can change only this chat's.";
+      : "Without a kind or a recipient only this chat's cards are listed, and those of the heartbeat and of automations; with one, those of every chat. Each names the chat that drafted it. You cannot change those of the user's other chats.";
   return `List action cards. With no statuses arg, returns the outstanding set (pending, awaiting_auth, failed) — the ones a follow-up create would duplicate or loop on.
 
 Pass \`statuses\` to query other states: ['dismissed','executed'] shows what the user already declined or sent, which keeps a heartbeat sweep from proposing again what a prior run proposed. kind, recipient, sinceHours and limit narrow further.${ids} ${scope}`;
@@ -64,6 +64,16 @@ interface ToolDeps extends ActionCardServerContext {
   /** Whose cards a list shows; the calling session's by default. */
   defaultListScope?: 'session' | 'workspace';
   linkToChat?(sessionId: string): string | undefined;
+  /** False where the heartbeat or an automation drafted the card, or the chat is gone. */
+  isOfUsersChat?(card: ActionCard): boolean;
+}
+
+/**
+ * Whether the session's agent may change the card: one of its own chat, or one that no chat of the user's drafted. A chat
+ * that began as a run of the heartbeat or of an automation shows those, too.
+ */
+function isOwn(card: ActionCard, { sessionId, defaultListScope, isOfUsersChat }: ToolDeps): boolean {
+  return card.sessionId === sessionId || defaultListScope === 'workspace' || isOfUsersChat?.(card) === false;
 }
 
 function chatOf({ sessionId }: ActionCard, deps: ToolDeps): string {
@@ -92,10 +102,7 @@ function cardResult({ id, status, kind, accountSlug }: ActionCard, notes: string
   });
 }
 
-/**
- * An agent may see that another chat has drafted the same, but it changes only the cards of its own chat. The heartbeat
- * changes all.
- */
+/** An agent may see that another chat of the user's has drafted the same, but only the heartbeat changes that. */
 async function withOwnCard(
   toolName: string,
   id: string,
@@ -110,8 +117,7 @@ async function withOwnCard(
       found.error,
       found.error === 'card_not_found' ? describeEditError({ kind: found.error }) : 'backend unavailable',
     );
-  const isOwn = found.value.sessionId === deps.sessionId || deps.defaultListScope === 'workspace';
-  return isOwn
+  return isOwn(found.value, deps)
     ? change(found.value)
     : refuse(toolName, `that card belongs to ${chatOf(found.value, deps)}, and can be changed only there`);
 }
@@ -176,7 +182,7 @@ function listEntry({
 }
 
 function listTool(deps: ToolDeps) {
-  const { service, workspaceId, sessionId, defaultListScope } = deps;
+  const { service, workspaceId } = deps;
   const name = 'list_action_cards';
   return tool(name, listDescription(deps), listInputShape, async ({ statuses, ...filters }) => {
     const listed = await service.list({
@@ -185,13 +191,13 @@ function listTool(deps: ToolDeps) {
     });
     if (!listed.ok) return reportFailure(name, listed.error, 'backend unreachable');
     // Another chat may have drafted the same reply already.
-    const isWide = defaultListScope === 'workspace' || Boolean(filters.kind ?? filters.recipient);
-    const inScope = listed.value.filter((card) => isWide || card.sessionId === sessionId);
+    const isWide = Boolean(filters.kind ?? filters.recipient);
+    const inScope = listed.value.filter((card) => isWide || isOwn(card, deps));
     return jsonResult({
       type: 'action_card_list',
       cards: filterActionCards(inScope, filters, Date.now()).map((card) => ({
         ...listEntry(card),
-        ...(isWide && { chat: chatOf(card, deps) }),
+        chat: chatOf(card, deps),
       })),
     });
   });

@@ -1,12 +1,12 @@
 import { createOstralContextBlock } from '@ostral/core/agent/context-block';
 import { displayNameForSlug } from '@ostral/core/integrations/integration-names';
 import type { AuthRequestResult } from '@ostral/core/sessions/auth-request';
+import { starterOf } from '@ostral/core/sessions/session-starter';
 import { withoutSpecialTags } from '@ostral/core/text/quoted-text';
 import { syncManagedIntegrationMutation } from '../connections/integration-changes';
 import { rememberEditedFiles } from '../metadata/edited-files';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
-import { starterOf } from '../session-kind';
 
 /** The same for all runs of an automation, or of the heartbeat: each would do the others' work again. */
 function workOf({ sessions }: SessionContext, sessionId: string): string {

@@ -1,8 +1,8 @@
+import { starterOf } from '@ostral/core/sessions/session-starter';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { hasFileChangedSince } from '@ostral/shared/sessions/storage';
 import { isSessionActive } from '../session-activity';
 import type { SessionInstance } from '../session-instance';
-import { starterOf } from '../session-kind';
 
 /** Whether somebody has worked on the session's files since its agent last did. */
 export async function hasEditedFiles(session: SessionInstance): Promise<boolean> {

@@ -1,11 +1,11 @@
 import type { DescriptionResult } from '@ostral/core/sessions/session-command';
 import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
+import { starterOf } from '@ostral/core/sessions/session-starter';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { findLastAnswer } from '@ostral/core/transcript/turns';
 import { saveBasics } from '../metadata/session-changes';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
-import { starterOf } from '../session-kind';
 
 const LAST_ASSISTANT_TEXT_MAX = 4000;
 

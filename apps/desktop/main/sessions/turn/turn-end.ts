@@ -1,5 +1,6 @@
 import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
 import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
+import { starterOf } from '@ostral/core/sessions/session-starter';
 import { isOstralErrorEntry } from '@ostral/core/transcript/entry-predicates';
 import { findLastAnswer } from '@ostral/core/transcript/turns';
 import { clearConnectionAuthFailed } from '../../llm/auth-failed';
@@ -9,7 +10,6 @@ import { nextPendingInput, processNextPendingInput } from '../send/send-queue';
 import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
-import { starterOf } from '../session-kind';
 import { refreshDescriptionFromEntries } from '../titles/description';
 import { generateTitle } from '../titles/generate-title';
 import type { TerminalReason } from './terminal-state';

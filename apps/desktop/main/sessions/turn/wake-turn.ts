@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import type { OstralContextBlock } from '@ostral/core/agent/context-block';
+import { starterOf } from '@ostral/core/sessions/session-starter';
 import { synthesizeUndeliveredEvents } from '@ostral/shared/prompts/resolved-events';
 import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
-import { sessionKind, starterOf } from '../session-kind';
+import { sessionKind } from '../session-kind';
 import { admit } from './admission';
 import { runTurn } from './run-turn';
 
