@@ -3,6 +3,7 @@ import { isOstralErrorEntry } from '@ostral/core/transcript/entry-predicates';
 import { useEffect, useMemo, useState } from 'react';
 import { SessionWorkResultCard } from '../../chat/cards/work-result/session-work-result-card';
 import { ComposerDock, ComposerRailStack } from '../../composer/dock/composer-dock';
+import { SessionPendingInputsQueue } from '../../composer/dock/pending-inputs-queue';
 import { GoalTimelineRail } from '../../composer/goal/goal-status-panel';
 import { isGoalJustConfirmed } from '../../composer/goal/is-goal-just-confirmed';
 import { CompactMarkdown } from '../../rich-content/markdown/markdown-renderer';
@@ -77,15 +78,20 @@ function MainContent({ task, meta, runtime, reply, hasEnded }: MainContentProps)
   return <i className="text-muted-foreground">No thread content yet.</i>;
 }
 
-function TaskGoalStatusRail({ session: { entries, runtime } }: { session: ClientSession }) {
+/** The messages that wait for the user since a stop, and the goal. */
+function TaskRails({ session: { id, entries, runtime } }: { session: ClientSession }) {
   const timeline = activeGoalTimeline(runtime.goalProjection);
-  if (!timeline) return null;
+  const held = runtime.pendingInputs.filter(({ isHeld }) => isHeld);
+  if (!timeline && held.length === 0) return null;
   return (
-    <div data-attention-kind="goal-status" data-task-goal-status>
-      <ComposerRailStack chrome="composer">
-        <GoalTimelineRail timeline={timeline} expandedByDefault={isGoalJustConfirmed(entries, timeline)} />
-      </ComposerRailStack>
-    </div>
+    <ComposerRailStack chrome="composer">
+      <SessionPendingInputsQueue sessionId={id} pendingInputs={held} chrome="rail-row" />
+      {timeline && (
+        <div data-attention-kind="goal-status" data-task-goal-status>
+          <GoalTimelineRail timeline={timeline} expandedByDefault={isGoalJustConfirmed(entries, timeline)} />
+        </div>
+      )}
+    </ComposerRailStack>
   );
 }
 
@@ -119,7 +125,7 @@ export function TaskDetail({ task, session: meta, onClose }: TaskDetailProps) {
   const { above, reply, below } = useMemo(() => readLatestExchange(entries ?? []), [entries]);
   const workResults = useMemo(() => collectWorkResults(entries ?? []), [entries]);
   const setback = useMemo(() => latestSetback(entries ?? []), [entries]);
-  const queued = session?.runtime.pendingInputs.map(({ id, content }) => ({ key: id, text: content })) ?? [];
+  const queued = session?.runtime.pendingInputs.filter(({ isHeld }) => !isHeld) ?? [];
 
   return (
     <div className="pt-1 pr-1 pb-3">
@@ -134,7 +140,7 @@ export function TaskDetail({ task, session: meta, onClose }: TaskDetailProps) {
             reply={reply}
             hasEnded={setback !== undefined}
           />
-          <Bubbles bubbles={[...below, ...queued]} />
+          <Bubbles bubbles={[...below, ...queued.map(({ id, content }) => ({ key: id, text: content }))]} />
           {setback && (
             <InfoBox role="alert" variant={isOstralErrorEntry(setback) ? 'error' : 'default'}>
               {setback.message}
@@ -145,7 +151,7 @@ export function TaskDetail({ task, session: meta, onClose }: TaskDetailProps) {
             <SessionWorkResultCard key={key} artifact={artifact} sessionId={meta?.id} />
           ))}
         </div>
-        <ComposerDock className="m-2 mt-0" railSlot={session && <TaskGoalStatusRail session={session} />}>
+        <ComposerDock className="m-2 mt-0" railSlot={session && <TaskRails session={session} />}>
           <TaskComposer task={task} sessionId={meta?.id} onClose={onClose} />
         </ComposerDock>
       </div>
