@@ -1,9 +1,11 @@
 import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
-import { addLlmConnection } from '@ostral/shared/config/llm-connections';
+import { addLlmConnection, updateLlmConnection } from '@ostral/shared/config/llm-connections';
 import { getCredentialManager } from '@ostral/shared/credentials/manager';
+import { startLoopbackServer } from '@ostral/testkit/loopback-server';
 import { apiError, stall, text, toolUse } from '@ostral/testkit/scripted-model';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { completeAuthenticatedSession } from '../../auth/complete-session';
+import { addConnection } from '../../session-runtime/runtime.fixture';
 import { startSessionHandlers } from '../rpc/session-rpc.fixture';
 import { eventually, startSessionManager, transcriptOf } from '../session-manager.fixture';
 import { handleConnectionAuthInterrupted, invalidateAgentsForConnection } from './agent-credentials';
@@ -137,6 +139,25 @@ test('a key that a gateway refuses ends the turn at once, and a new key goes on 
     'user: Two',
     expect.stringContaining('API key was rejected'),
     'user: Three',
+    'assistant: Done.',
+  ]);
+});
+
+test('a turn ends within seconds where nothing answers, and the retry goes on once the line is back', async () => {
+  const { manager, model, create, turn, settled } = await startSessionManager();
+  vi.stubEnv('CLAUDE_CODE_MAX_RETRIES', undefined);
+  const deadLine = await startLoopbackServer((_, response) => response.destroy());
+  onTestFinished(() => deadLine.close());
+  await addConnection('own', { baseUrl: deadLine.url }, 'key');
+  const session = await create({ llmConnection: 'own' });
+  expect(await turn(session, 'One')).toMatchObject({ errorCode: 'network_error' });
+
+  updateLlmConnection('own', { baseUrl: model.url });
+  invalidateAgentsForConnection(manager.context, 'own');
+  await manager.retryLastMessage(session.id);
+  expect(await settled(2)).toMatchObject({ reason: 'complete' });
+  expect(transcriptOf(session).filter((row) => row !== 'api_error')).toEqual([
+    'user: One',
     'assistant: Done.',
   ]);
 });

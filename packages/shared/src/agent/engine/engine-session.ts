@@ -265,7 +265,8 @@ export class EngineSession {
 
     engine.observeMessage(message);
     if (engine.isIdleBeforeTurn(message)) return;
-    if (this.isKeyRefused(message)) return this.endRefusedTurn();
+    const reason = this.reasonToGiveUp(message);
+    if (reason) return this.giveUp(reason);
     // After a failed turn the engine does not turn idle while a sub-agent works on, so it does not say that it goes on.
     if (!this.turnOpen && message.type === 'system' && message.subtype === 'init')
       this.publish({ type: 'session_state', state: 'running' });
@@ -278,20 +279,21 @@ export class EngineSession {
   }
 
   /**
-   * The engine offers a refused key again for three minutes. It may yet renew a token, and a gateway that is just starting
-   * can refuse a good key for a moment.
+   * The engine goes on for three minutes where nothing answers, or the key is refused. It may yet renew a token, and a
+   * gateway that is just starting can refuse a good key for a moment. What would end with the process outweighs the wait.
    */
-  private isKeyRefused(message: EngineMessage): boolean {
-    const isRetry = message.type === 'system' && message.subtype === 'api_retry';
-    return (
-      isRetry && message.error_status === 401 && message.attempt > 3 && !this.deps.config.oauthTokenRefresh
-    );
+  private reasonToGiveUp(message: EngineMessage): string | undefined {
+    if (message.type !== 'system' || message.subtype !== 'api_retry' || this.holdsWork) return undefined;
+    const { attempt, error_status: status } = message;
+    if (status === 401 && attempt > 3 && !this.deps.config.oauthTokenRefresh) return 'API Error: 401';
+    // After eight seconds, as the backend's proxy does.
+    return status === null && attempt > 4 ? 'Connection error' : undefined;
   }
 
-  private endRefusedTurn(): void {
+  private giveUp(reason: string): void {
     this.abortActiveQuery('internal_error');
-    const refusal: AgentEvent = { type: 'typed_error', error: parseError('API Error: 401') };
-    this.deps.emit(specializeConnectionError(refusal, this.deps.config));
+    const failure: AgentEvent = { type: 'typed_error', error: parseError(reason) };
+    this.deps.emit(specializeConnectionError(failure, this.deps.config));
   }
 
   private publish(event: AgentEvent): void {
