@@ -23,8 +23,13 @@ const PRIVACY = html`
   <h2>Diagnostics</h2>
   <p>
     The local backend discards the diagnostics that the app sends it. Usage analytics are sent only by a packaged build
-    that was given an analytics token. Setting OSTRAL_DISABLE_TELEMETRY to 1 turns both off.
+    that was given an analytics token.
   </p>
+  <p>
+    The agent engine reports to its maker, Anthropic, how it is used, whichever AI provider you set up. The reports have a
+    device id, kinds of commands and timings. No contents of chats or files were found in them.
+  </p>
+  <p>Starting Ostral with OSTRAL_DISABLE_TELEMETRY set to 1 turns all of this off.</p>
   <h2>Deleting your data</h2>
   <p>Quit Ostral and delete its configuration folder, and any workspace folder that you keep elsewhere.</p>
 `;

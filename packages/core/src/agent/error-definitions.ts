@@ -82,7 +82,7 @@ export const ERROR_DEFINITIONS: Readonly<Record<ErrorCode, ErrorDefinition>> = {
   ),
   billing_error: terminal(
     'Payment Required',
-    'Your account has a billing issue. Check your Anthropic account status.',
+    'Your account with the AI provider has a billing issue, such as no credit left. Settle it there, then try again.',
   ),
   model_no_tool_support: terminal(
     'Model Does Not Support Tools',

@@ -19,7 +19,7 @@ function AwaitingModelOutputIndicator() {
     >
       <Spinner />
       <span>
-        Thinking…
+        {navigator.onLine ? 'Thinking…' : 'This computer is offline. Waiting for the model…'}
         {/* A screen reader would announce every tick. */}
         {seconds > 0 && (
           <span aria-hidden className="tabular-nums">

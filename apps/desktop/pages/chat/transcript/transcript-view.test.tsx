@@ -1,6 +1,6 @@
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { screen, waitFor } from '@testing-library/react';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { render } from '../../ui/render.fixture';
 import { assistant, call, result, system, user } from './transcript.fixture';
 import { buildTranscriptProjection } from './transcript-projection';
@@ -56,4 +56,11 @@ test('a confirmed contract stands for the goal it set, with or without its propo
   expect(draw(proposal, confirmation, goal).textContent).toBe('Goal proposedConfirmedShip itGoal');
   expect(draw(confirmation, goal).textContent).toBe('Goal proposedConfirmedShip itGoal');
   expect(draw(goal).textContent).toBe('Goal set: Ship it');
+});
+
+test('without a network, the wait for the model says so', () => {
+  vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
+  const projection = buildTranscriptProjection({ entries: [user('u', 'Hello')], isRunning: true });
+  render(<TranscriptView projection={projection} />);
+  expect(screen.getByText(/^This computer is offline/)).toBeTruthy();
 });

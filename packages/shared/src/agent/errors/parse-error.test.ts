@@ -99,6 +99,14 @@ test.each([
   expect(mapSDKErrorToTypedError('unknown', text, {}).error).toMatchObject({ title });
 });
 
+test('a billing error names whose account it is about', () => {
+  for (const error of [
+    parseError('API Error: 402 Payment required'),
+    mapSDKErrorToTypedError('billing_error', 'Credit balance is too low', {}).error,
+  ])
+    expect(error.message).toContain('Your account with the AI provider');
+});
+
 test("an error reply keeps the provider's own reason", () => {
   const reason = 'API Error: 403 Your account is on hold';
   const shown = `Provider message: ${reason}`;

@@ -1,5 +1,10 @@
 import type { AgentEventOf } from '@ostral/core/agent/agent-event';
-import { createTypedError, REAUTHENTICATE_ACTION, RETRY_ACTION } from '@ostral/core/agent/error-definitions';
+import {
+  createTypedError,
+  ERROR_DEFINITIONS,
+  REAUTHENTICATE_ACTION,
+  RETRY_ACTION,
+} from '@ostral/core/agent/error-definitions';
 import type { ErrorAction, TypedError } from '@ostral/core/agent/typed-error';
 import {
   API_RATE_LIMIT_ADVICE,
@@ -71,7 +76,7 @@ const ERRORS_BY_KIND: Record<string, TypedError> = {
   billing_error: {
     code: 'billing_error',
     title: 'Billing Error',
-    message: 'Your account has a billing issue.',
+    message: ERROR_DEFINITIONS.billing_error.message,
     details: ['Check your Anthropic account billing status'],
     actions: [],
   },
