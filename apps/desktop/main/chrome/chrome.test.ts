@@ -123,8 +123,14 @@ test.each([
 test('a lease holds one reference, and its tabs are there from the first call until the session goes', async () => {
   let references = 0;
   const tabs = { focus: vi.fn(), capture: vi.fn(), close: vi.fn(), freeStuck: vi.fn() };
+  const openOstralChrome = vi.fn();
   const broker = new ChromeMcpBroker(
-    { acquireChrome: async () => `ws://run-${++references}`, releaseChrome: () => references--, tabs },
+    {
+      acquireChrome: async () => `ws://run-${++references}`,
+      releaseChrome: () => references--,
+      openOstralChrome,
+      tabs,
+    },
     () => ({ command: 'proxy' }),
   );
   const { browserUrlFile, bootstrapLockFile, tabsFile } = broker.acquireSessionChrome('../s');
@@ -133,6 +139,8 @@ test('a lease holds one reference, and its tabs are there from the first call un
   expect([references, readFileSync(browserUrlFile, 'utf8')]).toEqual([1, 'ws://run-2']);
   expect(statSync(dirname(bootstrapLockFile)).mode & 0o777).toBe(keptMode(0o700));
   expect(await broker.focusSessionChrome('../s')).toEqual({ ok: false, reason: 'tab_missing' });
+  expect(await broker.focusSessionChrome('../s', { url: 'https://a.example' })).toEqual({ ok: true });
+  expect(openOstralChrome).toHaveBeenCalledWith('https://a.example');
 
   writeFileSync(tabsFile, JSON.stringify({ tabIds: ['a', 'b'], selectedTabId: 'a', serverPid: process.pid }));
   await broker.ensureSessionChromeReady('../s');
@@ -147,7 +155,7 @@ test('a lease holds one reference, and its tabs are there from the first call un
     tabsFile,
     JSON.stringify({ tabIds: ['a', 'b'], selectedTabId: 'a', tabOfAgent: { sub: 'b' } }),
   );
-  await broker.focusSessionChrome('../s', 'sub');
+  await broker.focusSessionChrome('../s', { agentId: 'sub' });
   expect(tabs.focus).toHaveBeenLastCalledWith('b');
   await broker.invalidateSessionChrome('../s');
   expect(tabs.close).toHaveBeenCalledWith(['a', 'b']);

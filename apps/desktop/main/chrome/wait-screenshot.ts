@@ -14,6 +14,7 @@ function parsePngDimensions(bytes: Buffer): { width: number; height: number } | 
 export function toWaitScreenshot({
   data,
   mimeType,
+  url,
   label: rawLabel,
 }: TabScreenshot): BrowserWaitScreenshot | null {
   const bytes = Buffer.from(data, 'base64');
@@ -23,6 +24,7 @@ export function toWaitScreenshot({
   return {
     src: `data:${mimeType};base64,${data}`,
     alt: label ? `${ALT}: ${label}` : ALT,
+    ...(url && { url }),
     ...(label && { label }),
     ...parsePngDimensions(bytes),
   };

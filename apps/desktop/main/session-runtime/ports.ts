@@ -160,9 +160,10 @@ export interface ChromeBrokerPort {
   ensureSessionChromeReady(sessionId: string): Promise<void>;
   /** Of the page of this agent, whose id is "" for the chat's own. Without one, of the agent that called last. */
   captureSessionChromeScreenshot(sessionId: string, agentId?: string): Promise<BrowserWaitScreenshot | null>;
+  /** Opens the address where the page is gone, as after a restart. */
   focusSessionChrome(
     sessionId: string,
-    agentId?: string,
+    page: { agentId?: string; url?: string },
   ): Promise<{ ok: true } | { ok: false; reason: string; message?: string }>;
   releaseSessionChrome(sessionId: string): Promise<void>;
   invalidateSessionChrome(sessionId: string, reason: string): Promise<void>;

@@ -3,6 +3,7 @@ import { lastToolResults, stall, toolUse } from '@ostral/testkit/scripted-model'
 import { expect, test, vi } from 'vitest';
 import type { TasksServerContext } from '../session-runtime/ports';
 import { archiveSession } from '../sessions/metadata/flag-and-archive';
+import { refuseRequest } from '../sessions/prompts/answer-prompts';
 import { eventually, transcriptOf } from '../sessions/session-manager.fixture';
 import { fromWindow, startTasks } from './tasks.fixture';
 
@@ -47,6 +48,10 @@ test('a typed todo waits, a double start runs one agent, and a reply lands in th
   expect(lastToolResults(app.model.turns[1]!)[0]).toContain('"status":"created"');
 
   await app.turn(session!, 'Friday,\n\nplease');
+  // The agent can close what the user has answered in their own words.
+  const [question] = session!.pendingUserActionRequests;
+  const told = () => JSON.stringify(app.model.turns.at(-1)?.body.messages.at(-1));
+  expect(told()).toContain(question?.requestId);
   expect(await app.taskOf(task.id)).toMatchObject({
     status: 'in_progress',
     sessionId: session?.id,
@@ -61,6 +66,10 @@ test('a typed todo waits, a double start runs one agent, and a reply lands in th
   expect(await app.taskOf(task.id)).toMatchObject({
     description: expect.stringMatching(/^By the river\.\n\n<!--.*\]: Friday, please\n<!--/s),
   });
+
+  await refuseRequest(app.manager.context, session!.id, question!.requestId);
+  await app.turn(session!, 'And Saturday?');
+  expect(told()).toContain('None of your requests is open');
 });
 
 test.each(['attach', 'send'])(

@@ -20,6 +20,7 @@ function setUp() {
     state: { type: 'ask_user_question' as const, data },
     onResponse: vi.fn(async () => true),
     onBrowserWaitContinue: vi.fn(),
+    onRefuse: vi.fn(),
   };
   const box = (structuredInput?: typeof form) => (
     <EscapeInterruptProvider>

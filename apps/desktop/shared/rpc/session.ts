@@ -70,6 +70,7 @@ export interface SessionRpc {
   'session.respondToUserInput': { params: Prompt & { response: UserInputResponse }; result: boolean };
   'session.continueBrowserWaitForUser': { params: Prompt; result: boolean };
   'session.openBrowserWaitChromeTab': { params: Prompt; result: boolean };
+  'session.refuseRequest': { params: Prompt; result: boolean };
   'session.openAuthRequestPage': { params: Prompt; result: boolean };
   'session.respondToPermissionRequest': { params: Session & PermissionResponse; result: boolean };
 

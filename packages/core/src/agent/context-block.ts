@@ -7,6 +7,7 @@ export const OSTRAL_CONTEXT_BLOCK_LIMITS = {
   heartbeat: 80_000,
   legacy_drafts: 4_000,
   unattended: 1_000,
+  open_requests: 16_000,
   missed_message: 1_000,
   retry: 16_000,
   servers_in_use: 2_000,

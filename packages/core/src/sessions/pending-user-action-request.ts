@@ -5,6 +5,8 @@ export interface BrowserWaitScreenshot {
   /** A data URL. */
   src: string;
   alt: string;
+  /** The page's address, at which it can be opened anew. */
+  url?: string;
   label?: string;
   width?: number;
   height?: number;

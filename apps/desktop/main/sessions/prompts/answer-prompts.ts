@@ -2,10 +2,12 @@ import type { PermissionResponse } from '@ostral/core/agent/permission-request';
 import type { UserInputResponse } from '@ostral/core/agent/user-input-request';
 import {
   findPendingUserActionRequest,
+  isDurablePendingUserActionRequest,
   isTaskInputAskUserQuestionRequest,
 } from '@ostral/core/sessions/pending-user-action-request';
 import { adoptSession } from '../metadata/adopt-session';
 import type { SessionContext } from '../session-context';
+import { cancelProcessing } from '../turn/stop-turn';
 import { removePendingUserActionRequestAndBroadcast } from './open-prompts';
 import { completeTaskBrowserActionRequest, respondToTaskInputRequest } from './resume-task';
 
@@ -76,6 +78,30 @@ export async function continueBrowserWaitForUser(
   return true;
 }
 
+/** The user's "no" to a step in the browser, or to anything that a task's agent left for them. */
+export async function refuseRequest(
+  context: SessionContext,
+  sessionId: string,
+  requestId: string,
+): Promise<boolean> {
+  const session = context.sessions.resolve(sessionId);
+  const prompt = session && findPendingUserActionRequest(session, requestId);
+  if (!prompt) return stale(context, `Cannot refuse request ${requestId} - it is no longer open`);
+  removePendingUserActionRequestAndBroadcast(context, session, requestId);
+  if (isDurablePendingUserActionRequest(prompt)) {
+    // The next message tells the agent what is still open.
+    context.persistSession(session);
+    return true;
+  }
+  const wait = session.pendingBrowserWait;
+  if (wait?.requestId === requestId) {
+    session.pendingBrowserWait = null;
+    wait.reject(new Error('The user refused this step.'));
+  }
+  await cancelProcessing(context, session.id);
+  return true;
+}
+
 /** Brings the page that the prompt is about to the front. The prompt stays open. */
 export async function openBrowserWaitChromeTab(
   context: SessionContext,
@@ -88,8 +114,8 @@ export async function openBrowserWaitChromeTab(
   const subject = `session=${session.id} request=${requestId}`;
   const wait = session.pendingBrowserWait;
   const isLiveWait = wait?.requestId === requestId;
-  const isTaskAction =
-    findPendingUserActionRequest(session, requestId)?.type === 'task_browser_action_request';
+  const prompt = findPendingUserActionRequest(session, requestId);
+  const isTaskAction = prompt?.type === 'task_browser_action_request';
   context.log.info(`[browser-wait] Opening Chrome tab ${subject}`, {
     isLiveWait,
     isTaskAction,
@@ -98,10 +124,10 @@ export async function openBrowserWaitChromeTab(
   if (!isLiveWait && !isTaskAction)
     return stale(context, `[browser-wait] Cannot open Chrome tab - stale request ${subject}`);
 
-  const focus = await context.services.chromeBroker?.focusSessionChrome(
-    session.id,
-    isLiveWait ? wait.agentId : undefined,
-  );
+  const focus = await context.services.chromeBroker?.focusSessionChrome(session.id, {
+    agentId: isLiveWait ? wait.agentId : undefined,
+    url: prompt && 'screenshot' in prompt ? prompt.screenshot?.url : undefined,
+  });
   if (focus?.ok) context.log.info(`[browser-wait] Opened Chrome tab ${subject}`, focus);
   else context.log.warn(`[browser-wait] Failed to open Chrome tab ${subject}`, focus);
   return focus?.ok ?? false;

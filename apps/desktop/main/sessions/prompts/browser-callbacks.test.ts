@@ -2,7 +2,7 @@ import type { BrowserWaitScreenshot } from '@ostral/core/sessions/pending-user-a
 import { expect, test, vi } from 'vitest';
 import { startSessionHandlers } from '../rpc/session-rpc.fixture';
 import { eventually } from '../session-manager.fixture';
-import { continueBrowserWaitForUser } from './answer-prompts';
+import { continueBrowserWaitForUser, refuseRequest } from './answer-prompts';
 import { createBrowserRuntimeCallbacks } from './browser-callbacks';
 
 test('a browser wait needs a screenshot, and holds the agent until the user continues', async () => {
@@ -38,6 +38,12 @@ test('a browser wait needs a screenshot, and holds the agent until the user cont
     true,
   );
   await wait;
+  expect(session.pendingUserActionRequests).toEqual([]);
+
+  const refused = expect(onBrowserWaitForUser('Sign in')).rejects.toThrow('refused');
+  await eventually(() => expect(session.pendingUserActionRequests).toHaveLength(1));
+  await refuseRequest(context, sessionId, session.pendingBrowserWait!.requestId);
+  await refused;
   expect(session.pendingUserActionRequests).toEqual([]);
 
   const cutShort = expect(onBrowserWaitForUser('Sign in')).rejects.toThrow('cut short');

@@ -13,6 +13,7 @@ import { backgroundTasks, killShell, stopTask } from '../background/background-w
 import {
   continueBrowserWaitForUser,
   openBrowserWaitChromeTab,
+  refuseRequest,
   respondToPermissionRequest,
   respondToUserInput,
 } from '../prompts/answer-prompts';
@@ -132,6 +133,13 @@ export function createSessionTurnRpcs(sessionManager: SessionManager) {
       const { sessionId, requestId } = promptParams.parse(params);
       return answer('Failed to continue browser wait', 'final', () =>
         continueBrowserWaitForUser(context, sessionId, requestId),
+      );
+    },
+
+    'session.refuseRequest': async (params) => {
+      const { sessionId, requestId } = promptParams.parse(params);
+      return answer('Failed to refuse the request', 'final', () =>
+        refuseRequest(context, sessionId, requestId),
       );
     },
 

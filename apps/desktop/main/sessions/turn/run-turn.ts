@@ -1,4 +1,6 @@
 import { createOstralContextBlock } from '@ostral/core/agent/context-block';
+import { isDurablePendingUserActionRequest } from '@ostral/core/sessions/pending-user-action-request';
+import { withoutSpecialTags } from '@ostral/core/text/quoted-text';
 import { synthesizeUndeliveredEvents } from '@ostral/shared/prompts/resolved-events';
 import { lostEngineFolder } from '../../session-runtime/local/sdk-cwd-integrity';
 import { refreshIdleAgentCredentialsBeforeSend } from '../connections/agent-credentials';
@@ -23,6 +25,22 @@ function unattendedBlock({ todoTaskId }: SessionInstance) {
     'unattended',
     `Nobody is watching this run, and nobody can answer a question while it lasts: the tools that wait for the user are not offered. Make the safe choice yourself, leave undone what only the user can do or decide, and ${ending}`,
   );
+}
+
+/** A message of the user's may answer what the agent asked, which would then be answered and acted on once more. */
+function openRequestsBlock({ pendingUserActionRequests }: SessionInstance) {
+  const open = pendingUserActionRequests
+    .filter(isDurablePendingUserActionRequest)
+    .map((request) =>
+      request.type === 'ask_user_question'
+        ? { request_id: request.requestId, question: request.request.questions[0]?.question }
+        : { request_id: request.requestId, browser_action: request.reason },
+    );
+  const text =
+    open.length === 0
+      ? 'None of your requests is open in the task list. Any that you made was answered or dismissed.'
+      : `These of your requests are still open in the task list. Any other was answered or dismissed. If one is answered by now, or no longer needed, delete it with \`mcp__tasks__delete_current_task_input_request\` or \`mcp__tasks__delete_current_task_browser_action_request\`.\n${withoutSpecialTags(JSON.stringify(open, null, 2))}`;
+  return createOstralContextBlock('open_requests', `<open_requests>\n${text}\n</open_requests>`);
 }
 
 /** Whether the user has stopped the session, or put it away, while the message waited for the one before it. */
@@ -55,6 +73,7 @@ export async function runTurn(
   const contextBlocks = [
     ...(request.options.modelContextBlocks ?? []),
     ...(request.isUnattended && request.takesContext ? [unattendedBlock(session)] : []),
+    ...(session.todoTaskId && request.takesContext ? [openRequestsBlock(session)] : []),
     ...undelivered.contextBlocks,
   ];
   // Its engine could start nothing there. The next one goes on elsewhere.

@@ -19,21 +19,23 @@ export function TaskAttentionItemView({
   if (prompt.type === 'auth')
     return <AuthRequestRow request={prompt.request} sessionId={sessionId} workspaceId={task.workspaceId} />;
 
-  const { onResponse, onBrowserWaitContinue, onBrowserWaitOpenChrome } = buildStructuredInputHandlers(
-    sessionId,
-    prompt,
-    {
+  const { onResponse, onBrowserWaitContinue, onBrowserWaitOpenChrome, onRefuse } =
+    buildStructuredInputHandlers(sessionId, prompt, {
       onRespondToUserInput: sessionStore.respondToUserInput,
       onRespondToPermissionRequest: sessionStore.respondToPermissionRequest,
       onContinueBrowserWaitForUser: sessionStore.continueBrowserWaitForUser,
       onOpenBrowserWaitChromeTab: sessionStore.openBrowserWaitChromeTab,
-    },
-  );
-  const browser = { onContinue: onBrowserWaitContinue, onOpenChrome: onBrowserWaitOpenChrome };
+    });
+  const browser = { onContinue: onBrowserWaitContinue, onOpenChrome: onBrowserWaitOpenChrome, onRefuse };
   switch (prompt.type) {
     case 'ask_user_question':
       return prompt.source ? (
-        <InlineQuestionChip prompt={prompt} defaultExpanded={!startsCollapsed} onResponse={onResponse} />
+        <InlineQuestionChip
+          prompt={prompt}
+          defaultExpanded={!startsCollapsed}
+          onResponse={onResponse}
+          onRefuse={onRefuse}
+        />
       ) : (
         <AskUserQuestionPanel request={prompt.request} onResponse={onResponse} />
       );
@@ -47,6 +49,7 @@ export function TaskAttentionItemView({
           reason={prompt.reason}
           screenshot={prompt.screenshot}
           screenshotSize="compact"
+          refusal="Stop"
           {...browser}
         />
       );

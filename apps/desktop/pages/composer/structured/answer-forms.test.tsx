@@ -128,6 +128,7 @@ test.each([
       defaultExpanded
       prompt={{ type: 'ask_user_question', requestId: request.requestId, request }}
       onResponse={async () => isDelivered}
+      onRefuse={() => {}}
     />,
   );
   await userEvent.type(screen.getByLabelText('Answer'), 'Friday');

@@ -9,6 +9,7 @@ interface BrowserActionChipProps {
   prompt: TaskBrowserActionRequest;
   onContinue: () => void;
   onOpenChrome?: () => void;
+  onRefuse: () => void;
   defaultExpanded?: boolean;
   className?: string;
 }
@@ -41,6 +42,7 @@ export function BrowserActionChip({
           reason={prompt.reason}
           screenshot={prompt.screenshot}
           screenshotSize="compact"
+          refusal="Dismiss"
           {...handlers}
         />
       ) : (

@@ -39,6 +39,9 @@ interface BrowserWaitCardProps {
   screenshotSize?: ScreenshotSize;
   onContinue: () => void;
   onOpenChrome?: () => void;
+  /** "Stop" where the agent stands still until the step is done. */
+  refusal: 'Stop' | 'Dismiss';
+  onRefuse: () => void;
   unstyled?: boolean;
 }
 
@@ -48,6 +51,8 @@ export function BrowserWaitCard({
   screenshotSize = 'full',
   onContinue,
   onOpenChrome,
+  refusal,
+  onRefuse,
   unstyled,
 }: BrowserWaitCardProps) {
   return (
@@ -66,7 +71,10 @@ export function BrowserWaitCard({
             {reason}
           </p>
         </div>
-        <div className="ml-auto flex gap-2">
+        <div className="ml-auto flex flex-wrap justify-end gap-2">
+          <Button variant="ghost" size="sm" onClick={onRefuse}>
+            {refusal}
+          </Button>
           {onOpenChrome && (
             <Button variant="secondary" size="sm" onClick={() => onOpenChrome()}>
               <ExternalLink className="size-3.5" />

@@ -15,6 +15,7 @@ interface InlineQuestionChipProps {
   prompt: AskUserQuestionUserActionRequest;
   /** Answers whether the response was delivered; the text stays in the field until it is. */
   onResponse: (response: QuestionResponse) => Promise<boolean>;
+  onRefuse: () => void;
   defaultExpanded?: boolean;
   className?: string;
 }
@@ -22,6 +23,7 @@ interface InlineQuestionChipProps {
 export function InlineQuestionChip({
   prompt,
   onResponse,
+  onRefuse,
   defaultExpanded = false,
   className,
 }: InlineQuestionChipProps) {
@@ -81,6 +83,9 @@ export function InlineQuestionChip({
           <div className="flex justify-end gap-2">
             <Button variant="ghost" size="sm" onClick={() => setExpanded(false)}>
               Collapse
+            </Button>
+            <Button variant="ghost" size="sm" onClick={onRefuse}>
+              Dismiss
             </Button>
             <Button type="submit" size="sm" disabled={isSending || answer.trim() === ''}>
               <Send className="size-3.5" />

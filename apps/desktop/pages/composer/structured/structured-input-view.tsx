@@ -15,6 +15,7 @@ export function StructuredInputView({
   onResponse,
   onBrowserWaitContinue,
   onBrowserWaitOpenChrome,
+  onRefuse,
 }: StructuredInputViewProps) {
   switch (state.type) {
     case 'ask_user_question':
@@ -28,6 +29,8 @@ export function StructuredInputView({
           unstyled={unstyled}
           onContinue={onBrowserWaitContinue}
           onOpenChrome={onBrowserWaitOpenChrome}
+          refusal="Stop"
+          onRefuse={onRefuse}
         />
       );
   }

@@ -1,4 +1,6 @@
 import type { PendingUserActionRequest } from '@ostral/core/sessions/pending-user-action-request';
+import { showFailure } from '../../stores/session/session-failures';
+import { promptAnswers } from '../../stores/session/session-prompts';
 import { rendererErrorReporter } from '../../telemetry/error-reporter';
 import { appToast } from '../../ui/app-toast';
 import type { StructuredResponse, UserActionCallbacks } from './structured-input';
@@ -37,6 +39,7 @@ export async function submitUserActionResponse(
 export interface StructuredInputHandlers {
   onResponse: (response: StructuredResponse) => Promise<boolean>;
   onBrowserWaitContinue: () => void;
+  onRefuse: () => void;
   onBrowserWaitOpenChrome?: () => void;
 }
 
@@ -58,6 +61,12 @@ export function buildStructuredInputHandlers(
     }
   }
 
+  async function refuse(): Promise<void> {
+    await promptAnswers
+      .refuseRequest(sessionId, pending.requestId)
+      .catch((error: unknown) => showFailure('Failed to refuse a request', error, 'Could not refuse this'));
+  }
+
   async function openTab(): Promise<void> {
     try {
       await onOpenBrowserWaitChromeTab?.(sessionId, pending.requestId);
@@ -71,6 +80,7 @@ export function buildStructuredInputHandlers(
   return {
     onResponse: (response) => submitUserActionResponse(pending, response, callbacks),
     onBrowserWaitContinue: continueWait,
+    onRefuse: refuse,
     onBrowserWaitOpenChrome: onOpenBrowserWaitChromeTab && openTab,
   };
 }

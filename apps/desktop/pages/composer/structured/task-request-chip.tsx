@@ -10,15 +10,19 @@ export function TaskRequestChip({
   onResponse,
   onBrowserWaitContinue,
   onBrowserWaitOpenChrome,
+  onRefuse,
 }: StructuredInputHandlers & { request: DurablePendingUserActionRequest }) {
   if (request.type === 'ask_user_question')
-    return <InlineQuestionChip prompt={request} className={PLACE} onResponse={onResponse} />;
+    return (
+      <InlineQuestionChip prompt={request} className={PLACE} onResponse={onResponse} onRefuse={onRefuse} />
+    );
   return (
     <BrowserActionChip
       prompt={request}
       className={PLACE}
       onContinue={onBrowserWaitContinue}
       onOpenChrome={onBrowserWaitOpenChrome}
+      onRefuse={onRefuse}
     />
   );
 }

@@ -39,6 +39,10 @@ export const promptAnswers = {
     appToast.dismiss(browserWaitToastId(requestId));
   },
 
+  async refuseRequest(handle: string, requestId: string): Promise<void> {
+    await rpc('session.refuseRequest', { sessionId: sessionIdOf(handle), requestId });
+  },
+
   async openBrowserWaitChromeTab(handle: string, requestId: string): Promise<void> {
     const sessionId = sessionIdOf(handle);
     const attributes = { 'session.id': sessionId, 'browser_wait.request_id': requestId };
