@@ -182,8 +182,10 @@ test('what is typed in a card is saved at the next pause, and when the card fold
   // Asked for before the save.
   list(says('To one', 1000));
   expect(screen.getByDisplayValue('Mine')).toBeTruthy();
+  now += 1000;
   list(says('Revised', 3000));
   expect(screen.getByDisplayValue('Revised')).toBeTruthy();
+  fireEvent.click(button('Send'));
   fold();
   expect(runs()).toHaveLength(1);
   shortcut();

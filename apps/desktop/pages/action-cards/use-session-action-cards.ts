@@ -18,7 +18,7 @@ function drafterOf({ meta }: SessionState, { sessionId }: ActionCard): string | 
 /** Those of the workspace's cards that the session shows. */
 export function useCardsShownIn(sessionId: string, cards: readonly ActionCard[]): ActionCard[] {
   const starter = useSessionStore(({ meta }) => starterOf(meta.get(sessionId) ?? {}));
-  const [run, setRun] = useState<{ sessionId: string; starter: string }>();
+  const [run, setRun] = useState(starter ? { sessionId, starter } : undefined);
   // The user's first reply makes the session their own, but must not take away the drafts that it may be about.
   if (starter && run?.sessionId !== sessionId) setRun({ sessionId, starter });
   return useSessionStore(
