@@ -286,8 +286,8 @@ export class EngineSession {
     if (message.type !== 'system' || message.subtype !== 'api_retry' || this.holdsWork) return undefined;
     const { attempt, error_status: status } = message;
     if (status === 401 && attempt > 3 && !this.deps.config.oauthTokenRefresh) return 'API Error: 401';
-    // After eight seconds, as the backend's proxy does.
-    return status === null && attempt > 4 ? 'Connection error' : undefined;
+    // After eight seconds, as the backend's proxy does. Nobody waits for an unattended run, which may yet be saved.
+    return status === null && attempt > 4 && !this.deps.isUnattended() ? 'Connection error' : undefined;
   }
 
   private giveUp(reason: string): void {
