@@ -5,10 +5,11 @@ import { readFileAttachment } from '@ostral/shared/attachments/read-file-attachm
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { recordError } from '@ostral/shared/telemetry/record-error';
 import { z } from 'zod';
+import { readCurrentFile } from '../attachments/current-file';
 import { storeAttachmentToDisk, toStoreAttachmentError } from '../attachments/store-attachment';
 import { thumbnailOfBytes, thumbnailOfFile } from './attachment-thumbnails';
 import { type FileChannelDeps, getWorkspaceRootForEvent } from './file-channel-deps';
-import { resolvePickedFile, toPickedFiles, wasPicked } from './picked-files';
+import { resolvePickedFile, toPickedFiles } from './picked-files';
 
 const text = z.string();
 const attachmentSchema = z.object({
@@ -32,12 +33,6 @@ async function readPickedAttachment(
     ipcLog.info('Quick Look thumbnail failed (using fallback):', toErrorMessage(error));
   });
   return thumbnailBase64 ? { ...attachment, thumbnailBase64 } : attachment;
-}
-
-/** A file goes as it is when the message is sent. The user may have corrected it since they attached it. */
-function asItIsNow(attachment: z.output<typeof attachmentSchema>) {
-  const { path } = attachment;
-  return (path && wasPicked(path) && readFileAttachment(path)) || attachment;
 }
 
 export function registerAttachmentChannels(deps: FileChannelDeps): void {
@@ -69,15 +64,15 @@ export function registerAttachmentChannels(deps: FileChannelDeps): void {
     }
   });
 
-  channels.handle('STORE_ATTACHMENT', (sender, sessionId, attachment) => {
+  channels.handle('STORE_ATTACHMENT', async (sender, sessionId, given) => {
     try {
       const workspaceRootPath = getWorkspaceRootForEvent(deps, sender, 'attachment storage');
-      // Not awaited: the store logs and words its own failures.
-      return storeAttachmentToDisk(
+      const attachment = attachmentSchema.parse(given);
+      return await storeAttachmentToDisk(
         deps.host.app,
         workspaceRootPath,
         text.parse(sessionId),
-        asItIsNow(attachmentSchema.parse(attachment)),
+        (await readCurrentFile(attachment.path)) ?? attachment,
       );
     } catch (error) {
       ipcLog.error('storeAttachment error:', toErrorMessage(error));

@@ -8,8 +8,10 @@ import { connection, putConfig } from '@ostral/shared/config/config-folder.fixtu
 import { ensureBackendWorkspacesLocal } from '@ostral/shared/config/workspace-sync';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import { startSignedInBackend } from '@ostral/testkit/local-backend';
+import { createMemoryHost } from '@ostral/testkit/memory-host';
 import { SCRIPTED_API_KEY, startScriptedModel } from '@ostral/testkit/scripted-model';
 import { onTestFinished, vi } from 'vitest';
+import { refreshAttachment } from '../attachments/current-file';
 import { createAccount } from '../auth/account.fixture';
 import { TeamMemorySync } from '../sync/team-memory-sync';
 import { WritingStyleSync } from '../sync/writing-style-sync';
@@ -82,6 +84,8 @@ export async function startSessionManager(overrides: Partial<SessionServices> = 
     proxyUrl: backend.url,
     isPackaged: false,
     resolveClaudeRuntime: () => ({ diagnostics: { mode: 'dev', resolution: 'sdk-auto' } }),
+    refreshAttachment: (session, attachment) =>
+      refreshAttachment(createMemoryHost().app, session, attachment),
     authProvider,
     backendFetch,
     teamMemorySync: new TeamMemorySync(backendFetch, () => {}),

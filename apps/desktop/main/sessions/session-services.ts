@@ -1,3 +1,5 @@
+import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
+import type { SessionLocation } from '../attachments/session-file-attachment-service';
 import type { AuthProvider } from '../auth/auth-provider';
 import type { BackendFetch } from '../backend/backend-fetch';
 import type { ClaudeRuntimeConfig } from '../runtime/claude-runtime';
@@ -18,6 +20,8 @@ export interface SessionServices extends SessionRuntimePorts {
   backendUrl: string;
   isPackaged: boolean;
   resolveClaudeRuntime(): ClaudeRuntimeConfig;
+  /** Stores an attached file anew when the user has changed theirs since. */
+  refreshAttachment(session: SessionLocation, attachment: StoredAttachment): Promise<StoredAttachment>;
   authProvider?: AuthProvider;
   backendFetch: BackendFetch;
   teamMemorySync: TeamMemorySync;

@@ -1,6 +1,8 @@
-import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { ENDED_MID_TURN } from '@ostral/shared/agent/errors/stream-failure';
+import { readFileAttachment } from '@ostral/shared/attachments/read-file-attachment';
 import { getSessionDraft, setSessionDraft } from '@ostral/shared/config/drafts';
 import { readSidecarInFolder } from '@ostral/shared/sessions/sidecar';
 import { watchEngines } from '@ostral/testkit/engines';
@@ -78,6 +80,33 @@ test('a queued message is on disk at once; one that fails before its turn stays,
     'user: three',
     'user: two',
   ]);
+});
+
+test('a message that has waited takes along what the user has made of its files by then', async () => {
+  const app = await startSessionManager();
+  const session = await app.create(SONNET);
+  const files = ['Letter.txt', 'gone.txt'].map((name) => join(homedir(), name));
+  for (const path of files) writeFileSync(path, 'Dear');
+  const stored = files.map((path) =>
+    storeAttachmentToDisk(createMemoryHost().app, session.workspace.rootPath, session.id, {
+      ...readFileAttachment(path)!,
+      path,
+    }),
+  );
+  const gate = Promise.withResolvers<void>();
+  app.model.script([stall(gate.promise), text('1')]);
+  await app.manager.sendMessage(session.id, 'one');
+  await app.manager.sendMessage(session.id, 'Mail it', undefined, await Promise.all(stored));
+  writeFileSync(files[0]!, 'Dear Ada');
+  rmSync(files[1]!);
+  gate.resolve();
+
+  await app.settled(2);
+  const sent = session.entries.flatMap((entry) =>
+    entry.type === 'user' ? (entry.ostral?.attachments ?? []) : [],
+  );
+  expect(sent.map(({ storedPath }) => readFileSync(storedPath, 'utf8'))).toEqual(['Dear Ada', 'Dear']);
+  for (const { ref } of sent) expect(app.model.turns.at(-1)?.raw).toContain(ref);
 });
 
 test('a message is sent also after the last queued one was deleted just as its turn came', async () => {
