@@ -44,13 +44,15 @@ export function followConfigFolder(path: string): string {
 }
 
 /** Guards every path that a page names. Callers use only the real path that it answers. */
-export async function validateFilePath(filePath: string): Promise<string> {
-  if (isForeignPath(filePath, [...usualFolders(), ...listWorkingFolders()])) throw outsideAllowed();
+export async function validateFilePath(
+  filePath: string,
+  workingFolders = listWorkingFolders(),
+): Promise<string> {
+  if (isForeignPath(filePath, [...usualFolders(), ...workingFolders])) throw outsideAllowed();
   const expanded = normalize(fromGitBash(filePath)).replace(/^~/, homedir);
   if (!isAbsolute(expanded)) throw new Error('Only absolute file paths are allowed');
   const path = await realOrAsGiven(followConfigFolder(expanded));
-  const allowed =
-    (await liesInAny(path, usualFolders())) || (await liesInAny(path, new Set(listWorkingFolders())));
+  const allowed = (await liesInAny(path, usualFolders())) || (await liesInAny(path, new Set(workingFolders)));
   if (!allowed) throw outsideAllowed();
   if (isSensitivePath(path)) throw new Error('Access denied: cannot read sensitive files');
   return path;

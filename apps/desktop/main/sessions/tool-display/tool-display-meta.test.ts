@@ -10,6 +10,7 @@ import { needs } from '@ostral/testkit/needs';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { beforeEach, expect, test } from 'vitest';
 import { findOwnFile } from '../../attachments/own-file';
+import { setWorkingFolderSource } from '../../platform/validate-file-path';
 import { setUpStore } from '../store/store.fixture';
 import { attachToolDisplayMetaToTranscriptEntries, resolveToolDisplayMeta } from './tool-display-meta';
 import { normalizePresentWorkResultArtifactInput } from './work-result-input';
@@ -96,8 +97,9 @@ test('a card leads to the deliverable itself, and to a copy only of what does no
   });
 });
 
-test('a deliverable where pages may open nothing is reached through its copy', async () => {
+test('a deliverable where pages may open nothing, or only while a chat works there, is reached through its copy', async () => {
   needs('/etc/hosts');
+  setWorkingFolderSource(() => ['/etc']);
   const { workspace, id } = await setUpStore().create();
   const input = { filePath: '/etc/hosts' };
   expect(

@@ -10,15 +10,16 @@ import {
 import { validateFilePath } from '../../platform/validate-file-path';
 import type { SessionInstance } from '../session-instance';
 
-const canPagesOpen = (path: string) =>
-  validateFilePath(path).then(
+/** Whatever folders the chats work in: a chat can leave the one that its result lies in. */
+const canPagesAlwaysOpen = (path: string) =>
+  validateFilePath(path, []).then(
     () => true,
     () => false,
   );
 
 /**
  * Points the input at the file itself, wherever that lasts. Else the session gets a copy, and also of a file that a page
- * may not open by its path: its card leads to the file through the copy.
+ * may not always open by its path: its card leads to the file through the copy.
  */
 export async function normalizePresentWorkResultArtifactInput(
   session: Pick<SessionInstance, 'id' | 'workspace' | 'workingDirectory'>,
@@ -34,7 +35,7 @@ export async function normalizePresentWorkResultArtifactInput(
   const lasts = !needsCopy(path, scope, workingDirectory);
   const ownRef = recoverSessionFileRefFromStoredPath(workspace.rootPath, sessionId, path);
   if (lasts && ownRef) return { ...input, filePath: ownRef };
-  if (lasts && (await canPagesOpen(path))) return { ...input, filePath: path };
+  if (lasts && (await canPagesAlwaysOpen(path))) return { ...input, filePath: path };
 
   const imported = await sessionFileAttachmentService.importExternalSessionAttachment({
     ...scope,
