@@ -84,14 +84,12 @@ test('sessions are paged, renamed, labelled and archived from the sidebar', asyn
   await expect(page.getByTestId('session-item')).toHaveCount(2);
 
   await openSettings(page, 'Labels');
-  await page.getByRole('button', { name: 'New label' }).click();
-  await page.getByPlaceholder('Label name...').fill('Suppliers');
-  await page.keyboard.press('Enter');
-  await page.getByRole('button', { name: 'Delete Suppliers' }).waitFor();
-  // The next label moves under the pointer between the two clicks.
-  await page.getByRole('button', { name: 'Delete Clients' }).dblclick({ delay: 150 });
+  await page.getByRole('button', { name: 'Delete Clients' }).click();
+  await page
+    .getByRole('alertdialog', { name: 'Delete label' })
+    .getByRole('button', { name: 'Delete' })
+    .click();
   await expect(clients).toBeHidden();
-  await expect(page.getByRole('button', { name: 'Delete Suppliers' })).toBeVisible();
   await expect(page.getByRole('group', { name: 'Your sessions' })).toBeHidden();
   await expect(row('Chat 69.')).toBeVisible();
 });
