@@ -114,8 +114,16 @@ test('missed slots run once after a restart, in a hidden session, and no slot ru
   await app.settled(2);
   restarted.update(workspaceId, id, { enabled: true });
   await restarted.tick(at('14:00:30'));
+  const { manager } = app;
+  const createSession = manager.createSession.bind(manager);
+  const ticked = Promise.withResolvers<void>();
+  vi.spyOn(manager, 'createSession').mockImplementationOnce((...args) =>
+    ticked.promise.then(() => createSession(...args)),
+  );
   const manual = restarted.run(workspaceId, id);
-  await Promise.all([restarted.tick(at('15:00')), manual]);
+  await restarted.tick(at('15:00'));
+  ticked.resolve();
+  await manual;
   await app.settled(3);
   expect(
     restarted
