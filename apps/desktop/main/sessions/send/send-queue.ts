@@ -107,19 +107,23 @@ export function processNextPendingInput(context: SessionContext, session: Sessio
   });
 }
 
-/** Sends a queued message at once, ending the running turn; where that cannot be done, it goes first in the queue. */
+/**
+ * Sends a queued message at once, ending the running turn; where that cannot be done, it goes first in the queue. One that a
+ * stop holds only has its turn again: what runs may be the one before it, which the user has let go a moment earlier.
+ */
 export function pendingInputPromoteNow(context: SessionContext, sessionId: string, inputId: string): void {
   const session = context.sessions.require(sessionId);
-  const index = session.pendingInputs.findIndex(({ id }) => id === inputId);
-  const found = session.pendingInputs[index];
-  if (!found) return;
-  const input = { ...found, isHeld: undefined };
-  if (isSessionActive(session) && session.agent && !isMiniMaxManagedSession(session)) {
-    replaceQueue(context, session, session.pendingInputs.with(index, input));
+  const input = session.pendingInputs.find(({ id }) => id === inputId);
+  if (!input) return;
+  const { isHeld, ...released } = input;
+  if (!isHeld && isSessionActive(session) && session.agent && !isMiniMaxManagedSession(session)) {
     void dispatchPendingInput(context, session, input, 'now');
     return;
   }
-  replaceQueue(context, session, [input, ...session.pendingInputs.toSpliced(index, 1)]);
+  const queue = isHeld
+    ? session.pendingInputs.map((queued) => (queued === input ? released : queued))
+    : [input, ...session.pendingInputs.filter((queued) => queued !== input)];
+  replaceQueue(context, session, queue);
   processNextPendingInput(context, session);
 }
 

@@ -176,10 +176,11 @@ test('what waited at a stop goes only when the user sends it, also after a resta
   app.model.script([text('Deleting'), stall()]);
   await app.manager.sendMessage(session.id, 'Clean up');
   await app.manager.sendMessage(session.id, 'Then push');
+  await app.manager.sendMessage(session.id, 'Then tell Ann');
   await eventually(() => expect(session.streamingText).toBe('Deleting'));
   await app.manager.cancelProcessing(session.id);
   await app.turn(session, 'Put everything back');
-  expect(queueOf(session)).toEqual(['Then push']);
+  expect(queueOf(session)).toEqual(['Then push', 'Then tell Ann']);
 
   await app.restart();
   const restored = (await app.manager.getSession(session.id))!;
@@ -191,11 +192,23 @@ test('what waited at a stop goes only when the user sends it, also after a resta
   await app.settled(4);
   const live = app.manager.context.sessions.require(session.id);
   expect(transcriptOf(live).at(-2)).toBe('user: Check it twice');
-  expect(queueOf(live)).toEqual(['Then push']);
+  expect(queueOf(live)).toEqual(['Then push', 'Then tell Ann']);
 
-  app.manager.pendingInputPromoteNow(session.id, restored.runtime.pendingInputs[0]!.id);
-  await app.settled(5);
-  expect(transcriptOf(live).at(-2)).toBe('user: Then push');
+  // The second does not cut the first short.
+  const pushed = Promise.withResolvers<void>();
+  app.model.script([stall(pushed.promise), text('Pushed')], 'Told');
+  for (const { id } of restored.runtime.pendingInputs) {
+    app.manager.pendingInputPromoteNow(session.id, id);
+    await eventually(() => expect(live.sessionState).toBe('running'));
+  }
+  pushed.resolve();
+  await app.settled(6);
+  expect(transcriptOf(live).slice(-4)).toEqual([
+    'user: Then push',
+    'assistant: Pushed',
+    'user: Then tell Ann',
+    'assistant: Told',
+  ]);
 });
 
 test('a message that never reached the engine stays in its place, with its attachments', async () => {

@@ -123,15 +123,15 @@ export function SessionPendingInputsQueue({
                 text={content}
                 note={[
                   attachmentCount > 0 && countOf(attachmentCount, 'attachment'),
-                  isHeld && 'Waits until you press Steer',
+                  isHeld && 'Waits until you press Send',
                 ]
                   .filter(Boolean)
                   .join(' · ')}
               />
-              <WithTooltip content="Steer now">
+              <WithTooltip content={isHeld ? 'Send in its turn' : 'Steer now'}>
                 <Button variant="ghost" size="xs" onClick={() => void send('pendingInputPromoteNow', id)}>
                   <CornerDownRight className="size-3.5" />
-                  Steer
+                  {isHeld ? 'Send' : 'Steer'}
                 </Button>
               </WithTooltip>
               <DeleteMessageButton onDelete={() => void send('pendingInputDelete', id)} />
