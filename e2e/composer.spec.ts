@@ -302,7 +302,9 @@ test('what is dictated comes in at the caret, goes with its message, and outlive
   model,
 }) => {
   let isDown = true;
-  const speech = await startLoopbackServer((_request, response) => {
+  let written = Promise.resolve();
+  const speech = await startLoopbackServer(async (_request, response) => {
+    await written;
     if (isDown) response.statusCode = 503;
     response.end('{"text":"the bank"}');
   });
@@ -336,6 +338,18 @@ test('what is dictated comes in at the caret, goes with its message, and outlive
   await page.keyboard.press('Enter');
   await expect.poll(() => model.turns.some(({ raw }) => raw.includes('Call the bank. the bank'))).toBe(true);
   await turnEnded(page);
+
+  const { promise, resolve } = Promise.withResolvers<void>();
+  written = promise;
+  await dictate();
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'New Session' }).first().click();
+  await page.getByText('Message not sent yet').waitFor();
+  resolve();
+  await page.getByRole('option').nth(1).click();
+  await expect(inputOf(page)).toHaveText('the bank');
+  await inputOf(page).clear();
+
   await dictate();
   await app.quit();
   await expect(inputOf(await driver.launch().window())).toHaveText('the bank');

@@ -102,6 +102,11 @@ export class DictationPane {
   /** The composer goes away, as when another chat is opened. The words still go into its draft, but are not sent. */
   leave(): void {
     this.stop();
+    if (this.attempt?.send)
+      appToast.warning('Message not sent yet', {
+        description:
+          'Its last words were still being written down. You find it in the message field of its chat.',
+      });
     this.callOffSend();
   }
 
