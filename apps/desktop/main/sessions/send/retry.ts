@@ -34,7 +34,7 @@ const RETRY_NOTE =
 const MAX_MESSAGE_CHARS = OSTRAL_CONTEXT_BLOCK_LIMITS.retry - 4000;
 
 const EARLIER_NOTE =
-  'Earlier messages of the user have failed as well since your last answer, and "Retry" is for them, too: finish what they were for first, in this order. What was done for them has stayed, so do nothing twice.';
+  'Earlier messages of the user have failed as well since your last answer, and "Retry" is for them, too: finish what they were for first, in this order, except what a later message repeats, corrects or takes back. What was done for them has stayed, so do nothing twice.';
 
 function isUserStop(setback: SessionEntry): boolean {
   return isSystemSubtypeEntry(setback, 'ostral_notice') && setback.level === INTERRUPTION_NOTICE.level;
