@@ -1,7 +1,7 @@
 import { startLoopbackServer } from '@ostral/testkit/loopback-server';
 import { SCRIPTED_API_KEY } from '@ostral/testkit/scripted-model';
-import { expect, onTestFinished, test } from 'vitest';
-import { isConnectionAuthFailed } from '../../llm/auth-failed';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { clearConnectionAuthFailed, isConnectionAuthFailed } from '../../llm/auth-failed';
 import { addConnection } from '../../session-runtime/runtime.fixture';
 import { startSessionManager } from '../session-manager.fixture';
 
@@ -13,10 +13,19 @@ test("the signed-in user's model is out of reach without a line, a good key or a
   expect([await manager.canReachModel(), isConnectionAuthFailed('ostral')]).toEqual([false, true]);
   accept();
   expect(await manager.canReachModel()).toBe(true);
+  clearConnectionAuthFailed('ostral');
+
+  // A sign-in that could not be renewed was not refused.
+  const { authProvider } = manager.context.services;
+  vi.spyOn(authProvider!, 'resolveCredential').mockResolvedValueOnce({
+    type: 'refresh_failed',
+    error: 'Lost',
+  });
+  expect([await manager.canReachModel(), isConnectionAuthFailed('ostral')]).toEqual([false, false]);
 
   backend.context.accounts.setModelAccess({ apiKey: SCRIPTED_API_KEY, baseUrl: 'http://127.0.0.1:9' });
   expect(await manager.canReachModel()).toBe(false);
-  await manager.context.services.authProvider?.logout();
+  await authProvider?.logout();
   expect(await manager.canReachModel()).toBe(false);
 });
 

@@ -19,11 +19,13 @@ async function askProvider(
   options?: CredentialOptions,
 ): Promise<{ status?: number }> {
   try {
-    const { envOverrides: env } = await resolveSessionEnvOverrides(
+    const { envOverrides: env, managedAuthResult } = await resolveSessionEnvOverrides(
       connection,
       { authProvider, proxyUrl, log },
       options,
     );
+    // Nobody has refused anything.
+    if (managedAuthResult?.type === 'refresh_failed') return {};
     const { ANTHROPIC_API_KEY: key, ANTHROPIC_AUTH_TOKEN: token, CLAUDE_CODE_OAUTH_TOKEN: oauthToken } = env;
     const secret = key || token || oauthToken;
     if (!secret) return { status: REFUSED };
