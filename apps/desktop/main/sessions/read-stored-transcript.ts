@@ -8,7 +8,7 @@ import type { TranscriptLoadInput } from './store/transcript-loader';
 export function readStoredTranscript(
   store: SessionPersistenceService,
   session: SessionInstance,
-  options?: Pick<TranscriptLoadInput, 'withoutToolDisplay'>,
+  options?: Pick<TranscriptLoadInput, 'isForText'>,
 ): Promise<HydratedProductTranscript> {
   return store.readHydratedProductTranscript({
     workspaceRootPath: session.workspace.rootPath,

@@ -9,13 +9,18 @@ import { render } from '../ui/render.fixture';
 import { CommandPalette } from './command-palette';
 import { findTextRanges } from './find/find-text-ranges';
 
-test('finds a session by its transcript, whatever an older query answers later', async () => {
+test('finds a session by its transcript, also one that is read late, whatever an older query answers later', async () => {
   const slow = heldAnswer();
+  const rest = heldAnswer();
   const main = installMainProcess({
     'memory.list': () => ok({ files: [] }),
     'teamMemory.list': () => ok({ enabled: false }),
-    'session.search': ({ query }) =>
-      query === 'zebra' ? ok([{ sessionId: 'new', title: 'Safari' }]) : slow.answer(),
+    'session.search': ({ query, goesOn }) => {
+      if (query !== 'zebra') return slow.answer();
+      return goesOn
+        ? rest.answer()
+        : ok({ results: [{ sessionId: 'new', title: 'Safari' }], isWhole: false });
+    },
   });
   useWorkspaceStore.setState({ workspaceId: 'one' });
   const { user } = render(
@@ -27,8 +32,20 @@ test('finds a session by its transcript, whatever an older query answers later',
   await waitFor(() => expect(main.sent('session.search')).not.toEqual([]));
   await user.keyboard('bra');
   await screen.findByText('Safari');
-  await slow.release(ok([{ sessionId: 'old', title: 'Stale' }]));
+  await slow.release(ok({ results: [{ sessionId: 'old', title: 'Stale' }], isWhole: true }));
   expect(screen.queryByText('Stale')).toBeNull();
+  screen.getByText('Searching…');
+  await rest.release(
+    ok({
+      results: [
+        { sessionId: 'new', title: 'Safari' },
+        { sessionId: 'late', title: 'Zoo' },
+      ],
+      isWhole: true,
+    }),
+  );
+  await screen.findByText('Zoo');
+  expect(screen.queryByText('Searching…')).toBeNull();
   await user.keyboard('{Enter}');
   await waitFor(() => expect(useLocation.getState().route).toBe('/sessions/new'));
 });

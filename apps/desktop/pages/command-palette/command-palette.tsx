@@ -32,32 +32,39 @@ function PaletteResults({ query, onSelect }: ResultsProps) {
   useEffect(() => void list.current?.scrollTo({ top: 0 }), [query]);
 
   const matches = query ? filterPaletteItems(searchItems, query).slice(0, MAX_MATCHES) : [];
-  const groups = query
-    ? new Map([['', [...matches, ...mergeContentResults(hits, matches)]]])
-    : Map.groupBy(defaultItems, (item) => item.category);
+  const found = query ? [...matches, ...mergeContentResults(hits, matches)] : [];
+  const groups = query ? new Map([['', found]]) : Map.groupBy(defaultItems, (item) => item.category);
 
   return (
-    <CommandList ref={list}>
-      <CommandEmpty>{isSearching ? 'Searching…' : 'No results found.'}</CommandEmpty>
-      {[...groups].map(([heading, items]) => (
-        <CommandGroup key={heading} heading={heading || undefined}>
-          {items.map((item) => (
-            <CommandItem key={item.id} value={`${heading} ${item.id}`} onSelect={() => onSelect(item)}>
-              <PaletteItemIcon item={item} />
-              <span dir="auto" className="max-w-[70%] shrink-0 truncate">
-                {item.label}
-              </span>
-              <span dir="auto" className="min-w-0 flex-1 truncate text-muted-foreground text-xs">
-                {markdownPreview(item.description)}
-              </span>
-              <span className="shrink-0 text-muted-foreground text-xs">
-                {item.shortcut ?? (query && item.category)}
-              </span>
-            </CommandItem>
-          ))}
-        </CommandGroup>
-      ))}
-    </CommandList>
+    <>
+      {isSearching && found.length > 0 && (
+        // Most searches are over before it shows.
+        <output className="absolute top-4 right-4 text-muted-foreground text-xs transition-opacity delay-300 starting:opacity-0">
+          Searching…
+        </output>
+      )}
+      <CommandList ref={list}>
+        <CommandEmpty>{isSearching ? 'Searching…' : 'No results found.'}</CommandEmpty>
+        {[...groups].map(([heading, items]) => (
+          <CommandGroup key={heading} heading={heading || undefined}>
+            {items.map((item) => (
+              <CommandItem key={item.id} value={`${heading} ${item.id}`} onSelect={() => onSelect(item)}>
+                <PaletteItemIcon item={item} />
+                <span dir="auto" className="max-w-[70%] shrink-0 truncate">
+                  {item.label}
+                </span>
+                <span dir="auto" className="min-w-0 flex-1 truncate text-muted-foreground text-xs">
+                  {markdownPreview(item.description)}
+                </span>
+                <span className="shrink-0 text-muted-foreground text-xs">
+                  {item.shortcut ?? (query && item.category)}
+                </span>
+              </CommandItem>
+            ))}
+          </CommandGroup>
+        ))}
+      </CommandList>
+    </>
   );
 }
 

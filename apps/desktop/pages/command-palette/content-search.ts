@@ -1,5 +1,5 @@
 import { delay } from '@ostral/core/async/delay';
-import type { SessionSearchResult } from '@ostral/core/sessions/session-search-result';
+import type { SessionSearchReply, SessionSearchResult } from '@ostral/core/sessions/session-search-result';
 import { useEffect, useState } from 'react';
 import { rpc } from '../bridge-client/requests';
 import { useActiveWorkspaceId } from '../stores/workspace/workspace-state';
@@ -10,18 +10,29 @@ const CONTENT_SEARCH_MIN_QUERY_LENGTH = 2;
 const CONTENT_SEARCH_DEBOUNCE_MS = 150;
 const CONTENT_SEARCH_MAX_RESULTS = 8;
 
-/** The sessions whose transcripts hold the query. Hits for any other query are never answered. */
+/**
+ * The sessions whose transcripts hold the query. After a start their texts are still to be read, and the hits come in the
+ * course of that. Hits for any other query are never answered.
+ */
 export function useContentSearch(query: string): { hits: SessionSearchResult[]; isSearching: boolean } {
   const workspaceId = useActiveWorkspaceId();
-  const [reply, setReply] = useState<{ query: string; hits: SessionSearchResult[] }>();
+  const [reply, setReply] = useState<SessionSearchReply & { query: string }>();
   const isSearchable = query.length >= CONTENT_SEARCH_MIN_QUERY_LENGTH;
 
   useEffect(() => {
     if (!workspaceId || !isSearchable) return;
     let superseded = false;
     const cancel = delay(async () => {
-      const hits = await rpc('session.search', { query, workspaceId }).catch(() => []);
-      if (!superseded) setReply({ query, hits });
+      let latest: SessionSearchReply = { results: [], isWhole: false };
+      for (let goesOn = false; !latest.isWhole; goesOn = true) {
+        const { results } = latest;
+        latest = await rpc('session.search', { query, workspaceId, goesOn }).catch(() => ({
+          results,
+          isWhole: true,
+        }));
+        if (superseded) return;
+        setReply({ ...latest, query });
+      }
     }, CONTENT_SEARCH_DEBOUNCE_MS);
     return () => {
       superseded = true;
@@ -29,7 +40,7 @@ export function useContentSearch(query: string): { hits: SessionSearchResult[]; 
     };
   }, [query, workspaceId, isSearchable]);
 
-  if (reply?.query === query) return { hits: reply.hits, isSearching: false };
+  if (reply?.query === query) return { hits: reply.results, isSearching: !reply.isWhole };
   return { hits: [], isSearching: isSearchable && workspaceId !== null };
 }
 

@@ -3,7 +3,7 @@ import type { UserInputResponse } from '@ostral/core/agent/user-input-request';
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
 import type { WorkspaceFileItem } from '@ostral/core/files/workspace-file-item';
 import type { SendMessageOptions } from '@ostral/core/sessions/pending-input';
-import type { SessionSearchResult } from '@ostral/core/sessions/session-search-result';
+import type { SessionSearchReply } from '@ostral/core/sessions/session-search-result';
 import type { UsageStats } from '@ostral/core/sessions/usage-stats';
 import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
 
@@ -94,7 +94,11 @@ export interface SessionRpc {
   'session.deleteDraft': { params: Session; result: null };
 
   'session.getUsageStats': { params: void; result: UsageStats };
-  'session.search': { params: { query: string; workspaceId: string }; result: SessionSearchResult[] };
+  /** The first answer comes at once. One that `goesOn` waits until more texts have been read. */
+  'session.search': {
+    params: { query: string; workspaceId: string; goesOn?: boolean };
+    result: SessionSearchReply;
+  };
   /** With a `sessionId`, only that session's files. */
   'session.listFiles': {
     params: { workspaceId: string; sessionId?: string };

@@ -8,3 +8,9 @@ export interface SessionSearchResult {
   /** The text around the match. */
   snippet?: string;
 }
+
+export interface SessionSearchReply {
+  results: SessionSearchResult[];
+  /** False while there are texts that have not been read since the start. */
+  isWhole: boolean;
+}

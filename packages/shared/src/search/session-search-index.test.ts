@@ -1,7 +1,8 @@
 import type { UserEntry } from '@ostral/core/transcript/session-entry';
 import { expect, test } from 'vitest';
+import { noticeEntry } from '../sessions/entries.fixture';
 import { SessionSearchIndex } from './session-search-index';
-import { extractConversationText } from './transcript-text';
+import { conversationText, extractConversationText } from './transcript-text';
 
 const blank = { title: '', preview: '', content: '', labels: '' };
 
@@ -28,10 +29,12 @@ test.each([
   ).toEqual(ids);
 });
 
-test('a change of metadata keeps the content searchable until the session is removed', async () => {
+test('a text is found at once, misspelt when its words are read, and after a change of metadata', async () => {
   const index = createIndex();
-  index.updateMetadata('cat', { title: 'Pets', preview: '', labels: '' });
-  await index.vacuum();
+  expect(index.search('quartrly')).toEqual([]);
+  await index.readWords();
+  expect(index.search('quartrly')).toMatchObject([{ sessionId: 'cat', matchField: 'content' }]);
+  index.upsert({ id: 'cat', title: 'Pets', preview: '', labels: '' });
   expect(index.search('quarterly')).toMatchObject([
     {
       title: 'Pets',
@@ -43,13 +46,22 @@ test('a change of metadata keeps the content searchable until the session is rem
   expect(index.search('quarterly')).toEqual([]);
 });
 
+test('a long text is found from its first word to its last', async () => {
+  const index = createIndex();
+  const content = `Albatross ${'so and so '.repeat(30_000)} zeppelin`;
+  index.upsert({ ...blank, id: 'long', content });
+  await index.readWords();
+  for (const query of ['albatros', 'zepelin'])
+    expect(index.search(query)).toMatchObject([{ sessionId: 'long' }]);
+});
+
 test('sessions that the caller refuses take no places', () => {
   const index = createIndex();
   index.upsert({ ...blank, id: 'mine', preview: 'About an old invoice' });
   expect(index.search('invoice', 1, (id) => id === 'mine')).toMatchObject([{ sessionId: 'mine' }]);
 });
 
-test('conversation text keeps the newest 5000 characters and no hidden context', () => {
+test('conversation text has all that is shown, an extract its newest 5000 characters', () => {
   const said = (content: string): UserEntry => ({
     type: 'user',
     uuid: 'u',
@@ -58,7 +70,7 @@ test('conversation text keeps the newest 5000 characters and no hidden context',
     message: { role: 'user', content },
   });
   const context = { ...said('context'), isSynthetic: true, shouldQuery: false };
-  expect(extractConversationText([said('oldest'), said('b'.repeat(6000)), context, said('new')])).toBe(
-    `${'b'.repeat(4997)}\nnew`,
-  );
+  const entries = [said('oldest'), said('b'.repeat(6000)), context, noticeEntry('n'), said('new')];
+  expect(extractConversationText(entries)).toBe(`${'b'.repeat(4997)}\nnew`);
+  expect(conversationText(entries)).toBe(`oldest\n${'b'.repeat(6000)}\nn\nnew`);
 });

@@ -1,14 +1,15 @@
 import type { SessionSearchField, SessionSearchResult } from '@ostral/core/sessions/session-search-result';
+import { escapePattern } from '@ostral/core/text/escape-pattern';
 import MiniSearch, { type MatchInfo } from 'minisearch';
+import { distinctWords } from './distinct-words';
 import { extractSnippet } from './snippet';
 
-type Texts = Record<SessionSearchField, string>;
-export type SessionSearchDocument = { id: string } & Texts;
+type SessionSearchDocument = { id: string } & Record<SessionSearchField, string>;
 
-interface CachedDocument {
-  document: SessionSearchDocument;
-  /** Made once, so that a search never lower-cases a document. */
-  lower: Texts;
+interface IndexedSession {
+  readonly document: SessionSearchDocument;
+  /** Those of the content, as `readWords` last found them. */
+  readonly words: string;
 }
 
 /** A hit is shown for the first of these that matched. */
@@ -24,22 +25,25 @@ function primaryMatchField(match: MatchInfo): SessionSearchField {
 }
 
 function toResult(
-  { document, lower }: CachedDocument,
+  document: SessionSearchDocument,
   score: number,
   matchField: SessionSearchField,
-  terms: readonly string[],
+  terms: Iterable<string>,
 ): SessionSearchResult {
-  const snippet = extractSnippet(document[matchField], lower[matchField], terms);
+  const snippet = extractSnippet(document[matchField], terms);
   return { sessionId: document.id, score, title: document.title, matchField, snippet };
 }
 
 /** Finds sessions by whole words, prefixes and near misses first, then by any part of a word. */
 export class SessionSearchIndex {
-  private readonly cache = new Map<string, CachedDocument>();
-  private readonly index = new MiniSearch<SessionSearchDocument>({
+  private readonly sessions = new Map<string, IndexedSession>();
+  /** Those whose words are behind their content. */
+  private readonly unread = new Set<string>();
+  private reading: Promise<void> | undefined;
+  private readonly index = new MiniSearch<IndexedSession>({
     fields: SEARCHABLE_FIELDS,
-    // A clean-up must not run between the replacements of a bulk pass.
-    autoVacuum: false,
+    extractField: ({ document, words }, field) =>
+      field === 'content' ? words : document[field as keyof SessionSearchDocument],
     searchOptions: {
       boost: FIELD_BOOSTS,
       prefix: true,
@@ -49,35 +53,26 @@ export class SessionSearchIndex {
     },
   });
 
-  has(id: string): boolean {
-    return this.cache.has(id);
+  /** Keeps the conversation's text where none is given. */
+  upsert(update: Omit<SessionSearchDocument, 'content'> & { content?: string }): void {
+    if (update.content !== undefined) this.unread.add(update.id);
+    const known = this.sessions.get(update.id);
+    const document = { content: '', ...known?.document, ...update };
+    this.replace(update.id, { document, words: known?.words ?? '' });
   }
 
-  upsert(document: SessionSearchDocument): void {
-    const { id, title, preview, content, labels } = document;
-    if (this.has(id)) this.index.discard(id);
-    this.index.add(document);
-    const lower = {
-      title: title.toLowerCase(),
-      preview: preview.toLowerCase(),
-      content: content.toLowerCase(),
-      labels: labels.toLowerCase(),
-    };
-    this.cache.set(id, { document, lower });
-  }
-
-  /** Needs no transcript, so the search works right after start-up. */
-  indexAllHeaders(headers: Iterable<Omit<SessionSearchDocument, 'content'>>): void {
-    for (const header of headers) this.upsert({ ...header, content: '' });
-  }
-
-  /** Keeps the conversation text that is already indexed. */
-  updateMetadata(id: string, metadata: Omit<Texts, 'content'>): void {
-    this.upsert({ ...metadata, id, content: this.cache.get(id)?.document.content ?? '' });
+  /** Until this resolves, a new text is found by any part of it, but not by a near miss. */
+  readWords(): Promise<void> {
+    this.reading ??= this.readNewWords().finally(() => {
+      this.reading = undefined;
+    });
+    return this.reading;
   }
 
   removeSession(id: string): void {
-    if (this.cache.delete(id)) this.index.discard(id);
+    const session = this.sessions.get(id);
+    if (session) this.index.remove(session);
+    this.sessions.delete(id);
   }
 
   /** `accepts` is asked before the limit applies, so that sessions it refuses take no places. */
@@ -95,9 +90,20 @@ export class SessionSearchIndex {
     return [...results, ...further].sort((a, b) => b.score - a.score);
   }
 
-  /** Frees what replaced and removed documents left behind. */
-  vacuum(): Promise<void> {
-    return this.index.vacuum();
+  private async readNewWords(): Promise<void> {
+    for (const id of this.unread) {
+      this.unread.delete(id);
+      const words = await distinctWords(this.sessions.get(id)?.document.content ?? '');
+      const session = this.sessions.get(id);
+      if (session) this.replace(id, { ...session, words });
+    }
+  }
+
+  private replace(id: string, session: IndexedSession): void {
+    const known = this.sessions.get(id);
+    if (known) this.index.remove(known);
+    this.index.add(session);
+    this.sessions.set(id, session);
   }
 
   private searchFullText(
@@ -110,9 +116,11 @@ export class SessionSearchIndex {
     return hits
       .filter(({ score }) => score >= floor)
       .slice(0, limit)
-      .flatMap(({ id, score, match, terms }) => {
-        const cached = this.cache.get(id);
-        return cached ? toResult(cached, score, primaryMatchField(match), terms) : [];
+      .flatMap(({ id, score, match, terms, queryTerms }) => {
+        const document = this.sessions.get(id)?.document;
+        // A short term can begin thousands of the words in a long text.
+        const sought = new Set(terms.map((term) => queryTerms.find((part) => term.startsWith(part)) ?? term));
+        return document ? toResult(document, score, primaryMatchField(match), sought) : [];
       });
   }
 
@@ -121,14 +129,15 @@ export class SessionSearchIndex {
     limit: number,
     accepts: (id: string) => boolean,
   ): SessionSearchResult[] {
-    const terms = query.toLowerCase().split(/\s+/);
+    const terms = query.split(/\s+/);
+    const patterns = terms.map((term) => new RegExp(escapePattern(term), 'i'));
     const results: SessionSearchResult[] = [];
-    for (const [id, cached] of this.cache) {
+    for (const [id, { document }] of this.sessions) {
       if (results.length >= limit) break;
       const field =
         accepts(id) &&
-        SEARCHABLE_FIELDS.find((name) => terms.every((term) => cached.lower[name].includes(term)));
-      if (field) results.push(toResult(cached, FIELD_BOOSTS[field] * SUBSTRING_SCORE_FACTOR, field, terms));
+        SEARCHABLE_FIELDS.find((name) => patterns.every((pattern) => pattern.test(document[name])));
+      if (field) results.push(toResult(document, FIELD_BOOSTS[field] * SUBSTRING_SCORE_FACTOR, field, terms));
     }
     return results;
   }

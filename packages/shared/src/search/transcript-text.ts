@@ -4,10 +4,19 @@ import { isUserMessage } from '@ostral/core/transcript/turns';
 
 const CONTENT_CAP = 5000;
 
-export function entryText(entry: SessionEntry): string {
+function entryText(entry: SessionEntry): string {
   if (entry.type !== 'system') return visibleSessionEntryText(entry);
   if ('message' in entry && typeof entry.message === 'string') return entry.message;
   return 'plan_text' in entry && typeof entry.plan_text === 'string' ? entry.plan_text : '';
+}
+
+/** All that is shown of a conversation. */
+export function conversationText(entries: readonly SessionEntry[]): string {
+  return entries
+    .filter((entry) => entry.type !== 'user' || isUserMessage(entry))
+    .map(entryText)
+    .filter(Boolean)
+    .join('\n');
 }
 
 /** The newest part of the conversation, in the order in which it was said. */

@@ -41,7 +41,7 @@ async function prepareRun(
     maxSessions: resolved.maxSessions,
     readTranscript: async (input) => {
       const { store } = sessionManager.context;
-      return (await store.readHydratedProductTranscript({ ...input, withoutToolDisplay: true })).entries;
+      return (await store.readHydratedProductTranscript({ ...input, isForText: true })).entries;
     },
     backendFetch,
     lastRunAt: loadHeartbeatSchedulerState().get(workspace.id)?.lastCompletedRunAt,

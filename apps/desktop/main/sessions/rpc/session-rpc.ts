@@ -15,7 +15,11 @@ const modelParams = sessionParams.extend({
   connection: z.string().optional(),
 });
 const modelId = z.string().trim().nullish();
-const searchParams = z.object({ query: nonEmpty, workspaceId: nonEmpty });
+const searchParams = z.object({
+  query: nonEmpty,
+  workspaceId: nonEmpty,
+  goesOn: z.boolean().optional(),
+});
 
 export function createSessionRpcs(
   deps: SessionFileDeps,
@@ -49,8 +53,10 @@ export function createSessionRpcs(
     'session.getUsageStats': () => answer('Failed to get usage stats', 'retry', getUsageStats),
 
     'session.search': async (params) => {
-      const { query, workspaceId } = searchParams.parse(params);
-      return answer('Failed to search sessions', 'retry', () => context.search.search(query, workspaceId));
+      const { query, workspaceId, goesOn } = searchParams.parse(params);
+      return answer('Failed to search sessions', 'retry', () =>
+        context.search.search(query, workspaceId, goesOn),
+      );
     },
   };
 }

@@ -15,6 +15,7 @@ test('finds stored and live text in its own workspace, however many hits the oth
   const created = await create({ name: 'Trip' });
   const sdkSessionId = writeEngineTranscript(workspace.rootPath, [
     userEntry('u', 'Book the zeppelin'),
+    assistantEntry('a', 'It is booked. '.repeat(1000)),
     assistantEntry('t', [{ type: 'tool_use', id: 'call', name: 'Bash', input: {} }]),
   ]);
   setLocalClaudeSdkRuntimeBinding(created, { sdkSessionId, sdkCwd: workspace.rootPath });
@@ -29,16 +30,19 @@ test('finds stored and live text in its own workspace, however many hits the oth
   }));
   const sessions = new SessionRegistry([stored, live, ...foreign].map((session) => [session.id, session]));
   const search = new SessionSearchService(service, sessions);
-  const found = async (query: string) => (await search.search(query, 'w')).map(({ sessionId }) => sessionId);
+  const found = async (query: string, goesOn = true) =>
+    (await search.search(query, 'w', goesOn)).results.map(({ sessionId }) => sessionId);
   search.indexAllHeaders(sessions.values());
 
+  expect(await found('trip', false)).toEqual([stored.id]);
+  expect(await found('zeppelin', false)).toEqual([]);
   expect(await found('zeppelin')).toEqual([stored.id]);
   expect(stored.messagesLoaded).toBe(false);
   expect(fetchIntegrationsCatalog).not.toHaveBeenCalled();
 
   live.entries = [assistantEntry('a', 'The submarine is ready')];
   search.updateForSession(live);
-  expect(await found('submarine')).toEqual([live.id]);
+  expect(await found('submarine', false)).toEqual([live.id]);
 
   for (const isArchived of [true, false]) {
     stored.isArchived = isArchived;

@@ -1,15 +1,17 @@
-import { setImmediate as yieldToEventLoop } from 'node:timers/promises';
-import type { SessionSearchResult } from '@ostral/core/sessions/session-search-result';
+import { createLimit } from '@ostral/core/async/limit';
+import type { SessionSearchReply, SessionSearchResult } from '@ostral/core/sessions/session-search-result';
 import { searchLog } from '@ostral/shared/logging/logger';
 import { SessionSearchIndex } from '@ostral/shared/search/session-search-index';
-import { entryText, extractConversationText } from '@ostral/shared/search/transcript-text';
+import { conversationText } from '@ostral/shared/search/transcript-text';
 import { readStoredTranscript } from '../read-stored-transcript';
 import type { SessionInstance } from '../session-instance';
 import type { SessionRegistry } from '../session-registry';
 import type { SessionPersistenceService } from '../store/session-persistence-service';
 
 const MAX_RESULTS = 10;
-const SESSIONS_PER_SLICE = 16;
+/** Between two answers to a search. */
+const TEXTS_AT_ONCE = 100;
+const READS_AT_ONCE = 8;
 
 type SearchedSession = Pick<
   SessionInstance,
@@ -22,14 +24,14 @@ function headerOf({ id, name = '', preview = '', label = '' }: SearchedSession) 
   return { id, title: name, preview, labels: label };
 }
 
-/** Finds sessions by what was said in them. Start-up indexes only headers; the first search starts on the text. */
+/** Finds sessions by what was said in them. Start-up indexes only headers; the first searches read the texts. */
 export class SessionSearchService {
   private readonly index = new SessionSearchIndex();
-  /** A turn writes its session many times, so indexing its whole text is put off until somebody searches. */
+  /** A turn writes its session many times, so its text is not looked at until somebody searches. */
   private readonly changed = new Map<string, SearchedSession>();
-  /** Those whose text is indexed. One that comes out of the archive is not among them. */
-  private readonly readSessionIds = new Set<string>();
-  private pass: Promise<void> | undefined;
+  /** Those whose text is in the index, or on its way. */
+  private readonly read = new Set<string>();
+  private reading: Promise<void> | undefined;
 
   constructor(
     private readonly store: SessionPersistenceService,
@@ -38,8 +40,8 @@ export class SessionSearchService {
 
   indexAllHeaders(sessions: Iterable<SearchedSession>): void {
     const headers = [...sessions].filter(isSearchEligible).map(headerOf);
-    this.index.indexAllHeaders(headers);
-    this.readSessionIds.clear();
+    for (const header of headers) this.index.upsert(header);
+    this.read.clear();
     searchLog.info(`Search index: indexed ${headers.length} session headers`);
   }
 
@@ -50,62 +52,71 @@ export class SessionSearchService {
 
   removeSession(sessionId: string): void {
     this.changed.delete(sessionId);
-    this.readSessionIds.delete(sessionId);
+    this.read.delete(sessionId);
     this.index.removeSession(sessionId);
   }
 
-  /** Answers from what is indexed so far, but finds nothing only once all texts have been read. */
-  async search(query: string, workspaceId: string): Promise<SessionSearchResult[]> {
-    const pass = this.startBackgroundContentIndex();
+  /** Answers at once from the texts that have been read so far. One that `goesOn` waits until there are more. */
+  async search(query: string, workspaceId: string, goesOn = false): Promise<SessionSearchReply> {
+    this.takeChanges();
+    if (this.listUnread().length > 0)
+      this.reading ??= this.readSomeTexts().finally(() => {
+        this.reading = undefined;
+      });
+    if (goesOn) await this.reading;
+    const isWhole = !this.reading && this.listUnread().length === 0;
     const results = this.searchIndex(query, workspaceId);
-    if (results.length > 0) return results;
-    await pass;
-    return this.searchIndex(query, workspaceId);
+    if (!isWhole) return { results, isWhole };
+    const words = this.index.readWords();
+    if (results.length > 0) return { results, isWhole };
+    // It may be misspelt.
+    await words;
+    return { results: this.searchIndex(query, workspaceId), isWhole };
   }
 
   private searchIndex(query: string, workspaceId: string): SessionSearchResult[] {
-    for (const session of this.changed.values()) this.indexFromMemory(session);
-    this.changed.clear();
     return this.index.search(query, MAX_RESULTS, (id) => {
       const session = this.sessions.get(id);
       return session?.workspace.id === workspaceId && isSearchEligible(session);
     });
   }
 
-  /** Resolves when the pass is over, and never rejects. After a failure the next search goes on behind that session. */
-  private async startBackgroundContentIndex(): Promise<void> {
-    const unread = this.sessions
-      .list()
-      .filter((session) => isSearchEligible(session) && !this.readSessionIds.has(session.id));
-    if (unread.length > 0)
-      this.pass ??= this.indexContents(unread)
-        .catch((error: unknown) => searchLog.warn('Search index: lazy content indexing failed', error))
-        .finally(() => {
-          this.pass = undefined;
-        });
-    await this.pass;
-  }
-
-  private indexFromMemory(session: SearchedSession): void {
-    const header = headerOf(session);
-    if (session.messagesLoaded)
-      this.index.upsert({ ...header, content: session.entries.map(entryText).filter(Boolean).join('\n') });
-    else this.index.updateMetadata(session.id, header);
-  }
-
-  private async indexContents(sessions: readonly SessionInstance[]): Promise<void> {
-    for (const [position, session] of sessions.entries()) {
-      this.readSessionIds.add(session.id);
-      const stored = session.messagesLoaded
-        ? undefined
-        : await readStoredTranscript(this.store, session, { withoutToolDisplay: true });
-      // The stored text is cut short, so it never replaces that of a session which is in memory by now.
-      if (session.messagesLoaded) this.indexFromMemory(session);
-      else if (stored?.entries.length)
-        this.index.upsert({ ...headerOf(session), content: extractConversationText(stored.entries) });
-      if ((position + 1) % SESSIONS_PER_SLICE === 0) await yieldToEventLoop();
+  private takeChanges(): void {
+    for (const session of this.changed.values()) {
+      if (session.messagesLoaded) this.read.add(session.id);
+      this.index.upsert({
+        ...headerOf(session),
+        ...(session.messagesLoaded && { content: conversationText(session.entries) }),
+      });
     }
-    searchLog.info(`Search index: indexed the content of ${sessions.length} sessions`);
-    await this.index.vacuum();
+    this.changed.clear();
+  }
+
+  private listUnread(): SessionInstance[] {
+    return this.sessions.list().filter((session) => isSearchEligible(session) && !this.read.has(session.id));
+  }
+
+  /** Begins with the latest. Never rejects. */
+  private async readSomeTexts(): Promise<void> {
+    const sessions = this.listUnread()
+      .sort((a, b) => (b.lastMessageAt ?? 0) - (a.lastMessageAt ?? 0))
+      .slice(0, TEXTS_AT_ONCE);
+    const limit = createLimit(READS_AT_ONCE);
+    await Promise.all(sessions.map((session) => limit(() => this.readText(session))));
+  }
+
+  private async readText(session: SessionInstance): Promise<void> {
+    this.read.add(session.id);
+    try {
+      const stored = session.messagesLoaded
+        ? session
+        : await readStoredTranscript(this.store, session, { isForText: true });
+      // It may have been archived or deleted meanwhile, or opened.
+      if (!isSearchEligible(session) || !this.sessions.has(session.id)) return;
+      const { entries } = session.messagesLoaded ? session : stored;
+      this.index.upsert({ ...headerOf(session), content: conversationText(entries) });
+    } catch (error) {
+      searchLog.warn(`Search index: failed to index the content of session ${session.id}`, error);
+    }
   }
 }

@@ -243,7 +243,7 @@ export class SessionPersistenceService {
 
   /** Loads a transcript for reading only; no session in memory is changed. */
   async readHydratedProductTranscript(input: TranscriptLoadInput): Promise<HydratedProductTranscript> {
-    const workspaceId = this.resolveWorkspaceId(input.workspaceRootPath);
+    const workspaceId = input.isForText ? undefined : this.resolveWorkspaceId(input.workspaceRootPath);
     return (await this.loader.hydrate({ ...input, workspaceId })).transcript;
   }
 }

@@ -42,8 +42,8 @@ export interface TranscriptLoadInput extends SessionAddress, LocalClaudeSdkBindi
   workspaceId?: string;
   workingDirectory?: string;
   accountLabels?: AccountLabels;
-  /** For a reader of the text alone: the rest takes a request to the backend and all files of the skills. */
-  withoutToolDisplay?: boolean;
+  /** For a reader of the text alone: the rest takes a request to the backend, all files of the skills and the settings. */
+  isForText?: boolean;
 }
 
 export interface ToolDisplayDeps {
@@ -102,7 +102,7 @@ export class TranscriptLoader {
 
   /** Callers that overlap share one load, which may have begun before the latest rows were written. */
   hydrate(input: TranscriptLoadInput): Promise<SessionHydrationResult> {
-    const hydrationKey = [input.workspaceRootPath, input.sessionId, input.withoutToolDisplay].join('\0');
+    const hydrationKey = [input.workspaceRootPath, input.sessionId, input.isForText].join('\0');
     const load =
       this.loads.get(hydrationKey) ?? this.loadMessages(input).finally(() => this.loads.delete(hydrationKey));
     this.loads.set(hydrationKey, load);
@@ -137,7 +137,7 @@ export class TranscriptLoader {
       ? await readSdkTranscriptFromBinding(
           { sdkSessionId, sdkCwd },
           {
-            skills: input.withoutToolDisplay ? [] : loadSkillReferences(workspaceRootPath, workingDirectory),
+            skills: input.isForText ? [] : loadSkillReferences(workspaceRootPath, workingDirectory),
           },
         )
       : [];
@@ -166,10 +166,14 @@ export class TranscriptLoader {
       });
     }
 
-    const displayed = await this.attachToolDisplay(
-      this.hydrateRows(rows, sidecar, sdkSessionId ?? sessionId),
-      input,
-    );
+    const hydrated = this.hydrateRows(rows, sidecar, sdkSessionId ?? sessionId);
+    if (input.isForText)
+      return {
+        messagesLoaded: true,
+        transcript: { entries: hydrated, metadata: null },
+        sessionState: null,
+      };
+    const displayed = await this.attachToolDisplay(hydrated, input);
     const entries = await this.appendLegacyDraftsNotice(displayed, input, sdkSessionId ?? sessionId);
     log.debug(`Lazy-loaded ${rows.length} entries for session ${sessionId}`);
     return this.buildResult(input, binding, entries, true);
@@ -207,8 +211,7 @@ export class TranscriptLoader {
     entries: SessionEntry[],
     input: TranscriptLoadInput,
   ): Promise<SessionEntry[]> {
-    if (!this.deps.attachToolDisplayMeta || input.withoutToolDisplay || !entries.some(hasToolCall))
-      return entries;
+    if (!this.deps.attachToolDisplayMeta || !entries.some(hasToolCall)) return entries;
     const labels = input.accountLabels ?? (await this.resolveToolDisplayAccountLabels(input.workspaceId));
     return this.deps.attachToolDisplayMeta(entries, input, labels);
   }
