@@ -179,6 +179,7 @@ test('what the user has corrected on a mail is still theirs after a restart, unt
     toolUse('mcp__action_cards__update_action_card', {
       id: /actc_[\w-]+/.exec(raw)?.[0],
       params: { message: 'Just 700 euros.' },
+      seen: /with seen: \W*(\w+)/.exec(raw)?.[1],
     });
   model.script(revise, 'The user has changed it.');
   await send(reopened, 'Make it short');

@@ -12,15 +12,27 @@ export type PreparationError =
 
 export type ActionCardCreateError = PreparationError | { kind: 'unknown_kind' | 'backend_failed' };
 
+/** The agent has to know first what the card says now. `says` holds all that the user has changed on it. */
+export interface ChangedByUser {
+  kind: 'changed_by_user';
+  says: CardParams;
+  /** By which the agent shows that it has read this. */
+  mark: string;
+}
+
 export type ActionCardEditError =
   | ActionCardCreateError
   | { kind: 'card_not_found' | 'edit_unsupported' }
-  /** The agent has to know first what the card says now. `says` holds all that the user has changed on it. */
-  | { kind: 'changed_by_user'; says: CardParams }
+  | ChangedByUser
   | { kind: 'fields_not_settable'; cardKind: ActionKind; fields: string[] };
 
 export type ActionCardExecuteError =
-  'card_not_found' | 'already_in_flight' | 'invalid_params' | 'backend_failed' | 'unknown_kind';
+  | 'card_not_found'
+  | 'already_in_flight'
+  | 'invalid_params'
+  | 'file_not_renewed'
+  | 'backend_failed'
+  | 'unknown_kind';
 
 /** `reason` is read by the agent. */
 export function validationFailed(reason: string) {

@@ -80,9 +80,8 @@ export async function startActionCards(overrides: Partial<ActionCardDeps> = {}) 
     /** A command as a page sends it. */
     run: ({ id }: ActionCard, command: Record<string, unknown>) =>
       resource.run({ ...fromWindow, id, ...command }),
-    /** As the agent of the card's session does. */
-    revise: ({ id }: ActionCard, revision: Partial<AgentRevision>) =>
-      service.updateParams(id, workspaceId, { sessionId: 'session-1', ...revision }),
+    /** As an agent does. */
+    revise: ({ id }: ActionCard, revision: AgentRevision) => service.updateParams(id, workspaceId, revision),
     async draft(
       kind: string,
       agentParams: CardParams,

@@ -1,5 +1,5 @@
 import type { AccountSlug, ActionCard } from '@ostral/action-cards-core/action-card';
-import { type AttachmentRef, attachmentRef } from '@ostral/action-cards-core/params/attachments';
+import { type AttachmentRef, attachmentsOf } from '@ostral/action-cards-core/params/attachments';
 import { OPEN_STATUSES } from '@ostral/action-cards-core/status';
 import { create } from 'zustand';
 
@@ -52,7 +52,7 @@ export function getCardDraft(cardId: string): ActionCardDraft {
 }
 
 export function storedAttachments({ params }: ActionCard): AttachmentRef[] {
-  return attachmentRef.array().safeParse(params.attachments).data ?? [];
+  return attachmentsOf(params);
 }
 
 export function effectiveAttachments(draft: ActionCardDraft, card: ActionCard): AttachmentRef[] {

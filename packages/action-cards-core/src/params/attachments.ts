@@ -1,5 +1,6 @@
 import { AttachmentId } from '@ostral/ids/kinds';
 import { z } from 'zod';
+import type { CardParams } from '../action-card';
 
 const MIB = 1024 * 1024;
 const MIME_TYPE = /^[a-z0-9][\w!#$&^.+-]*\/[a-z0-9][\w!#$&^.+-]*$/i;
@@ -41,6 +42,10 @@ export const attachmentRef = z.object({ id: AttachmentId.schema, ...attachmentUp
 
 export type AttachmentUploadInput = z.infer<typeof attachmentUploadInput>;
 export type AttachmentRef = z.infer<typeof attachmentRef>;
+
+export function attachmentsOf({ attachments }: CardParams): AttachmentRef[] {
+  return attachmentRef.array().safeParse(attachments).data ?? [];
+}
 
 export function attachmentsSchemaFor({ maxCount, maxTotalBytes, maxPerFileBytes }: AttachmentLimits) {
   return z

@@ -26,14 +26,18 @@ function nameCard({
 
 function renderActionCard(row: SystemEntry<'action_card_resolution'>): string {
   const card = `The action card you prepared (${nameCard(row)})`;
+  const changed =
+    row.changedByUser &&
+    `The user first changed its ${row.changedByUser.join(', ')}. Before you write the same again, see list_action_cards for how.`;
   if (row.resolution === 'dismissed') {
-    return row.isUnconfirmed
+    const dismissed = row.isUnconfirmed
       ? `${card} was dismissed by the user after a failed send that may have gone out all the same. Have them check before you draft it again.`
       : `${card} was dismissed by the user.`;
+    return [dismissed, changed].filter(Boolean).join(' ');
   }
   return [
     `${card} was executed.`,
-    row.changedByUser && `The user first changed its ${row.changedByUser.join(', ')}.`,
+    changed,
     row.callId &&
       `The call id is ${row.callId}. Nothing wakes you when the call ends: let a "sleep" in the background do so, read the call's status with vapi_call_status until it has ended, and tell the user what was said.`,
     row.awaitedReplyNote,

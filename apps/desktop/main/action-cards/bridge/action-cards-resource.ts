@@ -43,6 +43,12 @@ const EXECUTE_FAILURES: Record<ActionCardExecuteError, () => Refusal> = {
   already_in_flight: () => new Refusal('conflict', 'This card is already sending'),
   invalid_params: () => new Refusal('input_invalid', 'This card is missing details needed to send'),
   backend_failed: () => new Refusal('internal', 'Failed to send action card', RETRY),
+  file_not_renewed: () =>
+    new Refusal(
+      'internal',
+      'A file has changed since you attached it, and could not be uploaded again. Try again, or remove it and attach it anew.',
+      RETRY,
+    ),
   unknown_kind: () => new Refusal('internal', 'Failed to send action card', RETRY),
 };
 

@@ -1,23 +1,11 @@
-import { openAsBlob } from 'node:fs';
-import { stat } from 'node:fs/promises';
-import { basename } from 'node:path';
-import type { Attributes } from '@opentelemetry/api';
-import { attachmentMetaFilename, attachmentRef } from '@ostral/action-cards-core/params/attachments';
-import { fail, type IpcFailure, ok } from '@ostral/contract/envelope';
+import { fail } from '@ostral/contract/envelope';
 import type { ActionCardsRpc } from '@ostral/contract/rpc/action-cards';
-import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { ActionCardId, WorkspaceId } from '@ostral/ids/kinds';
-import type { BackendFetch } from '@ostral/shared/backend/backend-fetch';
-import { recordError, recordWarning } from '@ostral/shared/telemetry/record-error';
 import { z } from 'zod';
-import { jsonRequest } from '../../backend/api-client';
-import { readBackendData } from '../../backend/backend-envelope';
 import { resolvePickedFile } from '../../files/picked-files';
 import type { Handlers } from '../../ipc/handlers';
-
-const REQUEST_TIMEOUT_MS = 30_000;
-const DEFAULT_MIME_TYPE = 'application/octet-stream';
-const STAGE_ACTIONS = { slot: 'create upload slot', put: 'upload attachment' };
+import type { ActionCardService } from '../service/action-card-service';
+import { rejectFile } from '../service/stage-file';
 
 const stageInput = z.object({
   actionCardId: z.string().min(1),
@@ -26,102 +14,26 @@ const stageInput = z.object({
   filename: z.string().optional(),
   mimeType: z.string().optional(),
 });
-const slotAnswer = z.object({
-  slot: z.object({ uploadUrl: z.url(), contentDisposition: z.string(), ref: attachmentRef }),
-});
-
-type Slot = z.infer<typeof slotAnswer>['slot'];
-
-function reject(reason: string, message: string, attributes?: Attributes): IpcFailure {
-  recordWarning('action_card.attachment_rejected', message, {
-    'error.type': 'attachment_rejected',
-    'attachment.reject_reason': reason,
-    ...attributes,
-  });
-  return fail('input_invalid', message);
-}
-
-function uploadFailure(
-  stage: keyof typeof STAGE_ACTIONS,
-  error: unknown,
-  attributes: Attributes,
-): IpcFailure {
-  const details = { 'error.type': 'attachment_upload_failed', 'upload.stage': stage, ...attributes };
-  const action = STAGE_ACTIONS[stage];
-  if (error instanceof Error && (error.name === 'TimeoutError' || error.name === 'AbortError')) {
-    recordWarning('action_card.attachment_upload_failed', error, details);
-    return fail('internal', `Timed out trying to ${action}.`, { kind: 'retry' });
-  }
-  recordError(error, details);
-  return fail('internal', `Failed to ${action}: ${toErrorMessage(error)}`, { kind: 'retry' });
-}
-
-async function requireSuccess(response: Response): Promise<void> {
-  if (!response.ok) throw new Error(`${response.status} ${(await response.text()).slice(0, 200)}`);
-}
-
-/** The slot's address is pre-signed for exactly these headers, and gets none of the backend's credentials. */
-async function upload(path: string, { uploadUrl, contentDisposition, ref }: Slot): Promise<void> {
-  const response = await fetch(uploadUrl, {
-    method: 'PUT',
-    // Streamed from disk, with its size as the Content-Length.
-    body: await openAsBlob(path),
-    headers: {
-      'Content-Type': ref.mimeType,
-      'x-goog-content-length-range': `${ref.sizeBytes},${ref.sizeBytes}`,
-      'x-goog-meta-original-filename': attachmentMetaFilename(ref.filename),
-      'x-goog-meta-original-mimetype': ref.mimeType,
-      'x-goog-content-disposition': contentDisposition,
-    },
-    signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS),
-  });
-  await requireSuccess(response);
-  await response.body?.cancel();
-}
 
 export function createActionCardRpcs({
-  backendFetch,
+  actionCardService,
 }: {
-  backendFetch: BackendFetch;
+  actionCardService: Pick<ActionCardService, 'stageFile'>;
 }): Handlers<ActionCardsRpc> {
   return {
     'actionCards.stageAttachment': async (params) => {
       const input = stageInput.safeParse(params).data;
       if (!input) return fail('input_invalid', 'actionCardId, workspaceId, and handle are required');
-      if (!ActionCardId.is(input.actionCardId) || !WorkspaceId.is(input.workspaceId)) {
-        return reject('invalid_id', 'Invalid action card or workspace id');
-      }
-      const cardId = ActionCardId.uuid(input.actionCardId);
-      const workspaceId = WorkspaceId.uuid(input.workspaceId);
-      const ids = { 'action.card_id': cardId, 'workspace.id': workspaceId };
-
-      const path = resolvePickedFile(input.handle);
-      if (!path)
-        return reject('unknown_handle', 'Could not access the selected file. Please pick it again.', ids);
-      const stats = await stat(path).catch(() => undefined);
-      if (!stats?.isFile() || stats.size === 0)
-        return reject('not_readable', 'This file could not be read.', ids);
-      const file = {
-        filename: input.filename || basename(path),
-        mimeType: input.mimeType || DEFAULT_MIME_TYPE,
-        sizeBytes: stats.size,
-      };
-
-      let stage: keyof typeof STAGE_ACTIONS = 'slot';
-      try {
-        const response = await backendFetch(`/api/v1/action-cards/${cardId}/attachments`, {
-          ...jsonRequest('POST', { workspaceId, ...file }),
-          signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS),
-        });
-        if (response.status === 413) return fail('input_invalid', 'Attachment exceeds the size limit.');
-        await requireSuccess(response);
-        const { slot } = await readBackendData(response, slotAnswer);
-        stage = 'put';
-        await upload(path, slot);
-        return ok({ ref: slot.ref });
-      } catch (error) {
-        return uploadFailure(stage, error, { ...ids, 'upload.size_bytes': file.sizeBytes });
-      }
+      const { actionCardId: id, workspaceId, handle, ...named } = input;
+      if (!ActionCardId.is(id) || !WorkspaceId.is(workspaceId))
+        return rejectFile('invalid_id', 'Invalid action card or workspace id');
+      const path = resolvePickedFile(handle);
+      return path
+        ? actionCardService.stageFile({ id, workspaceId }, path, named)
+        : rejectFile('unknown_handle', 'Could not access the selected file. Please pick it again.', {
+            id,
+            workspaceId,
+          });
     },
   };
 }

@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs';
+import { rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { ActionCard } from '@ostral/action-cards-core/action-card';
 import { createIntegrationRegistry } from '@ostral/action-cards-core/registry';
@@ -21,19 +21,20 @@ const SENDS = { tools: { gmail_send_message: () => ({ id: 'm2', threadId: 't1' }
 const TWO_ACCOUNTS = ['ada@example.com', 'ada@work.example'];
 const WAIT = { timeout: 60_000 };
 
-async function stage({ deps }: Cards, card: ActionCard, content: string) {
-  const path = join(tempDir(), 'menü 1.txt');
+const newFile = () => join(tempDir(), 'menü 1.txt');
+
+async function stage({ service }: Cards, card: ActionCard, content: string, path = newFile()) {
   writeFileSync(path, content);
   const [picked] = await toPickedFiles([path]);
-  return createActionCardRpcs(deps)['actionCards.stageAttachment']({
+  return createActionCardRpcs({ actionCardService: service })['actionCards.stageAttachment']({
     actionCardId: card.id,
     workspaceId: card.workspaceId,
     handle: picked?.handle,
   });
 }
 
-async function attach(cards: Cards, card: ActionCard) {
-  const staged = await stage(cards, card, 'soup');
+async function attach(cards: Cards, card: ActionCard, path?: string) {
+  const staged = await stage(cards, card, 'soup', path);
   if (!staged.ok) throw new Error(staged.error.message);
   await cards.run(card, { action: 'commitAttachment', op: 'add', ref: staged.data.ref });
   return staged.data.ref;
@@ -375,6 +376,30 @@ describe('sending', () => {
   });
 });
 
+test('an attached file goes as it is when the card is sent, also after a restart, and as it was once it is gone', async () => {
+  const cards = await startActionCards();
+  const gmail = await cards.connect('gmail', SENDS);
+  const card = await cards.draft('gmail_send', NEW_MAIL);
+  const [corrected, gone] = [newFile(), newFile()];
+  const attachments = [await attach(cards, card, corrected), await attach(cards, card, gone)];
+  writeFileSync(corrected, 'x'.repeat(2_621_440));
+  rmSync(gone);
+
+  const actionCardService = createActionCardService(cards.deps);
+  const send = () =>
+    createActionCardsResource({ actionCardService }).run({
+      ...cards.fromWindow,
+      ...{ id: card.id, action: 'send', params: { ...NEW_MAIL, attachments } },
+    });
+  expect(await send()).toMatchObject({ error: { message: expect.stringContaining('has changed since') } });
+  expect((await cards.reread(card))?.params).toMatchObject({ attachments });
+  writeFileSync(corrected, 'stew');
+  expect(await send()).toMatchObject({ data: { outcome: 'executed' } });
+  expect(gmail.argsOf('gmail_send_message')).toMatchObject([
+    { attachments: [{ contentBase64: btoa('stew') }, { contentBase64: btoa('soup') }] },
+  ]);
+});
+
 test('the agent changes or withdraws what the user has put on a card only after it was told of it', async () => {
   const cards = await startActionCards();
   await cards.connect('gmail', SENDS, TWO_ACCOUNTS);
@@ -385,23 +410,27 @@ test('the agent changes or withdraws what the user has put on a card only after 
 
   // The application starts again.
   const service = createActionCardService(cards.deps);
-  const revise = (revision: object, sessionId = 'session-1') =>
-    service.updateParams(card.id, cards.workspaceId, { sessionId, ...revision });
-  const withdraw = () => service.withdraw(card.id, cards.workspaceId, 'session-1');
-  const refusal = (says: object) => ({ error: { kind: 'changed_by_user', says } });
+  const revise = (revision: object) => service.updateParams(card.id, cards.workspaceId, revision);
+  const withdraw = (seen?: string) => service.withdraw(card.id, cards.workspaceId, seen);
+  const refusal = (says: object) => ({ error: { kind: 'changed_by_user', says, mark: expect.any(String) } });
+  const markOf = (answer: object) => JSON.parse(JSON.stringify(answer)).error.mark as string;
   expect(await revise({ params: { bcc: 'di@example.com' } })).toMatchObject({ ok: true });
   const says = { message: 'For 700 euros', accountSlug: 'gmail-2', attachments: ['menü 1.txt'] };
-  expect(await revise({ params: { message: 'For 900 euros' } })).toEqual({ ok: false, ...refusal(says) });
-  expect(await revise({ params: { sender: 'ada@example.com' } }, 'another')).toMatchObject(refusal(says));
+  const refused = await revise({ params: { message: 'For 900 euros' } });
+  expect(refused).toEqual({ ok: false, ...refusal(says) });
+  // Written before the first answer was read.
+  expect(await revise({ params: { sender: 'ada@example.com' } })).toMatchObject(refusal(says));
   expect(await cards.reread(card)).toMatchObject({
     accountSlug: 'gmail-2',
     params: { message: 'For 700 euros' },
   });
 
-  expect(await revise({ params: { message: '700 euros' } })).toMatchObject({ ok: true });
+  const seen = markOf(refused);
+  expect(await revise({ params: { message: '700 euros' }, seen })).toMatchObject({ ok: true });
   await service.saveTyped(card.id, cards.workspaceId, { message: '700 euros, Ada' });
-  expect(await withdraw()).toMatchObject(refusal({ message: '700 euros, Ada' }));
-  expect(await withdraw()).toMatchObject({ value: { status: 'dismissed' } });
+  const kept = await withdraw(seen);
+  expect(kept).toMatchObject(refusal({ message: '700 euros, Ada' }));
+  expect(await withdraw(markOf(kept))).toMatchObject({ value: { status: 'dismissed' } });
 });
 
 describe('a parked card', () => {

@@ -12,7 +12,7 @@ import type { ActionCardId, WorkspaceId } from '@ostral/ids/kinds';
 import type { BackendFetch } from '@ostral/shared/backend/backend-fetch';
 import { isOfferedByBackend } from '@ostral/shared/backend/backend-offer';
 import { resolveAwaitingAuth } from './awaiting-auth';
-import { CardBackend, type Written } from './card-backend';
+import { CardBackend, type CardRef, type Written } from './card-backend';
 import { type CreateCardInput, createCard } from './create-card';
 import {
   type AgentRevision,
@@ -29,6 +29,7 @@ import { type RecordedSend, RepairPass } from './repair-pass';
 import { SendEndings } from './send-endings';
 import type { HookContexts, ResolutionNotice, ServiceContext } from './service-context';
 import { warn } from './service-log';
+import { stageFile } from './stage-file';
 import { UserChanges } from './user-changes';
 
 export interface ActionCardServiceDeps extends HookContexts {
@@ -70,6 +71,7 @@ export class ActionCardService {
     this.context = {
       integrations,
       backend,
+      backendFetch,
       buildCreateContext,
       buildExecuteContext,
       paramsWrites: new OrderedWork(),
@@ -164,6 +166,10 @@ export class ActionCardService {
     return saveApproval(this.context, { id, workspaceId }, shown);
   }
 
+  stageFile(card: CardRef, path: string, named: Parameters<typeof stageFile>[3]) {
+    return stageFile(this.context, card, path, named);
+  }
+
   async commitAttachment(
     id: ActionCardId,
     workspaceId: WorkspaceId,
@@ -209,8 +215,8 @@ export class ActionCardService {
     });
   }
 
-  withdraw(id: ActionCardId, workspaceId: WorkspaceId, sessionId: string): Promise<EditedCard> {
-    return withdrawCard(this.context, { id, workspaceId }, sessionId);
+  withdraw(id: ActionCardId, workspaceId: WorkspaceId, seen?: string): Promise<EditedCard> {
+    return withdrawCard(this.context, { id, workspaceId }, seen);
   }
 
   async cancelAwaitedReply(

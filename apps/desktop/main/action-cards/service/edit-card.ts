@@ -22,11 +22,11 @@ import { visibleText } from './visible-text';
 export type EditedCard = Result<ActionCard, ActionCardEditError>;
 
 export interface AgentRevision {
-  /** Whose agent revises. */
-  sessionId: string;
   /** Only the fields that change. */
   params?: CardParams;
   accountSlug?: AccountSlug;
+  /** The mark of what the user has changed, once the agent was told of it. */
+  seen?: string;
 }
 
 /** The page shows an absent field as an empty one. */
@@ -187,7 +187,7 @@ export function saveTyped(context: ServiceContext, ref: CardRef, typed: CardPara
 export function updateParams(
   context: ServiceContext,
   ref: CardRef,
-  { sessionId, params: revised = {}, accountSlug }: AgentRevision,
+  { params: revised = {}, accountSlug, seen }: AgentRevision,
 ): Promise<EditedCard> {
   const params = visibleText(revised);
   return withEdit(context, ref, async (edit) => {
@@ -212,8 +212,8 @@ export function updateParams(
 
     const { userChanges } = context;
     const overwritten = userChanges.fieldsOf(ref.id).filter((field) => edit.changes(field));
-    const says = userChanges.tellFirst(edit.card, sessionId, overwritten);
-    if (says) return err({ kind: 'changed_by_user', says });
+    const unread = userChanges.tellFirst(edit.card, seen, overwritten);
+    if (unread) return err(unread);
     const written = await edit.write('updateParams');
     if (written.ok) userChanges.remove(ref.id, overwritten);
     return written;
@@ -226,13 +226,13 @@ export function updateParams(
 export function withdrawCard(
   { backend, paramsWrites, userChanges }: ServiceContext,
   ref: CardRef,
-  sessionId: string,
+  seen: string | undefined,
 ): Promise<EditedCard> {
   return paramsWrites.run(ref.id, async (): Promise<EditedCard> => {
     const found = await backend.findOpen(ref);
     if (!found.ok) return err({ kind: found.error });
-    const says = userChanges.tellFirst(found.value, sessionId, userChanges.fieldsOf(ref.id));
-    if (says) return err({ kind: 'changed_by_user', says });
+    const unread = userChanges.tellFirst(found.value, seen, userChanges.fieldsOf(ref.id));
+    if (unread) return err(unread);
     const written = await backend.postStatus(ref, { status: 'dismissed' });
     if (!written.ok) return err({ kind: 'backend_failed' });
     userChanges.forget(ref.id);

@@ -12,6 +12,7 @@ import { isReadyToSend } from '@ostral/action-cards-core/status';
 import { delay } from '@ostral/core/async/delay';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { type CardRef, sendWithRetry } from './card-backend';
+import { renewFiles, withRenewedFiles } from './renew-files';
 import type { SendEnding } from './send-endings';
 import type { ServiceContext } from './service-context';
 import { warn } from './service-log';
@@ -127,13 +128,15 @@ export async function runExecute(
     return err('invalid_params');
   }
 
+  const renewed = await renewFiles(context, found.value, integration);
+  if (!renewed.ok) return renewed;
   const claim = await sendWithRetry(() => backend.postStatus(ref, { status: 'executing' }));
   if (!claim.ok) return err('backend_failed');
   const { payload, callId } = await dispatch(
     context,
     integration,
     claim.value.current,
-    approved ?? found.value,
+    withRenewedFiles(approved ?? found.value, renewed.value),
   );
   endings.keep({ ...ref, payload, callId });
   const settled = await sendWithRetry(() => backend.postStatus(ref, payload));

@@ -2,6 +2,7 @@ import type { AccountSlug, ActionCard, ActionKind } from '@ostral/action-cards-c
 import type { CreateContext, ExecuteContext } from '@ostral/action-cards-core/hook-contexts';
 import type { IntegrationRegistry } from '@ostral/action-cards-core/registry';
 import type { ActionCardId, WorkspaceId } from '@ostral/ids/kinds';
+import type { BackendFetch } from '@ostral/shared/backend/backend-fetch';
 import type { CardBackend } from './card-backend';
 import type { OrderedWork } from './keyed-work';
 import type { SendEndings } from './send-endings';
@@ -34,6 +35,7 @@ export interface HookContexts {
 export interface ServiceContext extends HookContexts {
   integrations: IntegrationRegistry;
   backend: CardBackend;
+  backendFetch: BackendFetch;
   /** By card. Every write replaces the whole params, so none may fall between another's read and its write. */
   paramsWrites: OrderedWork;
   endings: SendEndings;

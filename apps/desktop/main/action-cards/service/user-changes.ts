@@ -1,58 +1,90 @@
-import type { ActionCard, CardParams } from '@ostral/action-cards-core/action-card';
-import { attachmentRef } from '@ostral/action-cards-core/params/attachments';
-import { ActionCardId } from '@ostral/ids/kinds';
+import { randomBytes } from 'node:crypto';
+import type { ActionCard } from '@ostral/action-cards-core/action-card';
+import type { ChangedByUser } from '@ostral/action-cards-core/card-errors';
+import { attachmentsOf } from '@ostral/action-cards-core/params/attachments';
+import { ActionCardId, AttachmentId } from '@ostral/ids/kinds';
 import { z } from 'zod';
 import { CardRecords } from './card-records';
+
+const sourceFile = z.object({
+  id: AttachmentId.schema,
+  path: z.string(),
+  /** When it was attached. */
+  modifiedAt: z.number(),
+});
 
 const userChange = z.object({
   id: ActionCardId.schema,
   /** Keys of the params, and "accountSlug". */
   fields: z.array(z.string()),
-  /** The sessions whose agents have been told since what the card says. */
-  toldTo: z.array(z.string()),
+  /** Changes with each change of the user's. An agent that names it has read what the card says. */
+  mark: z.string(),
+  /** Where the files come from. */
+  files: z.array(sourceFile),
 });
+
+type SourceFile = z.output<typeof sourceFile>;
+type UserChange = z.output<typeof userChange>;
 
 function describeField({ params, accountSlug }: ActionCard, field: string): unknown {
   if (field === 'accountSlug') return accountSlug;
-  const files = field === 'attachments' && attachmentRef.array().safeParse(params.attachments).data;
-  return files ? files.map(({ filename }) => filename) : (params[field] ?? '');
+  if (field === 'attachments') return attachmentsOf(params).map(({ filename }) => filename);
+  return params[field] ?? '';
 }
 
 /**
  * What the user has typed or chosen on each open card. The agent changes that only after it was told what the card says
- * now, so every change and withdrawal of the agent's asks `tellFirst`.
+ * now, so every change and withdrawal of the agent's asks `tellFirst`. What it is told holds a mark, which the next try
+ * has to name: an agent can call twice before it reads the first answer.
  */
-export class UserChanges extends CardRecords<z.output<typeof userChange>> {
+export class UserChanges extends CardRecords<UserChange> {
   constructor() {
     super('edited-cards.json', 'changes', userChange);
   }
 
   fieldsOf(id: ActionCardId): string[] {
-    return this.get(id)?.fields ?? [];
+    return this.changeOf(id).fields;
   }
 
-  /** From now on, no agent knows what the card says. */
   add(id: ActionCardId, fields: readonly string[]): void {
-    if (fields.length > 0)
-      this.keep({ id, fields: [...new Set([...this.fieldsOf(id), ...fields])], toldTo: [] });
+    if (fields.length === 0) return;
+    const change = this.changeOf(id);
+    const mark = randomBytes(4).toString('hex');
+    this.keep({ ...change, fields: [...new Set([...change.fields, ...fields])], mark });
   }
 
   /** These are the agent's again. */
   remove(id: ActionCardId, fields: readonly string[]): void {
-    const change = this.get(id);
-    const left = this.fieldsOf(id).filter((field) => !fields.includes(field));
-    if (left.length === 0) this.forget(id);
-    else if (change && fields.length > 0) this.keep({ ...change, fields: left });
+    if (fields.length === 0) return;
+    const change = this.changeOf(id);
+    this.keep({ ...change, fields: change.fields.filter((field) => !fields.includes(field)) });
+  }
+
+  addFile(id: ActionCardId, file: SourceFile): void {
+    const change = this.changeOf(id);
+    this.keep({ ...change, files: [...change.files, file] });
+  }
+
+  sourceOf(id: ActionCardId, fileId: AttachmentId): SourceFile | undefined {
+    return this.changeOf(id).files.find((file) => file.id === fileId);
   }
 
   /**
-   * For an agent that is about to change these fields of the user's. Answers what it has to be told in place of the
-   * change, or nothing when it knows.
+   * For an agent that is about to change these fields of the user's, and has named the mark `seen`. Answers what it has
+   * to be told in place of the change, or nothing when it knows.
    */
-  tellFirst(card: ActionCard, sessionId: string, fields: readonly string[]): CardParams | undefined {
-    const change = this.get(card.id);
-    if (!change || change.toldTo.includes(sessionId) || fields.length === 0) return undefined;
-    this.keep({ ...change, toldTo: [...change.toldTo, sessionId] });
-    return Object.fromEntries(change.fields.map((field) => [field, describeField(card, field)]));
+  tellFirst(
+    card: ActionCard,
+    seen: string | undefined,
+    fields: readonly string[],
+  ): ChangedByUser | undefined {
+    const { fields: changed, mark } = this.changeOf(card.id);
+    if (mark === seen || fields.length === 0) return undefined;
+    const says = Object.fromEntries(changed.map((field) => [field, describeField(card, field)]));
+    return { kind: 'changed_by_user', says, mark };
+  }
+
+  private changeOf(id: ActionCardId): UserChange {
+    return this.get(id) ?? { id, fields: [], mark: '', files: [] };
   }
 }

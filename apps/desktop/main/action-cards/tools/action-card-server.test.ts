@@ -112,18 +112,20 @@ test('the agent hears what an event that it revises still says', async () => {
 test('a mail that is redirected leaves the copies of its old thread behind, and the agent hears which', async () => {
   const { cards, tools } = await startTools();
   const card = await cards.draft('gmail_send', { ...REPLY, cc: 'cy@example.com' }, { accountSlug: 'gmail' });
-  const redirect = async (destination: object) =>
-    (await tools.call('update_action_card', { id: card.id, params: { destination } })).text;
+  const redirect = async (destination: object, seen?: string) =>
+    (await tools.call('update_action_card', { id: card.id, params: { destination }, seen })).text;
   const left = (cc: string) => expect.stringContaining(JSON.stringify({ cc }));
   expect(JSON.parse(await redirect(NEW_MAIL.destination)).note).toEqual(left('cy@example.com'));
   // The user's own are named before they go.
   await cards.run(card, { action: 'saveTyped', typed: { cc: 'di@example.com' } });
-  expect(await redirect(REPLY.destination)).toEqual(left('di@example.com'));
+  const refusal = await redirect(REPLY.destination);
+  expect(refusal).toEqual(left('di@example.com'));
   expect((await cards.reread(card))?.params).toMatchObject({
     destination: NEW_MAIL.destination,
     cc: 'di@example.com',
   });
-  expect(JSON.parse(await redirect(REPLY.destination)).note).toEqual(left('di@example.com'));
+  const seen = /with seen: "(\w+)"/.exec(refusal)?.[1];
+  expect(JSON.parse(await redirect(REPLY.destination, seen)).note).toEqual(left('di@example.com'));
   expect((await cards.reread(card))?.params).toEqual(expect.not.objectContaining({ cc: 'di@example.com' }));
 });
 

@@ -18,6 +18,7 @@ import {
   type AgentFacingBranches,
   agentFacingBranches,
   buildCreateInputShape,
+  dismissInputShape,
   listInputShape,
   updateInputShape,
 } from './input-schemas';
@@ -236,15 +237,15 @@ function createTool(
 }
 
 function updateTool(deps: ToolDeps) {
-  const { service, workspaceId, sessionId } = deps;
+  const { service, workspaceId } = deps;
   const name = 'update_action_card';
-  return tool(name, UPDATE_DESCRIPTION, updateInputShape, ({ id, params, accountSlug }) =>
+  return tool(name, UPDATE_DESCRIPTION, updateInputShape, ({ id, params, accountSlug, seen }) =>
     withOwnUnsentCard(name, id, deps, async (card) => {
       try {
         const updated = await service.updateParams(card.id, workspaceId, {
-          sessionId,
           params,
           accountSlug: accountSlug || undefined,
+          seen,
         });
         if (!updated.ok) return reportFailure(name, updated.error.kind, describeEditError(updated.error));
         return cardResult(updated.value, updateNotes(card, updated.value, params));
@@ -270,10 +271,9 @@ function cancelTool(deps: ToolDeps) {
 
 function dismissTool(deps: ToolDeps) {
   const name = 'dismiss_action_card';
-  const input = { id: z.string().min(1).describe('The action card id to withdraw.') };
-  return tool(name, DISMISS_DESCRIPTION, input, ({ id }) =>
+  return tool(name, DISMISS_DESCRIPTION, dismissInputShape, ({ id, seen }) =>
     withOwnUnsentCard(name, id, deps, async (card) => {
-      const dismissed = await deps.service.withdraw(card.id, deps.workspaceId, deps.sessionId);
+      const dismissed = await deps.service.withdraw(card.id, deps.workspaceId, seen);
       if (!dismissed.ok) {
         const { error } = dismissed;
         const isToldFirst = error.kind === 'changed_by_user';

@@ -44,9 +44,11 @@ export function describeEditError(error: ActionCardEditError): string {
       return [
         `nothing was done yet, since the user has changed this card. It now says: ${JSON.stringify(error.says)}.`,
         'Keep what they wrote or chose unless they ask for another, also on a card that takes the place of this one.',
-        'Files do not move along, so there they have to attach them again.',
-        'If you still want to do this, call again.',
-      ].join(' ');
+        error.says.attachments && 'Files do not move along, so there they have to attach them again.',
+        `If you still want to do this, call again with seen: "${error.mark}".`,
+      ]
+        .filter(Boolean)
+        .join(' ');
     case 'sender_not_found':
       return `sender not found: ${error.sender} — no connected account owns that address`;
     case 'backend_failed':

@@ -51,6 +51,16 @@ export function buildCreateInputShape(branches: AgentFacingBranches) {
   };
 }
 
+const seen = z
+  .string()
+  .optional()
+  .describe('Only for a second try, after an answer that told you what the user has changed and named this.');
+
+export const dismissInputShape = {
+  id: z.string().min(1).describe('The action card id to withdraw.'),
+  seen,
+};
+
 export const updateInputShape = {
   id: z.string(),
   params: z
@@ -62,6 +72,7 @@ export const updateInputShape = {
     .describe(
       'Optional — change the card to dispatch from a different connected account. The integration re-validates the slug and drops any state tied to the previous account (e.g. a stale reply thread). Omit to keep the current routing.',
     ),
+  seen,
 };
 
 export const listInputShape = {
