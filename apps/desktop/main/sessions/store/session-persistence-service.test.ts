@@ -280,14 +280,16 @@ test('a deleted session stays deleted, and a deletion that fails says so', async
   await expect(service.discardSessionPersistence(blocked)).rejects.toThrow('Could not delete');
 });
 
-test('the engine folder follows the working directory only before the first turn, and is recreated', async () => {
+test("the engine folder follows the working directory only before the first turn, and is the chat's once that is gone", async () => {
   const session = await setUpStore().create();
   const sdkCwd = join(tempDir(), 'gone');
   expect(retargetRuntimeBindingForWorkingDirectory(session, sdkCwd).retargetRuntimeCwd).toBe(true);
   setLocalClaudeSdkRuntimeBinding(session, { sdkSessionId: 'E', sdkCwd });
   expect(retargetRuntimeBindingForWorkingDirectory(session, '/other').retargetRuntimeCwd).toBe(false);
   await ensureLocalClaudeSdkCwdBinding(session, { log: { warn: vi.fn() } });
-  expect(existsSync(sdkCwd)).toBe(true);
+  expect(existsSync(sdkCwd)).toBe(false);
+  const ownCwd = getSessionPath(session.workspace.rootPath, session.id);
+  expect(session.runtimeBinding).toMatchObject({ sdkCwd: ownCwd });
 });
 
 test.each([

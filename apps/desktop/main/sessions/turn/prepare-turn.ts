@@ -146,7 +146,7 @@ function describeLostFolder(
   { workspace, id }: SessionInstance,
   workingDirectory: string,
 ): OstralContextBlock[] {
-  const text = `The folder ${quoteName(workingDirectory)}, in which this chat works, was gone when this message came. The user may have moved or renamed it, or its disk may not be connected: tell them so, and ask where it is. Do not make it or its files anew. Until they choose another folder for this chat, new files go into ${quoteName(getSessionPath(workspace.rootPath, id))}.`;
+  const text = `The folder ${quoteName(workingDirectory)}, in which this chat works, was gone when this message came. The user may have moved or renamed it, or its disk may not be connected: tell them so, and ask where it is. Do not make it or its files anew. New files go into ${quoteName(getSessionPath(workspace.rootPath, id))} until a message comes without this note: then the folder is there again, or the user has chosen another.`;
   return [createOstralContextBlock('folder_missing', text)];
 }
 
