@@ -124,6 +124,8 @@ export function rebuildSidecar(
     ...transcriptFields,
     formerSdkSessionIds: formerSdkSessionIds(stored, transcriptFields.sdkSessionId),
     ...pickDefined(session, SESSION_OWNED_FIELDS),
+    // Should the application end first, the next start shows that the work stands still. The turn's own end says better.
+    ...(transcriptFields.turnOfRun === run && { hasUnread: true }),
     pendingInputs: pendingInputsToStore(session, stored),
     pendingUserActionRequests: materializePersistedPendingUserActionRequests(
       session.pendingUserActionRequests,

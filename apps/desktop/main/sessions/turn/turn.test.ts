@@ -413,6 +413,7 @@ test('a turn that is cut short by the end of the application says so after it, a
 
   const roles = new Map(app.manager.getSessions().map(({ id, lastMessageRole }) => [id, lastMessageRole]));
   expect([done, atWork, accepted].map(({ id }) => roles.get(id))).toEqual(['assistant', 'error', 'error']);
+  expect(app.manager.getSessions().every(({ hasUnread }) => hasUnread)).toBe(true);
   const shown = async ({ id }: { id: string }) => transcriptOf((await app.manager.getSession(id))!);
   expect(await shown(done)).toEqual(['user: Hello', 'assistant: Done.']);
   expect(await shown(accepted)).toEqual(['user: Anybody there?', 'ostral_notice: Response interrupted']);
