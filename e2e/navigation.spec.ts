@@ -154,7 +154,7 @@ test('the arrow keys step through sessions, and a draft outlives the switch and 
   await expect(inputOf(await driver.launch().window())).toHaveText('Half typed');
 });
 
-test('at 200% the sidebar folds away and opens over the page until it has led somewhere', async ({
+test('at 200% the sidebar folds away and opens over the page until it has led somewhere, and focus mode has a way out', async ({
   signedIn: { page },
 }) => {
   const zoom = (value: number) =>
@@ -172,5 +172,12 @@ test('at 200% the sidebar folds away and opens over the page until it has led so
   await button(/^Memory/).press('Enter');
   await button('Show sidebar').waitFor();
   await zoom(1);
+  await button('Hide sidebar').waitFor();
+
+  // Focus mode outlasts the window's page, and its button leads back.
+  await page.keyboard.press('ControlOrMeta+.');
+  await button('Show sidebar').waitFor();
+  await page.reload();
+  await button('Show sidebar').press('Enter');
   await button('Hide sidebar').waitFor();
 });

@@ -5,11 +5,17 @@ import { isFinishedTask, type TodoTask } from '@ostral/core/tasks/task';
 import type { TaskRuntimePatch } from '@ostral/core/tasks/task-input';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { unarchiveSession } from '../sessions/metadata/flag-and-archive';
+import { releaseFromTask } from '../sessions/metadata/session-settings';
 import { isSessionActive } from '../sessions/session-activity';
 import type { SessionInstance } from '../sessions/session-instance';
 import { dataOrThrow } from './backend-answer';
 import { toContextBlocks } from './delivery-blocks';
 import type { TaskDeps } from './task-deps';
+
+interface TaskThread {
+  taskId: string;
+  sessionId: string;
+}
 
 type Intent = ExecutionRequest['intent'];
 
@@ -41,7 +47,7 @@ export class TaskRunner {
     });
   }
 
-  /** Gives the task a new session. The earlier one stays, hidden and stopped. */
+  /** Gives the task a new session. The earlier one stays, stopped, as an ordinary chat: nothing else would lead to it. */
   retry(id: string, instruction?: string): Promise<TaskRunResult> {
     const request = { intent: 'retry', instruction } as const;
     return this.oneAtATime(id, request, async () => {
@@ -49,10 +55,12 @@ export class TaskRunner {
       if (!task.sessionId) throw new Error('Task retry requires an existing primary session');
       if (task.status !== 'suggested' && task.status !== 'in_progress')
         throw new Error('Task retry requires an active task');
-      this.keepTodoSessionHidden(task);
       const retried = await this.launch(task, request);
       const earlier = this.sessionOf(task);
-      if (earlier) await this.endWork(earlier);
+      if (earlier) {
+        await this.endWork(earlier);
+        releaseFromTask(this.deps.sessionManager.context, earlier);
+      }
       return retried;
     });
   }
@@ -117,10 +125,14 @@ export class TaskRunner {
   }
 
   /** For an agent that now waits: the lists show no question or follow-up of a finished task. */
-  async takeUp({ taskId, sessionId }: { taskId: string; sessionId: string }): Promise<void> {
-    const session = this.sessionOf({ sessionId });
+  async takeUp(thread: TaskThread): Promise<void> {
+    const session = this.sessionOf(thread);
     // The user may just have finished the task, which stops the agent.
-    if (!session || !isSessionActive(session)) return;
+    if (session && isSessionActive(session)) await this.reopenWithChat(thread);
+  }
+
+  /** For a chat that the user takes out of the archive, as by Undo: a task that was finished comes back with it. */
+  async reopenWithChat({ taskId, sessionId }: TaskThread): Promise<void> {
     try {
       const task = await this.fetchTask(taskId);
       if (!isFinishedTask(task) || task.sessionId !== sessionId) return;

@@ -4,6 +4,7 @@ import { expect, test, vi } from 'vitest';
 import type { TasksServerContext } from '../session-runtime/ports';
 import { archiveSession } from '../sessions/metadata/flag-and-archive';
 import { refuseRequest } from '../sessions/prompts/answer-prompts';
+import { handleSessionCommand } from '../sessions/rpc/session-commands';
 import { eventually, transcriptOf } from '../sessions/session-manager.fixture';
 import { fromWindow, startTasks } from './tasks.fixture';
 
@@ -102,7 +103,8 @@ test('a retry needs an active task with a session, and gives it a new one', asyn
   app.model.script('Looking again.');
   expect(dataOf(await retry()).sessionId).not.toBe(earlier.id);
   await app.settled(1);
-  expect(earlier.hidden).toBe(true);
+  // Nothing else would lead to it.
+  expect(earlier).toMatchObject({ hidden: false, todoTaskId: undefined });
   expect(JSON.stringify(app.model.turns[0]?.body.messages)).toContain('task_contract_revision');
 });
 
@@ -211,14 +213,21 @@ test('a task that was finished by mistake gets its chat back with the agent at r
   const sessionId = dataOf(await app.run({ action: 'start', id })).sessionId ?? '';
   const session = app.manager.context.sessions.require(sessionId);
   await eventually(() => expect(app.model.turns).toHaveLength(1));
-  const finishAndRestore = async () => {
+  const restore = () => app.run({ action: 'restore', id });
+  const finishAndRestore = async (bringBack: () => unknown = restore) => {
     await app.run({ action: 'complete', id });
     await archiveSession(app.manager.context, session.id);
-    await app.run({ action: 'restore', id });
+    await bringBack();
     return app.taskOf(id);
   };
-  expect(await finishAndRestore()).toMatchObject({ status: 'in_progress', sessionId: session.id });
-  expect(session).toMatchObject({ isArchived: false, sessionState: 'idle' });
+  const undoArchive = () =>
+    handleSessionCommand({ sessionManager: app.manager, showItemInFolder: vi.fn() }, session.id, {
+      type: 'unarchive',
+    });
+  for (const wayBack of [restore, undoArchive]) {
+    expect(await finishAndRestore(wayBack)).toMatchObject({ status: 'in_progress', sessionId: session.id });
+    expect(session).toMatchObject({ isArchived: false, sessionState: 'idle' });
+  }
   await app.manager.deleteSession(session.id);
   expect(await finishAndRestore()).toMatchObject({ status: 'todo', sessionId: null });
 });
@@ -247,7 +256,7 @@ test.each([
   },
 );
 
-test('a due follow-up continues its task once the model can be reached, with the gate off and also when its mark fails at first', async () => {
+test('a due follow-up continues its task once the model can be reached, and Tasks are on, also when its mark fails at first', async () => {
   const app = await startTasks();
   const task = await app.addTask('Chase the invoice');
   await addDueFollowUp(app, task.id);
@@ -257,8 +266,12 @@ test('a due follow-up continues its task once the model can be reached, with the
   expect(app.manager.getSessions()).toEqual([]);
 
   accept();
-  app.model.script('Still unpaid.');
   vi.stubEnv('OSTRAL_TASKS_ALPHA', '');
+  await app.tasksService.runScheduledDispatchTick();
+  expect(app.manager.getSessions()).toEqual([]);
+
+  vi.stubEnv('OSTRAL_TASKS_ALPHA', '1');
+  app.model.script('Still unpaid.');
   app.failOnce(/mark-dispatched/);
   await app.tasksService.runScheduledDispatchTick();
   await app.settled(1);
@@ -266,7 +279,6 @@ test('a due follow-up continues its task once the model can be reached, with the
 
   await app.tasksService.runScheduledDispatchTick();
   expect(await followUpsOf(app)).toMatchObject([{ status: 'dispatched' }]);
-  vi.stubEnv('OSTRAL_TASKS_ALPHA', '1');
   const session = app.manager.context.sessions.require((await app.taskOf(task.id))?.sessionId ?? '');
   expect(transcriptOf(session)).toEqual([
     'user: Scheduled follow-up: Check the inbox',

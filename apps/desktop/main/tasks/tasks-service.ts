@@ -1,5 +1,6 @@
 import type { DueScheduledDispatch } from '@ostral/core/tasks/scheduled-dispatch';
 import type { SessionWake } from '@ostral/core/tasks/session-wake';
+import { getFeatureCapabilityEnabled } from '@ostral/shared/config/feature-gates';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { SchedulerService } from '@ostral/shared/scheduler/scheduler-service';
 import type { TasksServerContext, ToolServer } from '../session-runtime/ports';
@@ -31,7 +32,6 @@ export class TasksService {
     this.wakes = new DeliveryQueue(wakeDelivery(deps), deps.broadcastInvalidation);
   }
 
-  /** Ticks whether or not the tasks gate is on, which hides only the screens. */
   start(): void {
     this.scheduler.start();
     this.runScheduledDispatchTick().catch((error: unknown) =>
@@ -48,8 +48,9 @@ export class TasksService {
     await Promise.all([this.followUps.interrupt(), this.wakes.interrupt()]);
   }
 
-  runScheduledDispatchTick(now = new Date()): Promise<void> {
-    return this.followUps.tick(now);
+  /** With Tasks switched off nobody could see or stop what a follow-up starts, so it waits until they are on again. */
+  async runScheduledDispatchTick(now = new Date()): Promise<void> {
+    if (getFeatureCapabilityEnabled('tasks.home')) await this.followUps.tick(now);
   }
 
   runSessionWakeTick(now = new Date()): Promise<void> {

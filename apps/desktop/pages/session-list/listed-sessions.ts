@@ -1,14 +1,23 @@
+import { isHeartbeatSession } from '@ostral/core/heartbeat/heartbeat-session';
 import { groupAutomationRuns } from '../automations/runs/run-groups';
 import type { SessionListMeta } from '../stores/session/session-list-meta';
 import { compareSessions } from '../stores/session/session-order';
+
+interface ListOptions {
+  /** Whether the chats of tasks have their own screens. Otherwise they are listed, or nobody could see or stop them. */
+  hasTasks: boolean;
+}
 
 /** Every row that some filter can show, in display order. */
 export function listedSessions(
   sessions: Iterable<SessionListMeta>,
   workspaceId: string | null,
+  { hasTasks }: ListOptions,
 ): SessionListMeta[] {
   const own = [...sessions].filter((session) => session.workspaceId === workspaceId);
-  const chats = own.filter(({ hidden, triggeredBy }) => !hidden && !triggeredBy);
+  const chats = own.filter(
+    (session) => !session.triggeredBy && (!session.hidden || (!hasTasks && !isHeartbeatSession(session))),
+  );
   // The runs of an automation are hidden one by one; its latest stands for them all.
   const automationRows = groupAutomationRuns(own, workspaceId).map(({ latestSession, hasUnread }) =>
     hasUnread && !latestSession.hasUnread ? { ...latestSession, hasUnread } : latestSession,

@@ -46,19 +46,23 @@ test('groups follow the order of the labels, after the sessions without a known 
 
 test('background sessions have no row, and the runs of an automation share one', () => {
   const triggeredBy = { automationId: 'daily' };
-  const rows = listedSessions(
-    [
-      session('a', { lastMessageAt: 1 }),
-      session('b', { hidden: true }),
-      session('c', { label: 'heartbeat', hidden: true }),
-      session('d', { workspaceId: 'other' }),
-      session('e', { triggeredBy, lastMessageAt: 2, hasUnread: true }),
-      session('f', { triggeredBy, lastMessageAt: 3, hidden: true }),
-      session('g', { triggeredBy, lastMessageAt: 4, isArchived: true }),
-    ],
-    'w',
-  );
-  expect(rows).toMatchObject([{ id: 'f', hasUnread: true }, { id: 'a' }]);
+  const rows = (hasTasks: boolean) =>
+    listedSessions(
+      [
+        session('a', { lastMessageAt: 1 }),
+        session('b', { hidden: true }),
+        session('c', { label: 'heartbeat', hidden: true }),
+        session('d', { workspaceId: 'other' }),
+        session('e', { triggeredBy, lastMessageAt: 2, hasUnread: true }),
+        session('f', { triggeredBy, lastMessageAt: 3, hidden: true }),
+        session('g', { triggeredBy, lastMessageAt: 4, isArchived: true }),
+      ],
+      'w',
+      { hasTasks },
+    );
+  expect(rows(true)).toMatchObject([{ id: 'f', hasUnread: true }, { id: 'a' }]);
+  // Without their own screens, the chats of tasks are listed.
+  expect(idsOf(rows(false))).toBe('fab');
 });
 
 test.each([

@@ -3,7 +3,7 @@ import { chatActions } from '../chat/chat-actions';
 import { navigate, navigateToSession } from '../routes/navigation';
 import { storageKeys } from '../storage/storage-keys';
 import { readStoredValue, writeStoredValue } from '../storage/stored-value';
-import { useLabels } from '../stores/data/data-hooks';
+import { useFeatureGate, useLabels } from '../stores/data/data-hooks';
 import { useViews } from '../stores/data/session-views';
 import { useSessionMetaMap } from '../stores/session/session-hooks';
 import {
@@ -37,14 +37,15 @@ export function useSessionFilter({ routeSessionId, activeSessionId, isSessionsVi
   const workspaceId = useActiveWorkspaceId();
   const metaMap = useSessionMetaMap();
   const { labels } = useLabels();
+  const hasTasks = useFeatureGate('tasksAlpha');
   const { evaluateSession: evaluateViews } = useViews();
 
   const filteredSessionMetas = useMemo(
     () =>
-      listedSessions(metaMap.values(), workspaceId).filter((session) =>
+      listedSessions(metaMap.values(), workspaceId, { hasTasks }).filter((session) =>
         matchesSessionFilter(session, sessionFilter, { evaluateViews }),
       ),
-    [metaMap, workspaceId, sessionFilter, evaluateViews],
+    [metaMap, workspaceId, hasTasks, sessionFilter, evaluateViews],
   );
 
   function visibleIds(): string[] {

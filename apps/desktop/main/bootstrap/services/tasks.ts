@@ -20,7 +20,11 @@ export function createTaskServices({
   const taskRunner = new TaskRunner(deps);
   const sweepSummaries = new TaskSweepSummaryStore();
   const tasksService = new TasksService({ ...deps, taskRunner, sweepSummaries });
-  sessionManager.connect({ tasksService, appendTaskUserUpdate: createUserUpdateRecorder(deps) });
+  sessionManager.connect({
+    tasksService,
+    appendTaskUserUpdate: createUserUpdateRecorder(deps),
+    reopenTaskWithChat: (thread) => taskRunner.reopenWithChat(thread),
+  });
   lifecycle.add({ name: 'tasks', start: () => tasksService.start(), stop: () => tasksService.stop() });
   return { taskApi: deps.taskApi, taskRunner, sweepSummaries, tasksService };
 }

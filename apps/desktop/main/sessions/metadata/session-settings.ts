@@ -1,6 +1,9 @@
+import { isDurablePendingUserActionRequest } from '@ostral/core/sessions/pending-user-action-request';
 import { mirrorSessionRuntimeTitle } from '../../session-runtime/local/metadata-mirror';
 import { retargetRuntimeBindingForWorkingDirectory } from '../../session-runtime/local/runtime-binding';
+import { removePendingUserActionRequestAndBroadcast } from '../prompts/open-prompts';
 import type { SessionContext } from '../session-context';
+import type { SessionInstance } from '../session-instance';
 import { adoptSession } from './adopt-session';
 import { saveBasics } from './session-changes';
 
@@ -56,4 +59,12 @@ export function setSessionHidden(context: SessionContext, sessionId: string, hid
   context.persistSession(session);
   context.events.sendUpdate(session, { kind: 'metadata_flags', patch: { hidden } });
   context.log.info(`Session ${session.id}: hidden set to ${hidden}`);
+}
+
+/** For a chat that its task no longer needs: it is listed, and what it asked for the task is no longer open. */
+export function releaseFromTask(context: SessionContext, session: SessionInstance): void {
+  session.todoTaskId = undefined;
+  for (const { requestId } of session.pendingUserActionRequests.filter(isDurablePendingUserActionRequest))
+    removePendingUserActionRequestAndBroadcast(context, session, requestId);
+  setSessionHidden(context, session.id, false);
 }

@@ -40,6 +40,12 @@ async function saved(
   await store.requireSaved(sessions.resolve(sessionId)?.id ?? sessionId);
 }
 
+async function takeOutOfArchive(context: SessionContext, sessionId: string): Promise<void> {
+  await unarchiveSession(context, sessionId);
+  const { id, todoTaskId: taskId } = context.sessions.resolve(sessionId) ?? {};
+  if (id && taskId) await context.services.reopenTaskWithChat?.({ taskId, sessionId: id });
+}
+
 export function handleSessionCommand(
   { sessionManager, showItemInFolder }: SessionCommandDeps,
   sessionId: string,
@@ -54,7 +60,7 @@ export function handleSessionCommand(
     case 'archive':
       return saved(context, sessionId, archiveSession(context, sessionId));
     case 'unarchive':
-      return saved(context, sessionId, unarchiveSession(context, sessionId));
+      return saved(context, sessionId, takeOutOfArchive(context, sessionId));
     case 'rename':
       return saved(context, sessionId, renameSession(context, sessionId, command.name));
     case 'markRead':

@@ -34,7 +34,7 @@ export function AppLayout({ isFocusedMode, children }: { isFocusedMode: boolean;
   const showsSidebar = isSidebarVisible && !focusMode;
   const isCovered = showsSidebar && isWindowNarrow;
   // Without the sidebar, the window buttons or the toggle lie over the content's corner.
-  const isCornerTaken = (!showsSidebar || isCovered) && (isMac() || !focusMode);
+  const isCornerTaken = (!showsSidebar || isCovered) && (isMac() || !isFocusedMode);
 
   const textareaRef = useRef<RichInputHandle>(null);
   const chatInput = useMemo(() => ({ textareaRef }), []);
@@ -59,7 +59,8 @@ export function AppLayout({ isFocusedMode, children }: { isFocusedMode: boolean;
             </StoplightContext>
           </main>
         </div>
-        {!focusMode && <SidebarToggle isSidebarVisible={isSidebarVisible} onToggle={toggleSidebar} />}
+        {/* Also in focus mode, which outlasts a restart: its key alone would be the only way back. */}
+        {!isFocusedMode && <SidebarToggle isSidebarVisible={showsSidebar} onToggle={toggleSidebar} />}
       </div>
       <CommandPalette />
       <FindInPageBar />

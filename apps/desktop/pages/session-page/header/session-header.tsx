@@ -24,7 +24,7 @@ interface SessionHeaderProps {
   /** Only a task's thread has one. It has no button for reply watchers. */
   statusButton?: ReactNode;
   backShortcut?: string | null;
-  menuOverrides?: Pick<SessionMenuProps, 'onLabelChange' | 'onArchive' | 'onViewAsRawChat'>;
+  menuOverrides?: Pick<SessionMenuProps, 'onLabelChange' | 'onArchive' | 'onUnarchive' | 'onViewAsRawChat'>;
 }
 
 export function SessionHeader({

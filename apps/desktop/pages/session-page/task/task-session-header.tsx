@@ -25,7 +25,11 @@ export function TaskSessionHeader({ session }: { session: SessionListMeta }) {
   const { getHotkeyDisplay } = useActionRegistry();
 
   async function markDoneOrRestore(): Promise<void> {
-    if (isArchived) return chatActions.onUnarchiveSession(id);
+    if (isArchived) {
+      if (task) await taskActions.restore(task.id);
+      else chatActions.onUnarchiveSession(id);
+      return;
+    }
     if (isWaitingForTask) return;
     if (!task || isFinishedTask(task) || (await taskActions.complete(task.id)))
       chatActions.onArchiveSession(id);
@@ -53,6 +57,7 @@ export function TaskSessionHeader({ session }: { session: SessionListMeta }) {
       menuOverrides={{
         onLabelChange: undefined,
         onArchive: markDoneOrRestore,
+        onUnarchive: markDoneOrRestore,
         onViewAsRawChat: () => navigateToSession(id),
       }}
     />

@@ -57,7 +57,7 @@ export const useAppStore = create<AppStore>((set, get) => ({
     set({ isFocusModeActive: !get().isFocusModeActive });
     writeStoredValue(storageKeys.focusModeEnabled, get().isFocusModeActive);
   },
-  /** In focus mode, which hides the sidebar and its button, this leads back out. */
+  /** In focus mode, which hides the sidebar, this leads back out. */
   toggleSidebarVisible() {
     const { isFocusModeActive, isSidebarVisible, toggleFocusMode } = get();
     if (isFocusModeActive) toggleFocusMode();
