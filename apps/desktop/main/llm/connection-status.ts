@@ -14,7 +14,7 @@ function getMissingCredentialError({ authType }: LlmConnection): string {
 }
 
 /** Why the connection cannot be used now; nothing when it can. */
-async function findAuthError(connection: LlmConnection): Promise<string | undefined> {
+export async function findAuthError(connection: LlmConnection): Promise<string | undefined> {
   const { slug, authType } = connection;
   // A token that has expired counts as long as it can be refreshed, which the next message does.
   if (!(await getCredentialManager().hasLlmCredentials(slug, authType)))

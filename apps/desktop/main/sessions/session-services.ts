@@ -29,6 +29,8 @@ export interface SessionServices extends SessionRuntimePorts {
   trackEvent(name: string, properties: Record<string, string | number | boolean | null | undefined>): void;
   /** Keeps the machine awake while any session works. The calls come in pairs. */
   power: { onSessionStarted(): void; onSessionStopped(): void };
+  /** For what the user has to hear of, though no session can show it. */
+  showNotification?(title: string, body: string): void;
   /** `notifyMissing` shows a notification that leads to the system's settings. */
   fullDiskAccess?: {
     probe(): Promise<boolean>;

@@ -51,6 +51,7 @@ export function createDesktopServices(services: CoreServices & SessionGroup) {
 
   sessionManager.events.addUserNoticeListener((notice) => notifications.showSessionNotification(notice));
   sessionManager.connect({
+    showNotification: (title, body) => notifications.showNotification(title, body),
     fullDiskAccess: {
       probe: () => probeFullDiskAccess(host.app.platform),
       notifyMissing: ({ title, body }) =>

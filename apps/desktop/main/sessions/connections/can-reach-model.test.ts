@@ -6,11 +6,16 @@ import { addConnection } from '../../session-runtime/runtime.fixture';
 import { startSessionManager } from '../session-manager.fixture';
 
 test("the signed-in user's model is out of reach without a line, a good key or a sign-in", async () => {
-  const { manager, refuseKey, backend } = await startSessionManager();
+  const showNotification = vi.fn();
+  const { manager, refuseKey, backend } = await startSessionManager({ showNotification });
   expect(await manager.canReachModel()).toBe(true);
 
   const accept = await refuseKey();
   expect([await manager.canReachModel(), isConnectionAuthFailed('ostral')]).toEqual([false, true]);
+  expect(await manager.canReachModel()).toBe(false);
+  expect(showNotification.mock.calls).toEqual([
+    [expect.any(String), expect.stringContaining('refused. Sign out')],
+  ]);
   accept();
   expect(await manager.canReachModel()).toBe(true);
   clearConnectionAuthFailed('ostral');

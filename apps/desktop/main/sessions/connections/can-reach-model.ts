@@ -3,7 +3,8 @@ import type { LlmConnection } from '@ostral/core/llm-connections/llm-connection'
 import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
 import { resolveSessionConnection } from '@ostral/shared/agent/backend-factory';
 import { ANTHROPIC_OAUTH_BETA, createAnthropicClient } from '@ostral/shared/llm/anthropic-client';
-import { markConnectionAuthFailed } from '../../llm/auth-failed';
+import { isConnectionAuthFailed, markConnectionAuthFailed } from '../../llm/auth-failed';
+import { findAuthError } from '../../llm/connection-status';
 import type { CredentialOptions } from '../../session-runtime/auth/connection-env';
 import { resolveSessionEnvOverrides } from '../../session-runtime/launch/env-overrides';
 import type { SessionContext } from '../session-context';
@@ -59,6 +60,11 @@ export async function canReachModel(context: SessionContext, sessionId?: string 
   let { status } = await askProvider(context, connection);
   // A token may have been taken back before its time.
   if (status === REFUSED) ({ status } = await askProvider(context, connection, { forceRefresh: true }));
-  if (status === REFUSED) markConnectionAuthFailed(connection.slug);
+  if (status === REFUSED && !isConnectionAuthFailed(connection.slug)) {
+    markConnectionAuthFailed(connection.slug);
+    // No run will show the failure, and only the user can end it.
+    const reason = await findAuthError(connection);
+    context.services.showNotification?.('Work that is due waits for you', `${connection.name}: ${reason}`);
+  }
   return status !== undefined && status !== REFUSED && status < BAD_GATEWAY;
 }
