@@ -194,6 +194,25 @@ test('what is typed in a card is saved at the next pause, and when the card fold
   expect(runs()).toMatchObject([{}, { typed: { message: 'Mine too' } }]);
 });
 
+test('a field that the user has only left again gives way to a revision', async () => {
+  const destination = { mode: 'new_thread', to: 'bo@example.com', subject: 'Lunch' };
+  const says = (bcc: string, ms: number) => ({
+    ...drafted,
+    params: { destination, bcc, message: 'Hi' },
+    latestEventCreatedAt: new Date(ms),
+  });
+  const drafted = card('Bo', { kind: 'gmail_send', params: { destination, bcc: 'cy@example.com' } });
+  const { runs, release } = showTray(drafted);
+  shortcut();
+  const field = screen.getByLabelText('Bcc');
+  fireEvent.change(field, { target: { value: 'di@example.com' } });
+  await waitFor(() => expect(runs()).toHaveLength(1));
+  await act(() => release(ok(says('di@example.com', 2000))));
+  fireEvent.blur(field);
+  list(says('eve@example.com', 3000));
+  expect(field).toHaveProperty('value', 'eve@example.com');
+});
+
 test('a send that fails once the user has gone on names its card until that is closed, and makes its chat unread', async () => {
   const toast = vi.spyOn(appToast, 'error');
   const { release, sent } = showTray(card('Bo'));

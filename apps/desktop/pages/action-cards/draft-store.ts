@@ -114,11 +114,11 @@ function reconcileCard(card: ActionCard): void {
 }
 
 export const cardDrafts = {
+  /** A field that is left reports its text again, which is no change. */
   setField: (cardId: string, name: DraftField, text: string) =>
-    update(cardId, ({ fields, savedIn }) => ({
-      fields: { ...fields, [name]: text },
-      savedIn: without(savedIn, [name]),
-    })),
+    update(cardId, ({ fields, savedIn }) =>
+      fields[name] === text ? {} : { fields: { ...fields, [name]: text }, savedIn: without(savedIn, [name]) },
+    ),
   /** `card` has taken over these texts. The user may have typed on since. */
   setSaved: (card: ActionCard, texts: ActionCardDraft['fields']) =>
     update(card.id, ({ fields, savedIn }) => {
