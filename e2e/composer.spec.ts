@@ -350,6 +350,15 @@ test('what is dictated comes in at the caret, goes with its message, and outlive
   await expect(inputOf(page)).toHaveText('the bank');
   await inputOf(page).clear();
 
+  isDown = true;
+  await dictate();
+  await app.inMain(({ host }) => host.windows.getAll()[0]?.close());
+  await page.getByText('What you said is kept').waitFor();
+  isDown = false;
+  await page.getByRole('button', { name: 'Retry' }).click();
+  await expect(inputOf(page)).toHaveText('the bank');
+  await inputOf(page).clear();
+
   await dictate();
   await app.quit();
   await expect(inputOf(await driver.launch().window())).toHaveText('the bank');

@@ -5,7 +5,10 @@ import { keepUnsavedMemories } from '../memory/personal/keep-unsaved-memories';
 import { flushDraftSaves, saveTypedText } from '../stores/session/session-drafts';
 import { ModalRegistryProvider, useModalRegistry } from '../ui/modal-registry';
 
-/** A request to close the window closes the top dialog instead, while there is one and the application goes on. */
+/**
+ * While the application goes on, a request to close the window closes the top dialog instead, and shows what was said but
+ * could not be written down. The next request closes the window.
+ */
 function CloseRequestListener() {
   const modals = useModalRegistry();
   useEffect(() => {
@@ -13,8 +16,9 @@ function CloseRequestListener() {
     return onCloseRequested(async (isAppEnding) => {
       if (!isAppEnding && modals.closeTopModal()) return void cancelCloseWindow();
       await saveTypedText();
-      await finishDictation();
+      const isWrittenDown = await finishDictation();
       flushDraftSaves();
+      if (!isAppEnding && !isWrittenDown) return void cancelCloseWindow();
       await keepUnsavedMemories();
       void confirmCloseWindow();
     });

@@ -35,12 +35,12 @@ interface Attempt {
 }
 
 /** What is being said in this window, until the words are in their draft. */
-const underWay = new Map<DictationPane, Promise<void>>();
+const underWay = new Map<DictationPane, Promise<boolean>>();
 
-/** For a window that is about to close. */
-export async function finishDictation(): Promise<void> {
+/** For a window that is about to close. False when words are not in their draft, and the user is offered another try. */
+export async function finishDictation(): Promise<boolean> {
   for (const pane of underWay.keys()) pane.leave();
-  await Promise.all(underWay.values());
+  return (await Promise.all(underWay.values())).every(Boolean);
 }
 
 /** The dictation of one composer: from opening the microphone to handing over the text. */
@@ -113,15 +113,19 @@ export class DictationPane {
   private run(attempt: Attempt, work: () => Promise<string | undefined>): void {
     this.attempt = attempt;
     const ended = work().then((failure) => {
-      if (this.attempt !== attempt) return;
+      if (this.attempt !== attempt) return true;
       this.cancel();
-      if (failure) this.reportFailure(failure, attempt);
+      return !failure || !this.reportFailure(failure, attempt);
     });
     underWay.set(this, ended);
   }
 
-  private reportFailure(failure: string, { audio }: Attempt): void {
-    if (!audio || failure === NO_SPEECH_DETECTED_ERROR) return void appToast.error(failure);
+  /** Answers whether what was said is kept. */
+  private reportFailure(failure: string, { audio }: Attempt): boolean {
+    if (!audio || failure === NO_SPEECH_DETECTED_ERROR) {
+      appToast.error(failure);
+      return false;
+    }
     appToast.error(failure, {
       description: 'What you said is kept until you close this.',
       duration: Number.POSITIVE_INFINITY,
@@ -135,6 +139,7 @@ export class DictationPane {
         },
       },
     });
+    return true;
   }
 
   private enter(phase: DictationPhase): void {
