@@ -212,6 +212,54 @@ test('a workbook shows codes with their zeros, comments, and what is hidden', as
   ]);
 });
 
+test('clauses and headings of a document have the numbers by which people name them', async () => {
+  const word = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"';
+  const relationships = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships';
+  const level = (depth: number, format: string, text: string, more = '') =>
+    `<w:lvl w:ilvl="${depth}"><w:start w:val="1"/><w:numFmt w:val="${format}"/>${more}<w:lvlText w:val="${text}"/></w:lvl>`;
+  const paragraph = (text: string, properties: string) =>
+    `<w:p><w:pPr>${properties}</w:pPr><w:r><w:t>${text}</w:t></w:r></w:p>`;
+  const listed = (text: string, depth: number, list = 1, more = '') =>
+    paragraph(text, `<w:numPr><w:ilvl w:val="${depth}"/><w:numId w:val="${list}"/></w:numPr>${more}`);
+  const heading = (text: string) => paragraph(text, '<w:pStyle w:val="Clause"/>');
+  const contract = zip({
+    'word/document.xml': `<w:document ${word}><w:body>${[
+      heading('Term'),
+      listed('One year.', 1),
+      listed('Dropped.', 1, 1, '<w:rPr><w:del w:id="1"/></w:rPr>').replace(/<w:r>.*<\/w:r>/, ''),
+      listed('Unless:', 1, 1, '<w:pPrChange w:id="2"><w:pPr><w:numPr/></w:pPr></w:pPrChange>'),
+      listed('ended;', 2),
+      listed('renewed.', 2),
+      heading('Notices'),
+      listed('By post.', 1),
+      listed('Annexes', 0, 2),
+      listed('A bullet', 0, 3),
+      listed('Anew', 0, 4),
+    ].join('')}</w:body></w:document>`,
+    'word/_rels/document.xml.rels': `<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships">${['styles', 'numbering'].map((name) => `<Relationship Id="${name}" Type="${relationships}/${name}" Target="${name}.xml"/>`).join('')}</Relationships>`,
+    'word/styles.xml': `<w:styles ${word}><w:style w:type="paragraph" w:styleId="Base"><w:name w:val="Base"/><w:pPr><w:numPr><w:numId w:val="1"/></w:numPr></w:pPr></w:style><w:style w:type="paragraph" w:styleId="Clause"><w:name w:val="heading 1"/><w:basedOn w:val="Base"/></w:style></w:styles>`,
+    'word/numbering.xml': `<w:numbering ${word}><w:abstractNum w:abstractNumId="7">${[
+      level(0, 'upperRoman', '%1.', '<w:pStyle w:val="Clause"/>'),
+      level(1, 'decimal', '%1.%2', '<w:isLgl/>'),
+      level(2, 'lowerLetter', '(%3)'),
+    ].join(
+      '',
+    )}</w:abstractNum><w:abstractNum w:abstractNumId="8">${level(0, 'decimalZero', 'Annex %1:')}</w:abstractNum><w:abstractNum w:abstractNumId="9">${level(0, 'bullet', '•')}</w:abstractNum>${[7, 8, 9].map((design, index) => `<w:num w:numId="${index + 1}"><w:abstractNumId w:val="${design}"/></w:num>`).join('')}<w:num w:numId="4"><w:abstractNumId w:val="7"/><w:lvlOverride w:ilvl="0"><w:startOverride w:val="9"/></w:lvlOverride></w:num></w:numbering>`,
+  });
+  expect((await markdownOf('Contract.docx', contract)).split('\n\n').slice(1)).toEqual([
+    '# I. Term',
+    '1.1 One year.',
+    '1.2 Unless:',
+    '(a) ended;',
+    '(b) renewed.',
+    '# II. Notices',
+    '2.1 By post.',
+    'Annex 01: Annexes',
+    '-   A bullet',
+    'IX. Anew',
+  ]);
+});
+
 test('a document has its comments, and a sentence names what its text leaves out', async () => {
   const word = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"';
   const relationships = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships';

@@ -1,8 +1,9 @@
-import { strFromU8, unzipSync } from 'fflate';
+import { strFromU8, strToU8, type Unzipped, unzipSync, zipSync } from 'fflate';
 import mammoth from 'mammoth';
 import TurndownService from 'turndown';
 import WordExtractor from 'word-extractor';
 import { markdownTable } from './markdown-table';
+import { writeParagraphNumbers } from './paragraph-numbers';
 
 // XML cannot hold these two characters, so no document text is mistaken for them.
 const CELL_END = '\u001f';
@@ -36,6 +37,10 @@ const turndown = new TurndownService({
   replacement: (content, node) => convertTablePart(content, node) ?? content,
 });
 
+// Escaped, "15. Notices" would not be found.
+const escapeMarkdown = turndown.escape.bind(turndown);
+turndown.escape = (text) => escapeMarkdown(text).replace(/^(\d+)\\\./, '$1.');
+
 /** What a document can hold that its markdown does not, and how one of its parts shows it. */
 const LEFT_OUT: Record<string, RegExp> = {
   equations: /<m:oMath\b/,
@@ -45,22 +50,32 @@ const LEFT_OUT: Record<string, RegExp> = {
   'the marks of tracked insertions': /<w:(?:ins|moveTo)\b/,
 };
 
+const readPart = (parts: Unzipped, path: string) => strFromU8(parts[path] ?? new Uint8Array());
+
 /** An agent that takes the text for all there is answers that a thesis has no equations. */
-function describeLeftOut(docx: Buffer): string[] {
-  const files = unzipSync(docx, { filter: ({ name }) => /^word\/[^/]+\.xml$/.test(name) });
-  const parts = Object.values(files).map((file) => strFromU8(file));
-  const names = Object.keys(LEFT_OUT).filter((name) => parts.some((part) => LEFT_OUT[name]?.test(part)));
+function describeLeftOut(parts: Unzipped): string[] {
+  const texts = Object.keys(parts).flatMap((path) =>
+    /^word\/[^/]+\.xml$/.test(path) ? readPart(parts, path) : [],
+  );
+  const names = Object.keys(LEFT_OUT).filter((name) => texts.some((text) => LEFT_OUT[name]?.test(text)));
   return names.length > 0
     ? [`Left out here: ${names.join(', ')}. Where they matter, read the file itself.`]
     : [];
 }
 
-export async function docxToMarkdown(buffer: Buffer): Promise<string> {
+export async function docxToMarkdown(bytes: Buffer): Promise<string> {
+  // The rest is pictures and the like, which are left out anyway.
+  const parts = unzipSync(bytes, { filter: ({ name }) => /\.(?:xml|rels)$/.test(name) });
+  const [document = '', numbering = '', styles = ''] = ['document', 'numbering', 'styles'].map((name) =>
+    readPart(parts, `word/${name}.xml`),
+  );
+  const numbered = { 'word/document.xml': strToU8(writeParagraphNumbers(document, numbering, styles)) };
+  const buffer = Buffer.from(zipSync({ ...parts, ...numbered }, { level: 0 }));
   // As data URLs, pictures would bury the text.
   const convertImage = mammoth.images.imgElement(async () => ({ src: '' }));
   const styleMap = ['comment-reference => sup'];
   const text = turndown.turndown((await mammoth.convertToHtml({ buffer }, { convertImage, styleMap })).value);
-  return text && [...describeLeftOut(buffer), text].join('\n\n');
+  return text && [...describeLeftOut(parts), text].join('\n\n');
 }
 
 /** The old binary format yields its text only. */

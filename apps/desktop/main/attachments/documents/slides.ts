@@ -1,6 +1,7 @@
 import { posix } from 'node:path';
 import { strFromU8, unzipSync } from 'fflate';
 import { markdownTable } from './markdown-table';
+import { attribute, elements } from './xml-elements';
 
 /** Far above any real slide; it keeps a crafted archive from filling the memory. */
 const MAX_PART_BYTES = 32 * 1024 * 1024;
@@ -10,15 +11,6 @@ function decodeEntities(text: string): string {
   return text.replace(/&(?:#(x[\da-f]+|\d+)|(amp|lt|gt|quot|apos));/gi, (entity, code?: string, name = '') =>
     code ? String.fromCodePoint(Number(`0${code}`)) : (NAMED_ENTITIES[name] ?? entity),
   );
-}
-
-/** The elements of these names, in order. None of those asked for here nests within itself. */
-function elements(xml: string, names: string): string[] {
-  return xml.match(new RegExp(`<(${names})(?:\\s[^>]*?)?(?:/>|>.*?</\\1>)`, 'gs')) ?? [];
-}
-
-function attribute(element: string, name: string): string {
-  return new RegExp(`\\s${name}="([^"]*)"`).exec(element)?.[1] ?? '';
 }
 
 function paragraphText(paragraph: string): string {

@@ -1,0 +1,8 @@
+/** The elements of these names, in order. None of those asked for may nest within itself. */
+export function elements(xml: string, names: string): string[] {
+  return xml.match(new RegExp(`<(${names})(?:\\s[^>]*?)?(?:/>|>.*?</\\1>)`, 'gs')) ?? [];
+}
+
+export function attribute(element: string, name: string): string {
+  return new RegExp(`\\s${name}="([^"]*)"`).exec(element)?.[1] ?? '';
+}
