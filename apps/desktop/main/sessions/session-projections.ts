@@ -53,7 +53,7 @@ export function buildSessionListItemProjection(
     id: session.id,
     legacyRouteHandles: [sdkSessionId],
   });
-  const { todoTaskId: _internal, ...fields } = pickSessionFields(session);
+  const { todoTaskId, ...fields } = pickSessionFields(session);
   return {
     ...fields,
     ...pickDefined(session, ['id', 'name', 'etlFailed']),
@@ -63,6 +63,7 @@ export function buildSessionListItemProjection(
     lastFinalMessageId: findLastAnswer(session.entries)?.uuid,
     workspaceId: session.workspace.id,
     workspaceName: session.workspace.name,
+    isTaskChat: todoTaskId !== undefined,
     entries: [],
     runtime: buildSessionRuntimeProjection(session, input),
     pendingUserActionRequests: clonePendingUserActionRequests(session.pendingUserActionRequests),

@@ -1,4 +1,3 @@
-import { isHeartbeatSession } from '@ostral/core/heartbeat/heartbeat-session';
 import { groupAutomationRuns } from '../automations/runs/run-groups';
 import type { SessionListMeta } from '../stores/session/session-list-meta';
 import { compareSessions } from '../stores/session/session-order';
@@ -16,7 +15,7 @@ export function listedSessions(
 ): SessionListMeta[] {
   const own = [...sessions].filter((session) => session.workspaceId === workspaceId);
   const chats = own.filter(
-    (session) => !session.triggeredBy && (!session.hidden || (!hasTasks && !isHeartbeatSession(session))),
+    ({ hidden, triggeredBy, isTaskChat }) => !triggeredBy && (!hidden || (isTaskChat && !hasTasks)),
   );
   // The runs of an automation are hidden one by one; its latest stands for them all.
   const automationRows = groupAutomationRuns(own, workspaceId).map(({ latestSession, hasUnread }) =>

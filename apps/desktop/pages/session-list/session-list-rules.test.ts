@@ -51,6 +51,7 @@ test('background sessions have no row, and the runs of an automation share one',
       [
         session('a', { lastMessageAt: 1 }),
         session('b', { hidden: true }),
+        session('t', { hidden: true, isTaskChat: true }),
         session('c', { label: 'heartbeat', hidden: true }),
         session('d', { workspaceId: 'other' }),
         session('e', { triggeredBy, lastMessageAt: 2, hasUnread: true }),
@@ -62,7 +63,7 @@ test('background sessions have no row, and the runs of an automation share one',
     );
   expect(rows(true)).toMatchObject([{ id: 'f', hasUnread: true }, { id: 'a' }]);
   // Without their own screens, the chats of tasks are listed.
-  expect(idsOf(rows(false))).toBe('fab');
+  expect(idsOf(rows(false))).toBe('fat');
 });
 
 test.each([

@@ -20,6 +20,8 @@ export interface SessionListItem extends Omit<SessionFields, 'todoTaskId'> {
   lastFinalMessageId?: string;
   workspaceId: string;
   workspaceName: string;
+  /** Whether the agent works on a task, whose screens lead to the chat. */
+  isTaskChat?: boolean;
   /** Empty, except in a snapshot. */
   entries: SessionEntry[];
   runtime: SessionRuntimeProjection;
