@@ -19,6 +19,9 @@ const RELATIVE_SCORE_FLOOR = 0.2;
 const SUBSTRING_MIN_QUERY = 2;
 const SUBSTRING_SCORE_FACTOR = 0.5;
 
+const indexedText = ({ document, words }: IndexedSession, field: SessionSearchField) =>
+  field === 'content' ? words : document[field];
+
 function primaryMatchField(match: MatchInfo): SessionSearchField {
   const matched = Object.values(match).flat();
   return SEARCHABLE_FIELDS.find((field) => matched.includes(field)) ?? 'content';
@@ -42,8 +45,8 @@ export class SessionSearchIndex {
   private reading: Promise<void> | undefined;
   private readonly index = new MiniSearch<IndexedSession>({
     fields: SEARCHABLE_FIELDS,
-    extractField: ({ document, words }, field) =>
-      field === 'content' ? words : document[field as keyof SessionSearchDocument],
+    extractField: (session, field) =>
+      field === 'id' ? session.document.id : indexedText(session, field as SessionSearchField),
     searchOptions: {
       boost: FIELD_BOOSTS,
       prefix: true,
@@ -101,9 +104,14 @@ export class SessionSearchIndex {
 
   private replace(id: string, session: IndexedSession): void {
     const known = this.sessions.get(id);
+    this.sessions.set(id, session);
+    if (
+      known &&
+      SEARCHABLE_FIELDS.every((field) => indexedText(known, field) === indexedText(session, field))
+    )
+      return;
     if (known) this.index.remove(known);
     this.index.add(session);
-    this.sessions.set(id, session);
   }
 
   private searchFullText(
