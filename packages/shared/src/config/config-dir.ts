@@ -30,6 +30,11 @@ export function getMemoryDir(): string {
   return join(getConfigDir(), 'memory');
 }
 
+/** The heartbeat's notes on one workspace. Without one it is the single file of older versions. */
+export function getHeartbeatMemoryPath(workspaceId?: string): string {
+  return join(getMemoryDir(), workspaceId ? `heartbeat-${workspaceId}.md` : 'heartbeat.md');
+}
+
 export function getToolIconsDir(): string {
   return join(getConfigDir(), 'tool-icons');
 }

@@ -6,6 +6,7 @@ import { debug } from '../logging/debug';
 import { isPlainPathSegment } from '../paths/path-segment';
 import { listMergedFolders } from '../workspaces/disk-index';
 import { getDefaultWorkspacesDir } from '../workspaces/workspace-paths';
+import { getHeartbeatMemoryPath } from './config-dir';
 import { withConfig } from './config-file';
 import { getWorkspaceDataPath } from './workspace-data';
 
@@ -28,12 +29,12 @@ export async function removeWorkspace(workspaceId: string): Promise<boolean> {
   await getCredentialManager().deleteWorkspaceCredentials(workspaceId);
 
   const left: string[] = [];
-  async function remove(folder: string, description: string): Promise<void> {
+  async function remove(path: string, description: string): Promise<void> {
     try {
-      await deleteFolder(folder);
+      await deleteFolder(path);
     } catch (error) {
-      debug(`[storage] Failed to delete ${description}: ${folder} ${toErrorMessage(error)}`);
-      left.push(folder);
+      debug(`[storage] Failed to delete ${description}: ${path} ${toErrorMessage(error)}`);
+      left.push(path);
     }
   }
   if (isOwnWorkspaceFolder(removed.rootPath)) {
@@ -42,8 +43,10 @@ export async function removeWorkspace(workspaceId: string): Promise<boolean> {
     debug(`[storage] Refusing to delete workspace folder outside workspaces dir: ${removed.rootPath}`);
   }
   for (const folder of listMergedFolders(workspaceId)) await remove(folder, 'merged workspace folder');
-  if (isPlainPathSegment(workspaceId))
+  if (isPlainPathSegment(workspaceId)) {
     await remove(getWorkspaceDataPath(workspaceId), 'workspace data directory');
+    await remove(getHeartbeatMemoryPath(workspaceId), 'heartbeat notes');
+  }
   if (left.length > 0)
     throw new Error(
       `The workspace was removed, but not all of its files. Close any program that uses them, then delete ${left.join(' and ')} yourself.`,

@@ -1,4 +1,4 @@
-import { chmodSync, existsSync, mkdirSync } from 'node:fs';
+import { chmodSync, existsSync, mkdirSync, readdirSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
@@ -76,6 +76,7 @@ test('adopts folders found on disk once', () => {
 test('removal deletes only below the workspaces folder, whatever the id', async () => {
   const outside = join(homedir(), 'mine');
   putConfig({ workspaces: [workspaceEntry('a'), workspaceEntry('..', outside), workspaceEntry('c')] });
+  for (const id of ['a', 'c']) put(`memory/heartbeat-${id}.md`, 'Owes Bo a reply.');
 
   expect([await removeWorkspace('a'), await removeWorkspace('..'), await removeWorkspace('x')]).toEqual([
     true,
@@ -87,6 +88,7 @@ test('removal deletes only below the workspaces folder, whatever the id', async 
     true,
     true,
   ]);
+  expect(readdirSync(inConfigDir('memory'))).toEqual(['heartbeat-c.md']);
   expect(getDefaultWorkspace()?.id).toBe('c');
 });
 

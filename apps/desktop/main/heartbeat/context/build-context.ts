@@ -1,11 +1,12 @@
 import { fitsContextLimit, OSTRAL_CONTEXT_BLOCK_LIMITS } from '@ostral/core/agent/context-block';
 import { renderHeartbeatPromptTemplate } from '@ostral/core/heartbeat/prompt-template';
 import type { BackendFetch } from '@ostral/shared/backend/backend-fetch';
+import { getHeartbeatMemoryPath } from '@ostral/shared/config/config-dir';
 import { getContactsFilePath } from '@ostral/shared/prompts/contacts-file';
 import { z } from 'zod';
 import { createApiClient } from '../../backend/api-client';
 import { buildSlackWorkspacesBlock, hasConnectedSlackApp } from './connected-apps';
-import { ensureHeartbeatMemoryFile, getHeartbeatMemoryPath } from './memory-file';
+import { ensureHeartbeatMemoryFile } from './memory-file';
 import { buildSessionDigest, type DigestInput } from './session-digest';
 import { formatLastRun } from './time-ago';
 

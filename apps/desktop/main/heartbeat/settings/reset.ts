@@ -3,6 +3,7 @@ import type { Attributes } from '@opentelemetry/api';
 import { isHeartbeatSession } from '@ostral/core/heartbeat/heartbeat-session';
 import type { HeartbeatChoices, HeartbeatSettings } from '@ostral/core/heartbeat/heartbeat-settings';
 import { shouldAutoActivateHeartbeatWorkspace } from '@ostral/core/heartbeat/workspace-activation';
+import { getHeartbeatMemoryPath } from '@ostral/shared/config/config-dir';
 import { loadStoredConfig } from '@ostral/shared/config/config-file';
 import {
   clearAllHeartbeatSessionIds,
@@ -13,7 +14,6 @@ import { isPlainPathSegment } from '@ostral/shared/paths/path-segment';
 import { withSpan } from '@ostral/shared/telemetry/spans';
 import { adoptSession } from '../../sessions/metadata/adopt-session';
 import { findUsedRuns } from '../../sessions/metadata/used-runs';
-import { getHeartbeatMemoryPath } from '../context/memory-file';
 import { clearHeartbeatSchedulerState } from '../schedule/scheduler-state';
 import type { HeartbeatServiceContext } from '../service-context';
 import { adoptWrite } from './adopt-write';
