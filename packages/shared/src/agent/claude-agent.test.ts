@@ -506,7 +506,7 @@ describe('guards and questions', () => {
         inRaw(join('tidy', 'SKILL.md')),
       ];
       const read = instructions.filter((words) => lastRequest().raw.includes(words));
-      expect(read).toEqual(isChosen ? instructions.slice(1) : instructions.slice(0, 1));
+      expect(read).toEqual(isChosen ? instructions : instructions.slice(0, 1));
     },
   );
 
@@ -600,18 +600,20 @@ describe('guards and questions', () => {
   });
 
   test('changed instructions and memories reach an open conversation', async () => {
-    const { agent, turn, lastRequest } = await startAgent();
+    const { agent, rootPath, turn, lastRequest } = await startAgent();
     const project = tempDir();
     agent.updateSdkCwd(project);
+    agent.updateWorkingDirectory(project);
     for (const [folder, file] of [
+      [rootPath, 'CLAUDE.md'],
       [project, 'CLAUDE.md'],
       [project, '.claude/rules/tests.md'],
       [getMemoryDir(), MEMORY_INDEX_FILE],
     ] as const) {
       await turn('Go');
-      writeFiles(folder, { [file]: `Now in ${file}` });
+      writeFiles(folder, { [file]: `Now in ${join(folder, file)}` });
       expect(lifecycleOf(await turn('Go on'))).toEqual(['query_started']);
-      expect(lastRequest().raw).toContain(`Now in ${file}`);
+      expect(lastRequest().raw).toContain(`Now in ${inRaw(join(folder, file))}`);
     }
     expect(lifecycleOf(await turn('Go on'))).toEqual(['query_reused']);
   });

@@ -1,4 +1,6 @@
+import { existsSync, readFileSync } from 'node:fs';
 import { release } from 'node:os';
+import { join } from 'node:path';
 import { clampStyleProfileBody } from '@ostral/action-cards-core/style-profile';
 import { getModelShortName } from '@ostral/core/models/model-names';
 import { formatPreferencesForPrompt } from '../config/preferences-text';
@@ -49,6 +51,17 @@ This session's main conversation uses Sonnet. For difficult planning, a design d
 </model_advisor>`;
 }
 
+/** The engine itself shows them only to a chat that works below the workspace's folder. */
+function getWorkspaceInstructionsPrompt({
+  workspaceRootPath,
+  workingDirectory,
+}: SystemPromptOptions): string {
+  if (!workspaceRootPath || !workingDirectory) return '';
+  const path = join(workspaceRootPath, 'CLAUDE.md');
+  const text = existsSync(path) ? readFileSync(path, 'utf8').trim() : '';
+  return text && `<workspace_instructions path="${path}">\n${text}\n</workspace_instructions>`;
+}
+
 const afterBlankLine = (section: string | false | undefined) => (section ? `\n\n${section}` : '');
 
 /** The text that is appended to the engine's own preset prompt. */
@@ -58,6 +71,7 @@ export function getSystemPrompt(options: SystemPromptOptions = {}): string {
     `${getOstralAgentEnvironmentMarker()}\n\n${getCorePromptModule(options)}\n`,
     options.pinnedPreferencesPrompt ?? formatPreferencesForPrompt(),
     afterBlankLine(debugMode?.enabled && formatDebugModeContext(debugMode.logFilePath)),
+    afterBlankLine(getWorkspaceInstructionsPrompt(options)),
     getProjectContextFilesPrompt(options.workingDirectory),
     afterBlankLine(getStyleProfilesPrompt(options.writingStyles)),
     afterBlankLine(advisorModel && getModelAdvisorPrompt(advisorModel)),

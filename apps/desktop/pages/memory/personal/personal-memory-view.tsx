@@ -88,7 +88,14 @@ export function PersonalMemoryView({
     if (!files && error)
       return <ErrorState title="Could not load memory" description={error} onRetry={reload} />;
     if (!files) return <Spinner className="m-auto text-lg text-muted-foreground" />;
-    if (files.length > 0) return <EmptyMessage icon={<Brain />} title="Select a memory file to view it" />;
+    if (files.length > 0)
+      return (
+        <EmptyMessage
+          icon={<Brain />}
+          title="Select a memory file to view it"
+          description="The agent knows all of these in every workspace. To keep something within one, say so in a chat there."
+        />
+      );
     return (
       <EmptyMessage
         icon={<Brain />}

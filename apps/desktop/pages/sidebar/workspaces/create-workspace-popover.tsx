@@ -69,6 +69,9 @@ export function CreateWorkspacePopover({
         <div className="mb-3 text-center">
           <h1 className="font-semibold text-xl tracking-tight">Create workspace</h1>
           <p className="mt-1 text-muted-foreground">Give your workspace a name to get started.</p>
+          <p className="mt-1 text-muted-foreground">
+            It has chats, tasks and connected apps of its own. Memory is shared by all workspaces.
+          </p>
         </div>
         <div className="flex gap-2">
           <Popover
