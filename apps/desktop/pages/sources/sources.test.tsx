@@ -93,7 +93,7 @@ test('a check for new apps says so when the list has a fault', async () => {
     .toHaveBeenCalledWith('Failed to load apps', { description: 'Mend connectors.json' });
 });
 
-test("a chat's card renews the expired account, waits for the browser and can be cancelled", async () => {
+test("a chat's card renews the expired account, waits for the browser, and can be cancelled or refused", async () => {
   const main = showAuthRequest({ 'integrations.connect': () => ok({ status: 'pending', id: 'gmail' }) });
   useDataStore.setState({ integrations: [gmail] });
   await userEvent.click(button('Connect'));
@@ -107,6 +107,10 @@ test("a chat's card renews the expired account, waits for the browser and can be
     },
   ]);
   expect(main.sent('integrations.cancelConnect')).toEqual([{ workspaceId: 'w', integrationId: 'gmail' }]);
+  await userEvent.click(button('Not now'));
+  expect(main.sent('sessions.update')).toMatchObject([
+    { command: { type: 'completeAuth', cancelled: true } },
+  ]);
 });
 
 test('a card for one account renews that one, and not another', () => {

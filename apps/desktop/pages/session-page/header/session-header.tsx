@@ -21,7 +21,7 @@ import { useSessionRename } from './use-session-rename';
 interface SessionHeaderProps {
   session: SessionListMeta;
   filesToggle?: ReactNode;
-  /** Only a task's thread has one. It has no button for reply watchers. */
+  /** Only a task's thread has one. */
   statusButton?: ReactNode;
   backShortcut?: string | null;
   menuOverrides?: Pick<SessionMenuProps, 'onLabelChange' | 'onArchive' | 'onUnarchive' | 'onViewAsRawChat'>;
@@ -73,7 +73,7 @@ export function SessionHeader({
           <>
             {statusButton}
             {task && <SessionTaskControls task={task} />}
-            {!statusButton && <ActiveReplyWatchersButton workspaceId={workspaceId} sessionId={id} />}
+            <ActiveReplyWatchersButton workspaceId={workspaceId} sessionId={id} />
             <SessionHelpMenu sessionId={id} isLoading={isBusy} />
             <SessionShareMenu sessionId={id} sharedUrl={session.sharedUrl} isLoading={isBusy} />
             {filesToggle}

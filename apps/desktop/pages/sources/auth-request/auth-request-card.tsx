@@ -15,6 +15,8 @@ interface AuthRequestCardProps {
   localError?: string;
   onAuthorize(): void;
   onCancel(): void;
+  /** Closes the request for good. */
+  onRefuse(): void;
 }
 
 interface RowContent {
@@ -22,13 +24,19 @@ interface RowContent {
   rightSlot: ReactNode;
 }
 
+function RefuseButton({ onRefuse }: Pick<AuthRequestCardProps, 'onRefuse'>) {
+  return (
+    <Button variant="ghost" size="sm" onClick={onRefuse}>
+      Not now
+    </Button>
+  );
+}
+
 function finalContent({
-  status,
-  sourceName,
-  email,
-  workspace,
-  error,
-}: AuthElicitationView): RowContent | undefined {
+  request: { status, sourceName, email, workspace, error },
+  interactionState,
+  onRefuse,
+}: AuthRequestCardProps): RowContent | undefined {
   switch (status) {
     case 'completed':
       return {
@@ -49,7 +57,12 @@ function finalContent({
     case 'failed':
       return {
         description: error || 'Connection failed',
-        rightSlot: <CircleAlert role="img" aria-label="Failed" className="size-4 text-destructive-text" />,
+        rightSlot: (
+          <>
+            {interactionState !== 'inactive' && <RefuseButton onRefuse={onRefuse} />}
+            <CircleAlert role="img" aria-label="Failed" className="size-4 text-destructive-text" />
+          </>
+        ),
       };
     case 'pending':
       return undefined;
@@ -61,6 +74,7 @@ function pendingContent({
   localError,
   onAuthorize,
   onCancel,
+  onRefuse,
 }: AuthRequestCardProps): RowContent {
   const button = { variant: 'outline', size: 'sm', 'data-tutorial': 'oauth-sign-in-button' } as const;
   const error = localError && (
@@ -88,9 +102,12 @@ function pendingContent({
   return {
     description: error || 'Connect this app so that Ostral can continue',
     rightSlot: interactionState !== 'inactive' && (
-      <Button {...button} disabled={interactionState === 'coolingDown'} onClick={onAuthorize}>
-        Connect
-      </Button>
+      <>
+        <RefuseButton onRefuse={onRefuse} />
+        <Button {...button} disabled={interactionState === 'coolingDown'} onClick={onAuthorize}>
+          Connect
+        </Button>
+      </>
     ),
   };
 }
@@ -117,14 +134,14 @@ export function RequestFrame({ request, kind, className, description, rightSlot 
         </div>
         <div className="mt-0.5 truncate text-muted-foreground text-xs">{description}</div>
       </div>
-      {rightSlot && <div className="flex shrink-0">{rightSlot}</div>}
+      {rightSlot && <div className="flex shrink-0 items-center gap-1">{rightSlot}</div>}
     </div>
   );
 }
 
 export function AuthRequestCard(props: AuthRequestCardProps) {
   const { request, interactionState } = props;
-  const final = finalContent(request);
+  const final = finalContent(props);
   const interactive = interactionState !== 'inactive';
   return (
     <RequestFrame

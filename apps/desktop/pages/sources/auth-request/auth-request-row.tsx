@@ -6,6 +6,7 @@ import { getUserErrorMessage, IpcCallError } from '../../bridge-client/errors';
 import { ipcClient } from '../../bridge-client/ipc-client';
 import { rpc } from '../../bridge-client/requests';
 import { useDataStore } from '../../stores/data/data-state';
+import { sessionStore } from '../../stores/session/session-store';
 import { rendererErrorReporter } from '../../telemetry/error-reporter';
 import { findExpiredAccountId } from '../expired-account';
 import { useSkillLaunchGate } from '../skill-launch-gate';
@@ -83,6 +84,12 @@ function ConnectRequestRow({ request, sessionId, workspaceId, isInteractive = tr
     setState('ready');
   }
 
+  async function refuse(): Promise<void> {
+    await sessionStore
+      .runCommand(sessionId, { type: 'completeAuth', requestId, sourceSlug, success: false, cancelled: true })
+      .catch((error: unknown) => setLocalError(getUserErrorMessage(error) || 'Could not close this request'));
+  }
+
   return (
     <AuthRequestCard
       request={request}
@@ -90,6 +97,7 @@ function ConnectRequestRow({ request, sessionId, workspaceId, isInteractive = tr
       localError={localError}
       onAuthorize={() => gateConnect(sourceSlug, () => void connect())}
       onCancel={cancel}
+      onRefuse={refuse}
     />
   );
 }

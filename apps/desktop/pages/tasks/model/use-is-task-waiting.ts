@@ -1,21 +1,31 @@
 import { OPEN_STATUSES } from '@ostral/action-cards-core/status';
+import { useMemo } from 'react';
 import { useDataStore } from '../../stores/data/data-state';
-import { isWaitingForUser } from '../../stores/session/session-list-meta';
-import { useSessionStore } from '../../stores/session/session-state';
-import { isOpenTask } from './section-tasks';
+import { useSessionMetaMap } from '../../stores/session/session-hooks';
+import { useActiveWorkspaceId } from '../../stores/workspace/workspace-state';
+import { taskDisplayState } from './task-display-state';
+import { findFailedFollowUp, useFailedFollowUps } from './use-failed-follow-up';
 
-/** Whether an open task needs the user. The chats of tasks are in no other list. */
+/** Whether a task needs the user. The chats of tasks are in no other list. */
 export function useIsTaskWaiting(): boolean {
   const tasks = useDataStore((state) => state.tasks);
   const actionCards = useDataStore((state) => state.actionCards);
-  return useSessionStore(({ meta }) =>
-    tasks.filter(isOpenTask).some(({ sessionId }) => {
-      const session = sessionId && meta.get(sessionId);
-      return (
-        session &&
-        (isWaitingForUser(session) ||
-          actionCards.some((card) => card.sessionId === sessionId && OPEN_STATUSES.includes(card.status)))
-      );
-    }),
-  );
+  const failedFollowUps = useFailedFollowUps(useActiveWorkspaceId() ?? '');
+  const metaMap = useSessionMetaMap();
+  return useMemo(() => {
+    const drafters = new Set(
+      actionCards.filter(({ status }) => OPEN_STATUSES.includes(status)).map(({ sessionId }) => sessionId),
+    );
+    return tasks.some((task) => {
+      const session = metaMap.get(task.sessionId ?? '');
+      const state = taskDisplayState({
+        task,
+        session,
+        hasContinuation: false,
+        hasPendingActionCard: task.sessionId !== null && drafters.has(task.sessionId),
+        hasFailedFollowUp: findFailedFollowUp(failedFollowUps, task, session) !== undefined,
+      });
+      return state === 'needsReview' || state === 'blocked';
+    });
+  }, [tasks, actionCards, failedFollowUps, metaMap]);
 }

@@ -1,4 +1,5 @@
 import { isFinishedTask, type TodoTask } from '@ostral/core/tasks/task';
+import { isAgentActive } from '@ostral/core/transcript/agent-state';
 import {
   Bug,
   Calendar,
@@ -9,6 +10,7 @@ import {
   MessageSquare,
   Play,
   RotateCw,
+  Square,
   StepForward,
   Tag,
 } from 'lucide-react';
@@ -16,6 +18,7 @@ import { type ReactNode, useState } from 'react';
 import { isTypingTarget } from '../../keyboard/typing';
 import { useNavigations } from '../../routes/navigation';
 import { useDataStore } from '../../stores/data/data-state';
+import { useSessionMeta } from '../../stores/session/session-hooks';
 import { sessionStore } from '../../stores/session/session-store';
 import {
   DropdownItem,
@@ -111,6 +114,7 @@ export function TaskActionsMenu({ task, hasSession }: { task: TodoTask; hasSessi
   const [dialog, setDialog] = useState<'metadata' | 'report'>();
   const { id, sessionId } = task;
   const isOpenTask = !isFinishedTask(task);
+  const isWorking = isAgentActive(useSessionMeta(sessionId)?.sessionState ?? 'idle');
   const closeDialog = () => setDialog(undefined);
 
   return (
@@ -148,6 +152,9 @@ export function TaskActionsMenu({ task, hasSession }: { task: TodoTask; hasSessi
             ))}
           {hasSession && sessionId && (
             <>
+              {isWorking && (
+                <Entry icon={Square} label="Stop" onSelect={() => sessionStore.cancelProcessing(sessionId)} />
+              )}
               {isOpenTask && (
                 <Entry
                   icon={StepForward}
