@@ -5,11 +5,11 @@ import { eventually, startSessionManager } from './session-manager.fixture';
 
 const SONNET = { name: 'Venue', model: 'claude-sonnet-4-6' };
 
-test('the user is told of a question, an answer and a failure, and of a run that nobody began only if it leaves a draft', async () => {
+test('the user is told of a question, an answer and a failure, and of work in the background only if it leaves a draft', async () => {
   const app = await startSessionManager();
   const told: string[] = [];
   app.manager.events.addUserNoticeListener(({ session, text }) => told.push(`${session.name}: ${text}`));
-  const session = await app.create({ ...SONNET, hidden: true });
+  const session = await app.create(SONNET);
   const options = ['Rome', 'Oslo'].map((label) => ({ label, description: '' }));
   const question = { question: 'Which **city**?', header: 'City', multiSelect: false, options };
   app.model.script(toolUse('AskUserQuestion', { questions: [question] }), 'Booked.');
@@ -25,12 +25,10 @@ test('the user is told of a question, an answer and a failure, and of a run that
   await eventually(() => expect(told).toHaveLength(3));
   expect(told.slice(0, 2)).toEqual(['Venue: Which city?', 'Venue: Booked.']);
 
-  const runs = [await app.create(SONNET), await app.create(SONNET)] as const;
+  const hidden = { ...SONNET, hidden: true };
+  const runs = [await app.create(hidden), await app.create(hidden)] as const;
   app.manager.connect({ actionCardService: { listDrafters: async () => [runs[1].id] } as never });
-  for (const [index, run] of runs.entries()) {
-    run.triggeredBy = { automationId: 'a', runId: `${index}` };
-    await app.turn(run, 'Go', { unattended: true });
-  }
+  for (const run of runs) await app.turn(run, 'Go', { unattended: true });
   await eventually(() => expect(told).toHaveLength(4));
   expect(told.at(-1)).toBe('Venue: A draft waits for your approval.');
 });

@@ -33,9 +33,9 @@ async function confirmCompletedTurn(context: SessionContext, session: SessionIns
   else await context.transcriptConvergence.refreshAfterComplete(session);
 }
 
-/** Of a run that nobody began only a draft is worth a notification. The rest can wait until the user looks. */
+/** Of work in the background, tasks aside, only a draft is worth a notification. The rest waits until the user looks. */
 async function notifyOfNews({ events, services }: SessionContext, session: SessionInstance): Promise<void> {
-  if (starterOf(session)) {
+  if (session.hidden && !session.todoTaskId) {
     const drafters = await services.actionCardService?.listDrafters(session.workspace.id);
     if (drafters?.includes(session.id)) events.notifyUser(session, 'A draft waits for your approval.');
     return;
