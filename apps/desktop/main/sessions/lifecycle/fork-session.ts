@@ -13,6 +13,7 @@ import { ensureLocalClaudeSdkCwdBinding } from '../../session-runtime/local/sdk-
 import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
+import { dropAgentOfLostFolder } from '../turn/drop-agent';
 import { buildForkSessionTitle } from '../turn/session-title';
 import { createSession } from './create-session';
 import { reloadAuthoritativeSession } from './read-sessions';
@@ -31,6 +32,7 @@ export async function forkSessionAtMessage(
   if (!source.entries.some((entry) => entry.uuid === messageUuid && isFinalAnswer(entry)))
     throw new Error(`Cannot fork from non-final assistant message: ${messageUuid}`);
 
+  dropAgentOfLostFolder(source);
   // It may have been moved since its agent last worked.
   await ensureLocalClaudeSdkCwdBinding(source, context);
   const title = buildForkSessionTitle(source);

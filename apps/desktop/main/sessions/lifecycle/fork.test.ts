@@ -1,4 +1,4 @@
-import { cpSync, existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { findSdkSessionStoreFilePath } from '@ostral/shared/sessions/engine/sdk-session-store';
 import { createMemoryHost } from '@ostral/testkit/memory-host';
@@ -128,6 +128,18 @@ test('a chat can be forked after the configuration folder has moved', async () =
   expect(localClaudeSdkRuntimeBindingFromSession(app.manager.context.sessions.require(id)).sdkCwd).toBe(
     app.manager.getSessionPath(id),
   );
+});
+
+test('a chat whose folder is gone keeps what is said in it after it was forked', async () => {
+  const app = await startSessionManager();
+  const workingDirectory = tempDir();
+  const original = await app.create({ workingDirectory });
+  await app.turn(original, 'Plan the trip');
+  rmSync(workingDirectory, { recursive: true });
+  await app.manager.forkSessionAtMessage(original.id, original.entries.at(-1)!.uuid);
+  await app.turn(original, 'And back');
+  await app.restart();
+  expect(transcriptOf((await app.manager.getSession(original.id))!)).toContain('user: And back');
 });
 
 test("a copy of a chat's folder goes on as a chat of its own", async () => {

@@ -1,3 +1,4 @@
+import { lostEngineFolder } from '../../session-runtime/local/sdk-cwd-integrity';
 import type { SessionInstance } from '../session-instance';
 
 /** Ends the session's agent, so that the next turn launches a fresh one. */
@@ -5,4 +6,12 @@ export function dropAgent(session: SessionInstance): void {
   session.agent?.dispose();
   session.agent = null;
   session.lastAdditionalServers = undefined;
+}
+
+/**
+ * Call this before a conversation may be taken out of a folder that is gone: the engine there can start nothing, and would
+ * go on writing where nobody reads.
+ */
+export function dropAgentOfLostFolder(session: SessionInstance): void {
+  if (lostEngineFolder(session)) dropAgent(session);
 }

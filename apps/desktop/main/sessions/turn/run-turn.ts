@@ -2,13 +2,12 @@ import { createOstralContextBlock } from '@ostral/core/agent/context-block';
 import { isDurablePendingUserActionRequest } from '@ostral/core/sessions/pending-user-action-request';
 import { withoutSpecialTags } from '@ostral/core/text/quoted-text';
 import { synthesizeUndeliveredEvents } from '@ostral/shared/prompts/resolved-events';
-import { lostEngineFolder } from '../../session-runtime/local/sdk-cwd-integrity';
 import { refreshIdleAgentCredentialsBeforeSend } from '../connections/agent-credentials';
 import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { dispatchTurn } from './dispatch-turn';
-import { dropAgent } from './drop-agent';
+import { dropAgentOfLostFolder } from './drop-agent';
 import { prepareTurn } from './prepare-turn';
 import type { SendErrorSource } from './send-failure';
 import type { TurnHandle } from './turn-handle';
@@ -76,8 +75,7 @@ export async function runTurn(
     ...(session.todoTaskId && request.takesContext ? [openRequestsBlock(session)] : []),
     ...undelivered.contextBlocks,
   ];
-  // Its engine could start nothing there. The next one goes on elsewhere.
-  if (!isSessionActive(session) && lostEngineFolder(session)) dropAgent(session);
+  if (!isSessionActive(session)) dropAgentOfLostFolder(session);
   const forceCredentialRefresh = refreshIdleAgentCredentialsBeforeSend(context, session);
 
   const replacesTurn = isSessionActive(session);
