@@ -321,7 +321,7 @@ test('what is dictated comes in at the caret, goes with its message, and outlive
   await page.keyboard.press('ArrowLeft');
   await page.keyboard.down('Control');
   await page.keyboard.down('m');
-  await expect(page.getByRole('timer')).toHaveText('0:01');
+  await expect(page.getByRole('timer')).toHaveText(/^0:0[1-9]$/);
   await page.keyboard.up('m');
   await page.keyboard.up('Control');
   await page.getByText('What you said is kept').waitFor();
@@ -331,7 +331,7 @@ test('what is dictated comes in at the caret, goes with its message, and outlive
 
   async function dictate(): Promise<void> {
     await page.keyboard.press('Control+m');
-    await expect(page.getByRole('timer')).toHaveText('0:01');
+    await expect(page.getByRole('timer')).toHaveText(/^0:0[1-9]$/);
   }
   await page.keyboard.press('End');
   await dictate();

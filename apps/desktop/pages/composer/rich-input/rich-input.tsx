@@ -4,6 +4,7 @@ import {
   type ComponentProps,
   type KeyboardEvent,
   type Ref,
+  useCallback,
   useEffect,
   useImperativeHandle,
   useLayoutEffect,
@@ -108,16 +109,20 @@ export function RichInput({
     Object.assign(field, { value, badgeSignature, caret, pendingCaret: undefined });
   });
 
+  /** The platform tells of a move only after the next keys, if it is busy. */
+  const followCaret = useCallback(() => {
+    const root = rootRef.current;
+    if (root && document.activeElement === root) field.caret = readRichInputCursor(root, field.caret);
+  }, [field]);
+
   useEffect(() => {
     function followSelection(): void {
-      const root = rootRef.current;
-      if (!root) return;
-      if (document.activeElement === root) field.caret = readRichInputCursor(root, field.caret);
-      highlightSelectedBadges(root);
+      followCaret();
+      if (rootRef.current) highlightSelectedBadges(rootRef.current);
     }
     document.addEventListener('selectionchange', followSelection);
     return () => document.removeEventListener('selectionchange', followSelection);
-  }, [field]);
+  }, [followCaret]);
 
   useImperativeHandle(
     ref,
@@ -129,6 +134,7 @@ export function RichInput({
         return field.value;
       },
       get selectionStart() {
+        followCaret();
         return field.caret;
       },
       focus() {
@@ -146,7 +152,7 @@ export function RichInput({
       getBoundingClientRect: () => rootRef.current?.getBoundingClientRect() ?? new DOMRect(),
       getCaretRect: () => (rootRef.current ? getCaretRect(rootRef.current) : undefined),
     }),
-    [field],
+    [field, followCaret],
   );
 
   /** `inFront` is a text that the field does not show yet. */
