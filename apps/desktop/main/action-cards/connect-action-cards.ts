@@ -35,6 +35,8 @@ export function connectActionCards(
       if (!cards.ok) throw new Error('The action cards could not be listed');
       return cards.value.map(({ sessionId }) => sessionId);
     },
+    deleteOfSession: (workspaceId, sessionId) =>
+      service.deleteOfSession(WorkspaceId.fromUuid(workspaceId), sessionId),
     createMcpServer(context) {
       const session = sessionManager.context.sessions.resolve(context.sessionId);
       // Each sweep runs in a session of its own, and has to see what earlier sweeps proposed.

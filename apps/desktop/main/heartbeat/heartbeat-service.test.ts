@@ -26,6 +26,7 @@ async function startHeartbeat() {
   const app = await startSessionManager({
     actionCardService: {
       tellOfSends: async () => {},
+      deleteOfSession: async () => {},
       listDrafters: async () => drafters,
       resolveAwaitingAuth: async () => {},
       createMcpServer: () => createSdkMcpServer({ name: 'action-cards' }),

@@ -39,6 +39,8 @@ export interface ActionCardPort {
   resolveAwaitingAuth(workspaceId: string): Promise<unknown>;
   /** The sessions with a card for the user to approve. Rejects when the cards cannot be listed. */
   listDrafters(workspaceId: string): Promise<(string | null)[]>;
+  /** Never rejects. */
+  deleteOfSession(workspaceId: string, sessionId: string): Promise<void>;
   createMcpServer(context: ActionCardServerContext): ToolServer;
 }
 

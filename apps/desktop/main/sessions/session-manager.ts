@@ -20,7 +20,7 @@ import { syncManagedIntegrationMutation } from './connections/integration-change
 import { createSessionContext } from './create-session-context';
 import { closeWorkspace } from './lifecycle/close-workspace';
 import { createSession } from './lifecycle/create-session';
-import { deleteSession } from './lifecycle/delete-session';
+import { deleteSession, deleteSessionAndCards } from './lifecycle/delete-session';
 import { forkSessionAtMessage } from './lifecycle/fork-session';
 import { cleanup, initialize } from './lifecycle/initialize';
 import { reloadSessions } from './lifecycle/load-sessions';
@@ -154,6 +154,10 @@ export class SessionManager {
 
   deleteSession(sessionId: string): Promise<void> {
     return deleteSession(this.context, sessionId);
+  }
+
+  deleteSessionAndCards(sessionId: string): Promise<void> {
+    return deleteSessionAndCards(this.context, sessionId);
   }
 
   setActiveViewingSession(sessionId: string | null, workspaceId?: string): void {

@@ -113,6 +113,16 @@ export const actionCardsFamily: Family = {
       return answerData(c, { current: requireCard(context, workspaceId, anchor.id) });
     });
 
+    app.delete(BASE, (c) => {
+      const { workspaceId = '', sessionId = '' } = c.req.query();
+      db.run(
+        'DELETE FROM action_cards WHERE workspace_id = ? AND session_id = ?',
+        requireWorkspace(db, workspaceId).id,
+        sessionId,
+      );
+      return answerData(c, {});
+    });
+
     cardRoute('status', inWorkspace.extend({ payload: statusChangedPayload }), (card, { payload }) => {
       const awaitedReply = changeStatus(context, card, payload);
       if (!OPEN_STATUSES.includes(payload.status)) discardAttachments(db, card.id);

@@ -1,4 +1,4 @@
-import { copyFileSync, readdirSync, statSync } from 'node:fs';
+import { copyFileSync, readdirSync, readFileSync, statSync } from 'node:fs';
 import { open } from 'node:fs/promises';
 import { join } from 'node:path';
 import { tempDir } from '@ostral/testkit/temp-dir';
@@ -41,6 +41,15 @@ test('a change that could not be committed is gone, and the next one is kept', (
   });
   db.close();
   expect(Database.open(path, tables).all('SELECT text FROM notes')).toEqual([{ text: 'kept' }]);
+});
+
+test('what was deleted is not left in the file', () => {
+  const path = join(tempDir(), 'backend.sqlite');
+  const db = Database.open(path, [{ name: 'notes', migrations: ['CREATE TABLE notes (text TEXT)'] }]);
+  db.run('INSERT INTO notes VALUES (?)', 'a private word '.repeat(1000));
+  db.run('DELETE FROM notes');
+  db.close();
+  expect(readFileSync(path).includes('private')).toBe(false);
 });
 
 test('whichever page is damaged, the backend opens with tables that it can read', async () => {

@@ -42,10 +42,12 @@ export class Database {
     const connection = new DatabaseSync(path, { timeout: 5000 });
     try {
       chmodSync(path, 0o600);
-      // FULL, because an answer promises that the change outlasts a power cut.
+      // FULL, because an answer promises that the change outlasts a power cut. And what is deleted, such as a shared chat
+      // with the documents that were read in it, does not stay behind in the file.
       connection.exec(`
         PRAGMA journal_mode = WAL;
         PRAGMA synchronous = FULL;
+        PRAGMA secure_delete = ON;
         CREATE TABLE IF NOT EXISTS migrations (family TEXT PRIMARY KEY, applied INTEGER NOT NULL);
       `);
       const findings = connection.prepare('PRAGMA quick_check').all();

@@ -6,7 +6,7 @@ import type { AttachmentRef } from '@ostral/action-cards-core/params/attachments
 import type { IntegrationRegistry } from '@ostral/action-cards-core/registry';
 import { err, ok, type Result } from '@ostral/action-cards-core/result';
 import { mayHaveGoneOut } from '@ostral/action-cards-core/send-error';
-import { type ActionCardStatus, CLOSED_STATUSES } from '@ostral/action-cards-core/status';
+import { type ActionCardStatus, CLOSED_STATUSES, OPEN_STATUSES } from '@ostral/action-cards-core/status';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import type { ActionCardId, WorkspaceId } from '@ostral/ids/kinds';
 import type { BackendFetch } from '@ostral/shared/backend/backend-fetch';
@@ -217,6 +217,16 @@ export class ActionCardService {
 
   withdraw(id: ActionCardId, workspaceId: WorkspaceId, seen?: string): Promise<EditedCard> {
     return withdrawCard(this.context, { id, workspaceId }, seen);
+  }
+
+  /** For a chat that the user deletes. Its drafts are withdrawn first, for a backend that keeps its cards. */
+  async deleteOfSession(workspaceId: WorkspaceId, sessionId: string): Promise<void> {
+    const { backend } = this.context;
+    const open = await backend.list(workspaceId, OPEN_STATUSES);
+    for (const card of open.ok ? open.value : [])
+      if (card.sessionId === sessionId) await backend.postStatus(card, { status: 'dismissed' });
+    const deleted = await backend.deleteOfSession(workspaceId, sessionId);
+    if (!deleted.ok) warn('the cards of a deleted session are kept', { sessionId, ...deleted.error });
   }
 
   async cancelAwaitedReply(

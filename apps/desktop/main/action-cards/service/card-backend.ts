@@ -95,6 +95,14 @@ export class CardBackend {
     return this.write(BASE, post(card, { id: ActionCardId.uuid(card.id), ...anchor, payload }));
   }
 
+  /** A hosted backend may not offer it. */
+  async deleteOfSession(workspaceId: WorkspaceId, sessionId: string): Promise<Answer<unknown>> {
+    const query = { workspaceId: WorkspaceId.uuid(workspaceId), sessionId };
+    const answer = await this.request(z.unknown(), buildUrl(BASE, {}, query), { method: 'DELETE' });
+    this.onChanged();
+    return answer;
+  }
+
   postStatus(card: CardRef, payload: StatusChangedPayload): Promise<Written> {
     return this.write(cardPath(card, 'status'), post(card, { payload }));
   }

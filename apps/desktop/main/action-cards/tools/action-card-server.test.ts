@@ -201,6 +201,32 @@ test('an agent changes the drafts of automations, but not those of another chat 
   expect(await Promise.all(dismissals)).toMatchObject([{ isError: true }, { isError: false }]);
 });
 
+test.each([
+  { backend: 'the local backend', keepsCards: false, left: [] },
+  { backend: 'one that keeps its cards', keepsCards: true, left: ['dismissed'] },
+])('no draft outlives the chat that the user deletes, on $backend', async ({ keepsCards, left }) => {
+  const app = await startSessionManager();
+  await connectApp(app.backend, 'gmail');
+  const { backendFetch } = app;
+  app.backendFetch = async (path, init) =>
+    keepsCards && init?.method === 'DELETE' ? new Response(null, { status: 404 }) : backendFetch(path, init);
+  const service = connectCards(app);
+  const workspaceId = WorkspaceId.fromUuid(app.workspace.id);
+  const chats = [await app.create(), await app.create(), await app.create()] as const;
+  for (const { id: sessionId } of chats)
+    await service.create({ workspaceId, sessionId, kind: 'gmail_send', agentParams: NEW_MAIL });
+
+  const [chat, run] = chats;
+  await app.manager.deleteSessionAndCards(chat.id);
+  // As the janitor deletes a run of the heartbeat.
+  await app.manager.deleteSession(run.id);
+  const listed = await service.list({ workspaceId });
+  const cards = listed.ok ? listed.value : [];
+  expect(
+    chats.map(({ id }) => cards.filter(({ sessionId }) => sessionId === id).map(({ status }) => status)),
+  ).toEqual([left, ['pending'], ['pending']]);
+});
+
 test('the real engine drafts a card once its app is connected, and is woken when the user has sent it', async () => {
   const app = await startSessionManager();
   app.manager.connect({

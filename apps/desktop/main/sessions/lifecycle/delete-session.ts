@@ -121,3 +121,13 @@ export async function deleteSession(context: SessionContext, sessionId: string):
   });
   context.log.info(`Deleted session ${session.id}`);
 }
+
+/**
+ * For the user, whom the question tells that the drafts go with the chat. What a run of the heartbeat has proposed stays
+ * when only the run goes, since later runs look it up.
+ */
+export async function deleteSessionAndCards(context: SessionContext, sessionId: string): Promise<void> {
+  const session = context.sessions.resolve(sessionId);
+  await deleteSession(context, sessionId);
+  if (session) await context.services.actionCardService?.deleteOfSession(session.workspace.id, session.id);
+}
