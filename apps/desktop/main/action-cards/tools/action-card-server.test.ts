@@ -15,7 +15,9 @@ import { createActionCardMcpServer } from './action-card-server';
 
 async function startTools(mode: ActionCardOffer['mode'] = 'full') {
   const cards = await startActionCards();
-  const gmail = { tools: { gmail_get_recipients: () => ({ from: 'Eve <eve@example.com>' }) } };
+  const gmail = {
+    tools: { gmail_get_recipients: () => ({ from: 'Eve <eve@example.com>', cc: 'Cy <cy@example.com>' }) },
+  };
   await cards.connect('gmail', gmail, ['ada@example.com', 'ada@work.example']);
   const tools = await connectToolServer(
     createActionCardMcpServer({
@@ -107,6 +109,15 @@ test('the agent hears what an event that it revises still says', async () => {
   expect(JSON.parse(text).note).toMatch(
     /only what you passed is left: attendees\..*"end_time":"2026-12-29T14:30"/,
   );
+});
+
+test('the agent hears who else gets its reply, and can leave them out', async () => {
+  const { tools } = await startTools();
+  const draft = { kind: 'gmail_send', params: REPLY, accountSlug: 'gmail' };
+  const { id, note } = JSON.parse((await tools.call('create_action_card', draft)).text);
+  expect(note).toMatch(/goes to eve@example\.com\. Copies go to cy@example\.com:/);
+  await tools.call('update_action_card', { id, params: { cc: '' } });
+  expect((await tools.call('list_action_cards', {})).text).not.toContain('cy@example.com');
 });
 
 test('a mail that is redirected leaves the copies of its old thread behind, and the agent hears which', async () => {

@@ -1,7 +1,9 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { ActionCard, CardParams } from '@ostral/action-cards-core/action-card';
 import { derivedFieldsForKind } from '@ostral/action-cards-core/manifest';
+import { emailDestinationView } from '@ostral/action-cards-core/params/email-destination';
 import { isTypedByUser } from '@ostral/action-cards-core/params/param-changes';
+import { findReplyAddressees } from '@ostral/action-cards-core/reply-addressees';
 import { mayHaveGoneOut } from '@ostral/action-cards-core/send-error';
 import type { ActionCardStatus } from '@ostral/action-cards-core/status';
 import { createSdkMcpServer, type SdkTool, tool } from '@ostral/claude-agent-sdk/tools';
@@ -131,6 +133,16 @@ function withOwnUnsentCard(...[toolName, id, deps, change]: Parameters<typeof wi
   });
 }
 
+/** Whom a mail reaches that answers another: the agent names only the message, and all who are on that get the answer. */
+function replyNotes({ params }: ActionCard, { destination }: CardParams): string[] {
+  if (!emailDestinationView(destination).isReply) return [];
+  const addressees = findReplyAddressees(params, null).map(({ address }) => address);
+  return [
+    ...(addressees.length > 0 ? [`This reply goes to ${addressees.join(', ')}.`] : []),
+    ...(params.cc ? [`Copies go to ${params.cc}: set cc anew, or blank, if it is not for all of them.`] : []),
+  ];
+}
+
 /** What an update did besides what it was asked for, and what it did not do, although it succeeded. */
 function updateNotes(before: ActionCard, card: ActionCard, changes: CardParams): string[] {
   const fields = Object.keys(changes);
@@ -147,6 +159,7 @@ function updateNotes(before: ActionCard, card: ActionCard, changes: CardParams):
       isUnnamed(key) && isTypedByUser(card.kind, key) && !isDeepStrictEqual(value, card.params[key]),
   );
   return [
+    ...replyNotes(card, changes),
     ...(lost.length > 0
       ? [
           `Gone with the old destination or account, so set again what still belongs: ${JSON.stringify(Object.fromEntries(lost))}.`,
@@ -230,7 +243,7 @@ function createTool(
         awaitWindowHours,
       });
       return created.ok
-        ? cardResult(created.value)
+        ? cardResult(created.value, replyNotes(created.value, parsed.data))
         : reportFailure(name, created.error.kind, describeCreateError(created.error));
     },
   );
