@@ -1,15 +1,24 @@
 import { expect, test } from 'vitest';
 import { filterNamedItems } from './menu-matching';
 
-test.each(['reply-to', 'customers', 'Answer mail'])('a workflow is found by %j', (filter) => {
-  const workflow = { name: 'Answer mail', slug: 'reply-to-customers' };
-  const find = (typed: string) =>
-    filterNamedItems(
-      [workflow],
-      ({ name }) => name,
-      typed,
-      ({ slug }) => slug,
-    );
-  expect(find(filter)).toEqual([workflow]);
-  expect(find('invoice')).toEqual([]);
+const WORKFLOWS = [
+  { name: 'Answer mail', slug: 'reply-to-customers' },
+  { name: 'Review surveys', slug: 'marketing-surveys' },
+  { name: 'Weekly marks', slug: 'weekly-marks' },
+];
+
+test.each([
+  ['reply-to', ['Answer mail']],
+  ['customers', ['Answer mail']],
+  ['Answer mail', ['Answer mail']],
+  ['mark', ['Weekly marks', 'Review surveys']],
+  ['invoice', []],
+])('%j finds workflows by their names, then by their commands', (typed, found) => {
+  const matches = filterNamedItems(
+    WORKFLOWS,
+    ({ name }) => name,
+    typed,
+    ({ slug }) => slug,
+  );
+  expect(matches.map(({ name }) => name)).toEqual(found);
 });

@@ -60,6 +60,7 @@ export function filterAppMentionItems(
   );
 }
 
+/** Those that are found only by their alias, which the menu does not show, come last. */
 export function filterNamedItems<Item>(
   items: readonly Item[],
   nameOf: (item: Item) => string,
@@ -68,7 +69,9 @@ export function filterNamedItems<Item>(
 ): readonly Item[] {
   const wanted = filter.trim().toLowerCase();
   if (!wanted) return items;
-  return rank(items, nameOf, (item) =>
-    Math.max(scoreMenuMatch(nameOf(item), wanted), scoreMenuMatch(aliasOf(item), wanted)),
+  return rank(
+    items,
+    nameOf,
+    (item) => scoreMenuMatch(nameOf(item), wanted) || scoreMenuMatch(aliasOf(item), wanted) / 10,
   );
 }
