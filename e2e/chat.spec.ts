@@ -107,6 +107,16 @@ test('an agent that asks shows as waiting, and the user is told in another works
   await page.getByRole('menuitem', { name: 'My Workspace' }).click();
   const row = page.getByTestId('session-item').filter({ hasText: 'Book a hall' });
   await expect(row.getByRole('img', { name: 'Waiting for you' })).toBeVisible();
+
+  await row.click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Label' }).click();
+  await page.getByRole('menuitem', { name: 'Create Label' }).click();
+  await page.getByRole('textbox', { name: 'Create Label' }).fill('Events');
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Toggle Events' }).click();
+  await expect(row).toBeHidden();
+  const group = page.getByRole('group', { name: 'Events' });
+  await expect(group.getByRole('img', { name: 'Waiting for you' })).toBeVisible();
 });
 
 test('a failed turn is retried, a question answered, a stream left behind and stopped, and the chat forked', async ({

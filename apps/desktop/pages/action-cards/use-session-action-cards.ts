@@ -4,13 +4,14 @@ import { starterOf } from '@ostral/core/sessions/session-starter';
 import { useMemo, useState } from 'react';
 import { useShallow } from 'zustand/shallow';
 import { useResource } from '../stores/data/data-hooks';
+import type { SessionListMeta } from '../stores/session/session-list-meta';
 import { type SessionState, useSessionStore } from '../stores/session/session-state';
 
 /**
  * Each run of the heartbeat or of an automation has a session of its own, of which only the newest is offered. So each
  * also shows the drafts of the others, and the heartbeat's those whose session is gone.
  */
-function drafterOf({ meta }: SessionState, { sessionId }: ActionCard): string | undefined {
+function drafterOf({ meta }: Pick<SessionState, 'meta'>, { sessionId }: ActionCard): string | undefined {
   const session = meta.get(sessionId ?? '');
   return session ? starterOf(session) : 'heartbeat';
 }
@@ -32,9 +33,23 @@ export function useCardsShownIn(sessionId: string, cards: readonly ActionCard[])
   );
 }
 
+/** Those that are neither sent nor dismissed. */
+function useOpenCards(): ActionCard[] {
+  const { data } = useResource('actionCards');
+  return useMemo(() => data.filter(({ status }) => OPEN_STATUSES.includes(status)), [data]);
+}
+
 /** The session's cards that are neither sent nor dismissed. */
 export function useSessionActionCards(sessionId: string): ActionCard[] {
-  const { data } = useResource('actionCards');
-  const open = useMemo(() => data.filter(({ status }) => OPEN_STATUSES.includes(status)), [data]);
-  return useCardsShownIn(sessionId, open);
+  return useCardsShownIn(sessionId, useOpenCards());
+}
+
+/** Tells of any session whether it shows a card that is neither sent nor dismissed. */
+export function useHasOpenCard(): (session: SessionListMeta) => boolean {
+  const cards = useOpenCards();
+  const meta = useSessionStore((state) => state.meta);
+  return useMemo(() => {
+    const drafters = new Set(cards.flatMap((card) => [card.sessionId, drafterOf({ meta }, card)]));
+    return (session) => drafters.has(session.id) || drafters.has(starterOf(session) ?? session.id);
+  }, [cards, meta]);
 }

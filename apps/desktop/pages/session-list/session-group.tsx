@@ -12,6 +12,8 @@ interface SessionGroupHeaderProps {
   label: string;
   icon: LucideIcon;
   isOpen: boolean;
+  /** Shown while the group is closed. */
+  status: ReactNode;
   onToggle: () => void;
   onCreateSession?: () => void;
 }
@@ -20,6 +22,7 @@ function SessionGroupHeader({
   label,
   icon: Icon,
   isOpen,
+  status,
   onToggle,
   onCreateSession,
 }: SessionGroupHeaderProps) {
@@ -35,6 +38,7 @@ function SessionGroupHeader({
         <Icon className="size-3.5 shrink-0" />
         <span className="truncate capitalize">{label}</span>
       </button>
+      {!isOpen && status}
       {onCreateSession && (
         <IconButton
           size="sm"

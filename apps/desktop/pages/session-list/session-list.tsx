@@ -21,6 +21,7 @@ import type { SessionFilter } from './session-filter';
 import { SessionGroup, UNLABELED_GROUP } from './session-group';
 import { SessionListEmptyState } from './session-list-empty-state';
 import { SessionRow } from './session-row';
+import { FoldedRowsStatus } from './session-row-status';
 import { SessionRows } from './session-rows';
 import { useSessionListKeyboard } from './use-session-list-keyboard';
 import { useSessionListPaging } from './use-session-list-paging';
@@ -120,25 +121,27 @@ export function SessionList({
             data-testid="session-list"
             className="px-2 pb-2"
           >
-            {pagedGroups?.map(({ sessions, olderCount, ...group }) => (
+            {pagedGroups?.map(({ sessions, older, ...group }) => (
               <SessionGroup
                 key={group.groupKey}
                 {...group}
                 isOpen={!collapsed.includes(group.groupKey)}
+                status={<FoldedRowsStatus sessions={[...sessions, ...older]} />}
                 onToggle={() => toggleGroup(group.groupKey)}
               >
                 {renderRows(group.label, sessions)}
-                {olderCount > 0 && (
+                {older.length > 0 && (
                   <button
                     type="button"
-                    className="focus-ring h-9 w-full rounded-md px-2.5 text-left text-muted-foreground text-xs ring-inset hover:bg-foreground/5 hover:text-foreground"
+                    className="focus-ring flex h-9 w-full items-center gap-2 rounded-md px-2.5 text-muted-foreground text-xs ring-inset hover:bg-foreground/5 hover:text-foreground"
                     onClick={() => {
                       // The button goes, and the focus with it. From here the keys lead on to the older ones.
                       document.getElementById(`item-${sessions.at(-1)?.id}`)?.focus();
                       showOlder(group.groupKey);
                     }}
                   >
-                    Show {olderCount.toLocaleString()} older
+                    Show {older.length.toLocaleString()} older
+                    <FoldedRowsStatus sessions={older} />
                   </button>
                 )}
               </SessionGroup>

@@ -16,8 +16,8 @@ export function useSessionListPaging<Shown extends Group>(groups: readonly Shown
     () =>
       groups?.map((group) => {
         const isWhole = wholeGroups.includes(group.groupKey);
-        const sessions = isWhole ? group.sessions : group.sessions.slice(0, FIRST_ROWS);
-        return { ...group, sessions, olderCount: group.sessions.length - sessions.length };
+        const count = isWhole ? group.sessions.length : FIRST_ROWS;
+        return { ...group, sessions: group.sessions.slice(0, count), older: group.sessions.slice(count) };
       }),
     [groups, wholeGroups],
   );
