@@ -39,7 +39,7 @@ export interface ResolvedSessionFile {
 
 /** An attachment that carries its place on disk instead of its content. */
 export type ModelAttachment = FileAttachment &
-  Pick<StoredAttachment, 'storedPath' | 'originalPath' | 'markdownPath' | 'unreadable'> & {
+  Pick<StoredAttachment, 'storedPath' | 'originalPath' | 'markdownPath' | 'unreadable' | 'wasResized'> & {
     ref: SessionFileRef;
   };
 
@@ -196,7 +196,7 @@ async function prepareStoredAttachmentForModel(
       size,
       storedPath: path,
       ref,
-      ...pickDefined(input.attachment, ['originalPath', 'markdownPath', 'unreadable']),
+      ...pickDefined(input.attachment, ['originalPath', 'markdownPath', 'unreadable', 'wasResized']),
     },
   };
 }

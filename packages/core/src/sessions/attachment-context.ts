@@ -3,7 +3,12 @@ import type { StoredAttachment } from '../transcript/stored-attachment';
 import { UNREADABLE_REASONS } from '../transcript/unreadable-reason';
 
 export type AttachmentContextDescriptor = Pick<StoredAttachment, 'name'> &
-  Partial<Pick<StoredAttachment, 'ref' | 'storedPath' | 'originalPath' | 'markdownPath' | 'unreadable'>>;
+  Partial<
+    Pick<
+      StoredAttachment,
+      'ref' | 'storedPath' | 'originalPath' | 'markdownPath' | 'unreadable' | 'wasResized'
+    >
+  >;
 
 // "Session file" is found in older transcripts only.
 const ATTACHMENT_CONTEXT_DETAIL_LABELS = [
@@ -29,13 +34,14 @@ export function hasAttachmentFileRoute(
 
 /** Each thing that there is to say about the place of an attachment, with its label. */
 export function describeAttachmentPlace(attachment: AttachmentContextDescriptor): [string, string][] {
-  const { ref, storedPath, originalPath, markdownPath, unreadable } = attachment;
-  const lines: [string, string | undefined][] = [
+  const { ref, storedPath, originalPath, markdownPath, unreadable, wasResized } = attachment;
+  const lines: [string, string | false | undefined][] = [
     ['Session ref', ref],
     ['Stored at', storedPath],
     ['Copy of', originalPath],
     [markdownPath?.endsWith('.md') ? 'Markdown version' : 'UTF-8 version', markdownPath],
     ['Note', unreadable && `the file ${UNREADABLE_REASONS[unreadable]}`],
+    ['Note', wasResized && "this is a reduced version of the user's picture"],
   ];
   return lines.flatMap(([label, value]) => (value ? [[label, value]] : []));
 }

@@ -6,6 +6,7 @@ import { readFileAttachment } from '@ostral/shared/attachments/read-file-attachm
 import { getSessionDraft, setSessionDraft } from '@ostral/shared/config/drafts';
 import { readSidecarInFolder } from '@ostral/shared/sessions/sidecar';
 import { watchEngines } from '@ostral/testkit/engines';
+import { fileClockPasses } from '@ostral/testkit/file-clock';
 import { createMemoryHost } from '@ostral/testkit/memory-host';
 import { apiError, stall, text, toolUse } from '@ostral/testkit/scripted-model';
 import sharp from 'sharp';
@@ -107,6 +108,37 @@ test('a message that has waited takes along what the user has made of its files 
   );
   expect(sent.map(({ storedPath }) => readFileSync(storedPath, 'utf8'))).toEqual(['Dear Ada', 'Dear']);
   for (const { ref } of sent) expect(app.model.turns.at(-1)?.raw).toContain(ref);
+});
+
+test('the agent hears that a picture was made smaller for it, and which files have changed since they were exchanged', async () => {
+  const app = await startSessionManager();
+  const session = await app.create(SONNET);
+  const [orders, photo, stock] = ['Orders.csv', 'Mug.png', 'Stock.csv'].map((name) => join(homedir(), name));
+  for (const path of [orders!, stock!]) writeFileSync(path, 'Mugs;2');
+  await sharp({ create: { width: 2000, height: 9, channels: 3, background: 'red' } }).toFile(photo!);
+  const attach = (path = '') =>
+    storeAttachmentToDisk(createMemoryHost().app, session.workspace.rootPath, session.id, {
+      ...readFileAttachment(path)!,
+      path,
+    });
+  const hears = async (message: string, ...paths: (string | undefined)[]) => {
+    await app.manager.sendMessage(session.id, message, undefined, await Promise.all(paths.map(attach)));
+    await app.settled(app.outcomes.length + 1);
+    return JSON.stringify(app.model.turns.at(-1)?.body.messages);
+  };
+  app.model.script(toolUse('mcp__session__present_work_result', { filePath: stock }));
+  const first = await hears('Count these', orders, photo);
+  expect(first).toMatch(/Mug\.png\]\\n\[Note: this is a reduced version/);
+  expect(first).not.toContain('changed these files');
+
+  await fileClockPasses();
+  for (const path of [orders!, stock!]) writeFileSync(path, 'Mugs;3');
+  await app.restart();
+  const change = /changed these files after they were attached or handed over: ([^.]*\.csv[^.]*)+\./g;
+  const [changes] = (await hears('Write the labels')).match(change) ?? [];
+  expect(changes).toMatch(/Orders\.csv.* \(last on .*Stock\.csv.* \(last on /);
+  await fileClockPasses();
+  expect((await hears('Here it is again', orders)).match(change)?.at(-1)).not.toContain('Orders.csv');
 });
 
 test('a message is sent also after the last queued one was deleted just as its turn came', async () => {

@@ -20,6 +20,7 @@ import {
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { syncDesktopSessionRegistryForSessionInstance } from './backend-registrations';
+import { describeChangedFiles } from './changed-files';
 import { getOrCreateAgent } from './session-agent';
 import type { SessionRuntimeSourceSnapshot } from './source-snapshot';
 import { emitOstralNotice } from './transcript-rows';
@@ -199,7 +200,8 @@ export async function prepareTurn(
   // The chat's own folder may only have moved with all others, and is then found by now.
   const isFolderLost = request.takesContext && isFolderGone && folderOf(session) === folder;
   const lostFolder = isFolderLost ? describeLostFolder(session, folder) : [];
-  const contextBlocks = [...turn.contextBlocks, ...lostFolder, ...missingServers];
+  const changedFiles = request.takesContext ? await describeChangedFiles(session) : [];
+  const contextBlocks = [...turn.contextBlocks, ...lostFolder, ...changedFiles, ...missingServers];
   if (!decline) return { ...turn, contextBlocks, agent, servers, codeModeEnabled, sessionRegistered };
   request.blockedReason = decline.notice.message;
   emitOstralNotice(context, session, decline.notice);
