@@ -55,6 +55,7 @@ test.each([
   ['the bold word or link', ['The bold\nword or link']],
   ['d wor', ['d\nwor']],
   ['link next', []],
+  ['b\u00fcro', ['Bu\u0308ro']],
 ])('find takes %j literally, in any case and across marks, and skips its own bar', (query, expected) => {
   render(
     <>
@@ -68,6 +69,7 @@ test.each([
         </a>
       </p>
       <p>next</p>
+      <p>{'Bu\u0308ro'}</p>
     </>,
   );
   const found = findTextRanges(query).map(({ startContainer, startOffset, endContainer, endOffset }) => {

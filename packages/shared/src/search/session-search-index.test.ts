@@ -61,14 +61,22 @@ test('sessions that the caller refuses take no places', () => {
   expect(index.search('invoice', 1, (id) => id === 'mine')).toMatchObject([{ sessionId: 'mine' }]);
 });
 
+const said = (content: string): UserEntry => ({
+  type: 'user',
+  uuid: 'u',
+  session_id: 's',
+  parent_tool_use_id: null,
+  message: { role: 'user', content },
+});
+
+test.each(['B\u00fcro', 'Bu\u0308ro'])('%j is found however its umlaut is written', (word) => {
+  const index = createIndex();
+  for (const each of ['B\u00fcro', 'Bu\u0308ro'])
+    index.upsert({ ...blank, id: each, content: conversationText([said(`${each}.pdf`)]) });
+  expect(index.search(word)).toHaveLength(2);
+});
+
 test('conversation text has all that is shown, an extract its newest 5000 characters', () => {
-  const said = (content: string): UserEntry => ({
-    type: 'user',
-    uuid: 'u',
-    session_id: 's',
-    parent_tool_use_id: null,
-    message: { role: 'user', content },
-  });
   const context = { ...said('context'), isSynthetic: true, shouldQuery: false };
   const entries = [said('oldest'), said('b'.repeat(6000)), context, noticeEntry('n'), said('new')];
   expect(extractConversationText(entries)).toBe(`${'b'.repeat(4997)}\nnew`);

@@ -80,7 +80,7 @@ export class SessionSearchIndex {
 
   /** `accepts` is asked before the limit applies, so that sessions it refuses take no places. */
   search(query: string, limit = 10, accepts: (id: string) => boolean = () => true): SessionSearchResult[] {
-    const trimmed = query.trim();
+    const trimmed = query.trim().normalize('NFC');
     if (!trimmed) return [];
     const results = this.searchFullText(trimmed, limit, accepts);
     if (trimmed.length < SUBSTRING_MIN_QUERY) return results;

@@ -10,13 +10,14 @@ function entryText(entry: SessionEntry): string {
   return 'plan_text' in entry && typeof entry.plan_text === 'string' ? entry.plan_text : '';
 }
 
-/** All that is shown of a conversation. */
+/** All that is shown of a conversation. The name of a file from a Mac may have "é" as two characters, which are one here. */
 export function conversationText(entries: readonly SessionEntry[]): string {
   return entries
     .filter((entry) => entry.type !== 'user' || isUserMessage(entry))
     .map(entryText)
     .filter(Boolean)
-    .join('\n');
+    .join('\n')
+    .normalize('NFC');
 }
 
 /** The newest part of the conversation, in the order in which it was said. */

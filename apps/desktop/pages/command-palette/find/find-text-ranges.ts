@@ -53,7 +53,9 @@ function readPassages(): Passage[] {
 /** Every place in the page that holds the query, taken literally and in any case. A match never spans two blocks. */
 export function findTextRanges(query: string): StaticRangeInit[] {
   if (!query) return [];
-  const pattern = new RegExp(escapePattern(query).replace(/\s+/g, '\\s+'), 'gi');
+  // The name of a file from a Mac may have "é" as two characters.
+  const forms = ['NFC', 'NFD'].map((form) => escapePattern(query.normalize(form)).replace(/\s+/g, '\\s+'));
+  const pattern = new RegExp(forms.join('|'), 'gi');
   const ranges: StaticRangeInit[] = [];
   for (const { text, nodes, ends } of readPassages()) {
     for (const { index, 0: match } of text.matchAll(pattern)) {

@@ -62,9 +62,11 @@ function writtenPattern(words: string): RegExp {
 
 /** Draws every text that holds the words, a few in each frame. */
 export function drawTextsWith(words: string, onDone: () => void): () => void {
-  const pattern = writtenPattern(words);
+  const pattern = writtenPattern(words.normalize('NFC'));
   // The parser makes a character of a name like "&amp;".
-  const wanted = [...waiting].filter(([, { text }]) => text.includes('&') || pattern.test(text));
+  const wanted = [...waiting].filter(
+    ([, { text }]) => text.includes('&') || pattern.test(text.normalize('NFC')),
+  );
   let frame = 0;
   function drawSome(): void {
     for (let length = 0; length < DRAWN_PER_FRAME && wanted.length > 0; ) {
