@@ -134,7 +134,8 @@ test('the agent hears that a picture was made smaller for it, and which files ha
   await fileClockPasses();
   for (const path of [orders!, stock!]) writeFileSync(path, 'Mugs;3');
   await app.restart();
-  const change = /changed these files after they were attached or handed over: ([^.]*\.csv[^.]*)+\./g;
+  const change =
+    /changed these files after you last got, read, wrote or handed them over: ([^.]*\.csv[^.]*)+\./g;
   const [changes] = (await hears('Write the labels')).match(change) ?? [];
   expect(changes).toMatch(/Orders\.csv.* \(last on .*Stock\.csv.* \(last on /);
   await fileClockPasses();

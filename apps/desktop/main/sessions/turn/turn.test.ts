@@ -1,11 +1,13 @@
-import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { appendFileSync, existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { createOstralContextBlock } from '@ostral/core/agent/context-block';
 import { HEARTBEAT_SESSION_LABEL } from '@ostral/core/heartbeat/heartbeat-session';
 import { isUserMessage } from '@ostral/core/transcript/turns';
+import { getMemoryDir } from '@ostral/shared/config/config-dir';
 import { perf } from '@ostral/shared/perf/perf';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { watchEngines } from '@ostral/testkit/engines';
+import { fileClockPasses } from '@ostral/testkit/file-clock';
 import { lastingCommand } from '@ostral/testkit/lasting-command';
 import {
   apiError,
@@ -543,6 +545,35 @@ test('a chat goes on with its files after its own folder was renamed', async () 
   await app.turn({ id: `${id}-2026` }, 'Which are paid?');
   expect(lastToolResults(app.model.turns.at(-1)!).join()).toContain('Paid');
   expect(app.model.turns.at(-1)?.raw).not.toContain('was gone when this message came');
+});
+
+test('the agent hears of each file that it has read and the user has corrected since, until it reads it again', async () => {
+  const app = await startSessionManager();
+  const session = await app.create(NAMED);
+  const terms = join(getMemoryDir(), '用語集.md');
+  mkdirSync(getMemoryDir(), { recursive: true });
+  writeFileSync(terms, '---\nname: 用語集\n---\n\nvalve = 弁\n');
+  const read = toolUse('Read', { file_path: terms });
+  const notesOf = async (message: string) => {
+    await app.turn(session, message);
+    return app.model.turns.at(-1)!.raw.split('changed these files').length - 1;
+  };
+  app.model.script(
+    read,
+    toolUse('Edit', { file_path: terms, old_string: 'valve', new_string: 'Valve' }),
+    'Translated.',
+  );
+  await notesOf('Translate chapter 1');
+  expect(await notesOf('Chapter 2')).toBe(0);
+
+  await fileClockPasses();
+  appendFileSync(terms, 'seal = 軸封\n');
+  await app.restart();
+  expect(await notesOf('Chapter 3')).toBe(1);
+  expect(app.model.turns.at(-1)?.raw).toMatch(/changed these files[^.]*用語集\.md/);
+  app.model.script(read, 'Translated.');
+  expect(await notesOf('Chapter 4')).toBe(2);
+  expect(await notesOf('Chapter 5')).toBe(2);
 });
 
 test('an event during a turn wakes the agent after it, without a user row', async () => {
