@@ -165,3 +165,33 @@ test("a chat's browser works beside the stuck pages of another, and leaves them 
   expect(answers).toBe(0);
   await site.close();
 });
+
+test('the agent goes on in the page that the user has opened anew from its request', async ({
+  signedIn: { page },
+  driver,
+  model,
+}) => {
+  const opened: unknown[] = [];
+  const site = await startLoopbackServer((request, response) => {
+    if (request.url?.startsWith('/form')) opened.push(request.url);
+    response.setHeader('content-type', 'text/html').end(`<h1>${request.url}</h1>`);
+  });
+  const agent = await startAgent(page, model, 'Register me');
+  await agent('navigate_page', { url: `${site.url}/form` });
+  const waiting = agent('mcp__session__browser_wait_for_user', { reason: 'Sign' });
+  const view = page.getByRole('button', { name: 'View tab' });
+  await view.waitFor();
+  const renderers = findPids('--type=');
+  for (const pid of findPids(`--user-data-dir=${join(driver.configDir, 'chrome-profile')}`))
+    if (!renderers.includes(pid)) process.kill(pid, 'SIGKILL');
+
+  // A press right after the card has opened could have been meant for what was there before.
+  await view.click({ delay: 700 });
+  await expect.poll(() => opened).toHaveLength(2);
+  await view.click();
+  await pressUntilGone(page.getByRole('button', { name: 'Done in Chrome' }));
+  await waiting;
+  expect(await agent('take_snapshot')).toMatch(/"name":"\/form".*opened it anew/);
+  expect(opened).toHaveLength(2);
+  await site.close();
+});

@@ -119,8 +119,15 @@ test('the next proxy goes on in the same tabs, unless the browser is another', a
   const store = (tabs: object) =>
     writeFileSync(join(folder, 'tabs.json'), JSON.stringify({ ...stored, ...tabs }));
   store({ tabIds: ['tab-1', 'tab-gone'], chatTabId: 'tab-gone' });
+  const event = { tabId: 'tab-gone', openedTabId: 'tab-1', notice: 'Opened anew' };
+  writeFileSync(tabEventsFileIn(folder), `${JSON.stringify(event)}\n`);
   expect(await startProxy(folder).ask(toolCall('list_pages', {}))).toMatchObject({
-    result: { structuredContent: { pages: [{ id: 1, selected: true }] } },
+    result: {
+      structuredContent: {
+        pages: [{ id: 1, selected: true }],
+        news: [expect.any(String), 'Page (closed): Opened anew'],
+      },
+    },
   });
   store({ tabIds: ['tab-1'], browserUrl: 'ws://earlier-run' });
   const afresh = startProxy(folder);

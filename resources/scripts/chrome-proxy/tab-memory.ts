@@ -66,8 +66,8 @@ export class TabMemory {
     this.update({ seenEvents: events.length });
     // A tab may open one that opens another.
     const own = new Set(this.tabs.tabIds);
-    return fresh.filter(({ tabId, openedTabId }) => {
-      if (!own.has(tabId)) return false;
+    return fresh.filter(({ tabId, openedTabId = '' }) => {
+      if (!own.has(tabId) && !own.has(openedTabId)) return false;
       if (openedTabId) own.add(openedTabId);
       return true;
     });

@@ -122,13 +122,12 @@ test.each([
 
 test('a lease holds one reference, and its tabs are there from the first call until the session goes', async () => {
   let references = 0;
-  const tabs = { focus: vi.fn(), capture: vi.fn(), close: vi.fn(), freeStuck: vi.fn() };
-  const openOstralChrome = vi.fn();
+  const reopen = vi.fn(async () => 'anew');
+  const tabs = { reopen, focus: vi.fn(), capture: vi.fn(), close: vi.fn(), freeStuck: vi.fn() };
   const broker = new ChromeMcpBroker(
     {
       acquireChrome: async () => `ws://run-${++references}`,
       releaseChrome: () => references--,
-      openOstralChrome,
       tabs,
     },
     () => ({ command: 'proxy' }),
@@ -139,8 +138,10 @@ test('a lease holds one reference, and its tabs are there from the first call un
   expect([references, readFileSync(browserUrlFile, 'utf8')]).toEqual([1, 'ws://run-2']);
   expect(statSync(dirname(bootstrapLockFile)).mode & 0o777).toBe(keptMode(0o700));
   expect(await broker.focusSessionChrome('../s')).toEqual({ ok: false, reason: 'tab_missing' });
-  expect(await broker.focusSessionChrome('../s', { url: 'https://a.example' })).toEqual({ ok: true });
-  expect(openOstralChrome).toHaveBeenCalledWith('https://a.example');
+  for (const url of ['https://a.example', 'https://b.example'])
+    expect(await broker.focusSessionChrome('../s', { url })).toEqual({ ok: true });
+  expect(reopen.mock.calls).toEqual([['../s', 'https://a.example', undefined]]);
+  expect(tabs.focus.mock.calls).toEqual([['anew']]);
 
   writeFileSync(tabsFile, JSON.stringify({ tabIds: ['a', 'b'], selectedTabId: 'a', serverPid: process.pid }));
   await broker.ensureSessionChromeReady('../s');

@@ -27,8 +27,8 @@ type Message = Record<string, unknown>;
 /**
  * Serves a browser's debugging pipe to several programs, each of which finds the browser as if it were alone with it.
  * A debugging port of the browser's own would let in every user of the machine. This address is a secret.
- * With "?session=" in it, it shows only the tabs that were opened through it and those that they open. A server that
- * starts waits for each page it sees, and one that is busy or shows a dialog never answers.
+ * With "?session=" in it, it shows only the tabs that were opened through it or for it, and those that they open. A
+ * server that starts waits for each page it sees, and one that is busy or shows a dialog never answers.
  */
 export class DevtoolsRelay {
   readonly webSocketUrl: URL;
@@ -75,13 +75,15 @@ export class DevtoolsRelay {
 
   /** To whoever sees the tab that opened it. */
   showOpened(tabId: string, openerTabId: string): void {
-    for (const { tabIds, withheld } of this.views.values()) {
-      if (!tabIds.has(openerTabId)) continue;
-      tabIds.add(tabId);
-      const announcement = withheld.get(tabId);
-      withheld.delete(tabId);
-      if (announcement) this.send(announcement.client, announcement.message);
-    }
+    for (const [session, { tabIds }] of this.views) if (tabIds.has(openerTabId)) this.showTo(session, tabId);
+  }
+
+  showTo(session: string, tabId: string): void {
+    const { tabIds, withheld } = this.viewOf(session);
+    tabIds.add(tabId);
+    const announcement = withheld.get(tabId);
+    withheld.delete(tabId);
+    if (announcement) this.send(announcement.client, announcement.message);
   }
 
   close(): void {
