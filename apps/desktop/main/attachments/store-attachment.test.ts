@@ -289,6 +289,25 @@ test('a document keeps its text and tables; a corrupt one is stored and flagged'
   });
 });
 
+test('the cells beside and below a merged one keep their columns', async () => {
+  const cell = (text: string, merged = '') =>
+    `<w:tc><w:tcPr>${merged}</w:tcPr><w:p><w:r><w:t>${text}</w:t></w:r></w:p></w:tc>`;
+  const rows = [
+    [cell('Region', '<w:vMerge w:val="restart"/>'), cell('Sales', '<w:gridSpan w:val="2"/>'), cell('Note')],
+    [cell('', '<w:vMerge/>'), cell('2025'), cell('2026'), cell('', '<w:vMerge w:val="restart"/>')],
+    [cell('North'), cell('1'), cell('2'), cell('', '<w:vMerge/>')],
+  ];
+  const docx = zip({
+    'word/document.xml': `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:body><w:tbl>${rows.map((row) => `<w:tr>${row.join('')}</w:tr>`).join('')}</w:tbl></w:body></w:document>`,
+  });
+  expect((await markdownOf('Sales.docx', docx)).split('\n')).toEqual([
+    '| Region | Sales |  | Note |',
+    '| --- | --- | --- | --- |',
+    '|  | 2025 | 2026 |  |',
+    '| North | 1 | 2 |  |',
+  ]);
+});
+
 test('slides come in the order of the show, with their notes and comments', async () => {
   const slide = (text: string) => `<p:sld><a:p/><a:p><a:pPr/><a:r><a:t>${text}</a:t></a:r></a:p></p:sld>`;
   const pptx = zip({

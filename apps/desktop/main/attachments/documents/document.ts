@@ -5,24 +5,50 @@ import WordExtractor from 'word-extractor';
 import { markdownTable } from './markdown-table';
 import { writeParagraphNumbers } from './paragraph-numbers';
 
-// XML cannot hold these two characters, so no document text is mistaken for them.
+// XML cannot hold these characters, so no document text is mistaken for them.
 const CELL_END = '\u001f';
 const ROW_END = '\u001e';
+/** Once for each further row over which a merged cell extends. */
+const ROW_BELOW = '\u001d';
 
 function rowsToTable(content: string): string {
+  /** For each column, how many further rows a cell above extends over. */
+  const rowsBelow: number[] = [];
   const rows = content.split(ROW_END).slice(0, -1);
   return markdownTable(
-    rows.map((row) =>
-      row
-        .split(CELL_END)
-        .slice(0, -1)
-        .map((cell) => cell.trim().replace(/\n+/g, ' ')),
-    ),
+    rows.map((row) => {
+      const placed: string[] = [];
+      const passMergedCells = () => {
+        for (let below = rowsBelow[placed.length]; below; below = rowsBelow[placed.length]) {
+          rowsBelow[placed.length] = below - 1;
+          placed.push('');
+        }
+      };
+      for (const cell of row.split(CELL_END).slice(0, -1)) {
+        passMergedCells();
+        const parts = cell.split(ROW_BELOW);
+        rowsBelow[placed.length] = parts.length - 1;
+        placed.push(parts.join('').trim().replace(/\n+/g, ' '));
+      }
+      passMergedCells();
+      return placed;
+    }),
   );
 }
 
-function convertTablePart(content: string, { nodeName }: { nodeName?: string }): string | undefined {
-  if (nodeName === 'TD' || nodeName === 'TH') return content + CELL_END;
+interface TableNode {
+  nodeName?: string;
+  getAttribute?: (name: string) => string | null;
+}
+
+function convertTablePart(content: string, node: TableNode): string | undefined {
+  const { nodeName } = node;
+  if (nodeName === 'TD' || nodeName === 'TH') {
+    // A merged cell stands in the first of its places, and the others stay empty, or the next would stand in them.
+    const extent = (name: string) => Number(node.getAttribute?.(name)) || 1;
+    const end = ROW_BELOW.repeat(extent('rowspan') - 1) + CELL_END;
+    return content + end.repeat(extent('colspan'));
+  }
   if (nodeName === 'TR') return content + ROW_END;
   return nodeName === 'TABLE' ? `\n\n${rowsToTable(content)}\n\n` : undefined;
 }

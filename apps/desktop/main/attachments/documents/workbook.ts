@@ -112,11 +112,9 @@ export function xlsxToMarkdown(bytes: Buffer): string {
     sheetToMarkdown(name, Sheets[name] ?? {}, isHidden(index), date1904),
   );
   if (sections.length === 0) return '';
-  const sheets = Object.values(Sheets);
-  const hidesRow = (sheet: WorkSheet) => sheet['!rows']?.some((row) => row?.hidden);
   const notes = [
-    ...(sheets.some(hidesFormula) ? [FORMULA_NOTE] : []),
-    ...(sheets.some(hidesRow) || SheetNames.some((_, index) => isHidden(index)) ? [HIDDEN_NOTE] : []),
+    ...(Object.values(Sheets).some(hidesFormula) ? [FORMULA_NOTE] : []),
+    ...(sections.some((section) => /\(hidden (?:row|sheet)\)/.test(section)) ? [HIDDEN_NOTE] : []),
   ];
   return [...notes, ...sections].join('\n\n');
 }
