@@ -38,7 +38,6 @@ function SessionGroupHeader({
         <Icon className="size-3.5 shrink-0" />
         <span className="truncate capitalize">{label}</span>
       </button>
-      {!isOpen && status}
       {onCreateSession && (
         <IconButton
           size="sm"
@@ -53,6 +52,7 @@ function SessionGroupHeader({
           <Plus />
         </IconButton>
       )}
+      {!isOpen && <span className="flex shrink-0 items-center gap-2 px-1">{status}</span>}
       <IconButton
         size="sm"
         label={`${isOpen ? 'Collapse' : 'Expand'} ${label}`}

@@ -138,7 +138,9 @@ function replyNotes({ params }: ActionCard, { destination }: CardParams): string
   if (!emailDestinationView(destination).isReply) return [];
   const addressees = findReplyAddressees(params, null).map(({ address }) => address);
   return [
-    ...(addressees.length > 0 ? [`This reply goes to ${addressees.join(', ')}.`] : []),
+    addressees.length > 0
+      ? `This reply goes to ${addressees.join(', ')}.`
+      : 'Whom this reply goes to could not be looked up.',
     ...(params.cc ? [`Copies go to ${params.cc}: set cc anew, or blank, if it is not for all of them.`] : []),
   ];
 }
