@@ -113,8 +113,13 @@ test('a drafted reply is edited, given a file and sent exactly once, and the age
   await audit(page, 'a mail card', 'main');
   await tray.getByRole('textbox').click();
   await page.keyboard.type(' See you at noon.');
+  writeFileSync(agenda, '1. Dinner');
   await page.keyboard.press('Control+Enter');
   await page.keyboard.press('Control+Enter');
+  const changed = page.getByRole('alertdialog', { name: 'Send the changed file?' });
+  await expect(changed).toContainText('agenda.txt');
+  await audit(page, 'a question on a changed file', '[role=alertdialog]');
+  await changed.getByRole('button', { name: 'Send as it is now' }).click({ delay: 700 });
 
   await expect(conversation.getByText('Thinking…')).toBeVisible();
   thought.resolve();
@@ -126,7 +131,7 @@ test('a drafted reply is edited, given a file and sent exactly once, and the age
   expect(JSON.stringify(sends)).toContain('Here it is. See you at noon.');
   expect(sends[0]?.args).toMatchObject({
     cc: 'cy@example.com',
-    attachments: [{ contentBase64: btoa('1. Lunch') }],
+    attachments: [{ contentBase64: btoa('1. Dinner') }],
   });
 
   const watchers = page.getByRole('button', { name: '1 active reply watcher' });

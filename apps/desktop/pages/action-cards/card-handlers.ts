@@ -23,7 +23,7 @@ const UNRECORDED_TOAST_MS = 10_000;
 /** Each tells the user of its own failure, and answers whether it succeeded, or the changed card. */
 export interface ActionCardHandlers {
   /** Does nothing for a card that this page is sending or has sent. */
-  onSend(card: ActionCard, overrides: CardParams): Promise<boolean>;
+  onSend(card: ActionCard, overrides: CardParams, withChangedFiles?: boolean): Promise<boolean>;
   onChangeAccount(card: ActionCard, accountSlug: string, draft: CardParams): Promise<boolean>;
   onCommitAttachment(card: ActionCard, op: 'add' | 'remove', ref: AttachmentRef): Promise<boolean>;
   /** Its failures are not shown: the text is still in the card, and saved with the next change or the send. */
@@ -105,7 +105,7 @@ export function forgetSentCard(cardId: string): void {
 
 function createActionCardHandlers(workspaceId: string): ActionCardHandlers {
   return {
-    async onSend(card, overrides) {
+    async onSend(card, overrides, withChangedFiles) {
       const { id, kind, accountSlug } = card;
       if (isSendStarted(id)) return false;
       cardDrafts.setPendingSend(id, true);
@@ -115,7 +115,7 @@ function createActionCardHandlers(workspaceId: string): ActionCardHandlers {
       appToast.dismiss(failedSendToast(id));
       const showFailure = (title: string, message: string) => showFailedSend(card, title, message);
       const answer = await runCardCommand(
-        { action: 'send', id, workspaceId, params, accountSlug },
+        { action: 'send', id, workspaceId, params, accountSlug, withChangedFiles },
         'Send failed',
         kind,
         showFailure,

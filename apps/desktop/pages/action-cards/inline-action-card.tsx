@@ -8,8 +8,8 @@ import { renderActionCard } from './render-action-card';
 export function InlineActionCard({ card, handlers }: { card: ActionCard; handlers: ActionCardHandlers }) {
   const [minimized, setMinimized] = useState(false);
 
-  async function send(overrides: CardParams): Promise<void> {
-    if (!(await handlers.onSend(card, overrides))) return;
+  async function send(...approved: [CardParams, boolean?]): Promise<void> {
+    if (!(await handlers.onSend(card, ...approved))) return;
     // The card shows what was sent until the list has lost it.
     await invalidateResource('actionCards');
     forgetSentCard(card.id);
@@ -17,7 +17,7 @@ export function InlineActionCard({ card, handlers }: { card: ActionCard; handler
 
   return renderActionCard({
     ...bindCardHandlers(card, handlers),
-    onSend: (overrides) => void send(overrides),
+    onSend: (...approved) => void send(...approved),
     minimized,
     onToggleMinimize: () => setMinimized(!minimized),
   });

@@ -10,7 +10,7 @@ export type CommitAttachment = (op: 'add' | 'remove', ref: AttachmentRef) => Pro
 export interface ActionCardRenderProps {
   card: ActionCard;
   /** `overrides` are the user's unsent edits. */
-  onSend: (overrides: CardParams) => void;
+  onSend: (overrides: CardParams, withChangedFiles?: boolean) => void;
   onChangeAccount: (accountSlug: string, draft: CardParams) => Promise<boolean>;
   onCommitAttachment: CommitAttachment;
   /** `typed` holds what the stored card lacks. Answers the card that has it, or nothing when that failed. */

@@ -11,6 +11,8 @@ interface ConfirmDialogProps {
   /** The owner closes the dialog, so that it can stay open when the action fails. */
   onConfirm: () => void;
   confirmLabel?: string;
+  /** Another way to say yes. */
+  alternative?: { label: string; onConfirm: () => void };
   destructive?: boolean;
   /** While true the dialog shows a spinner and cannot be dismissed. */
   pending?: boolean;
@@ -25,6 +27,7 @@ export function ConfirmDialog({
   description,
   onConfirm,
   confirmLabel = 'Confirm',
+  alternative,
   destructive,
   pending,
   confirmDisabled,
@@ -42,6 +45,15 @@ export function ConfirmDialog({
           <Button variant="outline" disabled={pending} onClick={() => onOpenChange(false)}>
             Cancel
           </Button>
+          {alternative && (
+            <Button
+              variant="outline"
+              disabled={pending || confirmDisabled}
+              onClick={() => alternative.onConfirm()}
+            >
+              {alternative.label}
+            </Button>
+          )}
           <Button
             variant={destructive ? 'destructive' : 'default'}
             disabled={pending || confirmDisabled}

@@ -11,6 +11,8 @@ export type ActionCardCommand = { workspaceId: string; id: string } & (
       params?: CardParams;
       /** The account that the card showed. */
       accountSlug?: string | null;
+      /** Whether the files go that the user has changed since they attached them, or what was attached. */
+      withChangedFiles?: boolean;
     }
   | { action: 'dismiss' }
   | { action: 'cancelAwaitedReply' }

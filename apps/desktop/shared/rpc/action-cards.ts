@@ -13,4 +13,9 @@ export interface StageAttachmentInput {
 export interface ActionCardsRpc {
   /** Uploads the file. It is on the card only once the page has run "commitAttachment". */
   'actionCards.stageAttachment': { params: StageAttachmentInput; result: { ref: AttachmentRef } };
+  /** The names of the card's files that the user has changed since they attached them. */
+  'actionCards.listChangedFiles': {
+    params: { actionCardId: string; workspaceId: string };
+    result: { names: string[] };
+  };
 }

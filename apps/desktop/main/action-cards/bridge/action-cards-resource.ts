@@ -21,6 +21,7 @@ const runParamsSchema = z.discriminatedUnion('action', [
     action: z.literal('send'),
     params: cardParams.optional(),
     accountSlug: z.string().nullish(),
+    withChangedFiles: z.boolean().optional(),
   }),
   command.extend({ action: z.literal('dismiss') }),
   command.extend({ action: z.literal('cancelAwaitedReply') }),
@@ -69,7 +70,11 @@ export function createActionCardsResource({
   async function send(
     id: ActionCardId,
     workspaceId: WorkspaceId,
-    { params = {}, accountSlug }: { params?: CardParams; accountSlug?: string | null },
+    {
+      params = {},
+      accountSlug,
+      withChangedFiles,
+    }: { params?: CardParams; accountSlug?: string | null; withChangedFiles?: boolean },
   ): Promise<SendOutcome> {
     const saved =
       Object.keys(params).length > 0
@@ -77,7 +82,7 @@ export function createActionCardsResource({
         : ok(undefined);
     if (!saved.ok && saved.error === 'backend_failed')
       throw new Refusal('provider_unavailable', 'Failed to save action card edits', RETRY_LATER);
-    const sent = saved.ok ? await service.execute(id, workspaceId, saved.value) : saved;
+    const sent = saved.ok ? await service.execute(id, workspaceId, saved.value, withChangedFiles) : saved;
     if (!sent.ok) throw EXECUTE_FAILURES[sent.error]();
     const { isRecorded } = sent.value;
     return sent.value.outcome === 'failed'

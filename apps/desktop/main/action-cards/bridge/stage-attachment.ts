@@ -1,4 +1,4 @@
-import { fail } from '@ostral/contract/envelope';
+import { fail, ok } from '@ostral/contract/envelope';
 import type { ActionCardsRpc } from '@ostral/contract/rpc/action-cards';
 import { ActionCardId, WorkspaceId } from '@ostral/ids/kinds';
 import { z } from 'zod';
@@ -15,10 +15,12 @@ const stageInput = z.object({
   mimeType: z.string().optional(),
 });
 
+const cardInput = z.object({ actionCardId: ActionCardId.schema, workspaceId: WorkspaceId.schema });
+
 export function createActionCardRpcs({
   actionCardService,
 }: {
-  actionCardService: Pick<ActionCardService, 'stageFile'>;
+  actionCardService: Pick<ActionCardService, 'stageFile' | 'listChangedFiles'>;
 }): Handlers<ActionCardsRpc> {
   return {
     'actionCards.stageAttachment': async (params) => {
@@ -34,6 +36,10 @@ export function createActionCardRpcs({
             id,
             workspaceId,
           });
+    },
+    'actionCards.listChangedFiles': async (params) => {
+      const { actionCardId: id, workspaceId } = cardInput.parse(params);
+      return ok({ names: await actionCardService.listChangedFiles({ id, workspaceId }) });
     },
   };
 }

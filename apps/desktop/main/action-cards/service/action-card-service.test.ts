@@ -376,7 +376,7 @@ describe('sending', () => {
   });
 });
 
-test('an attached file goes as it is when the card is sent, also after a restart, and as it was once it is gone', async () => {
+test('a file that has changed since it was attached goes as the user says, also after a restart, and as it was once it is gone', async () => {
   const cards = await startActionCards();
   const gmail = await cards.connect('gmail', SENDS);
   const card = await cards.draft('gmail_send', NEW_MAIL);
@@ -386,17 +386,32 @@ test('an attached file goes as it is when the card is sent, also after a restart
   rmSync(gone);
 
   const actionCardService = createActionCardService(cards.deps);
-  const send = () =>
+  const listChanged = async ({ id: actionCardId, workspaceId } = card) => {
+    const rpcs = createActionCardRpcs({ actionCardService });
+    return rpcs['actionCards.listChangedFiles']({ actionCardId, workspaceId });
+  };
+  const send = (withChangedFiles: boolean, { id } = card, files = attachments) =>
     createActionCardsResource({ actionCardService }).run({
       ...cards.fromWindow,
-      ...{ id: card.id, action: 'send', params: { ...NEW_MAIL, attachments } },
+      ...{ id, action: 'send', params: { ...NEW_MAIL, attachments: files }, withChangedFiles },
     });
-  expect(await send()).toMatchObject({ error: { message: expect.stringContaining('has changed since') } });
+  expect(await listChanged()).toEqual({ ok: true, data: { names: ['menü 1.txt'] } });
+  expect(await send(true)).toMatchObject({
+    error: { message: expect.stringContaining('has changed since') },
+  });
   expect((await cards.reread(card))?.params).toMatchObject({ attachments });
   writeFileSync(corrected, 'stew');
-  expect(await send()).toMatchObject({ data: { outcome: 'executed' } });
+  expect(await send(true)).toMatchObject({ data: { outcome: 'executed' } });
+
+  const form = newFile();
+  const other = await cards.draft('gmail_send', NEW_MAIL);
+  const filledIn = [await attach(cards, other, form)];
+  expect(await listChanged(other)).toMatchObject({ data: { names: [] } });
+  writeFileSync(form, 'For somebody else');
+  expect(await send(false, other, filledIn)).toMatchObject({ data: { outcome: 'executed' } });
   expect(gmail.argsOf('gmail_send_message')).toMatchObject([
     { attachments: [{ contentBase64: btoa('stew') }, { contentBase64: btoa('soup') }] },
+    { attachments: [{ contentBase64: btoa('soup') }] },
   ]);
 });
 

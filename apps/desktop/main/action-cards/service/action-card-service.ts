@@ -25,6 +25,7 @@ import {
 } from './edit-card';
 import { type ExecuteOutcome, runExecute } from './execute-card';
 import { OrderedWork, SharedWork } from './keyed-work';
+import { listChangedFiles } from './renew-files';
 import { type RecordedSend, RepairPass } from './repair-pass';
 import { SendEndings } from './send-endings';
 import type { HookContexts, ResolutionNotice, ServiceContext } from './service-context';
@@ -125,11 +126,12 @@ export class ActionCardService {
     id: ActionCardId,
     workspaceId: WorkspaceId,
     approved?: ActionCard,
+    withChangedFiles?: boolean,
   ): Promise<Result<ExecuteOutcome, ActionCardExecuteError>> {
     if (this.executing.has(id)) return err('already_in_flight');
     // The ending of the card's last send would be taken for that of this one.
     if (this.context.endings.has(id)) return err('backend_failed');
-    const send = runExecute(this.context, { id, workspaceId }, approved);
+    const send = runExecute(this.context, { id, workspaceId }, approved, withChangedFiles);
     this.executing.set(id, send);
     const release = () => void this.executing.delete(id);
     const result = await send.catch((error) => {
@@ -168,6 +170,13 @@ export class ActionCardService {
 
   stageFile(card: CardRef, path: string, named: Parameters<typeof stageFile>[3]) {
     return stageFile(this.context, card, path, named);
+  }
+
+  /** Corrected, a file is to go as it is now. Filled in anew for somebody else, it is not. Only the user can tell. */
+  async listChangedFiles(card: CardRef): Promise<string[]> {
+    const found = await this.context.backend.findOpen(card);
+    const changed = found.ok ? await listChangedFiles(this.context, found.value) : [];
+    return changed.map(({ file }) => file.filename);
   }
 
   async commitAttachment(

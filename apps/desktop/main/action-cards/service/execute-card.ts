@@ -12,7 +12,7 @@ import { isReadyToSend } from '@ostral/action-cards-core/status';
 import { delay } from '@ostral/core/async/delay';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { type CardRef, sendWithRetry } from './card-backend';
-import { renewFiles, withRenewedFiles } from './renew-files';
+import { listChangedFiles, renewFiles, withRenewedFiles } from './renew-files';
 import type { SendEnding } from './send-endings';
 import type { ServiceContext } from './service-context';
 import { warn } from './service-log';
@@ -115,6 +115,7 @@ export async function runExecute(
   context: ServiceContext,
   ref: CardRef,
   approved?: ActionCard,
+  withChangedFiles = false,
 ): Promise<Result<ExecuteOutcome, ActionCardExecuteError>> {
   const { backend, integrations, endings } = context;
   const found = await backend.findOpen(ref);
@@ -128,7 +129,8 @@ export async function runExecute(
     return err('invalid_params');
   }
 
-  const renewed = await renewFiles(context, found.value, integration);
+  const changed = withChangedFiles ? await listChangedFiles(context, found.value) : [];
+  const renewed = await renewFiles(context, found.value, changed, integration);
   if (!renewed.ok) return renewed;
   const claim = await sendWithRetry(() => backend.postStatus(ref, { status: 'executing' }));
   if (!claim.ok) return err('backend_failed');

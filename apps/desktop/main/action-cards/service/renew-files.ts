@@ -15,22 +15,29 @@ export function withRenewedFiles(card: ActionCard, renewed: Renewed): ActionCard
   return { ...card, params: applyAttachments(card.params, attachments) };
 }
 
-/**
- * A file goes as it is when the card is sent, and as it was when it was attached only if it is gone by then. Answers the
- * files that take the place of others.
- */
+/** The files that the user has changed since they attached them. One that is gone by now counts as it was. */
+export async function listChangedFiles({ userChanges }: ServiceContext, { id, params }: ActionCard) {
+  const changed: { file: AttachmentRef; path: string }[] = [];
+  for (const file of attachmentsOf(params)) {
+    const source = userChanges.sourceOf(id, file.id);
+    const stats = source && (await stat(source.path).catch(() => undefined));
+    if (stats && (stats.mtimeMs !== source.modifiedAt || stats.size !== file.sizeBytes))
+      changed.push({ file, path: source.path });
+  }
+  return changed;
+}
+
+/** Puts the files as they are now on the card. Answers those that take the place of others. */
 export async function renewFiles(
   context: ServiceContext,
   card: ActionCard,
+  changed: Awaited<ReturnType<typeof listChangedFiles>>,
   { paramsSchema }: ActionCardIntegration,
 ): Promise<Result<Renewed, 'file_not_renewed'>> {
-  const { backend, paramsWrites, userChanges } = context;
+  const { backend, paramsWrites } = context;
   const renewed = new Map<string, AttachmentRef>();
-  for (const file of attachmentsOf(card.params)) {
-    const source = userChanges.sourceOf(card.id, file.id);
-    const stats = source && (await stat(source.path).catch(() => undefined));
-    if (!stats || (stats.mtimeMs === source.modifiedAt && stats.size === file.sizeBytes)) continue;
-    const staged = await stageFile(context, card, source.path, file);
+  for (const { file, path } of changed) {
+    const staged = await stageFile(context, card, path, file);
     if (!staged.ok) return err('file_not_renewed');
     renewed.set(file.id, staged.data.ref);
   }

@@ -1,7 +1,9 @@
-import type { CardParams } from '@ostral/action-cards-core/action-card';
+import type { ActionCard, CardParams } from '@ostral/action-cards-core/action-card';
+import { attachmentsOf } from '@ostral/action-cards-core/params/attachments';
 import { mayHaveGoneOut } from '@ostral/action-cards-core/send-error';
 import { Check } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import { rpc } from '../../bridge-client/requests';
 import { Button } from '../../ui/button';
 import { ConfirmDialog } from '../../ui/confirm-dialog';
 import { isDoublePress } from '../../ui/double-press';
@@ -24,6 +26,40 @@ export interface PrimaryAction {
   primaryDisabled: boolean;
 }
 
+interface Question {
+  title: string;
+  description: string;
+  confirmLabel: string;
+  /** What the press approved, whatever the card has turned into behind the dialog. */
+  send(): void;
+  sendAttached?(): void;
+}
+
+const NOTHING_CHANGED: { names: string[] } = { names: [] };
+
+/** A file can have been corrected since it was attached, or filled in anew for somebody else. Only the user can tell. */
+async function sendFiles(
+  card: ActionCard,
+  onSend: ActionCardRenderProps['onSend'],
+  draft: CardParams,
+  ask: (question: Question) => void,
+): Promise<void> {
+  const { id: actionCardId, workspaceId } = card;
+  const hasFiles = attachmentsOf(card.params).length > 0;
+  // The send meets the same failure, and tells of it.
+  const { names } = hasFiles
+    ? await rpc('actionCards.listChangedFiles', { actionCardId, workspaceId }).catch(() => NOTHING_CHANGED)
+    : NOTHING_CHANGED;
+  if (names.length === 0) return onSend(draft);
+  ask({
+    title: 'Send the changed file?',
+    description: `This has changed since you attached it: ${names.join(', ')}.`,
+    confirmLabel: 'Send as it is now',
+    send: () => onSend(draft, true),
+    sendAttached: () => onSend(draft),
+  });
+}
+
 /**
  * The button that approves a card, through which the keyboard shortcut goes too. A press approves what has stood on the
  * open card for 0.7 s.
@@ -37,27 +73,40 @@ export function PrimaryButton({
   primaryCompleteLabel = 'Sent',
   primaryDisabled,
 }: PrimaryAction & { state: CardSendState }) {
-  /** Sends what the press approved, whatever the card has turned into behind the dialog. */
-  const [question, setQuestion] = useState<{ send(): void } | null>(null);
+  /** Stays while its dialog fades. */
+  const [question, setQuestion] = useState<Question>();
+  const [isAsking, setIsAsking] = useState(false);
   const disabled = primaryDisabled || state.locked || state.switchingAccount;
   const shownSince = useShownSince(card, draft, state.switchingAccount);
 
   function press(pressedAt: number): boolean {
     if (disabled) return false;
     if (isDoublePress(shownSince.current, pressedAt)) return true;
-    const send = () => onSend(draft);
+    const send = () => void sendFiles(card, onSend, draft, ask);
     if (mayHaveGoneOut(card.sendError) || repeatsLastSend(card, draft)) {
-      // Now the question is what has to be read.
-      shownSince.current = performance.now();
-      setQuestion({ send });
+      ask({
+        title: 'Send this again?',
+        description: mayHaveGoneOut(card.sendError)
+          ? `The last attempt may have gone through. Check in ${card.presentation.platformName} first, or it could arrive twice.`
+          : 'The same may just have gone out from another card, so this could be a second one.',
+        confirmLabel: 'Send again',
+        send,
+      });
     } else send();
     return true;
   }
 
-  function answer(isConfirmed: boolean): void {
-    if (!question || isDoublePress(shownSince.current)) return;
-    setQuestion(null);
-    if (isConfirmed) question.send();
+  function ask(next: Question): void {
+    // Now the question is what has to be read.
+    shownSince.current = performance.now();
+    setQuestion(next);
+    setIsAsking(true);
+  }
+
+  function answer(send?: () => void): void {
+    if (!isAsking || isDoublePress(shownSince.current)) return;
+    setIsAsking(false);
+    send?.();
   }
 
   const latestPress = useLatest(press);
@@ -79,17 +128,19 @@ export function PrimaryButton({
         {state.inFlight ? primaryInFlightLabel : restingLabel}
       </Button>
       <ConfirmDialog
-        open={question !== null}
-        onOpenChange={() => answer(false)}
-        title="Send this again?"
-        description={
-          mayHaveGoneOut(card.sendError)
-            ? `The last attempt may have gone through. Check in ${card.presentation.platformName} first, or it could arrive twice.`
-            : 'The same may just have gone out from another card, so this could be a second one.'
+        open={isAsking}
+        onOpenChange={() => answer()}
+        title={question?.title}
+        description={question?.description}
+        confirmLabel={question?.confirmLabel}
+        alternative={
+          question?.sendAttached && {
+            label: 'Send as attached',
+            onConfirm: () => answer(question.sendAttached),
+          }
         }
-        confirmLabel="Send again"
         confirmDisabled={disabled}
-        onConfirm={() => answer(true)}
+        onConfirm={() => answer(question?.send)}
       />
     </>
   );

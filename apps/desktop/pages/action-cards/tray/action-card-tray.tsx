@@ -36,12 +36,12 @@ export const ActionCardTray = memo(function ActionCardTray({
     };
   }, []);
 
-  async function send(card: ActionCard, overrides: CardParams): Promise<void> {
+  async function send(card: ActionCard, ...approved: [CardParams, boolean?]): Promise<void> {
     if (isSendStarted(card.id)) return;
     if (card.id === expandedId) setExpandedId(nextSendableCardId(cards, card.id));
     setLeaving((held) => [...held, card]);
     const release = () => setLeaving((held) => held.filter(({ id }) => id !== card.id));
-    if (!(await handlers.onSend(card, overrides))) return release();
+    if (!(await handlers.onSend(card, ...approved))) return release();
     // Outlives the tray, because the draft has to go wherever the user is by then.
     setTimeout(() => {
       if (isShown.current) release();
@@ -58,7 +58,7 @@ export const ActionCardTray = memo(function ActionCardTray({
         renderActionCard({
           ...bindCardHandlers(card, handlers),
           minimized,
-          onSend: (overrides) => void send(card, overrides),
+          onSend: (...approved) => void send(card, ...approved),
           onToggleMinimize: () => setExpandedId(minimized ? card.id : null),
           onShortcutSendRegister,
           onOpenUrl,
