@@ -66,6 +66,14 @@ test('the path guard finds what lay in the configuration folder before that move
     );
 });
 
+test('the path guard finds a screenshot whose name holds another kind of space', async () => {
+  writeFiles(homedir(), { 'Shot 3.14\u202fPM.png': '' });
+  expect(await validateFilePath('~/Shot 3.14 PM.png')).toBe(
+    realpathSync(join(homedir(), 'Shot 3.14\u202fPM.png')),
+  );
+  expect(await validateFilePath('~/Shot 4.14 PM.png')).toBe(join(homedir(), 'Shot 4.14 PM.png'));
+});
+
 test('on Windows, the path guard knows a file by the name that Git Bash gives it', async () => {
   needs('files that are named by their drive');
   writeFiles(homedir(), { 'a.txt': '' });

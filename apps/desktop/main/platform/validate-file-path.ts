@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
-import { realpath } from 'node:fs/promises';
+import { readdir, realpath } from 'node:fs/promises';
 import { homedir, tmpdir } from 'node:os';
-import { isAbsolute, join, normalize, parse, resolve } from 'node:path';
+import { basename, dirname, isAbsolute, join, normalize, parse, resolve } from 'node:path';
 import { pathStartsWith } from '@ostral/shared/paths/compare-paths';
 import { fromGitBash } from '@ostral/shared/paths/portable-path';
 import { isSensitivePath } from '@ostral/shared/paths/sensitive-paths';
@@ -43,6 +43,15 @@ export function followConfigFolder(path: string): string {
   return existsSync(moved) ? moved : path;
 }
 
+/** A Mac names its screenshots with a narrow space before "PM", where a model writes a plain one. */
+async function findByAnySpace(path: string): Promise<string> {
+  if (!path.includes(' ') || existsSync(path)) return path;
+  const nameOf = (name: string) => name.normalize('NFC').replace(/\s/g, ' ');
+  const wanted = nameOf(basename(path));
+  const names = await readdir(dirname(path)).catch(() => []);
+  return join(dirname(path), names.find((name) => nameOf(name) === wanted) ?? basename(path));
+}
+
 /** Guards every path that a page names. Callers use only the real path that it answers. */
 export async function validateFilePath(
   filePath: string,
@@ -51,7 +60,7 @@ export async function validateFilePath(
   if (isForeignPath(filePath, [...usualFolders(), ...workingFolders])) throw outsideAllowed();
   const expanded = normalize(fromGitBash(filePath)).replace(/^~/, homedir);
   if (!isAbsolute(expanded)) throw new Error('Only absolute file paths are allowed');
-  const path = await realOrAsGiven(followConfigFolder(expanded));
+  const path = await realOrAsGiven(await findByAnySpace(followConfigFolder(expanded)));
   const allowed = (await liesInAny(path, usualFolders())) || (await liesInAny(path, new Set(workingFolders)));
   if (!allowed) throw outsideAllowed();
   if (isSensitivePath(path)) throw new Error('Access denied: cannot read sensitive files');
