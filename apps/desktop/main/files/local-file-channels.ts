@@ -1,13 +1,17 @@
 import { existsSync } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
+import { basename } from 'node:path';
 import { textOf } from '@ostral/core/files/decode-text';
 import type { Sender } from '@ostral/host/facets/channels';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { z } from 'zod';
+import { isHeicImage } from '../attachments/heic';
 import { findOwnFileForPage } from '../attachments/own-file';
 import { inferPreviewMimeType } from '../attachments/session-file-names';
+import { runInAttachmentWorker } from '../attachments/worker/attachment-worker';
 import { failureMessage } from '../ipc/failure-message';
 import { validateFilePath } from '../platform/validate-file-path';
+import type { RunningBuild } from '../runtime/runtime-paths';
 import { gridThumbnailUrl } from './attachment-thumbnails';
 import type { FileChannelDeps } from './file-channel-deps';
 
@@ -29,18 +33,28 @@ function guarded<Result>(logName: string, action: string, read: (realPath: strin
 
 const readText = async (path: string) => textOf(await readFile(path));
 const readTextIfExists = (path: string) => (existsSync(path) ? readText(path) : Promise.resolve(null));
-const readDataUrl = async (path: string) =>
-  `data:${inferPreviewMimeType(path)};base64,${await readFile(path, 'base64')}`;
 const readBytes = async (path: string) => new Uint8Array(await readFile(path));
 const readStats = async (path: string) => ({ size: (await stat(path)).size });
 
-export function registerLocalFileChannels({ channels, thumbnails }: FileChannelDeps['host']): void {
+/** A page cannot draw the HEIC photos that an iPhone takes. */
+async function readDataUrl(app: RunningBuild, path: string): Promise<string> {
+  const bytes = await readFile(path);
+  const mimeType = inferPreviewMimeType(path);
+  if (!isHeicImage(mimeType, bytes)) return `data:${mimeType};base64,${bytes.toString('base64')}`;
+  const jpeg = await runInAttachmentWorker(app, 'heicToJpeg', { bytes, name: basename(path) });
+  return `data:image/jpeg;base64,${Buffer.from(jpeg).toString('base64')}`;
+}
+
+export function registerLocalFileChannels({ app, channels, thumbnails }: FileChannelDeps['host']): void {
   channels.handle('READ_FILE', guarded('readFile', 'read file', readText));
   channels.handle(
     'READ_FILE_IF_EXISTS',
     guarded<string | null>('readFileIfExists', 'read file', readTextIfExists),
   );
-  channels.handle('READ_FILE_DATA_URL', guarded('readFileDataUrl', 'read file as data URL', readDataUrl));
+  channels.handle(
+    'READ_FILE_DATA_URL',
+    guarded('readFileDataUrl', 'read file as data URL', (path) => readDataUrl(app, path)),
+  );
   channels.handle(
     'READ_FILE_THUMBNAIL',
     guarded('readFileThumbnail', 'read file as thumbnail', (path) => gridThumbnailUrl(thumbnails, path)),

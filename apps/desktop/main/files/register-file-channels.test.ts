@@ -1,9 +1,10 @@
 import { execFileSync } from 'node:child_process';
-import { readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import { copyFileSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { putConfig, useFreshConfigFolder, workspaceEntry } from '@ostral/shared/config/config-folder.fixture';
 import { writeOstralSidecar } from '@ostral/shared/sessions/sidecar';
+import { buildHelperScript } from '@ostral/testkit/helper-script';
 import { createMemoryHost } from '@ostral/testkit/memory-host';
 import { needs } from '@ostral/testkit/needs';
 import { tempDir } from '@ostral/testkit/temp-dir';
@@ -16,12 +17,12 @@ import { registerFileChannels } from './register-file-channels';
 useFreshConfigFolder();
 
 /** Window 1 shows a workspace; any other shows none. */
-function start() {
+function start(paths = {}) {
   const root = tempDir();
   putConfig({ workspaces: [workspaceEntry('w', root)] });
   const host = createMemoryHost();
   registerFileChannels({
-    host,
+    host: { ...host, app: { ...host.app, paths: { ...host.app.paths, ...paths } } },
     windowManager: { getWorkspaceForWindow: (id) => (id === 1 ? 'w' : undefined) },
   });
   return { host, root, page: host.bridgeFor(1) };
@@ -127,6 +128,17 @@ test('a program that is named like a document is shown in its folder', async () 
   await page.openFile(storedPath);
   expect(host.desktop.openedPaths).toEqual([]);
   expect(host.desktop.revealedPaths).toEqual([storedPath, storedPath]);
+});
+
+test('a page gets a HEIC photo of the user in a format that it can draw', async () => {
+  const resources = tempDir();
+  await buildHelperScript('attachment-worker', join(resources, 'scripts'));
+  const { page } = start({ resources });
+  const photo = join(homedir(), 'IMG_1.HEIC');
+  copyFileSync(join(import.meta.dirname, '../attachments/red-64x48.fixture.heic'), photo);
+  const [type, data = ''] = (await page.readFileDataUrl(photo)).split(',');
+  expect(type).toBe('data:image/jpeg;base64');
+  expect(await sharp(Buffer.from(data, 'base64')).metadata()).toMatchObject({ width: 64, height: 48 });
 });
 
 test('a pipe is not read', async () => {
