@@ -5,6 +5,6 @@ export type UnreadableReason = 'password' | 'too_large' | 'no_text' | 'failed';
 export const UNREADABLE_REASONS: Record<UnreadableReason, string> = {
   password: 'is protected by a password',
   too_large: 'is too large to be turned into text',
-  no_text: 'holds no text that could be read',
+  no_text: 'holds no text, or one in an unknown encoding',
   failed: 'could not be turned into text',
 };
