@@ -196,3 +196,29 @@ test('a table that was sorted while its reply streamed stays sorted, and results
   await page.getByRole('button', { name: /^Open chat/ }).click();
   await expect(conversation(page)).toContainText('Shared draft');
 });
+
+test('lines in Hebrew run from the right in a comparison and in a plain text', async ({
+  signedIn: { page },
+  model,
+}) => {
+  const line = 'משאבה HX-200.';
+  model.script([fence('diff', `-${line}\n+Pump.`), fence('text', line)].join('\n\n'));
+  await startChat(page, 'Compare them');
+  await turnEnded(page);
+  for (const place of ['[data-line=deletion] td:last-child', '[data-block=code] .shiki']) {
+    const { end, leftmost } = await page.locator(place).evaluate((element) => {
+      const words = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
+      const lefts: number[] = [];
+      for (let node = words.nextNode(); node; node = words.nextNode()) {
+        const range = document.createRange();
+        for (let at = 0; at < (node.textContent?.length ?? 0); at++) {
+          range.setStart(node, at);
+          range.setEnd(node, at + 1);
+          lefts.push(range.getBoundingClientRect().left);
+        }
+      }
+      return { end: lefts.at(-1), leftmost: Math.min(...lefts) };
+    });
+    expect(end).toBe(leftmost);
+  }
+});

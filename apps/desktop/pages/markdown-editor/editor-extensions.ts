@@ -95,6 +95,9 @@ const Tasks = TaskList.extend({
   },
 });
 
+/** The bullets and numbers stand on the side where the text begins. */
+const LIST = { HTMLAttributes: { dir: 'auto' } };
+
 export function createEditorExtensions({
   placeholder,
   autoLink,
@@ -108,13 +111,14 @@ export function createEditorExtensions({
       underline: false,
       trailingNode: false,
       codeBlock: false,
+      bulletList: LIST,
       orderedList: false,
       listItem: false,
       paragraph: false,
       link: { autolink: false, linkOnPaste: false, openOnClick: false, shouldAutoLink: () => false },
     }),
     Item,
-    NumberedList,
+    NumberedList.configure(LIST),
     Tasks,
     Task.configure({ nested: true }),
     MarkdownTable,

@@ -27,11 +27,16 @@ export function CodeLinesView({ code: text, language, filePath = '', startLine =
   // Markup and plain text break lines at different characters.
   const wholeCode = text.replace(/\r\n?/g, '\n');
   const code = startOf(wholeCode, shownChars);
-  const html = useHighlightedCode(code, resolveCodeLanguage(language ?? languageForFileName(filePath)));
+  const codeLanguage = resolveCodeLanguage(language ?? languageForFileName(filePath));
+  const html = useHighlightedCode(code, codeLanguage);
   const lineNumbers = code.split('\n').map((_line, index) => startLine + index);
   const lines = (
-    // biome-ignore lint/a11y/noNoninteractiveTabindex: long lines are scrolled from the keyboard
-    <div tabIndex={0} className="focus-ring flex flex-1 overflow-x-auto font-mono text-sm leading-[1.6]">
+    <div
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: long lines are scrolled from the keyboard
+      tabIndex={0}
+      data-language={codeLanguage}
+      className="focus-ring flex flex-1 overflow-x-auto font-mono text-sm leading-[1.6]"
+    >
       <pre
         aria-hidden
         className="sticky left-0 min-w-15 shrink-0 select-none border-r bg-card py-4 pr-3 pl-4 text-right text-muted-foreground"

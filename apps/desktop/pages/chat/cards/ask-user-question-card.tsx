@@ -18,11 +18,14 @@ function AskUserQuestionRow({ question, answerLabels, isPending, hasHeaderColumn
           {question.header}
         </span>
       )}
-      <span className="min-w-0 flex-1 truncate">{question.question}</span>
+      <span dir="auto" className="min-w-0 flex-1 truncate">
+        {question.question}
+      </span>
       <span className="flex max-w-[55%] flex-wrap justify-end gap-1 text-xs">
         {answerLabels.map((label) => (
           <span
             key={label}
+            dir="auto"
             className="wrap-anywhere rounded-md bg-card px-2 py-0.5 font-medium shadow-minimal"
           >
             {label}

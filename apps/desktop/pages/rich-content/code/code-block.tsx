@@ -52,6 +52,7 @@ export function CodeBlock({
   return (
     <div
       data-block="code"
+      data-language={language}
       className={cn('group/block overflow-hidden rounded-lg border bg-foreground/2', className)}
     >
       <div className="flex h-8 select-none items-center justify-between pr-1 pl-3">

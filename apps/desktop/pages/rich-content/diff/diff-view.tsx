@@ -39,7 +39,7 @@ function LineCells({ kind, number, pieces, tinted }: LineCellsProps) {
         <span className="sr-only">{look.sign}</span>
         {number}
       </td>
-      <td className={cn('h-[1.6em] whitespace-pre pr-3', tinted && look.row)}>
+      <td className={cn('h-[1.6em] whitespace-pre pr-3 [unicode-bidi:plaintext]', tinted && look.row)}>
         {pieces.map(({ start, text, light, dark, changed }) => (
           <span
             key={start}

@@ -33,7 +33,7 @@ export function CollapsibleMarkdownSection({
       data-section-id={sectionId}
       data-heading-level={headingLevel}
     >
-      <div className="group/heading flex items-center gap-1 *:my-0">
+      <div className="group/heading flex items-center has-[>:dir(rtl)]:flex-row-reverse gap-1 *:my-0">
         {heading}
         <button
           type="button"
