@@ -197,6 +197,45 @@ test('a table that was sorted while its reply streamed stays sorted, and results
   await expect(conversation(page)).toContainText('Shared draft');
 });
 
+test('a reply reaches a document with its form and directions, and without the colours of the window', async ({
+  signedIn: { page },
+  model,
+}) => {
+  await page.emulateMedia({ colorScheme: 'dark' });
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+  model.script(
+    'صمام أمان means **safety valve**, see [the terms](/home/ada/terms.md).\n\n| صمام | مضخة |\n|---|---|\n| 14 | 2 |\n\nNot in Arabic.',
+  );
+  await startChat(page, 'Translate it');
+  await turnEnded(page);
+  const copied = () =>
+    page.evaluate(async () => {
+      const [item] = await navigator.clipboard.read();
+      const [html = '', text = ''] = await Promise.all(
+        ['text/html', 'text/plain'].map(async (type) => (await item?.getType(type))?.text()),
+      );
+      return { html, text };
+    });
+  const form =
+    /<p dir="rtl".*<strong.*<a(?! [^>]*href).*the terms<\/a>.*<table dir="rtl".*<p dir="ltr"[^>]*>Not in Arabic/s;
+
+  await page.getByRole('button', { name: 'Copy response' }).click();
+  await page.getByRole('button', { name: 'Copied' }).waitFor();
+  const whole = await copied();
+  expect(whole.html).toMatch(form);
+  expect(whole.text).toContain('means **safety valve**, see [the terms]');
+
+  const answer = page.getByRole('article', { name: 'Ostral' });
+  await answer.evaluate((element) => getSelection()?.selectAllChildren(element));
+  await page.keyboard.press('ControlOrMeta+c');
+  await expect.poll(async () => (await copied()).text).toContain('means safety valve');
+  const { html } = await copied();
+  expect(html).toMatch(form);
+  expect(html).not.toMatch(/[ ;"]color: (?!rgb\(0, 0, 0\))|background-color/);
+  await expect(answer.locator('p').first()).toHaveAttribute('dir', 'auto');
+  await expect(answer.getByRole('link', { name: 'the terms' })).toBeVisible();
+});
+
 test('lines in Hebrew run from the right in a comparison and in a plain text', async ({
   signedIn: { page },
   model,

@@ -2,15 +2,21 @@ import { useEffect, useRef, useState } from 'react';
 
 const COPIED_MARK_MS = 2000;
 
+/** Programs that format text take the HTML, and all others the text. */
+function write(text: string, html?: string): Promise<void> {
+  if (html === undefined) return navigator.clipboard.writeText(text);
+  return navigator.clipboard.write([new ClipboardItem({ 'text/plain': text, 'text/html': html })]);
+}
+
 /** Copies to the clipboard; `copied` stays true for two seconds after a success. `copy` answers whether it worked. */
 export function useCopy(failureLog = 'Failed to copy:') {
   const [copied, setCopied] = useState(false);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(timer.current), []);
 
-  async function copy(text: string): Promise<boolean> {
+  async function copy(text: string, html?: string): Promise<boolean> {
     try {
-      await navigator.clipboard.writeText(text);
+      await write(text, html);
       setCopied(true);
       clearTimeout(timer.current);
       timer.current = setTimeout(() => setCopied(false), COPIED_MARK_MS);

@@ -3,6 +3,7 @@ import type { AssistantEntry as Entry } from '@ostral/core/transcript/session-en
 import { isFinalAnswer } from '@ostral/core/transcript/turns';
 import { Check, ChevronRight, Copy, GitFork } from 'lucide-react';
 import { useContext, useState } from 'react';
+import { markdownToHtml } from '../../rich-content/markdown/copied-text';
 import { MemoizedMarkdown } from '../../rich-content/markdown/markdown-renderer';
 import { useStreamingText } from '../../stores/session/session-hooks';
 import { cn } from '../../ui/cn';
@@ -61,15 +62,15 @@ function ThinkingBlock({ thinking }: { thinking: string }) {
 
 function AssistantResponseActions({ entry, onFork }: { entry: Entry; onFork?: (uuid: string) => void }) {
   const { copied, copy } = useCopy();
+  function copyEntry(): void {
+    const text = entryCopyText(entry);
+    void copy(text, markdownToHtml(text));
+  }
   // The browser visits every icon of the document on each frame, even those that it does not lay out.
   if (useContext(OutOfViewContext)) return <div className="h-6" />;
   return (
     <div className="-ml-1 flex gap-0.5">
-      <IconButton
-        size="sm"
-        label={copied ? 'Copied' : 'Copy response'}
-        onClick={() => copy(entryCopyText(entry))}
-      >
+      <IconButton size="sm" label={copied ? 'Copied' : 'Copy response'} onClick={copyEntry}>
         {copied ? <Check className="text-success" /> : <Copy />}
       </IconButton>
       {onFork && (
