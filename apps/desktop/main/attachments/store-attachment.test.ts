@@ -275,6 +275,19 @@ test('a document has its comments, and a sentence names what its text leaves out
   expect(markdown).toMatch(/Energy is mass.*AL1.*Comment.*AL1.*Since when\?/s);
 });
 
+test('a document keeps the text in fields and changes of direction, and the words under Japanese readings', async () => {
+  const text = (value: string) => `<w:r><w:t>${value}</w:t></w:r>`;
+  const body = [
+    `<w:r><w:ruby><w:rubyPr/><w:rt>${text('べん')}</w:rt><w:rubyBase>${text('弁')}</w:rubyBase></w:ruby></w:r>`,
+    `<w:dir w:val="rtl">${text('שסתום')}</w:dir><w:bdo w:val="rtl">${text('صمام')}</w:bdo>`,
+    `${text('Figure')}<w:fldSimple w:instr=" SEQ Figure ">${text('7')}</w:fldSimple>`,
+  ];
+  const manual = zip({
+    'word/document.xml': `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:body>${body.map((line) => `<w:p>${line}</w:p>`).join('')}</w:body></w:document>`,
+  });
+  expect(await markdownOf('Manual.docx', manual)).toBe('弁(べん)\n\nשסתוםصمام\n\nFigure7');
+});
+
 test('a document keeps its text and tables; a corrupt one is stored and flagged', async () => {
   const paragraph = (text: string) => `<w:p><w:r><w:t>${text}</w:t></w:r></w:p>`;
   const row = (...cells: string[]) =>

@@ -89,14 +89,29 @@ function describeLeftOut(parts: Unzipped): string[] {
     : [];
 }
 
+/** Fields, changes of direction and Japanese readings. The reader knows none of them, and would leave out their text. */
+const AROUND_TEXT = /(?<=<\/?w:)(?:fldSimple|dir|bdo|ruby|rubyBase|rt)(?=[\s/>])/g;
+/** The reading stands first in the file, and above its word on the page. */
+const READING = /<w:rt>(.*?)<\/w:rt>(.*?<\/w:rubyBase>)/gs;
+
+function withAllText(xml: string): string {
+  const run = (text: string) => `<w:r><w:t>${text}</w:t></w:r>`;
+  return xml.replace(READING, `$2${run('(')}$1${run(')')}`).replace(AROUND_TEXT, 'smartTag');
+}
+
 export async function docxToMarkdown(bytes: Buffer): Promise<string> {
   // The rest is pictures and the like, which are left out anyway.
   const parts = unzipSync(bytes, { filter: ({ name }) => /\.(?:xml|rels)$/.test(name) });
   const [document = '', numbering = '', styles = ''] = ['document', 'numbering', 'styles'].map((name) =>
     readPart(parts, `word/${name}.xml`),
   );
-  const numbered = { 'word/document.xml': strToU8(writeParagraphNumbers(document, numbering, styles)) };
-  const buffer = Buffer.from(zipSync({ ...parts, ...numbered }, { level: 0 }));
+  const numbered: Unzipped = {
+    ...parts,
+    'word/document.xml': strToU8(writeParagraphNumbers(document, numbering, styles)),
+  };
+  for (const name of ['document', 'footnotes', 'endnotes', 'comments'].map((part) => `word/${part}.xml`))
+    if (numbered[name]) numbered[name] = strToU8(withAllText(readPart(numbered, name)));
+  const buffer = Buffer.from(zipSync(numbered, { level: 0 }));
   // As data URLs, pictures would bury the text.
   const convertImage = mammoth.images.imgElement(async () => ({ src: '' }));
   const styleMap = ['comment-reference => sup'];
