@@ -58,9 +58,12 @@ export function findTextRanges(query: string): StaticRangeInit[] {
   const pattern = new RegExp(forms.join('|'), 'gi');
   const ranges: StaticRangeInit[] = [];
   for (const { text, nodes, ends } of readPassages()) {
+    // Goes on from the last match: a long block of code has thousands of nodes, and of matches.
+    let first = 0;
     for (const { index, 0: match } of text.matchAll(pattern)) {
-      const first = ends.findIndex((end) => end > index);
-      const last = ends.findIndex((end) => end >= index + match.length);
+      while (Number(ends[first]) <= index) first++;
+      let last = first;
+      while (Number(ends[last]) < index + match.length) last++;
       const [startContainer, endContainer] = [nodes[first], nodes[last]];
       if (!startContainer || !endContainer || ![startContainer, endContainer].every(isSearchable)) continue;
       const startOffset = index - (ends[first - 1] ?? 0);
