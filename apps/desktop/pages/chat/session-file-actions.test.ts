@@ -5,6 +5,9 @@ import { sessionStore } from '../stores/session/session-store';
 import { workspaceStore } from '../stores/workspace/workspace-store';
 import { withSessionFileActions } from './session-file-actions';
 
+const KEPT = ['data/kept.json', 'attachments/1_a.jpg'];
+const openSessionFile = vi.fn(async () => {});
+
 async function openSession(fields: object) {
   const session = sessionRecord('a', fields);
   installMainProcess(
@@ -14,8 +17,13 @@ async function openSession(fields: object) {
     },
     {
       getWindowContext: async () => ({ workspaceId: 'one', route: '/home' }),
+      async readFileStats(path) {
+        if (path.startsWith('/Volumes')) throw new Error('outside');
+        return { size: 1 };
+      },
+      openSessionFile,
       async readSessionFile(_sessionId, ref) {
-        if (ref !== 'data/kept.json') throw new Error('missing');
+        if (!KEPT.includes(ref)) throw new Error('missing');
         return `session: ${ref}`;
       },
       async readSessionFileStats(_sessionId, ref) {
@@ -48,6 +56,26 @@ test.each([
   await openSession({ workingDirectory: '/work' });
   const onReadFile = async (file: string) => file;
   expect(await withSessionFileActions({ onReadFile }, 'a').onReadFile?.(path)).toBe(expected);
+});
+
+test("a link to the user's own file leads through the attachment where no page may look, or when it is gone", async () => {
+  const ref = 'attachments/1_a.jpg';
+  const attachments = [
+    { originalPath: '/Volumes/Card/Ku\u0308che.jpg', ref },
+    { originalPath: '/home/b.txt', ref: 'x' },
+  ];
+  await openSession({
+    entries: [{ type: 'user', uuid: 'u', message: { role: 'user', content: '' }, ostral: { attachments } }],
+  });
+  const opened: string[] = [];
+  const onOpenFile = (path: string) => void opened.push(path);
+  const onReadFile = () => Promise.reject(new Error('outside'));
+  const actions = withSessionFileActions({ onOpenFile, onReadFile }, 'a');
+  for (const path of ['/Volumes/Card/K\u00fcche.jpg', '/home/b.txt', '/Volumes/Card/other.jpg'])
+    actions.onOpenFile?.(path);
+  await expect.poll(() => opened).toEqual(['/Volumes/Card/other.jpg', '/home/b.txt']);
+  expect(openSessionFile.mock.calls).toEqual([['a', ref]]);
+  expect(await actions.onReadFile?.('/Volumes/Card/K\u00fcche.jpg')).toBe(`session: ${ref}`);
 });
 
 test.each([

@@ -11,9 +11,32 @@ function fromWorkingDirectory(path: string, sessionId: string): string {
   return resolvePath(session?.workingDirectory || session?.sessionFolderPath, path);
 }
 
+/** The reference of a file that the user attached, by the path of their own, which may lie where no page may look. */
+function attachedFileRef(path: string, sessionId: string): string | undefined {
+  const wanted = path.normalize('NFC');
+  return sessionStore
+    .getSession(sessionId)
+    ?.entries.flatMap((entry) => (entry.type === 'user' && entry.ostral?.attachments) || [])
+    .findLast(({ originalPath }) => originalPath?.normalize('NFC') === wanted)?.ref;
+}
+
+/** Fails as the first way does. */
+const readEither = <Content>(read: () => Promise<Content>, readElsewhere: () => Promise<Content>) =>
+  read().catch((error: unknown) =>
+    readElsewhere().catch(() => {
+      throw error;
+    }),
+  );
+
+const canRead = (path: string) =>
+  ipcClient.readFileStats(path).then(
+    () => true,
+    () => false,
+  );
+
 /**
  * The window's actions, taught to resolve a relative path. What reads like a reference, such as "downloads/a.pdf", is
- * looked for in the session's own folder first.
+ * looked for in the session's own folder first. An attached file that cannot be reached by its path is by its reference.
  */
 export function withSessionFileActions(outer: PlatformActions, sessionId: string): PlatformActions {
   function reader<Content>(
@@ -22,12 +45,11 @@ export function withSessionFileActions(outer: PlatformActions, sessionId: string
   ) {
     return async (path: string) => {
       const place = fromWorkingDirectory(path, sessionId);
-      if (!isSessionFileRef(path)) return readPath(place);
-      return readRef(sessionId, path).catch((error: unknown) =>
-        readPath(place).catch(() => {
-          throw error;
-        }),
-      );
+      const ref = isSessionFileRef(path) ? path : attachedFileRef(place, sessionId);
+      if (!ref) return readPath(place);
+      const kept = () => readRef(sessionId, ref);
+      const lying = () => readPath(place);
+      return ref === path ? readEither(kept, lying) : readEither(lying, kept);
     };
   }
 
@@ -35,13 +57,14 @@ export function withSessionFileActions(outer: PlatformActions, sessionId: string
     openRef: (sessionId: string, ref: string) => Promise<unknown>,
     openPath?: (path: string) => void,
   ) {
-    return (path: string): void => {
+    return async (path: string): Promise<void> => {
       const place = fromWorkingDirectory(path, sessionId);
-      if (!isSessionFileRef(path)) {
+      const ref = isSessionFileRef(path) ? path : attachedFileRef(place, sessionId);
+      if (!ref || (ref !== path && (await canRead(place)))) {
         openPath?.(place);
         return;
       }
-      openRef(sessionId, path).catch((error: unknown) => {
+      await openRef(sessionId, ref).catch((error: unknown) => {
         if (openPath && sessionStore.getSession(sessionId)?.workingDirectory) openPath(place);
         else toastFailure('Could not open file', error);
       });
