@@ -1,13 +1,15 @@
+import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Worker } from 'node:worker_threads';
 import { keptMode } from '@ostral/testkit/kept-mode';
+import { needs } from '@ostral/testkit/needs';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, test } from 'vitest';
 import { atomicWriteJson, atomicWriteJsonSync } from './atomic-write';
-import { deleteFolder } from './delete-folder';
+import { deleteFolder, deleteFolderWhole } from './delete-folder';
 import { setAside } from './set-aside';
 
 test.each([atomicWriteJson, atomicWriteJsonSync])(
@@ -63,5 +65,23 @@ test('a folder is deleted also while a program that is ending writes into it', a
   const written = writeOn().catch(() => {});
   await deleteFolder(folder);
   await written;
+  expect(existsSync(folder)).toBe(false);
+});
+
+test('a folder of which a program has a part keeps all the rest', async () => {
+  needs('folders that are locked while a process works in them');
+  const folder = join(tempDir(), 'chat');
+  const part = join(folder, 'data');
+  mkdirSync(part, { recursive: true });
+  writeFileSync(join(folder, 'letter.docx'), 'Dear Bo');
+  const program = spawn(process.execPath, ['-e', 'console.log(); setInterval(() => {}, 1000)'], {
+    cwd: part,
+  });
+  await once(program.stdout, 'data');
+  await expect(deleteFolderWhole(folder)).rejects.toThrow('EBUSY');
+  expect(readdirSync(folder)).toEqual(['data', 'letter.docx']);
+
+  program.kill();
+  await deleteFolderWhole(folder);
   expect(existsSync(folder)).toBe(false);
 });

@@ -3,7 +3,7 @@ import { lstat, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setImmediate as nextTask } from 'node:timers/promises';
 import { pickDefined } from '@ostral/core/records/pick';
-import { deleteFolder } from '../files/delete-folder';
+import { deleteFolderWhole } from '../files/delete-folder';
 import { sessionLog } from '../logging/logger';
 import { perf } from '../perf/perf';
 import { getWorkspaceSessionsPath } from '../workspaces/workspace-paths';
@@ -140,7 +140,7 @@ export async function hasFileChangedSince(sessionDir: string, time: number): Pro
 /** Whether the session's folder is gone. Cancel its queued writes first, or they bring it back. */
 export async function deleteSession(workspaceRootPath: string, sessionId: string): Promise<boolean> {
   try {
-    await deleteFolder(getSessionPath(workspaceRootPath, sessionId));
+    await deleteFolderWhole(getSessionPath(workspaceRootPath, sessionId));
     return true;
   } catch (error) {
     sessionLog.warn(`Could not delete the folder of session ${sessionId}:`, error);
