@@ -82,6 +82,8 @@ export interface SessionInstance extends SessionStoredState, SessionRuntimeState
   currentTurn?: TurnHandle;
   /** Settles when the latest send or wake has started its turn, or has been queued or refused. */
   sendAdmission?: Promise<void>;
+  /** Settles when every fork that is being made of it has its files. */
+  forks?: Promise<void>;
   /** True from the end of a turn until the next queued message has its own, so that none overtakes it. */
   isQueueMoving?: boolean;
   /** The send that a skill's unmet precondition stopped, until the user runs it anyway or dismisses it. */

@@ -80,6 +80,7 @@ export async function evictSessionInstance(
   sessions.delete(session.id);
   await abandonTurn(context, session);
   await withDeadline(Promise.resolve(session.sendAdmission), ADMISSION_WAIT_MS);
+  await session.forks;
   releaseSession(context, session);
   if (hadAgent) await sleep(ENGINE_EXIT_WAIT_MS);
   const transcripts = reason === 'session_reconciled_missing' ? [] : transcriptsOf(context, session);

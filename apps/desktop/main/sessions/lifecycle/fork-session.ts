@@ -27,6 +27,16 @@ export async function forkSessionAtMessage(
   messageUuid: string,
 ): Promise<SessionSnapshot> {
   const source = context.sessions.require(sessionId);
+  const fork = makeFork(context, source, messageUuid);
+  source.forks = Promise.allSettled([source.forks, fork]).then(() => {});
+  return fork;
+}
+
+async function makeFork(
+  context: SessionContext,
+  source: SessionInstance,
+  messageUuid: string,
+): Promise<SessionSnapshot> {
   await context.ensureMessagesLoaded(source);
   if (isSessionActive(source)) throw new Error('Cannot fork a session while it is active');
   if (!source.entries.some((entry) => entry.uuid === messageUuid && isFinalAnswer(entry)))

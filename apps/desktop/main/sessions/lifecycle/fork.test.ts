@@ -130,6 +130,19 @@ test('a chat can be forked after the configuration folder has moved', async () =
   );
 });
 
+test('a chat that is deleted while it is forked leaves its files to the fork', async () => {
+  const app = await startSessionManager();
+  const original = await app.create({ workingDirectory: 'none' });
+  await app.turn(original, 'Plan the trip');
+  const folder = app.manager.getSessionPath(original.id)!;
+  writeFileSync(join(folder, 'route.md'), 'By train');
+  const forking = app.manager.forkSessionAtMessage(original.id, original.entries.at(-1)!.uuid);
+  await app.manager.deleteSession(original.id);
+  const fork = await forking;
+  expect(readFileSync(join(app.manager.getSessionPath(fork.id)!, 'route.md'), 'utf8')).toBe('By train');
+  expect(existsSync(folder)).toBe(false);
+});
+
 test('a chat whose folder is gone keeps what is said in it after it was forked', async () => {
   const app = await startSessionManager();
   const workingDirectory = tempDir();
