@@ -103,8 +103,9 @@ test('an agent that asks shows as waiting, and the user is told in another works
     .poll(async () => (await app.desktop()).notifications)
     .toEqual([{ title: 'Book a hall', body: 'Which city?' }]);
 
+  await expect(workspaces).toHaveAccessibleName(/Waiting for you in another workspace$/);
   await workspaces.click();
-  await page.getByRole('menuitem', { name: 'My Workspace' }).click();
+  await page.getByRole('menuitem', { name: 'My Workspace Waiting for you' }).click();
   const row = page.getByTestId('session-item').filter({ hasText: 'Book a hall' });
   await expect(row.getByRole('img', { name: 'Waiting for you' })).toBeVisible();
 

@@ -15,7 +15,7 @@ import type { SkillsResource } from './resources/skills';
 import type { TaskResources } from './resources/tasks';
 import type { ThemeResource } from './resources/theme';
 import type { ViewsResource } from './resources/views';
-import type { WorkspacesResource } from './resources/workspaces';
+import type { WorkspaceNewsResource, WorkspacesResource } from './resources/workspaces';
 
 /** Every resource with its operations. Each is declared in `resources/`. */
 export interface ResourceOperations extends TaskResources {
@@ -34,6 +34,7 @@ export interface ResourceOperations extends TaskResources {
   theme: ThemeResource;
   views: ViewsResource;
   workspaces: WorkspacesResource;
+  workspaceNews: WorkspaceNewsResource;
   auth: AuthResource;
   mobileCompanion: MobileCompanionResource;
   profile: ProfileResource;

@@ -7,6 +7,7 @@ import { createChangelogHandler } from '../config/changelog-resource';
 import { createConfigHandler } from '../config/config-resource';
 import { createHeartbeatSettingsResource } from '../heartbeat/heartbeat-settings-resource';
 import { createIntegrationsHandler } from '../integrations/integrations-resource';
+import { answer } from '../ipc/answer';
 import { type ResourceRegistry, requireReadiness } from '../ipc/routes';
 import { createLabelsHandler } from '../labels/labels-resource';
 import { createLlmConnectionsHandler } from '../llm/llm-connections-resource';
@@ -69,6 +70,10 @@ export function createResourceRegistry(services: Services): ResourceRegistry {
       SESSION_RUNTIME,
     ),
     workspaces: createWorkspacesResource(services),
+    workspaceNews: {
+      list: () =>
+        answer('Failed to load the news of the workspaces', 'retry', () => services.workspaceNews.list()),
+    },
     ...createTaskResources(services),
   };
 }

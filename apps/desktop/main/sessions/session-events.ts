@@ -61,6 +61,7 @@ export class SessionEvents {
   private windowManager: SessionEventWindows | null = null;
   private readonly activityListeners = new Set<Listener<SessionActivity>>();
   private readonly userNoticeListeners = new Set<Listener<UserNotice>>();
+  private readonly updateListeners = new Set<Listener<SessionEvent>>();
   private readonly terminalOutcomeListeners = new Set<Listener<SessionTerminalOutcome>>();
 
   constructor(private readonly deps: SessionEventsDeps) {}
@@ -71,6 +72,8 @@ export class SessionEvents {
 
   /** Synchronous, so pages see a session's events in the order of the calls. Never throws. */
   sendEvent(event: SessionEvent, workspaceId: string): void {
+    if (event.type === 'ostral_update')
+      this.notify(this.updateListeners, event, 'Session update listener threw');
     if (!this.windowManager) {
       this.deps.log.warn('Cannot send event - no window manager');
       return;
@@ -120,6 +123,12 @@ export class SessionEvents {
   clearWorkflowPicker(session: SessionInstance): void {
     session.pendingWorkflowPicker = undefined;
     this.sendUpdate(session, { kind: 'pending_workflow_picker', cards: null });
+  }
+
+  /** Hears of all that the windows are told, but for the transcripts. */
+  addUpdateListener(listener: Listener<SessionEvent>): () => void {
+    this.updateListeners.add(listener);
+    return () => this.updateListeners.delete(listener);
   }
 
   addSessionActivityListener(listener: Listener<SessionActivity>): () => void {

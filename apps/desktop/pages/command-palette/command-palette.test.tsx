@@ -3,7 +3,9 @@ import { screen, waitFor } from '@testing-library/react';
 import { expect, test } from 'vitest';
 import { ActionRegistryProvider } from '../keyboard/action-registry-provider';
 import { useLocation } from '../routes/navigation';
-import { heldAnswer, installMainProcess } from '../stores/main-process.fixture';
+import { heldAnswer, installMainProcess, sessionRecord } from '../stores/main-process.fixture';
+import { buildSessionMaps } from '../stores/session/session-maps';
+import { NO_SESSIONS, useSessionStore } from '../stores/session/session-state';
 import { useWorkspaceStore } from '../stores/workspace/workspace-state';
 import { render } from '../ui/render.fixture';
 import { CommandPalette } from './command-palette';
@@ -23,6 +25,8 @@ test('finds a session by its transcript, also one that is read late, whatever an
     },
   });
   useWorkspaceStore.setState({ workspaceId: 'one' });
+  const archived = sessionRecord('archived', { name: 'Zebra crossing', isArchived: true });
+  useSessionStore.setState(buildSessionMaps([archived], {}, NO_SESSIONS));
   const { user } = render(
     <ActionRegistryProvider>
       <CommandPalette />
@@ -46,7 +50,13 @@ test('finds a session by its transcript, also one that is read late, whatever an
   );
   await screen.findByText('Zoo');
   expect(screen.queryByText('Searching…')).toBeNull();
-  await user.keyboard('{Enter}');
+  // What the user has put away comes last, however well it matches.
+  expect(screen.getAllByRole('option').map(({ textContent }) => textContent)).toEqual([
+    'SafariSession',
+    'ZooSession',
+    'Zebra crossingArchived',
+  ]);
+  await user.click(screen.getByText('Safari'));
   await waitFor(() => expect(useLocation.getState().route).toBe('/sessions/new'));
 });
 

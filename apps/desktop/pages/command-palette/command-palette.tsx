@@ -16,7 +16,9 @@ import { PaletteItemIcon } from './palette-item-icon';
 import { usePaletteItems } from './use-palette-items';
 
 /** A workspace can hold thousands of sessions; past this many rows, typing on is quicker than scrolling. */
-const MAX_MATCHES = 50;
+const MAX_ROWS = 50;
+
+const isArchived = ({ category }: PaletteItem) => category === 'Archived';
 
 interface ResultsProps {
   query: string;
@@ -31,8 +33,10 @@ function PaletteResults({ query, onSelect }: ResultsProps) {
   // Every new query starts at the top.
   useEffect(() => void list.current?.scrollTo({ top: 0 }), [query]);
 
-  const matches = query ? filterPaletteItems(searchItems, query).slice(0, MAX_MATCHES) : [];
-  const found = query ? [...matches, ...mergeContentResults(hits, matches)] : [];
+  const matches = query ? filterPaletteItems(searchItems, query) : [];
+  const found = [...matches, ...mergeContentResults(hits, matches)]
+    .sort((a, b) => Number(isArchived(a)) - Number(isArchived(b)))
+    .slice(0, MAX_ROWS);
   const groups = query ? new Map([['', found]]) : Map.groupBy(defaultItems, (item) => item.category);
 
   return (

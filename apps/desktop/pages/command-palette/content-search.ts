@@ -1,5 +1,5 @@
 import { delay } from '@ostral/core/async/delay';
-import type { SessionSearchReply, SessionSearchResult } from '@ostral/core/sessions/session-search-result';
+import type { SessionSearchReply } from '@ostral/core/sessions/session-search-result';
 import { useEffect, useState } from 'react';
 import { rpc } from '../bridge-client/requests';
 import { useActiveWorkspaceId } from '../stores/workspace/workspace-state';
@@ -14,7 +14,10 @@ const CONTENT_SEARCH_MAX_RESULTS = 8;
  * The sessions whose transcripts hold the query. After a start their texts are still to be read, and the hits come in the
  * course of that. Hits for any other query are never answered.
  */
-export function useContentSearch(query: string): { hits: SessionSearchResult[]; isSearching: boolean } {
+export function useContentSearch(query: string): {
+  hits: SessionSearchReply['results'];
+  isSearching: boolean;
+} {
   const workspaceId = useActiveWorkspaceId();
   const [reply, setReply] = useState<SessionSearchReply & { query: string }>();
   const isSearchable = query.length >= CONTENT_SEARCH_MIN_QUERY_LENGTH;
@@ -45,14 +48,19 @@ export function useContentSearch(query: string): { hits: SessionSearchResult[]; 
 }
 
 /** Rows for the hits that add something: not a session shown already, nor a title that another hit has. */
-export function mergeContentResults(hits: SessionSearchResult[], shown: PaletteItem[]): PaletteItem[] {
+export function mergeContentResults(
+  hits: SessionSearchReply['results'],
+  shown: PaletteItem[],
+): PaletteItem[] {
   const shownIds = new Set(shown.map(({ id }) => id));
   const titles = new Set<string>();
   return hits
-    .map(({ sessionId, title, snippet }) => sessionItem(sessionId, title, snippet))
-    .filter(
-      ({ id, label }) =>
-        !shownIds.has(id) && !titles.has(label.toLowerCase()) && titles.add(label.toLowerCase()),
+    .map(({ sessionId, title, snippet, isArchived }) =>
+      sessionItem({ id: sessionId, name: title, preview: snippet, isArchived }),
     )
+    .filter(({ id, label, category }) => {
+      const title = `${category}: ${label.toLowerCase()}`;
+      return !shownIds.has(id) && !titles.has(title) && titles.add(title);
+    })
     .slice(0, CONTENT_SEARCH_MAX_RESULTS);
 }

@@ -12,6 +12,7 @@ import { formatHotkey } from '../keyboard/hotkey';
 import { keyboardActions } from '../keyboard/keyboard-actions';
 import { navigate, navigateToSession } from '../routes/navigation';
 import { settingsPageIcons } from '../settings/settings-page-icons';
+import type { SessionListMeta } from '../stores/session/session-list-meta';
 import { sessionStore } from '../stores/session/session-store';
 import { tryWorkflow } from '../stores/session/try-workflow';
 import { workspaceStore } from '../stores/workspace/workspace-store';
@@ -23,18 +24,19 @@ const TEAM_MEMORY_INDEX = 'TEAM_MEMORY';
 const KEY_ONLY_ACTIONS =
   /^(app\.commandPalette|nav\.(switchWorkspace|nextZone|returnTo|go\w+Alt)|sessionList\.|chat\.)/;
 
-export function sessionItem(
-  sessionId: string,
-  name: string | undefined,
-  description: string | undefined,
-): PaletteItem {
+export function sessionItem({
+  id,
+  name,
+  preview,
+  isArchived,
+}: Pick<SessionListMeta, 'id' | 'name' | 'preview' | 'isArchived'>): PaletteItem {
   return {
-    id: `session:${sessionId}`,
+    id: `session:${id}`,
     label: name || 'Untitled',
-    description,
-    category: 'Session',
+    description: preview,
+    category: isArchived ? 'Archived' : 'Session',
     icon: MessageSquare,
-    onSelect: () => navigateToSession(sessionId),
+    onSelect: () => navigateToSession(id),
   };
 }
 

@@ -38,18 +38,17 @@ function useMemoryItems(): PaletteItem[] {
   return [...personal, ...team];
 }
 
-const toItem = ({ id, name, preview }: SessionListMeta) => sessionItem(id, name, preview);
-
 function shortList(sessions: SessionListMeta[], category: string): PaletteItem[] {
-  return sessions.slice(0, SHORT_LIST).map((session) => ({ ...toItem(session), category }));
+  return sessions.slice(0, SHORT_LIST).map((session) => ({ ...sessionItem(session), category }));
 }
 
 /** What an open palette offers: before anything is typed, and to a query. */
 export function usePaletteItems(): { defaultItems: PaletteItem[]; searchItems: PaletteItem[] } {
   const meta = useSessionMetaMap();
-  const sessions = useSessionIds()
+  const listed = useSessionIds()
     .flatMap((id) => meta.get(id) ?? [])
-    .filter(({ isArchived, hidden }) => !isArchived && !hidden);
+    .filter(({ hidden }) => !hidden);
+  const sessions = listed.filter(({ isArchived }) => !isArchived);
   const skills = useResource('skills').data;
   const automations = useResource('automations').data;
   const integrations = useResource('integrations').data;
@@ -65,7 +64,7 @@ export function usePaletteItems(): { defaultItems: PaletteItem[]; searchItems: P
     defaultItems:
       sessions.length > 0 ? [...shortList(unread, 'Unread'), ...shortList(sessions, 'Recent')] : actions,
     searchItems: [
-      ...sessions.map(toItem),
+      ...listed.map(sessionItem),
       ...skills.map(skillItem),
       ...automations.map(automationItem),
       ...connectedAppItems(integrations),

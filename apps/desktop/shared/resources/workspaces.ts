@@ -8,6 +8,19 @@ export interface WorkspaceSettings {
   localMcpEnabled: boolean;
 }
 
+/** How many chats of a workspace want the user. Each is counted once. */
+export interface WorkspaceNews {
+  workspaceId: string;
+  /** With a question, a sign-in or a draft. */
+  waiting: number;
+  unread: number;
+}
+
+export interface WorkspaceNewsResource {
+  /** Of every workspace that has any. */
+  list: { params: void; result: WorkspaceNews[] };
+}
+
 export interface WorkspacesResource {
   list: { params: void; result: Workspace[] };
   get: { params: { workspaceId: string }; result: WorkspaceSettings };

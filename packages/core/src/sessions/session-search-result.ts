@@ -10,7 +10,8 @@ export interface SessionSearchResult {
 }
 
 export interface SessionSearchReply {
-  results: SessionSearchResult[];
+  /** Best first, with those from the archive below the others. */
+  results: (SessionSearchResult & { isArchived: boolean })[];
   /** False while there are texts that have not been read since the start. */
   isWhole: boolean;
 }

@@ -2,6 +2,7 @@ import type { AppSessionSummary, QuickTaskResult } from '@ostral/contract/floati
 import { buildSessionRoute, serializeWindowRouteMatch } from '@ostral/contract/routes/window-route';
 import type { QuickTask } from '@ostral/contract/rpc/floating-sprite';
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
+import { isWaitingForUser } from '@ostral/core/sessions/waiting-for-user';
 import { compactWhitespace } from '@ostral/core/text/compact-whitespace';
 import type { Host } from '@ostral/host/host';
 import { getDefaultWorkspace, getWorkspaceByNameOrId } from '@ostral/shared/config/workspaces';
@@ -114,7 +115,7 @@ export class QuickTasks {
         preview: preview ?? null,
         lastMessageAt: lastMessageAt ?? 0,
         hasUnread: hasUnread === true,
-        isWaitingForUser: pendingUserActionRequests.length > 0,
+        isWaitingForUser: isWaitingForUser(pendingUserActionRequests, runtime.pendingAuthRequests),
         runtime,
       }));
   }

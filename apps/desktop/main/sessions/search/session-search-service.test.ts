@@ -40,13 +40,16 @@ test('finds stored and live text in its own workspace, however many hits the oth
   expect(stored.messagesLoaded).toBe(false);
   expect(fetchIntegrationsCatalog).not.toHaveBeenCalled();
 
-  live.entries = [assistantEntry('a', 'The submarine is ready')];
+  live.entries = [assistantEntry('a', 'The submarine took over from the zeppelin')];
   search.updateForSession(live);
   expect(await found('submarine', false)).toEqual([live.id]);
 
-  for (const isArchived of [true, false]) {
-    stored.isArchived = isArchived;
-    search.updateForSession(stored);
-    expect(await found('zeppelin')).toEqual(isArchived ? [] : [stored.id]);
+  for (const [archived, other] of [[stored, live] as const, [live, stored] as const]) {
+    Object.assign(archived, { isArchived: true });
+    Object.assign(other, { isArchived: false });
+    expect(await found('zeppelin')).toEqual([other.id, archived.id]);
   }
+  stored.hidden = true;
+  search.updateForSession(stored);
+  expect(await found('zeppelin')).toEqual([live.id]);
 });

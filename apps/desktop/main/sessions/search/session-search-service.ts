@@ -1,5 +1,5 @@
 import { createLimit } from '@ostral/core/async/limit';
-import type { SessionSearchReply, SessionSearchResult } from '@ostral/core/sessions/session-search-result';
+import type { SessionSearchReply } from '@ostral/core/sessions/session-search-result';
 import { searchLog } from '@ostral/shared/logging/logger';
 import { SessionSearchIndex } from '@ostral/shared/search/session-search-index';
 import { conversationText } from '@ostral/shared/search/transcript-text';
@@ -15,10 +15,10 @@ const READS_AT_ONCE = 8;
 
 type SearchedSession = Pick<
   SessionInstance,
-  'id' | 'name' | 'preview' | 'label' | 'isArchived' | 'hidden' | 'messagesLoaded' | 'entries'
+  'id' | 'name' | 'preview' | 'label' | 'hidden' | 'messagesLoaded' | 'entries'
 >;
 
-const isSearchEligible = ({ isArchived, hidden }: SearchedSession) => !isArchived && !hidden;
+const isSearchEligible = ({ hidden }: SearchedSession) => !hidden;
 
 function headerOf({ id, name = '', preview = '', label = '' }: SearchedSession) {
   return { id, title: name, preview, labels: label };
@@ -74,11 +74,20 @@ export class SessionSearchService {
     return { results: this.searchIndex(query, workspaceId), isWhole };
   }
 
-  private searchIndex(query: string, workspaceId: string): SessionSearchResult[] {
-    return this.index.search(query, MAX_RESULTS, (id) => {
-      const session = this.sessions.get(id);
-      return session?.workspace.id === workspaceId && isSearchEligible(session);
-    });
+  private searchIndex(query: string, workspaceId: string): SessionSearchReply['results'] {
+    const found = [false, true].flatMap((isArchived) =>
+      this.index
+        .search(query, MAX_RESULTS, (id) => {
+          const session = this.sessions.get(id);
+          return (
+            session?.workspace.id === workspaceId &&
+            isSearchEligible(session) &&
+            (session.isArchived ?? false) === isArchived
+          );
+        })
+        .map((result) => ({ ...result, isArchived })),
+    );
+    return found.slice(0, MAX_RESULTS);
   }
 
   private takeChanges(): void {
@@ -111,7 +120,7 @@ export class SessionSearchService {
       const stored = session.messagesLoaded
         ? session
         : await readStoredTranscript(this.store, session, { isForText: true });
-      // It may have been archived or deleted meanwhile, or opened.
+      // It may have been hidden or deleted meanwhile, or opened.
       if (!isSearchEligible(session) || !this.sessions.has(session.id)) return;
       const { entries } = session.messagesLoaded ? session : stored;
       this.index.upsert({ ...headerOf(session), content: conversationText(entries) });

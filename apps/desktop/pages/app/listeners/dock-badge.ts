@@ -1,20 +1,17 @@
 import { platformServices } from '../../bridge-client/platform-services';
 import { reportAppFailure } from '../../stores/app/app-store';
 import { useDataStore } from '../../stores/data/data-state';
-import { isWaitingForUser } from '../../stores/session/session-list-meta';
-import { useSessionStore } from '../../stores/session/session-state';
 import { type Unsubscribe, unsubscribeAll, watch } from '../../stores/subscriptions';
 import { drawDockBadgeIcon } from './draw-dock-badge';
 
+/** The same in every window, since they share one badge. */
 function badgeCount(): number {
-  if (useDataStore.getState().config?.notificationsEnabled === false) return 0;
-  const sessions = [...useSessionStore.getState().meta.values()];
-  return sessions.filter(
-    (session) => !session.isArchived && (isWaitingForUser(session) || (session.hasUnread && !session.hidden)),
-  ).length;
+  const { config, workspaceNews } = useDataStore.getState();
+  if (config?.notificationsEnabled === false) return 0;
+  return workspaceNews.reduce((count, { waiting, unread }) => count + waiting + unread, 0);
 }
 
-/** Keeps the dock's unread count current, and draws the badge for the main process, which has no canvas. */
+/** Keeps the dock's count current, and draws the badge for the main process, which has no canvas. */
 export function initBadge(): Unsubscribe {
   const { notifier } = platformServices;
   let lastCount: number | undefined;
@@ -29,7 +26,7 @@ export function initBadge(): Unsubscribe {
         .then(notifier.setDockIconWithBadge)
         .catch((error: unknown) => reportAppFailure('[Badge] Failed to draw badge', 'drawBadge', error));
     }),
-    watch(useSessionStore, (state) => state.meta, emit),
+    watch(useDataStore, (state) => state.workspaceNews, emit),
     watch(useDataStore, (state) => state.config?.notificationsEnabled, emit),
   );
 }

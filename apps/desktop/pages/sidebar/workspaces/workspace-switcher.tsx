@@ -1,8 +1,10 @@
+import type { WorkspaceNews } from '@ostral/contract/resources/workspaces';
 import type { Workspace } from '@ostral/core/config/stored-config';
 import { ChevronDown, Plus } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { formatHotkey } from '../../keyboard/hotkey';
 import { useAppStore } from '../../stores/app/app-store';
+import { useResource } from '../../stores/data/data-hooks';
 import { useWorkspaces } from '../../stores/workspace/workspace-hooks';
 import { appToast } from '../../ui/app-toast';
 import { cn } from '../../ui/cn';
@@ -14,12 +16,20 @@ import {
   DropdownTrigger,
 } from '../../ui/dropdown-menu';
 import { NamedIcon } from '../../ui/icons/named-icon';
+import { StatusDot } from '../../ui/status-dot';
 import { CreateWorkspacePopover } from './create-workspace-popover';
 
 const WORKSPACES_WITH_HOTKEY = 9;
 
+function NewsDot({ news, place = '' }: { news: readonly WorkspaceNews[]; place?: string }) {
+  if (news.some(({ waiting }) => waiting > 0))
+    return <StatusDot label={`Waiting for you${place}`} className="bg-info" />;
+  return news.length > 0 && <StatusDot label={`Unread${place}`} className="bg-accent" />;
+}
+
 export function WorkspaceSwitcher() {
   const { workspaces, activeWorkspaceId, onSelectWorkspace, onRefreshWorkspaces } = useWorkspaces();
+  const { data: news } = useResource('workspaceNews');
   const active = workspaces.find(({ id }) => id === activeWorkspaceId);
   const [isCreating, setCreating] = useState(false);
 
@@ -40,12 +50,17 @@ export function WorkspaceSwitcher() {
   return (
     <>
       <DropdownMenu>
-        <DropdownTrigger
-          aria-label={active ? `Select workspace: ${active.name}` : 'Select workspace'}
-          className="focus-ring flex min-w-0 flex-1 items-center gap-2 pr-3 pl-4.5 text-left font-medium text-sm ring-inset transition-colors hover:bg-foreground/5 data-[state=open]:bg-foreground/8"
-        >
+        <DropdownTrigger className="focus-ring flex min-w-0 flex-1 items-center gap-2 pr-3 pl-4.5 text-left font-medium text-sm ring-inset transition-colors hover:bg-foreground/5 data-[state=open]:bg-foreground/8">
           <NamedIcon name={active?.icon} className="size-4 shrink-0 text-muted-foreground" />
-          <span className="flex-1 truncate">{active?.name ?? 'Select workspace'}</span>
+          <span className="flex-1 truncate">
+            {active ? <span className="sr-only">Select workspace: </span> : 'Select workspace'}
+            {active?.name}
+          </span>
+          {/* The lists above show those of this one. */}
+          <NewsDot
+            news={news.filter(({ workspaceId }) => workspaceId !== activeWorkspaceId)}
+            place=" in another workspace"
+          />
           <ChevronDown className="size-3.5 shrink-0 text-muted-foreground" />
         </DropdownTrigger>
         <DropdownPanel
@@ -61,6 +76,7 @@ export function WorkspaceSwitcher() {
             >
               <NamedIcon name={icon} />
               <span className="flex-1 truncate">{name}</span>
+              <NewsDot news={news.filter(({ workspaceId }) => workspaceId === id)} />
               {index < WORKSPACES_WITH_HOTKEY && (
                 <span className="text-muted-foreground text-xs">{formatHotkey(`mod+${index + 1}`)}</span>
               )}

@@ -29,6 +29,7 @@ export const CACHED_RESOURCES = {
   config: { ...record, scope: 'app' },
   changelog: { ...list, scope: 'app' },
   workspaces: { ...list, scope: 'account' },
+  workspaceNews: { ...list, scope: 'account', follows: ['workspaces'] },
   llmConnections: { ...list, scope: 'account' },
   heartbeatSettings: { ...record, scope: 'account' },
   profile: { ...record, scope: 'account' },

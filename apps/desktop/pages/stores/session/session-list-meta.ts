@@ -1,3 +1,4 @@
+import { isOpenSignIn } from '@ostral/core/sessions/waiting-for-user';
 import { findLastAnswer } from '@ostral/core/transcript/turns';
 import type { ClientSession } from './reducer/client-session';
 
@@ -32,8 +33,6 @@ export function toSessionListMeta(session: ClientSession): SessionListMeta {
     lastFinalMessageId: fields.lastFinalMessageId ?? findLastAnswer(entries)?.uuid,
     messageCount: fields.messageCount ?? entries.length,
     hasPendingUserActionRequest: requests.length > 0,
-    hasReviewableAuthRequest: (runtime.pendingAuthRequests ?? []).some(
-      ({ status }) => status === 'pending' || status === 'failed',
-    ),
+    hasReviewableAuthRequest: (runtime.pendingAuthRequests ?? []).some(isOpenSignIn),
   };
 }
