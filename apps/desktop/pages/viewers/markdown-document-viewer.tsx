@@ -1,5 +1,6 @@
 import { ListTodo } from 'lucide-react';
 import { resolvePath } from '../platform/resolve-path';
+import { markdownToHtml } from '../rich-content/markdown/copied-text';
 import { MarkdownRenderer } from '../rich-content/markdown/markdown-renderer';
 import { FullscreenOverlay } from '../rich-content/preview/fullscreen-overlay';
 import type { PreviewTypeBadge } from '../rich-content/preview/preview-header-badge';
@@ -26,12 +27,14 @@ export function MarkdownDocumentViewer({
   onOpenFile,
   ...overlay
 }: MarkdownDocumentViewerProps) {
+  const isPlain = /\.txt$/i.test(overlay.filePath ?? '');
   const folder = overlay.filePath?.replace(/[\\/]?[^\\/]*$/, '');
   return (
     <FullscreenOverlay
       {...overlay}
       accessibleTitle={overlay.filePath ?? overlay.title ?? 'Document'}
       copyContent={content}
+      copyHtml={isPlain ? undefined : () => markdownToHtml(content)}
       error={errorBanner(errorLabel, error)}
     >
       <div className="px-6 py-2">
@@ -42,7 +45,7 @@ export function MarkdownDocumentViewer({
               Plan
             </div>
           )}
-          {/\.txt$/i.test(overlay.filePath ?? '') ? (
+          {isPlain ? (
             <p dir="auto" className="wrap-anywhere whitespace-pre-wrap px-10 py-8 text-base">
               {content}
             </p>

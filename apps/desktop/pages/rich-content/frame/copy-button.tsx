@@ -5,6 +5,7 @@ import { useCopy } from '../../ui/use-copy';
 
 interface CopyButtonProps {
   content: string;
+  toHtml?: () => string;
   title?: string;
   size?: 'sm' | 'md';
   /** What the console says before the error of a failed copy. */
@@ -12,14 +13,21 @@ interface CopyButtonProps {
   className?: string;
 }
 
-export function CopyButton({ content, title = 'Copy', size, failureLog, className }: CopyButtonProps) {
+export function CopyButton({
+  content,
+  toHtml,
+  title = 'Copy',
+  size,
+  failureLog,
+  className,
+}: CopyButtonProps) {
   const { copied, copy } = useCopy(failureLog);
   return (
     <IconButton
       label={copied ? 'Copied!' : title}
       size={size}
       className={cn(className, copied && 'opacity-100')}
-      onClick={() => copy(content)}
+      onClick={() => copy(content, toHtml?.())}
     >
       {copied ? <Check className="text-success" /> : <Copy />}
     </IconButton>

@@ -52,6 +52,8 @@ export interface PreviewHeaderProps {
   headerActions?: ReactNode;
   /** The text that the "Copy all" button offers. */
   copyContent?: string;
+  /** The same as a document takes it. */
+  copyHtml?: () => string;
 }
 
 export function PreviewHeader({
@@ -63,10 +65,11 @@ export function PreviewHeader({
   subtitle,
   headerActions,
   copyContent,
+  copyHtml,
 }: PreviewHeaderProps) {
   const actions = (
     <>
-      {copyContent !== undefined && <CopyButton content={copyContent} title="Copy all" />}
+      {copyContent !== undefined && <CopyButton content={copyContent} toHtml={copyHtml} title="Copy all" />}
       {headerActions}
     </>
   );
