@@ -18,4 +18,9 @@ export interface ActionCardsRpc {
     params: { actionCardId: string; workspaceId: string };
     result: { names: string[] };
   };
+  /** Reads again what the card answers. The card list tells what came of it. */
+  'actionCards.refreshThread': {
+    params: { actionCardId: string; workspaceId: string };
+    result: Record<string, never>;
+  };
 }

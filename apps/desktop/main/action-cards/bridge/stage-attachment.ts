@@ -20,7 +20,7 @@ const cardInput = z.object({ actionCardId: ActionCardId.schema, workspaceId: Wor
 export function createActionCardRpcs({
   actionCardService,
 }: {
-  actionCardService: Pick<ActionCardService, 'stageFile' | 'listChangedFiles'>;
+  actionCardService: Pick<ActionCardService, 'stageFile' | 'listChangedFiles' | 'refreshThread'>;
 }): Handlers<ActionCardsRpc> {
   return {
     'actionCards.stageAttachment': async (params) => {
@@ -40,6 +40,11 @@ export function createActionCardRpcs({
     'actionCards.listChangedFiles': async (params) => {
       const { actionCardId: id, workspaceId } = cardInput.parse(params);
       return ok({ names: await actionCardService.listChangedFiles({ id, workspaceId }) });
+    },
+    'actionCards.refreshThread': async (params) => {
+      const { actionCardId: id, workspaceId } = cardInput.parse(params);
+      await actionCardService.refreshThread({ id, workspaceId });
+      return ok({});
     },
   };
 }

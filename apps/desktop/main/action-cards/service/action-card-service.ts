@@ -24,6 +24,7 @@ import {
   withdrawCard,
 } from './edit-card';
 import { type ExecuteOutcome, runExecute } from './execute-card';
+import { refreshThread } from './follow-ups';
 import { OrderedWork, SharedWork } from './keyed-work';
 import { listChangedFiles } from './renew-files';
 import { type RecordedSend, RepairPass } from './repair-pass';
@@ -177,6 +178,10 @@ export class ActionCardService {
     const found = await this.context.backend.findOpen(card);
     const changed = found.ok ? await listChangedFiles(this.context, found.value) : [];
     return changed.map(({ file }) => file.filename);
+  }
+
+  refreshThread(card: CardRef): Promise<void> {
+    return refreshThread(this.context, card);
   }
 
   async commitAttachment(

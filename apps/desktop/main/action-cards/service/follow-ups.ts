@@ -1,9 +1,15 @@
 import { isDeepStrictEqual } from 'node:util';
-import type { ActionCard, CardContext, CardParams } from '@ostral/action-cards-core/action-card';
+import {
+  type ActionCard,
+  type CardContext,
+  type CardParams,
+  contextMessages,
+} from '@ostral/action-cards-core/action-card';
 import type { EditOutcome } from '@ostral/action-cards-core/integration';
 import { applyRouting } from '@ostral/action-cards-core/params/param-changes';
 import { isReadyToSend } from '@ostral/action-cards-core/status';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
+import type { CardRef } from './card-backend';
 import type { ServiceContext } from './service-context';
 import { warn } from './service-log';
 import { visibleText } from './visible-text';
@@ -44,6 +50,31 @@ async function attachContext(
     if (accountSlug === card.accountSlug && isSameConversation(params, card.params))
       await backend.postContext(card, visibleText(thread));
   });
+}
+
+const wordsOf = (thread: CardContext | null) =>
+  contextMessages(thread).map(({ body, threadReplies = [] }) => [
+    body,
+    ...threadReplies.map((reply) => reply.body),
+  ]);
+
+/** A draft can wait for days, and the user has to see what has been written meanwhile before they answer. */
+export async function refreshThread(context: ServiceContext, ref: CardRef): Promise<void> {
+  const found = await context.backend.findOpen(ref);
+  if (!found.ok || !found.value.context || !isReadyToSend(found.value.status)) return;
+  const { id, kind, workspaceId, accountSlug, params, context: shown } = found.value;
+  const field = params.threadTs ? 'threadTs' : 'destination';
+  // Only its reader is wanted: the card goes where it went.
+  const step = await context.integrations.get(kind)?.onEdit?.({ field, value: params[field] }, params, {
+    ...context.buildCreateContext(workspaceId),
+    actionCardId: id,
+    accountSlug,
+  });
+  const thread = step?.ok ? await step.value.contextFetcher?.() : undefined;
+  // Nothing comes back where the service cannot be reached.
+  const words = wordsOf(thread ?? null);
+  if (thread && words.length > 0 && !isDeepStrictEqual(words, wordsOf(shown)))
+    await attachContext(context, found.value, thread);
 }
 
 /** Starts the work that only decorates a stored card. Nobody waits for it, and its failures are only logged. */

@@ -1,6 +1,8 @@
+import type { ActionCard } from '@ostral/action-cards-core/action-card';
 import { Check, CircleAlert } from 'lucide-react';
-import { type ReactNode, useEffect } from 'react';
-import { useRefetchedOnReturn } from '../../stores/data/data-hooks';
+import { type ReactNode, useCallback, useEffect } from 'react';
+import { rpc } from '../../bridge-client/requests';
+import { useOnReturn, useRefetchedOnReturn } from '../../stores/data/data-hooks';
 import { cn } from '../../ui/cn';
 import { Spinner } from '../../ui/spinner';
 import { type CardSendState, useCardSendState } from './card-send-state';
@@ -52,6 +54,16 @@ function ReconnectNote({ platformName }: { platformName: string }) {
   return <span className="truncate text-info-text text-xs">Reconnect {platformName} to send</span>;
 }
 
+/** Whenever the user sees the card, it shows the conversation as it is by then, or as it was if nothing can be read. */
+function useCurrentThread({ id: actionCardId, workspaceId, context }: ActionCard): void {
+  const hasThread = context !== null;
+  const refresh = useCallback(() => {
+    if (hasThread) void rpc('actionCards.refreshThread', { actionCardId, workspaceId }).catch(() => {});
+  }, [hasThread, actionCardId, workspaceId]);
+  useEffect(refresh, [refresh]);
+  useOnReturn(refresh);
+}
+
 function OpenCard({
   icon,
   title,
@@ -68,6 +80,7 @@ function OpenCard({
   // The keyboard must not change what is on its way either.
   const inert = state.inFlight || state.done;
   useSavedTyping(host, action.draft);
+  useCurrentThread(host.card);
   return (
     <section
       ref={ref}

@@ -26,19 +26,24 @@ export function useResource<Name extends CachedResource>(name: Name) {
   );
 }
 
-/** For what changes on the backend without a push: asks again whenever the user comes back to the window. */
-export function useRefetchedOnReturn<Name extends CachedResource>(name: Name) {
+/** Calls `look` whenever the user comes back to the window. */
+export function useOnReturn(look: () => void): void {
   useEffect(() => {
-    const refetch = () => {
-      if (document.visibilityState === 'visible') void dataStore.fetchResource(name);
+    const lookIfVisible = () => {
+      if (document.visibilityState === 'visible') look();
     };
-    window.addEventListener('focus', refetch);
-    document.addEventListener('visibilitychange', refetch);
+    window.addEventListener('focus', lookIfVisible);
+    document.addEventListener('visibilitychange', lookIfVisible);
     return () => {
-      window.removeEventListener('focus', refetch);
-      document.removeEventListener('visibilitychange', refetch);
+      window.removeEventListener('focus', lookIfVisible);
+      document.removeEventListener('visibilitychange', lookIfVisible);
     };
-  }, [name]);
+  }, [look]);
+}
+
+/** For what changes on the backend without a push. */
+export function useRefetchedOnReturn<Name extends CachedResource>(name: Name) {
+  useOnReturn(useCallback(() => void dataStore.fetchResource(name), [name]));
   return useResource(name);
 }
 

@@ -114,6 +114,35 @@ test("a WhatsApp card to a number finds the chat with just that number, and tell
   expect(cards.app.argsOf('whatsapp_get_messages')).toEqual([read, read]);
 });
 
+test.each([
+  ['whatsapp_send', { destination: chat('c1') }, 'whatsapp_get_messages'],
+  ['slack_send', { destination: chat('C1'), threadTs: '1' }, 'slack_get_conversation'],
+])(
+  'a %s card shows what was written since its draft, and keeps it while nothing can be read',
+  async (kind, params, tool) => {
+    const written = ['Where is my kettle?'];
+    let isDown = false;
+    const cards = await start(kind, {
+      [tool]() {
+        if (isDown) throw new Error('Down');
+        const messages = written.map((body, index) => ({ ts: String(index + 1), body, sender_name: 'Bo' }));
+        return { messages, items: messages.toReversed() };
+      },
+    });
+    const card = await cards.draft(kind, { ...params, message: 'On its way.' });
+    await cards.becomes(card, { context: { messages: [{ body: 'Where is my kettle?' }] } });
+
+    written.push('Please cancel it');
+    const refreshed = async () => {
+      await cards.service.refreshThread(card);
+      return JSON.stringify((await cards.reread(card))?.context);
+    };
+    expect(await refreshed()).toContain('Please cancel it');
+    isDown = true;
+    expect(await refreshed()).toContain('Please cancel it');
+  },
+);
+
 test('those who wrote last do not pass for the name of a chat, and a name that the service gave is told apart', async () => {
   const cards = await start('telegram_send', {
     telegram_get_messages: () => ({
