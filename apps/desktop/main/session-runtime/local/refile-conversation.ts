@@ -1,8 +1,9 @@
 import { existsSync } from 'node:fs';
 import { cp, readFile, rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
+import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { atomicWriteFile } from '@ostral/shared/files/atomic-write';
-import { renameFolderInTranscript } from '@ostral/shared/sessions/engine/rename-folder';
+import { renameFolder, renameFolderInTranscript } from '@ostral/shared/sessions/engine/rename-folder';
 import { sdkProjectDirFromCwd } from '@ostral/shared/sessions/engine/sdk-session-store';
 import {
   type BoundSession,
@@ -26,7 +27,7 @@ interface Move {
  * go on with the files there. Where it works in a folder that the user chose, it stays.
  */
 export async function refileConversation(
-  session: BoundSession & { workingDirectory?: string },
+  session: BoundSession & { workingDirectory?: string; entries?: SessionEntry[] },
   { from, to, isShared = false, keepsPaths = false }: Move,
 ): Promise<void> {
   const binding = localClaudeSdkRuntimeBindingFromSession(session);
@@ -46,5 +47,12 @@ export async function refileConversation(
       await atomicWriteFile(target, renameFolderInTranscript(await readFile(target, 'utf8'), from, to));
   }
   setLocalClaudeSdkRuntimeBinding(session, { ...binding, sdkCwd });
-  if (session.workingDirectory === from && !keepsPaths) session.workingDirectory = to;
+  if (keepsPaths) return;
+  if (session.workingDirectory === from) session.workingDirectory = to;
+  session.entries = session.entries?.map((entry) => {
+    const json = JSON.stringify(entry);
+    const renamed = renameFolder(json, from, to);
+    // A turn may hold the row that it has just added.
+    return renamed === json ? entry : JSON.parse(renamed);
+  });
 }

@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import { basename, dirname } from 'node:path';
 import type { Workspace } from '@ostral/core/config/stored-config';
 import { toError } from '@ostral/core/errors/error-message';
+import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { makeWorkingFolder } from '@ostral/shared/agent/launch/working-folder';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import type { Logger } from '@ostral/shared/logging/logger';
@@ -38,7 +39,11 @@ function ensureSdkCwdIntegrity(
   }
 }
 
-type LaunchedSession = BoundSession & { workspace: Pick<Workspace, 'rootPath'>; workingDirectory?: string };
+type LaunchedSession = BoundSession & {
+  workspace: Pick<Workspace, 'rootPath'>;
+  workingDirectory?: string;
+  entries?: SessionEntry[];
+};
 
 /** A chat works in its own folder, also when that is a copy of another's, or was moved, as to another computer. */
 async function workInOwnFolder(session: LaunchedSession): Promise<void> {
