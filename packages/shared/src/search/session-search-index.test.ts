@@ -1,6 +1,7 @@
-import type { UserEntry } from '@ostral/core/transcript/session-entry';
+import { join } from 'node:path';
+import type { SessionEntry, UserEntry } from '@ostral/core/transcript/session-entry';
 import { expect, test } from 'vitest';
-import { noticeEntry } from '../sessions/entries.fixture';
+import { assistantEntry, noticeEntry } from '../sessions/entries.fixture';
 import { SessionSearchIndex } from './session-search-index';
 import { conversationText, extractConversationText } from './transcript-text';
 
@@ -81,4 +82,19 @@ test('conversation text has all that is shown, an extract its newest 5000 charac
   const entries = [said('oldest'), said('b'.repeat(6000)), context, noticeEntry('n'), said('new')];
   expect(extractConversationText(entries)).toBe(`${'b'.repeat(4997)}\nnew`);
   expect(conversationText(entries)).toBe(`oldest\n${'b'.repeat(6000)}\nn\nnew`);
+
+  const attachment = {
+    id: 'a',
+    type: 'office',
+    name: 'Ledger.xlsx',
+    mimeType: '',
+    size: 1,
+    storedPath: '',
+  } as const;
+  const input = { filePath: join('reports', 'Closing.csv'), title: 'November' };
+  const files: SessionEntry[] = [
+    { ...said('Close it'), ostral: { attachments: [attachment] } },
+    assistantEntry('w', [{ type: 'tool_use', id: 't', name: 'mcp__session__present_work_result', input }]),
+  ];
+  expect(conversationText(files)).toBe('Close it\nLedger.xlsx\nClosing.csv\nNovember');
 });

@@ -1,6 +1,9 @@
+import { basename } from 'node:path';
 import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
+import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { isUserMessage } from '@ostral/core/transcript/turns';
+import { parseWorkResultToolCall } from '@ostral/core/work-results/work-result';
 
 const CONTENT_CAP = 5000;
 
@@ -10,11 +13,27 @@ function entryText(entry: SessionEntry): string {
   return 'plan_text' in entry && typeof entry.plan_text === 'string' ? entry.plan_text : '';
 }
 
+/** What stands on the tiles of attached files and the cards of finished ones. */
+function cardTexts(entry: SessionEntry): (string | undefined)[] {
+  const attachments = (entry.type === 'user' && entry.ostral?.attachments) || [];
+  const results = blocksOf(entry).flatMap(
+    (block) => (block.type === 'tool_use' && parseWorkResultToolCall(block.name, block.input)) || [],
+  );
+  return [
+    ...attachments.map(({ name }) => name),
+    ...results.flatMap((result) => [
+      result.variant === 'file' ? basename(result.filePath) : result.url,
+      result.title,
+      result.summary,
+    ]),
+  ];
+}
+
 /** All that is shown of a conversation. The name of a file from a Mac may have "é" as two characters, which are one here. */
 export function conversationText(entries: readonly SessionEntry[]): string {
   return entries
     .filter((entry) => entry.type !== 'user' || isUserMessage(entry))
-    .map(entryText)
+    .flatMap((entry) => [entryText(entry), ...cardTexts(entry)])
     .filter(Boolean)
     .join('\n')
     .normalize('NFC');
