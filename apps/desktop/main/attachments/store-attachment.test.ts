@@ -115,20 +115,20 @@ test.each<[string, FileAttachmentType, Uint8Array, { text?: string; unreadable?:
     'text',
     // "Сумма;Дата"
     Buffer.from('\xd1\xf3\xec\xec\xe0;\xc4\xe0\xf2\xe0\n', 'latin1'),
-    { unreadable: 'no_text' },
+    { unreadable: 'failed' },
   ],
   ['utf-16.csv', 'text', Buffer.from(`\ufeff${csv}`, 'utf16le'), { text: csv }],
   [
     'letter.odt',
     'text',
     zip({ mimetype: 'application/vnd.oasis.opendocument.text' }),
-    { unreadable: 'no_text' },
+    { unreadable: 'failed' },
   ],
   [
     'song.mp3',
     'text',
     Buffer.from('ID3\x03\0\0\0\0\0\x0fTIT2\xff\xfb\x90', 'latin1'),
-    { unreadable: 'no_text' },
+    { unreadable: 'failed' },
   ],
   ['locked.docx', 'office', fixture('locked.fixture.docx'), { unreadable: 'password' }],
   ['locked.pdf', 'pdf', fixture('locked.fixture.pdf'), { unreadable: 'password' }],
@@ -178,7 +178,7 @@ test('a workbook shows dates, formulas and errors, and leaves out a million empt
   );
 });
 
-test.each(['xlsx', 'xls'] as const)(
+test.each(['xlsx', 'xlsm', 'xlsb', 'xls', 'ods'] as const)(
   'a .%s workbook gets one table for each sheet with content',
   async (bookType) => {
     const book = utils.book_new(
@@ -196,14 +196,14 @@ test('a workbook shows codes with their zeros, comments, and what is hidden', as
   const sheet = utils.aoa_to_sheet([['Postcode', 'Phone', 'Sum'], [], [1067, 30123456, 5]]);
   Object.assign(sheet.A3, { z: '00000', c: [{ a: 'Ada', t: 'Is this\nDresden?' }] });
   Object.assign(sheet.B3, { z: '000\\-00 0000' });
-  Object.assign(sheet, { '!rows': [{}, {}, { hidden: true }] });
+  Object.assign(sheet, { '!rows': [{}, {}, { hidden: true }], '!cols': [{}, { hidden: true }] });
   const book = utils.book_new(sheet, 'Q1');
   utils.book_append_sheet(book, utils.aoa_to_sheet([['Old']]), 'Q0');
   book.Workbook = { Sheets: [{}, { Hidden: 1 }] };
   const markdown = await markdownOf('Q1.xlsx', write(book, { type: 'buffer', bookType: 'xlsx' }));
   expect(markdown?.split('\n\n').slice(1)).toEqual([
     '## Q1',
-    '| Postcode | Phone | Sum |  |\n| --- | --- | --- | --- |\n| 01067 | 030-12 3456 | 5 | (hidden row) |',
+    '| Postcode | Phone (hidden column) | Sum |  |\n| --- | --- | --- | --- |\n| 01067 | 030-12 3456 | 5 | (hidden row) |',
     '### Comments',
     '- A3, Ada: Is this Dresden?',
     '## Q0',

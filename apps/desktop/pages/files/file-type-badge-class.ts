@@ -3,6 +3,7 @@ import {
   JSON_EXTENSIONS,
   JSON_LINES_EXTENSIONS,
   MARKDOWN_EXTENSIONS,
+  SPREADSHEET_EXTENSIONS,
   VIDEO_EXTENSIONS,
 } from '@ostral/core/files/file-extensions';
 import type { WorkspaceFileItem } from '@ostral/core/files/workspace-file-item';
@@ -10,7 +11,7 @@ import { fileExtension } from './file-record';
 
 // People know file types by their colours, so these do not follow the theme.
 const BY_EXTENSION: [string[], string][] = [
-  [['xlsx', 'xls', 'csv', 'tsv'], 'bg-emerald-500/15 text-emerald-700 dark:text-emerald-300'],
+  [[...SPREADSHEET_EXTENSIONS], 'bg-emerald-500/15 text-emerald-700 dark:text-emerald-300'],
   [['docx', 'doc', 'rtf'], 'bg-blue-500/15 text-blue-700 dark:text-blue-300'],
   [['pptx', 'ppt'], 'bg-orange-500/15 text-orange-700 dark:text-orange-300'],
   [[...MARKDOWN_EXTENSIONS], 'bg-sky-500/15 text-sky-700 dark:text-sky-300'],

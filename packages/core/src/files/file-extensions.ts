@@ -17,7 +17,16 @@ export const IMAGE_EXTENSIONS = extensions(...PREVIEWABLE_IMAGE_EXTENSIONS, 'hei
 export const PREVIEWABLE_VIDEO_EXTENSIONS = extensions('mp4', 'mov', 'webm', 'm4v');
 export const VIDEO_EXTENSIONS = extensions(...PREVIEWABLE_VIDEO_EXTENSIONS, 'mkv');
 export const AUDIO_EXTENSIONS = extensions('mp3', 'wav', 'm4a', 'flac', 'ogg');
-export const SPREADSHEET_EXTENSIONS = extensions('xlsx', 'xls', 'csv', 'tsv', 'numbers');
+export const SPREADSHEET_EXTENSIONS = extensions(
+  'xlsx',
+  'xlsm',
+  'xlsb',
+  'xls',
+  'ods',
+  'csv',
+  'tsv',
+  'numbers',
+);
 export const OFFICE_DOCUMENT_EXTENSIONS = extensions('docx', 'doc', 'pptx', 'ppt', 'rtf', 'pages', 'key');
 export const PDF_EXTENSIONS = extensions('pdf');
 export const MARKDOWN_EXTENSIONS = extensions('md', 'mdx');

@@ -26,6 +26,9 @@ const OFFICE_MIME_TYPES = new Map([
   ['pptx', 'application/vnd.openxmlformats-officedocument.presentationml.presentation'],
   ['doc', 'application/msword'],
   ['xls', 'application/vnd.ms-excel'],
+  ['xlsm', 'application/vnd.ms-excel.sheet.macroEnabled.12'],
+  ['xlsb', 'application/vnd.ms-excel.sheet.binary.macroEnabled.12'],
+  ['ods', 'application/vnd.oasis.opendocument.spreadsheet'],
   ['ppt', 'application/vnd.ms-powerpoint'],
 ]);
 

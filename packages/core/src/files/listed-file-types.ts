@@ -23,7 +23,7 @@ const DELIVERABLE = new Set([
   'html',
   'txt',
 ]);
-const OFFICE = new Set([...OFFICE_DOCUMENT_EXTENSIONS, 'xls', 'xlsx', 'numbers']);
+const OFFICE = new Set([...OFFICE_DOCUMENT_EXTENSIONS, ...SPREADSHEET_EXTENSIONS]);
 const TEXT = new Set([
   ...STRUCTURED_TEXT,
   ...'txt log csv tsv yaml yml xml html css js jsx ts tsx py rb go rs sh bash'.split(' '),
@@ -80,8 +80,8 @@ export function attachmentTypeFromPath(path: string): WorkspaceFileItem['attachm
   const extension = getFileExtension(path);
   if (IMAGE_EXTENSIONS.has(extension)) return 'image';
   if (extension === 'pdf') return 'pdf';
-  if (OFFICE.has(extension)) return 'office';
-  return TEXT.has(extension) ? 'text' : 'unknown';
+  if (TEXT.has(extension)) return 'text';
+  return OFFICE.has(extension) ? 'office' : 'unknown';
 }
 
 export function mimeTypeFromPath(path: string): string {

@@ -17,9 +17,13 @@ interface ReadableVersion {
 const MAX_UNPACKED_BYTES = 1024 ** 3;
 
 /** The readers are large, so each is loaded at its first use. */
+const readWorkbook = async () => (await import('./workbook')).workbookToMarkdown;
 const CONVERTERS = new Map<string, () => Promise<Converter>>([
-  ['.xlsx', async () => (await import('./workbook')).xlsxToMarkdown],
-  ['.xls', async () => (await import('./workbook')).xlsxToMarkdown],
+  ['.xlsx', readWorkbook],
+  ['.xlsm', readWorkbook],
+  ['.xlsb', readWorkbook],
+  ['.xls', readWorkbook],
+  ['.ods', readWorkbook],
   ['.docx', async () => (await import('./document')).docxToMarkdown],
   ['.doc', async () => (await import('./document')).docToMarkdown],
   ['.pptx', async () => (await import('./slides')).pptxToMarkdown],
@@ -41,6 +45,7 @@ export async function makeReadableVersion(
   if (loadConverter && unpackedSize(bytes) > MAX_UNPACKED_BYTES) return { unreadable: 'too_large' };
   const convert = await loadConverter?.();
   const text = convert ? await convert(bytes) : decodeText(bytes)?.text;
-  if (!text?.trim()) return { unreadable: 'no_text' };
+  if (text === undefined) return { unreadable: 'failed' };
+  if (!text.trim()) return { unreadable: 'no_text' };
   return { content: new TextEncoder().encode(text), ending: convert ? '.md' : `.utf-8${extension}` };
 }

@@ -45,7 +45,7 @@ const FORMULA_NOTE =
 
 /** Whoever has set a filter means the rows that it leaves. */
 const HIDDEN_NOTE =
-  'What is marked "(hidden row)" or "(hidden sheet)" is not shown to the user in the workbook, as when a filter is set.';
+  'What is marked "(hidden row)", "(hidden column)" or "(hidden sheet)" is not shown to the user in the workbook, as when a filter is set.';
 /** Behind all others. */
 const MARK_COLUMN = Number.POSITIVE_INFINITY;
 
@@ -82,6 +82,11 @@ function sheetToMarkdown(name: string, sheet: WorkSheet, isHidden: boolean, date
     row.set(MARK_COLUMN, '(hidden row)');
     columns.add(MARK_COLUMN);
   });
+  const header = rows[0];
+  for (const column of columns) {
+    if (!sheet['!cols']?.[column]?.hidden) continue;
+    header?.set(column, [header.get(column), '(hidden column)'].filter(Boolean).join(' '));
+  }
   const order = [...columns].sort((a, b) => a - b);
   const table = markdownTable(rows.map((row) => order.map((column) => row.get(column))));
   const comments = commentsOf(sheet);
@@ -95,7 +100,7 @@ function sheetToMarkdown(name: string, sheet: WorkSheet, isHidden: boolean, date
 }
 
 /** One table for each sheet that has content, with the cells' values rather than their displayed text. */
-export function xlsxToMarkdown(bytes: Buffer): string {
+export function workbookToMarkdown(bytes: Buffer): string {
   const { SheetNames, Sheets, Workbook } = read(bytes, {
     type: 'buffer',
     dense: true,
@@ -103,7 +108,7 @@ export function xlsxToMarkdown(bytes: Buffer): string {
     cellText: false,
     cellHTML: false,
     sheetStubs: true,
-    // Of these, only which rows are hidden is read.
+    // Of these, only what is hidden is read.
     cellStyles: true,
   });
   const date1904 = Workbook?.WBProps?.date1904 === true;
@@ -114,7 +119,7 @@ export function xlsxToMarkdown(bytes: Buffer): string {
   if (sections.length === 0) return '';
   const notes = [
     ...(Object.values(Sheets).some(hidesFormula) ? [FORMULA_NOTE] : []),
-    ...(sections.some((section) => /\(hidden (?:row|sheet)\)/.test(section)) ? [HIDDEN_NOTE] : []),
+    ...(sections.some((section) => /\(hidden (?:row|column|sheet)\)/.test(section)) ? [HIDDEN_NOTE] : []),
   ];
   return [...notes, ...sections].join('\n\n');
 }

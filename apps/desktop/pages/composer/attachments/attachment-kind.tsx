@@ -1,4 +1,4 @@
-import { getFileExtension } from '@ostral/core/files/file-extensions';
+import { getFileExtension, SPREADSHEET_EXTENSIONS } from '@ostral/core/files/file-extensions';
 import { FileImage, FileSpreadsheet, FileText, Presentation } from 'lucide-react';
 
 interface AttachmentKind {
@@ -16,7 +16,7 @@ export function attachmentKindLabel(attachment: AttachmentKind): string {
   if (attachment.type === 'pdf') return 'PDF';
   const extension = getFileExtension(attachment.name);
   if (/^docx?$/.test(extension)) return 'Document';
-  if (/^(xlsx?|csv)$/.test(extension)) return 'Spreadsheet';
+  if (SPREADSHEET_EXTENSIONS.has(extension)) return 'Spreadsheet';
   if (/^pptx?$/.test(extension)) return 'Presentation';
   return extension === 'txt' ? 'Text' : extension.toUpperCase() || 'File';
 }
