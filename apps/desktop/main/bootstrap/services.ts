@@ -12,6 +12,7 @@ import { createIntegrationServices } from './services/integrations';
 import { createLocalMcpServices } from './services/local-mcp';
 import { createSessionGroup } from './services/sessions';
 import { createTaskServices } from './services/tasks';
+import { createWorkspaceNews } from './services/workspace-news';
 
 export type Services = ReturnType<typeof createServices>;
 
@@ -35,6 +36,7 @@ export function createServices(launch: Launch) {
     .add(createHeartbeatServices)
     .add(createFloatingSpriteServices)
     .add(createActionCardServices)
+    .add(createWorkspaceNews)
     .add(createFileServices)
     .add(createBrowserServices)
     .add(createAccountServices).built;

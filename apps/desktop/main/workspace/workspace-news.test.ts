@@ -1,35 +1,41 @@
 import { ensureBackendWorkspacesLocal } from '@ostral/shared/config/workspace-sync';
+import { toolUse } from '@ostral/testkit/scripted-model';
 import { expect, test, vi } from 'vitest';
 import { setSessionHidden } from '../sessions/metadata/session-settings';
-import { startSessionManager } from '../sessions/session-manager.fixture';
+import { listTasks } from '../tasks/list-tasks';
+import { startTasks } from '../tasks/tasks.fixture';
 import { WorkspaceNewsService } from './workspace-news';
 
-test('each chat that waits or is unread counts once in its workspace, and the runs of an automation count as one', async () => {
-  const app = await startSessionManager();
+async function startNews() {
+  const app = await startTasks();
   const { context } = app.manager;
-  const workspaceId = app.workspace.id;
-  ensureBackendWorkspacesLocal([
-    { id: workspaceId, name: 'Work' },
-    { id: 'home', name: 'Home' },
-  ]);
   const drafters: Record<string, (string | null)[]> = {};
   app.manager.connect({
     actionCardService: { listDrafters: async (id: string) => drafters[id] ?? [] } as never,
   });
   const onChanged = vi.fn();
-  const service = new WorkspaceNewsService(context, onChanged);
+  const service = new WorkspaceNewsService({
+    context,
+    listTasks: (workspaceId) => listTasks(app.taskApi, workspaceId),
+    onChanged,
+  });
+  return { app, context, workspaceId: app.workspaceId, drafters, onChanged, service };
+}
 
-  const unread = await app.create({ name: 'Unread' });
+test('each chat that waits or is unread counts once in its workspace, and the runs of an automation as one', async () => {
+  const { app, context, workspaceId, drafters, onChanged, service } = await startNews();
+  ensureBackendWorkspacesLocal([
+    { id: workspaceId, name: 'Work' },
+    { id: 'home', name: 'Home' },
+  ]);
+  const chat = await app.create({ name: 'Unread' });
   const runs = [await app.create({ hidden: true }), await app.create({ hidden: true })] as const;
-  for (const [index, run] of runs.entries()) {
-    run.triggeredBy = { automationId: 'a', runId: `${index}` };
-    run.hasUnread = true;
-  }
-  unread.hasUnread = true;
+  for (const [index, run] of runs.entries()) run.triggeredBy = { automationId: 'a', runId: `${index}` };
+  for (const session of [chat, ...runs]) session.hasUnread = true;
   await service.refresh();
   expect(service.list()).toEqual([{ workspaceId, waiting: 0, unread: 1 }]);
 
-  drafters[workspaceId] = [unread.id, ...runs.map(({ id }) => id)];
+  drafters[workspaceId] = [chat.id, ...runs.map(({ id }) => id)];
   drafters.home = ['deleted'];
   await service.refresh();
   expect(service.list()).toEqual([
@@ -38,9 +44,29 @@ test('each chat that waits or is unread counts once in its workspace, and the ru
   ]);
 
   onChanged.mockClear();
-  unread.isArchived = true;
-  setSessionHidden(context, unread.id, false);
+  chat.isArchived = true;
+  for (const _ of [1, 2]) setSessionHidden(context, chat.id, false);
   expect(service.list()[0]).toEqual({ workspaceId, waiting: 1, unread: 0 });
-  setSessionHidden(context, unread.id, false);
   expect(onChanged).toHaveBeenCalledOnce();
+});
+
+test('the question of a task counts until the task is finished, and again once it is back', async () => {
+  const { app, workspaceId, service } = await startNews();
+  const { id } = await app.addTask('Book the venue');
+  app.model.script(
+    toolUse('mcp__tasks__request_current_task_input_from_user', { message: 'Which city?' }),
+    'I need a city.',
+  );
+  await app.run({ action: 'start', id });
+  await app.settled(1);
+  const waiting = [{ workspaceId, waiting: 1, unread: 0 }];
+  for (const [action, expected] of [
+    ['update', waiting],
+    ['complete', []],
+    ['restore', waiting],
+  ] as const) {
+    await app.run({ action, id });
+    await service.refresh();
+    expect(service.list()).toEqual(expected);
+  }
 });

@@ -1,9 +1,18 @@
 import type { WorkspaceNews } from '@ostral/contract/resources/workspaces';
+import { deriveLastMessageRole } from '@ostral/core/sessions/session-preview';
 import { starterOf } from '@ostral/core/sessions/session-starter';
 import { isWaitingForUser } from '@ostral/core/sessions/waiting-for-user';
+import { isFinishedTask, type TodoTask } from '@ostral/core/tasks/task';
+import { getFeatureCapabilityEnabled } from '@ostral/shared/config/feature-gates';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import type { SessionContext } from '../sessions/session-context';
 import type { SessionInstance } from '../sessions/session-instance';
+
+interface WorkspaceNewsDeps {
+  context: Pick<SessionContext, 'sessions' | 'authRequests' | 'events' | 'services'>;
+  listTasks(workspaceId: string): Promise<TodoTask[]>;
+  onChanged(): void;
+}
 
 interface Mark {
   workspaceId: string;
@@ -12,22 +21,28 @@ interface Mark {
   kind: 'waiting' | 'unread';
 }
 
+/** What of a workspace is on the backend. */
+interface BackendFacts {
+  /** The chats with open drafts. Null stands for none. */
+  drafters: readonly (string | null)[];
+  openTaskIds: readonly string[];
+}
+
+const NO_FACTS: BackendFacts = { drafters: [], openTaskIds: [] };
+
 /**
  * Counts in every workspace the chats that wait for the user or are unread, since a window knows those of its own alone.
- * What runs in the background counts only while it waits.
+ * Automations and the heartbeat count only while they wait: they have something new every day.
  */
 export class WorkspaceNewsService {
   private readonly marks = new Map<string, Mark>();
-  /** By workspace, the chats whose drafts are open. Null stands for none. */
-  private drafters = new Map<string, readonly (string | null)[]>();
+  private facts = new Map<string, BackendFacts>();
+  private hasTasks = false;
   private reading: Promise<unknown> | undefined;
   private news: WorkspaceNews[] = [];
 
-  constructor(
-    private readonly context: Pick<SessionContext, 'sessions' | 'authRequests' | 'events' | 'services'>,
-    private readonly onChanged: () => void,
-  ) {
-    context.events.addUpdateListener(({ sessionId }) => {
+  constructor(private readonly deps: WorkspaceNewsDeps) {
+    deps.context.events.addUpdateListener(({ sessionId }) => {
       this.mark(sessionId);
       this.count();
     });
@@ -38,27 +53,41 @@ export class WorkspaceNewsService {
     return this.news.filter(({ workspaceId }) => ids.includes(workspaceId));
   }
 
-  /** Looks at every chat anew, and at the drafts, which are on the backend. Never rejects. */
+  /** Looks at every chat anew, and at what is on the backend. Never rejects. */
   async refresh(): Promise<void> {
-    const { services, sessions } = this.context;
+    this.hasTasks = getFeatureCapabilityEnabled('tasks.home');
     const reading = Promise.all(
-      getWorkspaces().map(async ({ id }) => {
-        const known = this.drafters.get(id) ?? [];
-        const listed = await services.actionCardService?.listDrafters(id).catch(() => known);
-        return [id, listed ?? known] as const;
-      }),
+      getWorkspaces().map(async ({ id }) => [id, await this.readFacts(id)] as const),
     );
     this.reading = reading;
-    const drafters = new Map(await reading);
+    const facts = new Map(await reading);
     // A later reading knows better.
     if (this.reading !== reading) return;
-    this.drafters = drafters;
-    for (const id of new Set([...this.marks.keys(), ...sessions.keys()])) this.mark(id);
+    this.facts = facts;
+    for (const id of new Set([...this.marks.keys(), ...this.deps.context.sessions.keys()])) this.mark(id);
     this.count();
   }
 
+  /** What cannot be read stays as it was known. */
+  private async readFacts(workspaceId: string): Promise<BackendFacts> {
+    const { context, listTasks } = this.deps;
+    const known = this.facts.get(workspaceId) ?? NO_FACTS;
+    const hasTaskChats = context.sessions.list(workspaceId).some((session) => this.isInTasks(session));
+    const [drafters = known.drafters, tasks] = await Promise.all([
+      context.services.actionCardService?.listDrafters(workspaceId).catch(() => undefined),
+      hasTaskChats ? listTasks(workspaceId).catch(() => undefined) : [],
+    ]);
+    const openTaskIds = tasks?.filter((task) => !isFinishedTask(task)).map(({ id }) => id);
+    return { drafters, openTaskIds: openTaskIds ?? known.openTaskIds };
+  }
+
+  /** While Tasks are off, their chats are among the others. */
+  private isInTasks({ hidden, todoTaskId }: SessionInstance): boolean {
+    return this.hasTasks && hidden === true && todoTaskId !== undefined;
+  }
+
   private mark(sessionId: string): void {
-    const session = this.context.sessions.get(sessionId);
+    const session = this.deps.context.sessions.get(sessionId);
     const kind = session && this.kindOf(session);
     if (kind)
       this.marks.set(sessionId, {
@@ -70,17 +99,23 @@ export class WorkspaceNewsService {
   }
 
   private kindOf(session: SessionInstance): Mark['kind'] | undefined {
-    if (session.isArchived) return undefined;
-    const signIns = this.context.authRequests.listSessionAuthRequestViews(session);
-    const hasDraft = this.drafters.get(session.workspace.id)?.includes(session.id);
-    if (hasDraft || isWaitingForUser(session.pendingUserActionRequests, signIns)) return 'waiting';
-    return session.hasUnread && !session.hidden ? 'unread' : undefined;
+    const { id, workspace, isArchived, hidden, hasUnread, todoTaskId = '', entries } = session;
+    if (isArchived) return undefined;
+    const { drafters, openTaskIds } = this.facts.get(workspace.id) ?? NO_FACTS;
+    const signIns = this.deps.context.authRequests.listSessionAuthRequestViews(session);
+    const isWaiting = drafters.includes(id) || isWaitingForUser(session.pendingUserActionRequests, signIns);
+    if (this.isInTasks(session)) {
+      const hasFailed = (deriveLastMessageRole(entries) ?? session.lastMessageRole) === 'error';
+      return openTaskIds.includes(todoTaskId) && (isWaiting || hasFailed) ? 'waiting' : undefined;
+    }
+    if (isWaiting) return 'waiting';
+    return hasUnread && (!hidden || todoTaskId) ? 'unread' : undefined;
   }
 
   private count(): void {
-    const { sessions } = this.context;
+    const { sessions } = this.deps.context;
     // The heartbeat shows the drafts whose chat is gone.
-    const ownerless = [...this.drafters].flatMap(([workspaceId, drafters]): Mark[] =>
+    const ownerless = [...this.facts].flatMap(([workspaceId, { drafters }]): Mark[] =>
       drafters.some((id) => !id || !sessions.has(id))
         ? [{ workspaceId, row: 'heartbeat', kind: 'waiting' }]
         : [],
@@ -95,6 +130,6 @@ export class WorkspaceNewsService {
     });
     if (JSON.stringify(news) === JSON.stringify(this.news)) return;
     this.news = news;
-    this.onChanged();
+    this.deps.onChanged();
   }
 }

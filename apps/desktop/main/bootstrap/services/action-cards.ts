@@ -1,7 +1,6 @@
 import { WorkspaceId } from '@ostral/ids/kinds';
 import { connectActionCards } from '../../action-cards/connect-action-cards';
 import { createActionCardIntegrationRegistry } from '../../action-cards/integrations/registry';
-import { WorkspaceNewsService } from '../../workspace/workspace-news';
 import type { CoreServices } from './core';
 import type { IntegrationServices } from './integrations';
 import type { SessionGroup } from './sessions';
@@ -9,20 +8,12 @@ import type { SessionGroup } from './sessions';
 /** Outgoing actions that the agent drafts and the user approves. */
 export function createActionCardServices(services: CoreServices & SessionGroup & IntegrationServices) {
   const { sessionManager, authProvider, backend, backendFetch, broadcastInvalidation, lifecycle } = services;
-  const workspaceNews = new WorkspaceNewsService(sessionManager.context, () =>
-    broadcastInvalidation('workspaceNews'),
-  );
-  lifecycle.add({ name: 'the news of the workspaces', start: () => void workspaceNews.refresh() });
-  services.authChanges.on('changed', () => void workspaceNews.refresh());
   const actionCardService = connectActionCards(sessionManager, {
     integrations: createActionCardIntegrationRegistry(backendFetch),
     backendUrl: backend.backendUrl,
     authProvider,
     backendFetch,
-    broadcastInvalidation(resource) {
-      broadcastInvalidation(resource);
-      void workspaceNews.refresh();
-    },
+    broadcastInvalidation,
     async waitForSessions() {
       await services.startupReadiness.waitFor('sessionRuntime');
       // The chats are being closed, and an agent that is woken now would be cut off. The next run tells them.
@@ -37,5 +28,5 @@ export function createActionCardServices(services: CoreServices & SessionGroup &
     stop: () => actionCardService.finishWork(),
     isBusy: () => actionCardService.isSending(),
   });
-  return { actionCardService, workspaceNews };
+  return { actionCardService };
 }

@@ -28,6 +28,7 @@ export function createCoreServices(launch: Launch) {
   prepareGitBash(host.app);
   installSystemWakeTracking(host.powerMonitor);
   const zoom = createZoom(host.windows);
+  const invalidations = new EventEmitter<{ sent: [resource: string] }>();
   const authChanges = new EventEmitter<{ changed: [status: AuthStatus] }>();
   const authProvider = new AuthProvider({
     credentialManager: getCredentialManager(),
@@ -58,7 +59,11 @@ export function createCoreServices(launch: Launch) {
   lifecycle.add({ name: 'keep-awake', stop: () => powerManager.cleanup() });
   return {
     ...launch,
-    broadcastInvalidation,
+    invalidations,
+    broadcastInvalidation(resource: string) {
+      broadcastInvalidation(resource);
+      invalidations.emit('sent', resource);
+    },
     startupReadiness: new StartupReadiness(['sessionRuntime']),
     zoom,
     windowManager,

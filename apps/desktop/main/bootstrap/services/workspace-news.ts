@@ -1,0 +1,27 @@
+import { listTasks } from '../../tasks/list-tasks';
+import { WorkspaceNewsService } from '../../workspace/workspace-news';
+import type { CoreServices } from './core';
+import type { SessionGroup } from './sessions';
+import type { createTaskServices } from './tasks';
+
+/** Resources with which the lists' marks change. A sign-in changes them all. */
+const WATCHED = ['actionCards', 'tasks', 'config'];
+
+export function createWorkspaceNews({
+  sessionManager,
+  taskApi,
+  lifecycle,
+  invalidations,
+  broadcastInvalidation,
+}: CoreServices & SessionGroup & ReturnType<typeof createTaskServices>) {
+  const workspaceNews = new WorkspaceNewsService({
+    context: sessionManager.context,
+    listTasks: (workspaceId) => listTasks(taskApi, workspaceId),
+    onChanged: () => broadcastInvalidation('workspaceNews'),
+  });
+  invalidations.on('sent', (resource) => {
+    if (WATCHED.includes(resource)) void workspaceNews.refresh();
+  });
+  lifecycle.add({ name: 'the news of the workspaces', start: () => void workspaceNews.refresh() });
+  return { workspaceNews };
+}

@@ -1,0 +1,22 @@
+import type { TodoTask } from '@ostral/core/tasks/task';
+import type { TaskFilters } from '@ostral/core/tasks/task-input';
+import { dataOrThrow } from './backend-answer';
+import type { TaskApi } from './task-api';
+
+const PAGE_SIZE = 50;
+
+/** Every task of a workspace, page by page. */
+export async function listTasks(
+  taskApi: TaskApi,
+  workspaceId: string,
+  filters: TaskFilters = {},
+): Promise<TodoTask[]> {
+  // By id: a task created between two pages pushes one that was read already onto the next page.
+  const tasks = new Map<string, TodoTask>();
+  for (let offset = 0; ; offset += PAGE_SIZE) {
+    const request = taskApi.listTasks(workspaceId, { limit: PAGE_SIZE, offset }, filters);
+    const page = await dataOrThrow(request, 'tasks list failed');
+    for (const task of page) tasks.set(task.id, task);
+    if (page.length < PAGE_SIZE) return [...tasks.values()];
+  }
+}
