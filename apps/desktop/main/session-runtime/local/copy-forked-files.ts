@@ -1,9 +1,12 @@
 import { constants, existsSync } from 'node:fs';
-import { copyFile, mkdir, readdir, readlink, stat, symlink } from 'node:fs/promises';
+import { cp, mkdir, readdir, readlink, stat, symlink } from 'node:fs/promises';
 import { isAbsolute, join, relative } from 'node:path';
 import { sessionLog } from '@ostral/shared/logging/logger';
 import { pathStartsWith } from '@ostral/shared/paths/compare-paths';
 import { isRecordName } from '@ostral/shared/sessions/storage';
+
+/** With its time, or the fork's agent would take each file for one that was changed since. */
+const AS_IT_WAS = { mode: constants.COPYFILE_FICLONE, preserveTimestamps: true };
 
 /**
  * A fork has files of its own: the original's can be deleted, and neither agent may change the other's. What it has already
@@ -35,7 +38,7 @@ export async function copyForkedFiles(originalFolder: string, forkFolder: string
         if (entry.isDirectory()) await copyFolder(path, copy);
         else if (existsSync(copy)) continue;
         else if (entry.isSymbolicLink()) await copyLink(path, copy);
-        else if (entry.isFile()) await copyFile(path, copy, constants.COPYFILE_FICLONE);
+        else if (entry.isFile()) await cp(path, copy, AS_IT_WAS);
       } catch (error) {
         sessionLog.warn(`Could not copy ${path} into a fork:`, error);
       }

@@ -137,7 +137,7 @@ test('the agent hears that a picture was made smaller for it, and which files ha
   const change =
     /changed these files after you last got, read, wrote or handed them over: ([^.]*\.csv[^.]*)+\./g;
   const [changes] = (await hears('Write the labels')).match(change) ?? [];
-  expect(changes).toMatch(/Orders\.csv.* \(last on .*Stock\.csv.* \(last on /);
+  expect(changes).toMatch(/Stock\.csv.* \(last on .*Orders\.csv.* \(last on /);
   await fileClockPasses();
   expect((await hears('Here it is again', orders)).match(change)?.at(-1)).not.toContain('Orders.csv');
 });

@@ -1,5 +1,7 @@
 import { stat } from 'node:fs/promises';
+import { join, sep } from 'node:path';
 import { createOstralContextBlock, type OstralContextBlock } from '@ostral/core/agent/context-block';
+import { withDeadline } from '@ostral/core/async/with-deadline';
 import { textOf } from '@ostral/core/json/loose-values';
 import { quoteName } from '@ostral/core/text/quoted-text';
 import type { ToolUseBlock } from '@ostral/core/transcript/content-block';
@@ -10,6 +12,8 @@ import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { localClaudeSdkRuntimeBindingFromSession } from '../../session-runtime/local/runtime-binding';
 import type { SessionInstance } from '../session-instance';
 
+/** How long a message waits for the disks of its files. */
+const PATIENCE_MS = 1000;
 const TIME_OF_CHANGE = { dateStyle: 'medium', timeStyle: 'short' } as const;
 const FILE_TOOLS = new Set(['Read', 'Write', 'Edit', 'NotebookEdit']);
 
@@ -27,6 +31,12 @@ function listKnownFiles(session: SessionInstance): Map<string, number> {
     return expandPath(path, engineCwd);
   };
 
+  /** The rows of a chat that was moved, or restored from a backup, name its former folder until it has its first answer. */
+  const inOwnFolder = (path: string): string => {
+    const [, place] = path.split(`${sep}${session.id}${sep}`);
+    return place ? join(sessionPath, place) : path;
+  };
+
   const files = new Map<string, number>();
   const called = new Map<string, string>();
   for (const entry of session.entries) {
@@ -38,22 +48,30 @@ function listKnownFiles(session: SessionInstance): Map<string, number> {
       if (block.type === 'tool_use') called.set(block.id, pathOf(block));
       if (block.type === 'tool_result' && !block.is_error) paths.push(called.get(block.tool_use_id));
     }
-    for (const path of paths) if (path) files.set(path, new Date(entry.timestamp ?? Date.now()).getTime());
+    for (const path of paths)
+      if (path) files.set(inOwnFolder(path), new Date(entry.timestamp ?? Date.now()).getTime());
   }
   return files;
 }
 
 /** The engine tells its agent only of changed texts that it has written itself. */
 export async function describeChangedFiles(session: SessionInstance): Promise<OstralContextBlock[]> {
-  const changes = await Promise.all(
-    [...listKnownFiles(session)].map(async ([path, since]) => {
+  const changes: string[] = [];
+  let isOver = false;
+  async function look(): Promise<void> {
+    // One by one: a share that is out of reach holds each look for long, on one of the few threads that read all files.
+    for (const [path, since] of [...listKnownFiles(session)].sort(([, one], [, other]) => other - one)) {
       const changedAt = (await stat(path).catch(() => undefined))?.mtimeMs ?? 0;
-      if (changedAt <= since) return [];
-      return `${quoteName(path)} (last on ${new Date(changedAt).toLocaleString('en-US', TIME_OF_CHANGE)})`;
-    }),
-  );
-  const changed = changes.flat().join(', ');
-  if (!changed) return [];
-  const text = `The user, or you, changed these files after you last got, read, wrote or handed them over: ${changed}. What you know of one from before that is out of date, so read it again before you rely on it.`;
+      if (isOver) return;
+      if (changedAt > since)
+        changes.push(
+          `${quoteName(path)} (last on ${new Date(changedAt).toLocaleString('en-US', TIME_OF_CHANGE)})`,
+        );
+    }
+  }
+  await withDeadline(look(), PATIENCE_MS);
+  isOver = true;
+  if (changes.length === 0) return [];
+  const text = `The user, or you, changed these files after you last got, read, wrote or handed them over: ${changes.join(', ')}. What you know of one from before that is out of date, so read it again before you rely on it.`;
   return [createOstralContextBlock('changed_files', text)];
 }
