@@ -496,6 +496,30 @@ test('a collapsed reply names its Bcc, and a new mail needs a subject', () => {
   expect(button('Send').disabled).toBe(true);
 });
 
+test('a press shows at once while the disk is asked whether a file has changed', async () => {
+  const { answer, release } = heldAnswer();
+  const { sent } = installMainProcess({
+    'actionCards.listChangedFiles': answer,
+    'actionCards.run': () => ok({ outcome: 'executed' }),
+  });
+  const file = {
+    id: AttachmentId.fromUuid(crypto.randomUUID()),
+    filename: 'a.txt',
+    mimeType: 'text/plain',
+    sizeBytes: 1,
+  };
+  const withFile = card('one', { params: { ...card('one').params, attachments: [file] } });
+  list(withFile);
+  render(<ActionCardTray workspaceId="w" sessionId="s" onOpenUrl={() => {}} />);
+  shortcut();
+  now += 1000;
+  fireEvent.click(button('Send'));
+  expect(button(/Sending/).disabled).toBe(true);
+  expect(sent('actionCards.run')).toEqual([]);
+  await act(() => release(ok({ names: [] })));
+  await waitFor(() => expect(sent('actionCards.run')).toMatchObject([{ action: 'send', id: withFile.id }]));
+});
+
 test('a file that is too large is never uploaded, and one whose commit throws is not kept', async () => {
   const staged: unknown[] = [];
   const bridge: Partial<PageBridge> = {

@@ -235,10 +235,13 @@ export class ActionCardService {
 
   /** For a chat that the user deletes. Its drafts are withdrawn first, for a backend that keeps its cards. */
   async deleteOfSession(workspaceId: WorkspaceId, sessionId: string): Promise<void> {
-    const { backend } = this.context;
+    const { backend, userChanges } = this.context;
     const open = await backend.list(workspaceId, OPEN_STATUSES);
-    for (const card of open.ok ? open.value : [])
-      if (card.sessionId === sessionId) await backend.postStatus(card, { status: 'dismissed' });
+    for (const card of open.ok ? open.value : []) {
+      if (card.sessionId !== sessionId) continue;
+      await backend.postStatus(card, { status: 'dismissed' });
+      userChanges.forget(card.id);
+    }
     const deleted = await backend.deleteOfSession(workspaceId, sessionId);
     if (!deleted.ok) warn('the cards of a deleted session are kept', { sessionId, ...deleted.error });
   }

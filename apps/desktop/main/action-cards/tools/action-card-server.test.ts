@@ -1,5 +1,8 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
 import { KNOWN_ACTION_KINDS } from '@ostral/action-cards-core/manifest';
 import { WorkspaceId } from '@ostral/ids/kinds';
+import { getConfigDir } from '@ostral/shared/config/config-dir';
 import { text, toolUse } from '@ostral/testkit/scripted-model';
 import { connectToolServer } from '@ostral/testkit/tool-client';
 import { expect, test } from 'vitest';
@@ -226,6 +229,11 @@ test.each([
   const chats = [await app.create(), await app.create(), await app.create()] as const;
   for (const { id: sessionId } of chats)
     await service.create({ workspaceId, sessionId, kind: 'gmail_send', agentParams: NEW_MAIL });
+  const drafts = await service.list({ workspaceId });
+  for (const { id, sessionId } of drafts.ok ? drafts.value : [])
+    if (sessionId === chats[0].id) await service.saveTyped(id, workspaceId, { message: 'Dear Bo' });
+  const record = join(getConfigDir(), 'edited-cards.json');
+  expect(existsSync(record)).toBe(true);
 
   const [chat, run] = chats;
   await app.manager.deleteSessionAndCards(chat.id);
@@ -236,6 +244,7 @@ test.each([
   expect(
     chats.map(({ id }) => cards.filter(({ sessionId }) => sessionId === id).map(({ status }) => status)),
   ).toEqual([left, ['pending'], ['pending']]);
+  expect(existsSync(record)).toBe(false);
 });
 
 test('the real engine drafts a card once its app is connected, and is woken when the user has sent it', async () => {

@@ -76,13 +76,19 @@ export function PrimaryButton({
   /** Stays while its dialog fades. */
   const [question, setQuestion] = useState<Question>();
   const [isAsking, setIsAsking] = useState(false);
-  const disabled = primaryDisabled || state.locked || state.switchingAccount;
+  /** Finding out whether a file has changed can take long, on a slow disk or line. */
+  const [isLooking, setIsLooking] = useState(false);
+  const inFlight = state.inFlight || isLooking;
+  const disabled = primaryDisabled || state.locked || state.switchingAccount || isLooking;
   const shownSince = useShownSince(card, draft, state.switchingAccount);
 
   function press(pressedAt: number): boolean {
     if (disabled) return false;
     if (isDoublePress(shownSince.current, pressedAt)) return true;
-    const send = () => void sendFiles(card, onSend, draft, ask);
+    const send = () => {
+      setIsLooking(true);
+      void sendFiles(card, onSend, draft, ask).finally(() => setIsLooking(false));
+    };
     if (mayHaveGoneOut(card.sendError) || repeatsLastSend(card, draft)) {
       ask({
         title: 'Send this again?',
@@ -124,8 +130,8 @@ export function PrimaryButton({
         disabled={disabled}
         onClick={({ timeStamp }) => press(timeStamp)}
       >
-        {state.inFlight ? <Spinner /> : state.executed && <Check className="size-3.5" />}
-        {state.inFlight ? primaryInFlightLabel : restingLabel}
+        {inFlight ? <Spinner /> : state.executed && <Check className="size-3.5" />}
+        {inFlight ? primaryInFlightLabel : restingLabel}
       </Button>
       <ConfirmDialog
         open={isAsking}
