@@ -45,11 +45,10 @@ export function followConfigFolder(path: string): string {
 
 /** A Mac names its screenshots with a narrow space before "PM", where a model writes a plain one. */
 async function findByAnySpace(path: string): Promise<string> {
-  if (!path.includes(' ') || existsSync(path)) return path;
   const nameOf = (name: string) => name.normalize('NFC').replace(/\s/g, ' ');
   const wanted = nameOf(basename(path));
-  const names = await readdir(dirname(path)).catch(() => []);
-  return join(dirname(path), names.find((name) => nameOf(name) === wanted) ?? basename(path));
+  const names = wanted.includes(' ') ? await readdir(dirname(path)).catch(() => []) : [];
+  return realOrAsGiven(join(dirname(path), names.find((name) => nameOf(name) === wanted) ?? basename(path)));
 }
 
 /** Guards every path that a page names. Callers use only the real path that it answers. */
@@ -60,7 +59,8 @@ export async function validateFilePath(
   if (isForeignPath(filePath, [...usualFolders(), ...workingFolders])) throw outsideAllowed();
   const expanded = normalize(fromGitBash(filePath)).replace(/^~/, homedir);
   if (!isAbsolute(expanded)) throw new Error('Only absolute file paths are allowed');
-  const path = await realOrAsGiven(await findByAnySpace(followConfigFolder(expanded)));
+  const named = followConfigFolder(expanded);
+  const path = await realpath(named).catch(() => findByAnySpace(named));
   const allowed = (await liesInAny(path, usualFolders())) || (await liesInAny(path, new Set(workingFolders)));
   if (!allowed) throw outsideAllowed();
   if (isSensitivePath(path)) throw new Error('Access denied: cannot read sensitive files');
