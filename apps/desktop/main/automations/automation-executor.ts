@@ -1,10 +1,17 @@
 import { randomUUID } from 'node:crypto';
 import type { Automation, AutomationRun } from '@ostral/core/automations/automation';
+import type { SessionTrigger } from '@ostral/core/sessions/session-fields';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { loadAllSkills } from '@ostral/shared/skills/skill-storage';
 import { failureMessage } from '../ipc/failure-message';
 import type { AutomationStore } from './automation-store';
-import { buildRunSessionOptions, prepareRunPrompt, type RunSessions, runPromptToEnd } from './run-session';
+import {
+  buildRunSessionOptions,
+  describeEarlierRuns,
+  prepareRunPrompt,
+  type RunSessions,
+  runPromptToEnd,
+} from './run-session';
 
 const SESSION_SCHEDULE_OFFSET_MS = 60 * 60 * 1000;
 const PUT_OFF = 'Put off until the AI provider can be reached and accepts the sign-in or key.';
@@ -86,6 +93,12 @@ export class AutomationExecutor {
     const { workspaceId, store, sessionManager, runsAtWork } = this.deps;
     const skillSlugs = loadAllSkills(store.workspaceRootPath).map(({ slug }) => slug);
     const prompt = prepareRunPrompt(automation.prompt, skillSlugs);
+    const earlierRuns = describeEarlierRuns(
+      store.workspaceRootPath,
+      automation,
+      run,
+      store.listRuns(automation.id),
+    );
     const { id: sessionId } = await sessionManager.createSession(
       workspaceId,
       buildRunSessionOptions(automation, run),
@@ -96,7 +109,7 @@ export class AutomationExecutor {
     const completed: AutomationRun = { ...run, status: 'completed', sessionId, completedAt: Date.now() };
     // Nobody waits for the turn. A later record of the run says how it ended.
     runsAtWork.add(run);
-    runPromptToEnd(sessionManager, sessionId, prompt)
+    runPromptToEnd(sessionManager, sessionId, prompt, earlierRuns)
       .finally(() => runsAtWork.delete(run))
       .then(
         () => this.record({ ...completed, isUnderWay: false }),
@@ -109,6 +122,12 @@ export class AutomationExecutor {
         mainLog.error(`[automation ${automation.id}] Failed to record the run:`, error),
       );
     return this.record({ ...completed, isUnderWay: true });
+  }
+
+  /** The agent has brought in a retry what the run had failed to. */
+  recordRetried({ automationId, runId }: SessionTrigger): void {
+    const run = this.deps.store.listRuns(automationId).find(({ id }) => id === runId);
+    if (run?.status === 'failed') this.record({ ...run, status: 'completed', error: undefined });
   }
 
   private recordFailure(run: AutomationRun, cause: unknown): AutomationRun {

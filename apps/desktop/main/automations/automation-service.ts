@@ -45,6 +45,10 @@ export class AutomationService {
 
   constructor(private readonly deps: AutomationServiceDeps) {
     deps.sessionJanitor.registerRuleProvider('automations', () => this.buildSessionRetentionRules());
+    deps.sessionManager.events.addSessionTerminalOutcomeListener(({ workspaceId, triggeredBy, reason }) => {
+      if (triggeredBy && reason === 'complete')
+        this.workspaces.get(workspaceId)?.executor.recordRetried(triggeredBy);
+    });
   }
 
   start(): void {

@@ -7,9 +7,10 @@ import { startOfMinute } from '@ostral/core/automations/cron-schedule';
 import { addWorkspace } from '@ostral/shared/config/workspaces';
 import { setErrorReporter } from '@ostral/shared/logging/error-reporter';
 import { installSystemWakeTracking } from '@ostral/shared/scheduler/background-readiness';
+import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { skillText, writeFiles } from '@ostral/shared/workspaces/workspace.fixture';
 import { fileClockPasses } from '@ostral/testkit/file-clock';
-import { apiError, lastToolResults, stall, toolUse } from '@ostral/testkit/scripted-model';
+import { apiError, inRaw, lastToolResults, stall, toolUse } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { connectToolServer } from '@ostral/testkit/tool-client';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -334,6 +335,45 @@ test('a run whose model call fails is unread, and listed as failed with the reas
     ]),
   );
   expect(app.manager.getSessions()).toMatchObject([{ hasUnread: true }]);
+});
+
+test('a failed run counts as completed once a retry has brought its result, also after a restart', async () => {
+  const { app, service, launch, workspaceId } = await setUp();
+  const accept = app.model.intercept(() => apiError(400, 'invalid_request_error', 'Refused'));
+  const { id } = service.create(workspaceId, HOURLY);
+  const { sessionId } = await service.run(workspaceId, id);
+  await eventually(() => expect(service.listRuns(workspaceId, id)).toMatchObject([{ status: 'failed' }]));
+  await app.restart();
+  const restarted = launch();
+  await app.manager.retryLastMessage(sessionId!);
+  await app.settled(2);
+  expect(restarted.listRuns(workspaceId, id)).toMatchObject([{ status: 'failed' }]);
+  accept();
+  await app.manager.retryLastMessage(sessionId!);
+  await app.settled(3);
+  const [run] = restarted.listRuns(workspaceId, id);
+  expect(run).toMatchObject({ status: 'completed', sessionId });
+  expect(run?.error).toBeUndefined();
+});
+
+test('a run is told when it was due, and what the earlier ones have left', async () => {
+  const { app, service, workspaceId, root } = await setUp();
+  const { id } = service.create(workspaceId, HOURLY);
+  const { sessionId } = await service.run(workspaceId, id);
+  await app.settled(1);
+  await eventually(() => expect(service.listRuns(workspaceId, id)).toMatchObject([{ isUnderWay: false }]));
+  const refuse = app.model.intercept(() => apiError(400, 'invalid_request_error', 'Refused'));
+  const failed = await service.run(workspaceId, id);
+  await app.settled(2);
+  refuse();
+  await service.tick(at('10:30'));
+  await service.tick(at('13:00'));
+  await app.settled(3);
+  expect(app.model.turns[0]?.raw).not.toContain('Earlier runs');
+  const told = app.model.turns.at(-1)?.raw;
+  expect(told).toContain('This run was due on Mar 5, 2026');
+  expect(told).toContain(inRaw(getSessionPath(root, sessionId!)));
+  expect(told).not.toContain(failed.sessionId);
 });
 
 test('a run that was stopped, or cut off by a quit, is listed as failed', async () => {

@@ -1,6 +1,10 @@
+import { existsSync } from 'node:fs';
+import { createOstralContextBlock, type OstralContextBlock } from '@ostral/core/agent/context-block';
 import type { Automation, AutomationRun } from '@ostral/core/automations/automation';
+import { formatAutomationSchedule } from '@ostral/core/automations/schedule-labels';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
 import type { CreateSessionOptions } from '@ostral/core/sessions/create-session-options';
+import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import type { SessionTerminalOutcome } from '../sessions/session-events';
 import type { SessionManager } from '../sessions/session-manager';
 
@@ -9,14 +13,17 @@ export type RunSessions = Pick<
   'createSession' | 'setSessionSchedule' | 'sendMessage' | 'events' | 'canReachModel'
 >;
 
-function formatAutomationSessionName(name: string, startedAt: number): string {
-  return `${name} — ${new Date(startedAt).toLocaleString('en-US', { dateStyle: 'medium', timeStyle: 'short' })}`;
+/** Of a monthly automation, a year. */
+const MAX_EARLIER_RUNS = 12;
+
+function formatTime(time: number): string {
+  return new Date(time).toLocaleString('en-US', { dateStyle: 'medium', timeStyle: 'short' });
 }
 
 export function buildRunSessionOptions(automation: Automation, run: AutomationRun): CreateSessionOptions {
   const { id, name, sourceOverrides, model, effort, workingDirectory, labelId } = automation;
   return withoutUndefined({
-    name: formatAutomationSessionName(name, run.startedAt),
+    name: `${name} — ${formatTime(run.startedAt)}`,
     sourceOverrides,
     model,
     effort,
@@ -25,6 +32,39 @@ export function buildRunSessionOptions(automation: Automation, run: AutomationRu
     triggeredBy: { automationId: id, runId: run.id },
     hidden: true,
   });
+}
+
+/**
+ * When a run was due, and which earlier ones have a result. One run makes up for all that were missed, whose agent would
+ * not know of the others, nor where to find what it is to compare.
+ */
+export function describeEarlierRuns(
+  workspaceRootPath: string,
+  { cron, timezone }: Automation,
+  { scheduledFor }: AutomationRun,
+  history: readonly AutomationRun[],
+): OstralContextBlock[] {
+  const results = history
+    .flatMap(({ status, isUnderWay, startedAt, sessionId }) =>
+      status === 'completed' && !isUnderWay && sessionId ? { startedAt, sessionId } : [],
+    )
+    .slice(0, MAX_EARLIER_RUNS)
+    .map(({ startedAt, sessionId }) => {
+      const folder = getSessionPath(workspaceRootPath, sessionId);
+      return `- ${formatTime(startedAt)}: ${existsSync(folder) ? folder : 'deleted'}`;
+    });
+  const lines: string[] = [];
+  if (scheduledFor)
+    lines.push(
+      `This run was due on ${formatTime(scheduledFor)}. Its schedule: ${formatAutomationSchedule(cron, timezone)}.`,
+    );
+  if (results.length > 0)
+    lines.push(
+      'Earlier runs with a result, the latest first, and the folders of their chats, where the user may have corrected files since:',
+      ...results,
+      'Any other run that was due after the latest of these has failed or was missed. Make up for it where it still matters, and say so.',
+    );
+  return lines.length > 0 ? [createOstralContextBlock('earlier_runs', lines.join('\n'))] : [];
 }
 
 /** A prompt that only asks for a command is sent as that command, which the engine then runs itself. */
@@ -39,6 +79,7 @@ export async function runPromptToEnd(
   sessions: RunSessions,
   sessionId: string,
   { text, skillSlugs }: ReturnType<typeof prepareRunPrompt>,
+  modelContextBlocks: OstralContextBlock[],
 ): Promise<void> {
   const ended = Promise.withResolvers<SessionTerminalOutcome>();
   const stopListening = sessions.events.addSessionTerminalOutcomeListener((outcome) => {
@@ -47,6 +88,7 @@ export async function runPromptToEnd(
   try {
     const { blockedReason } = await sessions.sendMessage(sessionId, text, undefined, undefined, {
       ...(skillSlugs.length > 0 && { skillSlugs }),
+      modelContextBlocks,
       bypassPreconditions: true,
       unattended: true,
     });

@@ -1,5 +1,6 @@
 import { markdownPreview } from '@ostral/core/markdown/markdown-preview';
 import type { SessionEvent, SessionUpdatePatch } from '@ostral/core/sessions/session-event';
+import type { SessionTrigger } from '@ostral/core/sessions/session-fields';
 import type { SessionListItem, SessionSnapshot } from '@ostral/core/sessions/session-list-item';
 import type { AuthElicitationView } from '@ostral/core/sessions/session-runtime-projection';
 import type { WorkflowCard } from '@ostral/core/tools/workflow-cards';
@@ -23,6 +24,7 @@ export interface SessionTerminalOutcome {
   sessionId: string;
   workspaceId: string;
   label: string | null;
+  triggeredBy?: SessionTrigger;
   reason: 'complete' | 'error' | 'interrupted';
   producedFinalAssistant: boolean;
   interruptedBy?: 'user_stop' | 'silent_stop' | 'runtime';

@@ -8,6 +8,7 @@ export const OSTRAL_CONTEXT_BLOCK_LIMITS = {
   heartbeat: 80_000,
   legacy_drafts: 4_000,
   unattended: 1_000,
+  earlier_runs: 4_000,
   open_requests: 16_000,
   missed_message: 1_000,
   retry: 16_000,

@@ -35,8 +35,10 @@ function loadAutomationRunRecords(workspaceRoot: string): AutomationRun[] {
     .flatMap(parseLine);
 }
 
+/** An error belongs to the record that names it: a retry may have brought the result since. */
 function mergeAutomationRun(earlier: AutomationRun, later: AutomationRun): AutomationRun {
-  return { ...earlier, ...withoutUndefined(later), startedAt: Math.min(earlier.startedAt, later.startedAt) };
+  const startedAt = Math.min(earlier.startedAt, later.startedAt);
+  return { ...earlier, error: undefined, ...withoutUndefined(later), startedAt };
 }
 
 /** One record for each run, the newest first. Without an id, those of all automations. */

@@ -12,8 +12,9 @@ export type SendErrorSource = 'chat-startup' | 'chat';
 
 export function outcomeSubject(
   session: SessionInstance,
-): Pick<SessionTerminalOutcome, 'sessionId' | 'workspaceId' | 'label'> {
-  return { sessionId: session.id, workspaceId: session.workspace.id, label: session.label ?? null };
+): Pick<SessionTerminalOutcome, 'sessionId' | 'workspaceId' | 'label' | 'triggeredBy'> {
+  const { id: sessionId, workspace, label = null, triggeredBy } = session;
+  return { sessionId, workspaceId: workspace.id, label, triggeredBy };
 }
 
 /** Records a send that threw and shows it in the transcript. The caller ends the turn, if one began, and emits the outcome. */
