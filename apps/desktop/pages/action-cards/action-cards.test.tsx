@@ -452,6 +452,19 @@ test('a mail with words that the editor would not draw is shown as it was writte
   await waitFor(() => expect(runs()).toMatchObject([{ params: { message: `${message}!` } }]));
 });
 
+test('what is typed into a mail stands in each place that shows it', async () => {
+  const message = '1. Bring\n1234. cake';
+  installMainProcess();
+  list(card('', { kind: 'gmail_send', params: { ...REPLY, message } }));
+  const place = <ReviewQueueSection workspaceId="w" tasks={[]} />;
+  render([<div key="row">{place}</div>, <div key="queue">{place}</div>]);
+  const [typed] = await screen.findAllByDisplayValue(/1234/);
+  if (typed) fireEvent.change(typed, { target: { value: `${message}!` } });
+  const shown = await screen.findAllByDisplayValue(/cake!/);
+  expect(shown).toHaveLength(2);
+  expect(shown[0]).toBe(typed);
+});
+
 test('a mail whose text cannot be shown cannot be sent', async () => {
   showTray(card('', { kind: 'gmail_send', params: { ...REPLY, message: `${'>'.repeat(9999)} unseen` } }));
   shortcut();

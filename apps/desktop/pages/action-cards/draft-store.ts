@@ -17,6 +17,8 @@ interface ActionCardDraft {
   fields: Partial<Record<DraftField, string>>;
   /** The card as it was when it took over a text of `fields`. One without it has yet to be saved. */
   savedIn: Partial<Record<DraftField, ActionCard>>;
+  /** Which of the places that show the card the latest text was typed in. */
+  typedIn?: string;
   toggles: Partial<Record<DraftToggle, boolean>>;
   /** Asked of the main process, and not yet seen in the card list. Until then nothing can be sent. */
   accountSwitch: AccountSwitch | null;
@@ -59,7 +61,7 @@ export function effectiveAttachments(draft: ActionCardDraft, card: ActionCard): 
   return draft.attachments ?? storedAttachments(card);
 }
 
-function isEmpty({ fields, savedIn: _, toggles, ...state }: ActionCardDraft): boolean {
+function isEmpty({ fields, savedIn: _, typedIn: __, toggles, ...state }: ActionCardDraft): boolean {
   return Object.keys({ ...fields, ...toggles }).length === 0 && !Object.values(state).some(Boolean);
 }
 
@@ -115,9 +117,11 @@ function reconcileCard(card: ActionCard): void {
 
 export const cardDrafts = {
   /** A field that is left reports its text again, which is no change. */
-  setField: (cardId: string, name: DraftField, text: string) =>
+  setField: (cardId: string, name: DraftField, text: string, typedIn?: string) =>
     update(cardId, ({ fields, savedIn }) =>
-      fields[name] === text ? {} : { fields: { ...fields, [name]: text }, savedIn: without(savedIn, [name]) },
+      fields[name] === text
+        ? {}
+        : { fields: { ...fields, [name]: text }, savedIn: without(savedIn, [name]), typedIn },
     ),
   /** `card` has taken over these texts. The user may have typed on since. */
   setSaved: (card: ActionCard, texts: ActionCardDraft['fields']) =>

@@ -5,7 +5,7 @@ import {
 } from '@ostral/action-cards-core/params/email-destination';
 import { normalizeRecipients } from '@ostral/action-cards-core/recipients';
 import { textOf } from '@ostral/core/json/loose-values';
-import { useState } from 'react';
+import { useId, useState } from 'react';
 import { cardDrafts, type DraftField, type DraftToggle, useCardDraft } from '../draft-store';
 import { describeReplyTarget } from './reply-target';
 
@@ -14,17 +14,19 @@ export type EmailDraft = ReturnType<typeof useEmailDraft>;
 /** A mail as the card shows it: what is stored, under the user's unsent edits. */
 export function useEmailDraft(card: ActionCard) {
   const { id, params } = card;
-  const { fields, toggles } = useCardDraft(id);
+  const { fields, toggles, typedIn } = useCardDraft(id);
   const { isReply, ...addressed } = emailDestinationView(params.destination);
   const stored = { cc: textOf(params.cc), bcc: textOf(params.bcc), message: textOf(params.message) };
   const texts = { ...addressed, ...stored, ...fields };
   const { to, subject, cc, bcc, message } = texts;
 
-  // The editor reads its text once, so it starts again from each that is not the user's own.
-  const isTyped = fields.message !== undefined;
-  const [editor, setEditor] = useState({ seed: 0, isTyped, stored: stored.message });
-  if (editor.isTyped !== isTyped || (!isTyped && editor.stored !== stored.message))
-    setEditor({ seed: editor.seed + (isTyped ? 0 : 1), isTyped, stored: stored.message });
+  // The editor reads its text once, so it starts again from each that was not typed in it.
+  const place = useId();
+  const [editor, setEditor] = useState({ seed: 0, message });
+  if (editor.message !== message) {
+    const isOwn = fields.message !== undefined && typedIn === place;
+    setEditor({ seed: editor.seed + (isOwn ? 0 : 1), message });
+  }
 
   return {
     texts,
@@ -39,7 +41,7 @@ export function useEmailDraft(card: ActionCard) {
       bcc,
       message,
     },
-    setText: (name: DraftField, text: string) => cardDrafts.setField(id, name, text),
+    setText: (name: DraftField, text: string) => cardDrafts.setField(id, name, text, place),
     show: (name: DraftToggle) => cardDrafts.setToggle(id, name, true),
     tidyRecipients(name: DraftField): void {
       const edited = fields[name];
