@@ -87,6 +87,9 @@ export function createListTools(
         const projects = await operations.listProjects(workspaceId);
         return jsonResult({
           type: 'tasks',
+          ...(tasks.data.length === limit && {
+            note: `These are the first ${limit}. There may be more: raise the limit, or filter by project or status.`,
+          }),
           items: tasks.data.map(taskListToolView),
           ...(projects.ok
             ? { projects: projects.data.map(projectToolView) }

@@ -61,6 +61,14 @@ test('a sweep writes a suggestion, a review item and its brief', async () => {
   });
 });
 
+test('a list that may go on says so', async () => {
+  const { app, standalone } = await startContexts();
+  await app.addTask('Other');
+  const noteAt = async (limit: number) =>
+    JSON.parse((await standalone.call('list_tasks', { limit })).text).note;
+  expect([await noteAt(1), await noteAt(3)]).toEqual([expect.stringContaining('more'), undefined]);
+});
+
 test('a fourth follow-up is answered with the three that are pending, until one is canceled', async () => {
   const { attached } = await startContexts();
   const schedule = async () =>
