@@ -2,9 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { AwaitedReplyOutcome, AwaitedReplyWatcher } from '@ostral/action-cards-core/awaited-reply';
 import type { SendResult } from '@ostral/action-cards-core/events';
 import { manifestForKind } from '@ostral/action-cards-core/manifest';
-import { emailDestinationView } from '@ostral/action-cards-core/params/email-destination';
-import { platformNameForKind } from '@ostral/action-cards-core/presentation';
-import { resolveTargetLabel } from '@ostral/action-cards-core/target-label';
+import { emailPresentation, messagingPresentation } from '@ostral/action-cards-core/presentation';
 import { isRecord } from '@ostral/core/json/is-record';
 import { appendEvent, type CardStorage, requireCard, type StoredCard } from './card-log';
 
@@ -70,12 +68,11 @@ function expireWatches(storage: CardStorage, now = new Date()): void {
   });
 }
 
+/** The card's title, which says to whom it went: mails that went out in a row share their subject. */
 function sourceLabel({ kind, params }: StoredCard): string {
-  const fields = isRecord(params) ? params : {};
-  const { subject, isReply } = emailDestinationView(fields.destination);
-  const about = subject || resolveTargetLabel(fields, null, kind);
-  const platform = platformNameForKind(kind);
-  return about ? `${platform} · ${about}` : `${platform} ${isReply ? 'reply' : 'message'}`;
+  const present = manifestForKind(kind)?.shape === 'email' ? emailPresentation : messagingPresentation;
+  const { platformName, title } = present(kind, isRecord(params) ? params : {}, null);
+  return `${platformName} · ${title}`;
 }
 
 export function listReplyWatchers(storage: CardStorage, workspaceId: string): AwaitedReplyWatcher[] {

@@ -586,7 +586,7 @@ test('a sent card is watched until the watch is cancelled, and a backend that re
   const watchers = () => createAwaitedRepliesResource(cards.deps).list(cards.fromWindow);
 
   expect(await watchers()).toMatchObject({
-    data: [{ sessionId: 'session-1', sourceLabel: 'Gmail · Lunch' }],
+    data: [{ sessionId: 'session-1', sourceLabel: 'Gmail · bo@example.com - Lunch' }],
   });
   expect(await cards.run(card, { action: 'cancelAwaitedReply' })).toMatchObject({ data: { canceled: true } });
   expect(await cards.run(card, { action: 'cancelAwaitedReply' })).toMatchObject({
