@@ -2,6 +2,7 @@ import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, test } from 'vitest';
 import { installMainProcess, settle } from '../../stores/main-process.fixture';
 import { useSessionStore } from '../../stores/session/session-state';
+import { sessionStore } from '../../stores/session/session-store';
 import { render } from '../../ui/render.fixture';
 import { taskRecord } from '../tasks.fixture';
 import { TaskComposer } from './task-composer';
@@ -19,4 +20,22 @@ test('a task whose chat is missing is run again, but not while the chats are sti
   act(() => useSessionStore.setState({ isHydrated: true }));
   await pressEnter();
   expect(sent('tasks.run')).toMatchObject([{ action: 'retry', id: 'rent' }]);
+});
+
+test("what is typed in a task's row is the draft of its chat, also when the chat begins later or refuses it", async () => {
+  const { sent } = installMainProcess({ 'session.sendMessage': () => Promise.reject(new Error('offline')) });
+  const task = taskRecord('hall');
+  const { rerender } = render(<TaskComposer task={task} onClose={() => {}} />);
+  const field = () => screen.getByRole<HTMLTextAreaElement>('textbox');
+  fireEvent.change(field(), { target: { value: 'For forty' } });
+  rerender(<TaskComposer task={task} sessionId="chat" onClose={() => {}} />);
+  expect(field().value).toBe('For forty');
+  await act(async () => {
+    fireEvent.keyDown(field(), { key: 'Enter' });
+    await settle();
+  });
+  expect(field().value).toBe('For forty');
+  act(() => sessionStore.setInput('chat', 'For fifty'));
+  expect(field().value).toBe('For fifty');
+  expect(sent('session.sendMessage')).toHaveLength(1);
 });

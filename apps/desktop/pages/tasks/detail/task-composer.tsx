@@ -1,6 +1,6 @@
 import type { TodoTask } from '@ostral/core/tasks/task';
 import { ArrowUp, Play } from 'lucide-react';
-import { type KeyboardEvent, type SyntheticEvent, useState } from 'react';
+import { type KeyboardEvent, type SyntheticEvent, useEffect, useState } from 'react';
 import { useSessionStore } from '../../stores/session/session-state';
 import { sessionStore } from '../../stores/session/session-store';
 import { Button } from '../../ui/button';
@@ -9,7 +9,7 @@ import { Spinner } from '../../ui/spinner';
 import { taskActions } from '../actions/task-actions';
 import { rowControl } from '../row/row-control';
 
-/** A row closes by itself when its agent starts to work, which must not cost the user what they were typing. */
+/** By task that has no chat yet. A row closes by itself, which must not cost the user what they were typing. */
 const drafts = new Map<string, string>();
 
 interface TaskComposerProps {
@@ -19,8 +19,11 @@ interface TaskComposerProps {
   onClose: () => void;
 }
 
+/** What is typed for a chat is its draft, also in the row of its task. */
 export function TaskComposer({ task, sessionId, onClose }: TaskComposerProps) {
-  const [text, setShownText] = useState(drafts.get(task.id) ?? '');
+  const [instruction, setInstruction] = useState(drafts.get(task.id) ?? '');
+  const chatDraft = useSessionStore((state) => state.drafts.get(sessionId ?? '')?.input ?? '');
+  const text = sessionId ? chatDraft : instruction;
   const [isStarting, setStarting] = useState(false);
   const message = text.trim();
   // Until the chats are listed, a task that has one looks as if it were deleted, and would be run again.
@@ -29,10 +32,22 @@ export function TaskComposer({ task, sessionId, onClose }: TaskComposerProps) {
   const placeholder =
     sessionId || isWaitingForSession ? 'Tell your agent something' : 'Add instructions or start';
 
-  function setText(next: string): void {
-    setShownText(next);
+  useEffect(() => {
+    const earlier = drafts.get(task.id);
+    if (!sessionId || !earlier) return;
+    drafts.delete(task.id);
+    sessionStore.returnToDraft(sessionId, earlier);
+  }, [task.id, sessionId]);
+
+  function keepInstruction(next: string): void {
+    setInstruction(next);
     if (next) drafts.set(task.id, next);
     else drafts.delete(task.id);
+  }
+
+  function setText(next: string): void {
+    if (sessionId) sessionStore.setInput(sessionId, next);
+    else keepInstruction(next);
   }
 
   async function start() {
@@ -46,10 +61,10 @@ export function TaskComposer({ task, sessionId, onClose }: TaskComposerProps) {
     event.preventDefault();
     if (!canSubmit) return;
     setText('');
-    const isTaken = await (sessionId
-      ? sessionStore.sendMessage(sessionId, message, { priority: 'now' })
-      : start());
-    if (!isTaken) setText([text, drafts.get(task.id)].filter(Boolean).join('\n'));
+    if (!sessionId) {
+      if (!(await start())) keepInstruction(text);
+    } else if (!(await sessionStore.sendMessage(sessionId, message, { priority: 'now' })))
+      sessionStore.returnToDraft(sessionId, text);
   }
 
   function handleKey(event: KeyboardEvent): void {
