@@ -45,16 +45,17 @@ export function connectActionCards(
         const chat = sessionManager.context.sessions.resolve(sessionId);
         return chat ? linkToSession(chat.workspace.id, chat) : undefined;
       };
-      const isOfUsersChat = ({ sessionId }: ActionCard) => {
+      const isOfOtherWork = ({ sessionId }: ActionCard) => {
         const drafter = sessionId && sessionManager.context.sessions.resolve(sessionId);
-        return Boolean(drafter && !starterOf(drafter));
+        if (!drafter || starterOf(drafter)) return false;
+        return !session?.todoTaskId || drafter.formerTaskId !== session.todoTaskId;
       };
       return createActionCardMcpServer({
         ...context,
         service,
         defaultListScope,
         linkToChat,
-        isOfUsersChat,
+        isOfOtherWork,
       });
     },
   };

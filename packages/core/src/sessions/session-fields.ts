@@ -38,6 +38,8 @@ export interface SessionFields {
   projectId?: string;
   /** The task that the session works on. */
   todoTaskId?: string;
+  /** The task that a later session has taken over from this one. */
+  formerTaskId?: string;
   isArchived?: boolean;
   archivedAt?: number;
   /** Left out of session lists, as heartbeat and automation runs are. */
@@ -98,6 +100,7 @@ const SESSION_FIELDS = {
   label: { owner: 'session', clearable: true, forked: true, shared: false },
   projectId: { owner: 'session', clearable: true, forked: true, shared: false },
   todoTaskId: { owner: 'session', clearable: true, forked: false, shared: false },
+  formerTaskId: { owner: 'session', clearable: false, forked: false, shared: false },
   isArchived: { owner: 'session', clearable: false, forked: false, shared: true },
   archivedAt: { owner: 'session', clearable: true, forked: false, shared: true },
   hidden: { owner: 'session', clearable: false, forked: false, shared: true },

@@ -10,6 +10,7 @@ import { fetchIntegrationsCatalog } from '../../integrations/catalog-fetch';
 import { buildManagedMcpServers, isRetryableManagedCatalogError } from '../../integrations/managed-sources';
 import { invalidateWorkspaceManagedCatalog } from '../../session-runtime/mcp/managed-catalog-cache';
 import type { ActionCardOffer } from '../../session-runtime/ports';
+import { releaseFromTask } from '../../sessions/metadata/session-settings';
 import { startSessionManager, transcriptOf } from '../../sessions/session-manager.fixture';
 import { connectApp, NEW_MAIL, REPLY, startActionCards } from '../action-cards.fixture';
 import { connectActionCards } from '../connect-action-cards';
@@ -188,16 +189,18 @@ test('a chat hears of a send before it hears that nobody has replied, also when 
   expect(transcriptOf(session).slice(0, 2)).toEqual(['action_card_resolution', 'awaited_reply_resolution']);
 });
 
-test('an agent changes the drafts of automations, but not those of another chat of the user', async () => {
+test('an agent changes the drafts of automations and of earlier attempts at its task, but not those of another chat', async () => {
   const app = await startSessionManager();
   await connectApp(app.backend, 'gmail');
   const service = connectCards(app);
   const workspaceId = WorkspaceId.fromUuid(app.workspace.id);
-  const [chat, other, run] = [
-    await app.create(),
+  const [chat, other, run, attempt] = [
+    await app.create({ todoTaskId: 'task' }),
     await app.create(),
     await app.create({ triggeredBy: { automationId: 'digest' } }),
+    await app.create({ todoTaskId: 'task' }),
   ];
+  releaseFromTask(app.manager.context, attempt);
   const offer = { workspaceId, getTraceId: () => '', mode: 'full', kinds: KNOWN_ACTION_KINDS } as const;
   const server = app.manager.context.services.actionCardService?.createMcpServer({
     ...offer,
@@ -206,13 +209,17 @@ test('an agent changes the drafts of automations, but not those of another chat 
   if (!server) throw new Error('The cards are connected');
   const tools = await connectToolServer(server);
   const kind = 'gmail_send';
-  for (const { id } of [other, run])
+  for (const { id } of [other, run, attempt])
     await service.create({ workspaceId, sessionId: id, kind, agentParams: NEW_MAIL });
   const list = async (filters = {}) =>
     JSON.parse((await tools.call('list_action_cards', filters)).text).cards as { id: string }[];
   const dismissals = (await list({ kind })).map(({ id }) => tools.call('dismiss_action_card', { id }));
-  expect(await list()).toHaveLength(1);
-  expect(await Promise.all(dismissals)).toMatchObject([{ isError: true }, { isError: false }]);
+  expect(await list()).toHaveLength(2);
+  expect(await Promise.all(dismissals)).toMatchObject([
+    { isError: true },
+    { isError: false },
+    { isError: false },
+  ]);
 });
 
 test.each([

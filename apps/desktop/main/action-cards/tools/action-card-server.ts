@@ -36,7 +36,7 @@ function listDescription({ mode, defaultListScope }: ToolDeps): string {
   const scope =
     defaultListScope === 'workspace'
       ? "Every chat's cards are listed, each with the chat that drafted it."
-      : "Without a kind or a recipient only this chat's cards are listed, and those of the heartbeat and of automations; with one, those of every chat. Each names the chat that drafted it. You cannot change those of the user's other chats.";
+      : "Without a kind or a recipient only this chat's cards are listed, and those of the heartbeat, of automations and of earlier attempts at its task; with one, those of every chat. Each names the chat that drafted it. You cannot change those of the user's other chats.";
   return `List action cards. With no statuses arg, returns the outstanding set (pending, awaiting_auth, failed) — the ones a follow-up create would duplicate or loop on.
 
 Pass \`statuses\` to query other states: ['dismissed','executed'] shows what the user already declined or sent, which keeps a heartbeat sweep from proposing again what a prior run proposed. kind, recipient, sinceHours and limit narrow further.${ids} ${scope}`;
@@ -67,16 +67,16 @@ interface ToolDeps extends ActionCardServerContext {
   /** Whose cards a list shows; the calling session's by default. */
   defaultListScope?: 'session' | 'workspace';
   linkToChat?(sessionId: string): string | undefined;
-  /** False where the heartbeat or an automation drafted the card, or the chat is gone. */
-  isOfUsersChat?(card: ActionCard): boolean;
+  /** False where the heartbeat, an automation or an earlier attempt at the same task drafted it, or the chat is gone. */
+  isOfOtherWork?(card: ActionCard): boolean;
 }
 
 /**
- * Whether the session's agent may change the card: one of its own chat, or one that no chat of the user's drafted. A chat
- * that began as a run of the heartbeat or of an automation shows those, too.
+ * Whether the session's agent may change the card: one of its own chat, or one that no other
+ * chat of the user's is at work on. A chat that began as a run of the heartbeat or of an automation shows those, too.
  */
-function isOwn(card: ActionCard, { sessionId, defaultListScope, isOfUsersChat }: ToolDeps): boolean {
-  return card.sessionId === sessionId || defaultListScope === 'workspace' || isOfUsersChat?.(card) === false;
+function isOwn(card: ActionCard, { sessionId, defaultListScope, isOfOtherWork }: ToolDeps): boolean {
+  return card.sessionId === sessionId || defaultListScope === 'workspace' || isOfOtherWork?.(card) === false;
 }
 
 function chatOf({ sessionId }: ActionCard, deps: ToolDeps): string {

@@ -63,6 +63,7 @@ export function setSessionHidden(context: SessionContext, sessionId: string, hid
 
 /** For a chat that its task no longer needs: it is listed, and what it asked for the task is no longer open. */
 export function releaseFromTask(context: SessionContext, session: SessionInstance): void {
+  session.formerTaskId = session.todoTaskId;
   session.todoTaskId = undefined;
   for (const { requestId } of session.pendingUserActionRequests.filter(isDurablePendingUserActionRequest))
     removePendingUserActionRequestAndBroadcast(context, session, requestId);
