@@ -51,7 +51,7 @@ test('each chat that waits or is unread counts once in its workspace, and the ru
 });
 
 test('the question of a task counts until the task is finished, and again once it is back', async () => {
-  const { app, workspaceId, service } = await startNews();
+  const { app, workspaceId, drafters, service } = await startNews();
   const { id } = await app.addTask('Book the venue');
   app.model.script(
     toolUse('mcp__tasks__request_current_task_input_from_user', { message: 'Which city?' }),
@@ -69,4 +69,9 @@ test('the question of a task counts until the task is finished, and again once i
     await service.refresh();
     expect(service.list()).toEqual(expected);
   }
+  // A draft stays to be sent or dismissed.
+  await app.run({ action: 'complete', id });
+  drafters[workspaceId] = app.manager.getSessions().map((chat) => chat.id);
+  await service.refresh();
+  expect(service.list()).toEqual(waiting);
 });

@@ -103,7 +103,9 @@ export class WorkspaceNewsService {
     if (isArchived) return undefined;
     const { drafters, openTaskIds } = this.facts.get(workspace.id) ?? NO_FACTS;
     const signIns = this.deps.context.authRequests.listSessionAuthRequestViews(session);
-    const isWaiting = drafters.includes(id) || isWaitingForUser(session.pendingUserActionRequests, signIns);
+    // That of a finished task, too, is still to be sent or dismissed.
+    if (drafters.includes(id)) return 'waiting';
+    const isWaiting = isWaitingForUser(session.pendingUserActionRequests, signIns);
     if (this.isInTasks(session)) {
       const hasFailed = (deriveLastMessageRole(entries) ?? session.lastMessageRole) === 'error';
       return openTaskIds.includes(todoTaskId) && (isWaiting || hasFailed) ? 'waiting' : undefined;

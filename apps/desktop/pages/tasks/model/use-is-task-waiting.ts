@@ -17,12 +17,14 @@ export function useIsTaskWaiting(): boolean {
       actionCards.filter(({ status }) => OPEN_STATUSES.includes(status)).map(({ sessionId }) => sessionId),
     );
     return tasks.some((task) => {
+      // Those of a finished task are still to be sent or dismissed.
+      if (task.sessionId && drafters.has(task.sessionId)) return true;
       const session = metaMap.get(task.sessionId ?? '');
       const state = taskDisplayState({
         task,
         session,
         hasContinuation: false,
-        hasPendingActionCard: task.sessionId !== null && drafters.has(task.sessionId),
+        hasPendingActionCard: false,
         hasFailedFollowUp: findFailedFollowUp(failedFollowUps, task, session) !== undefined,
       });
       return state === 'needsReview' || state === 'blocked';
