@@ -30,15 +30,22 @@ function copySelection(): void {
   const selection = getSelection();
   if (!selection?.rangeCount) return;
   const range = selection.getRangeAt(0);
+  const { commonAncestorContainer: place } = range;
+  const part = place instanceof HTMLElement ? place : place.parentElement;
   const undo = fitIntoDocument(
     document,
     (element) => range.intersectsNode(element) && !element.isContentEditable,
   );
-  document.documentElement.dataset.copying = 'true';
+  // To draw the whole window anew takes long in a long chat. The text's background is that of whatever lies behind it.
+  part?.toggleAttribute('data-copying', true);
+  for (let element = part; element; element = element.parentElement)
+    element.toggleAttribute('data-behind-copying', true);
   // The browser reads the selection once this event is over.
   setTimeout(() => {
     undo();
-    delete document.documentElement.dataset.copying;
+    part?.removeAttribute('data-copying');
+    for (let element = part; element; element = element.parentElement)
+      element.removeAttribute('data-behind-copying');
   });
 }
 
