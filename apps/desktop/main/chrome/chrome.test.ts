@@ -138,8 +138,8 @@ test('a lease holds one reference, and its tabs are there from the first call un
   expect([references, readFileSync(browserUrlFile, 'utf8')]).toEqual([1, 'ws://run-2']);
   expect(statSync(dirname(bootstrapLockFile)).mode & 0o777).toBe(keptMode(0o700));
   expect(await broker.focusSessionChrome('../s')).toEqual({ ok: false, reason: 'tab_missing' });
-  for (const url of ['https://a.example', 'https://b.example'])
-    expect(await broker.focusSessionChrome('../s', { url })).toEqual({ ok: true });
+  const view = () => broker.focusSessionChrome('../s', { url: 'https://a.example' });
+  expect([...(await Promise.all([view(), view()])), await view()]).toEqual(Array(3).fill({ ok: true }));
   expect(reopen.mock.calls).toEqual([['../s', 'https://a.example', undefined]]);
   expect(tabs.focus.mock.calls).toEqual([['anew']]);
 
