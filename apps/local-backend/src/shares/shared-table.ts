@@ -46,7 +46,7 @@ function readTable(code: string, format: typeof formatCellValue): SharedTable | 
     title: title || filename || sheetName,
     head: columns.map(({ label }) => label),
     rows: rows.map((row) =>
-      columns.map(({ key, type, currency }) => format(cellOf(row, key), type, currency).text),
+      columns.map((column) => format(cellOf(row, column.key), column.type, column).text),
     ),
   };
 }

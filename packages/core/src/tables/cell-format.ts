@@ -1,5 +1,5 @@
 import { displayText, isEmpty, isTrue, toExactNumber, toNumber } from './cell-value';
-import type { Alignment, ColumnType } from './data-table-spec';
+import type { Alignment, ColumnType, DataTableColumn } from './data-table-spec';
 
 export type CellTone = 'plain' | 'muted' | 'success' | 'destructive';
 
@@ -9,6 +9,8 @@ export interface CellDisplay {
   pill?: boolean;
 }
 
+type MoneyFormat = Pick<DataTableColumn, 'currency' | 'hasCents'>;
+
 const LOCALE_NUMBER = new Intl.NumberFormat();
 const SMALL_NUMBER = new Intl.NumberFormat(undefined, { maximumSignificantDigits: 3 });
 
@@ -17,12 +19,12 @@ export function formatNumber(value: number | bigint): string {
   return (value > -1 && value < 1 ? SMALL_NUMBER : LOCALE_NUMBER).format(value);
 }
 
-/** Cents are shown where there are some, and of a price below one as many decimals as tell $0.021 from $0.023. */
-function formatMoney(amount: number | bigint, currency = 'USD'): string {
+/** A whole amount has cents if its column has, and a price below one as many decimals as tell $0.021 from $0.023. */
+function formatMoney(amount: number | bigint, { currency = 'USD', hasCents }: MoneyFormat = {}): string {
   const isWhole = typeof amount === 'bigint' || Number.isInteger(amount);
   const size = Math.abs(Number(amount));
   const smallDigits = size < 1 ? Math.min(20, 2 - Math.floor(Math.log10(size))) : undefined;
-  const maximumFractionDigits = isWhole ? 0 : smallDigits;
+  const maximumFractionDigits = isWhole && !hasCents ? 0 : smallDigits;
   return new Intl.NumberFormat('en-US', { style: 'currency', currency, maximumFractionDigits }).format(
     amount,
   );
@@ -30,7 +32,7 @@ function formatMoney(amount: number | bigint, currency = 'USD'): string {
 
 /** What stands before an amount, such as "$" or "CHF ". */
 export function currencySign(currency?: string): string {
-  return formatMoney(0, currency).slice(0, -1);
+  return formatMoney(0, { currency }).slice(0, -1);
 }
 
 export function isQuantityType(type: ColumnType): boolean {
@@ -56,7 +58,7 @@ function formatPercent(fraction: number): CellDisplay {
   return { text, tone: fraction < 0 ? 'destructive' : 'plain' };
 }
 
-export function formatCellValue(value: unknown, type: ColumnType, currency?: string): CellDisplay {
+export function formatCellValue(value: unknown, type: ColumnType, money?: MoneyFormat): CellDisplay {
   if (isEmpty(value)) return { text: '–', tone: 'muted' };
   if (type === 'boolean')
     return isTrue(value) ? { text: 'Yes', tone: 'success' } : { text: 'No', tone: 'muted' };
@@ -65,7 +67,7 @@ export function formatCellValue(value: unknown, type: ColumnType, currency?: str
   if (number === undefined) return { text: displayText(value), tone: 'plain' };
   if (type === 'percent') return formatPercent(number);
   const exact = toExactNumber(value) ?? number;
-  const text = type === 'currency' ? formatMoney(exact, currency) : formatNumber(exact);
+  const text = type === 'currency' ? formatMoney(exact, money) : formatNumber(exact);
   return { text, tone: 'plain' };
 }
 
@@ -78,9 +80,9 @@ export function isNumericColumnType(type: ColumnType): boolean {
 }
 
 /** A spreadsheet formats numbers only, and counts the result of a formula as one. */
-export function formatSpreadsheetCell(value: unknown, type: ColumnType, currency?: string): CellDisplay {
+export function formatSpreadsheetCell(value: unknown, type: ColumnType, money?: MoneyFormat): CellDisplay {
   if (type === 'formula') return formatCellValue(value, 'number');
-  return formatCellValue(value, isQuantityType(type) ? type : 'text', currency);
+  return formatCellValue(value, isQuantityType(type) ? type : 'text', money);
 }
 
 export function looksNumeric(value: unknown): boolean {

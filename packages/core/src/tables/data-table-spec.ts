@@ -2,6 +2,7 @@ import { parseExactJson, tryParseExactJson } from '../json/exact-json';
 import { isRecord } from '../json/is-record';
 import { fieldsOf, optionalString } from '../json/loose-values';
 import { stripBom } from '../json/safe-json-parse';
+import { cellOf, toNumber } from './cell-value';
 
 const COLUMN_TYPES = [
   'text',
@@ -26,6 +27,8 @@ export interface DataTableColumn {
   align?: Alignment;
   /** The ISO code of a currency column's money; US dollars when absent. */
   currency?: string;
+  /** Whether one of a currency column's amounts has cents: then all show theirs, so that the figures stand in line. */
+  hasCents?: boolean;
 }
 
 export interface DataTableData {
@@ -56,6 +59,11 @@ function readColumn(entry: unknown): DataTableColumn | undefined {
   };
 }
 
+function withCents(column: DataTableColumn, rows: readonly DataTableRow[]): DataTableColumn {
+  if (column.type !== 'currency') return column;
+  return { ...column, hasCents: rows.some((row) => (toNumber(cellOf(row, column.key)) ?? 0) % 1 !== 0) };
+}
+
 /** Undefined when a row or a column is malformed: leaving it out would hide data without a word. */
 function readTable(body: Record<string, unknown>): DataTableData | undefined {
   const columns = Array.isArray(body.columns) ? body.columns.map(readColumn) : [];
@@ -65,7 +73,7 @@ function readTable(body: Record<string, unknown>): DataTableData | undefined {
     title: optionalString(body.title),
     filename: optionalString(body.filename),
     sheetName: optionalString(body.sheetName),
-    columns,
+    columns: columns.map((column) => withCents(column, rows)),
     rows,
   };
 }
@@ -114,7 +122,8 @@ export function resolveDataTable(
       title: spec.title ?? file.title,
       filename: spec.filename ?? file.filename,
       sheetName: spec.sheetName ?? file.sheetName,
-      columns: spec.columns.length > 0 ? spec.columns : file.columns,
+      columns:
+        spec.columns.length > 0 ? spec.columns.map((column) => withCents(column, file.rows)) : file.columns,
       rows: file.rows,
     }
   );

@@ -86,11 +86,17 @@ export function DataTableGrid({ table, inline }: { table: DataTableController; i
   }, [processedRows, groupedData, group.collapsed]);
 
   function renderCells(row: DataTableRow) {
-    return data.columns.map(({ key, type, align, currency }) => (
-      <td key={key} className={cn('border-border/60 border-b px-3', ALIGNMENTS[cellAlignment(type, align)])}>
-        <CellContent {...formatCellValue(cellOf(row, key), type, currency)} />
-      </td>
-    ));
+    return data.columns.map((column) => {
+      const { key, type, align } = column;
+      return (
+        <td
+          key={key}
+          className={cn('border-border/60 border-b px-3', ALIGNMENTS[cellAlignment(type, align)])}
+        >
+          <CellContent {...formatCellValue(cellOf(row, key), type, column)} />
+        </td>
+      );
+    });
   }
 
   function renderRow(index: number) {

@@ -21,7 +21,8 @@ export function SpreadsheetGrid({ data, inline }: { data: DataTableData; inline?
     return (
       <>
         <RowNumber>{rowNumber}</RowNumber>
-        {columns.map(({ key, type, currency }) => {
+        {columns.map((column) => {
+          const { key, type } = column;
           const value = cellOf(row, key);
           const numeric = isNumericColumnType(type) || looksNumeric(value);
           return (
@@ -29,7 +30,7 @@ export function SpreadsheetGrid({ data, inline }: { data: DataTableData; inline?
               key={key}
               className={cn(CELL, numeric && 'text-right', type === 'formula' && 'text-info-text')}
             >
-              <CellContent {...formatSpreadsheetCell(value, type, currency)} />
+              <CellContent {...formatSpreadsheetCell(value, type, column)} />
             </td>
           );
         })}

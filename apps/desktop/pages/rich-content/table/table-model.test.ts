@@ -3,8 +3,10 @@ import { formatCellValue } from '@ostral/core/tables/cell-format';
 import {
   type ColumnType,
   type DataTableColumn,
+  type DataTableData,
   parseDataTableFile,
   parseDataTableSpec,
+  resolveDataTable,
 } from '@ostral/core/tables/data-table-spec';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { columnLetters } from './column-letters';
@@ -55,12 +57,16 @@ test.each<[ColumnType, unknown, string]>([
   expect(formatCellValue(value, type).text).toBe(text);
 });
 
-test('a column names its own currency', () => {
-  const table = parseDataTableSpec(
-    '{"columns": [{"key": "a", "type": "currency", "currency": "eur"}], "rows": []}',
-  );
-  const column = table!.columns[0]!;
-  expect(formatCellValue(2000.5, column.type, column.currency).text).toBe('€2,000.50');
+test('a column names its own currency, and shows cents throughout if an amount has some', () => {
+  const columns = '"columns": [{"key": "a", "type": "currency", "currency": "eur"}]';
+  const shown = (data: DataTableData) =>
+    data.rows.map(({ a }) => formatCellValue(a, 'currency', data.columns[0]).text);
+  const table = parseDataTableSpec(`{${columns}, "rows": [{"a": 2000.5}, {"a": 7000}, {"a": 0}]}`)!;
+  expect(shown(table)).toEqual(['€2,000.50', '€7,000.00', '€0.00']);
+  expect(shown(parseDataTableSpec(`{${columns}, "rows": [{"a": 7000}]}`)!)).toEqual(['€7,000']);
+  const fromFile = resolveDataTable(parseDataTableSpec(`{${columns}, "src": "a.json"}`), table);
+  expect(shown(fromFile!)).toEqual(shown(table));
+  const column = table.columns[0]!;
   expect(formatGroupLabel(2000.5, column, '1000')).toBe('€2K–€3K');
 });
 
