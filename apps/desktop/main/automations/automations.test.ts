@@ -358,22 +358,26 @@ test('a failed run counts as completed once a retry has brought its result, also
 
 test('a run is told when it was due, and what the earlier ones have left', async () => {
   const { app, service, workspaceId, root } = await setUp();
-  const { id } = service.create(workspaceId, HOURLY);
-  const { sessionId } = await service.run(workspaceId, id);
-  await app.settled(1);
-  await eventually(() => expect(service.listRuns(workspaceId, id)).toMatchObject([{ isUnderWay: false }]));
-  const refuse = app.model.intercept(() => apiError(400, 'invalid_request_error', 'Refused'));
-  const failed = await service.run(workspaceId, id);
-  await app.settled(2);
-  refuse();
+  const { id } = service.create(workspaceId, { ...HOURLY, sessionRetentionCount: 1 });
+  const run = async (turn: number) => {
+    const { sessionId = '' } = await service.run(workspaceId, id);
+    await app.settled(turn);
+    await eventually(() => expect(service.listRuns(workspaceId, id)[0]).toMatchObject({ isUnderWay: false }));
+    return sessionId;
+  };
+  const oldest = await run(1);
+  const latest = await run(2);
+  const accept = app.model.intercept(() => apiError(400, 'invalid_request_error', 'Refused'));
+  const failed = await run(3);
+  accept();
   await service.tick(at('10:30'));
   await service.tick(at('13:00'));
-  await app.settled(3);
+  await app.settled(4);
   expect(app.model.turns[0]?.raw).not.toContain('Earlier runs');
   const told = app.model.turns.at(-1)?.raw;
   expect(told).toContain('This run was due on Mar 5, 2026');
-  expect(told).toContain(inRaw(getSessionPath(root, sessionId!)));
-  expect(told).not.toContain(failed.sessionId);
+  expect(told).toContain(inRaw(getSessionPath(root, latest)));
+  for (const other of [oldest, failed]) expect(told).not.toContain(other);
 });
 
 test('a run that was stopped, or cut off by a quit, is listed as failed', async () => {

@@ -40,7 +40,7 @@ export function buildRunSessionOptions(automation: Automation, run: AutomationRu
  */
 export function describeEarlierRuns(
   workspaceRootPath: string,
-  { cron, timezone }: Automation,
+  { cron, timezone, sessionRetentionCount }: Automation,
   { scheduledFor }: AutomationRun,
   history: readonly AutomationRun[],
 ): OstralContextBlock[] {
@@ -48,7 +48,8 @@ export function describeEarlierRuns(
     .flatMap(({ status, isUnderWay, startedAt, sessionId }) =>
       status === 'completed' && !isUnderWay && sessionId ? { startedAt, sessionId } : [],
     )
-    .slice(0, MAX_EARLIER_RUNS)
+    // The others may be deleted while this run is at work.
+    .slice(0, Math.min(sessionRetentionCount ?? MAX_EARLIER_RUNS, MAX_EARLIER_RUNS))
     .map(({ startedAt, sessionId }) => {
       const folder = getSessionPath(workspaceRootPath, sessionId);
       return `- ${formatTime(startedAt)}: ${existsSync(folder) ? folder : 'deleted'}`;
