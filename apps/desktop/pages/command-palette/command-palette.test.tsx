@@ -43,17 +43,19 @@ test('finds a session by its transcript, also one that is read late, whatever an
     ok({
       results: [
         { sessionId: 'new', title: 'Safari' },
-        { sessionId: 'late', title: 'Zoo' },
+        { sessionId: 'late', title: 'Zoo', lastMessageAt: new Date(2026, 4, 4, 9).getTime() },
+        { sessionId: 'later', title: 'Zoo', lastMessageAt: new Date(2026, 4, 5, 9).getTime() },
       ],
       isWhole: true,
     }),
   );
-  await screen.findByText('Zoo');
+  await screen.findAllByText('Zoo');
   expect(screen.queryByText('Searching…')).toBeNull();
   // What the user has put away comes last, however well it matches.
   expect(screen.getAllByRole('option').map(({ textContent }) => textContent)).toEqual([
     'SafariSession',
-    'ZooSession',
+    'ZooMay 4, 2026, 9:00 AMSession',
+    'ZooMay 5, 2026, 9:00 AMSession',
     'Zebra crossingArchived',
   ]);
   await user.click(screen.getByText('Safari'));

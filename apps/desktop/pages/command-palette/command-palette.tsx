@@ -9,6 +9,7 @@ import {
   CommandList,
   CommandPaletteDialog,
 } from '../ui/command';
+import { localDateFormat } from '../ui/local-date-format';
 import { mergeContentResults, useContentSearch } from './content-search';
 import { filterPaletteItems } from './palette-filter';
 import type { PaletteItem } from './palette-item';
@@ -17,6 +18,8 @@ import { usePaletteItems } from './use-palette-items';
 
 /** A workspace can hold thousands of sessions; past this many rows, typing on is quicker than scrolling. */
 const MAX_ROWS = 50;
+
+const formatTime = localDateFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' });
 
 const isArchived = ({ category }: PaletteItem) => category === 'Archived';
 
@@ -60,6 +63,11 @@ function PaletteResults({ query, onSelect }: ResultsProps) {
                 <span dir="auto" className="min-w-0 flex-1 truncate text-muted-foreground text-xs">
                   {markdownPreview(item.description)}
                 </span>
+                {item.time !== undefined && (
+                  <time className="shrink-0 text-muted-foreground text-xs tabular-nums">
+                    {formatTime(item.time)}
+                  </time>
+                )}
                 <span className="shrink-0 text-muted-foreground text-xs">
                   {item.shortcut ?? (query && item.category)}
                 </span>

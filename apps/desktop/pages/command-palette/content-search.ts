@@ -8,7 +8,6 @@ import { sessionItem } from './palette-sources';
 
 const CONTENT_SEARCH_MIN_QUERY_LENGTH = 2;
 const CONTENT_SEARCH_DEBOUNCE_MS = 150;
-const CONTENT_SEARCH_MAX_RESULTS = 8;
 
 /**
  * The sessions whose transcripts hold the query. After a start their texts are still to be read, and the hits come in the
@@ -47,20 +46,15 @@ export function useContentSearch(query: string): {
   return { hits: [], isSearching: isSearchable && workspaceId !== null };
 }
 
-/** Rows for the hits that add something: not a session shown already, nor a title that another hit has. */
+/** Rows for the sessions that are not shown already. */
 export function mergeContentResults(
   hits: SessionSearchReply['results'],
   shown: PaletteItem[],
 ): PaletteItem[] {
   const shownIds = new Set(shown.map(({ id }) => id));
-  const titles = new Set<string>();
   return hits
-    .map(({ sessionId, title, snippet, isArchived }) =>
-      sessionItem({ id: sessionId, name: title, preview: snippet, isArchived }),
+    .map(({ sessionId, title, snippet, ...session }) =>
+      sessionItem({ ...session, id: sessionId, name: title, preview: snippet }),
     )
-    .filter(({ id, label, category }) => {
-      const title = `${category}: ${label.toLowerCase()}`;
-      return !shownIds.has(id) && !titles.has(title) && titles.add(title);
-    })
-    .slice(0, CONTENT_SEARCH_MAX_RESULTS);
+    .filter(({ id }) => !shownIds.has(id));
 }

@@ -11,6 +11,8 @@ export interface PaletteItem {
   /** The thing's own emoji or picture, drawn in place of `icon` where it has one. */
   ownIcon?: Omit<IconRequest, 'workspaceId'>;
   shortcut?: string | null;
+  /** Tells it from others of its name. */
+  time?: number;
   /** Further texts that the filter matches. */
   keywords?: string[];
   onSelect: () => void;

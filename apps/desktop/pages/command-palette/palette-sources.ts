@@ -29,13 +29,15 @@ export function sessionItem({
   name,
   preview,
   isArchived,
-}: Pick<SessionListMeta, 'id' | 'name' | 'preview' | 'isArchived'>): PaletteItem {
+  lastMessageAt,
+}: Pick<SessionListMeta, 'id' | 'name' | 'preview' | 'isArchived' | 'lastMessageAt'>): PaletteItem {
   return {
     id: `session:${id}`,
     label: name || 'Untitled',
     description: preview,
     category: isArchived ? 'Archived' : 'Session',
     icon: MessageSquare,
+    time: lastMessageAt,
     onSelect: () => navigateToSession(id),
   };
 }

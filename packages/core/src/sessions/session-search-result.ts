@@ -11,7 +11,7 @@ export interface SessionSearchResult {
 
 export interface SessionSearchReply {
   /** Best first, with those from the archive below the others. */
-  results: (SessionSearchResult & { isArchived: boolean })[];
+  results: (SessionSearchResult & { isArchived: boolean; lastMessageAt?: number })[];
   /** False while there are texts that have not been read since the start. */
   isWhole: boolean;
 }

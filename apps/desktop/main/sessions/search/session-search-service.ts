@@ -8,7 +8,8 @@ import type { SessionInstance } from '../session-instance';
 import type { SessionRegistry } from '../session-registry';
 import type { SessionPersistenceService } from '../store/session-persistence-service';
 
-const MAX_RESULTS = 10;
+/** As many as the palette has rows: a chat that comes again each week holds the same words every time. */
+const MAX_RESULTS = 50;
 /** Between two answers to a search. */
 const TEXTS_AT_ONCE = 100;
 const READS_AT_ONCE = 8;
@@ -85,7 +86,11 @@ export class SessionSearchService {
             (session.isArchived ?? false) === isArchived
           );
         })
-        .map((result) => ({ ...result, isArchived })),
+        .map((result) => ({
+          ...result,
+          isArchived,
+          lastMessageAt: this.sessions.get(result.sessionId)?.lastMessageAt,
+        })),
     );
     return found.slice(0, MAX_RESULTS);
   }
