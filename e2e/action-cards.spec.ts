@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { startLoopbackApp } from '@ostral/testkit/connected-app';
 import { stall, text, toolUse } from '@ostral/testkit/scripted-model';
 import { audit, SMALLEST_WINDOW } from './accessibility-audit';
-import { conversation, send, startChat } from './chat-steps';
+import { conversation, searchPalette, send, startChat } from './chat-steps';
 import { expect, test } from './fixtures';
 
 const SIGNATURE =
@@ -199,5 +199,13 @@ test('what the user has corrected on a mail is still theirs after a restart, unt
   await expect
     .poll(() => gmail.calls.filter(({ name }) => name === 'gmail_send_message'))
     .toMatchObject([{ args: { body: 'Just 700 euros.' } }]);
+  await expect(conversation(reopened).getByText('Email Sent')).toBeVisible();
+  await app.quit();
+
+  const later = await driver.launch().window();
+  await (await searchPalette(later, 'Just 700')).click();
+  await conversation(later).getByText('Email Sent').click();
+  await expect(conversation(later).getByText('Just 700 euros.')).toBeVisible();
+  await expect(conversation(later).getByText('To: bo@example.com')).toContainText('From: ada@example.com');
   await gmail.close();
 });

@@ -16,6 +16,12 @@ export async function turnEnded(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Fork from here' }).last().waitFor();
 }
 
+export async function searchPalette(page: Page, query: string) {
+  await page.keyboard.press('ControlOrMeta+k');
+  await page.getByPlaceholder('Type a command or search...').fill(query);
+  return page.getByRole('dialog').getByRole('option');
+}
+
 /** For the button of a card. A press right after the card has opened could have been meant for what was there before. */
 export async function pressUntilGone(button: Locator): Promise<void> {
   // A form that gives way to the next one is still there for a moment.

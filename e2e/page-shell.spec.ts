@@ -2,16 +2,11 @@ import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { stall, text } from '@ostral/testkit/scripted-model';
 import type { Page } from '@playwright/test';
+import { searchPalette } from './chat-steps';
 import { expect, test } from './fixtures';
 
 const composer = (page: Page) => page.getByRole('textbox', { name: 'Message' });
 const conversation = (page: Page) => page.getByRole('region', { name: 'Conversation' });
-
-async function searchPalette(page: Page, query: string) {
-  await page.keyboard.press('ControlOrMeta+k');
-  await page.getByPlaceholder('Type a command or search...').fill(query);
-  return page.getByRole('dialog').getByRole('option');
-}
 
 test('two windows follow one chat, its draft and one theme, and a draft outlives its page', async ({
   signedIn: { app, page: before },

@@ -57,7 +57,15 @@ export interface SystemEntryFields {
   };
   action_card_resolution: ActionCardFields &
     (
-      | { resolution: 'executed'; executed_at: string; awaitedReplyNote?: string; callId?: string }
+      | {
+          resolution: 'executed';
+          executed_at: string;
+          awaitedReplyNote?: string;
+          callId?: string;
+          /** What went out, as it did: its addresses and files, and its text. Absent in older rows. */
+          header?: string;
+          message?: string;
+        }
       | { resolution: 'dismissed'; dismissed_at: string; isUnconfirmed?: boolean }
     ) & { changedByUser?: string[] };
   /** `outcome` is "timeout" when the waiting window elapsed, otherwise what the backend reported. */

@@ -9,8 +9,8 @@ const CONTENT_CAP = 5000;
 
 function entryText(entry: SessionEntry): string {
   if (entry.type !== 'system') return visibleSessionEntryText(entry);
-  if ('message' in entry && typeof entry.message === 'string') return entry.message;
-  return 'plan_text' in entry && typeof entry.plan_text === 'string' ? entry.plan_text : '';
+  const { header, message, plan_text }: Record<string, unknown> = { ...entry };
+  return [header, message, plan_text].filter((text) => typeof text === 'string').join('\n');
 }
 
 /** What stands on the tiles of attached files and the cards of finished ones. */

@@ -34,7 +34,7 @@ function catalogAccountToContract(
   return {
     slug: toDisplaySlug(kind, accountIndex),
     kind,
-    displayName: label ?? accountLabel ?? `${kind} account ${accountIndex + 1}`,
+    displayName: label ?? accountLabel ?? selfIdentifiers[0] ?? `${kind} account ${accountIndex + 1}`,
     selfIdentities: selfIdentifiers.map((value) => ({ kind: 'email', value })),
     signature: null,
     isConnected: !ACTION_CARD_BLOCKING_ACCOUNT_STATES.has(state),

@@ -70,16 +70,23 @@ describe('sending', () => {
         attachments: [{ ...ref, filename: 'menü 1.txt', contentBase64: btoa('soup') }],
       },
     ]);
-    expect(cards.notices).toMatchObject([
-      {
-        cardId: card.id,
-        title: 'bo@example.com - Lunch',
-        changedByUser: ['attachments', 'cc', 'message'],
-        wakesAgent: true,
-        awaitedReplyNote: expect.stringContaining('is armed'),
-        replyAwaitedUntil: expect.any(Number),
-      },
-    ]);
+    await expect
+      .poll(() => cards.notices, WAIT)
+      .toMatchObject([
+        {
+          cardId: card.id,
+          title: 'bo@example.com - Lunch',
+          changedByUser: ['attachments', 'cc', 'message'],
+          wakesAgent: true,
+          awaitedReplyNote: expect.stringContaining('is armed'),
+          replyAwaitedUntil: expect.any(Number),
+          sent: {
+            header:
+              'From: ada@example.com\nTo: bo@example.com\nCc: cy@example.com, di@example.com\nSubject: Lunch\nFiles: menü 1.txt',
+            message: 'One?',
+          },
+        },
+      ]);
     expect(await cards.run(card, { action: 'send' })).toMatchObject({
       error: { message: 'Action card not found' },
     });
@@ -582,7 +589,7 @@ test('a sent card is watched until the watch is cancelled, and a backend that re
   await cards.connect('gmail', SENDS);
   const card = await cards.draft('gmail_send', NEW_MAIL);
   await cards.run(card, { action: 'send' });
-  expect(cards.notices[0]?.awaitedReplyNote).toContain('not noticed');
+  await expect.poll(() => cards.notices[0]?.awaitedReplyNote, WAIT).toContain('not noticed');
   const watchers = () => createAwaitedRepliesResource(cards.deps).list(cards.fromWindow);
 
   expect(await watchers()).toMatchObject({

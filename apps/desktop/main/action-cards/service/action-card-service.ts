@@ -6,6 +6,7 @@ import type { AttachmentRef } from '@ostral/action-cards-core/params/attachments
 import type { IntegrationRegistry } from '@ostral/action-cards-core/registry';
 import { err, ok, type Result } from '@ostral/action-cards-core/result';
 import { mayHaveGoneOut } from '@ostral/action-cards-core/send-error';
+import { describeSent } from '@ostral/action-cards-core/sent-text';
 import { type ActionCardStatus, CLOSED_STATUSES, OPEN_STATUSES } from '@ostral/action-cards-core/status';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import type { ActionCardId, WorkspaceId } from '@ostral/ids/kinds';
@@ -270,12 +271,21 @@ export class ActionCardService {
     return resolveAwaitingAuth(this.context, workspaceId);
   }
 
+  /** As the user knows it, if the backend can say. */
+  private async nameAccount({ workspaceId, accountSlug }: ActionCard): Promise<string | null> {
+    if (!accountSlug) return null;
+    const { accounts } = this.context.buildCreateContext(workspaceId);
+    const account = await accounts.get(accountSlug).catch(() => null);
+    return account?.displayName ?? accountSlug;
+  }
+
   /** The card has reached its end on the backend, so a failure here must not fail the operation. */
   private async notifyResolution(
-    { id, sessionId, kind, presentation, accountSlug }: ActionCard,
+    card: ActionCard,
     resolution: ResolutionNotice['resolution'],
     { awaitedReply, callId, isUnconfirmed }: RecordedSend & Pick<ResolutionNotice, 'isUnconfirmed'> = {},
   ): Promise<void> {
+    const { id, sessionId, kind, presentation, accountSlug } = card;
     const awaitedReplyNote =
       awaitedReply && renderAwaitedReplyAgentNote(awaitedReply, isOfferedByBackend('replyDetection'));
     const { endings, userChanges } = this.context;
@@ -294,6 +304,7 @@ export class ActionCardService {
         ...(changedByUser.length > 0 && { changedByUser }),
         ...(callId && { callId }),
         ...(awaitedReplyNote && { awaitedReplyNote }),
+        ...(resolution === 'executed' && { sent: describeSent(card, await this.nameAccount(card)) }),
         ...(awaitedReply?.status === 'armed' && { replyAwaitedUntil: Date.parse(awaitedReply.deadlineAt) }),
       });
     } catch (error) {

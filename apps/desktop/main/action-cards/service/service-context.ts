@@ -1,6 +1,7 @@
 import type { AccountSlug, ActionCard, ActionKind } from '@ostral/action-cards-core/action-card';
 import type { CreateContext, ExecuteContext } from '@ostral/action-cards-core/hook-contexts';
 import type { IntegrationRegistry } from '@ostral/action-cards-core/registry';
+import type { SentText } from '@ostral/action-cards-core/sent-text';
 import type { ActionCardId, WorkspaceId } from '@ostral/ids/kinds';
 import type { BackendFetch } from '@ostral/shared/backend/backend-fetch';
 import type { CardBackend } from './card-backend';
@@ -24,6 +25,7 @@ export interface ResolutionNotice {
   awaitedReplyNote?: string;
   replyAwaitedUntil?: number;
   callId?: string;
+  sent?: SentText;
 }
 
 export interface HookContexts {

@@ -186,7 +186,10 @@ test('a chat hears of a send before it hears that nobody has replied, also when 
   connectCards(app);
   const wake = { sessionId: session.id, cardId: card.value.id, actionKind: kind, outcome: 'timeout' };
   await app.manager.dispatchAwaitedReplyResolution(wake);
-  expect(transcriptOf(session).slice(0, 2)).toEqual(['action_card_resolution', 'awaited_reply_resolution']);
+  expect(transcriptOf(session).slice(0, 2)).toEqual([
+    'action_card_resolution: Noon?',
+    'awaited_reply_resolution',
+  ]);
 });
 
 test('an agent changes the drafts of automations and of earlier attempts at its task, but not those of another chat', async () => {
@@ -286,7 +289,7 @@ test('the real engine drafts a card once its app is connected, and is woken when
   for (const { id } of listed.ok ? listed.value : []) await service.execute(id, workspaceId);
   await app.settled(3);
   expect(transcriptOf(session)).toEqual(
-    expect.arrayContaining(['action_card_resolution', 'assistant: It is on its way']),
+    expect.arrayContaining(['action_card_resolution: Noon?', 'assistant: It is on its way']),
   );
   expect(gmail.argsOf('gmail_send_message')).toHaveLength(1);
 });

@@ -21,6 +21,7 @@ export interface ActionCardResolutionEvent extends CardEvent {
   awaitedReplyNote?: string;
   replyAwaitedUntil?: number;
   callId?: string;
+  sent?: { header?: string; message?: string };
 }
 
 export interface AwaitedReplyResolutionEvent extends CardEvent {
@@ -66,6 +67,7 @@ export async function dispatchSystemEvent(
           executed_at: now,
           ...(awaitedReplyNote && { awaitedReplyNote }),
           ...(callId && { callId }),
+          ...event.sent,
         }
       : { resolution, dismissed_at: now, ...(isUnconfirmed && { isUnconfirmed }) };
   await commitSystemEvent(

@@ -4,10 +4,10 @@ import {
   newThreadDestination,
 } from '@ostral/action-cards-core/params/email-destination';
 import { normalizeRecipients } from '@ostral/action-cards-core/recipients';
+import { describeReplyTarget } from '@ostral/action-cards-core/reply-addressees';
 import { textOf } from '@ostral/core/json/loose-values';
 import { useId, useState } from 'react';
 import { cardDrafts, type DraftField, type DraftToggle, useCardDraft } from '../draft-store';
-import { describeReplyTarget } from './reply-target';
 
 export type EmailDraft = ReturnType<typeof useEmailDraft>;
 

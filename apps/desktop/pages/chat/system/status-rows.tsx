@@ -5,6 +5,7 @@ import type { ComponentProps } from 'react';
 import { Spinner } from '../../ui/spinner';
 import { StatusBadge } from '../../ui/status-badge';
 import { actionKindLabels } from './action-kind-labels';
+import { SentTextDetails } from './sent-text-details';
 import { SystemRow, type SystemRowProps } from './system-row';
 
 interface BadgeRowProps extends ComponentProps<typeof SystemRow> {
@@ -61,10 +62,15 @@ export function ActionCardResolutionRow({ entry }: SystemRowProps<'action_card_r
     entry.resolution === 'executed'
       ? ({ icon: <Check className="text-success" />, badge: executed, variant: 'success' } as const)
       : { icon: <X />, badge: 'Action Dismissed' };
-  return (
+  const row = (
     <BadgeRow subtype={entry.subtype} {...look}>
       {entry.title ?? display}
     </BadgeRow>
+  );
+  return entry.resolution === 'executed' && (entry.header || entry.message) ? (
+    <SentTextDetails entry={entry}>{row}</SentTextDetails>
+  ) : (
+    row
   );
 }
 

@@ -1,0 +1,40 @@
+import { manifestForKind } from '@ostral/action-cards-core/manifest';
+import type { SystemEntry } from '@ostral/core/transcript/session-entry';
+import { ChevronRight } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { MarkdownRenderer } from '../../rich-content/markdown/markdown-renderer';
+import { cn } from '../../ui/cn';
+import { SYSTEM_PANEL } from './system-row';
+
+interface SentTextDetailsProps {
+  entry: Extract<SystemEntry<'action_card_resolution'>, { resolution: 'executed' }>;
+  /** The row that opens them. */
+  children: ReactNode;
+}
+
+/** What went out, as it did: the agent's draft further up may say something else. */
+export function SentTextDetails({ entry: { action_kind, header, message }, children }: SentTextDetailsProps) {
+  // Only a mail's editor writes Markdown.
+  const isMarkdown = manifestForKind(action_kind)?.shape === 'email';
+  return (
+    <details className="group/sent">
+      <summary className="focus-ring flex w-fit max-w-full cursor-pointer list-none items-center gap-1 rounded-sm text-muted-foreground hover:text-foreground">
+        {children}
+        <ChevronRight className="size-3.5 shrink-0 transition-transform group-open/sent:rotate-90" />
+      </summary>
+      <div dir="auto" className={cn(SYSTEM_PANEL, 'wrap-anywhere mt-1 mb-2 select-text')}>
+        {header && (
+          <p className="mb-2 whitespace-pre-wrap text-muted-foreground text-xs last:mb-0">{header}</p>
+        )}
+        {message &&
+          (isMarkdown ? (
+            <MarkdownRenderer isTyped className="[&_:is(p,li>span)]:whitespace-pre-wrap">
+              {message}
+            </MarkdownRenderer>
+          ) : (
+            <p className="whitespace-pre-wrap">{message}</p>
+          ))}
+      </div>
+    </details>
+  );
+}
