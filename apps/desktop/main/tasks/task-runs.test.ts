@@ -288,7 +288,7 @@ test('a due follow-up continues its task once the model can be reached, and Task
   expect(JSON.stringify(app.model.turns[0]?.body.messages)).toContain('request_current_task_input_from_user');
 });
 
-test('a follow-up that cannot run is failed with the reason, and that of a finished task is canceled', async () => {
+test('a follow-up that cannot run is failed with the reason, and that of a finished task waits', async () => {
   const offline = () => Promise.reject(new Error('offline'));
   const app = await startTasks({
     managedCatalog: {
@@ -308,16 +308,16 @@ test('a follow-up that cannot run is failed with the reason, and that of a finis
 
   await app.tasksService.runScheduledDispatchTick();
   expect(await followUpsOf(app)).toMatchObject([
+    { status: 'scheduled' },
     { status: 'failed', failureMessage: 'Session deleted not found' },
     { status: 'failed', failureMessage: expect.stringContaining("Couldn't load your connected apps") },
-    { status: 'canceled' },
   ]);
   // By this its closed row is marked.
   expect(app.manager.getSessions()).toMatchObject([{ lastMessageRole: 'error' }]);
   expect(app.model.turns).toEqual([]);
 });
 
-test('a follow-up is not delivered once its task is finished, also where it was due already', async () => {
+test('a follow-up that is due waits while its task is finished, and runs once that is back', async () => {
   const app = await startTasks();
   const tasks = [await app.addTask('a'), await app.addTask('b')];
   for (const { id } of tasks) await addDueFollowUp(app, id);
@@ -326,8 +326,11 @@ test('a follow-up is not delivered once its task is finished, also where it was 
   await eventually(() => expect(app.manager.context.sessions.list()).toHaveLength(1));
   await app.run({ action: 'complete', id: tasks[1]?.id });
   await tick;
-  expect(await followUpsOf(app)).toMatchObject([{ status: 'dispatched' }, { status: 'canceled' }]);
+  expect(await followUpsOf(app)).toMatchObject([{ status: 'scheduled' }, { status: 'dispatched' }]);
   expect(await app.taskOf(tasks[1]?.id ?? '')).toMatchObject({ status: 'done', sessionId: null });
+  await app.run({ action: 'restore', id: tasks[1]?.id });
+  await app.tasksService.runScheduledDispatchTick();
+  expect(await followUpsOf(app)).toMatchObject([{ status: 'dispatched' }, { status: 'dispatched' }]);
 });
 
 test('a follow-up of a suggestion waits until the user accepts the task', async () => {

@@ -9,12 +9,11 @@ import { dueQuery, workspacePageQuery } from '../http/list-query';
 import type { Database } from '../storage/database';
 import { requireWorkspace } from '../workspaces/workspace-store';
 import {
-  cancelDueFollowUpsOfFinishedTasks,
   createFollowUp,
   endFollowUp,
+  listDueFollowUps,
   listScheduledDispatches,
   requirePendingFollowUp,
-  takeDueFollowUps,
   updateFollowUp,
 } from './follow-up-store';
 import { prepareFollowUp } from './task-prompts';
@@ -35,7 +34,7 @@ export function followUpRoutes(app: Hono, db: Database): void {
 
   app.get(`${BASE}/due`, (c) => {
     const { now, limit } = dueQuery.parse(c.req.query());
-    return answerData(c, takeDueFollowUps(db, now, limit));
+    return answerData(c, listDueFollowUps(db, now, limit));
   });
 
   app.post(BASE, async (c) =>
@@ -47,8 +46,6 @@ export function followUpRoutes(app: Hono, db: Database): void {
   );
 
   app.post(`${BASE}/:id/prepare-delivery`, (c) => {
-    // The task may have been finished while others, due at the same time, were delivered.
-    cancelDueFollowUpsOfFinishedTasks(db, new Date().toISOString());
     const followUp = requirePendingFollowUp(db, c.req.param('id'));
     return answerData(c, prepareFollowUp(requireTask(db, followUp.taskId), followUp));
   });

@@ -1,5 +1,6 @@
 import type { NewSessionCommand } from '@ostral/core/tasks/prepared-delivery';
 import type { DueScheduledDispatch } from '@ostral/core/tasks/scheduled-dispatch';
+import { isFinishedTask } from '@ostral/core/tasks/task';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { dataOrThrow } from '../backend-answer';
 import { toContextBlocks } from '../delivery-blocks';
@@ -75,7 +76,12 @@ export function followUpDelivery(deps: TaskDeps): Delivery<DueScheduledDispatch>
     listDue: taskApi.listDueScheduledDispatches,
     // With its time: a follow-up that is moved before its mark got through is due anew.
     identify: ({ dispatch }) => ({ taskId: dispatch.taskId, dispatchId: dispatch.id, runAt: dispatch.runAt }),
-    canDeliver: ({ task }) => deps.sessionManager.canReachModel(task.sessionId),
+    async canDeliver({ task }) {
+      // It may have been finished while others, due at the same time, were delivered.
+      const current = await taskApi.fetchTask(task.id);
+      const isFinished = current.kind === 'data' && isFinishedTask(current.data);
+      return !isFinished && deps.sessionManager.canReachModel(task.sessionId);
+    },
     deliver: (due) => dispatchScheduledTask(deps, due),
     markDispatched: ({ dispatch }) => taskApi.markScheduledDispatchDispatched(dispatch.id),
     markFailed: ({ dispatch }, message) => taskApi.markScheduledDispatchFailed(dispatch.id, message),

@@ -143,7 +143,7 @@ export const TaskRow = memo(function TaskRow({ task, showProjectMenu = true }: T
         <div className="relative flex h-6 shrink-0 items-center gap-1" {...rowControl}>
           {showProjectMenu && project && <TaskProjectChip task={task} project={project} />}
           <TaskDueChip task={task} isSuperseded={stagedOp?.kind === 'schedule'} />
-          <TaskContinuationChip continuations={continuations} />
+          {!isFinished && <TaskContinuationChip continuations={continuations} />}
           <TaskActionsMenu task={task} hasSession={session !== undefined} />
         </div>
       </div>
