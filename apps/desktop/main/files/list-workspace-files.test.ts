@@ -70,11 +70,14 @@ test('lists attachments, deliverables and work results once each, newest first',
     { isArchived: true, entryExtensionsByUuid: { u: { ostralUserPresentation: { attachments } } } },
   );
   putSession(root, 'hidden', [['Write', { file_path: '/work/other.csv' }]], { hidden: true });
+  const run = { hidden: true, triggeredBy: { automationId: 'monthly' } };
+  putSession(root, 'run', [['Write', { file_path: '/work/closing.csv' }]], run);
 
   expect(await listWorkspaceFiles(root)).toMatchObject([
     { id: 's1:work_result_link:t5', name: 'example.com' },
     { name: 'Report', sessionRef: 'downloads/report.pdf', storedPath: report, attachmentType: 'pdf' },
     { id: 's1:agent_write:t2', name: 'leads.csv', mimeType: 'text/csv' },
+    { sessionId: 'run', name: 'closing.csv' },
     { id: 's1:attached:1', source: 'attached' },
   ]);
   expect(await listSessionFiles(root, 'hidden')).toMatchObject([{ name: 'other.csv' }]);

@@ -1,5 +1,6 @@
 import type { WorkspaceFileItem } from '@ostral/core/files/workspace-file-item';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
+import { isFindable } from '@ostral/core/sessions/is-findable';
 import { readStoredSessionMetadata, type SessionMetadata } from '@ostral/shared/sessions/session-metadata';
 import { listSessionsInSteps } from '@ostral/shared/sessions/storage';
 import { collectSessionFiles, type SessionFile } from './session-files';
@@ -49,9 +50,9 @@ async function listFilesOf(
     .sort((a, b) => b.attachedAt - a.attachedAt);
 }
 
-/** Every file that was attached to or produced in the workspace's visible sessions, newest first. */
+/** Every file that was attached to or produced in the sessions that the user can come upon, newest first. */
 export async function listWorkspaceFiles(workspaceRootPath: string): Promise<WorkspaceFileItem[]> {
-  const sessions = (await listSessionsInSteps(workspaceRootPath)).filter(({ hidden }) => !hidden);
+  const sessions = (await listSessionsInSteps(workspaceRootPath)).filter(isFindable);
   const cache = takeCache(workspaceRootPath);
   const listed = new Set(sessions.map(({ id }) => id));
   for (const id of cache.keys()) if (!listed.has(id)) cache.delete(id);

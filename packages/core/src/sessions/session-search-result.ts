@@ -10,7 +10,7 @@ export interface SessionSearchResult {
 }
 
 export interface SessionSearchReply {
-  /** Best first, with those from the archive below the others. */
+  /** Best first, with runs of automations and chats of tasks below the user's own, and the archive below all. */
   results: (SessionSearchResult & { isArchived: boolean; lastMessageAt?: number })[];
   /** False while there are texts that have not been read since the start. */
   isWhole: boolean;

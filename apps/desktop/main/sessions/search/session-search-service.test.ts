@@ -52,4 +52,8 @@ test('finds stored and live text in its own workspace, however many hits the oth
   stored.hidden = true;
   search.updateForSession(stored);
   expect(await found('zeppelin')).toEqual([live.id]);
+  stored.triggeredBy = { automationId: 'monthly' };
+  live.isArchived = false;
+  search.updateForSession(stored);
+  expect(await found('zeppelin')).toEqual([live.id, stored.id]);
 });

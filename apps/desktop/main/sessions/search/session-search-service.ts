@@ -1,4 +1,5 @@
 import { createLimit } from '@ostral/core/async/limit';
+import { isFindable } from '@ostral/core/sessions/is-findable';
 import type { SessionSearchReply } from '@ostral/core/sessions/session-search-result';
 import { searchLog } from '@ostral/shared/logging/logger';
 import { SessionSearchIndex } from '@ostral/shared/search/session-search-index';
@@ -16,10 +17,16 @@ const READS_AT_ONCE = 8;
 
 type SearchedSession = Pick<
   SessionInstance,
-  'id' | 'name' | 'preview' | 'label' | 'hidden' | 'messagesLoaded' | 'entries'
+  'id' | 'name' | 'preview' | 'label' | 'hidden' | 'triggeredBy' | 'todoTaskId' | 'messagesLoaded' | 'entries'
 >;
 
-const isSearchEligible = ({ hidden }: SearchedSession) => !hidden;
+/** In the order of their hits: a daily run must not push out the user's own chats. */
+const STANDINGS = ['listed', 'hidden', 'archived'] as const;
+
+function standingOf({ isArchived, hidden }: SessionInstance): (typeof STANDINGS)[number] {
+  if (isArchived) return 'archived';
+  return hidden ? 'hidden' : 'listed';
+}
 
 function headerOf({ id, name = '', preview = '', label = '' }: SearchedSession) {
   return { id, title: name, preview, labels: label };
@@ -40,14 +47,14 @@ export class SessionSearchService {
   ) {}
 
   indexAllHeaders(sessions: Iterable<SearchedSession>): void {
-    const headers = [...sessions].filter(isSearchEligible).map(headerOf);
+    const headers = [...sessions].filter(isFindable).map(headerOf);
     for (const header of headers) this.index.upsert(header);
     this.read.clear();
     searchLog.info(`Search index: indexed ${headers.length} session headers`);
   }
 
   updateForSession(session: SearchedSession): void {
-    if (isSearchEligible(session)) this.changed.set(session.id, session);
+    if (isFindable(session)) this.changed.set(session.id, session);
     else this.removeSession(session.id);
   }
 
@@ -76,19 +83,17 @@ export class SessionSearchService {
   }
 
   private searchIndex(query: string, workspaceId: string): SessionSearchReply['results'] {
-    const found = [false, true].flatMap((isArchived) =>
+    const found = STANDINGS.flatMap((standing) =>
       this.index
         .search(query, MAX_RESULTS, (id) => {
           const session = this.sessions.get(id);
           return (
-            session?.workspace.id === workspaceId &&
-            isSearchEligible(session) &&
-            (session.isArchived ?? false) === isArchived
+            session?.workspace.id === workspaceId && isFindable(session) && standingOf(session) === standing
           );
         })
         .map((result) => ({
           ...result,
-          isArchived,
+          isArchived: standing === 'archived',
           lastMessageAt: this.sessions.get(result.sessionId)?.lastMessageAt,
         })),
     );
@@ -107,7 +112,7 @@ export class SessionSearchService {
   }
 
   private listUnread(): SessionInstance[] {
-    return this.sessions.list().filter((session) => isSearchEligible(session) && !this.read.has(session.id));
+    return this.sessions.list().filter((session) => isFindable(session) && !this.read.has(session.id));
   }
 
   /** Begins with the latest. Never rejects. */
@@ -126,7 +131,7 @@ export class SessionSearchService {
         ? session
         : await readStoredTranscript(this.store, session, { isForText: true });
       // It may have been hidden or deleted meanwhile, or opened.
-      if (!isSearchEligible(session) || !this.sessions.has(session.id)) return;
+      if (!isFindable(session) || !this.sessions.has(session.id)) return;
       const { entries } = session.messagesLoaded ? session : stored;
       this.index.upsert({ ...headerOf(session), content: conversationText(entries) });
     } catch (error) {
