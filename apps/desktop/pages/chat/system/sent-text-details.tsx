@@ -6,19 +6,22 @@ import { MarkdownRenderer } from '../../rich-content/markdown/markdown-renderer'
 import { cn } from '../../ui/cn';
 import { SYSTEM_PANEL } from './system-row';
 
+export type SentCardEntry = Extract<SystemEntry<'action_card_resolution'>, { resolution: 'executed' }>;
+
 interface SentTextDetailsProps {
-  entry: Extract<SystemEntry<'action_card_resolution'>, { resolution: 'executed' }>;
+  entry: SentCardEntry;
   /** The row that opens them. */
   children: ReactNode;
 }
 
 /** What went out, as it did: the agent's draft further up may say something else. */
 export function SentTextDetails({ entry: { action_kind, header, message }, children }: SentTextDetailsProps) {
+  if (!header && !message) return children;
   // Only a mail's editor writes Markdown.
   const isMarkdown = manifestForKind(action_kind)?.shape === 'email';
   return (
     <details className="group/sent">
-      <summary className="focus-ring flex w-fit max-w-full cursor-pointer list-none items-center gap-1 rounded-sm text-muted-foreground hover:text-foreground">
+      <summary className="focus-ring flex cursor-pointer list-none *:min-w-0 items-center gap-1 rounded-sm text-muted-foreground hover:text-foreground">
         {children}
         <ChevronRight className="size-3.5 shrink-0 transition-transform group-open/sent:rotate-90" />
       </summary>

@@ -67,11 +67,7 @@ export function ActionCardResolutionRow({ entry }: SystemRowProps<'action_card_r
       {entry.title ?? display}
     </BadgeRow>
   );
-  return entry.resolution === 'executed' && (entry.header || entry.message) ? (
-    <SentTextDetails entry={entry}>{row}</SentTextDetails>
-  ) : (
-    row
-  );
+  return entry.resolution === 'executed' ? <SentTextDetails entry={entry}>{row}</SentTextDetails> : row;
 }
 
 export function AwaitedReplyResolutionRow({ entry }: SystemRowProps<'awaited_reply_resolution'>) {

@@ -1,5 +1,4 @@
-import type { ActionCard } from '@ostral/action-cards-core/action-card';
-import { textOf } from '@ostral/core/json/loose-values';
+import { markdownPreview } from '@ostral/core/markdown/markdown-preview';
 import type { TodoTask } from '@ostral/core/tasks/task';
 import { useMemo } from 'react';
 import { useActionCardHandlers } from '../../action-cards/card-handlers';
@@ -8,30 +7,31 @@ import { buildTaskAttentionItems } from '../../action-cards/review-queue/attenti
 import { TaskAttentionItemView } from '../../action-cards/review-queue/task-attention-item-view';
 import { useSessionActionCards } from '../../action-cards/use-session-action-cards';
 import { AnsweredQuestions } from '../../chat/cards/ask-user-question-card';
-import { useDataStore } from '../../stores/data/data-state';
+import { type SentCardEntry, SentTextDetails } from '../../chat/system/sent-text-details';
 import type { ClientSession } from '../../stores/session/reducer/client-session';
 import { collectResolvedAttentionItems } from './task-thread';
 
-function SubmittedActionCardRow({ card: { id, kind, params, presentation } }: { card: ActionCard }) {
-  const recipient = presentation.targetLabel;
-  const preview = presentation.subject || textOf(params.body ?? params.text ?? params.message).trim();
+function SubmittedActionCardRow({ entry }: { entry: SentCardEntry }) {
+  const { action_card_id, action_kind, title, message } = entry;
   return (
-    <div
-      title={preview}
-      data-attention-kind="submitted-action-card"
-      data-action-card-id={id}
-      className="flex h-8 items-center gap-3 rounded-xl bg-foreground/3 px-3"
-    >
-      <span className="w-20 shrink-0 truncate font-medium text-2xs text-muted-foreground uppercase tracking-wide">
-        {kind.replaceAll('_', ' ')}
-      </span>
-      <span className="min-w-0 flex-1 truncate">{preview || recipient || 'Sent'}</span>
-      {preview && recipient && (
-        <span className="max-w-2/5 truncate rounded-md bg-card px-2 py-0.5 text-xs shadow-minimal">
-          {recipient}
+    <SentTextDetails entry={entry}>
+      <div
+        title={message}
+        data-attention-kind="submitted-action-card"
+        data-action-card-id={action_card_id}
+        className="flex h-8 min-w-0 flex-1 items-center gap-3 rounded-xl bg-foreground/3 px-3 text-foreground"
+      >
+        <span className="w-20 shrink-0 truncate font-medium text-2xs text-muted-foreground uppercase tracking-wide">
+          {action_kind.replaceAll('_', ' ')}
         </span>
-      )}
-    </div>
+        <span className="min-w-0 flex-1 truncate">{markdownPreview(message) || title || 'Sent'}</span>
+        {message && title && (
+          <span className="max-w-2/5 truncate rounded-md bg-card px-2 py-0.5 text-xs shadow-minimal">
+            {title}
+          </span>
+        )}
+      </div>
+    </SentTextDetails>
   );
 }
 
@@ -39,9 +39,8 @@ function SubmittedActionCardRow({ card: { id, kind, params, presentation } }: { 
 export function TaskAttentionItems({ task, session }: { task: TodoTask; session: ClientSession }) {
   const { id, entries, pendingUserActionRequests, runtime } = session;
   const handlers = useActionCardHandlers(task.workspaceId);
-  const cards = useDataStore((state) => state.actionCards);
   const pendingCards = useSessionActionCards(id);
-  const resolved = useMemo(() => collectResolvedAttentionItems(entries, cards), [entries, cards]);
+  const resolved = useMemo(() => collectResolvedAttentionItems(entries), [entries]);
   return (
     <div className="flex flex-col gap-2 empty:hidden">
       {buildTaskAttentionItems(task, id, pendingUserActionRequests, runtime.pendingAuthRequests).map(
@@ -55,8 +54,8 @@ export function TaskAttentionItems({ task, session }: { task: TodoTask; session:
         </div>
       ))}
       {resolved.map(({ key, ...item }) =>
-        'card' in item ? (
-          <SubmittedActionCardRow key={key} {...item} />
+        'sent' in item ? (
+          <SubmittedActionCardRow key={key} entry={item.sent} />
         ) : (
           <AnsweredQuestions key={key} {...item} />
         ),

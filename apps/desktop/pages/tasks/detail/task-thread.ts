@@ -1,4 +1,3 @@
-import type { ActionCard } from '@ostral/action-cards-core/action-card';
 import { type AskedQuestion, parseAskUserQuestionInput } from '@ostral/core/tools/ask-user-question';
 import { parseAskUserQuestionAnswers } from '@ostral/core/tools/ask-user-question-answers';
 import { parseQualifiedToolName } from '@ostral/core/tools/qualified-tool-name';
@@ -9,6 +8,7 @@ import { toolResultText } from '@ostral/core/transcript/tool-result-text';
 import { isUserMessage, readTurns } from '@ostral/core/transcript/turns';
 import { parseWorkResultToolCall } from '@ostral/core/work-results/work-result';
 import type { ToolCall } from '../../chat/cards/tool-card';
+import type { SentCardEntry } from '../../chat/system/sent-text-details';
 
 export interface Bubble {
   key: string;
@@ -73,21 +73,16 @@ export function collectWorkResults(entries: readonly SessionEntry[]) {
 
 export type ResolvedItem = { key: string } & (
   | { questions: AskedQuestion[]; answers: string[][] }
-  | { card: ActionCard }
+  | { sent: SentCardEntry }
 );
 
 /** The questions answered and the cards sent since the user last wrote. */
-export function collectResolvedAttentionItems(
-  allEntries: readonly SessionEntry[],
-  cards: readonly ActionCard[],
-): ResolvedItem[] {
+export function collectResolvedAttentionItems(allEntries: readonly SessionEntry[]): ResolvedItem[] {
   const entries = allEntries.slice(allEntries.findLastIndex((entry) => userBubbles([entry]).length > 0) + 1);
   const callsOf = toolCallsOf(entries);
   return entries.flatMap((entry): ResolvedItem[] => {
-    if (isSystemSubtypeEntry(entry, 'action_card_resolution')) {
-      const card = entry.resolution === 'executed' && cards.find(({ id }) => id === entry.action_card_id);
-      return card ? [{ key: entry.uuid, card }] : [];
-    }
+    if (isSystemSubtypeEntry(entry, 'action_card_resolution'))
+      return entry.resolution === 'executed' ? [{ key: entry.uuid, sent: entry }] : [];
     return callsOf(entry).flatMap(({ toolUse: { id, name, input }, result }) => {
       const { questions = [] } =
         parseAskUserQuestionInput(parseQualifiedToolName(name)?.toolSlug ?? name, input) ?? {};
