@@ -165,7 +165,7 @@ test('a second click where a pill was sends nothing, however slow the double cli
   await waitFor(() => expect(runs()).toHaveLength(1));
 });
 
-test('what is typed in a card is saved at the next pause, and when the card folds, and then gives way to a revision', async () => {
+test('what is typed in a card is saved while the user types on, and when the card folds, and then gives way to a revision', async () => {
   const drafted = card('one');
   const says = (message: string, ms: number) => ({
     ...drafted,
@@ -176,8 +176,14 @@ test('what is typed in a card is saved at the next pause, and when the card fold
   const type = (value: string) => fireEvent.change(screen.getByRole('textbox'), { target: { value } });
   const fold = () => fireEvent.click(screen.getByRole('button', { expanded: true }));
   shortcut();
-  type('Mine');
-  await waitFor(() => expect(runs()).toMatchObject([{ action: 'saveTyped', typed: { message: 'Mine' } }]));
+  for (const typed of ['Mi', 'Mine']) {
+    now += 1000;
+    type(typed);
+    await act(settle);
+  }
+  const saved = (message: string) => ({ action: 'saveTyped', typed: { message } });
+  expect(runs()).toMatchObject([saved('Mi'), saved('Mine')]);
+  await act(() => release(ok(says('Mi', 1500))));
   await act(() => release(ok(says('Mine', 2000))));
   // Asked for before the save.
   list(says('To one', 1000));
@@ -187,11 +193,11 @@ test('what is typed in a card is saved at the next pause, and when the card fold
   expect(screen.getByDisplayValue('Revised')).toBeTruthy();
   fireEvent.click(button('Send'));
   fold();
-  expect(runs()).toHaveLength(1);
+  expect(runs()).toHaveLength(2);
   shortcut();
   type('Mine too');
   fold();
-  expect(runs()).toMatchObject([{}, { typed: { message: 'Mine too' } }]);
+  expect(runs().slice(2)).toMatchObject([saved('Mine too')]);
 });
 
 test('a field that the user has only left again gives way to a revision', async () => {
@@ -449,7 +455,7 @@ test('a mail with words that the editor would not draw is shown as it was writte
   await waitFor(() => expect(button('Send').disabled).toBe(false));
   now += 1000;
   fireEvent.click(button('Send'));
-  await waitFor(() => expect(runs()).toMatchObject([{ params: { message: `${message}!` } }]));
+  await waitFor(() => expect(runs().at(-1)).toMatchObject({ params: { message: `${message}!` } }));
 });
 
 test('what is typed into a mail stands in each place that shows it', async () => {

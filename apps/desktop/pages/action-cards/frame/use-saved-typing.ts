@@ -1,18 +1,22 @@
 import type { CardParams } from '@ostral/action-cards-core/action-card';
-import { useEffect } from 'react';
+import { useEffect, useRef } from 'react';
 import { useFlushOnLeave } from '../../ui/use-flush-on-leave';
 import { useStableCallback } from '../../ui/use-stable-callback';
 import { isSendStarted } from '../card-handlers';
 import { cardDrafts, paramOf, unsavedTexts, useCardDraft } from '../draft-store';
 import type { ActionCardRenderProps } from '../render-props';
 
-const SAVE_DELAY_MS = 500;
+const SAVE_INTERVAL_MS = 1000;
 
-/** What the user types is saved in the card at the next pause, so that it outlives the page. */
+/**
+ * What the user types is saved in the card from the first key on, so that it outlives the page. Were it saved at a pause,
+ * the agent could revise the card before that, and what it had just told the user would be undone by their next words.
+ */
 export function useSavedTyping({ card, onSaveTyped }: ActionCardRenderProps, draft: CardParams): void {
   const { id, params } = card;
   const cardDraft = useCardDraft(id);
   const { fields, pendingSend } = cardDraft;
+  const savedAt = useRef(Number.NEGATIVE_INFINITY);
   const save = useStableCallback(async () => {
     // A send takes it along.
     if (isSendStarted(id)) return;
@@ -21,12 +25,13 @@ export function useSavedTyping({ card, onSaveTyped }: ActionCardRenderProps, dra
       JSON.stringify(draft[key] || undefined) !== JSON.stringify(params[key] || undefined);
     const ahead = [...new Set(Object.keys(texts).map(paramOf))].filter(isAhead);
     const typed = Object.fromEntries(ahead.map((key) => [key, draft[key]]));
+    if (ahead.length > 0) savedAt.current = performance.now();
     const saved = ahead.length > 0 ? await onSaveTyped(typed) : card;
     if (saved) cardDrafts.setSaved(saved, texts);
   });
   useFlushOnLeave(save);
   useEffect(() => {
-    const timer = setTimeout(save, SAVE_DELAY_MS);
+    const timer = setTimeout(save, Math.max(0, savedAt.current + SAVE_INTERVAL_MS - performance.now()));
     return () => clearTimeout(timer);
   }, [save, fields, pendingSend]);
 }
