@@ -10,6 +10,7 @@ import { EscapeInterruptProvider } from '../composer/escape-interrupt';
 import { FreeformInput } from '../composer/freeform-input';
 import { AskUserQuestionPanel } from '../composer/questions/ask-user-question-panel';
 import { navigateToSession } from '../routes/navigation';
+import { SessionRowStatus } from '../session-list/session-row-status';
 import { useDataStore } from '../stores/data/data-state';
 import { heldAnswer, installMainProcess, sessionRecord, settle } from '../stores/main-process.fixture';
 import { buildSessionMaps } from '../stores/session/session-maps';
@@ -259,6 +260,21 @@ test.each([
   // The user replies.
   act(() => show({}));
   expect(labels()).toEqual(['by s', 'by earlier', ...deleted]);
+});
+
+test('a run that the user has replied to is not marked for the drafts of other runs', () => {
+  const show = (fields: object) => {
+    const sessions = [sessionRecord('s', fields), sessionRecord('later', run)];
+    useSessionStore.setState(buildSessionMaps(sessions, {}, NO_SESSIONS));
+  };
+  const run = { triggeredBy: { automationId: 'digest' } };
+  const Row = () => <SessionRowStatus session={useSessionStore(({ meta }) => meta.get('s')!)} />;
+  show(run);
+  showTray(card('Bo', { sessionId: 'later' }));
+  render(<Row />);
+  expect(screen.getByRole('img', { name: 'Waiting for you' })).toBeTruthy();
+  act(() => show({}));
+  expect(screen.queryByRole('img', { name: 'Waiting for you' })).toBeNull();
 });
 
 test.each([

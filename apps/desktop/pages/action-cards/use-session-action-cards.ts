@@ -16,21 +16,28 @@ function drafterOf({ meta }: Pick<SessionState, 'meta'>, { sessionId }: ActionCa
   return session ? starterOf(session) : 'heartbeat';
 }
 
+/** `starter` is who started the session, if it was not the user. */
+function shows(
+  state: Pick<SessionState, 'meta'>,
+  { id, starter }: { id: string; starter?: string },
+  card: ActionCard,
+): boolean {
+  return card.sessionId === id || (starter !== undefined && drafterOf(state, card) === starter);
+}
+
+function showsAny(state: Pick<SessionState, 'meta'>, session: SessionListMeta, cards: ActionCard[]): boolean {
+  const { id } = session;
+  return cards.some((card) => shows(state, { id, starter: starterOf(session) }, card));
+}
+
 /** Those of the workspace's cards that the session shows. */
 export function useCardsShownIn(sessionId: string, cards: readonly ActionCard[]): ActionCard[] {
   const starter = useSessionStore(({ meta }) => starterOf(meta.get(sessionId) ?? {}));
   const [run, setRun] = useState(starter ? { sessionId, starter } : undefined);
   // The user's first reply makes the session their own, but must not take away the drafts that it may be about.
   if (starter && run?.sessionId !== sessionId) setRun({ sessionId, starter });
-  return useSessionStore(
-    useShallow((state) =>
-      cards.filter(
-        (card) =>
-          card.sessionId === sessionId ||
-          (run?.sessionId === sessionId && drafterOf(state, card) === run.starter),
-      ),
-    ),
-  );
+  const shown = { id: sessionId, starter: run?.sessionId === sessionId ? run.starter : undefined };
+  return useSessionStore(useShallow((state) => cards.filter((card) => shows(state, shown, card))));
 }
 
 /** Those that are neither sent nor dismissed. */
@@ -44,12 +51,15 @@ export function useSessionActionCards(sessionId: string): ActionCard[] {
   return useCardsShownIn(sessionId, useOpenCards());
 }
 
-/** Tells of any session whether it shows a card that is neither sent nor dismissed. */
+/** Whether the session, once opened, shows a card that is neither sent nor dismissed. */
+export function useHoldsOpenCard(session: SessionListMeta | undefined): boolean {
+  const cards = useOpenCards();
+  return useSessionStore((state) => session !== undefined && showsAny(state, session, cards));
+}
+
+/** Tells the same of any session. */
 export function useHasOpenCard(): (session: SessionListMeta) => boolean {
   const cards = useOpenCards();
   const meta = useSessionStore((state) => state.meta);
-  return useMemo(() => {
-    const drafters = new Set(cards.flatMap((card) => [card.sessionId, drafterOf({ meta }, card)]));
-    return (session) => drafters.has(session.id) || drafters.has(starterOf(session) ?? session.id);
-  }, [cards, meta]);
+  return (session) => showsAny({ meta }, session, cards);
 }
