@@ -93,7 +93,7 @@ export function PersonalMemoryView({
         <EmptyMessage
           icon={<Brain />}
           title="Select a memory file to view it"
-          description="The agent knows all of these in every workspace. To keep something within one, say so in a chat there."
+          description="The agent knows these in every workspace, but uses heartbeat notes only in their own. To keep something else within one, say so in a chat there."
         />
       );
     return (
