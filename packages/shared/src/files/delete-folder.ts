@@ -12,19 +12,20 @@ export function deleteFolder(path: string): Promise<void> {
   return whenReleased(() => rm(path, { recursive: true, force: true }), PATIENCE_MS);
 }
 
-/**
- * As `deleteFolder`, but deletes nothing while a program has a part of it, where Windows would delete all the rest. It does
- * not move such a part either, not even to where it is.
- */
+/** Windows moves no file that a program has open, not even to where it is. */
+async function requireReleased(path: string): Promise<void> {
+  const parts = await readdir(path, { recursive: true, withFileTypes: true }).catch(() => []);
+  for (const { parentPath, name } of parts) {
+    const part = join(parentPath, name);
+    await rename(part, part).catch((error: unknown) => {
+      if (getErrorCode(error) === 'EBUSY') throw error;
+    });
+  }
+}
+
+/** As `deleteFolder`, but deletes nothing while a program has a part of it, where Windows would delete all the rest. */
 export async function deleteFolderWhole(path: string): Promise<void> {
-  await whenReleased(async () => {
-    const parts = await readdir(path, { recursive: true, withFileTypes: true }).catch(() => []);
-    for (const { parentPath, name } of parts) {
-      const part = join(parentPath, name);
-      await rename(part, part).catch((error: unknown) => {
-        if (getErrorCode(error) === 'EBUSY') throw error;
-      });
-    }
-  }, PATIENCE_MS);
+  // Elsewhere no program holds a file, and to ask for each would take longer than to delete it.
+  if (process.platform === 'win32') await whenReleased(() => requireReleased(path), PATIENCE_MS);
   await deleteFolder(path);
 }
