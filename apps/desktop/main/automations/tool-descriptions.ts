@@ -9,7 +9,7 @@ const LABEL_ID =
 export const TOOL_DESCRIPTIONS = {
   create: `Create a scheduled automation that runs a prompt on a cron schedule. Each run creates a new session with the specified prompt, while Ostral is open. Use this for recurring or standalone scheduled runs, not to continue an existing task once.
 
-The prompt must stand alone: a run knows nothing of this conversation and works in a folder of its own, which only the latest ${DEFAULT_AUTOMATION_SESSION_RETENTION_COUNT} runs keep. Name files by their full paths, and a place elsewhere for those to keep. For a single run, have the prompt end by pausing the automation, by its name. Call list_automations first, to avoid a duplicate, and tell the user the schedule in words.
+The prompt must stand alone: a run knows nothing of this conversation, only where the earlier runs are, and works in a folder of its own. The latest ${DEFAULT_AUTOMATION_SESSION_RETENTION_COUNT} runs are kept with their folders, unless the user chooses another number under Automations. Name files by their full paths, and a place elsewhere for those to keep. For a single run, have the prompt end by pausing the automation, by its name. Call list_automations first, to avoid a duplicate, and tell the user the schedule in words and how many runs are kept.
 
 The model defaults to Sonnet when omitted. If the schedule is more frequent than once daily, call this first without allow_frequent_schedule so the user sees the usage warning. ${FREQUENT_SCHEDULE_ADVICE}`,
   list: 'List all scheduled automations in this workspace with their status and most recent run.',
