@@ -23,6 +23,7 @@ const HAS = {
   'files that are closed to their owner': () => !isWindows && process.getuid?.() !== 0,
   'files that are named by their drive': () => isWindows,
   'folders that are locked while a process works in them': () => isWindows,
+  'folders that can go while a process works in them': () => !isWindows,
   'links to files': canLinkToFiles,
   'pipes among its files': () => !isWindows,
 };

@@ -2,6 +2,7 @@ import { cpSync, existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs
 import { join } from 'node:path';
 import { findSdkSessionStoreFilePath } from '@ostral/shared/sessions/engine/sdk-session-store';
 import { createMemoryHost } from '@ostral/testkit/memory-host';
+import { needs } from '@ostral/testkit/needs';
 import { inRaw, text, toolUse } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, test } from 'vitest';
@@ -145,6 +146,7 @@ test('a chat that is deleted while it is forked leaves its files to the fork', a
 });
 
 test('a chat whose folder is gone keeps what is said in it after it was forked', async () => {
+  needs('folders that can go while a process works in them');
   const app = await startSessionManager();
   const workingDirectory = tempDir();
   const original = await app.create({ workingDirectory });
