@@ -46,6 +46,22 @@ test('a pasted list of tasks with an indented line stays text', () => {
   expect(new MarkdownExporter('').export(editor)).toBe('\\- [ ] a\n\n\\- b');
 });
 
+test('a product keeps its signs, typed or pasted', () => {
+  const product = 'Fees: 240 * 1.5 * 3 and *nothing* else';
+  const [typed, pasted] = [load(''), load('')];
+  for (const key of product) {
+    const insert = () => typed.state.tr.insertText(key);
+    const { from, to } = typed.state.selection;
+    if (!typed.view.someProp('handleTextInput', (take) => take(typed.view, from, to, key, insert)))
+      typed.view.dispatch(insert());
+  }
+  pasted.view.pasteText(product);
+  for (const editor of [typed, pasted]) {
+    expect(new MarkdownExporter('').export(editor)).toBe(product);
+    expect(editor.getHTML()).toContain('<em>nothing</em>');
+  }
+});
+
 test('pasted cells stay a table below merged ones, and keep their links', () => {
   const editor = load('');
   editor.view.pasteHTML(

@@ -4,12 +4,12 @@ import { Paragraph } from '@tiptap/extension-paragraph';
 import { TableCell, TableHeader, TableRow } from '@tiptap/extension-table';
 import { Placeholder } from '@tiptap/extensions';
 import { Markdown } from '@tiptap/markdown';
-import StarterKit from '@tiptap/starter-kit';
 import { AutoLink } from './auto-link';
 import { CodeHighlighting } from './code-highlighting';
 import { FencedCode } from './fenced-code';
 import { LITERAL_MARKUP } from './literal-markup';
 import { MarkdownTable } from './markdown-table';
+import { StarterKitWithTightMarks } from './tight-marks';
 
 /** The editor draws no pictures, but saving a document must not lose them. */
 const ImageSource = Node.create({
@@ -107,7 +107,7 @@ export function createEditorExtensions({
 }): Extensions {
   return [
     // Markdown has no underline, and a trailing paragraph would count as a change.
-    StarterKit.configure({
+    StarterKitWithTightMarks.configure({
       underline: false,
       trailingNode: false,
       codeBlock: false,
