@@ -4,6 +4,7 @@ import TurndownService from 'turndown';
 import WordExtractor from 'word-extractor';
 import { markdownTable } from './markdown-table';
 import { writeParagraphNumbers } from './paragraph-numbers';
+import { attribute, elements } from './xml-elements';
 
 // XML cannot hold these characters, so no document text is mistaken for them.
 const CELL_END = '\u001f';
@@ -36,12 +37,12 @@ function rowsToTable(content: string): string {
   );
 }
 
-interface TableNode {
+interface HtmlNode {
   nodeName?: string;
   getAttribute?: (name: string) => string | null;
 }
 
-function convertTablePart(content: string, node: TableNode): string | undefined {
+function convertTablePart(content: string, node: HtmlNode): string | undefined {
   const { nodeName } = node;
   if (nodeName === 'TD' || nodeName === 'TH') {
     // A merged cell stands in the first of its places, and the others stay empty, or the next would stand in them.
@@ -53,15 +54,21 @@ function convertTablePart(content: string, node: TableNode): string | undefined 
   return nodeName === 'TABLE' ? `\n\n${rowsToTable(content)}\n\n` : undefined;
 }
 
+const showBox = (box: HtmlNode) => (typeof box.getAttribute?.('checked') === 'string' ? '[x]' : '[ ]');
+
 const turndown = new TurndownService({
   headingStyle: 'atx',
   bulletListMarker: '-',
   // An empty cell still holds its column.
   blankReplacement: (content, node) => convertTablePart(content, node) ?? '',
-}).addRule('tables', {
-  filter: ['table', 'tr', 'td', 'th'],
-  replacement: (content, node) => convertTablePart(content, node) ?? content,
-});
+})
+  .addRule('tables', {
+    filter: ['table', 'tr', 'td', 'th'],
+    replacement: (content, node) => convertTablePart(content, node) ?? content,
+  })
+  // Without its line, a clause that was struck out would read as one that holds.
+  .addRule('struck', { filter: 's', replacement: (content) => `~~${content}~~` })
+  .addRule('boxes', { filter: 'input', replacement: (_, node) => showBox(node) });
 
 // Escaped, "15. Notices" would not be found.
 const escapeMarkdown = turndown.escape.bind(turndown);
@@ -74,6 +81,7 @@ const LEFT_OUT: Record<string, RegExp> = {
   'headers and footers': /<w:(?:hdr|ftr)\b.*<w:t[ >]/s,
   'tracked deletions': /<w:(?:del|moveFrom)\b/,
   'the marks of tracked insertions': /<w:(?:ins|moveTo)\b/,
+  'which comments are resolved': /\bw15:done="1"/,
 };
 
 const readPart = (parts: Unzipped, path: string) => strFromU8(parts[path] ?? new Uint8Array());
@@ -94,6 +102,20 @@ const AROUND_TEXT = /(?<=<\/?w:)(?:fldSimple|dir|bdo|ruby|rubyBase|rt)(?=[\s/>])
 /** The reading stands first in the file, and above its word on the page. */
 const READING = /<w:rt>(.*?)<\/w:rt>(.*?<\/w:rubyBase>)/gs;
 
+const STRUCK = /<w:d?strike\b(?!\s+w:val="(?:0|false|off)")/;
+
+/** The reader knows a single line on the text itself. Programs that compare two versions put it into a style. */
+function withStruckText(xml: string, styles: string): string {
+  const struck = new Set(
+    elements(styles, 'w:style').flatMap((style) => (STRUCK.test(style) ? attribute(style, 'w:styleId') : [])),
+  );
+  return xml
+    .replace(/<w:dstrike\b/g, '<w:strike')
+    .replace(/<w:rStyle\b[^>]*>/g, (style) =>
+      struck.has(attribute(style, 'w:val')) ? `${style}<w:strike/>` : style,
+    );
+}
+
 function withAllText(xml: string): string {
   const run = (text: string) => `<w:r><w:t>${text}</w:t></w:r>`;
   return xml.replace(READING, `$2${run('(')}$1${run(')')}`).replace(AROUND_TEXT, 'smartTag');
@@ -110,7 +132,8 @@ export async function docxToMarkdown(bytes: Buffer): Promise<string> {
     'word/document.xml': strToU8(writeParagraphNumbers(document, numbering, styles)),
   };
   for (const name of ['document', 'footnotes', 'endnotes', 'comments'].map((part) => `word/${part}.xml`))
-    if (numbered[name]) numbered[name] = strToU8(withAllText(readPart(numbered, name)));
+    if (numbered[name])
+      numbered[name] = strToU8(withStruckText(withAllText(readPart(numbered, name)), styles));
   const buffer = Buffer.from(zipSync(numbered, { level: 0 }));
   // As data URLs, pictures would bury the text.
   const convertImage = mammoth.images.imgElement(async () => ({ src: '' }));
