@@ -192,6 +192,24 @@ test.each(['xlsx', 'xlsm', 'xlsb', 'xls', 'ods'] as const)(
   },
 );
 
+test('a workbook keeps the lines through struck cells', async () => {
+  const book = utils.book_new(utils.aoa_to_sheet([['Item'], ['Courier']]), 'Rates');
+  utils.book_append_sheet(book, utils.aoa_to_sheet([['Item'], ['Counsel'], ['Hotel']]), 'Bill');
+  const parts = unzipSync(write(book, { type: 'buffer', bookType: 'xlsx' }));
+  const change = (path: string, from: RegExp, to: string) => {
+    parts[path] = strToU8(strFromU8(parts[path] ?? new Uint8Array()).replace(from, to));
+  };
+  change('xl/styles.xml', /<\/fonts>/, '<font><strike/></font></fonts>');
+  change('xl/styles.xml', /<\/cellXfs>/, '<xf fontId="1"/></cellXfs>');
+  const looks = strFromU8(parts['xl/styles.xml'] ?? new Uint8Array())
+    .split('<cellXfs')[1]
+    ?.match(/<xf /g);
+  change('xl/worksheets/sheet2.xml', /r="A3"/, `r="A3" s="${(looks?.length ?? 0) - 1}"`);
+  expect(await markdownOf('Bill.xlsx', zipSync(parts))).toBe(
+    '## Rates\n\n| Item |\n| --- |\n| Courier |\n\n## Bill\n\n| Item |\n| --- |\n| Counsel |\n| ~~Hotel~~ |',
+  );
+});
+
 test('a workbook shows codes with their zeros, comments, and what is hidden', async () => {
   const sheet = utils.aoa_to_sheet([['Postcode', 'Phone', 'Sum'], [], [1067, 30123456, 5]]);
   Object.assign(sheet.A3, { z: '00000', c: [{ a: 'Ada', t: 'Is this\nDresden?' }] });

@@ -1,5 +1,6 @@
 import { type CellObject, read, SSF, utils, type WorkSheet } from '@e965/xlsx';
 import { markdownTable } from './markdown-table';
+import { readStruckCells } from './struck-cells';
 
 const ERROR_TEXTS = new Map<unknown, string>([
   [0x00, '#NULL!'],
@@ -64,7 +65,11 @@ function commentsOf(sheet: WorkSheet): string[] {
 }
 
 /** Only the rows and columns that hold something: one stray value can stand a million rows below the rest. */
-function sheetToMarkdown(name: string, sheet: WorkSheet, isHidden: boolean, date1904: boolean): string[] {
+function sheetToMarkdown(
+  name: string,
+  sheet: WorkSheet,
+  { isHidden, date1904, struck }: { isHidden: boolean; date1904: boolean; struck?: Set<string> },
+): string[] {
   const rows: Map<number, string>[] = [];
   const columns = new Set<number>();
   // The arrays have gaps, which forEach passes over.
@@ -73,7 +78,7 @@ function sheetToMarkdown(name: string, sheet: WorkSheet, isHidden: boolean, date
     cells?.forEach((cell, column) => {
       const text = cellText(cell, date1904);
       if (text === '') return;
-      row.set(column, text);
+      row.set(column, struck?.has(utils.encode_cell({ r: index, c: column })) ? `~~${text}~~` : text);
       columns.add(column);
     });
     if (row.size === 0) return;
@@ -113,8 +118,9 @@ export function workbookToMarkdown(bytes: Buffer): string {
   });
   const date1904 = Workbook?.WBProps?.date1904 === true;
   const isHidden = (index: number) => Boolean(Workbook?.Sheets?.[index]?.Hidden);
+  const struck = readStruckCells(bytes);
   const sections = SheetNames.flatMap((name, index) =>
-    sheetToMarkdown(name, Sheets[name] ?? {}, isHidden(index), date1904),
+    sheetToMarkdown(name, Sheets[name] ?? {}, { isHidden: isHidden(index), date1904, struck: struck[index] }),
   );
   if (sections.length === 0) return '';
   const notes = [
