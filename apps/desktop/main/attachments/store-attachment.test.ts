@@ -210,6 +210,17 @@ test('a workbook keeps the lines through struck cells', async () => {
   );
 });
 
+test('a workbook shows which part of a text is raised or struck out', async () => {
+  const parts = unzipSync(
+    write(utils.book_new(utils.aoa_to_sheet([['TEXT']])), { type: 'buffer', bookSST: true }),
+  );
+  const run = (text: string, look = '') => `<r><rPr>${look}</rPr><t xml:space="preserve">${text}</t></r>`;
+  const text = `${run('Q&amp;A 10')}${run('8', '<vertAlign val="superscript"/>')}${run(' no', '<strike/>')}`;
+  const strings = strFromU8(parts['xl/sharedStrings.xml'] ?? new Uint8Array());
+  parts['xl/sharedStrings.xml'] = strToU8(strings.replace(/<t>TEXT<\/t>/, text));
+  expect(await markdownOf('Light.xlsx', zipSync(parts))).toContain('| Q&A 10<sup>8</sup>~~ no~~ |');
+});
+
 test('a workbook shows codes with their zeros, comments, and what is hidden', async () => {
   const sheet = utils.aoa_to_sheet([['Postcode', 'Phone', 'Sum'], [], [1067, 30123456, 5]]);
   Object.assign(sheet.A3, { z: '00000', c: [{ a: 'Ada', t: 'Is this\nDresden?' }] });
@@ -293,6 +304,20 @@ test('a document has its comments, and a sentence names what its text leaves out
   expect(markdown).toMatch(/Energy is mass.*AL1.*Comment.*AL1.*Since when\?/s);
 });
 
+test('a document shows what is raised, lowered, underlined and highlighted', async () => {
+  const run = (text: string, look = '') => `<w:r><w:rPr>${look}</w:rPr><w:t>${text}</w:t></w:r>`;
+  const lines = [
+    `${run('10')}${run('8', '<w:vertAlign w:val="superscript"/>')}${run(' H')}${run('2', '<w:vertAlign w:val="subscript"/>')}`,
+    `${run('She ')}${run('runs', '<w:u w:val="single"/>')}${run(' A B')}${run('C', '<w:highlight w:val="yellow"/>')}`,
+  ];
+  const worksheet = zip({
+    'word/document.xml': `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:body>${lines.map((line) => `<w:p>${line}</w:p>`).join('')}</w:body></w:document>`,
+  });
+  expect(await markdownOf('Worksheet.docx', worksheet)).toBe(
+    '10<sup>8</sup> H<sub>2</sub>\n\nShe <u>runs</u> A B<mark>C</mark>',
+  );
+});
+
 test('a document keeps the text in fields and changes of direction, and the words under Japanese readings', async () => {
   const text = (value: string) => `<w:r><w:t>${value}</w:t></w:r>`;
   const body = [
@@ -368,7 +393,9 @@ test('slides come in the order of the show, with their notes and comments', asyn
     'ppt/presentation.xml': '<p:sldIdLst><p:sldId id="1" r:id="b"/><p:sldId id="2" r:id="a"/></p:sldIdLst>',
     'ppt/_rels/presentation.xml.rels':
       '<Relationships><Relationship Id="a" Target="slides/slide1.xml"/><Relationship Id="b" Target="/ppt/slides/slide2.xml"/></Relationships>',
-    'ppt/slides/slide1.xml': slide('Q&amp;A &#x2713;'),
+    'ppt/slides/slide1.xml': slide(
+      'Q&amp;A &#x2713;</a:t></a:r><a:r><a:rPr baseline="30000" strike="noStrike"/><a:t>8</a:t></a:r><a:r><a:rPr strike="sngStrike"/><a:t>no',
+    ).replace('</p:sld>', '<p:pic/></p:sld>'),
     'ppt/slides/slide2.xml': slide('Welcome'),
     'ppt/slides/_rels/slide2.xml.rels':
       '<Relationships><Relationship Id="n" Target="../notesSlides/notesSlide1.xml"/><Relationship Id="c" Target="../comments/comment1.xml"/></Relationships>',
@@ -377,7 +404,7 @@ test('slides come in the order of the show, with their notes and comments', asyn
       '<p:sp><p:ph type="sldNum"/><a:p><a:t>2</a:t></a:p></p:sp><p:sp><p:ph type="body" idx="1"/><a:p><a:t>Smile</a:t></a:p></p:sp>',
   });
   expect(await markdownOf('Deck.pptx', pptx)).toBe(
-    '## Slide 1\n\nWelcome\n\n### Notes\n\nSmile\n\n### Comments\n\nToo <loud>\n\n## Slide 2\n\nQ&A ✓',
+    'Left out here: pictures. Where they matter, read the file itself.\n\n## Slide 1\n\nWelcome\n\n### Notes\n\nSmile\n\n### Comments\n\nToo <loud>\n\n## Slide 2\n\nQ&A ✓<sup>8</sup>~~no~~',
   );
 });
 
@@ -388,5 +415,8 @@ test('an old presentation yields its text without that of its template', async (
   const slide = record(0xf, 0x03ee, record(0, 0x0fa0, Buffer.from('Grüße', 'utf16le')));
   const file = CFB.utils.cfb_new();
   CFB.utils.cfb_add(file, 'PowerPoint Document', Buffer.concat([master, slide]));
-  expect(await markdownOf('Deck.ppt', CFB.write(file, { type: 'buffer' }))).toBe('Grüße');
+  expect((await markdownOf('Deck.ppt', CFB.write(file, { type: 'buffer' }))).split('\n\n')).toEqual([
+    expect.stringContaining('Only the text is here'),
+    'Grüße',
+  ]);
 });

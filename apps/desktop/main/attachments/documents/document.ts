@@ -2,7 +2,9 @@ import { strFromU8, strToU8, type Unzipped, unzipSync, zipSync } from 'fflate';
 import mammoth from 'mammoth';
 import TurndownService from 'turndown';
 import WordExtractor from 'word-extractor';
+import { describeLeftOut, TEXT_ONLY_NOTE } from './left-out';
 import { markdownTable } from './markdown-table';
+import { MARK_NAMES, MARKS } from './marked-text';
 import { writeParagraphNumbers } from './paragraph-numbers';
 import { attribute, elements } from './xml-elements';
 
@@ -66,36 +68,14 @@ const turndown = new TurndownService({
     filter: ['table', 'tr', 'td', 'th'],
     replacement: (content, node) => convertTablePart(content, node) ?? content,
   })
-  // Without its line, a clause that was struck out would read as one that holds.
-  .addRule('struck', { filter: 's', replacement: (content) => `~~${content}~~` })
   .addRule('boxes', { filter: 'input', replacement: (_, node) => showBox(node) });
+for (const name of MARK_NAMES) turndown.addRule(name, { filter: name, replacement: MARKS[name] });
 
 // Escaped, "15. Notices" would not be found.
 const escapeMarkdown = turndown.escape.bind(turndown);
 turndown.escape = (text) => escapeMarkdown(text).replace(/^(\d+)\\\./, '$1.');
 
-/** What a document can hold that its markdown does not, and how one of its parts shows it. */
-const LEFT_OUT: Record<string, RegExp> = {
-  equations: /<m:oMath\b/,
-  pictures: /<(?:pic:pic|v:imagedata|c:chart|dgm:relIds)\b/,
-  'headers and footers': /<w:(?:hdr|ftr)\b.*<w:t[ >]/s,
-  'tracked deletions': /<w:(?:del|moveFrom)\b/,
-  'the marks of tracked insertions': /<w:(?:ins|moveTo)\b/,
-  'which comments are resolved': /\bw15:done="1"/,
-};
-
 const readPart = (parts: Unzipped, path: string) => strFromU8(parts[path] ?? new Uint8Array());
-
-/** An agent that takes the text for all there is answers that a thesis has no equations. */
-function describeLeftOut(parts: Unzipped): string[] {
-  const texts = Object.keys(parts).flatMap((path) =>
-    /^word\/[^/]+\.xml$/.test(path) ? readPart(parts, path) : [],
-  );
-  const names = Object.keys(LEFT_OUT).filter((name) => texts.some((text) => LEFT_OUT[name]?.test(text)));
-  return names.length > 0
-    ? [`Left out here: ${names.join(', ')}. Where they matter, read the file itself.`]
-    : [];
-}
 
 /** Fields, changes of direction and Japanese readings. The reader knows none of them, and would leave out their text. */
 const AROUND_TEXT = /(?<=<\/?w:)(?:fldSimple|dir|bdo|ruby|rubyBase|rt)(?=[\s/>])/g;
@@ -137,12 +117,12 @@ export async function docxToMarkdown(bytes: Buffer): Promise<string> {
   const buffer = Buffer.from(zipSync(numbered, { level: 0 }));
   // As data URLs, pictures would bury the text.
   const convertImage = mammoth.images.imgElement(async () => ({ src: '' }));
-  const styleMap = ['comment-reference => sup'];
+  const styleMap = ['comment-reference => sup', 'u => u', 'highlight => mark'];
   const text = turndown.turndown((await mammoth.convertToHtml({ buffer }, { convertImage, styleMap })).value);
-  return text && [...describeLeftOut(parts), text].join('\n\n');
+  const texts = Object.keys(parts).filter((path) => /^word\/[^/]+\.xml$/.test(path));
+  return text && [...describeLeftOut(texts.map((path) => readPart(parts, path))), text].join('\n\n');
 }
 
-/** The old binary format yields its text only. */
 export async function docToMarkdown(buffer: Buffer): Promise<string> {
   const document = await new WordExtractor().extract(buffer);
   const parts = {
@@ -153,5 +133,6 @@ export async function docToMarkdown(buffer: Buffer): Promise<string> {
   const notes = Object.entries(parts).flatMap(([name, text]) =>
     text.trim() ? `## ${name}\n\n${text.trim()}` : [],
   );
-  return [document.getBody().trim(), ...notes].join('\n\n').trim();
+  const text = [document.getBody().trim(), ...notes].join('\n\n').trim();
+  return text && [TEXT_ONLY_NOTE, text].join('\n\n');
 }

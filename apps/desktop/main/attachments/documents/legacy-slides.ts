@@ -1,4 +1,5 @@
 import { CFB } from '@e965/xlsx';
+import { TEXT_ONLY_NOTE } from './left-out';
 
 const HEADER_BYTES = 8;
 const CONTAINER_VERSION = 0xf;
@@ -22,14 +23,14 @@ function* textAtoms(stream: Buffer): Generator<string> {
   }
 }
 
-/** The old binary format yields its text only. */
 export function pptToMarkdown(bytes: Buffer): string {
   const stream: { content: ArrayLike<number> } | null = CFB.find(
     CFB.read(bytes, { type: 'buffer' }),
     'PowerPoint Document',
   );
   if (!stream) throw new Error('The file holds no presentation');
-  return [...textAtoms(Buffer.from(stream.content))]
-    .flatMap((text) => text.replace(/[\r\v]/g, '\n').trim() || [])
-    .join('\n\n');
+  const texts = [...textAtoms(Buffer.from(stream.content))].flatMap(
+    (text) => text.replace(/[\r\v]/g, '\n').trim() || [],
+  );
+  return texts.length > 0 ? [TEXT_ONLY_NOTE, ...texts].join('\n\n') : '';
 }

@@ -1,22 +1,28 @@
 import { posix } from 'node:path';
 import { strFromU8, unzipSync } from 'fflate';
+import { describeLeftOut } from './left-out';
 import { markdownTable } from './markdown-table';
-import { attribute, elements } from './xml-elements';
+import { markText } from './marked-text';
+import { attribute, decodeEntities, elements } from './xml-elements';
 
 /** Far above any real slide; it keeps a crafted archive from filling the memory. */
 const MAX_PART_BYTES = 32 * 1024 * 1024;
-const NAMED_ENTITIES: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" };
+const LOOKS = {
+  s: /\sstrike="(?!noStrike)/,
+  sup: /\sbaseline="[1-9]/,
+  sub: /\sbaseline="-/,
+  u: /\su="(?!none)/,
+  mark: /<a:highlight\b/,
+};
 
-function decodeEntities(text: string): string {
-  return text.replace(/&(?:#(x[\da-f]+|\d+)|(amp|lt|gt|quot|apos));/gi, (entity, code?: string, name = '') =>
-    code ? String.fromCodePoint(Number(`0${code}`)) : (NAMED_ENTITIES[name] ?? entity),
-  );
+function runText(run: string): string {
+  if (run.startsWith('<a:br')) return '\n';
+  const [properties = ''] = elements(run, 'a:rPr');
+  return markText(run.replace(/<[^>]*>/g, ''), properties, LOOKS);
 }
 
 function paragraphText(paragraph: string): string {
-  const runs = elements(paragraph, 'a:t|a:br').map((run) =>
-    run.startsWith('<a:br') ? '\n' : run.replace(/<[^>]*>/g, ''),
-  );
+  const runs = elements(paragraph, 'a:r|a:fld|a:br|a:t').map(runText);
   return decodeEntities(runs.join('')).trim();
 }
 
@@ -64,17 +70,17 @@ export function pptxToMarkdown(bytes: Buffer): string {
   }
 
   const slides = new Map(linksOf('ppt/presentation.xml').map(({ id, path }) => [id, path]));
-  return elements(read('ppt/presentation.xml'), 'p:sldId')
-    .flatMap((slideId, index) => {
-      const path = slides.get(attribute(slideId, 'r:id')) ?? '';
-      const linked = (folder: string) =>
-        linksOf(path).find((link) => link.path.startsWith(folder))?.path ?? '';
-      const text = [
-        slideText(read(path)),
-        notesText(read(linked('ppt/notesSlides/'))),
-        commentsText(read(linked('ppt/comments/'))),
-      ].filter(Boolean);
-      return text.length > 0 ? [`## Slide ${index + 1}`, ...text].join('\n\n') : [];
-    })
-    .join('\n\n');
+  const texts = elements(read('ppt/presentation.xml'), 'p:sldId').flatMap((slideId, index) => {
+    const path = slides.get(attribute(slideId, 'r:id')) ?? '';
+    const linked = (folder: string) => linksOf(path).find((link) => link.path.startsWith(folder))?.path ?? '';
+    const text = [
+      slideText(read(path)),
+      notesText(read(linked('ppt/notesSlides/'))),
+      commentsText(read(linked('ppt/comments/'))),
+    ].filter(Boolean);
+    return text.length > 0 ? [`## Slide ${index + 1}`, ...text].join('\n\n') : [];
+  });
+  if (texts.length === 0) return '';
+  const shown = Object.keys(parts).filter((path) => /^ppt\/slides\/[^/]+\.xml$/.test(path));
+  return [...describeLeftOut(shown.map(read)), ...texts].join('\n\n');
 }

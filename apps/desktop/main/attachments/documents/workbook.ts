@@ -1,6 +1,8 @@
 import { type CellObject, read, SSF, utils, type WorkSheet } from '@e965/xlsx';
 import { markdownTable } from './markdown-table';
+import { markText } from './marked-text';
 import { readStruckCells } from './struck-cells';
+import { decodeEntities, elements } from './xml-elements';
 
 const ERROR_TEXTS = new Map<unknown, string>([
   [0x00, '#NULL!'],
@@ -29,6 +31,27 @@ function dateText(value: number, format: string, date1904: boolean): string {
 /** A script that writes a formula stores no result, which makes the cell a stub. */
 const hasResult = ({ t: type, v: value }: CellObject) => type !== 'z' && value !== undefined && value !== '';
 
+const LOOKS = {
+  s: /<strike\b(?!\s+val="(?:0|false)")/,
+  sup: /<vertAlign\s+val="superscript"/,
+  sub: /<vertAlign\s+val="subscript"/,
+  u: /<u\b(?!\s+val="none")/,
+};
+
+/** Of a text whose parts differ in their looks. */
+function richText(xml: string): string {
+  const runs = elements(xml, 'r').map((run) =>
+    markText(
+      elements(run, 't')
+        .join('')
+        .replace(/<[^>]*>/g, ''),
+      run,
+      LOOKS,
+    ),
+  );
+  return decodeEntities(runs.join(''));
+}
+
 function cellText(cell: CellObject, date1904: boolean): string {
   const { t: type, v: value, f: formula, z: format } = cell;
   if (formula && !hasResult(cell)) return `=${formula}`;
@@ -37,7 +60,7 @@ function cellText(cell: CellObject, date1904: boolean): string {
     if (SSF.is_date(format)) return dateText(value, format, date1904);
     if (Number.isInteger(value) && CODE_FORMAT.test(format)) return SSF.format(format, value);
   }
-  return String(value ?? '');
+  return (typeof cell.r === 'string' && richText(cell.r)) || String(value ?? '');
 }
 
 /** An agent that takes results for all there is writes them in place of the formulas. */

@@ -1,0 +1,21 @@
+/** What a document or a slide can hold that its markdown does not, and how one of its parts shows it. */
+const LEFT_OUT: Record<string, RegExp> = {
+  equations: /<m:oMath\b/,
+  pictures: /<(?:pic:pic|p:pic|v:imagedata|c:chart|dgm:relIds)\b/,
+  'headers and footers': /<w:(?:hdr|ftr)\b.*<w:t[ >]/s,
+  'tracked deletions': /<w:(?:del|moveFrom)\b/,
+  'the marks of tracked insertions': /<w:(?:ins|moveTo)\b/,
+  'which comments are resolved': /\bw15:done="1"/,
+};
+
+/** An agent that takes the text for all there is answers that a thesis has no equations. */
+export function describeLeftOut(parts: string[]): string[] {
+  const names = Object.keys(LEFT_OUT).filter((name) => parts.some((part) => LEFT_OUT[name]?.test(part)));
+  return names.length > 0
+    ? [`Left out here: ${names.join(', ')}. Where they matter, read the file itself.`]
+    : [];
+}
+
+/** The old binary formats do not yield more, nor do they show what else there is. */
+export const TEXT_ONLY_NOTE =
+  'Only the text is here. Ticks, struck-out words, raised digits, equations, pictures and the like are left out. Where they could matter, read the file itself.';
