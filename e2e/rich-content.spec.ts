@@ -236,6 +236,38 @@ test('a reply reaches a document with its form and directions, and without the c
   await expect(answer.getByRole('link', { name: 'the terms' })).toBeVisible();
 });
 
+test('a copied reply has its tables as tables and the names of its pictures', async ({
+  signedIn: { page },
+  driver,
+  model,
+}) => {
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+  const rows = join(driver.home, 'marks.json');
+  writeFileSync(rows, '[{"pupil":"Aisha <3","points":1200}]');
+  const columns = [
+    { key: 'pupil', label: 'Pupil' },
+    { key: 'points', label: 'Points', type: 'number' },
+  ];
+  model.script(
+    [
+      fence('datatable', JSON.stringify({ title: 'Marks', src: rows, columns })),
+      fence('image-preview', JSON.stringify({ src: join(driver.home, 'slope.png') })),
+    ].join('\n\n'),
+  );
+  await startChat(page, 'List the marks');
+  await turnEnded(page);
+  await page.getByRole('button', { name: 'Copy response' }).click();
+  await page.getByRole('button', { name: 'Copied' }).waitFor();
+  const html = await page.evaluate(async () => {
+    const [item] = await navigator.clipboard.read();
+    return (await item?.getType('text/html'))?.text();
+  });
+  expect(html).toMatch(
+    /<table[^>]*><caption[^>]*>Marks<\/caption>.*<th[^>]*>Points<\/th>.*<td[^>]*>Aisha &lt;3<\/td><td[^>]*>1,200<\/td>.*<p[^>]*>slope.png<\/p>/s,
+  );
+  expect(html).not.toContain(driver.home);
+});
+
 test('lines in Hebrew run from the right in a comparison and in a plain text', async ({
   signedIn: { page },
   model,

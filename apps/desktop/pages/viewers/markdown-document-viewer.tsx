@@ -1,4 +1,5 @@
 import { ListTodo } from 'lucide-react';
+import { usePlatformActionsContext } from '../platform/platform-actions';
 import { resolvePath } from '../platform/resolve-path';
 import { markdownToHtml } from '../rich-content/markdown/copied-text';
 import { MarkdownRenderer } from '../rich-content/markdown/markdown-renderer';
@@ -27,6 +28,7 @@ export function MarkdownDocumentViewer({
   onOpenFile,
   ...overlay
 }: MarkdownDocumentViewerProps) {
+  const { onReadFile } = usePlatformActionsContext();
   const isPlain = /\.txt$/i.test(overlay.filePath ?? '');
   const folder = overlay.filePath?.replace(/[\\/]?[^\\/]*$/, '');
   return (
@@ -34,7 +36,7 @@ export function MarkdownDocumentViewer({
       {...overlay}
       accessibleTitle={overlay.filePath ?? overlay.title ?? 'Document'}
       copyContent={content}
-      copyHtml={isPlain ? undefined : () => markdownToHtml(content)}
+      copyHtml={isPlain ? undefined : () => markdownToHtml(content, onReadFile)}
       error={errorBanner(errorLabel, error)}
     >
       <div className="px-6 py-2">

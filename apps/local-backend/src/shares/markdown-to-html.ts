@@ -1,3 +1,5 @@
+import { nameBlockFiles } from '@ostral/core/blocks/block-files';
+import { readBlockTable } from '@ostral/core/blocks/block-table';
 import { isTooDeep } from '@ostral/core/markdown/markdown-depth';
 import { withModelMarkdown } from '@ostral/core/markdown/model-markdown';
 import { withTextAsTyped } from '@ostral/core/markdown/typed-text';
@@ -6,8 +8,6 @@ import { renderToStaticMarkup } from 'react-dom/server';
 import Markdown, { type Components, type Options } from 'react-markdown';
 import remarkGfm from 'remark-gfm';
 import remarkMath from 'remark-math';
-import { nameSharedFiles } from './shared-files';
-import { readSharedTable } from './shared-table';
 
 type Plugins = NonNullable<Options['remarkPlugins']>;
 
@@ -34,9 +34,10 @@ const ELEMENTS: Components = {
     const [text] = code?.type === 'element' ? code.children : [];
     const language = code?.type === 'element' && String(code.properties.className).replace('language-', '');
     if (!language || text?.type !== 'text') return createElement('pre', undefined, children);
-    const files = nameSharedFiles(language, text.value);
+    // They are not part of the chat.
+    const files = nameBlockFiles(language, text.value);
     if (files) return createElement('p', { className: 'result' }, files);
-    const table = readSharedTable(language, text.value);
+    const table = readBlockTable(language, text.value);
     if (!table) return createElement('pre', undefined, children);
     const { title, head, rows } = table;
     return inTable(

@@ -3,6 +3,7 @@ import type { AssistantEntry as Entry } from '@ostral/core/transcript/session-en
 import { isFinalAnswer } from '@ostral/core/transcript/turns';
 import { Check, ChevronRight, Copy, GitFork } from 'lucide-react';
 import { useContext, useState } from 'react';
+import { usePlatformActionsContext } from '../../platform/platform-actions';
 import { markdownToHtml } from '../../rich-content/markdown/copied-text';
 import { MemoizedMarkdown } from '../../rich-content/markdown/markdown-renderer';
 import { useStreamingText } from '../../stores/session/session-hooks';
@@ -62,9 +63,10 @@ function ThinkingBlock({ thinking }: { thinking: string }) {
 
 function AssistantResponseActions({ entry, onFork }: { entry: Entry; onFork?: (uuid: string) => void }) {
   const { copied, copy } = useCopy();
+  const { onReadFile } = usePlatformActionsContext();
   function copyEntry(): void {
     const text = entryCopyText(entry);
-    void copy(text, markdownToHtml(text));
+    void copy(text, markdownToHtml(text, onReadFile));
   }
   // The browser visits every icon of the document on each frame, even those that it does not lay out.
   if (useContext(OutOfViewContext)) return <div className="h-6" />;

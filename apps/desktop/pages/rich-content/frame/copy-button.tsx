@@ -5,7 +5,7 @@ import { useCopy } from '../../ui/use-copy';
 
 interface CopyButtonProps {
   content: string;
-  toHtml?: () => string;
+  toHtml?: () => Promise<string>;
   title?: string;
   size?: 'sm' | 'md';
   /** What the console says before the error of a failed copy. */

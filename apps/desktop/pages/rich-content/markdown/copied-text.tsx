@@ -1,5 +1,9 @@
+import { nameBlockFiles } from '@ostral/core/blocks/block-files';
+import { type BlockTable, readBlockTable } from '@ostral/core/blocks/block-table';
+import { parseDataTableSpec } from '@ostral/core/tables/data-table-spec';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
+import type { PlatformActions } from '../../platform/platform-actions';
 import { MarkdownRenderer } from './markdown-renderer';
 import './copied-text.css';
 
@@ -51,13 +55,45 @@ function copySelection(): void {
 
 document.addEventListener('copy', copySelection);
 
+function drawTable({ title, head, rows }: BlockTable): HTMLTableElement {
+  const table = document.createElement('table');
+  table.dir = 'auto';
+  if (title) table.createCaption().textContent = title;
+  for (const [index, texts] of [head, ...rows].entries()) {
+    const cells = texts.map((text) =>
+      Object.assign(document.createElement(index === 0 ? 'th' : 'td'), { textContent: text }),
+    );
+    table.insertRow().append(...cells);
+  }
+  return table;
+}
+
+/** What the window draws from a block's JSON is a table, or else the name of what was seen there. */
+async function drawBlock(code: Element, readFile: PlatformActions['onReadFile']): Promise<void> {
+  const language = /\blanguage-([\w-]+)/.exec(code.className)?.[1] ?? '';
+  const source = code.textContent ?? '';
+  async function readTable(): Promise<BlockTable | undefined> {
+    const path = parseDataTableSpec(source)?.src;
+    return readBlockTable(language, source, path && (await readFile?.(path)));
+  }
+  const table = await readTable().catch(() => undefined);
+  const name = nameBlockFiles(language, source);
+  if (table) code.parentElement?.replaceWith(drawTable(table));
+  else if (name)
+    code.parentElement?.replaceWith(Object.assign(document.createElement('p'), { textContent: name }));
+}
+
 /** The text as a document takes it. */
-export function markdownToHtml(markdown: string): string {
-  const page = document.createElement('div');
-  const root = createRoot(page);
+export async function markdownToHtml(
+  markdown: string,
+  readFile: PlatformActions['onReadFile'],
+): Promise<string> {
+  const drawing = document.createElement('div');
+  const root = createRoot(drawing);
   flushSync(() => root.render(<MarkdownRenderer mode="terminal">{markdown}</MarkdownRenderer>));
-  fitIntoDocument(page);
-  const html = page.innerHTML;
+  const page = drawing.cloneNode(true) as HTMLElement;
   root.unmount();
-  return html;
+  await Promise.all([...page.querySelectorAll('pre > code')].map((code) => drawBlock(code, readFile)));
+  fitIntoDocument(page);
+  return page.innerHTML;
 }

@@ -53,7 +53,7 @@ export interface PreviewHeaderProps {
   /** The text that the "Copy all" button offers. */
   copyContent?: string;
   /** The same as a document takes it. */
-  copyHtml?: () => string;
+  copyHtml?: () => Promise<string>;
 }
 
 export function PreviewHeader({

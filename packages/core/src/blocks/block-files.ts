@@ -1,10 +1,10 @@
-import { tryParseExactJson } from '@ostral/core/json/exact-json';
-import { fieldsOf, firstNonBlankString, recordsOf, textOf } from '@ostral/core/json/loose-values';
+import { tryParseExactJson } from '../json/exact-json';
+import { fieldsOf, firstNonBlankString, recordsOf, textOf } from '../json/loose-values';
 
 const FILE_BLOCKS = ['datatable', 'spreadsheet', 'html-preview', 'pdf-preview', 'image-preview'];
 
-/** What a block calls the files that it shows. They are not part of the chat, nor is the place where they lie. */
-export function nameSharedFiles(language: string, code: string): string | undefined {
+/** What a block calls the files that it shows. The place where they lie is nothing for others. */
+export function nameBlockFiles(language: string, code: string): string | undefined {
   if (!FILE_BLOCKS.includes(language)) return undefined;
   const body = fieldsOf(tryParseExactJson(code));
   const names = [body, ...recordsOf(body.items)]
