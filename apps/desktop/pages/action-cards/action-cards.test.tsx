@@ -138,7 +138,7 @@ test('the shortcut sends the answers to a question that is begun, unless the use
   const options = [{ label: 'Red', description: '' }];
   const questions = [{ id: 'q', header: '', question: 'Which?', multiSelect: true, options }];
   render(
-    <AskUserQuestionPanel request={{ threadId: 's', requestId: 'r', questions }} onResponse={onResponse} />,
+    <AskUserQuestionPanel request={{ sessionId: 's', requestId: 'r', questions }} onResponse={onResponse} />,
   );
   fireEvent.click(button(/^Red/));
   button(/^Red/).blur();

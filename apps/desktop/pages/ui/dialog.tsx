@@ -28,9 +28,11 @@ interface DialogPanelProps extends ComponentProps<typeof Primitive.Content> {
   showCloseButton?: boolean;
 }
 
-/** A press beside it closes it, unless a longer text that was typed there would be lost. */
+/** A press beside it and Escape close it, unless a longer text that was typed there would be lost. */
 export function DialogPanel({ className, children, showCloseButton = true, ...props }: DialogPanelProps) {
   const typedIn = useRef<HTMLTextAreaElement>(null);
+  // A text field from an earlier opening is no longer in the page.
+  const holdsText = () => Boolean(typedIn.current?.isConnected && typedIn.current.value.trim());
 
   return (
     <Primitive.Portal>
@@ -51,11 +53,8 @@ export function DialogPanel({ className, children, showCloseButton = true, ...pr
           onInput={({ target }) => {
             if (target instanceof HTMLTextAreaElement) typedIn.current = target;
           }}
-          onInteractOutside={(event) => {
-            // A text field from an earlier opening is no longer in the page.
-            const holdsText = typedIn.current?.isConnected && typedIn.current.value.trim();
-            if (holdsText || isStrayPress()) event.preventDefault();
-          }}
+          onEscapeKeyDown={(event) => holdsText() && event.preventDefault()}
+          onInteractOutside={(event) => (holdsText() || isStrayPress()) && event.preventDefault()}
           {...props}
         >
           {children}

@@ -83,7 +83,7 @@ test('open dialogs are closed one at a time, the highest priority first', () => 
   expect(closeTop()).toBe(false);
 });
 
-test('a press on a toast, or beside a dialog with a written text, does not close it', async () => {
+test('neither Escape nor a press on a toast or beside it closes a dialog with a written text', async () => {
   const { user } = render(
     <>
       <AppToaster theme="light" />
@@ -98,6 +98,7 @@ test('a press on a toast, or beside a dialog with a written text, does not close
   const overlay = screen.getByRole('dialog').parentElement!;
   await user.type(screen.getByRole('textbox'), 'Sum up');
   await user.click(overlay);
+  await user.keyboard('{Escape}');
   expect(document.activeElement).toBe(screen.getByRole('textbox'));
   await user.clear(screen.getByRole('textbox'));
   act(() => void appToast.error('Not saved'));

@@ -8,6 +8,7 @@ import type { SessionContext } from '../session-context';
 import { watchIdleEngines } from '../turn/end-idle-engines';
 import { releaseSession } from './delete-session';
 import { loadSessions } from './load-sessions';
+import { returnAnswersToDrafts } from './return-answers-to-drafts';
 
 /** Automation runs from before they were created hidden. */
 function migrateAutomationSessionsHidden(context: SessionContext): void {
@@ -35,6 +36,7 @@ export async function initialize(context: SessionContext): Promise<void> {
     log.warn('Failed to resolve the credentials of the default connection:', error),
   );
   await loadSessions(context);
+  returnAnswersToDrafts(context);
   migrateAutomationSessionsHidden(context);
   context.stopIdleEngineWatch = watchIdleEngines(context);
 }

@@ -9,8 +9,10 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { answerDraftId } from '@ostral/core/sessions/answer-draft';
 import { getOstralSdkConfigDir } from '@ostral/shared/agent/launch/sdk-config';
 import { getConfigDir } from '@ostral/shared/config/config-dir';
+import { setSessionDraft } from '@ostral/shared/config/drafts';
 import { removeWorkspace } from '@ostral/shared/config/remove-workspace';
 import { setSetting } from '@ostral/shared/config/settings';
 import { ensureBackendWorkspacesLocal } from '@ostral/shared/config/workspace-sync';
@@ -24,7 +26,9 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { resolveLocalClaudeSdkTranscriptPath } from '../../session-runtime/local/runtime-binding';
 import { destroyManagedAgents } from '../connections/agent-credentials';
 import { renameSession } from '../metadata/session-settings';
+import { upsertTaskInputRequest } from '../prompts/task-requests';
 import { eventually, startSessionManager, transcriptOf } from '../session-manager.fixture';
+import { getSessionHydrationPayload } from './read-sessions';
 
 test('a session is answered, titled, forked, reopened and deleted in mid-turn', async () => {
   const app = await startSessionManager();
@@ -178,4 +182,24 @@ test('a folder that cannot be deleted or listed loses no session', async () => {
   await app.manager.reloadSessions();
   expect(app.manager.getSessions()).toHaveLength(1);
   await expect(app.restart()).resolves.toBeUndefined();
+});
+
+test("a begun answer outlives a restart: with its question, or in the chat's draft where that has gone", async () => {
+  const app = await startSessionManager();
+  const { id: sessionId } = await app.create({ todoTaskId: 'task' });
+  const asked = upsertTaskInputRequest(app.manager.context, {
+    sessionId,
+    taskId: 'task',
+    message: 'Which\nday?',
+  });
+  const requestId = asked.ok ? asked.requestId : '';
+  const open = answerDraftId({ sessionId, requestId }, { question: 'Which\nday?' });
+  setSessionDraft(sessionId, 'Later');
+  setSessionDraft(open, 'Friday');
+  setSessionDraft(answerDraftId({ sessionId, requestId: 'ended' }, { question: 'Tea/coffee?' }), 'Green tea');
+  for (const _ of [1, 2]) {
+    await app.restart();
+    const { drafts } = getSessionHydrationPayload(app.manager.context, app.workspace.id);
+    expect(drafts).toEqual({ [sessionId]: 'Later\n\nGreen tea', [open]: 'Friday' });
+  }
 });

@@ -1,4 +1,5 @@
 import type { FetchedSession, SessionHydrationPayload } from '@ostral/contract/resources/sessions';
+import { chatOfDraft } from '@ostral/core/sessions/answer-draft';
 import type { SessionListItem, SessionSnapshot } from '@ostral/core/sessions/session-list-item';
 import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
@@ -21,7 +22,7 @@ export function getSessionHydrationPayload(
   workspaceId?: string,
 ): SessionHydrationPayload {
   const drafts = [...getAllSessionDrafts()].filter(
-    ([id, text]) => text && context.sessions.get(id)?.workspace.id === workspaceId,
+    ([id, text]) => text && context.sessions.get(chatOfDraft(id))?.workspace.id === workspaceId,
   );
   return { sessions: getSessions(context, workspaceId), drafts: Object.fromEntries(drafts) };
 }

@@ -1,6 +1,9 @@
-import type { UserInputRequest } from '@ostral/core/agent/user-input-request';
+import { answerDraftId } from '@ostral/core/sessions/answer-draft';
+import type { SessionUserInputRequest } from '@ostral/core/sessions/pending-user-action-request';
 import { ChevronLeft, ChevronRight, X } from 'lucide-react';
-import { useEffect, useId, useRef } from 'react';
+import { useEffect, useId, useRef, useState } from 'react';
+import { useSessionStore } from '../../stores/session/session-state';
+import { sessionStore } from '../../stores/session/session-store';
 import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
 import { IconButton } from '../../ui/icon-button';
@@ -17,21 +20,38 @@ import {
   type QuestionAction,
   usesDraft,
 } from './question-state';
-import { useKeptEntry } from './use-kept-entry';
 import { focusRow, isBusyElsewhere, useQuestionPanelKeyboard } from './use-question-panel-keyboard';
 
+/** By request, also what was chosen. The panel goes away whenever the user looks at another chat. */
 const keptAnswers = new Map<string, AskUserQuestionPanelState>();
+
+function typedAnswers(request: AskUserQuestionPanelProps['request']): Record<string, string> {
+  const { drafts } = useSessionStore.getState();
+  return Object.fromEntries(
+    request.questions.flatMap((question) => {
+      const text = drafts.get(answerDraftId(request, question))?.input;
+      return text ? [[question.id, text]] : [];
+    }),
+  );
+}
 
 interface AskUserQuestionPanelProps {
   /** Read once: key the panel by the request's id. */
-  request: Pick<UserInputRequest, 'threadId' | 'requestId' | 'questions'>;
+  request: Pick<SessionUserInputRequest, 'sessionId' | 'requestId' | 'questions'>;
   onResponse: (response: QuestionResponse) => void;
   unstyled?: boolean;
 }
 
 /** Puts the agent's questions one at a time, and answers them all at once. */
 export function AskUserQuestionPanel({ request, onResponse, unstyled }: AskUserQuestionPanelProps) {
-  const [state, setState] = useKeptEntry(keptAnswers, request, () => initialQuestionState(request.questions));
+  // The id alone would not do: some models number their calls anew in each chat.
+  const key = JSON.stringify(request);
+  const [state, setState] = useState(
+    () => keptAnswers.get(key) ?? initialQuestionState(request.questions, typedAnswers(request)),
+  );
+  useEffect(() => {
+    keptAnswers.set(key, state);
+  }, [key, state]);
   const dispatch = (action: QuestionAction) => setState((current) => askUserQuestionReducer(current, action));
   const { questions, currentIndex, isCustomInputActive, focusedRowNumber } = state;
   const question = questions[currentIndex];
@@ -132,7 +152,10 @@ export function AskUserQuestionPanel({ request, onResponse, unstyled }: AskUserQ
           }
           isActive={isCustomInputActive}
           draft={draft}
-          onDraftChange={(value) => perform({ type: 'set-custom-draft', value })}
+          onDraftChange={(value) => {
+            perform({ type: 'set-custom-draft', value });
+            sessionStore.setInput(answerDraftId(request, question), value);
+          }}
         />
       </div>
       <div className="flex justify-end gap-2 px-1 pt-2 pb-1">

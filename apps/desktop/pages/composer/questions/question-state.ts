@@ -21,14 +21,18 @@ export type QuestionAction =
 
 type State = AskUserQuestionPanelState;
 
-export function initialQuestionState(questions: readonly UserInputQuestion[]): State {
+/** `customDrafts` is what the user had typed when the window was closed. */
+export function initialQuestionState(
+  questions: readonly UserInputQuestion[],
+  customDrafts: State['customDrafts'] = {},
+): State {
   // Questions come from the model, which may leave the options out.
   const complete = questions.map((question) => ({ ...question, options: question.options ?? [] }));
   return {
     questions: complete,
     currentIndex: 0,
-    answers: {},
-    customDrafts: {},
+    answers: Object.fromEntries(Object.keys(customDrafts).map((id) => [id, { kind: 'custom' }])),
+    customDrafts,
     focusedRowNumber: 1,
     isCustomInputActive: false,
   };

@@ -1,11 +1,17 @@
+import { ok } from '@ostral/contract/envelope';
+import { answerDraftId } from '@ostral/core/sessions/answer-draft';
 import { fireEvent, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { installMainProcess } from '../../stores/main-process.fixture';
+import { flushDraftSaves } from '../../stores/session/session-drafts';
+import { sessionStore } from '../../stores/session/session-store';
 import { render } from '../../ui/render.fixture';
 import { dropStrayPresses } from '../../ui/stray-press';
 import { AskUserQuestionPanel } from '../questions/ask-user-question-panel';
 import { InlineQuestionChip } from './inline-question-chip';
 import { PermissionRequestCard } from './permission-request-card';
+import { buildStructuredInputHandlers } from './submit-user-action-response';
 
 const question = (id: string, multiSelect: boolean) => ({
   id,
@@ -14,7 +20,8 @@ const question = (id: string, multiSelect: boolean) => ({
   multiSelect,
   options: ['A', 'B'].map((label) => ({ label, description: '' })),
 });
-const questions = [question('one', false), question('many', true)];
+const one = question('one', false);
+const questions = [one, question('many', true)];
 const SEND = '{Control>}{Enter}{/Control}';
 
 test.each([
@@ -31,7 +38,7 @@ test.each([
   onTestFinished(dropStrayPresses());
   const onResponse = vi.fn();
   render(
-    <AskUserQuestionPanel request={{ threadId: 't', requestId: keys, questions }} onResponse={onResponse} />,
+    <AskUserQuestionPanel request={{ sessionId: 't', requestId: keys, questions }} onResponse={onResponse} />,
   );
   await userEvent.keyboard(keys);
   expect(onResponse.mock.calls).toEqual([
@@ -55,7 +62,7 @@ test('quick clicks allow one request, not also the next one that has moved up, a
 
 test('closing the questions sends none of the answers that were marked', async () => {
   const onResponse = vi.fn();
-  const request = { threadId: 't', requestId: 'closed', questions };
+  const request = { sessionId: 't', requestId: 'closed', questions };
   render(<AskUserQuestionPanel request={request} onResponse={onResponse} />);
   await userEvent.keyboard('1');
   await userEvent.click(screen.getByRole('button', { name: 'Close without an answer' }));
@@ -65,9 +72,9 @@ test('closing the questions sends none of the answers that were marked', async (
 
 test("an answer that was begun is still there after a look at another chat's question", async () => {
   const onResponse = vi.fn();
-  const panel = (threadId: string, asked = questions) => (
+  const panel = (sessionId: string, asked = questions) => (
     <AskUserQuestionPanel
-      request={{ threadId, requestId: 'first', questions: asked }}
+      request={{ sessionId, requestId: 'first', questions: asked }}
       onResponse={onResponse}
     />
   );
@@ -85,7 +92,7 @@ test("an answer that was begun is still there after a look at another chat's que
 test.each(['textarea', 'button'])('a question leaves the focus in a %s that has the keys', async (tag) => {
   const other = document.body.appendChild(document.createElement(tag));
   other.focus();
-  const request = { threadId: 't', requestId: `beside ${tag}`, questions: [question('Delete?', false)] };
+  const request = { sessionId: 't', requestId: `beside ${tag}`, questions: [question('Delete?', false)] };
   render(<AskUserQuestionPanel request={request} onResponse={() => {}} />);
   expect(document.activeElement).toBe(other);
   other.remove();
@@ -93,7 +100,7 @@ test.each(['textarea', 'button'])('a question leaves the focus in a %s that has 
 
 test('from another control, a digit answers, but no arrow and no shortcut that was meant for it', async () => {
   const onResponse = vi.fn();
-  const request = { threadId: 't', requestId: 'outside', questions: [question('Delete?', false)] };
+  const request = { sessionId: 't', requestId: 'outside', questions: [question('Delete?', false)] };
   render(<AskUserQuestionPanel request={request} onResponse={onResponse} />);
   const other = document.body.appendChild(document.createElement('button'));
   other.focus();
@@ -108,7 +115,7 @@ test('from another control, a digit answers, but no arrow and no shortcut that w
 
 test('skipping the last question leaves the sending to the user', async () => {
   const onResponse = vi.fn();
-  const request = { threadId: 't', requestId: 'skipped', questions: [question('Delete?', false)] };
+  const request = { sessionId: 't', requestId: 'skipped', questions: [question('Delete?', false)] };
   render(<AskUserQuestionPanel request={request} onResponse={onResponse} />);
   await userEvent.keyboard('1');
   await userEvent.click(screen.getByText('Skip'));
@@ -122,16 +129,30 @@ test.each([
   [false, 'Friday'],
   [true, ''],
 ])('with delivery %s the task answer field holds %j', async (isDelivered, left) => {
-  const request = { requestId: `r${left}`, sessionId: 's', threadId: '', turnId: '', itemId: '', questions };
-  render(
-    <InlineQuestionChip
-      defaultExpanded
-      prompt={{ type: 'ask_user_question', requestId: request.requestId, request }}
-      onResponse={async () => isDelivered}
-      onRefuse={() => {}}
-    />,
-  );
+  const { sent } = installMainProcess({ 'session.respondToUserInput': () => ok(isDelivered) });
+  const request = { requestId: 'r', sessionId: 's', threadId: '', turnId: '', itemId: '', questions };
+  const prompt = { type: 'ask_user_question', requestId: 'r', request } as const;
+  const { onResponse } = buildStructuredInputHandlers('s', prompt, {
+    onRespondToUserInput: sessionStore.respondToUserInput,
+  });
+  render(<InlineQuestionChip defaultExpanded prompt={prompt} onResponse={onResponse} onRefuse={() => {}} />);
   await userEvent.type(screen.getByLabelText('Answer'), 'Friday');
+  flushDraftSaves();
+  expect(sent('session.setDraft')).toContainEqual({
+    sessionId: answerDraftId(request, one),
+    text: 'Friday',
+  });
   await userEvent.click(screen.getByText('Send answer'));
   expect(screen.getByLabelText('Answer')).toHaveProperty('value', left);
+  expect(sent('session.deleteDraft')).toHaveLength(isDelivered ? 1 : 0);
+});
+
+test('an answer that was begun in a window that has closed is marked in the next one', async () => {
+  installMainProcess();
+  const request = { sessionId: 's', requestId: 'closed window', questions };
+  sessionStore.setInput(answerDraftId(request, one), 'my first');
+  const onResponse = vi.fn();
+  render(<AskUserQuestionPanel request={request} onResponse={onResponse} />);
+  await userEvent.keyboard(`{Enter}${SEND}`);
+  expect(onResponse.mock.calls[0]?.[0].answers.one).toEqual({ answers: ['my first'] });
 });

@@ -1,15 +1,15 @@
+import { answerDraftId } from '@ostral/core/sessions/answer-draft';
 import type { AskUserQuestionUserActionRequest } from '@ostral/core/sessions/pending-user-action-request';
 import { ChevronDown, MessageCircleQuestion, Send } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { CompactMarkdown } from '../../rich-content/markdown/markdown-renderer';
+import { useSessionStore } from '../../stores/session/session-state';
+import { sessionStore } from '../../stores/session/session-store';
 import { appToast } from '../../ui/app-toast';
 import { Button } from '../../ui/button';
 import { TextArea } from '../../ui/text-area';
-import { useKeptEntry } from '../questions/use-kept-entry';
 import { CollapsedChip } from './collapsed-chip';
 import type { QuestionResponse } from './structured-input';
-
-const keptAnswers = new Map<string, string>();
 
 interface InlineQuestionChipProps {
   prompt: AskUserQuestionUserActionRequest;
@@ -28,11 +28,12 @@ export function InlineQuestionChip({
   className,
 }: InlineQuestionChipProps) {
   const [isExpanded, setExpanded] = useState(defaultExpanded);
-  const [answer, setAnswer] = useKeptEntry(keptAnswers, prompt.request, () => '');
   const [isSending, setSending] = useState(false);
   const fieldRef = useRef<HTMLTextAreaElement>(null);
   const [question] = prompt.request.questions;
-  if (!question) return null;
+  const draftId = question && answerDraftId(prompt.request, question);
+  const answer = useSessionStore((state) => state.drafts.get(draftId ?? '')?.input ?? '');
+  if (!draftId) return null;
 
   function expand(): void {
     setExpanded(true);
@@ -46,8 +47,7 @@ export function InlineQuestionChip({
       answers: { [question.id]: { answers: [answer.trim()] } },
     });
     setSending(false);
-    if (isDelivered) setAnswer('');
-    else
+    if (!isDelivered)
       appToast.error('Could not send your answer', { description: 'It is still in the field. Try again.' });
   };
 
@@ -78,7 +78,7 @@ export function InlineQuestionChip({
             rows={3}
             className="min-h-23 resize-y"
             value={answer}
-            onChange={({ target }) => setAnswer(target.value)}
+            onChange={({ target }) => sessionStore.setInput(draftId, target.value)}
           />
           <div className="flex justify-end gap-2">
             <Button variant="ghost" size="sm" onClick={() => setExpanded(false)}>

@@ -1,13 +1,14 @@
 import type { PermissionRequest, PermissionResponse } from '@ostral/core/agent/permission-request';
-import type { UserInputRequest, UserInputResponse } from '@ostral/core/agent/user-input-request';
+import type { UserInputResponse } from '@ostral/core/agent/user-input-request';
 import type {
   BrowserWaitScreenshot,
   PendingUserActionRequest,
+  SessionUserInputRequest,
 } from '@ostral/core/sessions/pending-user-action-request';
 
 /** The form that takes the place of free text while the agent waits. */
 export type StructuredInputState =
-  | { type: 'ask_user_question'; data: UserInputRequest }
+  | { type: 'ask_user_question'; data: SessionUserInputRequest }
   | { type: 'permission_request'; data: PermissionRequest }
   | {
       type: 'browser_wait_for_user';

@@ -155,6 +155,11 @@ export function setInput(handle: string, text: string): void {
   else saveDraft(sessionId, text);
 }
 
+/** For questions that the user has answered or refused. `place` is what the ids of their drafts begin with. */
+export function forgetAnswers(place: string): void {
+  for (const id of useSessionStore.getState().drafts.keys()) if (id.startsWith(place)) setInput(id, '');
+}
+
 /** For a text that comes from outside of the composer. What is being typed is kept. */
 export function changeInput(handle: string, change: (input: string) => string): void {
   void flushTyping();

@@ -7,6 +7,7 @@ import { navigateToSession, useNavigations } from '../../routes/navigation';
 import { getWorkspaceId } from '../workspace/workspace-state';
 import { DEFAULT_SESSION_OPTIONS, type SessionComposerOptions } from './composer-options';
 import { type ClientSession, normalizeSession } from './reducer/client-session';
+import { forgetAnswers } from './session-drafts';
 import { reportFailure, showFailure } from './session-failures';
 import { sessionIdOf } from './session-handles';
 import { removeSessionLocally, setSession } from './session-loading';
@@ -80,6 +81,7 @@ export async function deleteSession(handle: string, skipConfirmation = false): P
     return false;
   }
   removeSessionLocally(sessionId);
+  forgetAnswers(`${sessionId}/`);
   rpc('session.deleteDraft', { sessionId }).catch((error: unknown) =>
     reportFailure('Failed to delete draft for deleted session', error),
   );

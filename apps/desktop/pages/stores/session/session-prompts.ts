@@ -5,7 +5,7 @@ import { rendererErrorReporter } from '../../telemetry/error-reporter';
 import { appToast } from '../../ui/app-toast';
 import { getWorkspaceId } from '../workspace/workspace-state';
 import { browserWaitToastId } from './browser-wait-toast';
-import { flushDraftSaves, returnToDraft } from './session-drafts';
+import { flushDraftSaves, forgetAnswers, returnToDraft } from './session-drafts';
 import { reportFailure, showFailure } from './session-failures';
 import { sessionIdOf } from './session-handles';
 import { takeSentAttachments } from './session-messaging';
@@ -26,6 +26,7 @@ export const promptAnswers = {
   async respondToUserInput(handle: string, requestId: string, response: UserInputResponse): Promise<void> {
     const params = { sessionId: sessionIdOf(handle), requestId, response };
     requireActive(await rpc('session.respondToUserInput', params), 'User input', requestId);
+    forgetAnswers(`${params.sessionId}/${requestId}/`);
   },
 
   async respondToPermissionRequest(handle: string, response: PermissionResponse): Promise<void> {
@@ -40,7 +41,9 @@ export const promptAnswers = {
   },
 
   async refuseRequest(handle: string, requestId: string): Promise<void> {
-    await rpc('session.refuseRequest', { sessionId: sessionIdOf(handle), requestId });
+    const sessionId = sessionIdOf(handle);
+    await rpc('session.refuseRequest', { sessionId, requestId });
+    forgetAnswers(`${sessionId}/${requestId}/`);
   },
 
   async openBrowserWaitChromeTab(handle: string, requestId: string): Promise<void> {
