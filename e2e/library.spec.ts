@@ -152,6 +152,8 @@ test('an exported workflow is dropped back under a new slug, and runs', async ({
   driver,
 }) => {
   const token = join(driver.home, 'token.png');
+  const skills = join(driver.configDir, 'workspaces/my-workspace/skills');
+  writeFileSync(join(skills, 'clean-my-computer/pupils.csv'), 'Aisha');
   await press(page, /^Skills/);
   await page
     .getByRole('button', { name: /^Open menu for/ })
@@ -161,6 +163,7 @@ test('an exported workflow is dropped back under a new slug, and runs', async ({
   // The second click falls on the card below the menu, which it must not run.
   await page.getByRole('menuitem', { name: 'Download Workflow' }).dblclick({ delay: 150 });
   await expect(page.getByText(/^Saved ".+" workflow$/)).toBeVisible();
+  await expect(page.getByText(/^Whoever gets the picture can also read .*: pupils\.csv\.$/)).toBeVisible();
 
   await dropOnLibrary(page, readFileSync(token).subarray(0, -40));
   await expect(page.getByText(/^Failed to import workflow: /)).toBeVisible();

@@ -36,7 +36,10 @@ test('an exported workflow is still a picture, and imports under free slugs', as
   const request = { workspaceId: 'SALES', skillSlug: ' notes ', __windowWebContentsId: 1 };
   expect(await resource.list(request)).toEqual({ ok: true, data: [] });
 
-  expect(await rpcs['skills.exportToken'](request)).toEqual({ ok: true, data: { saved: true, path: saved } });
+  expect(await rpcs['skills.exportToken'](request)).toEqual({
+    ok: true,
+    data: { saved: true, path: saved, files: ['refs/a.bin'] },
+  });
   expect(deps.run).toHaveBeenCalledWith('/usr/bin/xattr', expect.arrayContaining([saved]));
   expect(await sharp(saved).raw().toBuffer()).toHaveLength(48);
   await resource.delete(request);

@@ -43,8 +43,12 @@ function packSkill(workspaceRoot: string, slug: string) {
   if (!existsSync(skill.path))
     throw new Refusal('resource_not_found', `Workflow directory missing on disk: ${slug}`);
   const files = readWorkflowFiles(skill.path);
-  if (!findSkillFileEntry(files)) throw new Refusal('input_invalid', 'Workflow has no SKILL.md');
-  return packWorkflowToken(pickTokenPicture(), [{ slug, files: prepareSkillForExport(files) }]);
+  const skillFile = findSkillFileEntry(files);
+  if (!skillFile) throw new Refusal('input_invalid', 'Workflow has no SKILL.md');
+  return {
+    token: packWorkflowToken(pickTokenPicture(), [{ slug, files: prepareSkillForExport(files) }]),
+    files: [...files.keys()].filter((path) => path !== skillFile[0]),
+  };
 }
 
 export function createSkillsRpcs({
@@ -58,7 +62,7 @@ export function createSkillsRpcs({
     'skills.exportToken': async (params) => {
       const { workspaceId, skillSlug, skillName = skillSlug } = exportParams.parse(params);
       return answer('Failed to export workflow', 'retry', async () => {
-        const token = packSkill(requireWorkspace(workspaceId).rootPath, skillSlug);
+        const { token, files } = packSkill(requireWorkspace(workspaceId).rootPath, skillSlug);
         const chosen = await dialogs.saveFile({
           parentId: getFocusedWindowId(),
           title: 'Save Workflow Token',
@@ -71,7 +75,7 @@ export function createSkillsRpcs({
         const path = /\.png$/i.test(chosen) || existsSync(`${chosen}.png`) ? chosen : `${chosen}.png`;
         atomicWriteFileSync(path, token);
         if (platform === 'darwin') await hideFileExtension(run, path);
-        return { saved: true, path };
+        return { saved: true, path, files };
       });
     },
 

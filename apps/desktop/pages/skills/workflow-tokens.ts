@@ -8,13 +8,23 @@ function showFailure(action: 'export' | 'import', error: unknown): void {
   appToast.error(`Failed to ${action} workflow: ${getUserErrorMessage(error) || 'Unknown error'}`);
 }
 
+const MAX_NAMED_FILES = 5;
+
+/** Nobody sees in a picture that it holds a list of pupils. */
+function describeFiles(files: string[]): string | undefined {
+  if (files.length === 0) return undefined;
+  const names = files.length > MAX_NAMED_FILES ? `${files.length} further files` : files.join(', ');
+  return `Whoever gets the picture can also read what lies in the workflow's folder: ${names}.`;
+}
+
 export async function exportWorkflow(
   workspaceId: string,
   { slug, metadata: { name } }: LoadedSkill,
 ): Promise<void> {
   try {
-    const { saved } = await rpc('skills.exportToken', { workspaceId, skillSlug: slug, skillName: name });
-    if (saved) appToast.success(`Saved "${name}" workflow`);
+    const answer = await rpc('skills.exportToken', { workspaceId, skillSlug: slug, skillName: name });
+    if (!answer.saved) return;
+    appToast.success(`Saved "${name}" workflow`, { description: describeFiles(answer.files) });
   } catch (error) {
     showFailure('export', error);
   }
