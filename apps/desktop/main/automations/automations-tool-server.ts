@@ -97,7 +97,7 @@ export function createAutomationsToolServer(automations: WorkspaceAutomations): 
         setsSchedule && !confirmed
           ? confirmationResult('update', applyAutomationUpdate(current, input, Date.now()))
           : undefined;
-      return confirmation ?? automationResult(automations.update(id, input));
+      return confirmation ?? automationResult(automations.update(id, input), current);
     },
   );
 

@@ -454,6 +454,22 @@ test('the agent creates an automation that runs, and one unreadable schedule hid
   expect(await call('update_automation', { id: 'broken', enabled: false })).toMatchObject({ nextRuns: [] });
 });
 
+test('an agent that rewrites a prompt gets back what the user had made of it', async () => {
+  const { service, workspaceId } = await setUp();
+  const tools = await connectToolServer(service.createMcpServer(workspaceId));
+  const { id } = service.create(workspaceId, { ...HOURLY, prompt: 'Confirm new orders' });
+  service.update(workspaceId, id, { prompt: 'Confirm new orders, but never write to Igor' });
+  const update = async (fields: object) =>
+    JSON.parse((await tools.call('update_automation', { id, ...fields })).text);
+
+  const prompt = 'Confirm new orders with the address';
+  expect(await update({ prompt })).toMatchObject({
+    automation: { prompt },
+    replacedPrompt: 'Confirm new orders, but never write to Igor',
+  });
+  expect(await update({ prompt, name: 'Orders' })).not.toHaveProperty('replacedPrompt');
+});
+
 // Last, because readiness is process-wide and stays unsettled for two minutes.
 test('nothing runs or is saved just after a wake', async () => {
   const { service, workspaceId, root } = await setUp();
