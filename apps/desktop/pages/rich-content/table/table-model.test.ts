@@ -78,7 +78,10 @@ test('long ids stay exact on the screen and in copies', () => {
   expect(tableToCsv(COLUMNS, table.rows)).toMatch(/\n9007199254740993,1234567890123456789,-1500$/);
   const sheet = read(buildXlsx(COLUMNS, table.rows)).Sheets.Sheet1 ?? {};
   expect(sheet.A2.v).toBe('9007199254740993');
-  expect(read(buildXlsx(COLUMNS, [{ name: 4111111111111111 }])).Sheets.Sheet1?.A2.v).toBe('4111111111111111');
+  const barcode = 4006381333931;
+  const total: DataTableColumn = { key: 'total', label: 'Total', type: 'number' };
+  const codes = read(buildXlsx([...COLUMNS, total], [{ name: barcode, total: barcode }])).Sheets.Sheet1 ?? {};
+  expect([codes.A2.v, codes.D2.v]).toEqual([String(barcode), barcode]);
 });
 
 test('numbers that the data holds as texts sort and export as numbers where they show as such', () => {

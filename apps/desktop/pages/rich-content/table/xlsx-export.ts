@@ -55,8 +55,10 @@ function cellXml(reference: string, style: number, content: string | number): st
     : `${start} t="inlineStr"><is><t xml:space="preserve">${xmlEscape(fitCell(content))}</t></is></c>`;
 }
 
-/** A spreadsheet shows 15 digits of a number, and zeros for the rest. */
-const isLongId = (value: number) => Number.isSafeInteger(value) && Math.abs(value) >= 1e15;
+/** A spreadsheet shows 15 digits of a quantity, and zeros for the rest. A plain number has an exponent after 11. */
+function isLongId(value: number, type: DataTableColumn['type']): boolean {
+  return Number.isSafeInteger(value) && Math.abs(value) >= (isNumericColumnType(type) ? 1e15 : 1e11);
+}
 
 /** Short enough to be one, and not an id or a code that only looks like one. */
 const WRITTEN_NUMBER = /^\s*-?(?:0|[1-9]\d{0,14})(?:\.\d+)?\s*$/;
@@ -70,7 +72,7 @@ function exportedValue({ key, type }: DataTableColumn, row: DataTableRow): unkno
 }
 
 function cellContent({ type }: DataTableColumn, value: unknown): string | number {
-  if (typeof value === 'number' && Number.isFinite(value) && !isLongId(value)) return value;
+  if (typeof value === 'number' && Number.isFinite(value) && !isLongId(value, type)) return value;
   if (type === 'boolean') return isTrue(value) ? 'Yes' : 'No';
   return displayText(value);
 }
