@@ -184,7 +184,7 @@ test('a folder that cannot be deleted or listed loses no session', async () => {
   await expect(app.restart()).resolves.toBeUndefined();
 });
 
-test("a begun answer outlives a restart: with its question, or in the chat's draft where that has gone", async () => {
+test("what was begun outlives a restart: an answer with its question, or in the chat's draft where that has gone", async () => {
   const app = await startSessionManager();
   const { id: sessionId } = await app.create({ todoTaskId: 'task' });
   const asked = upsertTaskInputRequest(app.manager.context, {
@@ -196,10 +196,15 @@ test("a begun answer outlives a restart: with its question, or in the chat's dra
   const open = answerDraftId({ sessionId, requestId }, { question: 'Which\nday?' });
   setSessionDraft(sessionId, 'Later');
   setSessionDraft(open, 'Friday');
+  setSessionDraft('task without a chat', 'For forty');
   setSessionDraft(answerDraftId({ sessionId, requestId: 'ended' }, { question: 'Tea/coffee?' }), 'Green tea');
   for (const _ of [1, 2]) {
     await app.restart();
     const { drafts } = getSessionHydrationPayload(app.manager.context, app.workspace.id);
-    expect(drafts).toEqual({ [sessionId]: 'Later\n\nGreen tea', [open]: 'Friday' });
+    expect(drafts).toEqual({
+      [sessionId]: 'Later\n\nGreen tea',
+      [open]: 'Friday',
+      'task without a chat': 'For forty',
+    });
   }
 });

@@ -21,9 +21,11 @@ export function getSessionHydrationPayload(
   context: SessionContext,
   workspaceId?: string,
 ): SessionHydrationPayload {
-  const drafts = [...getAllSessionDrafts()].filter(
-    ([id, text]) => text && context.sessions.get(chatOfDraft(id))?.workspace.id === workspaceId,
-  );
+  // One that is no chat's is that of a task without one. Ids are unique, so it shows up in no other workspace.
+  const drafts = [...getAllSessionDrafts()].filter(([id, text]) => {
+    const chat = context.sessions.get(chatOfDraft(id));
+    return text && (!chat || chat.workspace.id === workspaceId);
+  });
   return { sessions: getSessions(context, workspaceId), drafts: Object.fromEntries(drafts) };
 }
 

@@ -9,9 +9,6 @@ import { Spinner } from '../../ui/spinner';
 import { taskActions } from '../actions/task-actions';
 import { rowControl } from '../row/row-control';
 
-/** By task that has no chat yet. A row closes by itself, which must not cost the user what they were typing. */
-const drafts = new Map<string, string>();
-
 interface TaskComposerProps {
   task: TodoTask;
   /** Absent when the task has no session, or its session was deleted. */
@@ -19,9 +16,9 @@ interface TaskComposerProps {
   onClose: () => void;
 }
 
-/** What is typed for a chat is its draft, also in the row of its task. */
+/** What is typed for a chat is its draft, also in the row of its task. Until there is one, the task has a draft. */
 export function TaskComposer({ task, sessionId, onClose }: TaskComposerProps) {
-  const [instruction, setInstruction] = useState(drafts.get(task.id) ?? '');
+  const instruction = useSessionStore((state) => state.drafts.get(task.id)?.input ?? '');
   const chatDraft = useSessionStore((state) => state.drafts.get(sessionId ?? '')?.input ?? '');
   const text = sessionId ? chatDraft : instruction;
   const [isStarting, setStarting] = useState(false);
@@ -32,23 +29,13 @@ export function TaskComposer({ task, sessionId, onClose }: TaskComposerProps) {
   const placeholder =
     sessionId || isWaitingForSession ? 'Tell your agent something' : 'Add instructions or start';
 
+  const draftId = sessionId ?? task.id;
+
   useEffect(() => {
-    const earlier = drafts.get(task.id);
-    if (!sessionId || !earlier) return;
-    drafts.delete(task.id);
-    sessionStore.returnToDraft(sessionId, earlier);
-  }, [task.id, sessionId]);
-
-  function keepInstruction(next: string): void {
-    setInstruction(next);
-    if (next) drafts.set(task.id, next);
-    else drafts.delete(task.id);
-  }
-
-  function setText(next: string): void {
-    if (sessionId) sessionStore.setInput(sessionId, next);
-    else keepInstruction(next);
-  }
+    if (!sessionId || !instruction) return;
+    sessionStore.setInput(task.id, '');
+    sessionStore.returnToDraft(sessionId, instruction);
+  }, [task.id, sessionId, instruction]);
 
   async function start() {
     setStarting(true);
@@ -60,11 +47,11 @@ export function TaskComposer({ task, sessionId, onClose }: TaskComposerProps) {
   async function submit(event: SyntheticEvent): Promise<void> {
     event.preventDefault();
     if (!canSubmit) return;
-    setText('');
-    if (!sessionId) {
-      if (!(await start())) keepInstruction(text);
-    } else if (!(await sessionStore.sendMessage(sessionId, message, { priority: 'now' })))
-      sessionStore.returnToDraft(sessionId, text);
+    sessionStore.setInput(draftId, '');
+    const isTaken = await (sessionId
+      ? sessionStore.sendMessage(sessionId, message, { priority: 'now' })
+      : start());
+    if (!isTaken) sessionStore.returnToDraft(draftId, text);
   }
 
   function handleKey(event: KeyboardEvent): void {
@@ -89,7 +76,7 @@ export function TaskComposer({ task, sessionId, onClose }: TaskComposerProps) {
         aria-label={placeholder}
         placeholder={placeholder}
         className="field-sizing-content max-h-40 min-w-0 flex-1 resize-none py-1 text-base leading-5 outline-none placeholder:text-muted-foreground"
-        onChange={(event) => setText(event.target.value)}
+        onChange={(event) => sessionStore.setInput(draftId, event.target.value)}
         onKeyDown={handleKey}
       />
       <Button
