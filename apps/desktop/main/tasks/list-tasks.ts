@@ -20,3 +20,11 @@ export async function listTasks(
     if (page.length < PAGE_SIZE) return [...tasks.values()];
   }
 }
+
+/** Those that the user has taken on and not finished. The finished ones grow to thousands. */
+export async function listOpenTasks(taskApi: TaskApi, workspaceId: string): Promise<TodoTask[]> {
+  const lists = (['todo', 'in_progress'] as const).map((status) =>
+    listTasks(taskApi, workspaceId, { status }),
+  );
+  return (await Promise.all(lists)).flat();
+}

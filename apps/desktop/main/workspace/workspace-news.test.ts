@@ -2,7 +2,7 @@ import { ensureBackendWorkspacesLocal } from '@ostral/shared/config/workspace-sy
 import { toolUse } from '@ostral/testkit/scripted-model';
 import { expect, test, vi } from 'vitest';
 import { setSessionHidden } from '../sessions/metadata/session-settings';
-import { listTasks } from '../tasks/list-tasks';
+import { listOpenTasks } from '../tasks/list-tasks';
 import { startTasks } from '../tasks/tasks.fixture';
 import { WorkspaceNewsService } from './workspace-news';
 
@@ -16,7 +16,7 @@ async function startNews() {
   const onChanged = vi.fn();
   const service = new WorkspaceNewsService({
     context,
-    listTasks: (workspaceId) => listTasks(app.taskApi, workspaceId),
+    listOpenTasks: (workspaceId) => listOpenTasks(app.taskApi, workspaceId),
     onChanged,
   });
   return { app, context, workspaceId: app.workspaceId, drafters, onChanged, service };

@@ -2,7 +2,7 @@ import type { WorkspaceNews } from '@ostral/contract/resources/workspaces';
 import { deriveLastMessageRole } from '@ostral/core/sessions/session-preview';
 import { starterOf } from '@ostral/core/sessions/session-starter';
 import { isWaitingForUser } from '@ostral/core/sessions/waiting-for-user';
-import { isFinishedTask, type TodoTask } from '@ostral/core/tasks/task';
+import type { TodoTask } from '@ostral/core/tasks/task';
 import { getFeatureCapabilityEnabled } from '@ostral/shared/config/feature-gates';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import type { SessionContext } from '../sessions/session-context';
@@ -10,7 +10,7 @@ import type { SessionInstance } from '../sessions/session-instance';
 
 interface WorkspaceNewsDeps {
   context: Pick<SessionContext, 'sessions' | 'authRequests' | 'events' | 'services'>;
-  listTasks(workspaceId: string): Promise<TodoTask[]>;
+  listOpenTasks(workspaceId: string): Promise<TodoTask[]>;
   onChanged(): void;
 }
 
@@ -70,15 +70,14 @@ export class WorkspaceNewsService {
 
   /** What cannot be read stays as it was known. */
   private async readFacts(workspaceId: string): Promise<BackendFacts> {
-    const { context, listTasks } = this.deps;
+    const { context, listOpenTasks } = this.deps;
     const known = this.facts.get(workspaceId) ?? NO_FACTS;
     const hasTaskChats = context.sessions.list(workspaceId).some((session) => this.isInTasks(session));
     const [drafters = known.drafters, tasks] = await Promise.all([
       context.services.actionCardService?.listDrafters(workspaceId).catch(() => undefined),
-      hasTaskChats ? listTasks(workspaceId).catch(() => undefined) : [],
+      hasTaskChats ? listOpenTasks(workspaceId).catch(() => undefined) : [],
     ]);
-    const openTaskIds = tasks?.filter((task) => !isFinishedTask(task)).map(({ id }) => id);
-    return { drafters, openTaskIds: openTaskIds ?? known.openTaskIds };
+    return { drafters, openTaskIds: tasks?.map(({ id }) => id) ?? known.openTaskIds };
   }
 
   /** While Tasks are off, their chats are among the others. */

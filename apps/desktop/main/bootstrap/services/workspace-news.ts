@@ -1,4 +1,4 @@
-import { listTasks } from '../../tasks/list-tasks';
+import { listOpenTasks } from '../../tasks/list-tasks';
 import { WorkspaceNewsService } from '../../workspace/workspace-news';
 import type { CoreServices } from './core';
 import type { SessionGroup } from './sessions';
@@ -16,7 +16,7 @@ export function createWorkspaceNews({
 }: CoreServices & SessionGroup & ReturnType<typeof createTaskServices>) {
   const workspaceNews = new WorkspaceNewsService({
     context: sessionManager.context,
-    listTasks: (workspaceId) => listTasks(taskApi, workspaceId),
+    listOpenTasks: (workspaceId) => listOpenTasks(taskApi, workspaceId),
     onChanged: () => broadcastInvalidation('workspaceNews'),
   });
   invalidations.on('sent', (resource) => {
